@@ -1,0 +1,42 @@
+# What our targets have in common: warnings, precompiled headers, sources found by folder.
+
+add_library(own_code INTERFACE)
+target_compile_options(own_code INTERFACE -Wall -Wextra -Werror -Wno-unused-parameter -Wno-overloaded-virtual
+    # GCC 12 sees false positives of these two in optimised standard containers.
+    -Wno-maybe-uninitialized -Wno-array-bounds -Wno-stringop-overflow -Wno-restrict)
+target_compile_definitions(own_code INTERFACE QT_NO_KEYWORDS QT_NO_CAST_FROM_BYTEARRAY QT_DEPRECATED_WARNINGS_SINCE=0x050f00)
+target_include_directories(own_code INTERFACE "${CMAKE_SOURCE_DIR}")
+target_link_libraries(own_code INTERFACE Qt5::Core Qt5::Gui Qt5::Widgets Qt5::Network Qt5::Svg Qt5::PrintSupport Qt5::Concurrent)
+
+# One precompiled header for everything: it only saves time, each file still includes what it uses.
+add_library(precompiled OBJECT "${CMAKE_SOURCE_DIR}/cmake/precompiled.cpp")
+target_link_libraries(precompiled PRIVATE own_code)
+target_precompile_headers(precompiled PRIVATE "${CMAKE_SOURCE_DIR}/cmake/precompiled.h")
+
+# own_sources(TARGET FOLDER...): adds the sources of the folders to TARGET, without tests.
+function(own_sources target)
+  foreach(folder IN LISTS ARGN)
+    file(GLOB_RECURSE found CONFIGURE_DEPENDS "${folder}/*.cpp" "${folder}/*.h" "${folder}/*.ui")
+    list(FILTER found EXCLUDE REGEX "_test\\.cpp$")
+    target_sources(${target} PRIVATE ${found})
+  endforeach()
+  target_link_libraries(${target} PRIVATE own_code)
+  target_precompile_headers(${target} REUSE_FROM precompiled)
+  set_target_properties(${target} PROPERTIES AUTOMOC ON AUTOUIC ON)
+endfunction()
+
+# own_tests(TARGET FOLDER...): one test program of all *_test.cpp below the folders.
+function(own_tests target)
+  set(tests)
+  foreach(folder IN LISTS ARGN)
+    file(GLOB_RECURSE found CONFIGURE_DEPENDS "${folder}/*_test.cpp")
+    list(APPEND tests ${found})
+  endforeach()
+  add_executable(${target} "${CMAKE_SOURCE_DIR}/tools/test_main.cpp" ${tests})
+  target_link_libraries(${target} PRIVATE own_code GTest::gmock GTest::gtest)
+  target_precompile_headers(${target} REUSE_FROM precompiled)
+  set_target_properties(${target} PROPERTIES AUTOMOC ON)
+  add_test(NAME ${target} COMMAND ${target})
+  set_tests_properties(${target} PROPERTIES TIMEOUT 900
+      ENVIRONMENT "QT_QPA_PLATFORM=offscreen;VYN_SAMPLES=${CMAKE_SOURCE_DIR}/../shared/samples")
+endfunction()

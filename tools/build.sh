@@ -1,0 +1,21 @@
+#!/usr/bin/env bash
+# Installs what is missing, configures when needed and builds: tools/build.sh [PRESET]
+set -euo pipefail
+cd "$(dirname "$0")/.."
+preset=${1:-release}
+
+have=$(dpkg-query -W -f '${Package} ${db:Status-Status}\n' 2>/dev/null | sed -n 's/ installed$//p')
+missing=$(grep -vxF -f <(echo "$have") packages.txt || true)
+if [ -n "$missing" ]; then
+    echo "Installing:" $missing
+    as_root=
+    [ "$(id -u)" = 0 ] || as_root=sudo
+    if ! { $as_root apt-get update -qq && DEBIAN_FRONTEND=noninteractive $as_root apt-get install -y --no-install-recommends $missing; } >/tmp/vyn-setup.log 2>&1; then
+        tail -n 5 /tmp/vyn-setup.log
+        echo "These packages could not be installed; install them by hand and start again:" $missing >&2
+        exit 1
+    fi
+fi
+
+[ -f "build/$preset/build.ninja" ] || cmake --preset "$preset" >/tmp/vyn-configure.log || { cat /tmp/vyn-configure.log; exit 1; }
+ninja -C "build/$preset" --quiet

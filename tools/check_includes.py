@@ -1,0 +1,76 @@
+#!/usr/bin/env python3
+"""Fails when a file includes something that does not lie below it: check_includes.py ROOT"""
+import pathlib
+import re
+import sys
+
+# A folder may include itself and folders of a smaller level.
+LEVELS = {
+    "core/base": 1,
+    "core/runtime": 2,
+    "core/api": 3, "core/store": 3, "core/paint": 3,
+    "core/layer": 4,
+    "core/drawing": 5,
+    "core/text": 6,
+    "core/maths": 7, "core/edit": 7,
+    "core/smartart": 8, "core/markup": 8,
+    "core/app": 9,
+    "core/chart": 10,
+    "vyn/api/interfaces": 19,
+    "vyn/entry": 20,
+    "vyn/model": 21,
+    "vyn/tables": 22, "vyn/animation": 22, "vyn/math": 22, "vyn/shapeops": 22,
+    "vyn/view": 23,
+    "vyn/interaction": 24,
+    "vyn/io": 25,
+    "vyn/ole": 26,
+    "vyn/api": 27,
+    "vyn/show": 28,
+    "vyn/commands": 29,
+    "vyn/ui": 30,
+    "vyn/testsupport": 31,
+    "vyn/shell": 32,
+    "modules": 40,
+    "launcher": 50,
+    "tools": 50,
+}
+# Only the pages that edit charts need windows.
+EXCEPTIONS = {("core/chart", "core/app"): "core/chart/ui"}
+
+INCLUDE = re.compile(r'^\s*#\s*include\s*"([^"]+)"', re.M)
+
+
+def room(path):
+    """The longest known folder that holds the path, or None."""
+    parts = path.split("/")
+    for n in range(len(parts), 0, -1):
+        name = "/".join(parts[:n])
+        if name in LEVELS:
+            return name
+    return None
+
+
+def main(root):
+    faults = []
+    for top in ("core", "vyn", "modules"):
+        for file in sorted((root / top).rglob("*")):
+            if file.suffix not in (".h", ".cpp") or file.name.endswith("_test.cpp"):
+                continue
+            name = file.relative_to(root).as_posix()
+            own = room(name)
+            if own is None:
+                faults.append(f"{name}: lies in no known folder")
+                continue
+            for target in INCLUDE.findall(file.read_text(encoding="utf-8")):
+                other = room(target)
+                if other is None or other == own:
+                    continue
+                allowed = EXCEPTIONS.get((own, other))
+                if LEVELS[other] >= LEVELS[own] or (allowed and not name.startswith(allowed)):
+                    faults.append(f"{name}: may not include {target}")
+    print("\n".join(faults) if faults else "every include points downwards")
+    return 1 if faults else 0
+
+
+if __name__ == "__main__":
+    sys.exit(main(pathlib.Path(sys.argv[1] if len(sys.argv) > 1 else ".").resolve()))
