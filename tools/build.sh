@@ -18,4 +18,4 @@ if [ -n "$missing" ]; then
 fi
 
 [ -f "build/$preset/build.ninja" ] || cmake --preset "$preset" >/tmp/vyn-configure.log || { cat /tmp/vyn-configure.log; exit 1; }
-ninja -C "build/$preset" --quiet
+ninja -C "build/$preset" ${JOBS:+-j "$JOBS"} --quiet
