@@ -1,0 +1,27 @@
+#pragma once
+#include <cstdint>
+#include <memory>
+
+#include <QByteArray>
+
+namespace zbase {
+
+/// Bytes that are fetched when somebody wants them: a picture that still lies in its file, an unknown part to write
+/// back. Shared and unchangeable; any thread may read.
+class ByteSource {
+public:
+    virtual ~ByteSource() = default;
+    /// Known without reading.
+    virtual int64_t size() const = 0;
+    /// CRC-32, known without reading: equal contents have equal values. Compare the bytes before trusting it.
+    virtual uint32_t checksum() const = 0;
+    /// Null when the bytes can no longer be had.
+    virtual QByteArray read() const = 0;
+};
+
+using ByteSourcePtr = std::shared_ptr<const ByteSource>;
+
+/// A source over bytes that are in memory already.
+ByteSourcePtr byteSource(const QByteArray &bytes);
+
+}

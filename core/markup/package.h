@@ -1,0 +1,112 @@
+#pragma once
+// A file made of parts: a zip archive with content types and relationships.
+#include "core/base/byte_source.h"
+
+#include <memory>
+#include <vector>
+
+#include <QHash>
+#include <QString>
+#include <QStringList>
+
+class QIODevice;
+
+namespace opc {
+
+struct Relationship {
+    QString id;
+    QString type; ///< the whole address; compare with Relationships::isType
+    QString target; ///< name of a part, or an address outside when `external`
+    bool external = false;
+};
+
+/// The relationships of one part, in the order of the file.
+class Relationships {
+public:
+    const Relationship *find(const QString &id) const;
+    /// The first of a kind, named by the end of its type: "slideLayout".
+    const Relationship *first(const char *type) const;
+    std::vector<const Relationship *> all(const char *type) const;
+    static bool isType(const Relationship &relationship, const char *type);
+
+    void append(const Relationship &relationship);
+    /// "rId" and the smallest number that is free.
+    QString freeId() const;
+
+    auto begin() const { return m_list.begin(); }
+    auto end() const { return m_list.end(); }
+    bool isEmpty() const { return m_list.empty(); }
+
+private:
+    std::vector<Relationship> m_list;
+    QHash<QString, int> m_byId;
+};
+
+enum class PackageFault {
+    None,
+    NotFound,
+    NoAccess,
+    NotAPackage, ///< some other kind of file
+    Encrypted, ///< needs a password: a compound file around the package
+    Damaged,
+};
+
+/// Reads parts when they are asked for. Names of parts have no leading slash and are found without regard to case.
+/// Any thread may read parts, relationships and types.
+class Package {
+public:
+    /// Null when it can't be read; `fault` says why.
+    static std::unique_ptr<Package> open(const QString &path, PackageFault *fault = nullptr);
+    static std::unique_ptr<Package> fromBytes(const QByteArray &bytes, PackageFault *fault = nullptr);
+    ~Package();
+
+    QStringList partNames() const;
+    bool has(const QString &part) const;
+    QString contentType(const QString &part) const;
+    /// Those of a part; of the package itself for an empty name.
+    const Relationships &relationships(const QString &part) const;
+
+    /// Null when it is missing, damaged or absurdly large.
+    QByteArray read(const QString &part) const;
+    /// The part's bytes for later: keeps the file open as long as it lives. Null when there is no such part.
+    zbase::ByteSourcePtr source(const QString &part) const;
+
+    /// The end of the file was missing: only the parts before it are there.
+    bool isCutOff() const;
+
+private:
+    friend class PackageWriter;
+    struct Data;
+    explicit Package(std::shared_ptr<Data> data);
+    std::shared_ptr<Data> m_data;
+};
+
+/// Writes a package. Parts appear in the order of adding, so that equal documents give equal files.
+class PackageWriter {
+public:
+    /// The device must be open for writing and stays so.
+    explicit PackageWriter(QIODevice *device);
+    ~PackageWriter();
+
+    void add(const QString &part, const QString &contentType, const QByteArray &bytes);
+    /// A part of an open package is copied as it lies there, without unpacking.
+    void add(const QString &part, const QString &contentType, const zbase::ByteSourcePtr &bytes);
+    void setRelationships(const QString &part, const Relationships &relationships);
+    bool has(const QString &part) const;
+    /// `pattern` with the first free number: "ppt/media/image%1.png".
+    QString freeName(const QString &pattern) const;
+
+    /// Writes relationships, content types and directory. False when the device failed.
+    bool finish();
+
+private:
+    struct Data;
+    std::unique_ptr<Data> m_data;
+};
+
+/// `target` as a relationship of `part` writes it, resolved to the name of a part. Never leaves the package.
+QString resolveTarget(const QString &part, const QString &target);
+/// The way from a part to another, for writing.
+QString relativeTarget(const QString &part, const QString &target);
+
+}

@@ -1,0 +1,147 @@
+#pragma once
+// A pull parser for the parts of a package: reads UTF-8 in place and names elements by numbers.
+#include <cstdint>
+#include <string_view>
+#include <vector>
+
+#include <QByteArray>
+#include <QString>
+
+namespace xml {
+
+/// The number of a local name: `case "solidFill"_x:`.
+constexpr uint64_t nameCode(std::string_view name)
+{
+    uint64_t code = 14695981039346656037u;
+    for (const char c : name)
+        code = (code ^ uint8_t(c)) * 1099511628211u;
+    return code;
+}
+
+inline namespace literals {
+constexpr uint64_t operator""_x(const char *text, size_t size) { return nameCode({ text, size }); }
+}
+
+/// Namespaces that readers tell apart. Both editions of the standard have the same number.
+enum class Ns : uint8_t {
+    None,
+    Other,
+    Drawing, ///< a:
+    Presentation, ///< p:
+    Relation, ///< r:
+    Compatibility, ///< mc:
+    Chart, ///< c:
+    Diagram, ///< dgm:
+    DiagramDrawing, ///< dsp:
+    Maths, ///< m:
+    PackageRelation,
+    ContentTypes,
+    Drawing2010, ///< a14:
+    Presentation2010, ///< p14:
+    Presentation2012, ///< p15:
+    Vml,
+    Xml,
+};
+
+/// A cursor over one XML document, cheap to copy. It stands on an element; attributes can be read until it moves on.
+///
+///     for (xml::Children child(reader); child.next();) {
+///         switch (reader.name()) {
+///         case "off"_x: x = reader.number("x"_x); break;
+///         }
+///     }
+class Reader {
+public:
+    /// Accepts UTF-8 and UTF-16, with or without a mark, and what the declaration names.
+    explicit Reader(const QByteArray &document);
+
+    /// Stands on the document element; false when there is none.
+    bool readRoot();
+
+    uint64_t name() const { return m_name; }
+    Ns ns() const { return m_ns; }
+    std::string_view localName() const { return m_localName; }
+    /// The address of the element's namespace.
+    QString namespaceUri() const;
+
+    bool has(uint64_t attribute) const { return find(attribute) != nullptr; }
+    /// The text as it stands in the file, for values without character references. Null data when absent.
+    std::string_view raw(uint64_t attribute) const;
+    QString string(uint64_t attribute, const QString &missing = {}) const;
+    int64_t integer(uint64_t attribute, int64_t missing = 0) const;
+    double number(uint64_t attribute, double missing = 0) const;
+    bool boolean(uint64_t attribute, bool missing = false) const;
+    /// For switches over values: nameCode of the text, 0 when absent.
+    uint64_t code(uint64_t attribute) const;
+    /// An attribute of the relationship namespace: r:id, r:embed, r:link.
+    QString relation(uint64_t attribute) const;
+
+    /// The element's whole text. The cursor stands at its end afterwards.
+    QString text();
+    /// The element as XML that can stand alone: it declares the prefixes that it uses. Stands at its end afterwards.
+    QByteArray fragment();
+    void skip();
+
+    /// True once the document turned out broken: all loops end then, and what was read so far is good.
+    bool failed() const { return m_failed; }
+    int64_t offset() const { return m_at - m_begin; }
+    int depth() const { return int(m_open.size()); }
+
+private:
+    friend class Children;
+
+    enum class Token { Start, End, Text, None };
+    struct Attribute {
+        uint64_t name;
+        Ns ns;
+        std::string_view value;
+    };
+    struct Binding {
+        std::string_view prefix, uri;
+        Ns ns;
+        int depth;
+    };
+
+    Token next();
+    Token readStart();
+    Token readEnd();
+    Token fail();
+    void leave();
+    const Attribute *find(uint64_t attribute, Ns ns = Ns::None) const;
+    const Binding *binding(std::string_view prefix) const;
+    static QString decode(std::string_view value);
+
+    QByteArray m_document;
+    const char *m_begin, *m_at, *m_end;
+    std::string_view m_text; // of the last text token
+    bool m_textIsLiteral = false;
+    std::vector<std::string_view> m_open; // qualified names of the open elements
+    std::vector<Binding> m_bindings;
+    std::vector<Attribute> m_attributes;
+    uint64_t m_name = 0;
+    Ns m_ns = Ns::None;
+    std::string_view m_localName, m_prefix;
+    const char *m_elementBegin = nullptr;
+    bool m_pendingEnd = false; // an empty element: its end comes next
+    bool m_failed = false;
+};
+
+/// The child elements of the element that the reader stands on. What the loop's body leaves unread is skipped.
+/// Alternate contents are resolved: the first choice whose namespaces are all known, or the fallback.
+class Children {
+public:
+    explicit Children(Reader &reader);
+    bool next();
+    /// Set while the current child stands in alternate content: the whole of it, to be written back.
+    QByteArray alternate() const;
+
+private:
+    bool enterBranch();
+
+    Reader &m_reader;
+    const int m_depth; // of the parent
+    int m_branch = 0; // depth of the branch that we are in, 0 outside
+    int64_t m_alternateBegin = 0;
+};
+
+}
