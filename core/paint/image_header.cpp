@@ -1,0 +1,178 @@
+#include "core/paint/image_header.h"
+
+#include <QtEndian>
+
+#include <cstring>
+
+namespace zpt {
+
+namespace {
+
+constexpr double CmPerInch = 2.54;
+constexpr double MeterPerInch = 0.0254;
+constexpr double ScreenDpi = 96;
+// A picture that claims less or more dots per inch than this lies.
+constexpr double LeastDpi = 1, MostDpi = 20000;
+
+/// Reads numbers at offsets; outside the bytes everything is 0.
+class Reader {
+public:
+    explicit Reader(const QByteArray &bytes, bool bigEndian)
+        : m_bytes(bytes)
+        , m_bigEndian(bigEndian)
+    {
+    }
+    int size() const { return m_bytes.size(); }
+    quint8 u8(qint64 at) const { return at >= 0 && at < m_bytes.size() ? quint8(m_bytes[int(at)]) : 0; }
+    quint16 u16(qint64 at) const { return read<quint16>(at); }
+    quint32 u32(qint64 at) const { return read<quint32>(at); }
+    bool has(qint64 at, const char *text) const
+    {
+        const int n = int(std::strlen(text));
+        return at >= 0 && at + n <= m_bytes.size() && std::memcmp(m_bytes.constData() + at, text, n) == 0;
+    }
+
+private:
+    template <class T> T read(qint64 at) const
+    {
+        if (at < 0 || at + qint64(sizeof(T)) > m_bytes.size())
+            return 0;
+        const char *p = m_bytes.constData() + at;
+        return m_bigEndian ? qFromBigEndian<T>(p) : qFromLittleEndian<T>(p);
+    }
+
+    const QByteArray &m_bytes;
+    bool m_bigEndian;
+};
+
+QSizeF plausible(double x, double y)
+{
+    const auto fine = [](double dpi) { return dpi >= LeastDpi && dpi <= MostDpi; };
+    return fine(x) && fine(y) ? QSizeF(x, y) : QSizeF();
+}
+
+QSizeF pngDpi(const QByteArray &bytes)
+{
+    const Reader r(bytes, true);
+    for (qint64 at = 8; at + 12 <= r.size();) {
+        if (r.has(at + 4, "IDAT"))
+            break;
+        if (r.has(at + 4, "pHYs") && r.u8(at + 16) == 1)
+            return plausible(r.u32(at + 8) * MeterPerInch, r.u32(at + 12) * MeterPerInch);
+        at += qint64(r.u32(at)) + 12;
+    }
+    return {};
+}
+
+/// Resolution from a directory of tags, as TIFF files and cameras write it. Offsets count from start.
+QSizeF tiffDpi(const QByteArray &bytes, qint64 start)
+{
+    enum Tag { XResolution = 282, YResolution = 283, ResolutionUnit = 296 };
+    const Reader r(bytes, Reader(bytes, true).has(start, "MM"));
+    const qint64 directory = start + r.u32(start + 4);
+    double x = 0, y = 0;
+    int unit = 2;
+    const int count = r.u16(directory);
+    for (int i = 0; i < count; ++i) {
+        const qint64 entry = directory + 2 + 12 * qint64(i);
+        if (entry + 12 > r.size())
+            break;
+        const int tag = r.u16(entry);
+        const qint64 value = start + r.u32(entry + 8);
+        const auto fraction = [&] { return r.u32(value + 4) ? double(r.u32(value)) / r.u32(value + 4) : 0; };
+        if (tag == XResolution)
+            x = fraction();
+        else if (tag == YResolution)
+            y = fraction();
+        else if (tag == ResolutionUnit)
+            unit = r.u16(entry + 8);
+    }
+    const double factor = unit == 3 ? CmPerInch : 1;
+    return unit == 2 || unit == 3 ? plausible(x * factor, y * factor) : QSizeF();
+}
+
+QSizeF jpegDpi(const QByteArray &bytes)
+{
+    const Reader r(bytes, true);
+    QSizeF camera;
+    for (qint64 at = 2; at + 4 <= r.size() && r.u8(at) == 0xFF;) {
+        const int marker = r.u8(at + 1);
+        if (marker == 0xDA)
+            break;
+        if (marker == 0xE0 && r.has(at + 4, "JFIF")) {
+            const int unit = r.u8(at + 11);
+            const double factor = unit == 1 ? 1 : unit == 2 ? CmPerInch : 0;
+            const QSizeF dpi = plausible(r.u16(at + 12) * factor, r.u16(at + 14) * factor);
+            if (!dpi.isEmpty())
+                return dpi;
+        } else if (marker == 0xE1 && r.has(at + 4, "Exif")) {
+            camera = tiffDpi(bytes, at + 10);
+        }
+        at += 2 + qMax<int>(2, r.u16(at + 2));
+    }
+    return camera;
+}
+
+QSizeF bmpDpi(const QByteArray &bytes)
+{
+    const Reader r(bytes, false);
+    return plausible(r.u32(38) * MeterPerInch, r.u32(42) * MeterPerInch);
+}
+
+ImageHeader emfHeader(const QByteArray &bytes)
+{
+    const Reader r(bytes, false);
+    // The frame is in hundredths of a millimetre.
+    const double width = double(qint32(r.u32(32))) - qint32(r.u32(24));
+    const double height = double(qint32(r.u32(36))) - qint32(r.u32(28));
+    const QSizeF size(width / 1000 / CmPerInch * ScreenDpi, height / 1000 / CmPerInch * ScreenDpi);
+    return { ImageHeader::Kind::Emf, "emf", {}, size.isValid() ? size : QSizeF() };
+}
+
+ImageHeader wmfHeader(const QByteArray &bytes)
+{
+    const Reader r(bytes, false);
+    const int unitsPerInch = qMax<int>(1, r.u16(14));
+    const double width = double(qint16(r.u16(10))) - qint16(r.u16(6));
+    const double height = double(qint16(r.u16(12))) - qint16(r.u16(8));
+    return { ImageHeader::Kind::Wmf, "wmf", {}, QSizeF(width, height) * (ScreenDpi / unitsPerInch) };
+}
+
+bool looksLikeSvg(const QByteArray &bytes)
+{
+    // Comments and a document type may stand before the first element.
+    const QByteArray start = bytes.left(4096);
+    const QByteArray text = start.startsWith("\xEF\xBB\xBF") ? start.mid(3).trimmed() : start.trimmed();
+    return text.startsWith('<') && (text.contains("<svg") || text.contains(":svg"));
+}
+
+}
+
+ImageHeader readImageHeader(const QByteArray &bytes)
+{
+    using Kind = ImageHeader::Kind;
+    const Reader r(bytes, false);
+    if (r.has(0, "\x89PNG\r\n\x1A\n"))
+        return { Kind::Raster, "png", pngDpi(bytes), {} };
+    if (r.has(0, "\xFF\xD8\xFF"))
+        return { Kind::Raster, "jpeg", jpegDpi(bytes), {} };
+    if (r.has(0, "GIF8"))
+        return { Kind::Raster, "gif", {}, {} };
+    if (r.has(0, "BM") && r.size() > 26)
+        return { Kind::Raster, "bmp", bmpDpi(bytes), {} };
+    if (r.has(0, "II*") || r.has(0, "MM"))
+        return { Kind::Raster, "tiff", tiffDpi(bytes, 0), {} };
+    if (r.has(0, "RIFF") && r.has(8, "WEBP"))
+        return { Kind::Raster, "webp", {}, {} };
+    if (r.u32(0) == 1 && r.has(40, " EMF"))
+        return emfHeader(bytes);
+    if (r.u32(0) == 0x9AC6CDD7)
+        return wmfHeader(bytes);
+    if ((r.u16(0) == 1 || r.u16(0) == 2) && r.u16(2) == 9 && (r.u16(4) == 0x300 || r.u16(4) == 0x100))
+        return { Kind::Wmf, "wmf", {}, {} };
+    if (looksLikeSvg(bytes))
+        return { Kind::Svg, "svg", {}, {} };
+    return {};
+}
+
+}

@@ -1,0 +1,20 @@
+#pragma once
+// What the first bytes of a picture tell without decoding it.
+#include <QByteArray>
+#include <QSizeF>
+
+namespace zpt {
+
+struct ImageHeader {
+    enum class Kind { Unknown, Raster, Svg, Emf, Wmf };
+
+    Kind kind = Kind::Unknown;
+    QByteArray format; ///< Qt's name of the raster format, or "svg", "emf", "wmf"
+    QSizeF dpi; ///< empty when the file gives none
+    QSizeF size; ///< of metafiles, in pixels at 96 dots per inch
+};
+
+/// Never reads past the bytes, whatever they claim.
+ImageHeader readImageHeader(const QByteArray &bytes);
+
+}

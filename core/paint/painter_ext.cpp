@@ -1,0 +1,241 @@
+#include "core/paint/painter_ext.h"
+
+#include <QGlyphRun>
+#include <QGuiApplication>
+#include <QPaintEngine>
+#include <QPrinter>
+#include <QRawFont>
+#include <QScreen>
+
+#include <cmath>
+
+namespace zpt {
+
+namespace {
+
+constexpr double PointsPerInch = 72;
+constexpr double HairLine = 1.5; // device pixels up to which a pen counts as thin
+
+PictureEffects g_effects = nullptr;
+
+/// Width of the pen in device pixels.
+double deviceWidth(const QPen &pen, const QTransform &combined)
+{
+    return pen.isCosmetic() ? pen.widthF() : pen.widthF() * std::sqrt(std::abs(combined.determinant()));
+}
+
+/// Moves every point onto the centre of its device pixel, or onto the corner for lines of even width.
+QPainterPath snapped(const QPainterPath &path, const QTransform &combined, double centre)
+{
+    bool possible = false;
+    const QTransform back = combined.inverted(&possible);
+    if (!possible)
+        return path;
+    QPainterPath moved = combined.map(path);
+    for (int i = 0; i < moved.elementCount(); ++i) {
+        const QPainterPath::Element e = moved.elementAt(i);
+        // Only what lies on the path: moving control points would dent curves.
+        if (!e.isCurveTo() && e.type != QPainterPath::CurveToDataElement)
+            moved.setElementPositionAt(i, std::floor(e.x) + centre, std::floor(e.y) + centre);
+    }
+    return back.map(moved);
+}
+
+}
+
+PainterExt::PainterExt()
+    : m_own(new QPainter)
+    , m_painter(m_own.get())
+{
+}
+
+PainterExt::PainterExt(QPaintDevice *device)
+    : m_own(new QPainter(device))
+    , m_painter(m_own.get())
+{
+}
+
+PainterExt::PainterExt(QPainter *painter)
+    : m_painter(painter)
+{
+}
+
+PainterExt::~PainterExt() = default;
+
+void PainterExt::setupPageCoordinate(int unit, double factor)
+{
+    const QPaintDevice *device = m_painter->device();
+    if (!device)
+        return;
+    // Every unit but the point is left to callers that ask for device pixels.
+    const int units = unit == 1 && factor > 0 ? qRound(PointsPerInch / factor) : device->logicalDpiX();
+    m_painter->setWindow(0, 0, units, units);
+    m_painter->setViewport(0, 0, device->logicalDpiX(), device->logicalDpiY());
+}
+
+QSizeF PainterExt::worldScale() const
+{
+    const QTransform t = m_painter->transform();
+    return { std::hypot(t.m11(), t.m12()), std::hypot(t.m21(), t.m22()) };
+}
+
+void PainterExt::fill(const QColor &color)
+{
+    const QPaintDevice *device = m_painter->device();
+    if (!device)
+        return;
+    m_painter->save();
+    m_painter->resetTransform();
+    m_painter->fillRect(QRect(0, 0, device->width(), device->height()), color);
+    m_painter->restore();
+}
+
+void PainterExt::strokePath(const QPainterPath &path, const QPen &pen, bool pixelAligned)
+{
+    const QTransform combined = m_painter->combinedTransform();
+    const double width = deviceWidth(pen, combined);
+    QPen drawn = pen;
+    if (width < HairLine) {
+        // A line thinner than a pixel would fade, one of 1.2 would blur.
+        drawn.setWidthF(1);
+        drawn.setCosmetic(true);
+    }
+    const bool centred = qRound(qMax(width, 1.0)) % 2 == 1;
+    m_painter->strokePath(pixelAligned ? snapped(path, combined, centred ? 0.5 : 0) : path, drawn);
+}
+
+void PainterExt::strokePatternPath(const QPainterPath &path, const QPen &pen, bool pixelAligned)
+{
+    QPen drawn = pen;
+    QBrush brush = pen.brush();
+    brush.setTransform(m_painter->combinedTransform().inverted());
+    drawn.setBrush(brush);
+    strokePath(path, drawn, pixelAligned);
+}
+
+void PainterExt::drawImage(const QRectF &target, const QImage &image, const QRectF &source,
+    Qt::ImageConversionFlags flags, const drawing::Effects *effects)
+{
+    if (image.isNull() || target.isEmpty())
+        return;
+    const QRectF whole(QPointF(0, 0), QSizeF(image.size()));
+    m_painter->drawImage(
+        target, effects ? applyPictureEffects(image, effects) : image, source.isEmpty() ? whole : source, flags);
+}
+
+void setPictureEffects(PictureEffects function)
+{
+    g_effects = function;
+}
+
+QImage applyPictureEffects(const QImage &image, const drawing::Effects *effects)
+{
+    return effects && g_effects ? g_effects(image, *effects) : image;
+}
+
+ImagePainter::ImagePainter(
+    int width, int height, double pixelRatio, QImage::Format format, uint fill, int dpiX, int dpiY)
+    : m_image(qMax(0, qRound(width * pixelRatio)), qMax(0, qRound(height * pixelRatio)), format)
+{
+    if (m_image.isNull())
+        return;
+    m_image.setDotsPerMeterX(qRound(dpiX / 0.0254));
+    m_image.setDotsPerMeterY(qRound(dpiY / 0.0254));
+    m_image.setDevicePixelRatio(pixelRatio);
+    m_image.fill(fill);
+    begin(&m_image);
+}
+
+ImagePainter::~ImagePainter()
+{
+    // The image goes before the base class would end its painter.
+    if (isActive())
+        end();
+}
+
+QPen PainterFactory::hairLinePen(const QColor &color)
+{
+    QPen pen(color, 1);
+    pen.setCosmetic(true);
+    return pen;
+}
+
+void KPainterDrawTextEx::drawText(
+    PainterExt *painter, const QPointF &position, const QVector<quint32> &glyphs, const QVector<double> &advances)
+{
+    if (glyphs.isEmpty())
+        return;
+    QVector<QPointF> places;
+    places.reserve(glyphs.size());
+    double x = 0;
+    for (int i = 0; i < glyphs.size(); ++i) {
+        places.append({ x, 0 });
+        x += advances.value(i);
+    }
+    QGlyphRun run;
+    run.setRawFont(QRawFont::fromFont(painter->painter()->font()));
+    run.setGlyphIndexes(glyphs);
+    run.setPositions(places);
+    painter->painter()->drawGlyphRun(position, run);
+}
+
+QPainterPath alignToPixel(const QPainterPath &path, const QTransform &combined)
+{
+    bool possible = false;
+    const QTransform back = combined.inverted(&possible);
+    if (!possible)
+        return path;
+    QPainterPath moved = combined.map(path);
+    for (int i = 0; i < moved.elementCount(); ++i) {
+        const QPainterPath::Element e = moved.elementAt(i);
+        moved.setElementPositionAt(i, std::round(e.x), std::round(e.y));
+    }
+    return back.map(moved);
+}
+
+QVector<QPointF> convert2Beziers(const QVector<QPointF> &points)
+{
+    const int n = points.size();
+    if (n < 2)
+        return points;
+    const auto slope = [&](int i) { return (points[qMin(i + 1, n - 1)] - points[qMax(i - 1, 0)]) / 6; };
+    QVector<QPointF> curve;
+    curve.reserve(3 * (n - 1) + 1);
+    curve.append(points[0]);
+    for (int i = 1; i < n; ++i) {
+        curve.append(points[i - 1] + slope(i - 1));
+        curve.append(points[i] - slope(i));
+        curve.append(points[i]);
+    }
+    return curve;
+}
+
+}
+
+namespace drawing {
+
+double dpiScaled(double pixels)
+{
+    const QScreen *screen = QGuiApplication::primaryScreen();
+    return screen ? pixels * screen->logicalDotsPerInch() / 96 : pixels;
+}
+
+double transDevice2LogicDistance(double pixels, const QTransform &transform)
+{
+    const double scale = std::sqrt(std::abs(transform.determinant()));
+    return scale > 0 ? pixels / scale : pixels;
+}
+
+bool IsPrinting(const QPainter *painter)
+{
+    const QPaintDevice *device = painter ? painter->device() : nullptr;
+    return device && device->devType() == QInternal::Printer;
+}
+
+bool IsPdfEngine(const QPainter *painter)
+{
+    const QPaintEngine *engine = painter ? painter->paintEngine() : nullptr;
+    return engine && engine->type() == QPaintEngine::Pdf;
+}
+
+}

@@ -1,0 +1,139 @@
+#include "core/paint/hatch.h"
+#include "core/paint/painter_ext.h"
+
+#include <QGlyphRun>
+#include <QPainterPath>
+#include <QPdfWriter>
+#include <QRawFont>
+
+#include <gtest/gtest.h>
+
+using namespace zpt;
+
+namespace {
+
+/// The box of all pixels that are not transparent.
+QRect painted(const QImage &image)
+{
+    QRect box;
+    for (int y = 0; y < image.height(); ++y)
+        for (int x = 0; x < image.width(); ++x)
+            if (qAlpha(image.pixel(x, y)) > 127)
+                box |= QRect(x, y, 1, 1);
+    return box;
+}
+
+}
+
+TEST(PainterExt, pageUnitsFollowTheDeviceAndZoomStaysInTheWorldTransform)
+{
+    const struct {
+        int dpi;
+        double zoom;
+        int pixels;
+    } cases[] = { { 96, 0.5, 48 }, { 96, 1, 96 }, { 192, 1, 192 }, { 120, 2, 240 } };
+    for (const auto &c : cases) {
+        ImagePainter painter(400, 400, 1, QImage::Format_ARGB32_Premultiplied, 0, c.dpi, c.dpi);
+        painter.scale(c.zoom, c.zoom);
+        painter.setupPageCoordinate(1, 0.05);
+        EXPECT_DOUBLE_EQ(c.zoom, painter.transform().m11());
+        EXPECT_DOUBLE_EQ(c.zoom, painter.worldScale().width());
+        painter->fillRect(QRectF(0, 0, 1440, 1440), Qt::red);
+        EXPECT_EQ(QRect(0, 0, c.pixels, c.pixels), painted(painter.image())) << c.dpi << ' ' << c.zoom;
+    }
+}
+
+TEST(PainterExt, resetLeadsToDevicePixelsAndRestoreBack)
+{
+    ImagePainter painter(100, 100);
+    painter.setupPageCoordinate();
+    const QTransform before = painter.combinedTransform();
+    painter.save();
+    painter.resetTransform();
+    painter->fillRect(10, 20, 30, 40, Qt::black);
+    painter.restore();
+    EXPECT_EQ(QRect(10, 20, 30, 40), painted(painter.image()));
+    EXPECT_EQ(before, painter.combinedTransform());
+}
+
+TEST(PainterExt, clipsGradientsPensAndGlyphsLandInPlace)
+{
+    ImagePainter painter(200, 200);
+    painter.setupPageCoordinate();
+    painter.setClipRect(QRectF(300, 300, 1500, 1500)); // 20 to 120 pixels
+    QLinearGradient gradient(0, 0, 1500, 0);
+    gradient.setColorAt(0, Qt::black);
+    gradient.setColorAt(1, Qt::white);
+    painter->fillRect(QRectF(0, 0, 3000, 3000), gradient);
+    EXPECT_EQ(QRect(20, 20, 100, 100), painted(painter.image()));
+    EXPECT_NEAR(127, qRed(painter.image().pixel(50, 50)), 4);
+
+    ImagePainter text(200, 100);
+    text.setupPageCoordinate();
+    QFont font(QStringLiteral("Liberation Sans"));
+    font.setPixelSize(600); // 40 pixels on the device
+    const QRawFont raw = QRawFont::fromFont(font);
+    QGlyphRun run;
+    run.setRawFont(raw);
+    run.setGlyphIndexes(raw.glyphIndexesForString(QStringLiteral("H")));
+    run.setPositions({ QPointF(0, 0) });
+    text->drawGlyphRun(QPointF(300, 900), run);
+    const QRect letter = painted(text.image());
+    EXPECT_EQ(59, letter.bottom()); // base line at 60
+    EXPECT_NEAR(29, letter.height(), 2); // capitals are 0.73 of the size
+}
+
+TEST(PainterExt, thinLinesStayOnePixelWideAtEveryZoom)
+{
+    for (double zoom : { 0.1, 1.0, 3.0 }) {
+        ImagePainter painter(100, 100);
+        painter.scale(zoom, zoom);
+        painter.setupPageCoordinate();
+        painter.setRenderHint(QPainter::Antialiasing);
+        QPainterPath line;
+        line.moveTo(0, 750 / zoom + 3);
+        line.lineTo(1500 / zoom, 750 / zoom + 3);
+        painter.strokePath(line, PainterFactory::hairLinePen(Qt::black), true);
+        const QRect box = painted(painter.image());
+        EXPECT_EQ(1, box.height()) << zoom;
+        EXPECT_EQ(50, box.top()) << zoom;
+        EXPECT_EQ(0xFF000000u, painter.image().pixel(30, 50)) << zoom;
+    }
+}
+
+TEST(Hatch, tilesKeepTheirSizeAndPlaceOnTheDevice)
+{
+    const QImage tile = createPatternImage(HatchVert, Qt::black, Qt::white);
+    for (double zoom : { 0.3, 1.0, 2.5 }) {
+        ImagePainter painter(64, 16);
+        painter.scale(zoom, zoom);
+        painter.translate(333, 77);
+        painter.setupPageCoordinate();
+        painter->fillRect(
+            painter.combinedTransform().inverted().mapRect(QRectF(0, 0, 64, 16)), patternBrush(painter, tile));
+        for (int x = 0; x < 64; ++x)
+            ASSERT_EQ(x % 8 == 0, qRed(painter.image().pixel(x, 5)) == 0) << zoom << " column " << x;
+    }
+}
+
+TEST(Hatch, everyNumberOfAFillHasItsOwnPicture)
+{
+    QVector<QImage> seen;
+    for (int style = 0; style < HatchStyleEnd; ++style) {
+        const QImage tile = createPatternImage(style, Qt::black, Qt::white);
+        EXPECT_EQ(style == 53 || style == 54, tile.isNull()) << style;
+        // The cross and the large grid are the same picture by nature.
+        EXPECT_TRUE(style == HatchLgGrid || !seen.contains(tile) || tile.isNull()) << style;
+        seen.append(tile);
+    }
+    EXPECT_TRUE(createPatternImage(-1, Qt::black, Qt::white).isNull());
+    EXPECT_TRUE(createPatternImage(56, Qt::black, Qt::white).isNull());
+}
+
+TEST(Beziers, runSmoothlyThroughTheirPoints)
+{
+    const QVector<QPointF> expected { { 0, 0 }, { 1, 0 }, { 5, -1 }, { 6, 0 }, { 7, 1 }, { 6, 5 }, { 6, 6 } };
+    EXPECT_EQ(expected, convert2Beziers({ { 0, 0 }, { 6, 0 }, { 6, 6 } }));
+    EXPECT_EQ(1, convert2Beziers({ { 3, 4 } }).size());
+    EXPECT_TRUE(convert2Beziers({}).isEmpty());
+}

@@ -1,0 +1,534 @@
+#include "core/paint/variant_image.h"
+
+#include "core/paint/image_header.h"
+#include "core/paint/painter_ext.h"
+
+#include <QBuffer>
+#include <QCache>
+#include <QImageReader>
+#include <QImageWriter>
+#include <QMutex>
+#include <QSvgRenderer>
+
+#include <cmath>
+#include <mutex>
+
+namespace zpt {
+
+std::atomic<int> NativeBitmap::s_class_type_counter { 0 };
+std::atomic<int> VariantImage::s_class_type_counter { 0 };
+
+namespace {
+
+constexpr double ScreenDpi = 96;
+// Beyond the first, only a scaled-down version is decoded; beyond the second, decoding would take too long.
+constexpr qint64 MostPixelsInMemory = 64 << 20;
+constexpr qint64 MostPixelsToDecode = 512 << 20;
+constexpr int CacheKilobytes = 256 * 1024;
+constexpr int MostLevels = 8;
+
+/// Decoded pixels of all pictures, the least used dropped first. Level n has 1/2^n of the width.
+class PixelCache {
+public:
+    using Key = QPair<quint64, int>;
+
+    QImage find(const Key &key)
+    {
+        QMutexLocker lock(&m_mutex);
+        const QImage *image = m_images.object(key);
+        return image ? *image : QImage();
+    }
+    void insert(const Key &key, const QImage &image)
+    {
+        QMutexLocker lock(&m_mutex);
+        m_images.insert(key, new QImage(image), qMax(1, int(image.sizeInBytes() / 1024)));
+    }
+    void forget(quint64 id)
+    {
+        QMutexLocker lock(&m_mutex);
+        for (int level = 0; level <= MostLevels; ++level)
+            m_images.remove({ id, level });
+    }
+    void clear()
+    {
+        QMutexLocker lock(&m_mutex);
+        m_images.clear();
+    }
+
+private:
+    QMutex m_mutex;
+    QCache<Key, QImage> m_images { CacheKilobytes };
+};
+
+PixelCache &cache()
+{
+    // Never destroyed: pictures in other singletons may outlive it.
+    static auto *pixels = new PixelCache;
+    return *pixels;
+}
+
+qint64 pixels(const QSize &size)
+{
+    return qint64(size.width()) * size.height();
+}
+
+QSize atLevel(const QSize &size, int level)
+{
+    return { qMax(1, size.width() >> level), qMax(1, size.height() >> level) };
+}
+
+/// The smallest version that still has as many pixels as wanted.
+int levelFor(const QSize &size, const QSize &wanted)
+{
+    int level = 0;
+    while (level < MostLevels && !wanted.isEmpty() && (size.width() >> (level + 1)) >= wanted.width()
+        && (size.height() >> (level + 1)) >= wanted.height())
+        ++level;
+    return level;
+}
+
+}
+
+/// What all copies of a picture share. The header is read on the first question, by whichever thread asks.
+class VariantImageData : public QSharedData {
+public:
+    explicit VariantImageData(const QByteArray &bytes)
+        : m_bytes(bytes)
+    {
+    }
+    explicit VariantImageData(const QImage &image)
+        : m_image(image)
+    {
+    }
+    ~VariantImageData() { cache().forget(m_id); }
+
+    struct Facts {
+        ImageHeader header;
+        QSize size;
+        VariantImage::State state = VariantImage::State::Unknown;
+        bool alpha = true;
+        bool scales = false; ///< the decoder can leave out pixels, so that a small version is cheap
+    };
+
+    const Facts &facts() const
+    {
+        std::call_once(m_asked, [this] { readFacts(); });
+        return m_facts;
+    }
+
+    QByteArray bytes() const
+    {
+        QMutexLocker lock(&m_mutex);
+        if (m_bytes.isEmpty() && !m_image.isNull()) {
+            QBuffer buffer(&m_bytes);
+            buffer.open(QIODevice::WriteOnly);
+            m_image.save(&buffer, "PNG");
+        }
+        return m_bytes;
+    }
+
+    QImage decode(const QSize &wanted) const
+    {
+        const Facts &f = facts();
+        if (f.state != VariantImage::State::Good || f.header.kind != ImageHeader::Kind::Raster)
+            return {};
+        if (!m_image.isNull() && wanted.isEmpty())
+            return m_image;
+        int level = levelFor(f.size, wanted);
+        while (pixels(atLevel(f.size, level)) > MostPixelsInMemory)
+            ++level;
+        QImage image = cache().find({ m_id, level });
+        if (image.isNull() && !m_damaged) {
+            image = read(atLevel(f.size, level));
+            if (image.isNull())
+                m_damaged = true;
+            else
+                cache().insert({ m_id, level }, image);
+        }
+        return image;
+    }
+
+    QImage frame(int n) const
+    {
+        const Facts &f = facts();
+        if (!m_image.isNull() || n <= 0 || f.state != VariantImage::State::Good)
+            return decode({});
+        QByteArray bytes = m_bytes;
+        QBuffer buffer(&bytes);
+        QImageReader reader(&buffer, f.header.format);
+        // Frames build on one another, so most readers can't jump.
+        QImage image;
+        for (int i = 0; i <= n; ++i)
+            image = reader.read();
+        return image;
+    }
+
+    int frameCount() const
+    {
+        const Facts &f = facts();
+        if (!m_image.isNull() || f.header.kind != ImageHeader::Kind::Raster)
+            return f.state == VariantImage::State::Good ? 1 : 0;
+        QByteArray bytes = m_bytes;
+        QBuffer buffer(&bytes);
+        return qMax(1, QImageReader(&buffer, f.header.format).imageCount());
+    }
+
+    /// GUI thread only. Null when the text can't be read.
+    QSvgRenderer *svg() const
+    {
+        if (!m_svg) {
+            m_svg.reset(new QSvgRenderer);
+            m_svg->load(m_bytes);
+        }
+        return m_svg->isValid() ? m_svg.get() : nullptr;
+    }
+
+    bool damaged() const { return m_damaged; }
+
+private:
+    void readFacts() const
+    {
+        using State = VariantImage::State;
+        if (!m_image.isNull()) {
+            const double inch = 0.0254;
+            m_facts = { { ImageHeader::Kind::Raster, "png",
+                            QSizeF(m_image.dotsPerMeterX() * inch, m_image.dotsPerMeterY() * inch), {} },
+                m_image.size(), State::Good, m_image.hasAlphaChannel(), false };
+            return;
+        }
+        m_facts.header = readImageHeader(m_bytes);
+        switch (m_facts.header.kind) {
+        case ImageHeader::Kind::Unknown:
+            m_facts.state = m_bytes.isEmpty() ? State::Empty : State::Unknown;
+            return;
+        case ImageHeader::Kind::Raster:
+            readRasterFacts();
+            return;
+        case ImageHeader::Kind::Svg: {
+            const QSvgRenderer *renderer = svg();
+            m_facts.state = renderer ? State::Good : State::Damaged;
+            m_facts.size = renderer ? renderer->defaultSize() : QSize();
+            return;
+        }
+        case ImageHeader::Kind::Emf:
+        case ImageHeader::Kind::Wmf:
+            m_facts.state = State::Good;
+            m_facts.size = m_facts.header.size.isEmpty() ? QSize(96, 96) : m_facts.header.size.toSize();
+            return;
+        }
+    }
+
+    void readRasterFacts() const
+    {
+        using State = VariantImage::State;
+        QByteArray bytes = m_bytes;
+        QBuffer buffer(&bytes);
+        QImageReader reader(&buffer, m_facts.header.format);
+        m_facts.size = reader.size();
+        m_facts.scales = reader.supportsOption(QImageIOHandler::ScaledSize);
+        const QImage::Format format = reader.imageFormat();
+        m_facts.alpha = format == QImage::Format_Invalid
+            ? m_facts.header.format != "jpeg"
+            : QImage::toPixelFormat(format).alphaUsage() == QPixelFormat::UsesAlpha;
+        const qint64 count = pixels(m_facts.size);
+        if (m_facts.size.isEmpty())
+            m_facts.state = State::Damaged;
+        else if (count > MostPixelsToDecode || (count > MostPixelsInMemory && !m_facts.scales))
+            m_facts.state = State::TooLarge;
+        else
+            m_facts.state = State::Good;
+    }
+
+    /// Decodes and brings to exactly this size.
+    QImage read(const QSize &size) const
+    {
+        QImage image = m_image;
+        if (image.isNull()) {
+            QByteArray bytes = m_bytes;
+            QBuffer buffer(&bytes);
+            QImageReader reader(&buffer, m_facts.header.format);
+            // Only JPEG scales well and fast while it decodes; others do it to stay within memory.
+            const bool early = m_facts.scales && size != m_facts.size
+                && (m_facts.header.format == "jpeg" || pixels(m_facts.size) > MostPixelsInMemory);
+            if (early)
+                reader.setScaledSize(size);
+            image = reader.read();
+        }
+        if (!image.isNull() && image.size() != size)
+            image = image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+        if (image.isNull())
+            return {};
+        // The form that paints fastest.
+        return std::move(image).convertToFormat(
+            image.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32);
+    }
+
+    static quint64 nextId()
+    {
+        static std::atomic<quint64> id { 0 };
+        return ++id;
+    }
+
+    const quint64 m_id = nextId();
+    mutable QMutex m_mutex;
+    mutable QByteArray m_bytes;
+    const QImage m_image;
+    mutable std::once_flag m_asked;
+    mutable Facts m_facts;
+    mutable std::unique_ptr<QSvgRenderer> m_svg;
+    mutable std::atomic<bool> m_damaged { false };
+};
+
+bool NativeBitmap::save(const QString &path, const char *format, int quality) const
+{
+    return !m_image.isNull() && m_image.save(path, format, quality);
+}
+
+bool NativeBitmap::save(QIODevice *device, const char *format, int quality) const
+{
+    return !m_image.isNull() && m_image.save(device, format, quality);
+}
+
+VariantImage::VariantImage()
+{
+    ++s_class_type_counter;
+}
+
+VariantImage::VariantImage(const VariantImage &other)
+    : d(other.d)
+{
+    ++s_class_type_counter;
+}
+
+VariantImage &VariantImage::operator=(const VariantImage &other) = default;
+
+VariantImage::~VariantImage()
+{
+    --s_class_type_counter;
+}
+
+VariantImage VariantImage::fromRawData(const QByteArray &bytes)
+{
+    VariantImage image;
+    if (!bytes.isEmpty())
+        image.d = new VariantImageData(bytes);
+    return image;
+}
+
+VariantImage VariantImage::fromImage(const QImage &pixels)
+{
+    VariantImage image;
+    if (!pixels.isNull())
+        image.d = new VariantImageData(pixels);
+    return image;
+}
+
+VariantImage::State VariantImage::state() const
+{
+    if (!d)
+        return State::Empty;
+    return d->damaged() ? State::Damaged : d->facts().state;
+}
+
+VariantImage::Kind VariantImage::kind() const
+{
+    switch (d ? d->facts().header.kind : ImageHeader::Kind::Unknown) {
+    case ImageHeader::Kind::Raster:
+        return Kind::Raster;
+    case ImageHeader::Kind::Svg:
+        return Kind::Svg;
+    case ImageHeader::Kind::Emf:
+    case ImageHeader::Kind::Wmf:
+        return Kind::Metafile;
+    case ImageHeader::Kind::Unknown:
+        break;
+    }
+    return Kind::None;
+}
+
+bool VariantImage::isNull() const
+{
+    return state() != State::Good;
+}
+
+QByteArray VariantImage::rawData() const
+{
+    return d ? d->bytes() : QByteArray();
+}
+
+QByteArray VariantImage::format() const
+{
+    return d ? d->facts().header.format : QByteArray();
+}
+
+int VariantImage::orgWidth() const
+{
+    return d ? qMax(0, d->facts().size.width()) : 0;
+}
+
+int VariantImage::orgHeight() const
+{
+    return d ? qMax(0, d->facts().size.height()) : 0;
+}
+
+double VariantImage::originalDpiX() const
+{
+    return d && !d->facts().header.dpi.isEmpty() ? d->facts().header.dpi.width() : ScreenDpi;
+}
+
+double VariantImage::originalDpiY() const
+{
+    return d && !d->facts().header.dpi.isEmpty() ? d->facts().header.dpi.height() : ScreenDpi;
+}
+
+static double perInch(LengthUnit unit)
+{
+    switch (unit) {
+    case LengthUnit::Inch:
+        return 1;
+    case LengthUnit::Twip:
+        return 1440;
+    case LengthUnit::Emu:
+        return 914400;
+    case LengthUnit::Point:
+        break;
+    }
+    return 72;
+}
+
+double VariantImage::widthIn(LengthUnit unit) const
+{
+    return orgWidth() / originalDpiX() * perInch(unit);
+}
+
+double VariantImage::heightIn(LengthUnit unit) const
+{
+    return orgHeight() / originalDpiY() * perInch(unit);
+}
+
+bool VariantImage::hasAlphaChannel() const
+{
+    return d && d->facts().alpha;
+}
+
+int VariantImage::frameCount() const
+{
+    return d ? d->frameCount() : 0;
+}
+
+QImage VariantImage::toImage(const QSize &wanted) const
+{
+    if (isNull())
+        return {};
+    if (isRaster())
+        return d->decode(wanted);
+    const QSize natural(orgWidth(), orgHeight());
+    return generateRasterImage(nullptr, wanted.isEmpty() ? natural : wanted).toImage();
+}
+
+QImage VariantImage::frame(int n) const
+{
+    return d ? d->frame(n) : QImage();
+}
+
+HRESULT VariantImage::render(PainterExt *target, const QRectF &box, const RelativeRect &crop,
+    const drawing::Effects *effects, bool smooth, bool, bool, bool) const
+{
+    if (!target || box.isEmpty())
+        return E_INVALIDARG;
+    QPainter *painter = target->painter();
+    const double partX = 1 - crop.left - crop.right, partY = 1 - crop.top - crop.bottom;
+    if (partX <= 0 || partY <= 0)
+        return S_FALSE;
+    // Where the whole picture would lie, of which the box shows a part.
+    const QSizeF full(box.width() / partX, box.height() / partY);
+    const QRectF whole(box.topLeft() - QPointF(crop.left * full.width(), crop.top * full.height()), full);
+
+    const QTransform combined = painter->combinedTransform();
+    const QSize seen(int(std::ceil(std::hypot(combined.m11(), combined.m12()) * full.width())),
+        int(std::ceil(std::hypot(combined.m21(), combined.m22()) * full.height())));
+
+    painter->save();
+    painter->setRenderHint(QPainter::SmoothPixmapTransform, smooth);
+    HRESULT result = S_OK;
+    if (kind() == Kind::Svg && !isNull() && !effects) {
+        painter->setClipRect(box, Qt::IntersectClip);
+        d->svg()->render(painter, whole);
+    } else if (const QImage image = toImage(seen.expandedTo({ 1, 1 })); !image.isNull()) {
+        const QRectF shown = box & whole;
+        const double sx = image.width() / whole.width(), sy = image.height() / whole.height();
+        const QRectF source((shown.left() - whole.left()) * sx, (shown.top() - whole.top()) * sy, shown.width() * sx,
+            shown.height() * sy);
+        target->drawImage(shown, image, source, Qt::AutoColor, effects);
+    } else {
+        painter->setPen(PainterFactory::hairLinePen(QColor(160, 160, 160)));
+        painter->setBrush(Qt::NoBrush);
+        painter->drawRect(box);
+        result = S_FALSE;
+    }
+    painter->restore();
+    return result;
+}
+
+NativeBitmap VariantImage::generateRasterImage(GraphicsSystem *, const QSize &size) const
+{
+    if (isNull() || size.isEmpty() || pixels(size) > MostPixelsInMemory)
+        return {};
+    if (isRaster()) {
+        const QImage image = toImage(size);
+        return NativeBitmap(image.size() == size || image.isNull()
+                ? image
+                : image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+    }
+    if (kind() != Kind::Svg)
+        return {};
+    QImage image(size, QImage::Format_ARGB32_Premultiplied);
+    image.fill(0);
+    QPainter painter(&image);
+    d->svg()->render(&painter);
+    return NativeBitmap(image);
+}
+
+bool VariantImage::save(QIODevice *device, const char *wanted, bool keepOriginal) const
+{
+    const QByteArray own = format();
+    const QByteArray asked =
+        QByteArray(wanted).toLower().replace("jpg", "jpeg").replace("tif", "tiff").replace("tifff", "tiff");
+    if (asked.isEmpty() || (keepOriginal && asked == own)) {
+        const QByteArray bytes = rawData();
+        return !bytes.isEmpty() && device->write(bytes) == bytes.size();
+    }
+    QImage image = toImage();
+    if (image.isNull())
+        return false;
+    if (asked == "jpeg" && image.hasAlphaChannel()) {
+        // Black would show where nothing was.
+        QImage opaque(image.size(), QImage::Format_RGB32);
+        opaque.fill(Qt::white);
+        QPainter(&opaque).drawImage(0, 0, image);
+        image = opaque;
+    }
+    image.setDotsPerMeterX(qRound(originalDpiX() / 0.0254));
+    image.setDotsPerMeterY(qRound(originalDpiY() / 0.0254));
+    return QImageWriter(device, asked).write(image);
+}
+
+bool VariantImage::save(const QString &path, const char *wanted, bool keepOriginal) const
+{
+    QFile file(path);
+    if (!file.open(QIODevice::WriteOnly | QIODevice::Truncate))
+        return false;
+    return save(&file, wanted, keepOriginal) && file.flush();
+}
+
+bool VariantImage::isSame(const VariantImage &other) const
+{
+    return d == other.d || (d && other.d && rawData() == other.rawData());
+}
+
+void VariantImage::clearCache()
+{
+    cache().clear();
+}
+
+}

@@ -1,0 +1,132 @@
+#pragma once
+// Pictures as files hold them, decoded when somebody looks.
+#include "core/paint/rect_helpers.h"
+
+#include <QByteArray>
+#include <QImage>
+#include <QSharedDataPointer>
+
+#include <atomic>
+
+class QIODevice;
+
+namespace drawing {
+class Effects;
+}
+
+namespace zpt {
+
+class GraphicsSystem;
+class PainterExt;
+class VariantImageData;
+
+enum class LengthUnit { Inch = 0, Point = 1, Twip = 2, Emu = 3 };
+
+/// A raster surface in memory.
+class NativeBitmap {
+public:
+    NativeBitmap() { ++s_class_type_counter; }
+    explicit NativeBitmap(const QImage &image)
+        : m_image(image)
+    {
+        ++s_class_type_counter;
+    }
+    NativeBitmap(const NativeBitmap &other)
+        : NativeBitmap(other.m_image)
+    {
+    }
+    NativeBitmap &operator=(const NativeBitmap &) = default;
+    ~NativeBitmap() { --s_class_type_counter; }
+
+    bool isNull() const { return m_image.isNull(); }
+    int width() const { return m_image.width(); }
+    int height() const { return m_image.height(); }
+    void fill(const QColor &color) { m_image.fill(color); }
+    /// For painting on it.
+    QPaintDevice *device() { return &m_image; }
+    QImage toImage() const { return m_image; }
+    /// Format is Qt's name of one, empty means by the file's suffix. Quality -1 is the format's usual one.
+    bool save(const QString &path, const char *format = nullptr, int quality = -1) const;
+    bool save(QIODevice *device, const char *format, int quality = -1) const;
+
+    static std::atomic<int> s_class_type_counter;
+
+private:
+    QImage m_image;
+};
+
+/// A picture with its original bytes: raster, SVG or metafile. A value that shares its data, cheap to copy.
+///
+/// Reading takes the size from the header only; the pixels are decoded on first use, kept in a common cache of limited
+/// size, and decoded again after they were dropped. Bytes that can't be shown are kept all the same.
+class VariantImage {
+public:
+    enum class State {
+        Empty, ///< no bytes
+        Good, ///< recognised; a damaged body shows only when it is decoded
+        Unknown, ///< bytes of no known kind
+        Damaged, ///< a known kind that can't be decoded
+        TooLarge, ///< more pixels than can be shown safely, and no smaller version can be decoded
+    };
+    enum class Kind { None, Raster, Svg, Metafile };
+
+    VariantImage();
+    VariantImage(const VariantImage &other);
+    VariantImage &operator=(const VariantImage &other);
+    ~VariantImage();
+
+    static VariantImage fromRawData(const QByteArray &bytes);
+    /// Its bytes are a PNG made when somebody asks for them.
+    static VariantImage fromImage(const QImage &image);
+
+    /// True unless there is something to show.
+    bool isNull() const;
+    State state() const;
+    Kind kind() const;
+    bool isRaster() const { return kind() == Kind::Raster; }
+    QByteArray rawData() const;
+    /// Lower-case name of the file format, such as "png"; empty when unknown.
+    QByteArray format() const;
+
+    /// Stored pixels; for vector pictures their natural size at 96 dots per inch.
+    int orgWidth() const;
+    int orgHeight() const;
+    /// Dots per inch as the file gives them, else 96.
+    double originalDpiX() const;
+    double originalDpiY() const;
+    double widthIn(LengthUnit unit) const;
+    double heightIn(LengthUnit unit) const;
+    bool hasAlphaChannel() const;
+    /// More than 1 for an animation.
+    int frameCount() const;
+
+    /// The pixels, at least as many as wanted when the picture has them; an empty size wants all.
+    /// Scaled-down versions are cached, so a thumbnail of a photo costs little. Null when it can't be decoded.
+    QImage toImage(const QSize &wanted = {}) const;
+    /// Frame n of an animation, from 0.
+    QImage frame(int n) const;
+
+    /// Paints what crop leaves of the picture into target. A picture that can't be shown leaves a thin empty frame.
+    HRESULT render(PainterExt *painter, const QRectF &target, const RelativeRect &crop = {},
+        const drawing::Effects *effects = nullptr, bool smooth = true, bool = false, bool = false, bool = false) const;
+    /// The picture scaled to exactly this size.
+    NativeBitmap generateRasterImage(GraphicsSystem *system, const QSize &size) const;
+
+    /// Writes the original bytes when they have the wanted format already, else converts. An empty format keeps it.
+    bool save(QIODevice *device, const char *format = nullptr, bool keepOriginal = true) const;
+    bool save(const QString &path, const char *format = nullptr, bool keepOriginal = true) const;
+
+    /// Same bytes, whoever read them.
+    friend bool operator==(const VariantImage &a, const VariantImage &b) { return a.isSame(b); }
+    friend bool operator!=(const VariantImage &a, const VariantImage &b) { return !a.isSame(b); }
+
+    static std::atomic<int> s_class_type_counter;
+    /// Drops all decoded pixels; they come back on demand.
+    static void clearCache();
+
+private:
+    bool isSame(const VariantImage &other) const;
+    QExplicitlySharedDataPointer<VariantImageData> d;
+};
+
+}

@@ -1,0 +1,135 @@
+#include "core/paint/painter_ext.h"
+#include "core/paint/variant_image.h"
+
+#include <QBuffer>
+#include <QtEndian>
+
+#include <gtest/gtest.h>
+
+using namespace zpt;
+
+namespace {
+
+/// Left half red, right half blue.
+QImage twoHalves(int width, int height, QImage::Format format = QImage::Format_RGB32)
+{
+    QImage image(width, height, format);
+    image.fill(Qt::red);
+    QPainter(&image).fillRect(width / 2, 0, width, height, Qt::blue);
+    return image;
+}
+
+QByteArray encoded(const QImage &image, const char *format)
+{
+    QByteArray bytes;
+    QBuffer buffer(&bytes);
+    buffer.open(QIODevice::WriteOnly);
+    image.save(&buffer, format, 95);
+    return bytes;
+}
+
+/// A PNG header that claims any size; the rest is missing.
+QByteArray pngThatClaims(quint32 width, quint32 height)
+{
+    QByteArray bytes = encoded(twoHalves(4, 4), "PNG");
+    qToBigEndian(width, bytes.data() + 16);
+    qToBigEndian(height, bytes.data() + 20);
+    // A wrong checksum would hide what we test.
+    quint32 crc = 0xFFFFFFFF;
+    for (int i = 12; i < 29; ++i) {
+        crc ^= quint8(bytes[i]);
+        for (int bit = 0; bit < 8; ++bit)
+            crc = crc & 1 ? crc >> 1 ^ 0xEDB88320 : crc >> 1;
+    }
+    qToBigEndian(~crc, bytes.data() + 29);
+    return bytes;
+}
+
+}
+
+TEST(VariantImage, tellsSizeAndResolutionOfEachFormat)
+{
+    QImage image = twoHalves(300, 150);
+    image.setDotsPerMeterX(11811); // 300 dpi
+    image.setDotsPerMeterY(5906); // 150 dpi
+    for (const char *format : { "PNG", "JPEG", "BMP", "TIFF" }) {
+        const VariantImage picture = VariantImage::fromRawData(encoded(image, format));
+        EXPECT_EQ(300, picture.orgWidth()) << format;
+        EXPECT_NEAR(1440, picture.widthIn(LengthUnit::Twip), 2) << format;
+        EXPECT_NEAR(914400, picture.heightIn(LengthUnit::Emu), 600) << format;
+        EXPECT_FALSE(picture.hasAlphaChannel()) << format;
+    }
+    EXPECT_TRUE(VariantImage::fromRawData(encoded(twoHalves(9, 9, QImage::Format_ARGB32), "PNG")).hasAlphaChannel());
+}
+
+TEST(VariantImage, cropShowsThePartAndNegativeCropLeavesAMargin)
+{
+    const VariantImage picture = VariantImage::fromRawData(encoded(twoHalves(200, 100), "PNG"));
+    const auto colorsAt = [&](const RelativeRect &crop) {
+        ImagePainter painter(100, 50);
+        EXPECT_EQ(S_OK, picture.render(&painter, QRectF(0, 0, 100, 50), crop));
+        return QVector<QRgb> { painter.image().pixel(10, 25), painter.image().pixel(90, 25) };
+    };
+    const QRgb red = 0xFFFF0000, blue = 0xFF0000FF;
+    EXPECT_EQ((QVector<QRgb> { red, blue }), colorsAt({}));
+    EXPECT_EQ((QVector<QRgb> { blue, blue }), colorsAt({ 0.5, 0, 0, 0 }));
+    EXPECT_EQ((QVector<QRgb> { 0, blue }), colorsAt({ -1, 0, 0, 0 }));
+}
+
+TEST(VariantImage, smallTargetsDecodeSmallVersions)
+{
+    const VariantImage picture = VariantImage::fromRawData(encoded(twoHalves(4000, 2000), "JPEG"));
+    const QImage small = picture.toImage({ 100, 50 });
+    EXPECT_GE(small.width(), 100);
+    EXPECT_LT(small.width(), 300);
+    EXPECT_EQ(4000, picture.toImage().width());
+}
+
+TEST(VariantImage, badInputIsRefusedPolitely)
+{
+    using State = VariantImage::State;
+    const QByteArray good = encoded(twoHalves(64, 64), "PNG");
+    const struct {
+        const char *name;
+        QByteArray bytes;
+        State state;
+    } cases[] = {
+        { "nothing", {}, State::Empty },
+        { "text", "Hello", State::Unknown },
+        { "billions of pixels", pngThatClaims(100000, 100000), State::TooLarge },
+        { "no pixels", pngThatClaims(0, 0), State::Damaged },
+        { "header only", good.left(20), State::Damaged },
+        { "broken drawing", "<svg><g>", State::Damaged },
+    };
+    for (const auto &c : cases) {
+        const VariantImage picture = VariantImage::fromRawData(c.bytes);
+        EXPECT_EQ(c.state, picture.state()) << c.name;
+        EXPECT_TRUE(picture.toImage().isNull()) << c.name;
+        EXPECT_EQ(c.bytes, picture.rawData()) << c.name;
+        ImagePainter painter(20, 20);
+        EXPECT_EQ(S_FALSE, picture.render(&painter, QRectF(2, 2, 10, 10))) << c.name;
+    }
+    // The header is fine, so the damage shows only when the pixels are wanted.
+    const VariantImage cut = VariantImage::fromRawData(good.left(good.size() - 40));
+    EXPECT_EQ(State::Good, cut.state());
+    EXPECT_TRUE(cut.toImage().isNull());
+    EXPECT_EQ(State::Damaged, cut.state());
+}
+
+TEST(VariantImage, drawingsStaySharpAndKeepTheirBytes)
+{
+    const QByteArray text = "<svg xmlns='http://www.w3.org/2000/svg' width='10' height='10'>"
+                            "<rect x='5' width='5' height='10' fill='#00f'/></svg>";
+    const VariantImage picture = VariantImage::fromRawData(text);
+    EXPECT_EQ(VariantImage::Kind::Svg, picture.kind());
+    ImagePainter painter(400, 400);
+    picture.render(&painter, QRectF(0, 0, 400, 400));
+    EXPECT_EQ(0u, painter.image().pixel(198, 200));
+    EXPECT_EQ(0xFF0000FFu, painter.image().pixel(201, 200));
+
+    QByteArray saved;
+    QBuffer buffer(&saved);
+    buffer.open(QIODevice::WriteOnly);
+    EXPECT_TRUE(picture.save(&buffer));
+    EXPECT_EQ(text, saved);
+}
