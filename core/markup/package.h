@@ -13,6 +13,8 @@ class QIODevice;
 
 namespace opc {
 
+class RandomAccess;
+
 struct Relationship {
     QString id;
     QString type; ///< the whole address; compare with Relationships::isType
@@ -78,6 +80,7 @@ private:
     friend class PackageWriter;
     struct Data;
     explicit Package(std::shared_ptr<Data> data);
+    static std::unique_ptr<Package> fromAccess(const std::shared_ptr<RandomAccess> &file, PackageFault &fault);
     std::shared_ptr<Data> m_data;
 };
 
@@ -94,9 +97,9 @@ public:
     void setRelationships(const QString &part, const Relationships &relationships);
     bool has(const QString &part) const;
     /// `pattern` with the first free number: "ppt/media/image%1.png".
-    QString freeName(const QString &pattern) const;
+    QString freeName(const QString &pattern);
 
-    /// Writes relationships, content types and directory. False when the device failed.
+    /// Writes the file. False when the device failed or a part's bytes can no longer be had.
     bool finish();
 
 private:

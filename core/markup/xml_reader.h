@@ -73,8 +73,10 @@ public:
     bool boolean(uint64_t attribute, bool missing = false) const;
     /// For switches over values: nameCode of the text, 0 when absent.
     uint64_t code(uint64_t attribute) const;
-    /// An attribute of the relationship namespace: r:id, r:embed, r:link.
-    QString relation(uint64_t attribute) const;
+    /// An attribute with a prefix of that namespace.
+    QString string(Ns ns, uint64_t attribute) const;
+    /// r:id, r:embed, r:link.
+    QString relation(uint64_t attribute) const { return string(Ns::Relation, attribute); }
 
     /// The element's whole text. The cursor stands at its end afterwards.
     QString text();
@@ -84,7 +86,6 @@ public:
 
     /// True once the document turned out broken: all loops end then, and what was read so far is good.
     bool failed() const { return m_failed; }
-    int64_t offset() const { return m_at - m_begin; }
     int depth() const { return int(m_open.size()); }
 
 private:
@@ -93,8 +94,7 @@ private:
     enum class Token { Start, End, Text, None };
     struct Attribute {
         uint64_t name;
-        Ns ns;
-        std::string_view value;
+        std::string_view prefix, value;
     };
     struct Binding {
         std::string_view prefix, uri;
@@ -107,14 +107,16 @@ private:
     Token readEnd();
     Token fail();
     void leave();
-    const Attribute *find(uint64_t attribute, Ns ns = Ns::None) const;
+    const Attribute *find(uint64_t attribute) const;
     const Binding *binding(std::string_view prefix) const;
-    static QString decode(std::string_view value);
+    Ns nsOf(std::string_view prefix) const;
+    /// The same document with the cursor just before an open element.
+    Reader before(const char *element, int depth) const;
 
     QByteArray m_document;
     const char *m_begin, *m_at, *m_end;
     std::string_view m_text; // of the last text token
-    bool m_textIsLiteral = false;
+    bool m_textIsLiteral = false; // needs no decoding
     std::vector<std::string_view> m_open; // qualified names of the open elements
     std::vector<Binding> m_bindings;
     std::vector<Attribute> m_attributes;
@@ -128,20 +130,30 @@ private:
 
 /// The child elements of the element that the reader stands on. What the loop's body leaves unread is skipped.
 /// Alternate contents are resolved: the first choice whose namespaces are all known, or the fallback.
+/// Elements nested absurdly deep are left out, so that readers may recurse.
 class Children {
 public:
-    explicit Children(Reader &reader);
+    explicit Children(Reader &reader)
+        : m_reader(reader)
+        , m_depth(reader.depth())
+    {
+    }
     bool next();
-    /// Set while the current child stands in alternate content: the whole of it, to be written back.
+    /// The alternate content that the current child was chosen from, to be written back; else null.
     QByteArray alternate() const;
 
 private:
-    bool enterBranch();
+    struct Alternate {
+        const char *begin;
+        int depth;
+        int branch = 0; // depth of the branch that we are in
+        bool taken = false;
+    };
+    bool isUnderstood() const;
 
     Reader &m_reader;
     const int m_depth; // of the parent
-    int m_branch = 0; // depth of the branch that we are in, 0 outside
-    int64_t m_alternateBegin = 0;
+    std::vector<Alternate> m_alternates;
 };
 
 }

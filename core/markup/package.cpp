@@ -1,0 +1,475 @@
+#include "core/markup/package.h"
+
+#include "core/markup/xml_reader.h"
+#include "core/markup/xml_writer.h"
+#include "core/markup/zip_archive.h"
+
+#include <atomic>
+#include <mutex>
+
+#include <QFileInfo>
+#include <QSet>
+#include <QUrl>
+#include <QtConcurrent>
+
+#include <zlib.h>
+
+namespace opc {
+
+using namespace xml::literals;
+
+namespace {
+
+constexpr int64_t MaxPart = 256 << 20;
+/// Markup that unpacks to more than this, 200 times its packed size, was made to fill the memory.
+constexpr int64_t MaxDenseMarkup = 24 << 20;
+/// All markup of one file together: thousands of large parts would keep a reader busy for ever.
+constexpr int64_t MarkupBudget = int64_t(1) << 30;
+
+const QString kContentTypes = QStringLiteral("[Content_Types].xml");
+const QString kRelationType = QStringLiteral("application/vnd.openxmlformats-package.relationships+xml");
+
+QString suffixOf(const QString &part) { return part.mid(part.lastIndexOf(QLatin1Char('.')) + 1).toLower(); }
+
+bool isMarkup(const QString &part)
+{
+    const QString suffix = suffixOf(part);
+    return suffix == QLatin1String("xml") || suffix == QLatin1String("rels") || suffix == QLatin1String("vml");
+}
+
+/// Where the relationships of a part lie.
+QString relationsPart(const QString &part)
+{
+    const int slash = part.lastIndexOf(QLatin1Char('/')) + 1;
+    return part.left(slash) + QLatin1String("_rels/") + part.mid(slash) + QLatin1String(".rels");
+}
+
+/// Packing these again costs time and saves nothing.
+bool isPackedMedia(const QString &part)
+{
+    static const QSet<QString> suffixes { "png", "jpg", "jpeg", "gif", "mp4", "m4v", "m4a", "mp3", "mov", "avi", "wmv",
+        "wma", "mkv", "webm", "ogg", "webp", "xlsx", "docx", "pptx", "wdp", "fntdata" };
+    return suffixes.contains(suffixOf(part));
+}
+
+QString cleaned(const QString &path)
+{
+    QStringList way;
+    for (const QString &step : path.split(QLatin1Char('/'), Qt::SkipEmptyParts)) {
+        if (step == QLatin1String("..")) {
+            if (!way.isEmpty())
+                way.removeLast();
+        } else if (step != QLatin1String(".")) {
+            way.append(step);
+        }
+    }
+    return way.join(QLatin1Char('/'));
+}
+
+}
+
+QString resolveTarget(const QString &part, const QString &target)
+{
+    QString path = QUrl::fromPercentEncoding(target.toUtf8());
+    path.replace(QLatin1Char('\\'), QLatin1Char('/'));
+    const int anchor = path.indexOf(QLatin1Char('#'));
+    if (anchor >= 0)
+        path.truncate(anchor);
+    if (path.startsWith(QLatin1Char('/')))
+        return cleaned(path);
+    return cleaned(part.left(part.lastIndexOf(QLatin1Char('/')) + 1) + path);
+}
+
+QString relativeTarget(const QString &part, const QString &target)
+{
+    const QStringList from = part.split(QLatin1Char('/')), to = target.split(QLatin1Char('/'));
+    int common = 0;
+    while (common < from.size() - 1 && common < to.size() - 1 && from[common] == to[common])
+        ++common;
+    const QString way = QStringLiteral("../").repeated(from.size() - 1 - common) + to.mid(common).join(QLatin1Char('/'));
+    return QString::fromLatin1(QUrl::toPercentEncoding(way, "/!$&'()*+,;=:@"));
+}
+
+// Relationships
+
+const Relationship *Relationships::find(const QString &id) const
+{
+    const auto at = m_byId.find(id);
+    return at == m_byId.end() ? nullptr : &m_list[size_t(*at)];
+}
+
+bool Relationships::isType(const Relationship &relationship, const char *type)
+{
+    const QLatin1String name(type);
+    return relationship.type.endsWith(name)
+        && relationship.type.midRef(0, relationship.type.size() - name.size()).endsWith(QLatin1Char('/'));
+}
+
+const Relationship *Relationships::first(const char *type) const
+{
+    for (const Relationship &relationship : m_list) {
+        if (isType(relationship, type))
+            return &relationship;
+    }
+    return nullptr;
+}
+
+std::vector<const Relationship *> Relationships::all(const char *type) const
+{
+    std::vector<const Relationship *> found;
+    for (const Relationship &relationship : m_list) {
+        if (isType(relationship, type))
+            found.push_back(&relationship);
+    }
+    return found;
+}
+
+void Relationships::append(const Relationship &relationship)
+{
+    if (m_byId.contains(relationship.id))
+        return;
+    m_byId.insert(relationship.id, int(m_list.size()));
+    m_list.push_back(relationship);
+}
+
+QString Relationships::freeId() const
+{
+    for (size_t n = m_list.size() + 1;; ++n) {
+        const QString id = QStringLiteral("rId%1").arg(n);
+        if (!m_byId.contains(id))
+            return id;
+    }
+}
+
+// Reading
+
+struct Package::Data {
+    std::shared_ptr<const ZipArchive> archive;
+    QHash<QString, const ZipEntry *> parts; // by lower-case name
+    QHash<QString, QString> defaults, overrides;
+    std::mutex lock;
+    std::map<QString, Relationships> relationships;
+    std::atomic<int64_t> budget { MarkupBudget };
+
+    const ZipEntry *find(const QString &part) const { return parts.value(part.toLower()); }
+    QByteArray read(const QString &part);
+    void readContentTypes();
+};
+
+namespace {
+
+/// A part that is read later, or copied as it lies there.
+class PartSource final : public zbase::ByteSource {
+public:
+    PartSource(std::shared_ptr<const ZipArchive> archive, const ZipEntry &entry)
+        : archive(std::move(archive))
+        , entry(entry)
+    {
+    }
+    int64_t size() const override { return entry.unpacked; }
+    uint32_t checksum() const override { return entry.checksum; }
+    QByteArray read() const override
+    {
+        return entry.unpacked > MaxPart ? QByteArray() : archive->read(entry, MaxPart);
+    }
+
+    const std::shared_ptr<const ZipArchive> archive;
+    const ZipEntry &entry; // lives in the archive
+};
+
+}
+
+QByteArray Package::Data::read(const QString &part)
+{
+    const ZipEntry *entry = find(part);
+    if (!entry || entry->unpacked > MaxPart)
+        return {};
+    int64_t limit = MaxPart;
+    if (isMarkup(part)) {
+        limit = std::min(limit, std::max(MaxDenseMarkup, entry->packed * 200));
+        if (entry->unpacked > limit || budget.fetch_sub(entry->unpacked) < entry->unpacked)
+            return {};
+    }
+    return archive->read(*entry, limit);
+}
+
+void Package::Data::readContentTypes()
+{
+    xml::Reader reader(read(kContentTypes));
+    if (!reader.readRoot())
+        return;
+    for (xml::Children child(reader); child.next();) {
+        const QString type = reader.string("ContentType"_x);
+        if (reader.name() == "Default"_x)
+            defaults.insert(reader.string("Extension"_x).toLower(), type);
+        else if (reader.name() == "Override"_x)
+            overrides.insert(resolveTarget({}, reader.string("PartName"_x)).toLower(), type);
+    }
+}
+
+Package::Package(std::shared_ptr<Data> data)
+    : m_data(std::move(data))
+{
+}
+
+Package::~Package() = default;
+
+static std::shared_ptr<const ZipArchive> openArchive(const std::shared_ptr<RandomAccess> &file, PackageFault &fault)
+{
+    const QByteArray head = file->read(0, 8);
+    if (head == QByteArray("\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1", 8)) {
+        // Encrypted packages lie in a compound file, and so do the old formats; the name tells them apart.
+        const QString name = QStringLiteral("EncryptedPackage");
+        const QByteArray wide(reinterpret_cast<const char *>(name.utf16()), name.size() * 2);
+        for (int64_t at = 0; at < file->size(); at += 1 << 20) {
+            if (file->read(at, (1 << 20) + 64).contains(wide)) {
+                fault = PackageFault::Encrypted;
+                return nullptr;
+            }
+        }
+        fault = PackageFault::NotAPackage;
+        return nullptr;
+    }
+    const auto archive = ZipArchive::open(file);
+    if (!archive)
+        fault = head.startsWith("PK") ? PackageFault::Damaged : PackageFault::NotAPackage;
+    return archive;
+}
+
+std::unique_ptr<Package> Package::fromAccess(const std::shared_ptr<RandomAccess> &file, PackageFault &fault)
+{
+    const auto archive = openArchive(file, fault);
+    if (!archive)
+        return nullptr;
+    auto data = std::make_shared<Data>();
+    data->archive = archive;
+    for (const ZipEntry &entry : archive->entries()) {
+        const QString key = entry.name.toLower();
+        if (!data->parts.contains(key))
+            data->parts.insert(key, &entry);
+    }
+    data->readContentTypes();
+    if (data->defaults.isEmpty() && data->overrides.isEmpty() && !data->find(QStringLiteral("_rels/.rels"))) {
+        fault = archive->isCutOff() ? PackageFault::Damaged : PackageFault::NotAPackage;
+        return nullptr;
+    }
+    return std::unique_ptr<Package>(new Package(std::move(data)));
+}
+
+std::unique_ptr<Package> Package::open(const QString &path, PackageFault *fault)
+{
+    PackageFault ignored, &why = fault ? *fault : ignored;
+    why = PackageFault::None;
+    const QFileInfo info(path);
+    if (!info.exists()) {
+        why = PackageFault::NotFound;
+        return nullptr;
+    }
+    const auto file = info.isFile() ? RandomAccess::file(path) : nullptr;
+    if (!file) {
+        why = PackageFault::NoAccess;
+        return nullptr;
+    }
+    return fromAccess(file, why);
+}
+
+std::unique_ptr<Package> Package::fromBytes(const QByteArray &bytes, PackageFault *fault)
+{
+    PackageFault ignored, &why = fault ? *fault : ignored;
+    why = PackageFault::None;
+    return fromAccess(RandomAccess::memory(bytes), why);
+}
+
+QStringList Package::partNames() const
+{
+    QStringList names;
+    for (const ZipEntry &entry : m_data->archive->entries())
+        names.append(entry.name);
+    return names;
+}
+
+bool Package::has(const QString &part) const { return m_data->find(part); }
+
+QString Package::contentType(const QString &part) const
+{
+    const auto own = m_data->overrides.constFind(part.toLower());
+    return own != m_data->overrides.constEnd() ? *own : m_data->defaults.value(suffixOf(part));
+}
+
+const Relationships &Package::relationships(const QString &part) const
+{
+    const std::lock_guard<std::mutex> guard(m_data->lock);
+    const auto [at, isNew] = m_data->relationships.try_emplace(part);
+    if (!isNew)
+        return at->second;
+    xml::Reader reader(m_data->read(relationsPart(part)));
+    if (!reader.readRoot())
+        return at->second;
+    for (xml::Children child(reader); child.next();) {
+        Relationship relationship { reader.string("Id"_x), reader.string("Type"_x), reader.string("Target"_x),
+            reader.code("TargetMode"_x) == "External"_x };
+        if (!relationship.external)
+            relationship.target = resolveTarget(part, relationship.target);
+        at->second.append(relationship);
+    }
+    return at->second;
+}
+
+QByteArray Package::read(const QString &part) const { return m_data->read(part); }
+
+zbase::ByteSourcePtr Package::source(const QString &part) const
+{
+    const ZipEntry *entry = m_data->find(part);
+    return entry ? std::make_shared<PartSource>(m_data->archive, *entry) : nullptr;
+}
+
+bool Package::isCutOff() const { return m_data->archive->isCutOff(); }
+
+// Writing
+
+namespace {
+
+struct Packed {
+    ZipEntry entry;
+    QByteArray bytes;
+};
+
+Packed pack(const QString &name, const QByteArray &bytes)
+{
+    Packed result;
+    result.entry.name = name;
+    result.entry.unpacked = bytes.size();
+    result.entry.checksum
+        = uint32_t(crc32(0, reinterpret_cast<const Bytef *>(bytes.constData()), uInt(bytes.size())));
+    if (!isPackedMedia(name))
+        result.bytes = deflated(bytes);
+    if (result.bytes.isNull() || result.bytes.size() >= bytes.size())
+        result.bytes = bytes;
+    else
+        result.entry.method = 8;
+    result.entry.packed = result.bytes.size();
+    return result;
+}
+
+}
+
+struct PackageWriter::Data {
+    struct Part {
+        QString name;
+        QFuture<Packed> packed; // or
+        zbase::ByteSourcePtr source;
+    };
+    QIODevice *device;
+    std::vector<Part> parts;
+    QSet<QString> names;
+    QHash<QString, int> lastNumbers; // by name pattern
+    QHash<QString, QString> defaults; // by suffix
+    std::vector<std::pair<QString, QString>> suffixes, overrides; // in the order of adding
+
+    bool enter(const QString &part, const QString &contentType)
+    {
+        if (names.contains(part.toLower()))
+            return false;
+        names.insert(part.toLower());
+        const QString suffix = suffixOf(part);
+        if (!defaults.contains(suffix)) {
+            defaults.insert(suffix, contentType);
+            suffixes.emplace_back(suffix, contentType);
+        } else if (defaults.value(suffix) != contentType) {
+            overrides.emplace_back(part, contentType);
+        }
+        return true;
+    }
+    QByteArray contentTypes() const;
+};
+
+PackageWriter::PackageWriter(QIODevice *device)
+    : m_data(std::make_unique<Data>())
+{
+    m_data->device = device;
+    for (const auto &[suffix, type] : { std::pair { QStringLiteral("rels"), kRelationType },
+             std::pair { QStringLiteral("xml"), QStringLiteral("application/xml") } }) {
+        m_data->defaults.insert(suffix, type);
+        m_data->suffixes.emplace_back(suffix, type);
+    }
+}
+
+PackageWriter::~PackageWriter()
+{
+    for (Data::Part &part : m_data->parts)
+        part.packed.waitForFinished();
+}
+
+void PackageWriter::add(const QString &part, const QString &contentType, const QByteArray &bytes)
+{
+    if (m_data->enter(part, contentType))
+        m_data->parts.push_back({ part, QtConcurrent::run(pack, part, bytes), nullptr });
+}
+
+void PackageWriter::add(const QString &part, const QString &contentType, const zbase::ByteSourcePtr &bytes)
+{
+    if (bytes && m_data->enter(part, contentType))
+        m_data->parts.push_back({ part, {}, bytes });
+}
+
+void PackageWriter::setRelationships(const QString &part, const Relationships &relationships)
+{
+    if (relationships.isEmpty())
+        return;
+    xml::Writer out;
+    out.start("Relationships")
+        .attribute("xmlns", "http://schemas.openxmlformats.org/package/2006/relationships");
+    for (const Relationship &relationship : relationships) {
+        out.empty("Relationship").attribute("Id", relationship.id).attribute("Type", relationship.type);
+        if (relationship.external)
+            out.attribute("Target", relationship.target).attribute("TargetMode", "External");
+        else
+            out.attribute("Target", relativeTarget(part, relationship.target));
+    }
+    add(relationsPart(part), kRelationType, out.finish());
+}
+
+bool PackageWriter::has(const QString &part) const { return m_data->names.contains(part.toLower()); }
+
+QString PackageWriter::freeName(const QString &pattern)
+{
+    for (int &n = m_data->lastNumbers[pattern];;) {
+        const QString name = pattern.arg(++n);
+        if (!has(name))
+            return name;
+    }
+}
+
+QByteArray PackageWriter::Data::contentTypes() const
+{
+    xml::Writer out;
+    out.start("Types").attribute("xmlns", "http://schemas.openxmlformats.org/package/2006/content-types");
+    for (const auto &[suffix, type] : suffixes)
+        out.empty("Default").attribute("Extension", suffix).attribute("ContentType", type);
+    for (const auto &[part, type] : overrides)
+        out.empty("Override").attribute("PartName", QLatin1Char('/') + part).attribute("ContentType", type);
+    return out.finish();
+}
+
+bool PackageWriter::finish()
+{
+    ZipWriter zip(m_data->device);
+    const Packed types = pack(kContentTypes, m_data->contentTypes());
+    zip.add(types.entry, types.bytes);
+    for (Data::Part &part : m_data->parts) {
+        const auto *old = dynamic_cast<const PartSource *>(part.source.get());
+        if (old && !old->entry.encrypted) {
+            zip.copy(old->entry, part.name, *old->archive);
+            continue;
+        }
+        const QByteArray bytes = part.source ? part.source->read() : QByteArray();
+        if (part.source && bytes.size() != part.source->size())
+            return false;
+        const Packed packed = part.source ? pack(part.name, bytes) : part.packed.result();
+        zip.add(packed.entry, packed.bytes);
+        part.packed = {};
+    }
+    return zip.finish();
+}
+
+}

@@ -1,0 +1,174 @@
+#include "core/markup/package.h"
+
+#include "core/markup/zip_archive.h"
+
+#include <gtest/gtest.h>
+
+#include <QBuffer>
+#include <QDir>
+
+using opc::Package;
+using opc::PackageWriter;
+
+namespace {
+
+constexpr char kXml[] = "application/xml";
+
+QByteArray written(const std::function<void(PackageWriter &)> &fill)
+{
+    QBuffer buffer;
+    buffer.open(QIODevice::WriteOnly);
+    PackageWriter writer(&buffer);
+    fill(writer);
+    EXPECT_TRUE(writer.finish());
+    return buffer.data();
+}
+
+QByteArray smallPackage()
+{
+    return written([](PackageWriter &writer) {
+        opc::Relationships root, slide;
+        root.append({ "rId1", "http://x/officeDocument", "ppt/presentation.xml", false });
+        writer.setRelationships({}, root);
+        writer.add("ppt/presentation.xml", "type/main", "<p>" + QByteArray("text ").repeated(500) + "</p>");
+        slide.append({ "rId1", "http://x/image", "ppt/media/image 1.png", false });
+        slide.append({ "rId7", "http://x/hyperlink", "http://example.org/a?b=1#c", true });
+        writer.setRelationships("ppt/slides/slide1.xml", slide);
+        writer.add("ppt/slides/slide1.xml", "type/slide", "<s/>");
+        writer.add("ppt/media/image 1.png", "image/png", QByteArray("\x89PNG\0\1\2", 7));
+    });
+}
+
+/// A zip file by hand, with whatever lies in its headers.
+QByteArray zipOf(const QString &name, int64_t claimed, const QByteArray &packed)
+{
+    QBuffer buffer;
+    buffer.open(QIODevice::WriteOnly);
+    opc::ZipWriter zip(&buffer);
+    opc::ZipEntry entry;
+    entry.name = name;
+    entry.method = 8;
+    entry.packed = packed.size();
+    entry.unpacked = claimed;
+    zip.add(entry, packed);
+    const QByteArray types = "<Types/>";
+    entry = {};
+    entry.name = "_rels/.rels";
+    entry.packed = entry.unpacked = types.size();
+    zip.add(entry, types);
+    zip.finish();
+    return buffer.data();
+}
+
+}
+
+TEST(Package, isReadAsItWasWritten)
+{
+    const auto package = Package::fromBytes(smallPackage());
+    ASSERT_TRUE(package);
+    EXPECT_EQ("[Content_Types].xml", package->partNames().first());
+    EXPECT_EQ("<s/>", package->read("PPT/slides/Slide1.xml")) << "names don't tell cases apart";
+    EXPECT_EQ("type/slide", package->contentType("ppt/slides/slide1.xml"));
+    EXPECT_EQ("image/png", package->contentType("ppt/media/image 1.png"));
+    const auto &relations = package->relationships("ppt/slides/slide1.xml");
+    ASSERT_TRUE(relations.first("image") && relations.find("rId7"));
+    EXPECT_EQ("ppt/media/image 1.png", relations.first("image")->target);
+    EXPECT_EQ("http://example.org/a?b=1#c", relations.find("rId7")->target);
+    EXPECT_TRUE(package->read("ppt/none.xml").isNull());
+    EXPECT_EQ(smallPackage(), smallPackage()) << "equal documents give equal files";
+}
+
+TEST(Package, unknownPartsAreCopiedByteForByte)
+{
+    const auto package = Package::fromBytes(smallPackage());
+    const QByteArray copy = written([&](PackageWriter &writer) {
+        writer.add("custom/a.png", "image/png", package->source("ppt/media/image 1.png"));
+        writer.add("custom/b.xml", kXml, package->source("ppt/presentation.xml"));
+    });
+    const auto again = Package::fromBytes(copy);
+    ASSERT_TRUE(again);
+    EXPECT_EQ(package->read("ppt/media/image 1.png"), again->read("custom/a.png"));
+    EXPECT_EQ(package->read("ppt/presentation.xml"), again->read("custom/b.xml"));
+}
+
+TEST(Package, targetsStayInside)
+{
+    const struct { const char *part, *target, *resolved; } cases[] = {
+        { "ppt/slides/slide1.xml", "../media/a%20b.png", "ppt/media/a b.png" },
+        { "ppt/slides/slide1.xml", "/ppt/x.xml", "ppt/x.xml" },
+        { "", "ppt/presentation.xml", "ppt/presentation.xml" },
+        { "ppt/a.xml", "../../../../etc/passwd", "etc/passwd" },
+        { "ppt/a.xml", "..\\media\\b.png", "media/b.png" },
+        { "ppt/a.xml", "./b.xml#slide", "ppt/b.xml" },
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(c.resolved, opc::resolveTarget(c.part, c.target).toStdString());
+    EXPECT_EQ("../media/a%20b.png", opc::relativeTarget("ppt/slides/s.xml", "ppt/media/a b.png").toStdString());
+    EXPECT_EQ("ppt/p.xml", opc::relativeTarget("", "ppt/p.xml").toStdString());
+
+    const auto package = Package::fromBytes(zipOf("a/../../evil.xml", 4, opc::deflated("<a/>")));
+    ASSERT_TRUE(package);
+    EXPECT_EQ(QStringList { "_rels/.rels" }, package->partNames());
+}
+
+TEST(Package, cutOffAnywhereGivesWhatIsLeftOrAReason)
+{
+    const QByteArray whole = smallPackage();
+    const QByteArray slide = Package::fromBytes(whole)->read("ppt/slides/slide1.xml");
+    bool sawRescue = false;
+    for (int length = 0; length < whole.size(); ++length) {
+        opc::PackageFault fault;
+        const auto package = Package::fromBytes(whole.left(length), &fault);
+        EXPECT_EQ(!package, fault != opc::PackageFault::None) << length;
+        if (!package)
+            continue;
+        EXPECT_TRUE(package->isCutOff()) << length;
+        for (const QString &part : package->partNames())
+            package->read(part);
+        sawRescue |= package->read("ppt/slides/slide1.xml") == slide;
+    }
+    EXPECT_TRUE(sawRescue);
+}
+
+TEST(Package, changedBytesNeverHurt)
+{
+    const QByteArray whole = smallPackage();
+    for (int at = 0; at < whole.size(); ++at) {
+        for (const char value : { '\0', '\xFF', char(whole[at] ^ 0x10) }) {
+            QByteArray broken = whole;
+            broken[at] = value;
+            const auto package = Package::fromBytes(broken);
+            if (!package)
+                continue;
+            for (const QString &part : package->partNames()) {
+                package->read(part);
+                package->relationships(part);
+            }
+        }
+    }
+}
+
+TEST(Package, partsThatUnpackToGigabytesAreRefused)
+{
+    const QByteArray bomb = opc::deflated(QByteArray(100 << 20, ' '));
+    for (const int64_t claimed : { int64_t(100 << 20), int64_t(10), int64_t(0xFFFFFFFE) }) {
+        const auto package = Package::fromBytes(zipOf("ppt/bomb.xml", claimed, bomb));
+        ASSERT_TRUE(package);
+        EXPECT_LE(package->read("ppt/bomb.xml").size(), 32 << 20) << claimed;
+    }
+}
+
+TEST(Package, everySampleOpens)
+{
+    const QDir folder(qEnvironmentVariable("VYN_SAMPLES") + "/pptx");
+    if (!folder.exists())
+        GTEST_SKIP();
+    for (const QString &name : folder.entryList({ "*.ppt?" }, QDir::Files)) {
+        opc::PackageFault fault;
+        const auto package = Package::open(folder.filePath(name), &fault);
+        if (name.startsWith("clusterfuzz"))
+            continue;
+        ASSERT_TRUE(package) << name.toStdString() << int(fault);
+        EXPECT_TRUE(package->relationships({}).first("officeDocument")) << name.toStdString();
+    }
+}

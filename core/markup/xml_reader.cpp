@@ -1,0 +1,564 @@
+#include "core/markup/xml_reader.h"
+
+#include <array>
+#include <charconv>
+#include <cmath>
+#include <cstring>
+
+#include <QTextCodec>
+
+namespace xml {
+
+namespace {
+
+constexpr int MaxDepth = 300;
+
+constexpr struct {
+    std::string_view uri;
+    Ns ns;
+} kNamespaces[] = {
+    { "http://schemas.openxmlformats.org/drawingml/2006/main", Ns::Drawing },
+    { "http://schemas.openxmlformats.org/presentationml/2006/main", Ns::Presentation },
+    { "http://schemas.openxmlformats.org/officeDocument/2006/relationships", Ns::Relation },
+    { "http://schemas.openxmlformats.org/markup-compatibility/2006", Ns::Compatibility },
+    { "http://schemas.openxmlformats.org/drawingml/2006/chart", Ns::Chart },
+    { "http://schemas.openxmlformats.org/drawingml/2006/diagram", Ns::Diagram },
+    { "http://schemas.microsoft.com/office/drawing/2008/diagram", Ns::DiagramDrawing },
+    { "http://schemas.openxmlformats.org/officeDocument/2006/math", Ns::Maths },
+    { "http://schemas.openxmlformats.org/package/2006/relationships", Ns::PackageRelation },
+    { "http://schemas.openxmlformats.org/package/2006/content-types", Ns::ContentTypes },
+    { "http://schemas.microsoft.com/office/drawing/2010/main", Ns::Drawing2010 },
+    { "http://schemas.microsoft.com/office/powerpoint/2010/main", Ns::Presentation2010 },
+    { "http://schemas.microsoft.com/office/powerpoint/2012/main", Ns::Presentation2012 },
+    { "urn:schemas-microsoft-com:vml", Ns::Vml },
+    { "http://www.w3.org/XML/1998/namespace", Ns::Xml },
+    { "http://purl.oclc.org/ooxml/drawingml/main", Ns::Drawing },
+    { "http://purl.oclc.org/ooxml/presentationml/main", Ns::Presentation },
+    { "http://purl.oclc.org/ooxml/officeDocument/relationships", Ns::Relation },
+    { "http://purl.oclc.org/ooxml/drawingml/chart", Ns::Chart },
+    { "http://purl.oclc.org/ooxml/drawingml/diagram", Ns::Diagram },
+    { "http://purl.oclc.org/ooxml/officeDocument/math", Ns::Maths },
+};
+
+Ns namespaceOf(std::string_view uri)
+{
+    for (const auto &known : kNamespaces) {
+        if (known.uri == uri)
+            return known.ns;
+    }
+    return Ns::Other;
+}
+
+constexpr auto kNameCharacter = [] {
+    std::array<bool, 256> name {};
+    for (int c = 0; c < 256; ++c)
+        name[size_t(c)] = c > ' ' && c != '/' && c != '>' && c != '=' && c != '<' && c != '"' && c != '\'';
+    return name;
+}();
+
+inline bool isBlank(char c) { return c == ' ' || c == '\n' || c == '\t' || c == '\r'; }
+
+inline const char *findByte(const char *from, const char *end, char wanted)
+{
+    return static_cast<const char *>(std::memchr(from, wanted, size_t(end - from)));
+}
+
+const char *findText(const char *from, const char *end, std::string_view wanted)
+{
+    const auto at = std::string_view(from, size_t(end - from)).find(wanted);
+    return at == std::string_view::npos ? nullptr : from + at + wanted.size();
+}
+
+/// All parsing happens in UTF-8.
+QByteArray toUtf8(const QByteArray &document)
+{
+    const auto starts = [&](const char *bytes, int n) {
+        return document.size() >= n && std::memcmp(document.constData(), bytes, size_t(n)) == 0;
+    };
+    if (starts("\xFF\xFE", 2) || starts("\xFE\xFF", 2))
+        return QTextCodec::codecForName("UTF-16")->toUnicode(document).toUtf8();
+    if (starts("<\0", 2))
+        return QTextCodec::codecForName("UTF-16LE")->toUnicode(document).toUtf8();
+    if (starts("\0<", 2))
+        return QTextCodec::codecForName("UTF-16BE")->toUnicode(document).toUtf8();
+    if (!starts("<?xml", 5))
+        return document;
+    const QByteArray declaration = document.left(document.indexOf("?>"));
+    int at = declaration.indexOf("encoding");
+    if (at < 0)
+        return document;
+    while (at < declaration.size() && declaration[at] != '"' && declaration[at] != '\'')
+        ++at;
+    const QByteArray name = declaration.mid(at + 1, declaration.indexOf(declaration.mid(at, 1), at + 1) - at - 1).toLower();
+    if (name == "utf-8" || name == "utf8" || name == "us-ascii")
+        return document;
+    const QTextCodec *codec = QTextCodec::codecForName(name);
+    return codec ? codec->toUnicode(document).toUtf8() : document;
+}
+
+void appendEntity(QString &out, std::string_view name, std::string_view whole)
+{
+    static constexpr struct {
+        std::string_view name;
+        char c;
+    } known[] = { { "amp", '&' }, { "lt", '<' }, { "gt", '>' }, { "quot", '"' }, { "apos", '\'' } };
+    for (const auto &entity : known) {
+        if (entity.name == name) {
+            out += QLatin1Char(entity.c);
+            return;
+        }
+    }
+    if (name.size() > 1 && name[0] == '#') {
+        const bool hex = name[1] == 'x';
+        uint32_t code = 0;
+        const char *from = name.data() + (hex ? 2 : 1), *end = name.data() + name.size();
+        const auto [last, error] = std::from_chars(from, end, code, hex ? 16 : 10);
+        if (error == std::errc() && last == end && code && code < 0x110000) {
+            const char32_t character = code;
+            out += QString::fromUcs4(&character, 1);
+            return;
+        }
+    }
+    // Entities of a document type are never expanded.
+    out += QString::fromUtf8(whole.data(), int(whole.size()));
+}
+
+QString decode(std::string_view value)
+{
+    const char *at = value.data(), *const end = at + value.size();
+    const char *entity = value.empty() ? nullptr : findByte(at, end, '&');
+    if (!entity)
+        return QString::fromUtf8(at, int(value.size()));
+    QString text;
+    text.reserve(int(value.size()));
+    for (; entity; entity = findByte(at, end, '&')) {
+        text += QString::fromUtf8(at, int(entity - at));
+        const char *close = entity + 1;
+        while (close < end && close - entity < 12 && *close != ';')
+            ++close;
+        if (close == end || *close != ';') {
+            text += QLatin1Char('&');
+            at = entity + 1;
+            continue;
+        }
+        at = close + 1;
+        appendEntity(text, { entity + 1, size_t(close - entity - 1) }, { entity, size_t(at - entity) });
+    }
+    return text += QString::fromUtf8(at, int(end - at));
+}
+
+/// Line ends of all kinds count as one line feed, unless they are written as references.
+QString textOf(std::string_view piece, bool literal)
+{
+    if (piece.find('\r') == std::string_view::npos)
+        return literal ? QString::fromUtf8(piece.data(), int(piece.size())) : decode(piece);
+    const QByteArray lines
+        = QByteArray(piece.data(), int(piece.size())).replace("\r\n", "\n").replace('\r', '\n');
+    return textOf({ lines.constData(), size_t(lines.size()) }, literal);
+}
+
+}
+
+Reader::Reader(const QByteArray &document)
+    : m_document(toUtf8(document))
+    , m_begin(m_document.constData())
+    , m_at(m_begin)
+    , m_end(m_begin + m_document.size())
+{
+    m_bindings.push_back({ "xml", "http://www.w3.org/XML/1998/namespace", Ns::Xml, 0 });
+    if (m_document.startsWith("\xEF\xBB\xBF"))
+        m_at += 3;
+}
+
+Reader::Token Reader::fail()
+{
+    m_failed = true;
+    m_at = m_end;
+    m_pendingEnd = false;
+    return Token::None;
+}
+
+void Reader::leave()
+{
+    m_open.pop_back();
+    while (m_bindings.back().depth > int(m_open.size()))
+        m_bindings.pop_back();
+}
+
+Reader::Token Reader::next()
+{
+    if (m_pendingEnd) {
+        m_pendingEnd = false;
+        leave();
+        return Token::End;
+    }
+    while (m_at < m_end) {
+        if (*m_at != '<') {
+            const char *close = findByte(m_at, m_end, '<');
+            if (!close)
+                close = m_end;
+            m_text = { m_at, size_t(close - m_at) };
+            m_textIsLiteral = false;
+            m_at = close;
+            return Token::Text;
+        }
+        if (m_at + 1 == m_end)
+            break;
+        const char second = m_at[1];
+        if (second == '/')
+            return readEnd();
+        if (second != '!' && second != '?')
+            return readStart();
+
+        const std::string_view rest(m_at, size_t(m_end - m_at));
+        const char *after;
+        if (second == '?') {
+            after = findText(m_at + 2, m_end, "?>");
+        } else if (rest.substr(0, 4) == "<!--") {
+            after = findText(m_at + 4, m_end, "-->");
+        } else if (rest.substr(0, 9) == "<![CDATA[") {
+            after = findText(m_at + 9, m_end, "]]>");
+            if (after) {
+                m_text = { m_at + 9, size_t(after - m_at) - 12 };
+                m_textIsLiteral = true;
+                m_at = after;
+                return Token::Text;
+            }
+        } else { // a document type: passed over, never obeyed
+            after = findByte(m_at, m_end, '>');
+            const char *subset = findByte(m_at, m_end, '[');
+            if (after && subset && subset < after)
+                after = findText(subset, m_end, "]>");
+            else if (after)
+                ++after;
+        }
+        if (!after)
+            return fail();
+        m_at = after;
+    }
+    return m_open.empty() ? Token::None : fail();
+}
+
+Reader::Token Reader::readStart()
+{
+    const char *at = m_at + 1;
+    m_elementBegin = m_at;
+    const char *const nameBegin = at;
+    const auto readName = [&at, end = m_end](std::string_view &prefix, std::string_view &local) {
+        const char *begin = at;
+        uint64_t code = nameCode({});
+        prefix = {};
+        for (; at < end && kNameCharacter[uint8_t(*at)]; ++at) {
+            if (*at == ':') {
+                prefix = { begin, size_t(at - begin) };
+                begin = at + 1;
+                code = nameCode({});
+            } else {
+                code = (code ^ uint8_t(*at)) * 1099511628211u;
+            }
+        }
+        local = { begin, size_t(at - begin) };
+        return code;
+    };
+
+    m_name = readName(m_prefix, m_localName);
+    if (m_localName.empty())
+        return fail();
+    m_open.emplace_back(nameBegin, size_t(at - nameBegin));
+    m_attributes.clear();
+    for (;;) {
+        while (at < m_end && isBlank(*at))
+            ++at;
+        if (at == m_end)
+            return fail();
+        if (*at == '>') {
+            ++at;
+            break;
+        }
+        if (*at == '/') {
+            if (at + 1 == m_end || at[1] != '>')
+                return fail();
+            at += 2;
+            m_pendingEnd = true;
+            break;
+        }
+        Attribute attribute;
+        std::string_view local;
+        attribute.name = readName(attribute.prefix, local);
+        while (at < m_end && (isBlank(*at) || *at == '='))
+            ++at;
+        if (local.empty() || at == m_end || (*at != '"' && *at != '\''))
+            return fail();
+        const char *close = findByte(at + 1, m_end, *at);
+        if (!close)
+            return fail();
+        attribute.value = { at + 1, size_t(close - at - 1) };
+        at = close + 1;
+        if (attribute.prefix == "xmlns")
+            m_bindings.push_back({ local, attribute.value, namespaceOf(attribute.value), int(m_open.size()) });
+        else if (attribute.prefix.empty() && local == "xmlns")
+            m_bindings.push_back({ {}, attribute.value, namespaceOf(attribute.value), int(m_open.size()) });
+        else
+            m_attributes.push_back(attribute);
+    }
+    m_ns = nsOf(m_prefix);
+    m_at = at;
+    return Token::Start;
+}
+
+Reader::Token Reader::readEnd()
+{
+    const char *close = findByte(m_at, m_end, '>');
+    if (!close || m_open.empty())
+        return fail();
+    const char *nameEnd = close;
+    while (isBlank(nameEnd[-1]))
+        --nameEnd;
+    if (m_open.back() != std::string_view(m_at + 2, size_t(nameEnd - m_at) - 2))
+        return fail();
+    m_at = close + 1;
+    leave();
+    return Token::End;
+}
+
+const Reader::Binding *Reader::binding(std::string_view prefix) const
+{
+    for (auto at = m_bindings.rbegin(); at != m_bindings.rend(); ++at) {
+        if (at->prefix == prefix)
+            return &*at;
+    }
+    return nullptr;
+}
+
+Ns Reader::nsOf(std::string_view prefix) const
+{
+    const Binding *found = binding(prefix);
+    return found ? found->ns : prefix.empty() ? Ns::None : Ns::Other;
+}
+
+QString Reader::namespaceUri() const
+{
+    const Binding *found = binding(m_prefix);
+    return found ? decode(found->uri) : QString();
+}
+
+bool Reader::readRoot()
+{
+    Token token;
+    do
+        token = next();
+    while (token == Token::Text);
+    return token == Token::Start;
+}
+
+const Reader::Attribute *Reader::find(uint64_t attribute) const
+{
+    for (const Attribute &a : m_attributes) {
+        if (a.name == attribute && a.prefix.empty())
+            return &a;
+    }
+    return nullptr;
+}
+
+std::string_view Reader::raw(uint64_t attribute) const
+{
+    const Attribute *a = find(attribute);
+    return a ? a->value : std::string_view();
+}
+
+QString Reader::string(uint64_t attribute, const QString &missing) const
+{
+    const Attribute *a = find(attribute);
+    return a ? decode(a->value) : missing;
+}
+
+QString Reader::string(Ns ns, uint64_t attribute) const
+{
+    for (const Attribute &a : m_attributes) {
+        if (a.name == attribute && !a.prefix.empty() && nsOf(a.prefix) == ns)
+            return decode(a.value);
+    }
+    return {};
+}
+
+int64_t Reader::integer(uint64_t attribute, int64_t missing) const
+{
+    const std::string_view value = raw(attribute);
+    int64_t result = 0;
+    const bool sign = !value.empty() && value[0] == '+';
+    return std::from_chars(value.data() + sign, value.data() + value.size(), result).ec == std::errc() ? result : missing;
+}
+
+double Reader::number(uint64_t attribute, double missing) const
+{
+    const std::string_view value = raw(attribute);
+    double result = 0;
+    const bool sign = !value.empty() && value[0] == '+';
+    const auto error = std::from_chars(value.data() + sign, value.data() + value.size(), result).ec;
+    return error == std::errc() && std::isfinite(result) ? result : missing;
+}
+
+bool Reader::boolean(uint64_t attribute, bool missing) const
+{
+    const std::string_view value = raw(attribute);
+    return value.empty() ? missing : value == "1" || value == "true" || value == "on" || value == "t";
+}
+
+uint64_t Reader::code(uint64_t attribute) const
+{
+    const Attribute *a = find(attribute);
+    return a ? nameCode(a->value) : 0;
+}
+
+QString Reader::text()
+{
+    QString text;
+    const int depth = this->depth();
+    for (;;) {
+        const Token token = next();
+        if (token == Token::None || (token == Token::End && this->depth() < depth))
+            break;
+        if (token != Token::Text || this->depth() != depth)
+            continue;
+        const QString piece = textOf(m_text, m_textIsLiteral);
+        text = text.isEmpty() ? piece : text + piece;
+    }
+    return text;
+}
+
+void Reader::skip()
+{
+    const int depth = this->depth();
+    while (this->depth() >= depth && next() != Token::None) { }
+}
+
+QByteArray Reader::fragment()
+{
+    const char *begin = m_elementBegin;
+    const size_t nameEnd = size_t(m_open.back().data() + m_open.back().size() - begin);
+    const int depth = this->depth();
+    std::vector<const Binding *> needed;
+    std::vector<Binding> outer(m_bindings.begin(), m_bindings.end());
+    while (!outer.empty() && outer.back().depth >= depth)
+        outer.pop_back();
+
+    const auto need = [&](std::string_view prefix) {
+        if (prefix == "xml")
+            return;
+        const Binding *used = binding(prefix);
+        if (!used || used->depth >= depth)
+            return;
+        for (const Binding *known : needed) {
+            if (known->prefix == prefix)
+                return;
+        }
+        for (auto at = outer.rbegin(); at != outer.rend(); ++at) {
+            if (at->prefix == prefix) {
+                needed.push_back(&*at);
+                return;
+            }
+        }
+    };
+    for (Token token = Token::Start; token != Token::None;) {
+        if (token == Token::Start) {
+            need(m_prefix);
+            for (const Attribute &attribute : m_attributes) {
+                if (!attribute.prefix.empty())
+                    need(attribute.prefix);
+            }
+            // Values may name prefixes, too: the namespaces that a choice requires.
+            if (m_ns == Ns::Compatibility) {
+                for (const Attribute &attribute : m_attributes) {
+                    for (size_t from = 0; from < attribute.value.size();) {
+                        const size_t to = std::min(attribute.value.find(' ', from), attribute.value.size());
+                        need(attribute.value.substr(from, to - from));
+                        from = to + 1;
+                    }
+                }
+            }
+        }
+        token = next();
+        if (token == Token::End && this->depth() < depth)
+            break;
+    }
+    if (m_failed)
+        return {};
+
+    QByteArray result(begin, int(nameEnd));
+    for (const Binding *binding : needed) {
+        result += binding->prefix.empty() ? " xmlns=\"" : " xmlns:";
+        if (!binding->prefix.empty())
+            result.append(binding->prefix.data(), int(binding->prefix.size())).append("=\"");
+        result.append(binding->uri.data(), int(binding->uri.size())).append('"');
+    }
+    return result.append(begin + nameEnd, int(m_at - begin - ptrdiff_t(nameEnd)));
+}
+
+Reader Reader::before(const char *element, int depth) const
+{
+    Reader copy(*this);
+    copy.m_at = element;
+    copy.m_pendingEnd = false;
+    copy.m_open.resize(size_t(depth) - 1);
+    while (copy.m_bindings.back().depth >= depth)
+        copy.m_bindings.pop_back();
+    return copy;
+}
+
+bool Children::isUnderstood() const
+{
+    if (m_reader.name() == "Fallback"_x)
+        return true;
+    if (m_reader.name() != "Choice"_x)
+        return false;
+    const std::string_view needs = m_reader.raw("Requires"_x);
+    for (size_t from = 0; from < needs.size();) {
+        const size_t to = std::min(needs.find(' ', from), needs.size());
+        const Ns ns = m_reader.nsOf(needs.substr(from, to - from));
+        if (to > from && ns != Ns::Presentation2010 && ns != Ns::Presentation2012)
+            return false;
+        from = to + 1;
+    }
+    return true;
+}
+
+bool Children::next()
+{
+    for (;;) {
+        const Reader::Token token = m_reader.next();
+        const int depth = m_reader.depth();
+        if (token == Reader::Token::None || (token == Reader::Token::End && depth < m_depth))
+            return false;
+        Alternate *alternate = m_alternates.empty() ? nullptr : &m_alternates.back();
+        if (token == Reader::Token::End && alternate) {
+            if (depth < alternate->depth)
+                m_alternates.pop_back();
+            else if (depth < alternate->branch)
+                alternate->branch = 0;
+        }
+        if (token != Reader::Token::Start)
+            continue;
+        if (alternate && !alternate->branch) {
+            if (!alternate->taken && depth == alternate->depth + 1 && isUnderstood()) {
+                alternate->branch = depth;
+                alternate->taken = true;
+            }
+            continue;
+        }
+        if (depth != (alternate ? alternate->branch : m_depth) + 1 || depth > MaxDepth)
+            continue;
+        if (m_reader.ns() != Ns::Compatibility || m_reader.name() != "AlternateContent"_x)
+            return true;
+        m_alternates.push_back({ m_reader.m_elementBegin, depth });
+    }
+}
+
+QByteArray Children::alternate() const
+{
+    if (m_alternates.empty())
+        return {};
+    Reader reader = m_reader.before(m_alternates.front().begin, m_alternates.front().depth);
+    return reader.next() == Reader::Token::Start ? reader.fragment() : QByteArray();
+}
+
+}

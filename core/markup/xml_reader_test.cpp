@@ -1,0 +1,144 @@
+#include "core/markup/xml_reader.h"
+#include "core/markup/xml_writer.h"
+
+#include <gtest/gtest.h>
+
+using namespace xml::literals;
+
+namespace {
+
+constexpr char kDrawing[] = "xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\"";
+
+/// Names, values and texts of all elements, as the loops of a codec would meet them.
+void walk(xml::Reader &reader, QString &out)
+{
+    for (xml::Children child(reader); child.next();) {
+        out += QString::fromLatin1(reader.localName().data(), int(reader.localName().size()));
+        out += reader.has("v"_x) ? "=" + reader.string("v"_x) : QString();
+        if (reader.name() == "t"_x) {
+            out += "'" + reader.text() + "' ";
+            continue;
+        }
+        out += "( ";
+        walk(reader, out);
+        out += ") ";
+    }
+}
+
+QString walked(const QByteArray &document, bool *failed = nullptr)
+{
+    xml::Reader reader(document);
+    QString out;
+    if (reader.readRoot())
+        walk(reader, out);
+    if (failed)
+        *failed = reader.failed();
+    return out.simplified();
+}
+
+}
+
+TEST(XmlReader, readsWhatFilesHold)
+{
+    const struct { QByteArray document; QString walked; } cases[] = {
+        { "<r><a v='1'/><b><c/></b></r>", "a=1( ) b( c( ) )" },
+        { "\xEF\xBB\xBF<?xml version='1.0'?><!-- < --><r>\n <x:a xmlns:x='u' v = \"&lt;&#65;&#x1F600;&amp;\"></x:a ></r>",
+            QString::fromUtf8("a=<A\xF0\x9F\x98\x80&( )") },
+        { "<r><t> a<![CDATA[<&amp;>]]>b<i>not this</i>\r\nc</t></r>", "t' a<&amp;>b c'" },
+        { "<!DOCTYPE r [<!ENTITY e 'x'>]><r><t>&e;&unknown &amp;</t></r>", "t'&e;&unknown &'" },
+        { "<?xml version='1.0' encoding='windows-1252'?><r><t>\xE4</t></r>", QString::fromUtf8("t'\xC3\xA4'") },
+        { QByteArray("\xFF\xFE<\0r\0>\0<\0t\0>\0\xE4\0<\0/\0t\0>\0<\0/\0r\0>\0", 32), QString::fromUtf8("t'\xC3\xA4'") },
+    };
+    for (const auto &c : cases) {
+        bool failed;
+        EXPECT_EQ(c.walked.toStdString(), walked(c.document, &failed).toStdString());
+        EXPECT_FALSE(failed) << c.document.constData();
+    }
+}
+
+TEST(XmlReader, brokenDocumentsEndAndKeepWhatCameBefore)
+{
+    const QByteArray whole = "<?xml version='1.0'?><!--c--><r><a v='1'/><t>x&amp;y</t><![CDATA[z]]><b w=\"2\"><c/></b></r>";
+    for (int length = 0; length < whole.size(); ++length) {
+        bool failed;
+        const QString seen = walked(whole.left(length), &failed);
+        EXPECT_TRUE(failed || length < whole.indexOf("<r>") + 2) << length;
+        EXPECT_EQ(length > whole.indexOf("/><t>") + 1, seen.startsWith("a=1( )")) << length;
+    }
+    for (const char *broken : { "<r><a></b></r>", "<r><a v=1/></r>", "<r></r", "<", "", "<r><a v='1'", "</r>", "<r><></r>" })
+        walked(broken);
+}
+
+TEST(XmlReader, deepNestingEndsEarlyInsteadOfOverflowing)
+{
+    const int depth = 1000000;
+    const QByteArray document = "<r>" + QByteArray("<g>").repeated(depth) + QByteArray("</g>").repeated(depth) + "<t>after</t></r>";
+    const QString seen = walked(document);
+    EXPECT_LT(seen.size(), 3000);
+    EXPECT_TRUE(seen.endsWith("t'after'"));
+}
+
+TEST(XmlReader, alternateContentGivesTheChoiceThatIsKnown)
+{
+    const QByteArray document = "<r xmlns:mc='http://schemas.openxmlformats.org/markup-compatibility/2006'"
+        " xmlns:p14='http://schemas.microsoft.com/office/powerpoint/2010/main' xmlns:new='urn:new'>"
+        "<mc:AlternateContent><mc:Choice Requires='new'><a/></mc:Choice><mc:Choice Requires='p14'><b/><c/></mc:Choice>"
+        "<mc:Fallback><d/></mc:Fallback></mc:AlternateContent>"
+        "<mc:AlternateContent><mc:Choice Requires='p14 new'><e/></mc:Choice><mc:Fallback><f><g/></f></mc:Fallback>"
+        "</mc:AlternateContent><h/></r>";
+    EXPECT_EQ("b( ) c( ) f( g( ) ) h( )", walked(document).toStdString());
+
+    xml::Reader reader(document);
+    ASSERT_TRUE(reader.readRoot());
+    xml::Children child(reader);
+    ASSERT_TRUE(child.next() && child.next() && child.next());
+    xml::Reader kept(child.alternate());
+    ASSERT_TRUE(kept.readRoot());
+    EXPECT_EQ("AlternateContent"_x, kept.name());
+    EXPECT_TRUE(child.alternate().contains("xmlns:new=\"urn:new\"")) << "the choice's condition names this prefix";
+    ASSERT_TRUE(child.next());
+    EXPECT_EQ("h"_x, reader.name());
+    EXPECT_TRUE(child.alternate().isNull());
+}
+
+TEST(XmlReader, fragmentsStandAlone)
+{
+    const QByteArray document = QByteArray("<r xmlns='urn:d' xmlns:o='urn:o' xmlns:b='urn:b' ") + kDrawing
+        + "><a:ext uri='{1}'><b:x b:v='1'><y/></b:x><o:z xmlns:o='urn:inner'/></a:ext><next/></r>";
+    xml::Reader reader(document);
+    ASSERT_TRUE(reader.readRoot());
+    xml::Children child(reader);
+    ASSERT_TRUE(child.next());
+    const QByteArray fragment = reader.fragment();
+    EXPECT_TRUE(fragment.contains("xmlns:b=\"urn:b\"") && fragment.contains("xmlns=\"urn:d\"")) << fragment.constData();
+    EXPECT_FALSE(fragment.contains("urn:o\"")) << "declared within, not needed from outside";
+    ASSERT_TRUE(child.next());
+    EXPECT_EQ("next"_x, reader.name());
+
+    xml::Reader again(fragment);
+    ASSERT_TRUE(again.readRoot());
+    EXPECT_EQ(xml::Ns::Drawing, again.ns());
+    EXPECT_EQ("x( y( ) ) z( )", walked(fragment).toStdString());
+}
+
+TEST(XmlWriter, whatItWritesIsReadBack)
+{
+    const QString odd = QString::fromUtf8("<a> & \"b\"\t\n\r \xF0\x9F\x98\x80") + QChar(1) + QChar(0xFFFF);
+    xml::Writer writer;
+    writer.start("r");
+    writer.empty("a").attribute("v", odd).attribute("n", -5).attribute("b", true);
+    writer.start("t").text(odd);
+    const QByteArray document = writer.finish();
+    xml::Reader reader(document);
+    ASSERT_TRUE(reader.readRoot());
+    xml::Children child(reader);
+    ASSERT_TRUE(child.next());
+    const QString kept = odd.left(odd.size() - 2);
+    EXPECT_EQ(kept, reader.string("v"_x));
+    EXPECT_EQ(-5, reader.integer("n"_x));
+    EXPECT_TRUE(reader.boolean("b"_x));
+    ASSERT_TRUE(child.next());
+    EXPECT_EQ(kept, reader.text());
+    EXPECT_FALSE(child.next());
+    EXPECT_FALSE(reader.failed());
+}

@@ -1,0 +1,112 @@
+#include "core/markup/xml_writer.h"
+
+#include <cstring>
+
+namespace xml {
+
+Writer::Writer()
+{
+    m_out = "<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"yes\"?>\n";
+}
+
+void Writer::closeTag()
+{
+    if (m_tag == Tag::Start)
+        m_out += '>';
+    else if (m_tag == Tag::Empty)
+        m_out += "/>";
+    m_tag = Tag::None;
+}
+
+Writer &Writer::start(const char *name)
+{
+    closeTag();
+    m_out.append('<').append(name);
+    m_open.push_back(name);
+    m_tag = Tag::Start;
+    return *this;
+}
+
+Writer &Writer::empty(const char *name)
+{
+    closeTag();
+    m_out.append('<').append(name);
+    m_tag = Tag::Empty;
+    return *this;
+}
+
+void Writer::end()
+{
+    const char *name = m_open.back();
+    m_open.pop_back();
+    if (m_tag == Tag::Start) { // nothing came in between
+        m_tag = Tag::Empty;
+        closeTag();
+        return;
+    }
+    closeTag();
+    m_out.append("</").append(name).append('>');
+}
+
+Writer &Writer::attribute(const char *name, const char *value)
+{
+    m_out.append(' ').append(name).append("=\"").append(value).append('"');
+    return *this;
+}
+
+Writer &Writer::attribute(const char *name, const QString &value)
+{
+    m_out.append(' ').append(name).append("=\"");
+    append(value, true);
+    m_out += '"';
+    return *this;
+}
+
+Writer &Writer::attribute(const char *name, int64_t value)
+{
+    return attribute(name, QByteArray::number(qlonglong(value)).constData());
+}
+
+void Writer::text(const QString &text)
+{
+    closeTag();
+    append(text, false);
+}
+
+void Writer::raw(const QByteArray &fragment)
+{
+    closeTag();
+    m_out += fragment;
+}
+
+void Writer::append(const QString &text, bool inAttribute)
+{
+    QByteArray utf8 = text.toUtf8();
+    if (text.contains(QChar(0xFFFE)) || text.contains(QChar(0xFFFF))) // not allowed in XML either
+        utf8.replace("\xEF\xBF\xBE", "").replace("\xEF\xBF\xBF", "");
+    for (const char c : utf8) {
+        switch (c) {
+        case '&': m_out += "&amp;"; break;
+        case '<': m_out += "&lt;"; break;
+        case '>': m_out += "&gt;"; break;
+        case '"': m_out += inAttribute ? "&quot;" : "\""; break;
+        case '\n': m_out += inAttribute ? "&#10;" : "\n"; break;
+        case '\t': m_out += inAttribute ? "&#9;" : "\t"; break;
+        case '\r': m_out += "&#13;"; break;
+        default:
+            // Other control characters have no form in XML; no reader would open the file.
+            if (uint8_t(c) >= ' ')
+                m_out += c;
+        }
+    }
+}
+
+QByteArray Writer::finish()
+{
+    while (!m_open.empty())
+        end();
+    closeTag();
+    return m_out;
+}
+
+}

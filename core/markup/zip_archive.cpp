@@ -1,0 +1,437 @@
+#include "core/markup/zip_archive.h"
+
+#include <algorithm>
+#include <climits>
+#include <unistd.h>
+
+#include <QFile>
+#include <QTextCodec>
+#include <QtEndian>
+
+#include <zlib.h>
+
+namespace opc {
+
+namespace {
+
+constexpr uint32_t LocalHeader = 0x04034b50, CentralHeader = 0x02014b50, EndRecord = 0x06054b50;
+constexpr uint32_t EndRecord64 = 0x06064b50, EndLocator64 = 0x07064b50, DataDescriptor = 0x08074b50;
+constexpr int LocalSize = 30, CentralSize = 46, EndSize = 22;
+constexpr uint16_t Encrypted = 1, SizesFollow = 8, NamesAreUtf8 = 0x800;
+constexpr int64_t Chunk = 1 << 20;
+
+template <class T>
+T get(const char *at)
+{
+    return qFromLittleEndian<T>(at);
+}
+
+template <class T>
+void put(QByteArray &out, T value)
+{
+    value = qToLittleEndian(value);
+    out.append(reinterpret_cast<const char *>(&value), sizeof value);
+}
+
+/// Reads by place and not through a mapping: another program may cut the file while we have it open.
+class FileAccess final : public RandomAccess {
+public:
+    explicit FileAccess(const QString &path)
+        : m_file(path)
+    {
+        m_file.open(QIODevice::ReadOnly | QIODevice::Unbuffered);
+    }
+    bool isOpen() const { return m_file.isOpen(); }
+    int64_t size() const override { return m_file.size(); }
+    QByteArray read(int64_t offset, int64_t count) const override
+    {
+        count = std::min<int64_t>(count, size() - offset);
+        if (offset < 0 || count <= 0 || count > INT_MAX - 32)
+            return {};
+        QByteArray bytes(int(count), Qt::Uninitialized);
+        int64_t done = 0;
+        while (done < count) {
+            const ssize_t n = pread(m_file.handle(), bytes.data() + done, size_t(count - done), offset + done);
+            if (n <= 0)
+                break;
+            done += n;
+        }
+        bytes.truncate(int(done));
+        return bytes;
+    }
+
+private:
+    QFile m_file;
+};
+
+class MemoryAccess final : public RandomAccess {
+public:
+    explicit MemoryAccess(const QByteArray &bytes)
+        : m_bytes(bytes)
+    {
+    }
+    int64_t size() const override { return m_bytes.size(); }
+    QByteArray read(int64_t offset, int64_t count) const override
+    {
+        if (offset < 0 || offset >= size() || count <= 0)
+            return {};
+        return m_bytes.mid(int(offset), int(std::min<int64_t>(count, size() - offset)));
+    }
+
+private:
+    QByteArray m_bytes;
+};
+
+/// Unpacks until the end of the stream, of the input, or the limit. `used` is the length of the packed stream.
+QByteArray inflated(const RandomAccess &file, int64_t offset, int64_t packed, int64_t expected, int64_t limit,
+    int64_t *used, bool *complete)
+{
+    z_stream stream {};
+    *complete = false;
+    if (inflateInit2(&stream, -MAX_WBITS) != Z_OK)
+        return {};
+    // Deflate packs no better than 1:1032, so a lying header can't make us reserve more.
+    const int64_t reserve = std::min({ limit, expected, packed * 1032 + 64 });
+    QByteArray out(int(std::max<int64_t>(reserve, 64)) + 1, Qt::Uninitialized);
+    int64_t read = 0;
+    QByteArray in;
+    stream.next_out = reinterpret_cast<Bytef *>(out.data());
+    stream.avail_out = uInt(out.size());
+    for (;;) {
+        if (!stream.avail_in) {
+            in = file.read(offset + read, std::min(packed - read, Chunk));
+            if (in.isEmpty())
+                break;
+            read += in.size();
+            stream.next_in = reinterpret_cast<Bytef *>(in.data());
+            stream.avail_in = uInt(in.size());
+        }
+        const int result = inflate(&stream, Z_NO_FLUSH);
+        if (result == Z_STREAM_END) {
+            *complete = true;
+            break;
+        }
+        if (result != Z_OK && result != Z_BUF_ERROR)
+            break;
+        if (!stream.avail_out) {
+            const int done = out.size();
+            if (done > limit)
+                break;
+            out.resize(int(std::min<int64_t>(int64_t(done) * 2, limit + 1)));
+            stream.next_out = reinterpret_cast<Bytef *>(out.data() + done);
+            stream.avail_out = uInt(out.size() - done);
+        }
+    }
+    out.truncate(out.size() - int(stream.avail_out));
+    if (out.size() > limit) {
+        out.truncate(int(limit));
+        *complete = false;
+    }
+    if (used)
+        *used = read - stream.avail_in;
+    inflateEnd(&stream);
+    return out;
+}
+
+QString entryName(const char *bytes, int length, uint16_t flags)
+{
+    static const QTextCodec *utf8 = QTextCodec::codecForName("UTF-8"), *old = QTextCodec::codecForName("IBM850");
+    QTextCodec::ConverterState state;
+    QString name = utf8->toUnicode(bytes, length, &state);
+    if (state.invalidChars && !(flags & NamesAreUtf8) && old)
+        name = old->toUnicode(bytes, length);
+    name.replace(QLatin1Char('\\'), QLatin1Char('/'));
+    while (name.startsWith(QLatin1Char('/')))
+        name.remove(0, 1);
+    return name;
+}
+
+/// Nothing may point out of the archive.
+bool isSafe(const QString &name)
+{
+    const QString framed = QLatin1Char('/') + name + QLatin1Char('/');
+    return !name.isEmpty() && !name.endsWith(QLatin1Char('/')) && !framed.contains(QLatin1String("/../"))
+        && !framed.contains(QLatin1String("/./")) && !name.contains(QChar(0));
+}
+
+/// Sizes and places that don't fit 32 bits stand in an extra field, in this order, only those that are needed.
+void readLargeSizes(const char *extra, int length, ZipEntry &entry)
+{
+    while (length >= 4) {
+        const int size = get<uint16_t>(extra + 2);
+        if (size + 4 > length)
+            return;
+        if (get<uint16_t>(extra) == 1) {
+            const char *at = extra + 4, *const end = at + size;
+            for (int64_t *value : { &entry.unpacked, &entry.packed, &entry.header }) {
+                if (*value == 0xFFFFFFFF && end - at >= 8) {
+                    *value = get<int64_t>(at);
+                    at += 8;
+                }
+            }
+            return;
+        }
+        extra += size + 4;
+        length -= size + 4;
+    }
+}
+
+}
+
+std::shared_ptr<RandomAccess> RandomAccess::file(const QString &path)
+{
+    const auto file = std::make_shared<FileAccess>(path);
+    return file->isOpen() ? file : nullptr;
+}
+
+std::shared_ptr<RandomAccess> RandomAccess::memory(const QByteArray &bytes)
+{
+    return std::make_shared<MemoryAccess>(bytes);
+}
+
+std::shared_ptr<const ZipArchive> ZipArchive::open(std::shared_ptr<RandomAccess> file)
+{
+    const auto archive = std::make_shared<ZipArchive>();
+    archive->m_file = std::move(file);
+    if (!archive->readDirectory()) {
+        archive->m_entries.clear();
+        archive->m_cutOff = true;
+        archive->findEntries();
+    }
+    return archive->m_entries.empty() ? nullptr : archive;
+}
+
+bool ZipArchive::readDirectory()
+{
+    const int64_t size = m_file->size();
+    const int64_t tailBegin = std::max<int64_t>(0, size - EndSize - 0xFFFF);
+    const QByteArray tail = m_file->read(tailBegin, size - tailBegin);
+    int end = tail.size() - EndSize;
+    while (end >= 0 && get<uint32_t>(tail.constData() + end) != EndRecord)
+        --end;
+    if (end < 0)
+        return false;
+    const char *record = tail.constData() + end;
+    int64_t length = get<uint32_t>(record + 12), offset = get<uint32_t>(record + 16), directoryEnd = tailBegin + end;
+    if (end >= 20 && get<uint32_t>(record - 20) == EndLocator64) {
+        const int64_t at = get<int64_t>(record - 20 + 8);
+        const QByteArray large = m_file->read(at, 56);
+        if (large.size() == 56 && get<uint32_t>(large.constData()) == EndRecord64) {
+            length = get<int64_t>(large.constData() + 40);
+            offset = get<int64_t>(large.constData() + 48);
+            directoryEnd = at;
+        }
+    }
+    if (length < CentralSize || length > directoryEnd || length > INT_MAX / 4)
+        return false;
+    // Something may stand before the archive: places are counted from where it begins.
+    const int64_t shift = directoryEnd - length - offset;
+    const QByteArray directory = m_file->read(directoryEnd - length, length);
+    const char *at = directory.constData(), *const last = at + directory.size();
+    while (last - at >= CentralSize && get<uint32_t>(at) == CentralHeader) {
+        const int nameLength = get<uint16_t>(at + 28), extraLength = get<uint16_t>(at + 30);
+        const int commentLength = get<uint16_t>(at + 32);
+        if (last - at < CentralSize + nameLength + extraLength)
+            break;
+        const uint16_t flags = get<uint16_t>(at + 8);
+        ZipEntry entry;
+        entry.method = get<uint16_t>(at + 10);
+        entry.checksum = get<uint32_t>(at + 16);
+        entry.packed = get<uint32_t>(at + 20);
+        entry.unpacked = get<uint32_t>(at + 24);
+        entry.header = get<uint32_t>(at + 42);
+        entry.encrypted = flags & Encrypted;
+        entry.name = entryName(at + CentralSize, nameLength, flags);
+        readLargeSizes(at + CentralSize + nameLength, extraLength, entry);
+        entry.header += shift;
+        at += std::min<int64_t>(CentralSize + nameLength + extraLength + commentLength, last - at);
+        if (isSafe(entry.name) && entry.packed >= 0 && entry.unpacked >= 0)
+            m_entries.push_back(std::move(entry));
+    }
+    return !m_entries.empty();
+}
+
+void ZipArchive::findEntries()
+{
+    int64_t at = 0;
+    const int64_t size = m_file->size();
+    while (at + LocalSize <= size) {
+        const QByteArray header = m_file->read(at, LocalSize);
+        if (header.size() < LocalSize || get<uint32_t>(header.constData()) != LocalHeader)
+            return;
+        const char *record = header.constData();
+        const int nameLength = get<uint16_t>(record + 26), extraLength = get<uint16_t>(record + 28);
+        const QByteArray names = m_file->read(at + LocalSize, nameLength + extraLength);
+        if (names.size() < nameLength + extraLength)
+            return;
+        const uint16_t flags = get<uint16_t>(record + 6);
+        ZipEntry entry;
+        entry.header = at;
+        entry.method = get<uint16_t>(record + 8);
+        entry.checksum = get<uint32_t>(record + 14);
+        entry.packed = get<uint32_t>(record + 18);
+        entry.unpacked = get<uint32_t>(record + 22);
+        entry.encrypted = flags & Encrypted;
+        entry.name = entryName(names.constData(), nameLength, flags);
+        readLargeSizes(names.constData() + nameLength, extraLength, entry);
+        const int64_t data = at + LocalSize + nameLength + extraLength;
+        at = data + entry.packed;
+        if (flags & SizesFollow) {
+            // The length is known only after unpacking.
+            if (entry.method != 8)
+                return;
+            bool complete = false;
+            constexpr int64_t limit = 64 << 20;
+            const QByteArray bytes = inflated(*m_file, data, size - data, Chunk, limit, &entry.packed, &complete);
+            entry.unpacked = bytes.size();
+            entry.checksum = uint32_t(crc32(0, reinterpret_cast<const Bytef *>(bytes.constData()), uInt(bytes.size())));
+            at = complete ? data + entry.packed : size;
+            const QByteArray descriptor = m_file->read(at, 24);
+            if (descriptor.size() >= 4 && get<uint32_t>(descriptor.constData()) == DataDescriptor) {
+                const int next = descriptor.indexOf(QByteArray("PK\3\4", 4), 12);
+                at += next == 16 || next == 24 ? next : 16;
+            } else {
+                at += 12;
+            }
+        }
+        if (isSafe(entry.name) && entry.packed >= 0 && entry.unpacked >= 0)
+            m_entries.push_back(std::move(entry));
+        if (at <= data - LocalSize)
+            return;
+    }
+}
+
+int64_t ZipArchive::dataOffset(const ZipEntry &entry) const
+{
+    const QByteArray header = m_file->read(entry.header, LocalSize);
+    if (header.size() < LocalSize || get<uint32_t>(header.constData()) != LocalHeader)
+        return -1;
+    return entry.header + LocalSize + get<uint16_t>(header.constData() + 26) + get<uint16_t>(header.constData() + 28);
+}
+
+QByteArray ZipArchive::read(const ZipEntry &entry, int64_t limit, bool *damaged) const
+{
+    const int64_t data = dataOffset(entry);
+    bool complete = false;
+    QByteArray bytes;
+    if (data >= 0 && !entry.encrypted) {
+        if (entry.method == 0) {
+            bytes = m_file->read(data, std::min(entry.packed, limit));
+            complete = bytes.size() == entry.unpacked;
+        } else if (entry.method == 8) {
+            bytes = inflated(*m_file, data, entry.packed, entry.unpacked, limit, nullptr, &complete);
+        }
+    }
+    if (damaged) {
+        *damaged = !complete
+            || crc32(0, reinterpret_cast<const Bytef *>(bytes.constData()), uInt(bytes.size())) != entry.checksum;
+    }
+    return bytes;
+}
+
+bool ZipArchive::copyPacked(const ZipEntry &entry, QIODevice *to) const
+{
+    const int64_t data = dataOffset(entry);
+    if (data < 0)
+        return false;
+    for (int64_t done = 0; done < entry.packed;) {
+        const QByteArray piece = m_file->read(data + done, std::min(Chunk, entry.packed - done));
+        if (piece.isEmpty() || to->write(piece) != piece.size())
+            return false;
+        done += piece.size();
+    }
+    return true;
+}
+
+QByteArray deflated(const QByteArray &bytes)
+{
+    z_stream stream {};
+    if (deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, -MAX_WBITS, 9, Z_DEFAULT_STRATEGY) != Z_OK)
+        return {};
+    QByteArray out(int(deflateBound(&stream, uLong(bytes.size()))), Qt::Uninitialized);
+    stream.next_in = reinterpret_cast<Bytef *>(const_cast<char *>(bytes.constData()));
+    stream.avail_in = uInt(bytes.size());
+    stream.next_out = reinterpret_cast<Bytef *>(out.data());
+    stream.avail_out = uInt(out.size());
+    deflate(&stream, Z_FINISH);
+    out.truncate(int(stream.total_out));
+    deflateEnd(&stream);
+    return out;
+}
+
+void ZipWriter::write(const QByteArray &bytes)
+{
+    m_good = m_good && m_device->write(bytes) == bytes.size();
+    m_offset += bytes.size();
+}
+
+void ZipWriter::begin(ZipEntry &entry)
+{
+    entry.header = m_offset;
+    // Beyond 32 bits other programs no longer read the file.
+    m_good = m_good && std::max({ entry.packed, entry.unpacked, entry.header }) < 0xFFFFFFFF;
+    const QByteArray name = entry.name.toUtf8();
+    QByteArray header;
+    put(header, LocalHeader);
+    put<uint16_t>(header, 20);
+    put<uint16_t>(header, NamesAreUtf8);
+    put(header, entry.method);
+    put<uint32_t>(header, 0x00210000); // the first day of 1980
+    put(header, entry.checksum);
+    put(header, uint32_t(entry.packed));
+    put(header, uint32_t(entry.unpacked));
+    put(header, uint16_t(name.size()));
+    put<uint16_t>(header, 0);
+    write(header + name);
+}
+
+void ZipWriter::add(const ZipEntry &entry, const QByteArray &packed)
+{
+    m_entries.push_back(entry);
+    begin(m_entries.back());
+    write(packed);
+}
+
+void ZipWriter::copy(const ZipEntry &entry, const QString &name, const ZipArchive &from)
+{
+    m_entries.push_back(entry);
+    m_entries.back().name = name;
+    begin(m_entries.back());
+    m_good = m_good && from.copyPacked(entry, m_device);
+    m_offset += entry.packed;
+}
+
+bool ZipWriter::finish()
+{
+    const int64_t begin = m_offset;
+    for (const ZipEntry &entry : m_entries) {
+        const QByteArray name = entry.name.toUtf8();
+        QByteArray record;
+        put(record, CentralHeader);
+        put<uint16_t>(record, 20);
+        put<uint16_t>(record, 20);
+        put<uint16_t>(record, NamesAreUtf8);
+        put(record, entry.method);
+        put<uint32_t>(record, 0x00210000);
+        put(record, entry.checksum);
+        put(record, uint32_t(entry.packed));
+        put(record, uint32_t(entry.unpacked));
+        put(record, uint16_t(name.size()));
+        record.append(12, '\0'); // no extra field, comment, disk or attributes
+        put(record, uint32_t(entry.header));
+        write(record + name);
+    }
+    m_good = m_good && m_entries.size() < 0xFFFF && m_offset < 0xFFFFFFFF;
+    QByteArray end;
+    put(end, EndRecord);
+    put<uint32_t>(end, 0);
+    put(end, uint16_t(m_entries.size()));
+    put(end, uint16_t(m_entries.size()));
+    put(end, uint32_t(m_offset - begin));
+    put(end, uint32_t(begin));
+    put<uint16_t>(end, 0);
+    write(end);
+    return m_good;
+}
+
+}

@@ -1,0 +1,88 @@
+#pragma once
+// The zip format, as far as packages use it: stored and deflated entries, random access, files without their end.
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include <QByteArray>
+#include <QString>
+
+class QIODevice;
+
+namespace opc {
+
+/// Read access at any place, from any thread.
+class RandomAccess {
+public:
+    virtual ~RandomAccess() = default;
+    virtual int64_t size() const = 0;
+    /// What is there, at most `count` bytes.
+    virtual QByteArray read(int64_t offset, int64_t count) const = 0;
+
+    /// Null when the file can't be opened.
+    static std::shared_ptr<RandomAccess> file(const QString &path);
+    static std::shared_ptr<RandomAccess> memory(const QByteArray &bytes);
+};
+
+struct ZipEntry {
+    QString name;
+    int64_t header = 0; ///< place of the local header
+    int64_t packed = 0, unpacked = 0;
+    uint32_t checksum = 0;
+    uint16_t method = 0; ///< 0 stored, 8 deflated
+    bool encrypted = false;
+};
+
+class ZipArchive {
+public:
+    /// Null when it is no archive.
+    static std::shared_ptr<const ZipArchive> open(std::shared_ptr<RandomAccess> file);
+
+    const std::vector<ZipEntry> &entries() const { return m_entries; }
+    /// The directory at the end was missing; entries were found one by one.
+    bool isCutOff() const { return m_cutOff; }
+
+    /// As much as can be had, at most `limit` bytes; `damaged` is set when that isn't all of the entry.
+    QByteArray read(const ZipEntry &entry, int64_t limit, bool *damaged = nullptr) const;
+    /// Writes the packed bytes as they are.
+    bool copyPacked(const ZipEntry &entry, QIODevice *to) const;
+
+private:
+    bool readDirectory();
+    void findEntries();
+    /// Where the entry's packed bytes begin, -1 when there is no such entry.
+    int64_t dataOffset(const ZipEntry &entry) const;
+
+    std::shared_ptr<RandomAccess> m_file;
+    std::vector<ZipEntry> m_entries;
+    bool m_cutOff = false;
+};
+
+/// Raw deflated bytes.
+QByteArray deflated(const QByteArray &bytes);
+
+/// Writes entries one after another without going back. Times are constant, so that equal contents give equal files.
+class ZipWriter {
+public:
+    explicit ZipWriter(QIODevice *device)
+        : m_device(device)
+    {
+    }
+    /// `packed` already is in the entry's method.
+    void add(const ZipEntry &entry, const QByteArray &packed);
+    /// An entry of another archive under a new name.
+    void copy(const ZipEntry &entry, const QString &name, const ZipArchive &from);
+    /// False when anything went wrong.
+    bool finish();
+
+private:
+    void begin(ZipEntry &entry);
+    void write(const QByteArray &bytes);
+
+    QIODevice *m_device;
+    int64_t m_offset = 0;
+    std::vector<ZipEntry> m_entries;
+    bool m_good = true;
+};
+
+}
