@@ -15,6 +15,7 @@ struct KDrawingEnvParam;
 namespace drawing {
 
 class AbstractTextFrame;
+class AbstractTextFrameProperty;
 class AbstractTextframeVisual;
 class IThemeAgent;
 
@@ -91,6 +92,9 @@ public:
 
 /// The text frame of a shape by itself. Not counted: whoever keeps it longer than a call holds the shape.
 struct IKTextFrame : IUnknown {
+    virtual drawing::AbstractTextFrame *textFrameObject() = 0;
+    virtual drawing::AbstractTextFrameProperty *textFrameProperty() = 0;
+
     /// More than the final paragraph mark.
     virtual bool HasText() const = 0;
     /// A stream exists.

@@ -1,0 +1,69 @@
+#pragma once
+// Fields: text that is made when it is shown.
+#include "core/base/unknown.h"
+
+#include <QString>
+
+class AbstractTextStream;
+class KTextFontBase;
+struct IKTextFont;
+
+enum TxFieldKind {
+    FieldSlideNumber = 0x0FD8,
+    FieldDateTime = 0x0FF7,
+    FieldDateTimeAlt = 0x0FF8,
+    FieldHeader = 0x0FF9,
+    FieldFooter = 0x0FFA,
+    FieldDateTimeCustom = 0x1015,
+};
+
+/// Collects the spans that a field shows.
+class KTextRenderBase {
+public:
+    virtual ~KTextRenderBase() = default;
+    virtual HRESULT AddSpan(const WCHAR *text, int n, IKTextFont *font, int a, int b) = 0;
+};
+
+/// A field's source of text; counted. Tied to one character of a stream.
+class KPlaceholderFilter {
+public:
+    KPlaceholderFilter() = default;
+    KPlaceholderFilter(const KPlaceholderFilter &) = delete;
+    KPlaceholderFilter &operator=(const KPlaceholderFilter &) = delete;
+
+    virtual HRESULT _QueryInterface(const GUID &id, void **out);
+    virtual uint32_t AddRef();
+    virtual uint32_t Release();
+
+    /// Hands getText to the renderer as one span with the run's font.
+    virtual HRESULT renderSpan(KTextRenderBase *renderer);
+    /// TxFieldKind.
+    virtual int fieldKind() const = 0;
+    virtual HRESULT clone(KPlaceholderFilter **out) = 0;
+    /// New text for the caller; a failure shows nothing.
+    virtual HRESULT getText(BSTR *out) = 0;
+    virtual void SetRunRange(int start, int length);
+
+    /// The font of the run that the field stands in. Valid while the field is asked.
+    void SetChpx(IKTextFont *font);
+
+protected:
+    virtual ~KPlaceholderFilter();
+
+    IKTextFont *m_font = nullptr;
+    int m_runStart = 0;
+    int m_runLength = 0;
+
+private:
+    int32_t m_count = 1;
+};
+
+/// A date or time in one of the numbered formats of the run's language. update: the current time, else the time now.
+HRESULT _TxCreateDateTime(int formatIndex, int update, KPlaceholderFilter **out);
+/// The same from a name such as "datetime3", or a name and a format of its own.
+HRESULT _TxCreateDateTimeText(const WCHAR *format, KPlaceholderFilter **out);
+/// The format text of a language; empty when there is none.
+QString _TxGetDateTimeFormat(int language, int formatIndex);
+
+/// Tells fields which slide is shown. Implemented by the program; set it before painting a slide.
+struct IKTextFilter;

@@ -1,0 +1,59 @@
+#pragma once
+// Equations as the text engine sees them. The mathematics library implements both faces.
+#include "core/base/unknown.h"
+
+#include <QRectF>
+#include <QVector>
+
+class QPainter;
+struct IKOMath;
+struct IKOMaths;
+struct IKOMathEditEnv;
+struct IKOMathTextStream;
+struct TxBeanGCPRange;
+
+/// One line of a laid-out equation, in twips.
+struct MathBox {
+    qreal width = 0, ascent = 0, descent = 0;
+};
+
+struct MathPaintContext {
+    uint32_t color = 0xFF000000; ///< 0xAARRGGBB
+    double scale = 1; ///< of the sizes in the text
+};
+
+enum class MoveDirection { Left, Right, Up, Down };
+
+/// The layout of one equation for one width. Owned by its manager, valid until the text changes.
+class IMathLayout {
+public:
+    virtual ~IMathLayout() = default;
+    /// More than one only for broken display equations.
+    virtual int lineCount() const = 0;
+    virtual MathBox box(int line) const = 0;
+    virtual void paint(QPainter *painter, QPointF baseline, int line, const MathPaintContext &context) const = 0;
+    virtual int positionAt(QPointF point, int line, bool *after) const = 0;
+    virtual QRectF caretRect(int position) const = 0;
+    /// -1 leaves the equation.
+    virtual int nextPosition(int position, MoveDirection direction) const = 0;
+    virtual QVector<QRectF> selectionRects(int start, int end) const = 0;
+};
+
+/// The equations of one text frame. What the text engine calls; the mathematics library adds the rest of the interface.
+/// Everything here returns after one test when the text has no equation.
+struct IKOMathTextFace : IUnknown {
+    virtual bool hasMath() const = 0;
+    /// The top-level equation at the position (start <= position < end); false when there is none.
+    virtual bool mathRangeAt(int position, TxBeanGCPRange *range) const = 0;
+    virtual IMathLayout *layout(const TxBeanGCPRange &math, double width, double scale) = 0;
+
+    virtual void ensureMathValidOnTextInsert(int position, int n) = 0;
+    /// By the user: the range is widened so that no function loses a single mark.
+    virtual void ensureMathValidOnTextDelete(TxBeanGCPRange *range, bool byUser) = 0;
+    virtual void enusureMathPropChangeIntegrity(TxBeanGCPRange *range) = 0;
+    virtual void makeRangeIntegral(TxBeanGCPRange *range) const = 0;
+    virtual bool isEditingMath() const = 0;
+};
+Z_NAMED_IID(IKOMathTextFace)
+
+struct IKOMathMgr;

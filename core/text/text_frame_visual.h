@@ -1,0 +1,148 @@
+#pragma once
+// What a pane shows of a text frame. Lengths are twips in the visual's own coordinates.
+#include "core/drawing/text_face.h"
+#include "core/layer/visual.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_view_hit.h"
+
+#include <QMargins>
+
+struct IKTextEdit;
+struct IKTextHost;
+class DrawContent;
+
+namespace drawing {
+
+class ShapeVisual;
+class TextSelection;
+
+class AbstractTextframeVisual : public DefaultVisual, public IDrawingService, public ITextFrameRender {
+public:
+    explicit AbstractTextframeVisual(AbstractContext *context);
+    ~AbstractTextframeVisual() override;
+
+    // --- The text
+    AbstractTextFrame *getTextFrame() const override;
+    AbstractTextFrame *textframe() const { return getTextFrame(); }
+    AbstractTextStream *getTextStream() const;
+    virtual bool hasText() const;
+    virtual bool hasPlaceHolderText() const { return false; }
+    IThemeAgent *getTheme() const override;
+
+    // --- Painting
+    void paintEvent(VisualPaintEvent *event) override;
+    /// Paints the text with the painter's transform as that of this visual.
+    virtual HRESULT draw(zpt::PainterExt *painter, DrawContent *content);
+    virtual HRESULT drawInverteRange(zpt::PainterExt *painter, DrawContent *content);
+    virtual void clipOverFlow(zpt::PainterExt *painter, VisualPaintEvent *event, const DrawContent &content);
+    virtual int drawContentOption4Paint() const { return 1; }
+    virtual QColor getBGColor();
+    virtual void prepareDrawContent(DrawContent &content, int flags);
+    virtual bool needDrawDashFrame() const { return false; }
+    void drawService(QPainter *painter, const KDrawingEnvParam &env) override;
+    QRectF serviceBound() const override;
+    QPainterPath serviceOutline() const override;
+    /// The outline of the painted text; a range of null takes all.
+    TextPath getEffectTextPaths(const TxBeanGCPRange *range, bool withEffects, int flags);
+
+    // --- Arrangement
+    /// The frame without its insets.
+    virtual QRectF getRenderRect() const;
+    QRectF getStreamPage() const override;
+    bool textWarpLine() const override;
+    /// EMU.
+    virtual QMargins textInset() const;
+    TextAnchoringType textAnchorType() const override;
+    TextVerticalType verticalType() const override;
+    virtual PresetShapeType textShapeType() const;
+    bool isVertical() const override;
+    double fontScale() const override;
+    double lineSpaceReduction() const override;
+    virtual HRESULT getOffset(RECT &offset, int flag) const;
+    void setOffset(QPointF offset) { m_offset = offset; }
+    void setOffsetY(double y) { m_offset.setY(y); }
+    QPointF getTextRenderOffset() const override { return m_offset; }
+    void setTextRenderOffsetY(double y) override;
+    virtual bool parentverticalFlip() const;
+    virtual bool warpedArttext(bool reserved) const;
+    virtual bool ignoreAdjustWidth() const { return true; }
+    virtual void updateGeometry(const QRectF &rect);
+    ITextStream *getITextStreamForRender() const override;
+    AbstractTextframeVisual *getTextFrameVisual() override { return this; }
+    /// Maps layout coordinates (lines run along x) to this visual.
+    QTransform renderMatrix() const;
+    virtual QTransform _relativeTopVisualTrans() const;
+
+    // --- Measuring. range null = whole text; bound true = without the room that lines leave.
+    enum RegionFlag { EffectBound = 0x20, EffectBoundOnly = 0x40 };
+    virtual QRectF calcTextRegion(const TxBeanGCPRange *range, bool bound, int flags);
+    virtual HRESULT getTxtRangeRect(const TxBeanGCPRange *range, bool bound, RECT *out, int flags, bool reserved);
+    virtual HRESULT getBoundRect(const TxBeanGCPRange *range, bool bound, RECT &out, int flags);
+    virtual QRectF getEffectBoundRect(const TxBeanGCPRange *range, bool bound, int flags);
+    int getLineCount();
+
+    // --- Fitting
+    /// 0 after a change, 2 while a size is dragged.
+    virtual void autoFit(int mode);
+    virtual void autoFit2Text();
+    virtual int canDecreaseFont();
+
+    // --- Layout
+    bool needReRender() const { return m_needReRender; }
+    void setNeedReRender(bool on) { m_needReRender = on; }
+    /// Lays out what changed since the last call.
+    virtual KTextViewHitBase *viewHit() const;
+    virtual KTextViewHitBase *createTextViewHit(const QRect &region, int flags);
+    virtual void markAll3DCacheInvalid() { }
+    void prepare3DRect(const QRectF &rect) { m_rect3D = rect; }
+
+    // --- Editing
+    virtual bool isTextEditState() const { return m_editing; }
+    virtual void setTextEditState(bool on);
+    virtual void enterTextEditState();
+    bool isRenderTextEditState() const override { return isTextEditState(); }
+    virtual TextSelection *getRenderTextSelection() const;
+    virtual void prepareTextEditEnv(TxEditEnv &env) const;
+    virtual HRESULT getEditBoundRect(RECT &rect) const;
+    virtual HRESULT createTextFilterHelper(IKTextHost *host, IKTextEdit **out);
+    /// An emptied text box was left; idle time removes it.
+    void setLeftEmpty(bool on) { m_leftEmpty = on; }
+    bool isLeftEmpty() const { return m_leftEmpty; }
+
+    void onModelChanged(AbstractModel *model, unsigned hint) override;
+    ZavHitTest hitTestSelf(const QPointF &point, bool inner) override;
+    bool isNeedHitTest(const QPointF &point) override;
+    QRectF boundingRectSelf() const override;
+
+protected:
+    mutable zbase::tv_stdptr<KTextViewHitBase> m_viewHit;
+    mutable bool m_needReRender = true;
+
+private:
+    QPointF m_offset;
+    QRectF m_rect3D;
+    bool m_editing = false;
+    bool m_leftEmpty = false;
+};
+
+/// The text of a shape that paints itself.
+class TextframeVisual : public AbstractTextframeVisual {
+public:
+    using AbstractTextframeVisual::AbstractTextframeVisual;
+
+    QRectF geometry() const override;
+    HRESULT getBoundRect(const TxBeanGCPRange *range, bool bound, RECT &out, int flags) override;
+    ShapeVisual *shapeVisual() const;
+};
+
+/// Makes the visuals of text frames.
+class TextFrameFactory : public AbstractVisualFactory {
+public:
+    AbstractVisual *createNormalVisual(AbstractModel *model, AbstractContext *context) override;
+    AbstractLayerControl *createLayerControl(AbstractLayer *layer, AbstractContext *context) override;
+};
+
+}
+
+/// From layout coordinates, with margins in twips, to those of the visual.
+void __CalcMargin2RenderMatrix(const drawing::AbstractTextframeVisual *visual, const RECT &margins, QTransform &out);

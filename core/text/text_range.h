@@ -1,0 +1,255 @@
+#pragma once
+// Ranges of text, and the range that the user edits.
+#include "core/base/com_object.h"
+#include "core/base/ptr.h"
+#include "core/layer/selection.h"
+#include "core/text/text_stream_face.h"
+
+#include <QPair>
+#include <QVariant>
+#include <QVector>
+
+class KTextRangeBase;
+
+/// A range of a text. Edits before it move it. Both ends may come in either order; equal ends are a caret.
+struct IKTextRange : IUnknown {
+    /// Answers the anchor and writes the moving end.
+    virtual int GetPos(int *other) = 0;
+    /// which 0: both ends; 1: the moving end alone.
+    virtual HRESULT SetPos(int pos, int which) = 0;
+    /// Another range of the same stream, in stream positions.
+    virtual HRESULT GetRange(int start, int n, IKTextRange **out) = 0;
+    /// n: room in, characters out; a null buffer asks for the length.
+    virtual HRESULT GetText(WCHAR *buffer, int &n) = 0;
+
+    /// Replaces the range; the caret lies behind the new text.
+    virtual HRESULT InsertText(const WCHAR *text, int n, IKTextFont *font) = 0;
+    virtual HRESULT InsertBefore(const WCHAR *text, int n) = 0;
+    virtual HRESULT InsertAfter(const WCHAR *text, int n) = 0;
+    virtual HRESULT InsertParagraph(WCHAR mark) = 0;
+    virtual HRESULT InsertPlaceholder(KPlaceholderFilter *filter) = 0;
+    virtual HRESULT DeleteText(int keepMark) = 0;
+
+    /// What the range has in common; at a caret the format that typing would take.
+    virtual HRESULT GetTextFont(IKTextFont **out, int flag) = 0;
+    virtual HRESULT GetTextFont(KTextFontBase **out) = 0;
+    /// S_FALSE when no character changed.
+    virtual HRESULT SetTextFont(IKTextFont *font, int a, int b, int c) = 0;
+    virtual HRESULT GetTextPara(IKTextPara **out, int flag) = 0;
+    virtual HRESULT SetTextPara(IKTextPara *para, int a, int b) = 0;
+
+    /// The whole text, with or without its final mark.
+    virtual int IsAllRange() = 0;
+    virtual ITextStream *GetTextStream() = 0;
+    virtual HRESULT SetTextStream(ITextStream *stream) = 0;
+    virtual bool InTxEditting() = 0;
+    virtual void UpdateInverteRef() = 0;
+};
+Z_NAMED_IID(IKTextRange)
+
+/// Ranges that follow the edits of a stream.
+struct IKRangeChangeNotify {
+    /// A deletion swallowed these ranges.
+    virtual void OnDeleteRanges(const QVector<int> &handles) = 0;
+    virtual void OnUnRegister(int handle) = 0;
+
+protected:
+    ~IKRangeChangeNotify() = default;
+};
+
+class KTextRangeRegister {
+public:
+    /// Who takes text inserted exactly at an end.
+    enum Side { Outside = 0, AtStart = 1, AtEnd = 2 };
+
+    int create(int kind, const TxBeanGCPRange &range, int side = Outside, IKRangeChangeNotify *notify = nullptr);
+    void setRange(int handle, const TxBeanGCPRange &range);
+    TxBeanGCPRange range(int handle) const;
+    void remove(int handle);
+    /// Handles of one kind, by start.
+    QVector<int> ranges(int kind) const;
+    int count(int kind) const;
+    bool isEmpty() const { return m_entries.isEmpty(); }
+
+    void onInserted(int pos, int n);
+    void onDeleted(int pos, int n);
+
+private:
+    struct Entry {
+        int kind;
+        int side;
+        TxBeanGCPRange range;
+        IKRangeChangeNotify *notify;
+    };
+    QMap<int, Entry> m_entries;
+    int m_next = 1;
+};
+
+class KTextRangeBase : public IKTextRange {
+public:
+    KTextRangeBase() = default;
+    KTextRangeBase(const KTextRangeBase &) = delete;
+    KTextRangeBase &operator=(const KTextRangeBase &) = delete;
+
+    HRESULT QueryInterface(const GUID &id, void **out) override;
+
+    int GetPos(int *other) override;
+    HRESULT SetPos(int pos, int which) override;
+    HRESULT GetRange(int start, int n, IKTextRange **out) override;
+    HRESULT GetText(WCHAR *buffer, int &n) override;
+    HRESULT InsertText(const WCHAR *text, int n, IKTextFont *font) override;
+    HRESULT InsertBefore(const WCHAR *text, int n) override;
+    HRESULT InsertAfter(const WCHAR *text, int n) override;
+    HRESULT InsertParagraph(WCHAR mark) override;
+    HRESULT InsertPlaceholder(KPlaceholderFilter *filter) override;
+    HRESULT DeleteText(int keepMark) override;
+    HRESULT GetTextFont(IKTextFont **out, int flag) override;
+    HRESULT GetTextFont(KTextFontBase **out) override;
+    HRESULT SetTextFont(IKTextFont *font, int a, int b, int c) override;
+    HRESULT GetTextPara(IKTextPara **out, int flag) override;
+    HRESULT SetTextPara(IKTextPara *para, int a, int b) override;
+    int IsAllRange() override;
+    ITextStream *GetTextStream() override { return m_stream; }
+    HRESULT SetTextStream(ITextStream *stream) override;
+    bool InTxEditting() override { return false; }
+    void UpdateInverteRef() override { }
+
+    /// Both ends in order.
+    TxBeanGCPRange range();
+    void onInserted(int pos, int n);
+    void onDeleted(int pos, int n);
+    /// Keeps both ends inside the text after undo.
+    void clamp();
+
+protected:
+    virtual ~KTextRangeBase();
+    virtual void _GetTextRange(int *anchor, int *active);
+    void setEnds(int anchor, int active);
+    /// Text inserted at the caret lies before it when typing moves the caret itself.
+    AbstractTextStream *stream() const;
+
+    ITextStream *m_stream = nullptr;
+    int m_anchor = 0;
+    int m_active = 0;
+};
+
+/// A new range over a stretch of the stream.
+HRESULT _TxCreateTextRange(ITextStream *stream, const TxBeanGCPRange &range, IKTextRange **out);
+
+/// What is selected, and the units of movement.
+enum TxSelectionType {
+    TxSelNone = 0,
+    TxSelCaret = 1,
+    TxSelCaretAtLineEnd = 2,
+    TxSelCharacters = 3, ///< from here on a range
+    TxSelWords = 4,
+    TxSelLines = 5,
+    TxSelParagraphs = 6,
+    TxSelOutlineUnit = 7,
+};
+
+/// A range with its paragraph, kept for Tab over several paragraphs.
+template <class Para>
+struct TxTabRange {
+    TxBeanGCPRange range;
+    zbase::tv_stdptr<Para> para;
+};
+
+struct IKTextSelectionChangeNotifyCenter : IUnknown {
+    virtual void NotifySelectionChange() = 0;
+};
+Z_NAMED_IID(IKTextSelectionChangeNotifyCenter)
+
+namespace drawing {
+
+/// The caret or selected range in a frame that is edited, with its typing format.
+/// Owned by the frame's layer; the counted face counts nothing.
+class TextSelection : public AbstractSelectionImplBase,
+                      public KTextRangeBase,
+                      public IKTextSelectionChangeNotifyCenter {
+public:
+    explicit TextSelection(int id);
+    ~TextSelection() override;
+
+    HRESULT QueryInterface(const GUID &id, void **out) override;
+    uint32_t AddRef() override { return 2; }
+    uint32_t Release() override { return 1; }
+
+    /// The fixed end.
+    int getRef() const { return m_anchor; }
+    /// The moving end.
+    int getInsertion() const { return m_active; }
+    HRESULT setTextRange(int ref, int insertion);
+    HRESULT insertText(const WCHAR *text, int n, IKTextFont *font, int flag);
+
+    TxSelectionType getTextSelectionType() const { return m_type; }
+    void setTextSelectionType(int type);
+    void setInverteRef(int pos) { m_inverteRef = pos; }
+    int getInverteRef() const { return m_inverteRef; }
+
+    /// The format for characters to be typed at the caret. Takes a reference.
+    void setTempFont(IKTextFont *font);
+    KTextFontBase *getTempFont() const;
+    void releaseTempFont();
+    void releaseSubSelection();
+
+    void pushTabRange(const TxTabRange<KTextParaBase> &range) { m_tabRanges.append(range); }
+    const QVector<TxTabRange<KTextParaBase>> &tabRanges() const { return m_tabRanges; }
+    void clearMoteRange() { m_tabRanges.clear(); }
+    HRESULT _dealTabs(const TxBeanGCPRange &range, KTextParaBase *para);
+    HRESULT _dealShiftTabs(const TxBeanGCPRange &range, KTextParaBase *para);
+    virtual HRESULT dealAllTabs();
+    virtual HRESULT dealAllShiftTabs();
+    virtual HRESULT resetState();
+
+    void setDrag(bool on) { m_drag = on; }
+    bool isDrag() const { return m_drag; }
+    /// The button went down on selected text; a drag may follow.
+    void setPitch(bool on) { m_pitch = on; }
+    bool isPitch() const { return m_pitch; }
+    void setDbClick(bool on) { m_dbClick = on; }
+    bool isDbClick() const { return m_dbClick; }
+    void setShieldMove(bool on) { m_shieldMove = on; }
+    bool isShieldMove() const { return m_shieldMove; }
+    void setCapture(bool on) { m_capture = on; }
+    bool isCapture() const { return m_capture; }
+    /// Where up and down want to go, in twips; -1 unknown.
+    void setXPos(int x) { m_xPos = x; }
+    int getXPos() const { return m_xPos; }
+
+    HRESULT GetTextFont(IKTextFont **out, int flag) override;
+    using KTextRangeBase::GetTextFont;
+    HRESULT SetTextFont(IKTextFont *font, int a, int b, int c) override;
+    bool InTxEditting() override;
+    void NotifySelectionChange() override;
+
+    /// Set while a filter helper edits this selection; asked for IKTextEdit.
+    void setTextEdit(IUnknown *edit) { m_edit = edit; }
+
+private:
+    IUnknown *m_edit = nullptr;
+    zbase::tv_stdptr<KTextFontBase> m_tempFont;
+    QVector<TxTabRange<KTextParaBase>> m_tabRanges;
+    TxSelectionType m_type = TxSelNone;
+    int m_inverteRef = -1;
+    int m_xPos = -1;
+    bool m_drag = false, m_pitch = false, m_dbClick = false, m_shieldMove = false, m_capture = false;
+};
+
+}
+
+/// Takes a format change at an insertion point; non-zero when it did, else the caller stores the font itself.
+int __SetInsertionProp(int pos, ITextStream *stream, IKTextRange *range, IKTextFont *font, HRESULT *result, int flag);
+inline int _SetInsertionProp(int pos, ITextStream *stream, IKTextRange *range, IKTextFont *font, HRESULT *result,
+    int flag)
+{
+    return __SetInsertionProp(pos, stream, range, font, result, flag);
+}
+
+/// 1 when the characters differ, else 0 and their common value.
+int _TxGetCommonFontProp(IKTextRange *range, uint32_t id, ZVALUE *out);
+int _TxGetCommonStyleFontProp(IKTextRange *range, uint32_t id, ZVALUE *out);
+/// Reads a value out of each run's font; 1 when they differ.
+using TxFontGetter = HRESULT (*)(IKTextFont *, QVariant &);
+using TxFontSetter = HRESULT (*)(IKTextFont *, const QVariant &);
+int _TextGetCommonProperty(IKTextRange *range, TxFontGetter getter, QVariant *out);

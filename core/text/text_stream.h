@@ -1,0 +1,248 @@
+#pragma once
+// The stored text of a frame. Programs derive from KTextStreamBase and override its hooks.
+#include "core/store/atom.h"
+#include "core/text/text_stream_face.h"
+#include "core/text/tx_data.h"
+
+#include <memory>
+#include <vector>
+
+class KChpTable;
+class KParaTable;
+class KTextRule;
+
+/// A list entry as others see it: values of its own, changed only by storing them again.
+class KAutoNum : public zbase::KUnknown<IUnknown> {
+public:
+    KAutoNum() = default;
+    explicit KAutoNum(const TxListEntry &entry)
+        : m_entry(entry)
+    {
+    }
+    int style() const { return m_entry.style; }
+    int start() const { return m_entry.start; }
+    /// Index of a picture bullet, -1 = numbers.
+    int picture() const { return m_entry.picture; }
+    int GetRenderStart(int) const { return m_entry.start; }
+    const TxListEntry &entry() const { return m_entry; }
+
+private:
+    TxListEntry m_entry;
+};
+
+/// Hears of paragraphs that come and go.
+class KTextParaNotify {
+public:
+    virtual ~KTextParaNotify() = default;
+    virtual HRESULT OnParaUnit(ITextParagraph *unit) = 0;
+    virtual HRESULT OnParaPair(ITextParagraph *added, ITextParagraph *related) = 0;
+};
+
+class KTextStreamBase : public zav::KDTDAtom,
+                        public DlAtomDataImpl<IKAtomData>,
+                        public AbstractTextStream,
+                        public KTextParaNotify {
+public:
+    KTextStreamBase();
+    KTextStreamBase(const KTextStreamBase &other);
+    KTextStreamBase &operator=(const KTextStreamBase &other);
+    ~KTextStreamBase() override;
+
+    HRESULT QueryInterface(const GUID &id, void **out) override;
+    uint32_t AddRef() override = 0;
+    uint32_t Release() override = 0;
+
+    /// Makes the one paragraph that every text has. Called once by the creator.
+    virtual HRESULT _Init();
+    HRESULT initAtom() { return _Init(); }
+
+    // Undo keeps a copy of the contents and swaps it.
+    KAtomImage *saveContents() const;
+    void exchangeContents(KAtomImage *image);
+
+    // --- ITextStream
+    int GetLength() override;
+    HRESULT InsertText(int pos, int replaced, const WCHAR *text, int n, IKTextFont *font, int flag) override;
+    HRESULT InsertTextEx(int pos, int replaced, const WCHAR *text, int n, zav::KPropertyBag *bag, int flag) override;
+    HRESULT InsertParagraph(int pos, WCHAR mark = TxParagraphMark) override;
+    HRESULT InsertPlaceholder(int pos, KPlaceholderFilter *filter, IKTextFont *font) override;
+    HRESULT InsertPlaceholderRaw(int pos, KPlaceholderFilter *filter, zav::KPropertyBag *bag) override;
+    HRESULT DeleteText(const TxBeanGCPRange *ranges, int count, int keepMark, int flag) override;
+    HRESULT SetTextFont(const TxBeanGCPRange *ranges, int count, IKTextFont *font, int mode, int a, int b,
+        int *span) override;
+    HRESULT SetTextPara(const TxBeanGCPRange *ranges, int count, IKTextPara *para, int mode, int a, int b) override;
+    HRESULT SetTextProp(const TxBeanGCPRange &range, zav::KPropertyBag *bag, int mode, int a, int b,
+        int *span) override;
+    HRESULT SetParaProp(const TxBeanGCPRange &range, zav::KPropertyBag *bag, int mode, int a, int b) override;
+    HRESULT GetText(WCHAR *buffer, int capacity, const TxBeanGCPRange *range) override;
+    WCHAR GetTextChar(int pos) override;
+    const WCHAR *GetTextContent(int pos) override;
+    HRESULT GetTextFonts(const TxBeanGCPRange *range, int flag, IKTextFont **out) override;
+    HRESULT GetTextParas(const TxBeanGCPRange *range, int flag, IKTextPara **out) override;
+    int LocateSpanGCP(int pos) override;
+    int LocateParaGCP(int pos) override;
+    int GetSpanCount() override;
+    int GetParaCount() override;
+    HRESULT GetCurTextFont(int span, KTextFontBase **out, TxBeanGCPRange *range) override;
+    HRESULT GetCurTextPara(int para, KTextParaBase **out, TxBeanGCPRange *range) override;
+    HRESULT GetTextFontByIndex(int span, int notAll, IKTextFont **out, TxBeanGCPRange *range) override;
+    HRESULT GetTextParaByIndex(int para, int notAll, IKTextPara **out, TxBeanGCPRange *range) override;
+    using AbstractTextStream::GetTextFontByIndex;
+    using AbstractTextStream::GetTextParaByIndex;
+    int GetPlaceholderCount() override;
+    HRESULT GetPlaceholder(int index, int &pos, KPlaceholderFilter **out) override;
+    HRESULT GetPlaceholder(int pos, KPlaceholderFilter **out) override;
+    HRESULT GetAutonum(int number, int flag, int pos, int *style, int *start, int mode) override;
+    HRESULT GetImageHandle(int number, int flag, IKBlipAtom **out, int *index, int *pos) override;
+    int GetRenderNumber(int pos) override;
+    HRESULT ClearAutoMap() override;
+    int GetTextHeader() override;
+
+    // --- AbstractTextStream
+    HRESULT GetCurChpx(int span, zav::KPropertyBag **out, TxBeanGCPRange *range) override;
+    HRESULT GetCurPapx(int para, zav::KPropertyBag **out, TxBeanGCPRange *range, int reserved) override;
+    ITextParagraph *GetParaUnit(int para) override;
+    HRESULT MoveText(const TxBeanGCPRange &range, int target) override;
+    HRESULT CopyText(const TxBeanGCPRange &range, int target) override;
+    HRESULT Clone(IUnknown *reserved, ITextStream **out) override;
+    HRESULT ClearContent() override;
+    IKTextStyles *GetTextBoxStyles() override;
+    KTextRangeRegister *GetTextRangeRegister() override;
+    int AutoFitText() override;
+    HRESULT StartIO(int mode) override;
+    HRESULT CloseIO(int mode) override;
+
+    /// The text's own list styles, with a reference.
+    HRESULT GetTextBoxStyles(IKTextStyles **out);
+    HRESULT SetTextBoxStyles(IKTextStyles *styles);
+    HRESULT CreateTextBoxStyles(IKDataLayer *layer, int flag, IKTextStyles **out = nullptr);
+
+    /// Text, formats, fields and lists; font ids are translated between the font tables.
+    HRESULT CopyDataTo(KTextStreamBase *target);
+    HRESULT _CopyDataFromAtom(KTextStreamBase *target);
+    HRESULT _CopyDataFromMember(KTextStreamBase *target);
+
+    // --- Lists. Entries are values; the paragraph names its entry by Pap::ListId.
+    int GetAutonumCount() const { return m_data.lists.size(); }
+    KAutoNum *GetAutonum(int number, int flag);
+    /// Finds or adds the entry and gives it to the paragraph at the position.
+    virtual HRESULT SetAutonum(int pos, int style, int start, int listMode, int notAll, int *newNumber, int *second);
+    HRESULT SetAutonum(int pos, int style, int start, int listMode, int *newNumber, int *second);
+    HRESULT SetAutonumStart(int pos, int number, int start, int *newNumber);
+    HRESULT SetAutonumStyle(int pos, int number, int style, int *newNumber);
+    HRESULT SetImagenum(int pos, int number, int picture, int *newNumber);
+    /// Drops the paragraph's number.
+    HRESULT Autonum2Bullet(int pos);
+    HRESULT MergeAutonumByAutonum(int pos, int reserved);
+    HRESULT ChangeAutonum(int pos, int level, int lowered, int style, int start, int *number, int *flag);
+    HRESULT LocateAutonumByBullet(int pos, int level);
+    HRESULT MergeAutonumByBullet(int pos, int level);
+    HRESULT AdjustSpan(int span, int oldLevel, int newLevel, IKTextFont *font);
+    HRESULT _TxSetAutonumFollowStyle(IKTextPara *para);
+    HRESULT NotifyParaChange(int kind, int pos);
+    virtual HRESULT SetImageHandle(int level, int picture, int *index);
+    HRESULT ChangeAutonumProp(int pos, int level, uint32_t id, ZVALUE value, int flag);
+    /// Index of an equal entry, added when new. Readers of files use it with Pap::ListId.
+    int ensureListEntry(const TxListEntry &entry);
+
+    // --- Changes made outside these operations stand between both. kind 2 = list styles.
+    HRESULT OnBeforeDataChange(int start, int n, int kind);
+    HRESULT OnAfterDataChange(int start, int n, int kind, int reserved, void *reserved2);
+    int OnBoldChanged(int start, int n, int value);
+    int OnItalicChanged(int start, int n, int value);
+
+    const TxData &data() const { return m_data; }
+    void setTextHeader(int type);
+    /// Reading a file: takes over whole contents at once, made with TxData's operations.
+    void setData(TxData data);
+
+    KChpTable *GetChpTable();
+    KParaTable *GetPapTable();
+    KTextRule *GetTextRule();
+    const QString &GetTextBuffer() const { return m_data.text; }
+
+    HRESULT OnParaUnit(ITextParagraph *unit) override;
+    HRESULT OnParaPair(ITextParagraph *added, ITextParagraph *related) override;
+
+protected:
+    // Hooks of the program.
+    virtual HRESULT _DeleteText(const TxBeanGCPRange &range, int keepMark, int flag);
+    virtual HRESULT _CreateTextFont(zav::KPropertyBag *bag, const QMap<int, zav::KStyle *> &levelStyles,
+        const QList<zav::KStyle *> &styles, KTextFontBase **out);
+    virtual HRESULT _CheckTextHeader(TextStyleType &type);
+    /// Text that comes from elsewhere takes what its new styles say already.
+    virtual HRESULT _MergeWithStyle(const TxBeanGCPRange &range);
+    virtual void fillDefaultProperties(zav::KPropertyBagRef &chp, zav::KPropertyBagRef &pap);
+    virtual HRESULT initContent(int type, bool keep);
+    virtual void flushParagraphEvents(bool unitsOnly);
+    virtual bool canRecordParagraphEvents() const { return false; }
+    virtual void recordParagraphPair(ITextParagraph *, ITextParagraph *) { }
+    virtual void recordParagraphUnit(ITextParagraph *) { }
+    virtual KAutoNum *_GetAutonum(int number, int flag);
+    virtual zav::KStyleSheet *_GetSelfTextStyleSheet();
+
+    HRESULT _OnDataInserted(int pos, int n, int flag) override;
+    HRESULT _OnDataDeleted(int pos, int n, int flag) override;
+
+    /// The image for undo, before each write.
+    void lock();
+    /// Raised while the formats of masters are edited as plain text.
+    bool m_rawEdit = false;
+
+private:
+    class Change;
+    struct Services;
+
+    HRESULT replace(int pos, int removed, QStringView text, const zav::KPropertyBagRef &chp);
+    void textChanged(int pos, int removed, int added);
+    int renderNumber(int para);
+    Services &services();
+
+    TxData m_data;
+    std::unique_ptr<Services> m_services;
+    int m_ioMode = 0;
+    int m_changeDepth = 0;
+};
+
+/// The run table of a stream, as programs fill it.
+class KChpTable {
+public:
+    explicit KChpTable(KTextStreamBase *stream)
+        : m_stream(stream)
+    {
+    }
+    HRESULT InsertText(int pos, int n, zav::KPropertyBag *bag, const TxBeanGCPRange &range, int flags, int reserved);
+
+private:
+    KTextStreamBase *m_stream;
+};
+
+class KParaTable {
+public:
+    explicit KParaTable(KTextStreamBase *stream)
+        : m_stream(stream)
+    {
+    }
+    HRESULT AddParaProp(int pos, int n, zav::KPropertyBag *bag, int flags);
+    void RegisterNotify(KTextParaNotify *notify, void *owner);
+    KTextParaNotify *notify() const { return m_notify; }
+
+private:
+    KTextStreamBase *m_stream;
+    KTextParaNotify *m_notify = nullptr;
+};
+
+/// Indents and lists that a text gives to its levels itself.
+class KTextRule {
+public:
+    explicit KTextRule(KTextStreamBase *stream)
+        : m_stream(stream)
+    {
+    }
+    /// Left indent in twips.
+    HRESULT SetIndent(int level, int left);
+    HRESULT SetAutonum(int level, KAutoNum *list);
+
+private:
+    KTextStreamBase *m_stream;
+};

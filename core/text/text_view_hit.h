@@ -1,0 +1,159 @@
+#pragma once
+// Layout, painting, measuring and hit-testing of one frame's text in one pane.
+#include "core/base/com_object.h"
+#include "core/drawing/text_face.h"
+#include "core/text/text_stream_face.h"
+
+#include <QColor>
+#include <QRect>
+#include <QRegion>
+#include <memory>
+
+class ZavRenderCache;
+struct ZavHitTest;
+namespace zpt {
+class PainterExt;
+}
+
+/// How and what to paint or measure.
+class DrawContent {
+public:
+    enum Flag : unsigned {
+        Normal = 0x1,
+        UseTextColor = 0x402, ///< textColor instead of the text's own fills
+        EffectBound = 0x20,
+        EffectBoundMode = 0x40,
+        Outline = 0x10,
+    };
+
+    unsigned flags = Normal;
+    bool artText = false;
+    uint8_t bound = 0;
+    int boundMode = 0;
+    QRgb textColor = 0xFF000000;
+    int pass = 0;
+    float rotation = 0; ///< degrees
+    RECT rect;
+    QString text;
+    QRegion region1, region2;
+    QVector<QRect> lineRects; ///< filled by painting
+    TxBeanGCPRange only { 0, -1 }; ///< paint these characters alone; a negative length takes all
+};
+
+/// The room for editing: margins in twips.
+struct TxEditEnv {
+    RECT frame;
+    RECT margins;
+    int mode = 2; ///< bit 0: notes
+    struct {
+        int first = 1, second = 0, third = 0;
+    } flags;
+};
+
+struct IKTextViewHit : IUnknown {
+    /// Region flag: lines end only at breaks.
+    static constexpr unsigned NoWrap = 0x10000000;
+
+    virtual HRESULT SetTextRegion(const QRect &region, unsigned *wrapFlags, unsigned *second) = 0;
+    virtual HRESULT SetTextEffects(int effects) = 0;
+    virtual HRESULT Draw(zpt::PainterExt *painter, DrawContent *content, const TxBeanGCPRange *range, int reserved) = 0;
+    /// Lays out and paints a text that is not the stream's in the formats of its first paragraph.
+    virtual HRESULT DrawEx(const WCHAR *text, zpt::PainterExt *painter, const RECT *rect, DrawContent *content) = 0;
+    virtual HRESULT GetBoundRect(const TxBeanGCPRange *range, bool bound, RECT &out) = 0;
+    virtual HRESULT GetBoundRectEx(const WCHAR *text, const QRect *region, RECT &out) = 0;
+    virtual int GetAlignMode(int pos) = 0;
+    virtual HRESULT AdjustRenderCache() = 0;
+    virtual int GetLineCount() = 0;
+    virtual HRESULT DrawShadowText(zpt::PainterExt *painter, DrawContent *content) = 0;
+    virtual HRESULT AutoFit(RECT &rect, TxEditEnv &env) = 0;
+    virtual HRESULT SetRenderContent(int vertical) = 0;
+    virtual bool CanRotateText() = 0;
+    virtual drawing::ITextFrameRender *GetTextFrameRender() const = 0;
+    /// Prompts take the formats of another text; null ends it.
+    virtual HRESULT SetPlaceholderPromptContext(int isDefault, AbstractTextStream *stream) = 0;
+};
+Z_IID(IKTextViewHit, "3D8595C9-D79D-4037-853D-9DE476C80218")
+
+class KTextViewHitBase : public IKTextViewHit {
+    Z_MAP_BEGIN(KTextViewHitBase)
+    Z_ITEM(IKTextViewHit)
+    Z_MAP_END
+public:
+    KTextViewHitBase();
+    KTextViewHitBase(const KTextViewHitBase &other);
+    KTextViewHitBase &operator=(const KTextViewHitBase &other);
+
+    virtual void Init(drawing::ITextFrameRender *render);
+
+    HRESULT SetTextRegion(const QRect &region, unsigned *wrapFlags, unsigned *second) override;
+    HRESULT SetTextEffects(int effects) override;
+    HRESULT Draw(zpt::PainterExt *painter, DrawContent *content, const TxBeanGCPRange *range, int reserved) override;
+    HRESULT DrawEx(const WCHAR *text, zpt::PainterExt *painter, const RECT *rect, DrawContent *content) override;
+    HRESULT GetBoundRect(const TxBeanGCPRange *range, bool bound, RECT &out) override;
+    HRESULT GetBoundRectEx(const WCHAR *text, const QRect *region, RECT &out) override;
+    int GetAlignMode(int pos) override;
+    HRESULT AdjustRenderCache() override;
+    int GetLineCount() override;
+    HRESULT DrawShadowText(zpt::PainterExt *painter, DrawContent *content) override;
+    HRESULT AutoFit(RECT &rect, TxEditEnv &env) override;
+    HRESULT SetRenderContent(int vertical) override;
+    bool CanRotateText() override { return true; }
+    drawing::ITextFrameRender *GetTextFrameRender() const override { return m_render; }
+    HRESULT SetPlaceholderPromptContext(int isDefault, AbstractTextStream *stream) override;
+
+    virtual QRectF GetEffectBoundRect(DrawContent *content, const TxBeanGCPRange *range, bool bound);
+    QRectF GetEffectBoundRectEx(DrawContent *content, const WCHAR *text);
+    virtual int HitTestTextAction(int x, int y, ZavHitTest &out);
+    virtual void _ClearRender();
+
+    // --- Fitting: steps of the font scale, and who may take them.
+    virtual bool IsFitted(const RECT &rect, const TxEditEnv &env);
+    virtual BOOL CanReduceFont(RECT &rect, TxEditEnv &env);
+    virtual BOOL CanIncreaseFont(RECT &rect, TxEditEnv &env);
+    virtual HRESULT IncreaseFont(RECT &rect, TxEditEnv &env);
+    virtual HRESULT DecreaseFont(RECT &rect, TxEditEnv &env);
+    virtual bool _CanChangeLineSpacing() { return true; }
+    virtual double _GetMaxFontScaleStep() { return 0.1; }
+    virtual double _GetMinFontScaleStep() { return 0.1; }
+    virtual double _GetMinFontScale() { return 0.25; }
+    virtual double _GetMaxFontScale() { return 1.0; }
+
+    virtual HRESULT _Render(ITextStream *stream, const QRect *rect, ZavRenderCache **cache);
+    virtual HRESULT _AdjustScriptPos() { return S_OK; }
+    virtual int GetTextHeader() { return TextTypeOther; }
+
+    /// Brings the layout up to date.
+    HRESULT _ReRender();
+    HRESULT __GetLineDraw(zpt::PainterExt *painter, DrawContent *content);
+    HRESULT DrawInverteRange(zpt::PainterExt *painter, DrawContent *content, const TxBeanGCPRange &range);
+    /// Line that shows the position; a position at a line's end belongs to the next one.
+    int LocateLineIndex(int pos);
+    int LocateLineFirstGcp(int line);
+    /// End of the cluster at the position.
+    int GetTextCharEndPos(int pos);
+    /// Null until the text was laid out.
+    ZavRenderCache *GetRenderCache() const { return m_cache.get(); }
+    ITextStream *GetTextStream() const;
+    const QRect &textRegion() const { return m_region; }
+    bool wraps() const { return (m_wrapFlags & NoWrap) == 0; }
+
+protected:
+    virtual ~KTextViewHitBase();
+
+    drawing::ITextFrameRender *m_render = nullptr;
+    std::shared_ptr<ZavRenderCache> m_cache;
+    QRect m_region;
+    unsigned m_wrapFlags = 0;
+    unsigned m_drawFlags = DrawContent::Normal;
+    int m_vertical = 0;
+
+private:
+    std::shared_ptr<ZavRenderCache> layOutPrompt(const WCHAR *text, const QRect *region);
+
+    AbstractTextStream *m_promptStream = nullptr;
+    int m_promptIsDefault = 0;
+};
+
+/// A plain view hit with one reference for the caller.
+HRESULT _TxCreateTextViewHit(drawing::ITextFrameRender *render, const QRect &region, unsigned flags, unsigned second,
+    int renderContent, KTextViewHitBase **out);
