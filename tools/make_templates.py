@@ -1,0 +1,394 @@
+#!/usr/bin/env python3
+"""Makes the objects of new presentations below resources/templates: theme, masters, layouts, blank document.
+
+Run it after a change of the tables in this file; the results are kept under version control.
+"""
+import pathlib
+import zipfile
+
+TEMPLATES = pathlib.Path(__file__).resolve().parent.parent / "resources" / "templates"
+OBJECTS = TEMPLATES / "Vyn Default Object"
+
+NAMESPACES = ('xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main" '
+              'xmlns:r="http://schemas.openxmlformats.org/officeDocument/2006/relationships" '
+              'xmlns:p="http://schemas.openxmlformats.org/presentationml/2006/main"')
+HEAD = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n'
+RELATION = "http://schemas.openxmlformats.org/officeDocument/2006/relationships/"
+CONTENT = "application/vnd.openxmlformats-officedocument."
+
+# Look. Colours hold 4.5:1 against the background they are meant for.
+COLORS = [("dk1", "1F2933"), ("lt1", "FFFFFF"), ("dk2", "243B53"), ("lt2", "F2F5F7"),
+          ("accent1", "2B7A8C"), ("accent2", "D9822B"), ("accent3", "5C7CBA"), ("accent4", "6B9A56"),
+          ("accent5", "C2566B"), ("accent6", "8464A8"), ("hlink", "1D6FB8"), ("folHlink", "75579B")]
+FONT = '<a:latin typeface="Carlito" panose="020F0502020204030204" pitchFamily="34" charset="0"/>'
+SCRIPT_FONTS = [("Jpan", "Noto Sans CJK JP"), ("Hang", "Noto Sans CJK KR"), ("Hans", "Noto Sans CJK SC"),
+                ("Hant", "Noto Sans CJK TC")]
+MUTED = '<a:solidFill><a:schemeClr val="tx1"><a:lumMod val="65000"/><a:lumOff val="35000"/></a:schemeClr></a:solidFill>'
+
+PROMPTS = {"title": ["Click to edit Master title style"], "subTitle": ["Click to edit Master subtitle style"],
+           "caption": ["Click to edit Master text styles"],
+           "body": ["Click to edit Master text styles", "Second level", "Third level", "Fourth level", "Fifth level"]}
+
+# Places in EMU on a slide of 12192000 x 6858000.
+SLIDE = (12192000, 6858000)
+TITLE = (838200, 365125, 10515600, 1325563)
+BODY = (838200, 1825625, 10515600, 4351338)
+LEFT, RIGHT = (838200, 1825625, 5181600, 4351338), (6172200, 1825625, 5181600, 4351338)
+TOP, BOTTOM = (838200, 1825625, 10515600, 2098675), (838200, 4078288, 10515600, 2098675)
+
+
+def corner(column, row):
+    """One of four equal places below the title."""
+    return (column[0], row[1], column[2], row[3])
+
+
+def ph(kind, index=None, place=None, size=None, vertical=False, text=None, body="", styles=""):
+    """A placeholder: type, index, rectangle (None: the master's), prompt, frame properties and list style."""
+    return dict(kind=kind, index=index, place=place, size=size, vertical=vertical, text=text, body=body, styles=styles)
+
+
+def levels(sizes, plain=False, extra=""):
+    """List-style levels with the given sizes in points; plain ones have neither bullet nor indent."""
+    result = ""
+    for n in range(1, 10):
+        size = sizes[min(n, len(sizes)) - 1]
+        indent = f' marL="{457200 * (n - 1)}" indent="0"' if plain else ""
+        bullet = "<a:buNone/>" if plain else ""
+        result += f'<a:lvl{n}pPr{indent}>{bullet}<a:defRPr sz="{size * 100}"{extra}/></a:lvl{n}pPr>'
+    return result
+
+
+def title_level(size, align="l", extra=""):
+    return f'<a:lvl1pPr algn="{align}"><a:defRPr sz="{size * 100}"{extra}/></a:lvl1pPr>'
+
+
+CAPTION = levels([16, 14, 12, 10], plain=True)
+LINE = "line"  # a short accent line, no placeholder
+title, half = ph("title"), "half"
+
+
+def text(index, place, vertical=False):
+    return ph("body", index, place, half, vertical)
+
+
+def content(kind, index, place):
+    """A place for an object; "obj" takes everything."""
+    return ph(kind, index, place, half if place in (LEFT, RIGHT) else "quarter")
+
+
+# File, type in the file format, name for people, contents. The order is that of the layout types.
+LAYOUTS = [
+    ("TitleLayout", "title", "Title Slide", [
+        ph("ctrTitle", None, (1524000, 1122363, 9144000, 2387600), text="title", body=' anchor="b"',
+           styles=title_level(54, "ctr")),
+        ph("subTitle", 1, (1524000, 3747038, 9144000, 1510762), text="subTitle",
+           styles=levels([24, 20, 18, 16], plain=True).replace('indent="0"', 'indent="0" algn="ctr"')
+           .replace('sz="2400"/>', f'sz="2400">{MUTED}</a:defRPr>')),
+        (LINE, (5486400, 3602038, 1219200, 38100))]),
+    ("TextLayout", "tx", "Title and Text", [title, ph("body", 1)]),
+    ("TwoColumnTextLayout", "twoColTx", "Title and Two Columns of Text", [title, text(1, LEFT), text(2, RIGHT)]),
+    ("TableLayout", "tbl", "Title and Table", [title, ph("tbl", 1, BODY)]),
+    ("TextAndChartLayout", "txAndChart", "Title, Text and Chart", [title, text(1, LEFT), content("chart", 2, RIGHT)]),
+    ("ChartAndTextLayout", "chartAndTx", "Title, Chart and Text", [title, content("chart", 1, LEFT), text(2, RIGHT)]),
+    ("OrgchartLayout", "dgm", "Title and Diagram", [title, ph("dgm", 1, BODY)]),
+    ("ChartLayout", "chart", "Title and Chart", [title, ph("chart", 1, BODY)]),
+    ("TextAndClipartLayout", "txAndClipArt", "Title, Text and Picture",
+     [title, text(1, LEFT), content("clipArt", 2, RIGHT)]),
+    ("ClipartAndTextLayout", "clipArtAndTx", "Title, Picture and Text",
+     [title, content("clipArt", 1, LEFT), text(2, RIGHT)]),
+    ("TitleOnlyLayout", "titleOnly", "Title Only", [title]),
+    ("BlankLayout", "blank", "Blank", []),
+    ("TextAndObjectLayout", "txAndObj", "Title, Text and Content", [title, text(1, LEFT), content("obj", 2, RIGHT)]),
+    ("ObjectAndTextLayout", "objAndTx", "Title, Content and Text", [title, content("obj", 1, LEFT), text(2, RIGHT)]),
+    ("LargeObjectLayout", "objOnly", "Content", [ph("obj", 1, (838200, 365125, 10515600, 5811838))]),
+    ("ObjectLayout", "obj", "Title and Content", [title, ph("obj", 1)]),
+    ("TextAndMediaClipLayout", "txAndMedia", "Title, Text and Media",
+     [title, text(1, LEFT), content("media", 2, RIGHT)]),
+    ("MediaClipAndTextLayout", "mediaAndTx", "Title, Media and Text",
+     [title, content("media", 1, LEFT), text(2, RIGHT)]),
+    ("ObjectOverTextLayout", "objOverTx", "Title and Content over Text",
+     [title, content("obj", 1, TOP), text(2, BOTTOM)]),
+    ("TextOverObjectLayout", "txOverObj", "Title and Text over Content",
+     [title, text(1, TOP), content("obj", 2, BOTTOM)]),
+    ("TextAndTwoObjectsLayout", "txAndTwoObj", "Title, Text and Two Contents",
+     [title, text(1, LEFT), content("obj", 2, corner(RIGHT, TOP)), content("obj", 3, corner(RIGHT, BOTTOM))]),
+    ("TwoObjectsAndTextLayout", "twoObjAndTx", "Title, Two Contents and Text",
+     [title, content("obj", 1, corner(LEFT, TOP)), content("obj", 2, corner(LEFT, BOTTOM)), text(3, RIGHT)]),
+    ("TwoObjectsOverTextLayout", "twoObjOverTx", "Title and Two Contents over Text",
+     [title, content("obj", 1, corner(LEFT, TOP)), content("obj", 2, corner(RIGHT, TOP)), text(3, BOTTOM)]),
+    ("FourObjectsLayout", "fourObj", "Title and Four Contents",
+     [title] + [content("obj", n + 1, corner((LEFT, RIGHT)[n % 2], (TOP, BOTTOM)[n // 2])) for n in range(4)]),
+    ("VerticalTextLayout", "vertTx", "Title and Vertical Text", [title, ph("body", 1, vertical=True)]),
+    ("ClipArtAndVerticalTextLayout", "clipArtAndVertTx", "Title, Picture and Vertical Text",
+     [title, content("clipArt", 1, LEFT), text(2, RIGHT, vertical=True)]),
+    ("VerticalTitleAndTextLayout", "vertTitleAndTx", "Vertical Title and Text",
+     [ph("title", None, (8724900, 365125, 2628900, 5811838), vertical=True),
+      ph("body", 1, (838200, 365125, 7734300, 5811838), vertical=True)]),
+    ("VerticalTitleAndTextOverChart", "vertTitleAndTxOverChart", "Vertical Title and Text over Chart",
+     [ph("title", None, (8724900, 365125, 2628900, 5811838), vertical=True),
+      ph("body", 1, (838200, 365125, 7734300, 2829719), half, True),
+      ph("chart", 2, (838200, 3347244, 7734300, 2829719), half)]),
+    ("TwoObjectsLayout", "twoObj", "Two Content", [title, content("obj", 1, LEFT), content("obj", 2, RIGHT)]),
+    ("ObjectAndTwoObjectsLayout", "objAndTwoObj", "Title, Content and Two Contents",
+     [title, content("obj", 1, LEFT), content("obj", 2, corner(RIGHT, TOP)), content("obj", 3, corner(RIGHT, BOTTOM))]),
+    ("TwoObjectsAndObjectLayout", "twoObjAndObj", "Title, Two Contents and Content",
+     [title, content("obj", 1, corner(LEFT, TOP)), content("obj", 2, corner(LEFT, BOTTOM)), content("obj", 3, RIGHT)]),
+    ("CustomLayout", "cust", "Custom Layout", [title]),
+    ("SectionHeaderLayout", "secHead", "Section Header", [
+        ph("title", None, (1219200, 1709738, 9753600, 1938338), body=' anchor="b"', styles=title_level(44)),
+        ph("body", 1, (1219200, 3886200, 9753600, 1412875), text="caption",
+           styles=levels([22, 20, 18, 16], plain=True).replace('sz="2200"/>', f'sz="2200">{MUTED}</a:defRPr>')),
+        (LINE, (1310640, 3749040, 1219200, 38100))]),
+    ("ComparisonLayout", "twoTxTwoObj", "Comparison", [
+        title] + [part for n, (x, width) in enumerate([(838200, 5181600), (6172200, 5181600)]) for part in (
+            ph("body", 2 * n + 1, (x, 1690688, width, 640080), "quarter" if n else None, text="caption",
+               body=' anchor="b"', styles=levels([22, 20, 18, 16], plain=True, extra=' b="1"')),
+            ph("obj", 2 * n + 2, (x, 2421128, width, 3755835), "quarter" if n else half))]),
+    ("ContentWithCaptionLayout", "objTx", "Content with Caption", [
+        ph("title", None, (838200, 457200, 3932237, 1600200), body=' anchor="b"', styles=title_level(30)),
+        ph("obj", 1, (5183188, 457200, 6170612, 5719763), styles=levels([28, 24, 20, 18])),
+        ph("body", 2, (838200, 2148840, 3932237, 4028123), half, text="caption", styles=CAPTION)]),
+    ("PictureWithCaptionLayout", "picTx", "Picture with Caption", [
+        ph("title", None, (838200, 457200, 3932237, 1600200), body=' anchor="b"', styles=title_level(30)),
+        ph("pic", 1, (5183188, 457200, 6170612, 5719763), styles=levels([28, 24, 20, 18], plain=True)),
+        ph("body", 2, (838200, 2148840, 3932237, 4028123), half, text="caption", styles=CAPTION)]),
+]
+# Those that a new presentation offers, in this order; the first slide follows the first.
+BLANK_SET = ["title", "obj", "secHead", "twoObj", "twoTxTwoObj", "titleOnly", "blank", "objTx", "picTx", "vertTx",
+             "vertTitleAndTx"]
+
+NAMES = {"title": "Title", "ctrTitle": "Title", "subTitle": "Subtitle", "body": "Text Placeholder",
+         "obj": "Content Placeholder", "tbl": "Table Placeholder", "chart": "Chart Placeholder",
+         "dgm": "Diagram Placeholder", "clipArt": "Picture Placeholder", "media": "Media Placeholder",
+         "pic": "Picture Placeholder", "dt": "Date Placeholder", "ftr": "Footer Placeholder",
+         "sldNum": "Slide Number Placeholder", "hdr": "Header Placeholder", "sldImg": "Slide Image Placeholder"}
+
+
+def rectangle(place):
+    x, y, width, height = place
+    return f'<a:xfrm><a:off x="{x}" y="{y}"/><a:ext cx="{width}" cy="{height}"/></a:xfrm>'
+
+
+def paragraphs(kind, prompts):
+    if kind == "sldNum":
+        return '<a:p><a:fld id="{B6F15528-21DE-4FAA-801E-634DDDAF4B2B}" type="slidenum"><a:rPr lang="en-US"/>' \
+               "<a:t>‹#›</a:t></a:fld></a:p>"
+    if not prompts:
+        return '<a:p><a:endParaRPr lang="en-US"/></a:p>'
+    return "".join(f'<a:p><a:pPr lvl="{n}"/><a:r><a:rPr lang="en-US"/><a:t>{t}</a:t></a:r></a:p>'
+                   for n, t in enumerate(prompts))
+
+
+def placeholder(number, part, geometry=False):
+    """A shape; `geometry` for masters, whose placeholders nobody completes."""
+    kind = part["kind"]
+    attributes = "" if kind == "obj" else f' type="{kind}"'
+    if part["vertical"]:
+        attributes += ' orient="vert"'
+    if part["size"]:
+        attributes += f' sz="{part["size"]}"'
+    if part["index"] is not None:
+        attributes += f' idx="{part["index"]}"'
+    properties = (rectangle(part["place"]) if part["place"] else "") + \
+        ('<a:prstGeom prst="rect"><a:avLst/></a:prstGeom>' if geometry else "")
+    if kind == "sldImg":
+        properties += '<a:noFill/><a:ln w="12700"><a:solidFill><a:prstClr val="black"/></a:solidFill></a:ln>'
+        body = ""
+    else:
+        default = {"title": "title", "ctrTitle": "title", "body": "body", "obj": "body"}.get(kind)
+        frame = part["body"] + (' vert="eaVert"' if part["vertical"] else "")
+        fit = "<a:normAutofit/>" if kind in ("title", "ctrTitle", "body", "obj", "subTitle") else ""
+        body = (f'<p:txBody><a:bodyPr{frame}>{fit}</a:bodyPr><a:lstStyle>{part["styles"]}</a:lstStyle>'
+                f'{paragraphs(kind, PROMPTS.get(part["text"] or default))}</p:txBody>')
+    locks = '<a:spLocks noGrp="1"' + (' noRot="1" noChangeAspect="1"' if kind == "sldImg" else "") + "/>"
+    return (f'<p:sp><p:nvSpPr><p:cNvPr id="{number}" name="{NAMES[kind]} {number - 1}"/><p:cNvSpPr>{locks}</p:cNvSpPr>'
+            f"<p:nvPr><p:ph{attributes}/></p:nvPr></p:nvSpPr><p:spPr>{properties}</p:spPr>{body}</p:sp>")
+
+
+def line(number, place):
+    return (f'<p:sp><p:nvSpPr><p:cNvPr id="{number}" name="Accent Line {number - 1}"/><p:cNvSpPr/>'
+            f'<p:nvPr userDrawn="1"/></p:nvSpPr><p:spPr>{rectangle(place)}<a:prstGeom prst="rect"><a:avLst/></a:prstGeom>'
+            '<a:solidFill><a:schemeClr val="accent1"/></a:solidFill><a:ln><a:noFill/></a:ln></p:spPr>'
+            '<p:txBody><a:bodyPr/><a:lstStyle/><a:p><a:endParaRPr lang="en-US"/></a:p></p:txBody></p:sp>')
+
+
+def tree(parts, geometry=False):
+    shapes = [placeholder(n, part, geometry) if isinstance(part, dict) else line(n, part[1])
+              for n, part in enumerate(parts, 2)]
+    return ('<p:spTree><p:nvGrpSpPr><p:cNvPr id="1" name=""/><p:cNvGrpSpPr/><p:nvPr/></p:nvGrpSpPr><p:grpSpPr><a:xfrm>'
+            '<a:off x="0" y="0"/><a:ext cx="0" cy="0"/><a:chOff x="0" y="0"/><a:chExt cx="0" cy="0"/></a:xfrm>'
+            f'</p:grpSpPr>{"".join(shapes)}</p:spTree>')
+
+
+FOOTERS = [ph("dt", 10, size=half), ph("ftr", 11, size="quarter"), ph("sldNum", 12, size="quarter")]
+
+
+def layout(kind, name, parts):
+    kind_attribute = "" if kind == "cust" else f' type="{kind}"'
+    return (f'{HEAD}<p:sldLayout {NAMESPACES}{kind_attribute} preserve="1"><p:cSld name="{name}">'
+            f"{tree(parts + FOOTERS)}</p:cSld><p:clrMapOvr><a:masterClrMapping/></p:clrMapOvr></p:sldLayout>")
+
+
+COLOR_MAP = ('<p:clrMap bg1="lt1" tx1="dk1" bg2="lt2" tx2="dk2" accent1="accent1" accent2="accent2" '
+             'accent3="accent3" accent4="accent4" accent5="accent5" accent6="accent6" hlink="hlink" '
+             'folHlink="folHlink"/>')
+BACKGROUND = '<p:bg><p:bgRef idx="1001"><a:schemeClr val="bg1"/></p:bgRef></p:bg>'
+FONTS_MINOR = '<a:latin typeface="+mn-lt"/><a:ea typeface="+mn-ea"/><a:cs typeface="+mn-cs"/>'
+
+
+def text_color(name):
+    return f'<a:solidFill><a:schemeClr val="{name}"/></a:solidFill>'
+
+
+def footer(kind, index, place, align, size=None):
+    style = f'<a:lvl1pPr algn="{align}"><a:defRPr sz="1200">{MUTED}</a:defRPr></a:lvl1pPr>'
+    return ph(kind, index, place, size, body=' anchor="ctr"', styles=style)
+
+
+def slide_master(layouts=""):
+    parts = [ph("title", None, TITLE, body=' vert="horz" lIns="91440" tIns="45720" rIns="91440" bIns="45720" anchor="ctr"'),
+             ph("body", 1, BODY, body=' vert="horz" lIns="91440" tIns="45720" rIns="91440" bIns="45720"'),
+             footer("dt", 2, (838200, 6356350, 2743200, 365125), "l", half),
+             footer("ftr", 3, (4038600, 6356350, 4114800, 365125), "ctr", "quarter"),
+             footer("sldNum", 4, (8610600, 6356350, 2743200, 365125), "r", "quarter")]
+    heading = ('<a:lvl1pPr algn="l" defTabSz="914400" rtl="0" eaLnBrk="1" latinLnBrk="0" hangingPunct="1"><a:lnSpc>'
+               '<a:spcPct val="90000"/></a:lnSpc><a:spcBef><a:spcPct val="0"/></a:spcBef><a:buNone/>'
+               f'<a:defRPr sz="4000" kern="1200">{text_color("tx2")}<a:latin typeface="+mj-lt"/><a:ea typeface="+mj-ea"/>'
+               '<a:cs typeface="+mj-cs"/></a:defRPr></a:lvl1pPr>')
+    body = other = ""
+    for n in range(1, 10):
+        size = (2400, 2000, 1800, 1600, 1600)[min(n, 5) - 1]
+        space = 1000 if n == 1 else 500
+        common = 'algn="l" defTabSz="914400" rtl="0" eaLnBrk="1" latinLnBrk="0" hangingPunct="1"'
+        body += (f'<a:lvl{n}pPr marL="{228600 + 457200 * (n - 1)}" indent="-228600" {common}><a:lnSpc>'
+                 f'<a:spcPct val="100000"/></a:lnSpc><a:spcBef><a:spcPts val="{space}"/></a:spcBef><a:buClr>'
+                 '<a:schemeClr val="accent1"/></a:buClr><a:buFont typeface="Arial" panose="020B0604020202020204" '
+                 f'pitchFamily="34" charset="0"/><a:buChar char="•"/><a:defRPr sz="{size}" kern="1200">'
+                 f'{text_color("tx1")}{FONTS_MINOR}</a:defRPr></a:lvl{n}pPr>')
+        other += (f'<a:lvl{n}pPr marL="{457200 * (n - 1)}" {common}><a:defRPr sz="1800" kern="1200">'
+                  f'{text_color("tx1")}{FONTS_MINOR}</a:defRPr></a:lvl{n}pPr>')
+    styles = (f"<p:txStyles><p:titleStyle>{heading}</p:titleStyle><p:bodyStyle>{body}</p:bodyStyle><p:otherStyle>"
+              f'<a:defPPr><a:defRPr lang="en-US"/></a:defPPr>{other}</p:otherStyle></p:txStyles>')
+    return (f"{HEAD}<p:sldMaster {NAMESPACES}><p:cSld>{BACKGROUND}{tree(parts, True)}</p:cSld>{COLOR_MAP}"
+            f"{layouts}{styles}</p:sldMaster>")
+
+
+def notes_master():
+    parts = [footer("hdr", None, (0, 0, 2971800, 458788), "l", "quarter"),
+             footer("dt", 1, (3884613, 0, 2971800, 458788), "r"),
+             ph("sldImg", 2, (685800, 1143000, 5486400, 3086100)),
+             ph("body", 3, (685800, 4400550, 5486400, 3600450), "quarter"),
+             footer("ftr", 4, (0, 8685213, 2971800, 458787), "l", "quarter"),
+             footer("sldNum", 5, (3884613, 8685213, 2971800, 458787), "r", "quarter")]
+    levels_ = "".join(
+        f'<a:lvl{n}pPr marL="{457200 * (n - 1)}" algn="l" defTabSz="914400" rtl="0" eaLnBrk="1" latinLnBrk="0" '
+        f'hangingPunct="1"><a:defRPr sz="1200" kern="1200">{text_color("tx1")}{FONTS_MINOR}</a:defRPr></a:lvl{n}pPr>'
+        for n in range(1, 10))
+    return (f"{HEAD}<p:notesMaster {NAMESPACES}><p:cSld>{BACKGROUND}{tree(parts, True)}</p:cSld>{COLOR_MAP}"
+            f"<p:notesStyle>{levels_}</p:notesStyle></p:notesMaster>")
+
+
+def handout_master():
+    parts = [footer("hdr", None, (0, 0, 2971800, 458788), "l", "quarter"),
+             footer("dt", 1, (3884613, 0, 2971800, 458788), "r", "quarter"),
+             footer("ftr", 2, (0, 8685213, 2971800, 458787), "l", "quarter"),
+             footer("sldNum", 3, (3884613, 8685213, 2971800, 458787), "r", "quarter")]
+    return (f"{HEAD}<p:handoutMaster {NAMESPACES}><p:cSld>{BACKGROUND}{tree(parts, True)}</p:cSld>{COLOR_MAP}"
+            "</p:handoutMaster>")
+
+
+def theme():
+    colors = "".join(f'<a:{name}><a:srgbClr val="{value}"/></a:{name}>' for name, value in COLORS)
+    font = FONT + '<a:ea typeface=""/><a:cs typeface=""/>' + \
+        "".join(f'<a:font script="{script}" typeface="{face}"/>' for script, face in SCRIPT_FONTS)
+    place = '<a:solidFill><a:schemeClr val="phClr"/></a:solidFill>'
+
+    def gradient(first, second):
+        return ('<a:gradFill rotWithShape="1"><a:gsLst>' + "".join(
+            f'<a:gs pos="{at}"><a:schemeClr val="phClr">{change}</a:schemeClr></a:gs>'
+            for at, change in ((0, first), (100000, second))) + '</a:gsLst><a:lin ang="5400000" scaled="0"/></a:gradFill>')
+
+    fills = place + gradient('<a:lumMod val="110000"/><a:tint val="80000"/>', '<a:lumMod val="105000"/>') + \
+        gradient('<a:lumMod val="102000"/>', '<a:shade val="90000"/>')
+    lines = "".join(f'<a:ln w="{width}" cap="flat" cmpd="sng" algn="ctr">{place}<a:prstDash val="solid"/>'
+                    '<a:miter lim="800000"/></a:ln>' for width in (9525, 12700, 19050))
+    none = "<a:effectStyle><a:effectLst/></a:effectStyle>"
+    shadow = ('<a:effectStyle><a:effectLst><a:outerShdw blurRad="76200" dist="25400" dir="5400000" algn="ctr" '
+              'rotWithShape="0"><a:srgbClr val="000000"><a:alpha val="35000"/></a:srgbClr></a:outerShdw></a:effectLst>'
+              "</a:effectStyle>")
+    backgrounds = place + '<a:solidFill><a:schemeClr val="phClr"><a:tint val="95000"/></a:schemeClr></a:solidFill>' + \
+        gradient('<a:tint val="95000"/>', '<a:shade val="95000"/>')
+    return (f'{HEAD}<a:theme xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main" name="Vyn">'
+            f'<a:themeElements><a:clrScheme name="Vyn">{colors}</a:clrScheme><a:fontScheme name="Vyn">'
+            f"<a:majorFont>{font}</a:majorFont><a:minorFont>{font}</a:minorFont></a:fontScheme>"
+            f'<a:fmtScheme name="Vyn"><a:fillStyleLst>{fills}</a:fillStyleLst><a:lnStyleLst>{lines}</a:lnStyleLst>'
+            f"<a:effectStyleLst>{none}{none}{shadow}</a:effectStyleLst><a:bgFillStyleLst>{backgrounds}</a:bgFillStyleLst>"
+            "</a:fmtScheme></a:themeElements><a:objectDefaults/><a:extraClrSchemeLst/></a:theme>")
+
+
+def relations(rows):
+    return (f'{HEAD}<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships">' + "".join(
+        f'<Relationship Id="rId{n}" Type="{kind}" Target="{target}"/>' for n, (kind, target) in enumerate(rows, 1))
+        + "</Relationships>")
+
+
+def blank_document():
+    """The parts of the document that new presentations begin with: all usual layouts and one title slide."""
+    chosen = [next(row for row in LAYOUTS if row[1] == kind) for kind in BLANK_SET]
+    count = len(chosen)
+    layout_list = "<p:sldLayoutIdLst>" + "".join(
+        f'<p:sldLayoutId id="{2147483649 + n}" r:id="rId{n}"/>' for n in range(1, count + 1)) + "</p:sldLayoutIdLst>"
+    # On the slide placeholders are empty and take place and look from the layout.
+    first = [ph(part["kind"], part["index"]) for part in chosen[0][3] if isinstance(part, dict)]
+    slide = tree([dict(part, text="none") for part in first]).replace("<a:normAutofit/>", "")
+    parts = {
+        "_rels/.rels": relations([(RELATION + "officeDocument", "ppt/presentation.xml")]),
+        "ppt/presentation.xml":
+            f'{HEAD}<p:presentation {NAMESPACES} saveSubsetFonts="1" autoCompressPictures="0"><p:sldMasterIdLst>'
+            '<p:sldMasterId id="2147483648" r:id="rId1"/></p:sldMasterIdLst><p:sldIdLst><p:sldId id="256" r:id="rId2"/>'
+            f'</p:sldIdLst><p:sldSz cx="{SLIDE[0]}" cy="{SLIDE[1]}"/><p:notesSz cx="6858000" cy="9144000"/>'
+            '<p:defaultTextStyle><a:defPPr><a:defRPr lang="en-US"/></a:defPPr></p:defaultTextStyle></p:presentation>',
+        "ppt/_rels/presentation.xml.rels": relations([
+            (RELATION + "slideMaster", "slideMasters/slideMaster1.xml"), (RELATION + "slide", "slides/slide1.xml"),
+            (RELATION + "theme", "theme/theme1.xml")]),
+        "ppt/slideMasters/slideMaster1.xml": slide_master(layout_list),
+        "ppt/slideMasters/_rels/slideMaster1.xml.rels": relations(
+            [(RELATION + "slideLayout", f"../slideLayouts/slideLayout{n}.xml") for n in range(1, count + 1)]
+            + [(RELATION + "theme", "../theme/theme1.xml")]),
+        "ppt/theme/theme1.xml": theme(),
+        "ppt/slides/slide1.xml": f"{HEAD}<p:sld {NAMESPACES}><p:cSld>{slide}</p:cSld><p:clrMapOvr>"
+                                 "<a:masterClrMapping/></p:clrMapOvr></p:sld>",
+        "ppt/slides/_rels/slide1.xml.rels": relations([(RELATION + "slideLayout", "../slideLayouts/slideLayout1.xml")]),
+    }
+    for n, (_, kind, name, contents) in enumerate(chosen, 1):
+        parts[f"ppt/slideLayouts/slideLayout{n}.xml"] = layout(kind, name, contents)
+        parts[f"ppt/slideLayouts/_rels/slideLayout{n}.xml.rels"] = relations(
+            [(RELATION + "slideMaster", "../slideMasters/slideMaster1.xml")])
+    kinds = {"ppt/presentation.xml": "presentationml.presentation.main", "ppt/slideMasters/": "presentationml.slideMaster",
+             "ppt/slideLayouts/": "presentationml.slideLayout", "ppt/slides/": "presentationml.slide",
+             "ppt/theme/": "theme"}
+    overrides = "".join(
+        f'<Override PartName="/{part}" ContentType="{CONTENT}{kind}+xml"/>'
+        for part in parts for begin, kind in kinds.items() if part.startswith(begin) and not part.endswith(".rels"))
+    types = (f'{HEAD}<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types"><Default Extension="rels" '
+             'ContentType="application/vnd.openxmlformats-package.relationships+xml"/><Default Extension="xml" '
+             f'ContentType="application/xml"/>{overrides}</Types>')
+    return {"[Content_Types].xml": types, **parts}
+
+
+def main():
+    (OBJECTS / "Slide Layout").mkdir(parents=True, exist_ok=True)
+    objects = {"theme.xml": theme(), "slideMaster.xml": slide_master(),
+               "notesMaster.xml": notes_master(), "handoutMaster.xml": handout_master()}
+    for file, kind, name, parts in LAYOUTS:
+        objects[f"Slide Layout/{file}.xml"] = layout(kind, name, parts)
+    for name, content_ in objects.items():
+        (OBJECTS / name).write_text(content_, encoding="utf-8")
+    with zipfile.ZipFile(TEMPLATES / "newfile.pptx", "w", zipfile.ZIP_DEFLATED) as package:
+        for name, content_ in blank_document().items():
+            # A constant time, so that an unchanged document stays an unchanged file.
+            package.writestr(zipfile.ZipInfo(name, (1980, 1, 1, 0, 0, 0)), content_, zipfile.ZIP_DEFLATED)
+
+
+if __name__ == "__main__":
+    main()
