@@ -1,0 +1,32 @@
+#include "core/store/trans_guard.h"
+
+KTransToolGuard::KTransToolGuard(IKTransactionTool *tool, const WCHAR *description, ZavCommitTransMode mode)
+    : m_tool(tool)
+    , m_mode(mode)
+    , m_description(description)
+{
+    if (!m_tool)
+        return;
+    m_tool->AddRef();
+    try {
+        m_tool->StartTrans(1);
+    } catch (...) {
+        m_tool->Release();
+        m_tool = nullptr;
+    }
+}
+
+KTransToolGuard::~KTransToolGuard()
+{
+    if (!m_tool)
+        return;
+    try {
+        if (done)
+            m_tool->CommitTrans(m_description, m_mode, 0);
+        else
+            m_tool->Rollback();
+    } catch (...) {
+        // A guard often ends while another exception is on its way.
+    }
+    m_tool->Release();
+}
