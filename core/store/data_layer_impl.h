@@ -13,7 +13,7 @@ public:
     int GetAtomCount() const override { return m_atoms; }
     KTransactionTool *transactionTool() const override { return m_tool; }
 
-    void atomBorn() { ++m_atoms; }
+    void atomBorn();
     void atomDied();
 
     KTransactionTool *m_tool = nullptr;

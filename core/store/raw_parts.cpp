@@ -62,7 +62,7 @@ void RawParts::remove(const QString &owner, const QString &name)
                     [&](const Part &part) { return part.owner == owner && part.name == name; }),
         parts.end());
     if (parts.empty())
-        d.reset();
+        d = nullptr;
 }
 
 }
