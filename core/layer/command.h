@@ -35,7 +35,10 @@ enum StateKind : uint32_t {
     StateEnd = 0xFFFF, ///< ends a query and frees what nobody took
 };
 constexpr int32_t MixedValue = 9999999, NoValue = -1;
-constexpr uint32_t stateCode(uint32_t kind, uint32_t id) { return kind << 16 | id; }
+constexpr uint32_t stateCode(uint32_t kind, uint32_t id)
+{
+    return kind << 16 | id;
+}
 
 /// Group that comes with every call of a command id. Only those of 10000 and of ink change the routing.
 GUID commandGroup(uint32_t id);
@@ -118,7 +121,8 @@ public:
 class ICommandHandle {
 public:
     virtual ~ICommandHandle() = default;
-    virtual HRESULT Exec(const GUID *group, ULONG id, OLECMDEXECOPT option, IDataPump *arguments, IKApplication *application)
+    virtual HRESULT Exec(
+        const GUID *group, ULONG id, OLECMDEXECOPT option, IDataPump *arguments, IKApplication *application)
     {
         return NotHandled;
     }
@@ -175,8 +179,7 @@ private:
 };
 
 /// Finds handler and item of an id. What a call means is up to ExecCommand and GetCommandState.
-template <class I>
-class KCommandDispatcherImpl : public I, public ICommandDispatcher {
+template <class I> class KCommandDispatcherImpl : public I, public ICommandDispatcher {
 public:
     HRESULT RegisteCommand(ULONG id, ULONG kind, ICommandHandle *handler, ZVALUE standard) override
     {

@@ -57,6 +57,9 @@ struct ZAV_HitTest {
     void *control = nullptr;
 };
 
-constexpr uint32_t hitCode(uint32_t kind, uint32_t code) { return kind << 16 | code; }
+constexpr uint32_t hitCode(uint32_t kind, uint32_t code)
+{
+    return kind << 16 | code;
+}
 constexpr uint32_t HitWithShift = 0x100, HitWithCtrl = 0x400;
 constexpr uint32_t HitNothingOnSlide = 0x20000;

@@ -26,8 +26,14 @@ enum ZavMouse : uint32_t {
     MouseRightClick = MouseClick | MouseRight,
     MouseRightDoubleClick = MouseDoubleClick | MouseRight,
 };
-constexpr uint32_t mouseAction(ZAV_MouseEvent event) { return event & 0xFFFF; }
-constexpr bool isRightButton(ZAV_MouseEvent event) { return event >> 16 == 1; }
+constexpr uint32_t mouseAction(ZAV_MouseEvent event)
+{
+    return event & 0xFFFF;
+}
+constexpr bool isRightButton(ZAV_MouseEvent event)
+{
+    return event >> 16 == 1;
+}
 
 enum DragQuery : HRESULT { OwnDragDone = 0, NoDrag = 1, StartLocalDrag = 2 };
 
@@ -124,7 +130,15 @@ enum ZavViewNotify : uint32_t {
     ZoomChanged = 835,
 };
 
-enum ScrollRequest { LineUp = 0, LineDown = 1, PageUp = 2, PageDown = 3, ThumbPosition = 4, ThumbTrack = 5, ScrollEnd = 8 };
+enum ScrollRequest {
+    LineUp = 0,
+    LineDown = 1,
+    PageUp = 2,
+    PageDown = 3,
+    ThumbPosition = 4,
+    ThumbTrack = 5,
+    ScrollEnd = 8
+};
 
 enum ZavCursor : int32_t {
     CursorDefault = -2,

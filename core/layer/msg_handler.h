@@ -86,8 +86,7 @@ LayerUilControl *uilControlOf(AbstractLayerControl *control);
 }
 
 /// Base of every handler: passes everything on. Make the object with KComObject.
-template <class I = IKMsgHandler>
-class KMsgHandler : public I {
+template <class I = IKMsgHandler> class KMsgHandler : public I {
 public:
     virtual ~KMsgHandler() = default;
 

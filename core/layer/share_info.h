@@ -69,8 +69,7 @@ private:
     bool m_active = false, m_captured = false;
 };
 
-template <uint32_t Type>
-class FilterShareInfo : public DefaultFilterShareInfo {
+template <uint32_t Type> class FilterShareInfo : public DefaultFilterShareInfo {
 public:
     uint32_t type() const override { return Type; }
 };
@@ -97,8 +96,7 @@ public:
 };
 
 /// What a drawing tool makes next.
-template <uint32_t Type>
-class CreateShareInfo : public FilterShareInfo<Type> {
+template <uint32_t Type> class CreateShareInfo : public FilterShareInfo<Type> {
 public:
     int shapeType = 0; ///< preset geometry
     ULONG command = 0; ///< the command that switched it on

@@ -57,8 +57,7 @@ public:
     virtual void endDrag() = 0;
     virtual uint32_t snapResize(QPointF &point, const ResizeSnapInfo &info, zpt::PainterExt *painter) = 0;
     virtual uint32_t snapResizeWith(
-        QPointF &point, const std::function<QRectF(const QPointF &)> &rectFor, zpt::PainterExt *painter)
-        = 0;
+        QPointF &point, const std::function<QRectF(const QPointF &)> &rectFor, zpt::PainterExt *painter) = 0;
     virtual void paint(zpt::PainterExt *painter) = 0;
     virtual bool isAvailable() const = 0;
 };

@@ -126,8 +126,7 @@ private:
     /// Hook filters, then filters; only the blocking ones while one blocks.
     QVector<Handler> filters() const;
     QVector<Handler> everybody() const;
-    template <class Call>
-    HRESULT askFilters(Call call);
+    template <class Call> HRESULT askFilters(Call call);
 
     AbstractLayerControl *m_control;
     Handler m_local, m_selection;

@@ -1,0 +1,38 @@
+#pragma once
+// The clipboard, and the numbers by which old code names its formats.
+#include "core/base/types.h"
+
+#include <QString>
+
+class QMimeData;
+
+namespace zav_io {
+
+class Clipboard {
+public:
+    /// Owned by the system clipboard; valid until the next event. Null when there is none.
+    const QMimeData *getData(int = 0, int = 0) const;
+    /// Takes the data over.
+    void setData(QMimeData *data);
+    void clear();
+};
+
+class ClipboardManager {
+public:
+    static ClipboardManager *Instance();
+    Clipboard *getClipboard() { return &m_clipboard; }
+
+private:
+    Clipboard m_clipboard;
+};
+
+}
+
+/// The number of a format name, the same for the whole process; from 0xC000 up.
+UINT _zav_RegisterClipboardFormat(const QString &name);
+/// The registered name, empty for an unknown number.
+QString _zav_GetClipboardFormatName(UINT format);
+/// The MIME type under which a registered format travels between programs.
+QString clipboardMimeType(const QString &formatName);
+enum LinkSourceFormat { LinkSource = 0, LinkSourceDescriptor = 1 };
+UINT _zav_GetRegisterClipboardFormatValue(int linkSourceFormat);

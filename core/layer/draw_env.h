@@ -1,0 +1,40 @@
+#pragma once
+// What kind of output a paint is for. The default is normal painting on the screen.
+#include <QTransform>
+
+#include <functional>
+
+struct IKView;
+
+namespace drawing {
+class IThemeAgent;
+}
+
+/// Told which header or footer field is being painted.
+struct IKFieldPaintHandler {
+    enum Field { Header = 1, Footer = 2, SlideNumber = 3, Date = 4 };
+    virtual void beginField(int field) = 0;
+    virtual void endField(int field) = 0;
+
+protected:
+    ~IKFieldPaintHandler() = default;
+};
+
+struct KDrawingEnvParam {
+    IKView *view = nullptr;
+    bool background = true; ///< of the slide
+    IKFieldPaintHandler *fieldHandler = nullptr;
+    bool tellFields = false; ///< uses the handler
+    bool noHeaderFooter = false; ///< leaves out date, number and footer
+    bool rubber = false; ///< shapes draw how they look while dragged
+    bool noMediaButton = false;
+    bool noMediaButtonInShow = false;
+    bool noWebExtensionFrame = false;
+    drawing::IThemeAgent *themeOverride = nullptr;
+    bool pdf = false;
+    QTransform pdfBase; ///< the painter's transform when the page began
+    bool uncachedBounds = false;
+    bool output = false; ///< for a file or printer: nothing that only helps editing
+    bool printing = false;
+    std::function<void()> callback; ///< between shapes, so that long output can be cancelled
+};
