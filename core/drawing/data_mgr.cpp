@@ -1,0 +1,288 @@
+#include "core/drawing/data_mgr.h"
+
+#include "core/base/com_object.h"
+#include "core/drawing/picture_store.h"
+#include "core/layer/context.h"
+#include "core/store/atom.h"
+#include "core/store/property_bag.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace drawing {
+
+namespace {
+
+constexpr uint32_t TextId = 0xF0000000, NumberId = 0xE0000000;
+
+/// Texts are the name and the link, all others are numbers.
+const KPropertySchema &mediaSchema()
+{
+    static const struct Table {
+        KPropertyEntry entries[MediaPropertyCount];
+        KPropertySchema schema { MediaPropertyCount, entries };
+        Table()
+        {
+            for (uint32_t i = 0; i < MediaPropertyCount; ++i)
+                entries[i] = { (i <= MediaLink ? TextId : NumberId) | i, 0 };
+        }
+    } table;
+    return table.schema;
+}
+
+class MediaAtom : public zav::KDTDAtom, public DlAtomDataImpl<IKAtomData>, public IKExObjAtom {
+    Z_MAP_BEGIN(MediaAtom)
+    Z_ITEM(IKAtomData)
+    Z_ITEM(IKExObjAtom)
+    Z_ITEM_AS(IKMediaProperties, IKExObjAtom)
+    Z_MAP_END
+public:
+    explicit MediaAtom(int kind)
+        : m_kind(kind)
+        , m_properties(&mediaSchema())
+    {
+    }
+
+    HRESULT GetMediaKind(int *kind) override
+    {
+        if (!kind)
+            return E_POINTER;
+        *kind = m_kind;
+        return S_OK;
+    }
+    HRESULT SetMediaKind(int kind) override
+    {
+        _zav_WriteLockAtom(this);
+        m_kind = kind;
+        return S_OK;
+    }
+    HRESULT SetProperty(int property, ZVALUE value) override
+    {
+        if (!isProperty(property) || property == MediaEmbedded)
+            return E_INVALIDARG;
+        if (property <= MediaLink)
+            return setText(property, QString::fromUtf16(reinterpret_cast<const char16_t *>(value)));
+        _zav_WriteLockAtom(this);
+        return m_properties.set(NumberId | uint32_t(property), value);
+    }
+    HRESULT GetProperty(int property, ZVALUE *out) override
+    {
+        if (!out || !isProperty(property))
+            return E_INVALIDARG;
+        if (property == MediaEmbedded) {
+            *out = m_data != nullptr;
+            return S_OK;
+        }
+        const ZVALUE *value = m_properties->ownValue(idOf(property));
+        if (!value)
+            return E_FAIL;
+        *out = *value;
+        return S_OK;
+    }
+    HRESULT RemoveProperty(int property) override
+    {
+        if (!isProperty(property))
+            return E_INVALIDARG;
+        _zav_WriteLockAtom(this);
+        m_properties.remove(idOf(property));
+        return S_OK;
+    }
+
+    int mediaKind() const override { return m_kind; }
+    zbase::ByteSourcePtr data() const override { return m_data; }
+    HRESULT setData(const zbase::ByteSourcePtr &data) override
+    {
+        _zav_WriteLockAtom(this);
+        m_data = data;
+        return S_OK;
+    }
+    QString text(int property) const override
+    {
+        const ZVALUE *value = property >= 0 && property <= MediaLink ? m_properties->ownValue(idOf(property)) : nullptr;
+        return value ? KSharedBlock::toQString(*value) : QString();
+    }
+    HRESULT setText(int property, const QString &text) override
+    {
+        if (property < 0 || property > MediaLink)
+            return E_INVALIDARG;
+        _zav_WriteLockAtom(this);
+        const ZVALUE block = KSharedBlock::fromString(text);
+        const HRESULT hr = m_properties.set(idOf(property), block);
+        KSharedBlock::unref(block);
+        return hr;
+    }
+
+private:
+    static bool isProperty(int property) { return property >= 0 && property < MediaPropertyCount; }
+    static uint32_t idOf(int property) { return mediaSchema().entries[property].id; }
+
+    int m_kind;
+    zav::KPropertyBagRef m_properties;
+    zbase::ByteSourcePtr m_data;
+};
+
+class Tags : public zav::KDTDAtom, public DlAtomDataImpl<IKAtomData>, public IKTags {
+    Z_MAP_BEGIN(Tags)
+    Z_ITEM(IKAtomData)
+    Z_ITEM(IKTags)
+    Z_MAP_END
+public:
+    int count() const override { return int(m_tags.size()); }
+    QString value(const QString &name) const override { return valueAt(indexOf(name)); }
+    HRESULT setValue(const QString &name, const QString &value) override
+    {
+        if (name.isEmpty())
+            return E_INVALIDARG;
+        _zav_WriteLockAtom(this);
+        const int index = indexOf(name);
+        if (index < 0)
+            m_tags.push_back({ name, value });
+        else
+            m_tags[size_t(index)].value = value;
+        return S_OK;
+    }
+    HRESULT remove(const QString &name) override
+    {
+        const int index = indexOf(name);
+        if (index < 0)
+            return E_INVALIDARG;
+        _zav_WriteLockAtom(this);
+        m_tags.erase(m_tags.begin() + index);
+        return S_OK;
+    }
+    HRESULT clear() override
+    {
+        _zav_WriteLockAtom(this);
+        m_tags.clear();
+        return S_OK;
+    }
+    QString nameAt(int index) const override { return isIndex(index) ? m_tags[size_t(index)].name : QString(); }
+    QString valueAt(int index) const override { return isIndex(index) ? m_tags[size_t(index)].value : QString(); }
+
+private:
+    struct Tag {
+        QString name, value;
+    };
+    bool isIndex(int index) const { return index >= 0 && index < count(); }
+    int indexOf(const QString &name) const
+    {
+        const auto found = std::find_if(m_tags.begin(), m_tags.end(), [&](const Tag &t) { return t.name == name; });
+        return found == m_tags.end() ? -1 : int(found - m_tags.begin());
+    }
+
+    std::vector<Tag> m_tags;
+};
+
+class DrawingService;
+
+class DataMgr : public IKDrawingDataMgr {
+    Z_MAP_BEGIN(DataMgr)
+    Z_ITEM(IKDrawingDataMgr)
+    Z_MAP_END
+public:
+    DataMgr(DrawingService *service, IKDataLayer *data)
+        : m_service(service)
+        , m_data(data)
+        , m_pictures(zbase::adoptPtr<PictureStore>(zbase::KComObject<PictureStore>::create()))
+    {
+    }
+    virtual ~DataMgr() = default;
+    void zimpFinalRelease();
+
+    IKPictureStore *pictureStore() override { return m_pictures.get(); }
+    IKDataLayer *dataLayer() const override { return m_data; }
+    HRESULT createMedia(int kind, IKExObjAtom **out) override
+    {
+        if (!out)
+            return E_INVALIDARG;
+        *out = nullptr;
+        MediaAtom *atom = nullptr;
+        const HRESULT hr = zav::createAtom(m_data, &atom, kind);
+        if (SUCCEEDED(hr))
+            *out = atom;
+        return hr;
+    }
+    void setDefaultProperties(zav::KPropertyBag *bag) override { m_defaults = zav::KPropertyBagRef(bag); }
+    zav::KPropertyBag *defaultProperties() const override { return m_defaults.get(); }
+    void terminate() override
+    {
+        m_defaults = {};
+        m_pictures->dropUnused();
+    }
+
+private:
+    DrawingService *m_service;
+    IKDataLayer *m_data; // outlives the drawings; not counted, or a document would hold itself
+    zbase::tv_stdptr<PictureStore> m_pictures;
+    zav::KPropertyBagRef m_defaults;
+};
+
+class DrawingService : public zbase::KNonAddRefReleaseUnknown<IKDrawingService> {
+public:
+    HRESULT QueryInterface(const GUID &id, void **out) override
+    {
+        if (!out)
+            return E_POINTER;
+        const bool known = id == iidOf<IKDrawingService>() || id == iidOf<IUnknown>();
+        *out = known ? this : nullptr;
+        return known ? S_OK : E_NOINTERFACE;
+    }
+    HRESULT createDataMgr(IKDataLayer *data, IKDrawingDataMgr **out) override
+    {
+        if (!out || !data)
+            return E_INVALIDARG;
+        for (const Entry &entry : m_managers) {
+            if (entry.data == data) {
+                entry.manager->AddRef();
+                *out = entry.manager;
+                return S_OK;
+            }
+        }
+        *out = zbase::KComObject<DataMgr>::create(this, data);
+        m_managers.push_back({ data, *out });
+        return S_OK;
+    }
+    void forget(const IKDataLayer *data)
+    {
+        m_managers.erase(std::remove_if(m_managers.begin(), m_managers.end(),
+                             [data](const Entry &entry) { return entry.data == data; }),
+            m_managers.end());
+    }
+
+private:
+    struct Entry {
+        IKDataLayer *data;
+        IKDrawingDataMgr *manager; ///< not counted; takes itself out when it dies
+    };
+    std::vector<Entry> m_managers;
+};
+
+void DataMgr::zimpFinalRelease()
+{
+    m_service->forget(m_data);
+}
+
+}
+
+}
+
+HRESULT CreateDrawingService2(IKDrawingService **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    static auto *service = new drawing::DrawingService;
+    *out = service;
+    return S_OK;
+}
+
+HRESULT _Dg_CreateTags(AbstractGlobalData *globalData, IKTags **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    *out = nullptr;
+    drawing::Tags *tags = nullptr;
+    const HRESULT hr = zav::createAtom(globalData ? globalData->getDataLayer() : nullptr, &tags);
+    if (SUCCEEDED(hr))
+        *out = tags;
+    return hr;
+}

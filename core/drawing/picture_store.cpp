@@ -1,0 +1,181 @@
+#include "core/drawing/picture_store.h"
+
+#include "core/base/com_object.h"
+#include "core/paint/variant_image.h"
+
+#include <QBuffer>
+#include <QFile>
+#include <QImageWriter>
+
+#include <algorithm>
+#include <mutex>
+
+namespace drawing {
+
+namespace {
+
+constexpr struct {
+    BlipType type;
+    const char *format;
+} kFormats[] = {
+    { BlipEmf, "emf" }, { BlipWmf, "wmf" }, { BlipJpeg, "jpeg" }, { BlipJpeg, "jpg" }, { BlipPng, "png" },
+    { BlipBmp, "bmp" }, { BlipTiff, "tiff" }, { BlipTiff, "tif" }, { BlipGif, "gif" }, { BlipSvg, "svg" },
+};
+
+BlipType typeOf(const zpt::VariantImage &image)
+{
+    const QByteArray format = image.format();
+    for (const auto &f : kFormats) {
+        if (format == f.format)
+            return f.type;
+    }
+    return BlipOther;
+}
+
+class BlipAtom : public IKBlipAtom {
+    Z_MAP_BEGIN(BlipAtom)
+    Z_ITEM(IKBlipAtom)
+    Z_MAP_END
+public:
+    BlipAtom(BlipType type, zbase::ByteSourcePtr source, const QString &link = {})
+        : m_type(type)
+        , m_source(std::move(source))
+        , m_fileName(link)
+    {
+    }
+    virtual ~BlipAtom() = default;
+
+    BlipType type() const override { return m_type; }
+    void setType(BlipType type) override { m_type = type; }
+    BlipUsage usage() const override { return m_usage; }
+    void setUsage(BlipUsage usage) override { m_usage = usage; }
+    QString fileName() const override { return m_fileName; }
+    void setFileName(const QString &name) override { m_fileName = name; }
+    zbase::ByteSourcePtr source() const override { return m_source; }
+
+    zpt::VariantImage image() const override
+    {
+        const std::lock_guard lock(m_mutex);
+        if (!m_read) {
+            m_image = zpt::VariantImage::fromRawData(m_source ? m_source->read() : linkedFile());
+            // A linked file may turn up later.
+            m_read = m_source || !m_image.isNull();
+        }
+        return m_image;
+    }
+
+private:
+    QByteArray linkedFile() const
+    {
+        QFile file(m_fileName);
+        return !m_fileName.isEmpty() && file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    }
+
+    BlipType m_type;
+    BlipUsage m_usage = BlipUserPicture;
+    zbase::ByteSourcePtr m_source;
+    QString m_fileName;
+    mutable std::mutex m_mutex; // pages are painted for thumbnails while others are saved
+    mutable bool m_read = false;
+    mutable zpt::VariantImage m_image;
+};
+
+bool isSameContent(const IKBlipAtom &atom, BlipType type, const zbase::ByteSource &bytes)
+{
+    const auto source = atom.source();
+    return source && (type == BlipUnknown || atom.type() == type)
+        && (source.get() == &bytes || source->read() == bytes.read());
+}
+
+}
+
+BlipAtomPtr createBlipAtom(BlipType type, const zbase::ByteSourcePtr &bytes)
+{
+    if (!bytes)
+        return {};
+    if (type == BlipUnknown)
+        type = typeOf(zpt::VariantImage::fromRawData(bytes->read()));
+    return zbase::adoptPtr<IKBlipAtom>(zbase::KComObject<BlipAtom>::create(type, bytes));
+}
+
+PictureStore::~PictureStore() = default;
+
+HRESULT PictureStore::create(BlipType type, const zbase::ByteSourcePtr &bytes, IKBlipAtom **out)
+{
+    if (!out || !bytes)
+        return E_INVALIDARG;
+    *out = nullptr;
+    const uint64_t key = uint64_t(bytes->size()) << 32 ^ bytes->checksum();
+    for (auto [it, end] = m_pictures.equal_range(key); it != end; ++it) {
+        if (isSameContent(*it->second, type, *bytes)) {
+            *out = BlipAtomPtr(it->second).detach();
+            return S_OK;
+        }
+    }
+    if (m_pictures.size() >= m_nextCleaning) {
+        dropUnused();
+        m_nextCleaning = std::max<size_t>(64, m_pictures.size() * 2);
+    }
+    BlipAtomPtr atom = createBlipAtom(type, bytes);
+    m_pictures.emplace(key, atom);
+    *out = atom.detach();
+    return S_OK;
+}
+
+HRESULT PictureStore::createFromFile(int, const QString &path, IKBlipAtom **out, int)
+{
+    if (!out)
+        return E_INVALIDARG;
+    *out = nullptr;
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly))
+        return file.exists() ? STG_E_ACCESSDENIED : STG_E_FILENOTFOUND;
+    const QByteArray bytes = file.readAll();
+    const zpt::VariantImage image = zpt::VariantImage::fromRawData(bytes);
+    if (image.isNull())
+        return E_FAIL;
+    return create(typeOf(image), zbase::byteSource(bytes), out);
+}
+
+HRESULT PictureStore::createFromImage(BlipType type, const QImage &image, IKBlipAtom **out, int quality)
+{
+    if (!out || image.isNull())
+        return E_INVALIDARG;
+    *out = nullptr;
+    const auto *format = std::find_if(
+        std::begin(kFormats), std::end(kFormats), [type](const auto &f) { return f.type == type; });
+    if (format == std::end(kFormats))
+        return E_INVALIDARG;
+    QBuffer buffer;
+    buffer.open(QIODevice::WriteOnly);
+    QImageWriter writer(&buffer, format->format);
+    writer.setQuality(quality);
+    if (!writer.write(image))
+        return E_FAIL;
+    return create(type, zbase::byteSource(buffer.data()), out);
+}
+
+HRESULT PictureStore::createLink(const QString &path, IKBlipAtom **out)
+{
+    if (!out || path.isEmpty())
+        return E_INVALIDARG;
+    *out = zbase::KComObject<BlipAtom>::create(BlipOther, nullptr, path);
+    return S_OK;
+}
+
+int PictureStore::count()
+{
+    dropUnused();
+    return int(m_pictures.size());
+}
+
+void PictureStore::dropUnused()
+{
+    for (auto it = m_pictures.begin(); it != m_pictures.end();) {
+        // Only this store hands out references, so a last one can't become two meanwhile.
+        it->second->AddRef();
+        it = it->second->Release() == 1 ? m_pictures.erase(it) : std::next(it);
+    }
+}
+
+}

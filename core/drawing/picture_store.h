@@ -1,0 +1,32 @@
+#pragma once
+#include "core/drawing/data_mgr.h"
+
+#include <unordered_map>
+
+namespace drawing {
+
+/// The pictures of one document by size and checksum. It holds them itself, and lets go of those that nobody else has
+/// whenever their number has doubled.
+class PictureStore : public IKPictureStore {
+    Z_MAP_BEGIN(PictureStore)
+    Z_ITEM(IKPictureStore)
+    Z_MAP_END
+public:
+    virtual ~PictureStore();
+
+    HRESULT create(BlipType type, const zbase::ByteSourcePtr &bytes, IKBlipAtom **out) override;
+    HRESULT createFromFile(int sourceKind, const QString &path, IKBlipAtom **out, int flags) override;
+    HRESULT createFromImage(BlipType type, const QImage &image, IKBlipAtom **out, int quality) override;
+    HRESULT createLink(const QString &path, IKBlipAtom **out) override;
+    int count() override;
+    void dropUnused();
+
+private:
+    std::unordered_multimap<uint64_t, BlipAtomPtr> m_pictures;
+    size_t m_nextCleaning = 64;
+};
+
+/// A picture outside any store. BlipUnknown: told from the bytes.
+BlipAtomPtr createBlipAtom(BlipType type, const zbase::ByteSourcePtr &bytes);
+
+}
