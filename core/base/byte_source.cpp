@@ -26,22 +26,28 @@ uint32_t crc32(const QByteArray &bytes)
 
 class MemorySource final : public ByteSource {
 public:
-    explicit MemorySource(const QByteArray &bytes)
+    MemorySource(const QByteArray &bytes, const QString &name)
         : m_bytes(bytes)
+        , m_name(name)
         , m_checksum(crc32(bytes))
     {
     }
     int64_t size() const override { return m_bytes.size(); }
     uint32_t checksum() const override { return m_checksum; }
     QByteArray read() const override { return m_bytes; }
+    QString name() const override { return m_name; }
 
 private:
     QByteArray m_bytes;
+    QString m_name;
     uint32_t m_checksum;
 };
 
 }
 
-ByteSourcePtr byteSource(const QByteArray &bytes) { return std::make_shared<MemorySource>(bytes); }
+ByteSourcePtr byteSource(const QByteArray &bytes, const QString &name)
+{
+    return std::make_shared<MemorySource>(bytes, name);
+}
 
 }

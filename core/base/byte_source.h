@@ -3,6 +3,7 @@
 #include <memory>
 
 #include <QByteArray>
+#include <QString>
 
 namespace zbase {
 
@@ -17,11 +18,13 @@ public:
     virtual uint32_t checksum() const = 0;
     /// Null when the bytes can no longer be had.
     virtual QByteArray read() const = 0;
+    /// What the bytes were called where they come from; empty when that is unknown.
+    virtual QString name() const { return {}; }
 };
 
 using ByteSourcePtr = std::shared_ptr<const ByteSource>;
 
 /// A source over bytes that are in memory already.
-ByteSourcePtr byteSource(const QByteArray &bytes);
+ByteSourcePtr byteSource(const QByteArray &bytes, const QString &name = {});
 
 }

@@ -182,6 +182,23 @@ constexpr bool isTwips(int packed) { return (packed & 2) != 0; }
 constexpr int amount(int packed) { return static_cast<int>(static_cast<uint32_t>(packed) >> 2); }
 }
 
+/// The block behind Pap::TabStops. Positions are measured from the text's start edge, in the order of adding.
+#pragma pack(push, 1)
+struct TxTabStops {
+    static constexpr int Max = 64;
+    enum Kind { Left = 0, Center = 1, Right = 2, Decimal = 3 };
+
+    int32_t defaultDistance = 1440;
+    int16_t count = 0; ///< negative = none set
+    int32_t positions[Max] = {};
+    struct {
+        int32_t kind = Left;
+        int32_t reserved[3] = { 1, 1, 24 };
+    } stops[Max];
+};
+#pragma pack(pop)
+static_assert(sizeof(TxTabStops) == 1286, "copied as bytes");
+
 /// Indents: 31 bits with sign; bit 31 set = counted in hundredths of a character.
 namespace TxIndent {
 constexpr int twips(int value) { return value & 0x7FFFFFFF; }
