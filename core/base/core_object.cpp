@@ -43,6 +43,9 @@ KObjectNode::~KObjectNode()
         child->m_parent = nullptr;
     if (KObjectNode *parent = nodeOf(m_parent))
         parent->removeChild(this);
+    const auto sinks = std::move(m_sinks);
+    for (const auto &sink : sinks)
+        sink.second->objectGone(m_self);
 }
 
 void KObjectNode::_Create(IKApplication *application, IKCoreObject *parent)

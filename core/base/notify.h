@@ -1,5 +1,6 @@
 #pragma once
 // News about core objects: a record on the sender's stack that filters and sinks see in turn.
+// Records with fields of their own: notify_records.h; sinks that sort by code: notify_sink.h.
 #include "core/base/notify_codes.h"
 #include "core/base/unknown.h"
 
@@ -55,6 +56,8 @@ struct zavNotfiyArg5 : zavNotfiyArg4<A1, A2, A3, A4> {
 struct IKCoreNotify : IUnknown {
     /// 0 keeps the record from the sinks with higher keys, and the sender learns that it was stopped.
     virtual int OnCoreNotify(zavNotify *notify) = 0;
+    /// The object's memory goes while the sink still stands on it; only its address is of use.
+    virtual void objectGone(IKCoreObject *) { }
 };
 Z_NAMED_IID(IKCoreNotify)
 

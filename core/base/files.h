@@ -1,0 +1,70 @@
+#pragma once
+// Files: paths, locks, and the replacement that must never lose a user's document.
+#include "core/base/types.h"
+
+#include <QString>
+
+constexpr int MaxPath = 260; ///< characters of a path buffer with its ending zero
+
+// ---- Paths; "\" is read as "/" everywhere ----
+
+/// A clean absolute path; 0 when it doesn't fit into 260 characters.
+BOOL _XStdPath(WCHAR *buffer, const WCHAR *path, int = 0, int = 1, int = 1, int = 0);
+QString stdPath(const QString &path);
+/// 1 when both name the same file, links followed.
+BOOL _XCmpPath(const WCHAR *a, const WCHAR *b, int = 0, int = 1, int = 1);
+enum PathType { PathRelative = 0, PathAbsolute = 1 };
+int _XPathType(const WCHAR *path);
+/// Joins a relative path to a folder; an absolute one stays. 0 when it doesn't fit.
+BOOL _XRelativePathToAbsolutePath(const WCHAR *folder, const WCHAR *path, WCHAR *buffer, int capacity);
+
+BOOL _XIsFileExist(const WCHAR *path);
+BOOL _XIsDirExist(const WCHAR *path);
+BOOL _XIsReadOnly(const WCHAR *path);
+BOOL _XIsWritableDir(const WCHAR *path); ///< tries to make a file there
+BOOL _zav_IsShortcut(const WCHAR *path); ///< 0: the system follows links itself
+BOOL _zav_GetShortcutTarget(const WCHAR *path, WCHAR *buffer, int capacity);
+
+// ---- Writing safely ----
+
+/// Puts replacement in the place of target in one step: whoever looks sees the old or the new file, whole.
+/// The new file keeps the old one's mode and owner, links are followed, and all of it is on the disk before the old
+/// content goes. The old file stays as backup when one is named. On failure the target is as it was and the
+/// replacement is still there. Both must lie on one disk.
+HRESULT zReplaceFile(const QString &target, const QString &replacement, const QString &backup = {});
+/// Writes the file and its folder entry through to the disk.
+HRESULT _XFlushFileBuffers(const WCHAR *path);
+/// What went wrong with a file, as the code that messages are chosen by.
+HRESULT fileErrorToResult(int error);
+
+// ---- Locks ----
+
+using FileLock = intptr_t;
+constexpr FileLock NoFileLock = 0, FileLockFailed = -1;
+
+/// Locks a document for writing: for programs on this machine and, through the owner file "~$name" beside it, for
+/// people on others.
+FileLock _XFileLockWrite(const WCHAR *path);
+BOOL _XFileUnlockWrite(FileLock lock);
+/// 1 when nobody else holds the document.
+BOOL _XFileCanLockForRW(const WCHAR *path, int = 1);
+/// Who holds it, by the owner file; empty when nobody does or the name is unknown.
+QString fileLockOwner(const QString &path);
+
+// ---- Backups ----
+
+/// folder/name~time~.ext: decodeBackupFileName gives the name back.
+BOOL _zav_EncodeBackupFileName(const WCHAR *folder, const WCHAR *name, int, int, int, int, const WCHAR *extension, WCHAR *buffer);
+BOOL _zav_DecodeBackupFileName(const WCHAR *path, WCHAR *name, int capacity);
+BOOL _zav_IsBackupOrRecorveryFile(const WCHAR *path);
+
+struct KTemporaryFileHelper {
+    /// Makes an empty file that stays until somebody removes it; empty when it can't.
+    static QString GenerateFile(const QString &extension = {}, const QString &folder = {});
+};
+
+// ---- Other facts ----
+
+/// On a disk of another machine.
+bool isNetworkPath(const QString &path);
+inline BOOL ProcressUNCPathWithProgressBar(const WCHAR *, void *) { return 0; }

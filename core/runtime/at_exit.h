@@ -1,0 +1,15 @@
+#pragma once
+#include <functional>
+
+/// Frees what must go before the toolkit does, such as cached pixmaps. The main function holds one such object.
+class KAtExit {
+public:
+    KAtExit() = default;
+    ~KAtExit() { runAll(); }
+    KAtExit(const KAtExit &) = delete;
+
+    /// The last one registered runs first.
+    static void registerBeforeExit(void (*function)(void *), void *argument);
+    static void registerBeforeExit(std::function<void()> function);
+    static void runAll();
+};

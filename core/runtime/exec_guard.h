@@ -1,0 +1,48 @@
+#pragma once
+// Attributes a crash to what was running: a stack of names in static memory, and counts that outlive the process.
+#include "core/base/types.h"
+
+#include <QString>
+
+struct KExceptExecGuard {
+    void begin(const char *kind, const char *name);
+    void end();
+    void close() { }
+    /// What an earlier run left behind, by product; empty when it ended well.
+    QString lastText(int product) const;
+};
+/// Never null.
+KExceptExecGuard *_zav_GetExceptExecGuard();
+
+class KExceptExecScope {
+public:
+    KExceptExecScope(const char *kind, const char *name) { _zav_GetExceptExecGuard()->begin(kind, name); }
+    ~KExceptExecScope() { _zav_GetExceptExecGuard()->end(); }
+    KExceptExecScope(const KExceptExecScope &) = delete;
+};
+
+/// Operations that are open when the program crashes are reported by the next run.
+class KExceptExitOpChecker {
+public:
+    static KExceptExitOpChecker *getInstance();
+
+    void Init(int product);
+    void EnterOp(int operation, const char *sub, const char *information, int = 0);
+    void LeaveOp(int operation, const char *sub, bool = false);
+    bool OnShutDown(bool) { return true; }
+    /// Removes all traces of this run and lowers the run counter.
+    void CleanWhenExit();
+
+private:
+    KExceptExitOpChecker() = default;
+};
+
+/// 12 running, 2 shutting down, 1 ended, an event's code while it is handled.
+void _zav_SetProcessStage(int stage);
+int _zav_GetProcessStage();
+
+/// Writes the guard's stack and a backtrace to a file in the user's folder when the program crashes.
+void InitUseErrorReport();
+inline void _zrpt_RuntimeProtect() { }
+inline void _zrpt_RegisterWERHandler() { }
+inline void _zdnshk_EnableDnsHook() { }

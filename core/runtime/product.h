@@ -1,0 +1,81 @@
+#pragma once
+// What this edition is and can do: one table, product.ini beside the installation, with defaults in the code.
+#include "core/base/types.h"
+
+#include <QString>
+
+namespace zrt {
+
+namespace product {
+    int versionID(); ///< 0: stays silent and local
+    bool isOverseasVersion();
+    bool isEnterprise();
+    bool isPatentGranted(const QString &name);
+    bool isDisableGlobalInfocollect(bool = false);
+    /// A feature by name; false for what nobody has decided yet.
+    bool isSupported(const QString &feature);
+    QString getString(const QString &name, int = 39);
+    bool isDomestic();
+    bool isPersonal();
+    bool isClassicUI();
+    bool isShieldMode(bool = false);
+    bool isPyrelShelllessMode(bool = false);
+    bool isMacAutoTest();
+    bool IsPDFStandAloneVersion();
+    bool isThaiFeatureOpen();
+
+    /// For tests: answers this instead of the table until it is set to an empty text.
+    void overrideValue(const QString &name, const QString &value);
+}
+
+/// Policies by key; absent is false, 0 or empty.
+namespace configs {
+    bool getBool(const QString &key, int = 39);
+    int getInt(const QString &key, int = 39);
+    QString getString(const QString &key, int = 39);
+}
+namespace auth {
+    bool getBoolInfo(const QString &key);
+    int getIntInfo(const QString &key);
+    QString getStringInfo(const QString &key);
+}
+
+namespace infocollect {
+    bool isEnabled(bool = false);
+    void setEnabled(bool on, int engine = 0);
+}
+
+bool isVldTurnedOn(); ///< a leak-test run: the program must return from its main function
+inline bool getIsPyrelMode() { return false; }
+namespace uwp {
+    inline bool isUwpVersion() { return false; }
+}
+namespace serverinfo {
+    inline QString infoCollectSvr() { return {}; }
+}
+namespace onlineparams {
+    inline QString getParam_extra(const QString &, const QString &) { return {}; }
+}
+/// Foreign encryption modules; none is loaded.
+namespace gpcrypt {
+    inline bool IsLoaded() { return false; }
+}
+namespace mlcrypt {
+    inline bool IsLoaded() { return false; }
+}
+
+}
+
+namespace zavlite {
+inline bool isSupported(uint32_t) { return false; }
+
+struct KMultiLangHelper {
+    static bool isNeedAdjustLayout(); ///< true for languages with long words
+    static bool isDisableByLang(const QString &) { return false; }
+};
+}
+
+/// The state of a core feature by number, 0 for unknown ones.
+int _zav_QueryFeatureState(uint32_t feature);
+/// 3: name and version, the creator that exported documents name.
+BSTR _zav_GetProductInfo(int kind);

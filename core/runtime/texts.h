@@ -1,0 +1,32 @@
+#pragma once
+// Translated texts.
+#include "core/base/types.h"
+
+#include <QString>
+
+namespace zrt {
+
+/// The translation, else the source. The pointer stays valid and unchanged for the life of the process; any thread.
+/// Domain, source and key are literals: the lookup remembers texts by their content.
+const WCHAR *kCachedTr(const char *domain, const char *source, const char *key, int n = -1);
+const char *kCachedTrUtf8(const char *domain, const char *source, const char *key, int n = -1);
+
+/// Facts that change with the language, such as default fonts.
+namespace l10n {
+    QString getString(const QString &key, const QString & = {}, const QString &program = {});
+    bool getBool(const QString &key, const QString & = {}, const QString &program = {});
+    inline QString translateHotKey(const QString &text) { return text; }
+}
+
+class KMuiSettings;
+
+}
+
+/// Names of steps in the undo list and other texts that several areas share.
+struct NamedText {
+    const char *domain;
+    const char *source;
+    const char *key;
+    QString text() const { return QString::fromUtf16(zrt::kCachedTr(domain, source, key)); }
+};
+extern const NamedText _zav_TxTransDesc_API; ///< a step that a script or add-in made
