@@ -152,10 +152,10 @@ protected:
 private:
     friend class AbstractModel;
     friend class AbstractRootModel;
+    friend class KLayerDirectory;
 
     void destroyControl(int visualDescriptor);
     void removeSelection(int selectionId);
-    bool isLocked() const;
 
     AbstractModel *m_model;
     std::vector<ViewControl> m_controls;

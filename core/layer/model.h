@@ -102,12 +102,15 @@ private:
     /// Where a node was taken out from, as long as the transaction lasts.
     struct FormerPlace;
 
-    void attach(int index, AbstractModel *child);
-    void detach(AbstractModel *child);
-    void place(int from, int to);
+    void putIn(int index, AbstractModel *child);
+    void takeOut(AbstractModel *child);
+    void shift(AbstractModel *child, int to);
+    void tellVisualsOfRemoval(AbstractModel *child, int index);
+    void tellVisualsOfMove(AbstractModel *child, int from, int to);
     AbstractRootModel *recordingRoot() const;
     void dropVisuals();
     void destroyAllViewData();
+    void destroyDataOfView(int descriptor);
 
     AbstractModel *m_parent = nullptr;
     AbstractLayer *m_ownLayer = nullptr;
@@ -131,6 +134,9 @@ public:
     ///     logPropertyChange(0, m_data.get(), ChangeHint::Everything);
     ///     data()->marginLeft = emu;
     void logPropertyChange(int index, ZavAtomData *data, unsigned hint);
+
+private:
+    class DataSwap;
 };
 
 /// Puts a new node into the tree and hands it over: the parent holds it, the result is borrowed.

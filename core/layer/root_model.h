@@ -20,8 +20,8 @@ public:
     /// The undo history of the document; null without one.
     KTransactionTool *transactionTool();
 
-    bool transactionEnabled() override;
     bool isTransactionExecuting() override { return m_replay != 0; }
+    bool duringTransactionGenerativeProcess() override;
     void lockTransaction() override;
     void unlockTransaction() override;
     void setTransactionState(int state) override;
@@ -29,7 +29,7 @@ public:
     IKTransCommand *currentTransaction() override;
     int transactionState() const { return m_state; }
 
-    /// While deferred, visuals gather their changes and selections their events; nests.
+    /// While deferred, selections keep their news to themselves; nests.
     void deferUpdates();
     void resumeUpdates();
     bool areUpdatesDeferred() const { return m_deferred > 0; }
@@ -47,19 +47,30 @@ private:
     friend class AbstractModel;
     friend class KLayerDirectory;
     friend class KRootContext;
-    struct RootLife;
+    friend class AbstractSelectionImplBase;
+    struct SelectionNews {
+        ObjectRef<AbstractModel> holder; ///< of the layer
+        int selectionId;
+        int event;
+        ObjectRef<AbstractModel> model;
+    };
 
     KLayerDirectory &directory();
+    void dropDirectory();
+    void setReplayed(KLayerDirectory *directory);
+    void deferSelectionNews(SelectionNews news);
     void announcePending();
     void finishReplay();
     void runAfterTransaction(ZavTransactionType type);
 
-    std::vector<int> m_selDescriptors;
     std::vector<AbstractContext *> m_contexts; ///< by visual descriptor; null where one is free
-    std::shared_ptr<RootLife> m_life;
+    std::shared_ptr<AbstractRootModel *> m_life; ///< expires with the root
     KLayerDirectory *m_directory = nullptr; ///< one reference
     int m_state = TransactionCommitted;
     int m_replay = 0; ///< the kind of replay that runs
     int m_depth = 0;
     int m_deferred = 0;
+    int m_toolLocks = 0;
+    int m_lastSelDescriptor = 0;
+    std::vector<SelectionNews> m_selectionNews;
 };

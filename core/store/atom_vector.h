@@ -44,9 +44,19 @@ public:
     {
         other.m_items.clear();
     }
-    DlAtomVector &operator=(DlAtomVector other) noexcept
+    DlAtomVector &operator=(const DlAtomVector &other)
     {
-        KDTDAtom::operator=(std::move(static_cast<KDTDAtom &>(other)));
+        KDTDAtom::operator=(other);
+        const Vector old = std::exchange(m_items, other.m_items);
+        for (I *item : m_items)
+            addRef(item);
+        for (I *item : old)
+            drop(item);
+        return *this;
+    }
+    DlAtomVector &operator=(DlAtomVector &&other) noexcept
+    {
+        KDTDAtom::operator=(std::move(other));
         std::swap(m_items, other.m_items);
         return *this;
     }
