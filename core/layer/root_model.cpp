@@ -165,8 +165,8 @@ void AbstractRootModel::runAfterTransaction(ZavTransactionType type)
         }
     }
     for (const auto &model : below) {
-        if (AbstractLayer *layer = model->ownLayer())
-            layer->doAfterTransaction(type);
+        if (!model->isFree())
+            model->ownLayer()->doAfterTransaction(type);
     }
     doAfterTransaction(type);
 }
