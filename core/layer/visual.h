@@ -12,6 +12,7 @@ class AbstractContext;
 class AbstractLayer;
 class AbstractLayerControl;
 class AbstractModel;
+class AbstractVisual;
 class VisualEvent;
 class VisualPaintEvent;
 
@@ -122,7 +123,7 @@ public:
     void clearDirtySelf();
     virtual void clearRedrawCache();
     bool isGeometryDirty() const { return m_geometryDirty; }
-    bool isDirty() const { return m_redrawDirty || m_subDirty; }
+    bool isDirty() const { return m_redrawDirty || m_subDirty || !m_formerArea.isNull() || !m_goneArea.isNull(); }
     virtual void onGeometryDirty() { }
 
     // Hit tests. Points are in the visual's own coordinates; the topmost thing wins.
@@ -173,6 +174,7 @@ protected:
 
 private:
     QRectF dirtyInParent();
+    void reportUp();
 
     AbstractContext *m_context;
     AbstractModel *m_model = nullptr;

@@ -1,0 +1,66 @@
+#include "core/layer/clipboard.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
+#include <QMimeData>
+#include <QStringList>
+
+namespace zav_io {
+
+const QMimeData *Clipboard::getData(int, int) const
+{
+    const QClipboard *clipboard = QGuiApplication::clipboard();
+    return clipboard ? clipboard->mimeData() : nullptr;
+}
+
+void Clipboard::setData(QMimeData *data)
+{
+    QGuiApplication::clipboard()->setMimeData(data);
+}
+
+void Clipboard::clear()
+{
+    QGuiApplication::clipboard()->clear();
+}
+
+ClipboardManager *ClipboardManager::Instance()
+{
+    static ClipboardManager manager;
+    return &manager;
+}
+
+}
+
+static constexpr UINT FirstFormat = 0xC000;
+
+static QStringList &formatNames()
+{
+    static QStringList names { QStringLiteral("Link Source"), QStringLiteral("Link Source Descriptor") };
+    return names;
+}
+
+UINT _zav_RegisterClipboardFormat(const QString &name)
+{
+    QStringList &names = formatNames();
+    int index = names.indexOf(name);
+    if (index < 0) {
+        index = names.size();
+        names.append(name);
+    }
+    return FirstFormat + UINT(index);
+}
+
+QString _zav_GetClipboardFormatName(UINT format)
+{
+    return format < FirstFormat ? QString() : formatNames().value(int(format - FirstFormat));
+}
+
+QString clipboardMimeType(const QString &formatName)
+{
+    return QStringLiteral("application/x-vyn;name=\"%1\"").arg(formatName);
+}
+
+UINT _zav_GetRegisterClipboardFormatValue(int linkSourceFormat)
+{
+    return FirstFormat + UINT(linkSourceFormat);
+}

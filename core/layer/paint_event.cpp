@@ -1,0 +1,57 @@
+#include "core/layer/paint_event.h"
+
+#include "core/layer/visual.h"
+#include "core/paint/painter_ext.h"
+
+VisualPaintEvent::VisualPaintEvent(zpt::PainterExt *painter, const QPolygonF &area)
+    : VisualEvent(Paint, painter)
+    , m_area(area)
+    , m_deviceArea(painter->transform().map(area).boundingRect())
+{
+}
+
+HRESULT VisualPaintEvent::routeTo(AbstractVisual *visual)
+{
+    visual->onPaintBegin(this);
+    HRESULT result = NotHandled;
+    if (!accepts(visual) || arriveVisual(visual) != NotHandled) {
+        for (AbstractVisual *child : visual->getSubVisuals()) {
+            if (enter(child) != S_OK)
+                continue;
+            result = routeTo(child);
+            leave(child);
+            if (result != NotHandled)
+                break;
+        }
+    }
+    visual->onPaintEnd(this);
+    return result;
+}
+
+HRESULT VisualPaintEvent::enter(AbstractVisual *visual)
+{
+    if (!visual->visible())
+        return NotHandled;
+    transStack().push(visual->transform() * transStack().top());
+    return S_OK;
+}
+
+void VisualPaintEvent::leave(AbstractVisual *)
+{
+    transStack().pop();
+}
+
+bool VisualPaintEvent::accepts(AbstractVisual *visual)
+{
+    if (m_area.isEmpty())
+        return true;
+    const QRectF box = transStack().top().mapRect(visual->boundingRectSelf(1));
+    // Lines have boxes without width or height, so QRectF::intersects would drop them.
+    return box.left() <= m_deviceArea.right() && box.right() >= m_deviceArea.left()
+        && box.top() <= m_deviceArea.bottom() && box.bottom() >= m_deviceArea.top();
+}
+
+HRESULT VisualPaintEvent::arriveVisual(AbstractVisual *visual)
+{
+    return visual->visualEvent(this);
+}
