@@ -1,0 +1,406 @@
+#include "core/drawing/fill_painter.h"
+
+#include "core/drawing/image_cache.h"
+#include "core/drawing/image_effects.h"
+#include "core/drawing/svg.h"
+#include "core/paint/hatch.h"
+#include "core/paint/painter_ext.h"
+#include "core/paint/variant_image.h"
+
+#include <QPainter>
+
+#include <cmath>
+
+namespace drawing {
+
+namespace {
+
+constexpr double Pi = 3.14159265358979323846;
+constexpr double EmuPerTwip = 635;
+constexpr double TwipsPerInch = 1440;
+/// Gradients without a formula are smooth: more pixels than this show nothing more.
+constexpr int GradientPixels = 512;
+
+/// The shades mix the colour with white or black.
+double shadeAmount(int mode)
+{
+    switch (mode) {
+    case PathFillLighten: return 0.4;
+    case PathFillLightenLess: return 0.2;
+    case PathFillDarken: return -0.4;
+    case PathFillDarkenLess: return -0.2;
+    default: return 0;
+    }
+}
+
+/// The area for a fill that does not turn with its shape: the upright box around the turned shape.
+FillArea upright(const FillArea &area)
+{
+    const QPointF centre = area.rect.center();
+    QTransform turn;
+    turn.translate(centre.x(), centre.y());
+    turn.rotate(area.rotation);
+    turn.scale(area.flipH ? -1 : 1, area.flipV ? -1 : 1);
+    turn.translate(-centre.x(), -centre.y());
+    FillArea result = area;
+    result.rect = turn.mapRect(area.rect);
+    result.transform = turn.inverted() * area.transform;
+    result.rotation = 0;
+    result.flipH = result.flipV = false;
+    result.outline = nullptr;
+    return result;
+}
+
+QGradientStops gradientStops(const GradientFillFetcher &fill, int mode, double from = 0)
+{
+    QGradientStops stops;
+    for (const GradientFillFetcher::Stop &stop : fill.stops())
+        stops.append({ from + stop.pos * (1 - from), shaded(stop.color, mode) });
+    return stops;
+}
+
+QBrush linearBrush(const GradientFillFetcher &fill, const FillArea &area, int mode)
+{
+    const Fill &f = fill.getFill();
+    QRectF rect = area.rect;
+    // A tile larger than the shape only moves the ends of radial gradients.
+    const RelativeRectangle tile = f.tileRectangle();
+    const bool tiled = tile.left + tile.right > 0 || tile.top + tile.bottom > 0;
+    if (tiled && !tile.of(rect).isEmpty())
+        rect = tile.of(rect);
+    double angle = f.linearAngle().degree() * Pi / 180;
+    if (f.isAngleScaled())
+        angle = std::atan2(rect.height() * std::sin(angle), rect.width() * std::cos(angle));
+    const QPointF direction(std::cos(angle), std::sin(angle));
+    const double reach = (std::fabs(rect.width() * direction.x()) + std::fabs(rect.height() * direction.y())) / 2;
+    QLinearGradient gradient(rect.center() - direction * reach, rect.center() + direction * reach);
+    gradient.setStops(gradientStops(fill, mode));
+    if (tiled)
+        gradient.setSpread(f.tileFlip() == TileFlipNone ? QGradient::RepeatSpread : QGradient::ReflectSpread);
+    QBrush brush(gradient);
+    brush.setTransform(area.transform);
+    return brush;
+}
+
+QRectF focusBox(const GradientFillFetcher &fill, const FillArea &area)
+{
+    const RelativeRectangle focus = area.focus ? *area.focus : fill.focusRectangle();
+    const QRectF box = focus.of(area.rect);
+    // Insets that cross each other mean a point between them.
+    return { QPointF(qMin(box.left(), box.right()), qMin(box.top(), box.bottom())),
+        QSizeF(qMax(0.0, box.width()), qMax(0.0, box.height())) };
+}
+
+QBrush circleBrush(const GradientFillFetcher &fill, const FillArea &area, int mode)
+{
+    const QRectF focus = focusBox(fill, area);
+    const QPointF centre = focus.center();
+    double radius = 0;
+    for (const QPointF &corner :
+        { area.rect.topLeft(), area.rect.topRight(), area.rect.bottomLeft(), area.rect.bottomRight() })
+        radius = qMax(radius, std::hypot(corner.x() - centre.x(), corner.y() - centre.y()));
+    if (radius <= 0)
+        return fill.stops().last().color;
+    QRadialGradient gradient(centre, radius);
+    gradient.setStops(gradientStops(fill, mode, std::min(0.99, std::hypot(focus.width(), focus.height()) / 2 / radius)));
+    QBrush brush(gradient);
+    brush.setTransform(area.transform);
+    return brush;
+}
+
+/// The colours of a gradient from 0 to 1 in 1024 steps.
+QVector<QRgb> ramp(const GradientFillFetcher &fill, int mode)
+{
+    constexpr int Steps = 1024;
+    QImage line(Steps, 1, QImage::Format_ARGB32_Premultiplied);
+    line.fill(0);
+    QLinearGradient gradient(0, 0, Steps, 0);
+    gradient.setStops(gradientStops(fill, mode));
+    QPainter(&line).fillRect(line.rect(), gradient);
+    const auto *pixels = reinterpret_cast<const QRgb *>(line.constScanLine(0));
+    return QVector<QRgb>(pixels, pixels + Steps);
+}
+
+/// Colour by how far a point lies between the focus box and the edge, whichever side is nearest.
+QImage boxGradient(const GradientFillFetcher &fill, const RelativeRectangle &focus, const QSize &size, int mode)
+{
+    const QVector<QRgb> colors = ramp(fill, mode);
+    const auto distances = [](int count, double before, double after) {
+        QVector<double> d(count);
+        for (int i = 0; i < count; ++i) {
+            const double at = (i + 0.5) / count;
+            d[i] = at < before ? (before - at) / before : at > 1 - after ? (at - 1 + after) / after : 0;
+        }
+        return d;
+    };
+    const QVector<double> x = distances(size.width(), qBound(0.0, focus.left, 1.0), qBound(0.0, focus.right, 1.0));
+    const QVector<double> y = distances(size.height(), qBound(0.0, focus.top, 1.0), qBound(0.0, focus.bottom, 1.0));
+    QImage image(size, QImage::Format_ARGB32_Premultiplied);
+    for (int j = 0; j < size.height(); ++j) {
+        auto *line = reinterpret_cast<QRgb *>(image.scanLine(j));
+        for (int i = 0; i < size.width(); ++i)
+            line[i] = colors[int(qMax(x[i], y[j]) * (colors.size() - 1))];
+    }
+    return image;
+}
+
+/// Ever smaller copies of the outline, shrinking towards the focus.
+QImage outlineGradient(
+    const GradientFillFetcher &fill, const QPainterPath &outline, const QRectF &box, const QPointF &focus, const QSize &size)
+{
+    constexpr int Steps = 64;
+    const QVector<QRgb> colors = ramp(fill, PathFillNorm);
+    QImage image(size, QImage::Format_ARGB32_Premultiplied);
+    image.fill(colors.last());
+    QPainter p(&image);
+    p.setRenderHint(QPainter::Antialiasing);
+    p.setCompositionMode(QPainter::CompositionMode_Source);
+    p.scale(size.width() / box.width(), size.height() / box.height());
+    p.translate(-box.topLeft());
+    QPainterPath filled = outline;
+    filled.setFillRule(Qt::WindingFill);
+    for (int i = Steps; i > 0; --i) {
+        const double part = double(i) / Steps;
+        p.save();
+        p.translate(focus);
+        p.scale(part, part);
+        p.translate(-focus);
+        p.fillPath(filled, QColor::fromRgba(qUnpremultiply(colors[int((part - 0.5 / Steps) * (colors.size() - 1))])));
+        p.restore();
+    }
+    return image;
+}
+
+QBrush stretchedBrush(const QImage &image, const QRectF &to, const QTransform &transform)
+{
+    QBrush brush(image);
+    brush.setTransform(QTransform::fromScale(to.width() / image.width(), to.height() / image.height())
+        * QTransform::fromTranslate(to.x(), to.y()) * transform);
+    return brush;
+}
+
+QBrush pathBrush(const QPainter *painter, const GradientFillFetcher &fill, const FillArea &area, int mode)
+{
+    const QRectF &rect = area.rect;
+    if (rect.isEmpty())
+        return fill.stops().last().color;
+    const bool byOutline = fill.shadeType() == ShadeShape && area.outline && !area.outline->isEmpty();
+    const double scale = deviceScale(painter);
+    const auto pixels = [&](double length) { return qBound(2, int(std::ceil(length * scale / 32) * 32), GradientPixels); };
+    const QSize size(pixels(rect.width()), pixels(rect.height()));
+    const RelativeRectangle focus = area.focus ? *area.focus : fill.focusRectangle();
+
+    CacheKey key('g');
+    key << size.width() << size.height() << focus.left << focus.top << focus.right << focus.bottom;
+    for (const GradientFillFetcher::Stop &stop : fill.stops())
+        key << stop.pos << shaded(stop.color, mode);
+    if (byOutline)
+        key << *area.outline;
+    QImage image = VisualImageCacheManager::find(key.bytes());
+    if (image.isNull()) {
+        image = byOutline ? outlineGradient(fill, *area.outline, rect, focusBox(fill, area).center(), size)
+                          : boxGradient(fill, focus, size, mode);
+        VisualImageCacheManager::insert(key.bytes(), image);
+    }
+    return stretchedBrush(image, rect, area.transform);
+}
+
+/// The picture of a fill, recoloured, with about as many pixels as the device shows of it.
+QImage fillImage(const FillFetcher &fill, const zpt::VariantImage *frame, const QSize &wanted)
+{
+    const Blip blip = fill.getFill().blip();
+    if (frame)
+        return recolored(frame->toImage(wanted), blip.effects(), fill.colorSchemeInterpreter());
+    const Svg svg = blip.blipSvg();
+    BlipAtomPtr atom = svg.isValid() ? svg.getLatestBilpAtom(fill.colorSchemeInterpreter()) : BlipAtomPtr();
+    if (!atom)
+        atom = blip.blipAtom();
+    return atom ? recolored(atom->image().toImage(wanted), blip.effects(), fill.colorSchemeInterpreter()) : QImage();
+}
+
+/// Where the uncropped picture lies so that its visible part covers the box.
+QRectF uncropped(const QRectF &box, const RelativeRectangle &crop)
+{
+    const double w = 1 - crop.left - crop.right, h = 1 - crop.top - crop.bottom;
+    if (w <= 0 || h <= 0)
+        return box;
+    const QSizeF size(box.width() / w, box.height() / h);
+    return { box.topLeft() - QPointF(size.width() * crop.left, size.height() * crop.top), size };
+}
+
+QSize devicePixels(const QRectF &rect, double scale)
+{
+    constexpr double Most = 16384;
+    return { int(qBound(1.0, std::ceil(rect.width() * scale), Most)),
+        int(qBound(1.0, std::ceil(rect.height() * scale), Most)) };
+}
+
+/// One tile with its mirrored copies, so that it repeats in all directions.
+QImage flippedTile(const QImage &tile, TileFlipMode flip)
+{
+    const bool x = flip == TileFlipX || flip == TileFlipXY, y = flip == TileFlipY || flip == TileFlipXY;
+    if (!x && !y)
+        return tile;
+    QImage all(tile.width() * (x ? 2 : 1), tile.height() * (y ? 2 : 1), QImage::Format_ARGB32_Premultiplied);
+    all.fill(0);
+    QPainter p(&all);
+    for (int i = 0; i <= int(x); ++i) {
+        for (int j = 0; j <= int(y); ++j)
+            p.drawImage(i * tile.width(), j * tile.height(), tile.mirrored(i, j));
+    }
+    return all;
+}
+
+QBrush tiledBrush(const QPainter *painter, const FillFetcher &fill, const FillArea &area)
+{
+    const Fill &f = fill.getFill();
+    const QImage whole = fillImage(fill, area.frame, {});
+    if (whole.isNull())
+        return Qt::NoBrush;
+    const RelativeRectangle crop = f.sourceRectangle();
+    const QRectF part = crop.of(QRectF(whole.rect()));
+    QImage image = crop.isNull() ? whole : whole.copy(part.toAlignedRect());
+    if (image.isNull())
+        return Qt::NoBrush;
+    const double dpi = f.blipDpi()          ? f.blipDpi()
+        : whole.dotsPerMeterX() > 0 ? whole.dotsPerMeterX() * 0.0254
+                                    : 96;
+    const QSizeF size(image.width() / dpi * TwipsPerInch * f.tileHorizontalRatio(),
+        image.height() / dpi * TwipsPerInch * f.tileVerticalRatio());
+    if (!(std::fabs(size.width()) > 0.5 && std::fabs(size.height()) > 0.5))
+        return Qt::NoBrush;
+    // Tiles much smaller than their pixels would flicker; shrink them once with care.
+    const QSize shown = devicePixels(QRectF(QPointF(), QSizeF(std::fabs(size.width()), std::fabs(size.height()))),
+        deviceScale(painter));
+    if (shown.width() * 2 < image.width() && shown.height() * 2 < image.height())
+        image = image.scaled(shown, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+
+    const int column = f.tileAlignment() % 3, row = f.tileAlignment() / 3;
+    const QPointF start(area.rect.x() + (area.rect.width() - size.width()) * column / 2
+            + f.tileHorizontalOffset() / EmuPerTwip,
+        area.rect.y() + (area.rect.height() - size.height()) * row / 2 + f.tileVerticalOffset() / EmuPerTwip);
+    QBrush brush(flippedTile(image, f.tileFlip()));
+    brush.setTransform(QTransform::fromScale(size.width() / image.width(), size.height() / image.height())
+        * QTransform::fromTranslate(start.x(), start.y()) * area.transform);
+    return brush;
+}
+
+QRectF stretchedTo(const FillFetcher &fill, const FillArea &area)
+{
+    return uncropped(fill.getFill().stretchRectangle().of(area.rect), fill.getFill().sourceRectangle());
+}
+
+bool isPlainRect(const QPainterPath &path, const QRectF &rect)
+{
+    if (path.elementCount() != 5 || path.boundingRect() != rect)
+        return false;
+    for (int i = 0; i < 5; ++i) {
+        const QPainterPath::Element e = path.elementAt(i);
+        if (e.isCurveTo() || (e.x != rect.left() && e.x != rect.right()) || (e.y != rect.top() && e.y != rect.bottom()))
+            return false;
+    }
+    return true;
+}
+
+void fillWithPicture(QPainter *painter, const QPainterPath &path, const FillFetcher &fill, const FillArea &area)
+{
+    const QRectF place = stretchedTo(fill, area);
+    const QImage image = fillImage(fill, area.frame, devicePixels(place, deviceScale(painter)));
+    if (image.isNull() || place.isEmpty())
+        return;
+    painter->setRenderHint(QPainter::SmoothPixmapTransform);
+    const QRectF box = path.boundingRect();
+    if (area.transform.isIdentity() && isPlainRect(path, box)) {
+        // Most pictures: no brush, so that the edges keep their own pixels.
+        const QRectF seen = place & box;
+        const QSizeF unit(image.width() / place.width(), image.height() / place.height());
+        const QRectF source((seen.x() - place.x()) * unit.width(), (seen.y() - place.y()) * unit.height(),
+            seen.width() * unit.width(), seen.height() * unit.height());
+        painter->drawImage(seen, image, source);
+        return;
+    }
+    QPainterPath seen = path;
+    const QRectF covered = area.transform.mapRect(place);
+    if (!covered.adjusted(-0.5, -0.5, 0.5, 0.5).contains(box)) { // a brush would begin again there
+        QPainterPath limit;
+        limit.addPolygon(area.transform.map(QPolygonF(place)));
+        limit.closeSubpath();
+        seen = path.intersected(limit);
+    }
+    painter->fillPath(seen, stretchedBrush(image, place, area.transform));
+}
+
+}
+
+double deviceScale(const QPainter *painter)
+{
+    return std::sqrt(std::fabs(painter->combinedTransform().determinant()));
+}
+
+QColor shaded(const QColor &color, int pathFillMode)
+{
+    const double amount = shadeAmount(pathFillMode);
+    if (amount == 0)
+        return color;
+    const double other = amount > 0 ? 255 : 0, part = std::fabs(amount);
+    const auto mix = [&](int v) { return qRound(v + (other - v) * part); };
+    return QColor(mix(color.red()), mix(color.green()), mix(color.blue()), color.alpha());
+}
+
+QBrush fillBrush(const QPainter *painter, const FillFetcher &fill, const FillArea &area, int pathFillMode)
+{
+    if (!fill.isVisible())
+        return Qt::NoBrush;
+    const bool turned = std::fmod(area.rotation, 360) != 0 || area.flipH || area.flipV;
+    if (turned && !fill.rotateWithShape() && (fill.type() == FillGradient || fill.type() == FillPicture))
+        return fillBrush(painter, fill, upright(area), pathFillMode);
+
+    switch (fill.type()) {
+    case FillSolid: return shaded(fill.fillColor(), pathFillMode);
+    case FillPattern: {
+        const PatternFillFetcher pattern(fill);
+        const QImage tile = zpt::createPatternImage(pattern.pattern(), shaded(pattern.foreground(), pathFillMode),
+            shaded(pattern.background(), pathFillMode));
+        return tile.isNull() ? QBrush(pattern.foreground()) : zpt::patternBrush(painter, tile);
+    }
+    case FillGradient: {
+        const GradientFillFetcher gradient(fill);
+        switch (gradient.shadeType()) {
+        case ShadeLinear: return linearBrush(gradient, area, pathFillMode);
+        case ShadeCircle: return circleBrush(gradient, area, pathFillMode);
+        default: return pathBrush(painter, gradient, area, pathFillMode);
+        }
+    }
+    case FillPicture: {
+        if (!fill.getFill().isStretched())
+            return tiledBrush(painter, fill, area);
+        const QRectF place = stretchedTo(fill, area);
+        const QImage image = fillImage(fill, area.frame, devicePixels(place, deviceScale(painter)));
+        return image.isNull() || place.isEmpty() ? QBrush() : stretchedBrush(image, place, area.transform);
+    }
+    default: return Qt::NoBrush;
+    }
+}
+
+void fillPath(
+    QPainter *painter, const QPainterPath &path, const FillFetcher &fill, const FillArea &area, int pathFillMode)
+{
+    if (!fill.isVisible() || path.isEmpty())
+        return;
+    if (fill.type() == FillPicture && (fill.getFill().isStretched() || area.frame)) {
+        const bool turned = std::fmod(area.rotation, 360) != 0 || area.flipH || area.flipV;
+        fillWithPicture(painter, path, fill, turned && !fill.rotateWithShape() ? upright(area) : area);
+    } else {
+        const QBrush brush = fillBrush(painter, fill, area, pathFillMode);
+        if (brush.style() == Qt::TexturePattern)
+            painter->setRenderHint(QPainter::SmoothPixmapTransform, fill.type() != FillPattern);
+        painter->fillPath(path, brush);
+    }
+    // Colours were shaded already, pictures are now.
+    const double amount = fill.type() == FillPicture ? shadeAmount(pathFillMode) : 0;
+    const double tone = amount > 0 ? 1 : 0;
+    if (amount != 0)
+        painter->fillPath(path, QColor::fromRgbF(tone, tone, tone, std::fabs(amount)));
+}
+
+}

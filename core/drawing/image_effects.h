@@ -1,0 +1,18 @@
+#pragma once
+// Operations on pixels: blurring, and the recolouring of pictures.
+#include "core/drawing/color.h"
+
+#include <QImage>
+
+namespace drawing {
+
+class Effects;
+
+/// Softens a picture of 8-bit alpha or of premultiplied colours. An edge spreads over radius pixels to each side.
+void blur(QImage &image, double radius);
+
+/// The picture with its effects applied one after the other: grey, duotone, brightness, transparency …
+/// Keeps the size. Cached, since photos are large and shown often.
+QImage recolored(const QImage &image, const Effects &effects, const Color::InterpretingDelegation &scheme);
+
+}

@@ -1,0 +1,238 @@
+#include "core/drawing/image_effects.h"
+#include "core/drawing/renderer.h"
+#include "core/paint/painter_ext.h"
+
+#include <gtest/gtest.h>
+
+#include <QPainter>
+
+using namespace drawing;
+
+namespace {
+
+constexpr double Emu = 635, Point = 12700;
+constexpr double TwipsPerPixel = 15; // at 96 dots per inch
+
+/// 100 x 60 pixels.
+struct Model : DefaultRenderModel {
+    Geometry2D geometry { ShapeRect };
+    Fill body { Color::fromRgb(0x0000FF) };
+    Outline line;
+    EffectList effectList;
+    Scene3D scene;
+    double turn = 0;
+
+    QRectF rect() const override { return { 0, 0, 1500, 900 }; }
+    PathItemList getPaths() const override { return geometry.paths(rect().size() * Emu, {}, 1 / Emu); }
+    FillFetcher fill() const override { return { {}, body }; }
+    OutlineFetcher outline() const override { return { {}, line }; }
+    EffectListFeather effects() const override { return { effectList, {} }; }
+    Scene3D scene3D() const override { return scene; }
+    double rotation() const override { return turn; }
+};
+
+/// The model in the middle of a clear picture of 300 x 260 pixels, its corner at (100, 100).
+QImage painted(Model &model, int stage = RenderEverything)
+{
+    zpt::ImagePainter painter(300, 260);
+    painter.setupPageCoordinate();
+    painter.translate(100 * TwipsPerPixel, 100 * TwipsPerPixel);
+    SingleVisualRenderer(&model, {}).draw(&painter, stage);
+    painter.end();
+    return painter.image();
+}
+
+QRect paintedArea(const QImage &image, int alpha = 3)
+{
+    QRect area;
+    for (int y = 0; y < image.height(); ++y) {
+        for (int x = 0; x < image.width(); ++x) {
+            if (qAlpha(image.pixel(x, y)) > alpha)
+                area |= QRect(x, y, 1, 1);
+        }
+    }
+    return area;
+}
+
+Outline thickLine(double points)
+{
+    Outline line;
+    line.setWidth(points * Point);
+    line.setFill(Fill(Color::fromRgb(0xFF0000)));
+    return line;
+}
+
+}
+
+TEST(Renderer, paintsNothingOutsideItsBounds)
+{
+    QVector<Model> models;
+    const auto add = [&]() -> Model & {
+        models.append(Model());
+        return models.last();
+    };
+    Model &arrows = add();
+    arrows.geometry = Geometry2D(ShapeStraightConnector1);
+    arrows.line = thickLine(4);
+    arrows.line.setHeadEnd(EndArrow);
+    arrows.line.setTailEnd(EndDiamond);
+    arrows.line.setTailEndLength(EndLong);
+    Model &corners = add();
+    corners.geometry = Geometry2D(ShapeStar5);
+    corners.line = thickLine(6);
+    corners.line.setJoinType(JoinMiter);
+    for (int i = 0; i < 6; ++i) {
+        Model &m = add();
+        m.turn = i * 30;
+        m.line = thickLine(2);
+        Color grey = Color::fromRgb(0x000000);
+        OuterShadowEffect shadow;
+        shadow.color = grey;
+        shadow.distance = 10 * Point;
+        shadow.direction.setDegree(200);
+        shadow.blurRadius = 8 * Point;
+        if (i == 1) {
+            shadow.verticalScale = 0.3;
+            shadow.horizontalSkew.setDegree(-30);
+            shadow.rotateWithShape = false;
+        }
+        if (i < 2)
+            m.effectList.setOuterShadow(shadow);
+        GlowEffect glow;
+        glow.color = grey;
+        glow.radius = 12 * Point;
+        if (i == 2)
+            m.effectList.setGlow(glow);
+        ReflectionEffect reflection;
+        reflection.verticalScale = -1;
+        reflection.distance = 5 * Point;
+        reflection.direction.setDegree(90);
+        if (i == 3)
+            m.effectList.setReflection(reflection);
+        BlurEffect blurred;
+        blurred.radius = 9 * Point;
+        if (i == 4)
+            m.effectList.setBlur(blurred);
+        if (i == 5)
+            m.scene.setCameraType(PrsetCameraType(51));
+    }
+    for (int i = 0; i < models.size(); ++i) {
+        const QRect seen = paintedArea(painted(models[i]));
+        const QRectF bounds = SingleVisualRenderer(&models[i], {}).getBoundary();
+        const QRectF pixels(bounds.x() / TwipsPerPixel + 100, bounds.y() / TwipsPerPixel + 100,
+            bounds.width() / TwipsPerPixel, bounds.height() / TwipsPerPixel);
+        EXPECT_FALSE(seen.isEmpty()) << i;
+        EXPECT_TRUE(pixels.adjusted(-1.5, -1.5, 1.5, 1.5).contains(seen)) << i;
+    }
+}
+
+TEST(Renderer, shadowsFallWhereTheyShould)
+{
+    Model model;
+    OuterShadowEffect shadow;
+    shadow.color = Color::fromRgb(0x00FF00);
+    shadow.distance = 15 * Point; // 20 pixels
+    model.effectList.setOuterShadow(shadow);
+    QImage image = painted(model);
+    EXPECT_EQ(qRgb(0, 0, 255), image.pixel(195, 130)); // the shape is above
+    EXPECT_EQ(qRgb(0, 255, 0), image.pixel(215, 130));
+    EXPECT_EQ(0u, image.pixel(225, 130));
+
+    // Nobody sees the shadow through the shape.
+    Color glass = Color::fromRgb(0x0000FF);
+    glass.setOpacity(0.5);
+    model.body = Fill(glass);
+    image = painted(model);
+    EXPECT_EQ(0, qGreen(image.pixel(150, 130)));
+    EXPECT_EQ(qRgb(0, 255, 0), image.pixel(215, 130));
+}
+
+TEST(Renderer, stagesLeaveOutWhatComesLater)
+{
+    Model model;
+    model.line = thickLine(3);
+    EXPECT_EQ(QRect(100, 100, 100, 60), paintedArea(painted(model, RenderFill)));
+    EXPECT_EQ(QRect(98, 98, 104, 64), paintedArea(painted(model)));
+}
+
+TEST(Renderer, gradientsRunTheRightWay)
+{
+    Fill fill(FillGradient);
+    fill.setStops({ { Color::fromRgb(0), 0 }, { Color::fromRgb(0xFFFFFF), 1 } });
+    const struct {
+        FillShadeType type;
+        double angle, turn;
+        bool withShape;
+        QPoint dark, light;
+    } cases[] = {
+        { ShadeLinear, 0, 0, true, { 102, 130 }, { 197, 130 } },
+        { ShadeLinear, 90, 0, true, { 150, 102 }, { 150, 157 } },
+        { ShadeLinear, 45, 0, true, { 102, 102 }, { 197, 157 } },
+        { ShadeLinear, 0, 180, false, { 197, 130 }, { 102, 130 } }, // upright after the shape was turned over
+        { ShadeCircle, 0, 0, true, { 150, 130 }, { 101, 101 } },
+        { ShadeRect, 0, 0, true, { 150, 130 }, { 101, 130 } },
+        { ShadeShape, 0, 0, true, { 150, 130 }, { 150, 101 } },
+    };
+    for (const auto &c : cases) {
+        Model model;
+        model.body = fill;
+        model.body.setShadeType(c.type);
+        model.body.setLinearAngle(PositiveFixedAngle::fromDegree(c.angle));
+        model.body.setFocusRectangle({ 0.5, 0.5, 0.5, 0.5 });
+        model.body.setRotateWithShape(c.withShape);
+        model.turn = c.turn;
+        const QImage image = painted(model);
+        EXPECT_LT(qRed(image.pixel(c.dark)), 20) << c.type << ' ' << c.angle;
+        EXPECT_GT(qRed(image.pixel(c.light)), 225) << c.type << ' ' << c.angle;
+    }
+}
+
+TEST(ImageEffects, blurSpreadsButKeepsTheSum)
+{
+    for (const QImage::Format format : { QImage::Format_Alpha8, QImage::Format_ARGB32_Premultiplied }) {
+        QImage image(90, 70, format);
+        image.fill(0);
+        for (int y = 30; y < 40; ++y) {
+            for (int x = 40; x < 50; ++x)
+                image.setPixelColor(x, y, Qt::black);
+        }
+        blur(image, 12);
+        double sum = 0, x = 0, y = 0;
+        for (int j = 0; j < image.height(); ++j) {
+            for (int i = 0; i < image.width(); ++i) {
+                const int a = qAlpha(image.pixel(i, j));
+                sum += a, x += a * i, y += a * j;
+            }
+        }
+        EXPECT_NEAR(100 * 255, sum, 100 * 255 * 0.05);
+        EXPECT_NEAR(44.5, x / sum, 0.1);
+        EXPECT_NEAR(34.5, y / sum, 0.1);
+        EXPECT_EQ(0, qAlpha(image.pixel(26, 34)));
+        EXPECT_GT(qAlpha(image.pixel(32, 34)), 0);
+    }
+}
+
+TEST(ImageEffects, recolourPictures)
+{
+    const SchemeColorInterpreter scheme;
+    const auto with = [&](AbstractEffect *effect, QRgb color) {
+        QImage image(1, 1, QImage::Format_ARGB32);
+        image.setPixel(0, 0, color);
+        Effects effects;
+        effects.append(effect);
+        return recolored(image, effects, scheme).convertToFormat(QImage::Format_ARGB32).pixel(0, 0);
+    };
+    auto *duotone = new DuotoneEffect;
+    duotone->dark = Color::fromRgb(0x000000);
+    duotone->light = Color::fromRgb(0xFF0000);
+    EXPECT_EQ(qRgb(255, 0, 0), with(duotone, qRgb(255, 255, 255)));
+    auto *change = new ColorChangeEffect;
+    change->from = Color::fromRgb(0xFFFFFF);
+    change->to = Color::fromRgb(0xFFFFFF);
+    change->to.setOpacity(0);
+    EXPECT_EQ(0, qAlpha(with(change, qRgb(250, 255, 252))));
+    EXPECT_EQ(qRgb(255, 255, 255), with(new LuminanceEffect(0.5, 0), qRgb(200, 200, 200)));
+    EXPECT_EQ(qRgb(128, 128, 128), with(new LuminanceEffect(0, -1), qRgb(10, 200, 90)));
+    EXPECT_EQ(128, qAlpha(with(new AlphaModulateFixedEffect(0.5), qRgb(1, 2, 3))));
+    EXPECT_EQ(qRgb(255, 255, 255), with(new BiLevelEffect(0.5), qRgb(200, 200, 100)));
+}

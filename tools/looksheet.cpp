@@ -1,0 +1,310 @@
+// Draws fills, lines and effects side by side: looksheet OUT.png fills|lines|effects|scenes [ZOOM] [ROTATION]
+#include "core/drawing/outline_painter.h"
+#include "core/drawing/renderer.h"
+#include "core/paint/hatch.h"
+#include "core/paint/painter_ext.h"
+
+#include <QApplication>
+
+#include <cstdio>
+
+using namespace drawing;
+
+namespace {
+
+constexpr double Emu = 635, Point = 12700;
+
+struct Sample : DefaultRenderModel {
+    QString name;
+    QSizeF size { 1800, 1200 };
+    Geometry2D geometry { ShapeRect };
+    Fill body { Color::fromRgb(0x4472C4) };
+    Outline line;
+    EffectList effectList;
+    Scene3D scene;
+    double turn = 0;
+
+    QRectF rect() const override { return { QPointF(), size }; }
+    PathItemList getPaths() const override { return geometry.paths(size * Emu, {}, 1 / Emu); }
+    FillFetcher fill() const override { return { {}, body }; }
+    OutlineFetcher outline() const override { return { {}, line }; }
+    EffectListFeather effects() const override { return { effectList, {} }; }
+    Scene3D scene3D() const override { return scene; }
+    double rotation() const override { return turn; }
+};
+
+Outline solidLine(double points, unsigned rgb = 0x203864)
+{
+    Outline line;
+    line.setWidth(points * Point);
+    line.setFill(Fill(Color::fromRgb(rgb)));
+    return line;
+}
+
+Fill gradient(FillShadeType shade, double angle, const RelativeRectangle &focus = {})
+{
+    Fill fill(FillGradient);
+    fill.setShadeType(shade);
+    fill.setStops({ { Color::fromRgb(0xFFF2CC), 0 }, { Color::fromRgb(0xED7D31), 0.5 }, { Color::fromRgb(0x7030A0), 1 } });
+    fill.setLinearAngle(PositiveFixedAngle::fromDegree(angle));
+    fill.setFocusRectangle(focus);
+    return fill;
+}
+
+QVector<Sample> fills()
+{
+    QVector<Sample> all;
+    const auto add = [&](const QString &name, const Fill &fill, PresetShapeType shape = ShapeRect) -> Sample & {
+        Sample s;
+        s.name = name;
+        s.body = fill;
+        s.geometry = Geometry2D(shape);
+        all.append(s);
+        return all.last();
+    };
+    for (double angle : { 0, 45, 90, 225 })
+        add(QString("linear %1").arg(angle), gradient(ShadeLinear, angle));
+    const RelativeRectangle middle(0.5, 0.5, 0.5, 0.5), corner(0, 0, 1, 1), box(0.3, 0.2, 0.3, 0.2);
+    add("scaled 45", gradient(ShadeLinear, 45)).body.setAngleScaled(true);
+    add("circle", gradient(ShadeCircle, 0, middle));
+    add("circle corner", gradient(ShadeCircle, 0, corner));
+    add("rect", gradient(ShadeRect, 0, middle));
+    add("rect corner", gradient(ShadeRect, 0, corner));
+    add("rect box", gradient(ShadeRect, 0, box), ShapeEllipse);
+    add("by shape", gradient(ShadeShape, 0, middle), ShapeHeart);
+    add("by shape star", gradient(ShadeShape, 0, middle), ShapeStar5);
+    add("cube", Fill(Color::fromRgb(0x70AD47)), ShapeCube).line = solidLine(1);
+    add("can, gradient", gradient(ShadeLinear, 0), ShapeCan).line = solidLine(1);
+    add("upright gradient", gradient(ShadeLinear, 0)).body.setRotateWithShape(false);
+    Fill glass(Color::fromRgb(0x00B0F0));
+    Color clear = Color::fromRgb(0x00B0F0);
+    clear.setOpacity(0.3);
+    glass.setColor(clear);
+    add("30 % opaque", glass);
+    for (int hatch = 0; hatch < zpt::HatchStyleEnd; ++hatch) {
+        if (zpt::createPatternImage(hatch, Qt::black, Qt::white).isNull())
+            continue;
+        Fill fill(FillPattern);
+        fill.setPattern(PresetPattern(hatch));
+        fill.setColor(Color::fromRgb(0x203864));
+        fill.setBackgroundColor(Color::fromRgb(0xDEEBF7));
+        add(QString("pattern %1").arg(hatch), fill);
+    }
+    return all;
+}
+
+QVector<Sample> lines()
+{
+    QVector<Sample> all;
+    const auto add = [&](const QString &name, const Outline &line, PresetShapeType shape = ShapeRect) -> Sample & {
+        Sample s;
+        s.name = name;
+        s.body = Fill::No;
+        s.line = line;
+        s.geometry = Geometry2D(shape);
+        all.append(s);
+        return all.last();
+    };
+    for (int dash = DashSolid; dash <= DashSysDashDotDot; ++dash) {
+        Outline line = solidLine(3);
+        line.setDashType(LineDashType(dash));
+        add(QString("dash %1").arg(dash), line, ShapeStraightConnector1);
+        line.setEndingCap(CapRound);
+        add(QString("dash %1 round").arg(dash), line, ShapeCurvedConnector3);
+    }
+    for (int end = EndTriangle; end <= EndArrow; ++end) {
+        for (int size : { 0, 1, 2 }) {
+            Outline line = solidLine(size == 0 ? 0.5 : size == 1 ? 2 : 5);
+            line.setHeadEnd(LineEndType(end));
+            line.setTailEnd(LineEndType(end));
+            line.setTailEndLength(LineEndLength(size));
+            line.setTailEndWidth(LineEndWidth(size));
+            add(QString("end %1 size %2").arg(end).arg(size), line,
+                size == 1 ? ShapeCurvedConnector3 : size == 0 ? ShapeStraightConnector1 : ShapeBentConnector3);
+        }
+    }
+    for (int compound = CompoundDouble; compound <= CompoundTriple; ++compound) {
+        Outline line = solidLine(10);
+        line.setCompoundLine(CompoundLine(compound));
+        line.setJoinType(JoinMiter);
+        add(QString("compound %1").arg(compound), line);
+        add(QString("compound %1").arg(compound), line, ShapeStar5);
+        add(QString("compound %1").arg(compound), line, ShapeEllipse);
+    }
+    Outline inside = solidLine(10);
+    inside.setAlignment(PenInside);
+    inside.setJoinType(JoinMiter);
+    add("inside", inside).body = Fill(Color::fromRgb(0xFFE699));
+    add("inside", inside, ShapeHexagon).body = Fill(Color::fromRgb(0xFFE699));
+    Outline shaded = solidLine(12);
+    shaded.setFill(gradient(ShadeLinear, 0));
+    add("gradient line", shaded, ShapeEllipse);
+    for (int join : { JoinMiter, JoinRound, JoinBevel }) {
+        Outline line = solidLine(10);
+        line.setJoinType(LineJoinType(join));
+        add(QString("join %1").arg(join), line, ShapeTriangle);
+    }
+    add("hair line", solidLine(0), ShapeEllipse);
+    add("1 point", solidLine(1));
+    return all;
+}
+
+Color translucent(unsigned rgb, double opacity)
+{
+    Color color = Color::fromRgb(rgb);
+    color.setOpacity(opacity);
+    return color;
+}
+
+QVector<Sample> effects()
+{
+    QVector<Sample> all;
+    const auto add = [&](const QString &name, const EffectList &effects, PresetShapeType shape = ShapeRoundRect) -> Sample & {
+        Sample s;
+        s.name = name;
+        s.effectList = effects;
+        s.geometry = Geometry2D(shape);
+        all.append(s);
+        return all.last();
+    };
+    const auto shadow = [](double blur, double distance, double direction) {
+        OuterShadowEffect e;
+        e.color = translucent(0, 0.5);
+        e.blurRadius = blur * Point;
+        e.distance = distance * Point;
+        e.direction.setDegree(direction);
+        e.alignment = AlignTopLeft;
+        return e;
+    };
+    const auto outer = [](const OuterShadowEffect &e) {
+        EffectList list;
+        list.setOuterShadow(e);
+        return list;
+    };
+    add("shadow 0/6", outer(shadow(0, 6, 45)));
+    add("shadow 4/3", outer(shadow(4, 3, 45)));
+    add("shadow 20/10", outer(shadow(20, 10, 90)), ShapeStar5);
+    add("shadow of glass", outer(shadow(8, 10, 45))).body.setColor(translucent(0x4472C4, 0.4));
+    Sample &frame = add("shadow of a line", outer(shadow(3, 6, 45)));
+    frame.body = Fill::No;
+    frame.line = solidLine(4);
+    OuterShadowEffect upright = shadow(4, 10, 45);
+    upright.rotateWithShape = false;
+    add("upright shadow", outer(upright));
+    OuterShadowEffect slanted = shadow(6, 0, 0);
+    slanted.verticalScale = 0.23;
+    slanted.horizontalSkew.setDegree(-20);
+    slanted.alignment = AlignBottomLeft;
+    add("perspective", outer(slanted));
+    for (double radius : { 5, 18 }) {
+        GlowEffect e;
+        e.color = translucent(0xFFC000, 0.6);
+        e.radius = radius * Point;
+        EffectList list;
+        list.setGlow(e);
+        add(QString("glow %1").arg(radius), list, ShapeHeart);
+    }
+    for (double radius : { 5, 15 }) {
+        SoftEdgesEffect e;
+        e.radius = radius * Point;
+        EffectList list;
+        list.setSoftEdges(e);
+        add(QString("soft edge %1").arg(radius), list).body = gradient(ShadeLinear, 45);
+    }
+    for (double direction : { 45, 225 }) {
+        InnerShadowEffect e;
+        e.color = translucent(0, 0.7);
+        e.blurRadius = 5 * Point;
+        e.distance = 4 * Point;
+        e.direction.setDegree(direction);
+        EffectList list;
+        list.setInnerShadow(e);
+        add(QString("inner %1").arg(direction), list);
+    }
+    for (double blur : { 0, 5 }) {
+        ReflectionEffect e;
+        e.startOpacity = 0.6;
+        e.endPosition = 0.6;
+        e.distance = 2 * Point;
+        e.direction.setDegree(90);
+        e.verticalScale = -1;
+        e.blurRadius = blur * Point;
+        EffectList list;
+        list.setReflection(e);
+        add(QString("reflection, blur %1").arg(blur), list).body = gradient(ShadeLinear, 90);
+    }
+    BlurEffect blurred;
+    blurred.radius = 6 * Point;
+    EffectList list;
+    list.setBlur(blurred);
+    add("blur", list);
+    for (int preset = 0; preset < 20; ++preset) {
+        PresetShadowEffect e;
+        e.color = translucent(0, 0.4);
+        e.preset = preset;
+        e.distance = 5 * Point;
+        e.direction.setDegree(45);
+        EffectList old;
+        old.setPresetShadow(e);
+        add(QString("old shadow %1").arg(preset + 1), old, ShapePentagon);
+    }
+    return all;
+}
+
+QVector<Sample> scenes()
+{
+    QVector<Sample> all;
+    for (int camera = 0; camera < CameraCount; ++camera) {
+        Sample s;
+        s.name = cameraNames()[camera];
+        s.scene.setCameraType(PrsetCameraType(camera));
+        s.body = gradient(ShadeLinear, 90);
+        s.geometry = Geometry2D(ShapeFrame);
+        all.append(s);
+    }
+    return all;
+}
+
+}
+
+int main(int argc, char **argv)
+{
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    QApplication application(argc, argv);
+    const QByteArray what = argc > 2 ? argv[2] : "";
+    QVector<Sample> samples = what == "fills" ? fills()
+        : what == "lines"                     ? lines()
+        : what == "effects"                   ? effects()
+        : what == "scenes"                    ? scenes()
+                                              : QVector<Sample>();
+    if (samples.isEmpty()) {
+        std::fprintf(stderr, "looksheet OUT.png fills|lines|effects|scenes [ZOOM] [ROTATION]\n");
+        return 2;
+    }
+    const double zoom = argc > 3 ? atof(argv[3]) : 1, rotation = argc > 4 ? atof(argv[4]) : 0;
+    constexpr int Columns = 8, Cell = 200, Dpi = 96;
+    const int rows = (samples.size() + Columns - 1) / Columns;
+    zpt::ImagePainter painter(int(Columns * Cell * zoom), int(rows * Cell * zoom), 1,
+        QImage::Format_ARGB32_Premultiplied, 0xFFFFFFFF, Dpi, Dpi);
+    painter.setupPageCoordinate();
+    constexpr double Twips = 1440.0 / Dpi;
+    for (int i = 0; i < samples.size(); ++i) {
+        Sample &s = samples[i];
+        s.turn = rotation;
+        painter.save();
+        painter.scale(zoom, zoom);
+        painter.translate((i % Columns + 0.5) * Cell * Twips, (i / Columns + 0.45) * Cell * Twips);
+        painter.save();
+        painter.rotate(rotation);
+        painter.translate(-s.size.width() / 2, -s.size.height() / 2);
+        SingleVisualRenderer(&s, KDrawingEnvParam()).draw(&painter);
+        painter.restore();
+        QFont font("Liberation Sans");
+        font.setPixelSize(150);
+        painter.setFont(font);
+        painter->drawText(QRectF(-1500, 1000, 3000, 300), Qt::AlignCenter, s.name);
+        painter.restore();
+    }
+    painter.end();
+    return painter.image().save(argv[1]) ? 0 : 1;
+}
