@@ -1,0 +1,70 @@
+#pragma once
+// Connectors: lines whose ends stay docked to other shapes.
+#include "core/drawing/shape.h"
+
+#include <QPoint>
+#include <QRect>
+
+#include <vector>
+
+/// Where a line leaves.
+enum KOPLDirection : int { DirectionRight = 0, DirectionDown = 1, DirectionLeft = 2, DirectionUp = 3 };
+enum KOPLConnectorType : int { ConnectorStraight = 1, ConnectorElbow = 2, ConnectorCurved = 3 };
+
+/// Both ends of one connector, for changing them.
+class ConnectionData {
+public:
+    explicit ConnectionData(drawing::AbstractShape *connector)
+        : m_connector(connector)
+    {
+    }
+    IKShape *connector() const { return m_connector.get(); }
+    /// Docked to that shape at one of its first siteCount sites.
+    bool hasConnection(unsigned shapeId, int siteCount) const;
+    bool isStartConnectedTo(unsigned shapeId) const;
+    int startSite() const;
+    /// -1 undocks.
+    void setStartSite(int site);
+    bool isEndConnectedTo(unsigned shapeId) const;
+    int endSite() const;
+    void setEndSite(int site);
+
+private:
+    ObjectRef<drawing::AbstractShape> m_connector;
+};
+
+class KConnectHelper2 {
+public:
+    /// All docked connectors at or below root. The caller deletes the entries.
+    static HRESULT SearchConnections(IKShape *root, std::vector<ConnectionData *> *out);
+    /// Lays out anew what is docked to the shape or to shapes inside it, and the shape itself when it is a connector.
+    static HRESULT UpdateAllConnections(IKShape *shape);
+    /// The shape at the start (0) or end (1), with a reference. Negative for a free end.
+    static HRESULT GetConnectee(IKShape *connector, int end, IKShape **shape, int *site);
+    static KOPLDirection AngleToDir(drawing::Angle angle);
+};
+
+KOPLConnectorType _getCxnStyleFrom(const drawing::AbstractShape *connector);
+
+/// Finds the way of a connector between two docking points around the shapes there. Twips.
+class KConnectRouter2 {
+public:
+    void SetConnectType(KOPLConnectorType type) { m_type = type; }
+    /// The rectangles are those of the docked shapes; null ones for free ends.
+    void SetParameter(const QPoint &begin, const QPoint &end, KOPLDirection beginDirection, KOPLDirection endDirection,
+        const QRect &beginRect, const QRect &endRect);
+    HRESULT Arrange();
+    HRESULT GetPoints(std::vector<QPoint> *points) const;
+    /// Gives the connector the place, turn, form and adjust values of the way. keepType: no other number of bends.
+    HRESULT ConvertToShape(IKShape *connector, bool keepType, bool keepAdjusts) const;
+
+    /// Docks the connector to these sites and lays it out. Null shapes leave an end as it is.
+    static HRESULT RerouteConnector(IKShape *connector, IKShape *begin, int beginSite, IKShape *end, int endSite);
+
+private:
+    KOPLConnectorType m_type = ConnectorStraight;
+    QPoint m_begin, m_end;
+    KOPLDirection m_beginDirection = DirectionRight, m_endDirection = DirectionLeft;
+    QRect m_beginRect, m_endRect;
+    std::vector<QPoint> m_points;
+};
