@@ -402,6 +402,7 @@ namespace {
 
 /// What keys, characters, notifications, commands and queries have in common: the root's hook, the handler that took
 /// the input, the active control below, tools beside the active chain, and at last the own handlers.
+/// Keys and characters end with the handler that took the input.
 template <class Root, class Own, class Below, class Beside>
 HRESULT route(AbstractLayerControl *control, Root root, Own own, Below below, Beside beside, bool endsWithHolder)
 {
@@ -417,8 +418,14 @@ HRESULT route(AbstractLayerControl *control, Root root, Own own, Below below, Be
         if (result != NotHandled || endsWithHolder)
             return result;
     }
-    if (AbstractLayerControl *active = control->getActiveSubLayerCtrl()) {
-        const HRESULT result = below(active);
+    AbstractLayerControl *next = control->getActiveSubLayerCtrl();
+    if (endsWithHolder) {
+        // A tool gets the keys also where nothing is selected.
+        if (AbstractLayerControl *holder = control->findLocalOrCaptureLayerControl())
+            next = pathTo(control, holder).value(0, next);
+    }
+    if (next) {
+        const HRESULT result = below(next);
         if (result != NotHandled)
             return result;
     }

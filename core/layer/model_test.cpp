@@ -72,8 +72,7 @@ void see(AbstractModel *model, bool there)
         see(child, there);
 }
 
-template <class Base>
-class WatchedLayer : public Base {
+template <class Base> class WatchedLayer : public Base {
 public:
     using Base::Base;
     void onLayerAfterAddModel(AbstractModel *parent, AbstractModel *model, int index) override
@@ -144,10 +143,7 @@ public:
     int getModelType() const override { return ModelType::Document; }
     int getLayerType() const override { return LayerType::Document; }
 
-    Shape *make(int id)
-    {
-        return id % 3 ? new Shape(id, &watcher) : static_cast<Shape *>(new Table(id, &watcher));
-    }
+    Shape *make(int id) { return id % 3 ? new Shape(id, &watcher) : static_cast<Shape *>(new Table(id, &watcher)); }
 
     Watcher watcher;
     tv_stdptr<IKTransactionTool> tool;
@@ -240,8 +236,9 @@ TEST(ModelTree, undoesEveryEditUnderRandomUse)
             } else if (mirror.depth()) {
                 PlainTree &plain = mirror.now;
                 AbstractModel *parent = all[static_cast<size_t>(random(static_cast<int>(all.size())))];
-                auto *shape = all.size() > 1 ? static_cast<Shape *>(all[1 + static_cast<size_t>(random(static_cast<int>(all.size()) - 1))])
-                                             : nullptr;
+                auto *shape = all.size() > 1
+                    ? static_cast<Shape *>(all[1 + static_cast<size_t>(random(static_cast<int>(all.size()) - 1))])
+                    : nullptr;
                 const int what = shape ? random(all.size() > 40 ? 9 : 7) : 0;
                 switch (what) {
                 case 0:
@@ -344,8 +341,7 @@ struct ModelTest : testing::Test {
     ObjectRef<Document> document = ObjectRef<Document>::adopt(new Document);
     IKTransactionTool *tool = document->tool.get();
 
-    template <class F>
-    void step(F &&change)
+    template <class F> void step(F &&change)
     {
         tool->StartTrans(1);
         change();
