@@ -1,6 +1,7 @@
-// Draws fills, lines and effects side by side: looksheet OUT.png fills|lines|effects|scenes [ZOOM] [ROTATION]
+// Draws fills, lines and effects side by side: looksheet OUT.png fills|lines|effects|scenes|warps [ZOOM] [ROTATION]
 #include "core/drawing/outline_painter.h"
 #include "core/drawing/renderer.h"
+#include "core/drawing/text_warp.h"
 #include "core/paint/hatch.h"
 #include "core/paint/painter_ext.h"
 
@@ -23,9 +24,17 @@ struct Sample : DefaultRenderModel {
     EffectList effectList;
     Scene3D scene;
     double turn = 0;
+    QPainterPath outlineOfText;
 
     QRectF rect() const override { return { QPointF(), size }; }
-    PathItemList getPaths() const override { return geometry.paths(size * Emu, {}, 1 / Emu); }
+    PathItemList getPaths() const override
+    {
+        if (outlineOfText.isEmpty())
+            return geometry.paths(size * Emu, {}, 1 / Emu);
+        PainterPathItem item;
+        item.path = outlineOfText;
+        return { item };
+    }
     FillFetcher fill() const override { return { {}, body }; }
     OutlineFetcher outline() const override { return { {}, line }; }
     EffectListFeather effects() const override { return { effectList, {} }; }
@@ -265,6 +274,34 @@ QVector<Sample> scenes()
     return all;
 }
 
+/// Two lines of text bent to each warp.
+QVector<Sample> warps()
+{
+    QVector<Sample> all;
+    for (int type = TextArchDown; type < TextNoShape; ++type) {
+        Sample s;
+        s.name = presetShapeName(PresetShapeType(type));
+        s.line = solidLine(0.5);
+        const TextWarp warp(Geometry2D(PresetShapeType(type)), s.size);
+        QPainterPath path;
+        for (int band = 0; band < warp.bandCount(); ++band) {
+            QFont font("Liberation Sans", 40);
+            QPainterPath text;
+            text.addText(0, 0, font, band ? "Second" : "First line");
+            QRectF box = text.boundingRect();
+            if (warp.followsPath()) { // in its own size, from the start of the guide
+                text = QTransform::fromScale(6, 6).map(text);
+                box = QRectF(0, -300, warp.guideLength(band), 300);
+            }
+            path.addPath(warp.map(text, box, band));
+        }
+        path.setFillRule(Qt::WindingFill);
+        s.outlineOfText = path;
+        all.append(s);
+    }
+    return all;
+}
+
 }
 
 int main(int argc, char **argv)
@@ -276,9 +313,10 @@ int main(int argc, char **argv)
         : what == "lines"                     ? lines()
         : what == "effects"                   ? effects()
         : what == "scenes"                    ? scenes()
+        : what == "warps"                     ? warps()
                                               : QVector<Sample>();
     if (samples.isEmpty()) {
-        std::fprintf(stderr, "looksheet OUT.png fills|lines|effects|scenes [ZOOM] [ROTATION]\n");
+        std::fprintf(stderr, "looksheet OUT.png fills|lines|effects|scenes|warps [ZOOM] [ROTATION]\n");
         return 2;
     }
     const double zoom = argc > 3 ? atof(argv[3]) : 1, rotation = argc > 4 ? atof(argv[4]) : 0;

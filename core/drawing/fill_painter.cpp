@@ -51,11 +51,20 @@ FillArea upright(const FillArea &area)
     return result;
 }
 
+/// Painters forget all but one of several stops at the same place. Hard edges need both of their colours.
 QGradientStops gradientStops(const GradientFillFetcher &fill, int mode, double from = 0)
 {
+    constexpr double Edge = 1e-5;
     QGradientStops stops;
-    for (const GradientFillFetcher::Stop &stop : fill.stops())
-        stops.append({ from + stop.pos * (1 - from), shaded(stop.color, mode) });
+    for (const GradientFillFetcher::Stop &stop : fill.stops()) {
+        const double pos = from + stop.pos * (1 - from);
+        const bool edge = !stops.isEmpty() && pos - stops.last().first < Edge;
+        if (edge && stops.size() > 1 && pos - stops[stops.size() - 2].first < 2 * Edge)
+            stops.removeLast(); // three colours at one place: the middle one has no room
+        if (edge && pos + Edge > 1)
+            stops.last().first = 1 - Edge;
+        stops.append({ edge ? qMin(1.0, pos + Edge) : pos, shaded(stop.color, mode) });
+    }
     return stops;
 }
 

@@ -1,0 +1,34 @@
+#pragma once
+// Bends the outlines of letters to a text warp.
+#include "core/drawing/geometry_2d.h"
+
+namespace drawing {
+
+/// The guides of a warp for a text area of one size. Some warps lead lines of text along one guide each, the others
+/// stretch each line between two guides. A text of more lines shares the last band.
+class TextWarp {
+public:
+    TextWarp(const Geometry2D &warp, const QSizeF &size);
+
+    int bandCount() const { return m_follows ? m_guides.size() : m_guides.size() / 2; }
+    /// Letters stand on the guide and keep their form.
+    bool followsPath() const { return m_follows; }
+    /// How long the guide is that letters stand on.
+    double guideLength(int band) const;
+
+    /// The outline with its line box laid over the band. Where letters follow a guide, the lower edge of the box lies on
+    /// it, and the box's width on its whole length.
+    QPainterPath map(const QPainterPath &outline, const QRectF &line, int band) const;
+
+private:
+    /// Points along a guide, evenly spaced.
+    using Guide = QVector<QPointF>;
+    static QPointF at(const Guide &guide, double part);
+    QPointF bend(const QPointF &p, const QRectF &line, int band) const;
+
+    QVector<Guide> m_guides;
+    QVector<double> m_lengths;
+    bool m_follows = false;
+};
+
+}
