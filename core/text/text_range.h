@@ -3,7 +3,7 @@
 #include "core/base/com_object.h"
 #include "core/base/ptr.h"
 #include "core/layer/selection.h"
-#include "core/text/text_stream_face.h"
+#include "core/text/text_format.h"
 
 #include <QPair>
 #include <QVariant>

@@ -1,5 +1,6 @@
 #pragma once
 // The stored text of a frame. Programs derive from KTextStreamBase and override its hooks.
+#include "core/base/com_object.h"
 #include "core/store/atom.h"
 #include "core/text/text_stream_face.h"
 #include "core/text/tx_data.h"
@@ -10,25 +11,6 @@
 class KChpTable;
 class KParaTable;
 class KTextRule;
-
-/// A list entry as others see it: values of its own, changed only by storing them again.
-class KAutoNum : public zbase::KUnknown<IUnknown> {
-public:
-    KAutoNum() = default;
-    explicit KAutoNum(const TxListEntry &entry)
-        : m_entry(entry)
-    {
-    }
-    int style() const { return m_entry.style; }
-    int start() const { return m_entry.start; }
-    /// Index of a picture bullet, -1 = numbers.
-    int picture() const { return m_entry.picture; }
-    int GetRenderStart(int) const { return m_entry.start; }
-    const TxListEntry &entry() const { return m_entry; }
-
-private:
-    TxListEntry m_entry;
-};
 
 /// Hears of paragraphs that come and go.
 class KTextParaNotify {

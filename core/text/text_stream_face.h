@@ -21,6 +21,7 @@ struct IKTextPara;
 struct IKTextStyles;
 struct IKTransactionTool;
 struct IKTxReadIterator;
+struct ITextStream;
 namespace drawing {
 class AbstractTextFrame;
 class IThemeAgent;

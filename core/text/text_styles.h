@@ -2,6 +2,7 @@
 // Named formats for the levels of texts.
 #include "core/base/com_object.h"
 #include "core/base/ptr.h"
+#include "core/store/atom.h"
 #include "core/store/property_bag.h"
 #include "core/text/text_ids.h"
 
@@ -9,14 +10,45 @@
 #include <QMap>
 #include <QVector>
 
-class KAutoNum;
-struct IKDataLayer;
+/// A numbered or picture list. Entries are values: equal ones share an index, none is changed in place.
+struct TxListEntry {
+    int style = 3;
+    int start = 1;
+    int picture = -1;
+
+    friend bool operator==(const TxListEntry &a, const TxListEntry &b)
+    {
+        return a.style == b.style && a.start == b.start && a.picture == b.picture;
+    }
+};
+Q_DECLARE_TYPEINFO(TxListEntry, Q_PRIMITIVE_TYPE);
+
+/// A list entry as others see it: values of its own, changed only by storing them again.
+class KAutoNum : public zbase::KUnknown<IUnknown> {
+public:
+    KAutoNum() = default;
+    explicit KAutoNum(const TxListEntry &entry)
+        : m_entry(entry)
+    {
+    }
+    int style() const { return m_entry.style; }
+    int start() const { return m_entry.start; }
+    /// Index of a picture bullet, -1 = numbers.
+    int picture() const { return m_entry.picture; }
+    int GetRenderStart(int) const { return m_entry.start; }
+    const TxListEntry &entry() const { return m_entry; }
+
+private:
+    TxListEntry m_entry;
+};
 
 namespace zav {
 
-/// One format: the character or paragraph properties of a level. Counted; other styles may build on it.
-class KStyle : public IKPropertyBagOwner {
+/// One format: the character or paragraph properties of a level. Other styles may build on it.
+/// An atom of the document, so that changes are undone.
+class KStyle : public KDTDAtom, public DlAtomDataImpl<IKAtomData>, public IKPropertyBagOwner {
     Z_MAP_BEGIN(KStyle)
+    Z_ITEM(IKAtomData)
     Z_ITEM(IKPropertyBagOwner)
     Z_MAP_END
 public:
@@ -32,11 +64,6 @@ public:
     /// Borrowed; never null.
     KPropertyBag *bag() const { return m_bag.get(); }
     HRESULT setProperty(uint32_t id, ZVALUE value);
-    /// Rises with each change; caches of resolved formats compare it.
-    static uint32_t generation();
-
-protected:
-    virtual ~KStyle() = default;
 
 private:
     uint32_t m_id;
@@ -58,30 +85,26 @@ Z_NAMED_IID(IKTextStyleSheet)
 
 namespace zav {
 
-class KStyleSheet : public IKTextStyleSheet {
+class KStyleSheet : public KDTDAtom, public DlAtomDataImpl<IKAtomData>, public IKTextStyleSheet {
     Z_MAP_BEGIN(KStyleSheet)
+    Z_ITEM(IKAtomData)
     Z_ITEM(IKTextStyleSheet)
     Z_MAP_END
 public:
-    KStyleSheet() = default;
-    /// Copies hold copies of the styles.
-    KStyleSheet(const KStyleSheet &other);
-    KStyleSheet &operator=(const KStyleSheet &) = delete;
-
     KStyle *GetStyle(uint32_t id) override;
     HRESULT CreateStyle(uint32_t id, int kind, KPropertyBag *bag, int reserved, KStyle **out) override;
     HRESULT RemoveStyle(uint32_t id) override;
 
     /// The level's style; null when the sheet has none.
-    KStyle *level(int level, bool isPara);
+    KStyle *level(int level, bool isPara) const;
     /// The same, made when new.
     KStyle *ensureLevel(int level, bool isPara);
     bool isEmpty() const { return m_styles.isEmpty(); }
 
-    static zbase::tv_stdptr<KStyleSheet> create();
-
-protected:
-    virtual ~KStyleSheet() = default;
+    /// An empty sheet in the document's store; null: without undo.
+    static zbase::tv_stdptr<KStyleSheet> create(IKDataLayer *layer);
+    /// A sheet of its own with the same formats.
+    zbase::tv_stdptr<KStyleSheet> clone(IKDataLayer *layer) const;
 
 private:
     QMap<uint32_t, zbase::tv_stdptr<KStyle>> m_styles;
@@ -129,16 +152,28 @@ struct IKTextInShapeStyles : IKTextStyles {
 };
 Z_IID(IKTextInShapeStyles, "B9D4CDDE-2FE2-4C03-8B04-E107B6F1063C")
 
+/// Sheets, lists and defaults of a set of text styles, as an atom of the document.
+class TxStyleSource : public zav::KDTDAtom, public DlAtomDataImpl<IKAtomData> {
+public:
+    QMap<int, zbase::tv_stdptr<zav::KStyleSheet>> sheets; ///< by text type
+    QMap<int, TxListEntry> lists; ///< by type << 8 | level
+    zav::KPropertyBagRef defaultPara, defaultSpan;
+};
+
 class KTextInShapeStyles : public IKTextInShapeStyles {
     Z_MAP_BEGIN(KTextInShapeStyles)
     Z_ITEM(IKTextInShapeStyles)
     Z_ITEM(IKTextStyles)
     Z_MAP_END
 public:
-    KTextInShapeStyles();
-    KTextInShapeStyles(const KTextInShapeStyles &other);
+    KTextInShapeStyles() = default;
+    /// Over a source that exists, such as that of a master.
+    explicit KTextInShapeStyles(TxStyleSource *source)
+        : m_source(source)
+    {
+    }
 
-    /// Builds the sheets, and the default styles unless the layer brings them.
+    /// Makes the source in the layer, and the default styles unless the layer has them.
     HRESULT CreateInShape(IKDataLayer *layer, int a, int b);
 
     HRESULT GetAutoNum(int type, int level, int *style, int *start) override;
@@ -162,19 +197,23 @@ public:
     HRESULT GetDefaultSpan(zav::KPropertyBag **out) override;
     HRESULT SetDefaultSpan(zav::KPropertyBag *bag) override;
 
+    TxStyleSource *source() const { return m_source.get(); }
     /// The sheet of a type, made when new. Readers of files fill it.
     zav::KStyleSheet *ensureSheet(int type);
 
 protected:
     virtual ~KTextInShapeStyles() = default;
     virtual HRESULT CreateDefaultStyles();
-    HRESULT _CreateInShapeStyle(uint32_t id, int kind, zav::KPropertyBag *bag);
+    /// Into the sheet of shapes; the style builds on the one before it.
+    HRESULT _CreateInShapeStyle(uint32_t id, int kind, zav::KPropertyBag *bag, zav::KStyle **out = nullptr);
 
     IKDataLayer *m_layer = nullptr;
 
 private:
-    QMap<int, zbase::tv_stdptr<zav::KStyleSheet>> m_sheets;
-    QMap<int, zbase::tv_stdptr<KAutoNum>> m_lists; ///< by type << 8 | level
+    TxStyleSource *edit();
+
+    zbase::tv_stdptr<TxStyleSource> m_source;
+    zbase::tv_stdptr<KAutoNum> m_answer;
 };
 
 /// Text styles of a master (mode 1) or of tables (mode 0).

@@ -1,14 +1,16 @@
 #pragma once
 // The whole content of a text stream as a value. Copies share everything, so a copy is the undo image.
+#include "core/base/com_object.h"
 #include "core/base/ptr.h"
 #include "core/store/property_bag.h"
-#include "core/text/text_ids.h"
+#include "core/text/field.h"
 #include "core/text/text_stream_face.h"
+#include "core/text/text_styles.h"
 
 #include <QString>
 #include <QVector>
+#include <atomic>
 
-class KPlaceholderFilter;
 class KTextStreamBase;
 
 /// A paragraph's identity: lives as long as somebody holds it, also after its paragraph is gone.
@@ -49,26 +51,11 @@ struct TxField {
 };
 Q_DECLARE_TYPEINFO(TxField, Q_MOVABLE_TYPE);
 
-/// A numbered or picture list. Entries are values: equal ones share an index, none is changed in place.
-struct TxListEntry {
-    int style = 3;
-    int start = 1;
-    int picture = -1;
-
-    friend bool operator==(const TxListEntry &a, const TxListEntry &b)
-    {
-        return a.style == b.style && a.start == b.start && a.picture == b.picture;
-    }
-};
-Q_DECLARE_TYPEINFO(TxListEntry, Q_PRIMITIVE_TYPE);
-
 /// Paragraphs that an edit made or removed.
 struct TxParaChanges {
-    struct Pair {
-        zbase::tv_stdptr<TxParaUnit> added, related;
-    };
-    QVector<zbase::tv_stdptr<TxParaUnit>> removed;
-    QVector<Pair> added;
+    QVector<zbase::tv_stdptr<TxParaUnit>> removed; ///< only those that somebody knows
+    QVector<int> added; ///< indexes after the edit
+    int related = -1; ///< the paragraph that the new ones were split from
 };
 
 struct TxData {
@@ -105,23 +92,51 @@ struct TxData {
     void check() const;
 
 private:
-    // The last answers: edits and readers walk through neighbours.
-    struct Place {
-        int index = 0;
-        int start = 0;
+    // The last answer: edits and readers walk through neighbours. One word, since worker threads read too.
+    class Place {
+    public:
+        Place() = default;
+        Place(const Place &other)
+            : m_word(other.m_word.load(std::memory_order_relaxed))
+        {
+        }
+        Place &operator=(const Place &other)
+        {
+            m_word.store(other.m_word.load(std::memory_order_relaxed), std::memory_order_relaxed);
+            return *this;
+        }
+        void set(int index, int start) const
+        {
+            m_word.store(uint64_t(uint32_t(index)) << 32 | uint32_t(start), std::memory_order_relaxed);
+        }
+        void get(int &index, int &start) const
+        {
+            const uint64_t word = m_word.load(std::memory_order_relaxed);
+            index = int(word >> 32);
+            start = int(word);
+        }
+
+    private:
+        mutable std::atomic<uint64_t> m_word { 0 };
     };
     template <class Item>
-    static int locate(const QVector<Item> &items, int pos, Place &place);
+    static int locate(const QVector<Item> &items, int pos, const Place &place, int *start);
     template <class Item>
-    static int startOf(const QVector<Item> &items, int index, Place &place);
+    static int startOf(const QVector<Item> &items, int index, const Place &place);
 
-    void splitSpan(int pos);
+    /// Index of the run that begins at the position.
+    int splitSpan(int pos);
     void joinSpans(int first, int last);
+    void replaceSpans(int pos, int removed, int added, const zav::KPropertyBagRef &chp);
     void replaceParas(int pos, int removed, QStringView added, TxParaChanges *changes);
 
-    mutable Place m_span;
-    mutable Place m_para;
+    Place m_spanPlace;
+    Place m_paraPlace;
 };
+
+/// Shared bags without a property.
+const zav::KPropertyBagRef &emptyTextBag();
+const zav::KPropertyBagRef &emptyParaBag();
 
 /// The bag after a change of the given mode. Equal inputs should be passed once, so that runs go on sharing bags.
 zav::KPropertyBagRef appliedBag(const zav::KPropertyBagRef &target, const zav::KPropertyBag *change, int mode);

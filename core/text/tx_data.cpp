@@ -1,0 +1,343 @@
+#include "core/text/tx_data.h"
+
+#include "core/text/field.h"
+
+using zav::KPropertyBag;
+using zav::KPropertyBagRef;
+using zav::PropertyState;
+
+const KPropertyBagRef &emptyTextBag()
+{
+    static const KPropertyBagRef bag(getDefaultTextPropTable());
+    return bag;
+}
+
+const KPropertyBagRef &emptyParaBag()
+{
+    static const KPropertyBagRef bag(getDefaultParaPropTable());
+    return bag;
+}
+
+KPropertyBagRef appliedBag(const KPropertyBagRef &target, const KPropertyBag *change, int mode)
+{
+    // Built anew rather than changed: marks of removed properties in a stored bag would spread to other runs when its
+    // format is applied to them.
+    KPropertyBagRef result(target ? target->schema() : change->schema());
+    KPropertyBag *bag = result.get();
+    if (mode == TxReplace || mode == TxReplaceRaw) {
+        change->forEach([&](uint32_t id, PropertyState state, ZVALUE value) {
+            if (state == PropertyState::Present)
+                KPropertyBag::setProperty(bag, id, value);
+        });
+        return result;
+    }
+    if (target) {
+        target->forEach([&](uint32_t id, PropertyState state, ZVALUE value) {
+            if (state != PropertyState::Present)
+                return;
+            const PropertyState wanted = change->state(id);
+            if (mode == TxRemoveIds ? wanted == PropertyState::Present : wanted == PropertyState::Removed)
+                return;
+            KPropertyBag::setProperty(bag, id, value);
+        });
+    }
+    if (mode == TxMerge)
+        mergePropertyBags(change, bag);
+    return result;
+}
+
+// ---------------------------------------------------------------------------------------------------------- places
+
+template <class Item>
+int TxData::locate(const QVector<Item> &items, int pos, const Place &place, int *startOut)
+{
+    const int count = items.size();
+    if (!count || pos < 0)
+        return -1;
+    int index, start;
+    place.get(index, start);
+    if (index >= count) {
+        index = 0;
+        start = 0;
+    }
+    while (pos < start)
+        start -= items[--index].length;
+    while (index + 1 < count && pos >= start + items[index].length)
+        start += items[index++].length;
+    if (pos > start + items[index].length)
+        return -1;
+    place.set(index, start);
+    if (startOut)
+        *startOut = start;
+    return index;
+}
+
+template <class Item>
+int TxData::startOf(const QVector<Item> &items, int wanted, const Place &place)
+{
+    int index, start;
+    place.get(index, start);
+    if (index >= items.size()) {
+        index = 0;
+        start = 0;
+    }
+    while (index > wanted)
+        start -= items[--index].length;
+    while (index < wanted)
+        start += items[index++].length;
+    place.set(index, start);
+    return start;
+}
+
+int TxData::spanAt(int pos, int *start) const
+{
+    return locate(spans, pos, m_spanPlace, start);
+}
+
+int TxData::paraAt(int pos, int *start) const
+{
+    return locate(paras, pos, m_paraPlace, start);
+}
+
+int TxData::spanStart(int index) const
+{
+    return startOf(spans, index, m_spanPlace);
+}
+
+int TxData::paraStart(int index) const
+{
+    return startOf(paras, index, m_paraPlace);
+}
+
+int TxData::fieldAt(int pos) const
+{
+    return int(std::lower_bound(fields.begin(), fields.end(), pos,
+                   [](const TxField &field, int wanted) { return field.pos < wanted; })
+        - fields.begin());
+}
+
+// ----------------------------------------------------------------------------------------------------------- edits
+
+void TxData::init(const KPropertyBagRef &chp, const KPropertyBagRef &pap)
+{
+    text = QChar(TxParagraphMark);
+    spans = { TxSpan { 1, chp ? chp : emptyTextBag() } };
+    paras = { TxPara { 1, pap ? pap : emptyParaBag(), {} } };
+    fields.clear();
+    m_spanPlace.set(0, 0);
+    m_paraPlace.set(0, 0);
+}
+
+int TxData::splitSpan(int pos)
+{
+    int start;
+    const int index = spanAt(pos, &start);
+    if (pos == start)
+        return index;
+    if (pos == start + spans[index].length)
+        return index + 1;
+    TxSpan tail = spans[index];
+    tail.length -= pos - start;
+    spans[index].length = pos - start;
+    spans.insert(index + 1, tail);
+    return index + 1;
+}
+
+/// Joins equal neighbours among the runs from first to last and those beside them.
+void TxData::joinSpans(int first, int last)
+{
+    first = qMax(first - 1, 0);
+    last = qMin(last + 1, spans.size() - 1);
+    int index, start;
+    m_spanPlace.get(index, start);
+    for (int i = last; i > first; --i) {
+        const TxSpan &a = spans.at(i - 1), &b = spans.at(i);
+        if (a.chp.get() != b.chp.get() && !isEqualPropertyBag(a.chp.get(), b.chp.get()))
+            continue;
+        spans[i - 1].length += b.length;
+        spans.remove(i);
+    }
+    if (index >= first)
+        m_spanPlace.set(0, 0);
+}
+
+void TxData::replaceSpans(int pos, int removed, int added, const KPropertyBagRef &chp)
+{
+    // Typing: the run before grows.
+    int start;
+    int index = spanAt(removed ? pos : qMax(pos - 1, 0), &start);
+    if (!removed && index >= 0 && chp.get() == spans.at(index).chp.get()) {
+        spans[index].length += added;
+        return;
+    }
+    if (removed) {
+        const int first = splitSpan(pos);
+        const int behind = splitSpan(pos + removed);
+        spans.remove(first, behind - first);
+        index = first;
+    } else {
+        index = splitSpan(pos);
+    }
+    if (added)
+        spans.insert(index, TxSpan { added, chp });
+    m_spanPlace.set(0, 0);
+    joinSpans(index, index);
+}
+
+void TxData::replaceParas(int pos, int removed, QStringView added, TxParaChanges *changes)
+{
+    const int marks = int(std::count(added.begin(), added.end(), QChar(TxParagraphMark)));
+    int start;
+    const int first = paraAt(pos, &start);
+    if (!marks && pos + removed < start + paras.at(first).length) {
+        paras[first].length += added.size() - removed;
+        return;
+    }
+
+    // What stands before the change in its first paragraph, and behind it in its last.
+    const int head = pos - start;
+    int last = first, end = start + paras.at(first).length;
+    while (last + 1 < paras.size() && pos + removed >= end)
+        end += paras.at(++last).length;
+    const int tail = end - pos - removed;
+
+    // A paragraph of which nothing is left gives way to the one behind; else the first one takes the rest in.
+    const bool firstIsGone = head == 0 && removed >= paras.at(first).length && tail > 0 && added.isEmpty();
+    const TxPara kept = paras.at(firstIsGone ? last : first);
+    if (changes) {
+        for (int i = first; i <= last; ++i) {
+            if (i != (firstIsGone ? last : first) && paras.at(i).unit)
+                changes->removed.append(paras.at(i).unit);
+        }
+    }
+
+    QVector<TxPara> now;
+    now.reserve(marks + 1);
+    int length = head;
+    for (const QChar c : added) {
+        ++length;
+        if (c == QChar(TxParagraphMark)) {
+            now.append({ length, kept.pap, {} });
+            length = 0;
+        }
+    }
+    if (length + tail > 0)
+        now.append({ length + tail, kept.pap, {} });
+
+    if (!now.isEmpty()) {
+        // Enter at the start of a paragraph puts an empty one before it, so the old one moves down with its text.
+        const bool movesDown = head == 0 && now.size() > 1 && !added.isEmpty() && added.at(0) == QChar(TxParagraphMark);
+        const int keeper = movesDown ? now.size() - 1 : 0;
+        now[keeper].unit = kept.unit;
+        if (changes && now.size() > 1) {
+            changes->related = first + keeper;
+            for (int i = 0; i < now.size(); ++i) {
+                if (i != keeper)
+                    changes->added.append(first + i);
+            }
+        }
+    } else if (changes && kept.unit) {
+        changes->removed.append(kept.unit);
+    }
+
+    const int common = qMin(now.size(), last - first + 1);
+    for (int i = 0; i < common; ++i)
+        paras[first + i] = now.at(i);
+    if (now.size() < last - first + 1) {
+        paras.remove(first + common, last - first + 1 - common);
+    } else if (now.size() > common) {
+        paras.insert(first + common, now.size() - common, TxPara());
+        std::copy(now.begin() + common, now.end(), paras.begin() + first + common);
+    }
+    m_paraPlace.set(0, 0);
+}
+
+void TxData::replace(int pos, int removed, QStringView added, const KPropertyBagRef &chp, TxParaChanges *changes)
+{
+    if (!removed && added.isEmpty())
+        return;
+    const int n = int(added.size());
+    KPropertyBagRef format = chp;
+    if (!format && n) {
+        // The start of a paragraph belongs to what follows, or a title typed before its text would look like the line above.
+        const bool atParaStart = pos == 0 || text.at(pos - 1) == QChar(TxParagraphMark);
+        format = spans.at(spanAt(atParaStart ? pos : pos - 1)).chp;
+    }
+    replaceSpans(pos, removed, n, format);
+    replaceParas(pos, removed, added, changes);
+
+    if (!fields.isEmpty()) {
+        const int first = fieldAt(pos), behind = removed ? fieldAt(pos + removed) : first;
+        fields.remove(first, behind - first);
+        for (int i = first; i < fields.size(); ++i)
+            fields[i].pos += n - removed;
+    }
+
+    if (!removed)
+        text.insert(pos, added.data(), n);
+    else
+        text.replace(pos, removed, added.data(), n);
+#ifndef NDEBUG
+    check();
+#endif
+}
+
+void TxData::addField(int pos, KPlaceholderFilter *filter)
+{
+    const int index = fieldAt(pos);
+    if (index < fields.size() && fields.at(index).pos == pos)
+        fields[index].filter = filter;
+    else
+        fields.insert(index, TxField { pos, filter });
+}
+
+void TxData::applyChp(TxBeanGCPRange range, const KPropertyBag *bag, int mode)
+{
+    if (range.length <= 0)
+        return;
+    const int first = splitSpan(range.start), behind = splitSpan(range.end());
+    KPropertyBagRef from, to;
+    for (int i = first; i < behind; ++i) {
+        KPropertyBagRef &chp = spans[i].chp;
+        if (chp.get() != from.get() || !to) {
+            from = chp;
+            to = appliedBag(from, bag, mode);
+        }
+        chp = to;
+    }
+    joinSpans(first, behind - 1);
+}
+
+void TxData::applyPap(TxBeanGCPRange range, const KPropertyBag *bag, int mode)
+{
+    const int first = paraAt(range.start);
+    const int last = range.length > 0 ? paraAt(range.end() - 1) : first;
+    KPropertyBagRef from, to;
+    for (int i = first; i >= 0 && i <= last; ++i) {
+        KPropertyBagRef &pap = paras[i].pap;
+        if (pap.get() != from.get() || !to) {
+            from = pap;
+            to = appliedBag(from, bag, mode);
+        }
+        pap = to;
+    }
+}
+
+void TxData::check() const
+{
+    int sum = 0;
+    for (const TxSpan &span : spans) {
+        Q_ASSERT(span.length > 0 && span.chp);
+        sum += span.length;
+    }
+    Q_ASSERT(sum == text.size());
+    sum = 0;
+    for (const TxPara &para : paras) {
+        Q_ASSERT(para.length > 0 && para.pap);
+        sum += para.length;
+        Q_ASSERT(sum <= text.size() && text.at(sum - 1) == QChar(TxParagraphMark));
+    }
+    Q_ASSERT(sum == text.size() && paras.size() == text.count(QChar(TxParagraphMark)));
+    for (const TxField &field : fields)
+        Q_ASSERT(field.pos < text.size() && text.at(field.pos) == QChar(TxFieldChar));
+}
