@@ -90,7 +90,7 @@ public:
     HRESULT ClearContent() override;
     IKTextStyles *GetTextBoxStyles() override;
     KTextRangeRegister *GetTextRangeRegister() override;
-    int AutoFitText() override;
+    HRESULT FindSegmentation(int pos, int direction, int *out, int flag) override;
     HRESULT StartIO(int mode) override;
     HRESULT CloseIO(int mode) override;
 
@@ -176,12 +176,14 @@ private:
     struct Services;
 
     HRESULT replace(int pos, int removed, QStringView text, const zav::KPropertyBagRef &chp);
-    void textChanged(int pos, int removed, int added);
-    int renderNumber(int para);
+    void numberParagraphs();
+    const TxListEntry *listEntry(int number, int flag, int pos);
+    int setListEntry(int pos, const TxListEntry &entry, int listType);
+    void word(int pos, int *start, int *end);
     Services &services();
 
     TxData m_data;
-    std::unique_ptr<Services> m_services;
+    std::unique_ptr<Services> m_services; ///< what few texts need
     int m_ioMode = 0;
     int m_changeDepth = 0;
 };

@@ -5,11 +5,13 @@
 
 #include <QList>
 #include <QMap>
+#include <vector>
 
 class KAutoNum;
 class KPlaceholderFilter;
 class KTextFontBase;
 class KTextParaBase;
+class KTextRangeBase;
 class KTextRangeRegister;
 struct IKBlipAtom;
 struct IKDataLayer;
@@ -246,15 +248,32 @@ public:
     int GetTabCount() override { return 0; }
     HRESULT GetTab(int index, int *pos, int *kind) override;
 
-protected:
-    virtual ~AbstractTextStream() = default;
+    // Ranges follow the text while they are bound to it.
+    void attachRange(KTextRangeBase *range);
+    void detachRange(KTextRangeBase *range);
 
-    /// Announce changes to ranges, layout and the program.
+    /// Paragraph numbers and layouts are made anew when the text or its formats change: compare this.
+    uint32_t revision() const { return m_revision; }
+
+protected:
+    virtual ~AbstractTextStream();
+
+    /// Moves ranges and tells the frame. Overrides call the base.
     virtual HRESULT _OnDataInserted(int pos, int n, int flag);
     virtual HRESULT _OnDataDeleted(int pos, int n, int flag);
     virtual int _GetInsertFlag(int pos);
 
+    /// Keeps ranges inside the text after undo.
+    void clampRanges();
+    /// Around each change: the frame's visuals note what they show, and lay out anew.
+    void tellChanging();
+    void tellChanged();
+
     drawing::AbstractTextFrame *m_frame = nullptr;
+    uint32_t m_revision = 0;
+
+private:
+    std::vector<KTextRangeBase *> m_ranges;
 };
 
 /// Walks the runs, paragraphs and action ranges of a stream.

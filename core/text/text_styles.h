@@ -65,9 +65,16 @@ public:
     KPropertyBag *bag() const { return m_bag.get(); }
     HRESULT setProperty(uint32_t id, ZVALUE value);
 
+    /// The list of paragraphs of this level; null when the style has none of its own.
+    const TxListEntry *list() const { return m_hasList ? &m_list : nullptr; }
+    void setList(const TxListEntry &list);
+    void clearList();
+
 private:
     uint32_t m_id;
     Kind m_kind;
+    bool m_hasList = false;
+    TxListEntry m_list;
     KPropertyBagRef m_bag;
 };
 
@@ -156,7 +163,6 @@ Z_IID(IKTextInShapeStyles, "B9D4CDDE-2FE2-4C03-8B04-E107B6F1063C")
 class TxStyleSource : public zav::KDTDAtom, public DlAtomDataImpl<IKAtomData> {
 public:
     QMap<int, zbase::tv_stdptr<zav::KStyleSheet>> sheets; ///< by text type
-    QMap<int, TxListEntry> lists; ///< by type << 8 | level
     zav::KPropertyBagRef defaultPara, defaultSpan;
 };
 

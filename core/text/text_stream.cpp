@@ -1,0 +1,661 @@
+#include "core/text/text_stream.h"
+
+#include "core/text/math_face.h"
+#include "core/text/text_format.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_range.h"
+#include "core/text/text_stream_services.h"
+
+#include <QTextBoundaryFinder>
+
+using zav::KPropertyBagRef;
+
+/// Around each change of the text or its formats: the image for undo and the old look first, the news last.
+class KTextStreamBase::Change {
+public:
+    explicit Change(KTextStreamBase *stream)
+        : m_stream(stream)
+    {
+        m_stream->lock();
+        if (m_stream->m_changeDepth++ == 0 && !m_stream->m_ioMode)
+            m_stream->tellChanging();
+    }
+    ~Change()
+    {
+        if (--m_stream->m_changeDepth)
+            return;
+        if (m_stream->m_ioMode) {
+            ++m_stream->m_revision;
+            return;
+        }
+        m_stream->tellChanged();
+        m_stream->flushParagraphEvents(false);
+    }
+    Change(const Change &) = delete;
+    Change &operator=(const Change &) = delete;
+
+private:
+    KTextStreamBase *m_stream;
+};
+
+KTextStreamBase::KTextStreamBase()
+{
+    m_data.init({}, {});
+}
+
+KTextStreamBase::KTextStreamBase(const KTextStreamBase &other)
+    : zav::KDTDAtom(other)
+    , DlAtomDataImpl<IKAtomData>()
+    , AbstractTextStream()
+    , KTextParaNotify()
+    , m_data(other.m_data)
+{
+    for (TxPara &para : m_data.paras)
+        para.unit.reset();
+}
+
+KTextStreamBase &KTextStreamBase::operator=(const KTextStreamBase &other)
+{
+    zav::KDTDAtom::operator=(other);
+    setData(other.m_data);
+    return *this;
+}
+
+KTextStreamBase::~KTextStreamBase()
+{
+    for (const TxPara &para : qAsConst(m_data.paras)) {
+        if (para.unit)
+            para.unit->detach();
+    }
+}
+
+HRESULT KTextStreamBase::QueryInterface(const GUID &id, void **out)
+{
+    if (!out)
+        return E_POINTER;
+    *out = nullptr;
+    if (id == iidOf<IUnknown>() || id == iidOf<IKAtomData>())
+        *out = static_cast<IKAtomData *>(this);
+    else if (id == iidOf<ITextStream>())
+        *out = static_cast<ITextStream *>(this);
+    else if (id == iidOf<ITextParagraph>())
+        *out = static_cast<ITextParagraph *>(GetParaUnit(0));
+    if (!*out)
+        return E_NOINTERFACE;
+    if (id == iidOf<ITextParagraph>())
+        static_cast<ITextParagraph *>(*out)->AddRef();
+    else
+        AddRef();
+    return S_OK;
+}
+
+HRESULT KTextStreamBase::_Init()
+{
+    KPropertyBagRef chp(getDefaultTextPropTable()), pap(getDefaultParaPropTable());
+    fillDefaultProperties(chp, pap);
+    m_data.init(chp, pap);
+    return S_OK;
+}
+
+KTextStreamBase::Services &KTextStreamBase::services()
+{
+    if (!m_services)
+        m_services = std::make_unique<Services>(this);
+    return *m_services;
+}
+
+// ------------------------------------------------------------------------------------------------------------ undo
+
+namespace {
+class TextImage final : public KAtomImage {
+public:
+    explicit TextImage(const TxData &data)
+        : data(data)
+    {
+    }
+    TxData data;
+};
+}
+
+KAtomImage *KTextStreamBase::saveContents() const
+{
+    return new TextImage(m_data);
+}
+
+void KTextStreamBase::exchangeContents(KAtomImage *image)
+{
+    tellChanging();
+    std::swap(m_data, static_cast<TextImage *>(image)->data);
+    clampRanges();
+    tellChanged();
+}
+
+void KTextStreamBase::lock()
+{
+    _zav_WriteLockAtom(this);
+}
+
+// --------------------------------------------------------------------------------------------------------- writing
+
+/// Line ends of other systems become paragraph marks; characters that no text has are dropped.
+static QString cleanText(const WCHAR *text, int n)
+{
+    QString clean = QString::fromUtf16(text, n);
+    clean.replace(QStringLiteral("\r\n"), QStringLiteral("\r"));
+    clean.replace(QLatin1Char('\n'), QLatin1Char('\r'));
+    clean.remove(QChar(0));
+    return clean;
+}
+
+HRESULT KTextStreamBase::replace(int pos, int removed, QStringView text, const KPropertyBagRef &chp)
+{
+    if (!removed && text.isEmpty())
+        return S_OK;
+    IKOMathTextFace *math = m_frame ? m_frame->mathFace() : nullptr;
+    if (math && math->hasMath()) {
+        TxBeanGCPRange range { pos, removed };
+        if (removed)
+            math->ensureMathValidOnTextDelete(&range, false);
+        if (!text.isEmpty())
+            math->ensureMathValidOnTextInsert(pos, int(text.size()));
+    }
+
+    Change change(this);
+    const bool record = !m_ioMode && m_services && m_services->paraTable.notify();
+    TxParaChanges paras;
+    m_data.replace(pos, removed, text, chp, record ? &paras : nullptr);
+    if (record) {
+        for (const auto &unit : paras.removed)
+            m_services->paraTable.notify()->OnParaUnit(unit.get());
+        if (canRecordParagraphEvents()) {
+            for (const int added : paras.added)
+                recordParagraphPair(GetParaUnit(added), GetParaUnit(paras.related));
+        }
+    }
+    if (removed)
+        _OnDataDeleted(pos, removed, 0);
+    if (!text.isEmpty())
+        _OnDataInserted(pos, int(text.size()), _GetInsertFlag(pos));
+    return S_OK;
+}
+
+HRESULT KTextStreamBase::InsertText(int pos, int replaced, const WCHAR *text, int n, IKTextFont *font, int flag)
+{
+    if (isEditLocked())
+        return EditLocked;
+    auto *base = dynamic_cast<KTextFontBase *>(font);
+    return InsertTextEx(pos, replaced, text, n, base ? base->GetProperty() : nullptr, flag);
+}
+
+HRESULT KTextStreamBase::InsertTextEx(int pos, int replaced, const WCHAR *text, int n, zav::KPropertyBag *bag, int)
+{
+    const int last = GetLength() - 1;
+    if (pos < 0 || pos > last + 1)
+        return IndexPastEnd;
+    if (replaced < 0 || n < 0 || (n && !text))
+        return E_INVALIDARG;
+    // The final mark stays behind everything.
+    pos = qMin(pos, last);
+    replaced = qMin(replaced, last - pos);
+
+    KPropertyBagRef chp;
+    if (bag) {
+        // Working copies carry marks of what they removed; texts must not.
+        const int index = m_data.spanAt(qMax(pos - 1, 0));
+        chp = m_data.spans.at(index).chp;
+        if (chp.get() != bag) {
+            KPropertyBagRef clean = appliedBag(chp, bag, TxReplace);
+            if (!isEqualPropertyBag(clean.get(), chp.get()))
+                chp = clean;
+        }
+    }
+    if (n == 1 && *text >= 0x20)
+        return replace(pos, replaced, QStringView(reinterpret_cast<const QChar *>(text), 1), chp);
+    return replace(pos, replaced, cleanText(text, n), chp);
+}
+
+HRESULT KTextStreamBase::InsertParagraph(int pos, WCHAR mark)
+{
+    return InsertTextEx(pos, 0, &mark, 1, nullptr, 0);
+}
+
+HRESULT KTextStreamBase::InsertPlaceholder(int pos, KPlaceholderFilter *filter, IKTextFont *font)
+{
+    auto *base = dynamic_cast<KTextFontBase *>(font);
+    return InsertPlaceholderRaw(pos, filter, base ? base->GetProperty() : nullptr);
+}
+
+HRESULT KTextStreamBase::InsertPlaceholderRaw(int pos, KPlaceholderFilter *filter, zav::KPropertyBag *bag)
+{
+    if (!filter)
+        return E_INVALIDARG;
+    Change change(this);
+    pos = qMin(pos, GetLength() - 1);
+    const HRESULT hr = InsertTextEx(pos, 0, &TxFieldChar, 1, bag, 0);
+    if (SUCCEEDED(hr))
+        m_data.addField(pos, filter);
+    return hr;
+}
+
+HRESULT KTextStreamBase::DeleteText(const TxBeanGCPRange *ranges, int count, int keepMark, int flag)
+{
+    if (count != 1 || !ranges)
+        return S_FALSE;
+    TxBeanGCPRange range = *ranges;
+    const int length = GetLength();
+    if (range.start < 0 || range.start > length)
+        return IndexPastEnd;
+    range.length = qBound(0, range.length, length - range.start);
+    // The final mark goes only when another one takes its place.
+    if (range.end() == length && range.length
+        && (keepMark || range.start == 0 || m_data.text.at(range.start - 1) != QChar(TxParagraphMark)))
+        --range.length;
+    return range.length ? _DeleteText(range, keepMark, flag) : S_OK;
+}
+
+HRESULT KTextStreamBase::_DeleteText(const TxBeanGCPRange &range, int, int)
+{
+    return replace(range.start, range.length, {}, {});
+}
+
+HRESULT KTextStreamBase::SetTextProp(const TxBeanGCPRange &range, zav::KPropertyBag *bag, int mode, int, int, int *span)
+{
+    if (!bag)
+        return E_INVALIDARG;
+    if (range.start < 0 || range.length < 0 || range.end() > GetLength())
+        return IndexPastEnd;
+    TxBeanGCPRange touched = range;
+    IKOMathTextFace *math = m_frame ? m_frame->mathFace() : nullptr;
+    if (math && math->hasMath())
+        math->enusureMathPropChangeIntegrity(&touched);
+    {
+        Change change(this);
+        m_data.applyChp(touched, bag, mode);
+    }
+    if (span)
+        *span = m_data.spanAt(range.start);
+    return S_OK;
+}
+
+HRESULT KTextStreamBase::SetParaProp(const TxBeanGCPRange &range, zav::KPropertyBag *bag, int mode, int, int)
+{
+    if (!bag)
+        return E_INVALIDARG;
+    if (range.start < 0 || range.length < 0 || range.end() > GetLength())
+        return IndexPastEnd;
+    Change change(this);
+    m_data.applyPap(range, bag, mode);
+    return S_OK;
+}
+
+HRESULT KTextStreamBase::SetTextFont(const TxBeanGCPRange *ranges, int count, IKTextFont *font, int mode, int a, int b,
+    int *span)
+{
+    auto *base = dynamic_cast<KTextFontBase *>(font);
+    if (!ranges || count != 1 || !base)
+        return S_FALSE;
+    // A format that was written into styles has nothing to store.
+    zav::KPropertyBag *bag = base->GetProperty();
+    return bag ? SetTextProp(*ranges, bag, mode, a, b, span) : S_OK;
+}
+
+HRESULT KTextStreamBase::SetTextPara(const TxBeanGCPRange *ranges, int count, IKTextPara *para, int mode, int a, int b)
+{
+    auto *base = dynamic_cast<KTextParaBase *>(para);
+    if (!ranges || count != 1 || !base)
+        return S_FALSE;
+    zav::KPropertyBag *bag = base->GetProperty();
+    return bag ? SetParaProp(*ranges, bag, mode, a, b) : S_OK;
+}
+
+HRESULT KTextStreamBase::ClearContent()
+{
+    const TxBeanGCPRange all { 0, GetLength() };
+    return DeleteText(&all, 1, 1, 0);
+}
+
+HRESULT KTextStreamBase::CopyText(const TxBeanGCPRange &range, int target)
+{
+    if (range.start < 0 || range.length < 0 || range.end() > GetLength() || target < 0 || target > GetLength())
+        return IndexPastEnd;
+    Change change(this);
+    const TxData source = m_data;
+    target = qMin(target, GetLength() - 1);
+    int done = 0;
+    while (done < range.length) {
+        int start;
+        const int span = source.spanAt(range.start + done, &start);
+        const int n = qMin(start + source.spans.at(span).length, range.end()) - range.start - done;
+        replace(target + done, 0, QStringView(source.text).mid(range.start + done, n), source.spans.at(span).chp);
+        done += n;
+    }
+    for (int i = source.fieldAt(range.start); i < source.fields.size() && source.fields.at(i).pos < range.end(); ++i) {
+        zbase::tv_stdptr<KPlaceholderFilter> copy;
+        if (SUCCEEDED(source.fields.at(i).filter->clone(copy.put())))
+            m_data.addField(source.fields.at(i).pos - range.start + target, copy.get());
+    }
+    return S_OK;
+}
+
+HRESULT KTextStreamBase::MoveText(const TxBeanGCPRange &range, int target)
+{
+    if (target >= range.start && target <= range.end())
+        return S_FALSE;
+    Change change(this);
+    const HRESULT hr = CopyText(range, target);
+    if (FAILED(hr))
+        return hr;
+    const TxBeanGCPRange old { range.start + (target < range.start ? range.length : 0), range.length };
+    return DeleteText(&old, 1, 1, 0);
+}
+
+void KTextStreamBase::setData(TxData data)
+{
+    Change change(this);
+    for (TxPara &para : data.paras)
+        para.unit.reset();
+    m_data = std::move(data);
+    clampRanges();
+}
+
+HRESULT KTextStreamBase::OnBeforeDataChange(int, int, int)
+{
+    lock();
+    if (m_changeDepth++ == 0)
+        tellChanging();
+    return S_OK;
+}
+
+HRESULT KTextStreamBase::OnAfterDataChange(int, int, int, int, void *)
+{
+    if (m_changeDepth && --m_changeDepth == 0)
+        tellChanged();
+    return S_OK;
+}
+
+int KTextStreamBase::OnBoldChanged(int, int, int)
+{
+    return 1;
+}
+
+int KTextStreamBase::OnItalicChanged(int, int, int)
+{
+    return 1;
+}
+
+HRESULT KTextStreamBase::StartIO(int mode)
+{
+    m_ioMode = mode;
+    return S_OK;
+}
+
+HRESULT KTextStreamBase::CloseIO(int)
+{
+    m_ioMode = 0;
+    tellChanging();
+    tellChanged();
+    return S_OK;
+}
+
+// --------------------------------------------------------------------------------------------------------- reading
+
+int KTextStreamBase::GetLength()
+{
+    return m_data.text.size();
+}
+
+HRESULT KTextStreamBase::GetText(WCHAR *buffer, int capacity, const TxBeanGCPRange *range)
+{
+    if (!buffer)
+        return E_INVALIDARG;
+    const int start = range ? range->start : 0;
+    if (start < 0 || start > GetLength())
+        return IndexPastEnd;
+    const int n = qMin(qMin(range ? range->length : GetLength(), GetLength() - start), capacity);
+    if (n > 0)
+        std::memcpy(buffer, m_data.text.constData() + start, size_t(n) * sizeof(WCHAR));
+    return S_OK;
+}
+
+WCHAR KTextStreamBase::GetTextChar(int pos)
+{
+    return pos >= 0 && pos < GetLength() ? m_data.text.at(pos).unicode() : WCHAR(0);
+}
+
+const WCHAR *KTextStreamBase::GetTextContent(int pos)
+{
+    return reinterpret_cast<const WCHAR *>(m_data.text.utf16()) + qBound(0, pos, GetLength());
+}
+
+int KTextStreamBase::LocateSpanGCP(int pos)
+{
+    return m_data.spanAt(pos);
+}
+
+int KTextStreamBase::LocateParaGCP(int pos)
+{
+    return m_data.paraAt(pos);
+}
+
+int KTextStreamBase::GetSpanCount()
+{
+    return m_data.spans.size();
+}
+
+int KTextStreamBase::GetParaCount()
+{
+    return m_data.paras.size();
+}
+
+template <class Item>
+static HRESULT ownBag(const QVector<Item> &items, const KPropertyBagRef Item::*bag, int index, int start,
+    zav::KPropertyBag **out, TxBeanGCPRange *range)
+{
+    if (range)
+        *range = { start, items.at(index).length };
+    if (out) {
+        *out = (items.at(index).*bag).get();
+        (*out)->AddRef();
+    }
+    return S_OK;
+}
+
+HRESULT KTextStreamBase::GetCurChpx(int span, zav::KPropertyBag **out, TxBeanGCPRange *range)
+{
+    if (span < 0 || span >= m_data.spans.size())
+        return E_INVALIDARG;
+    return ownBag<TxSpan>(m_data.spans, &TxSpan::chp, span, m_data.spanStart(span), out, range);
+}
+
+HRESULT KTextStreamBase::GetCurPapx(int para, zav::KPropertyBag **out, TxBeanGCPRange *range, int)
+{
+    if (para < 0 || para >= m_data.paras.size())
+        return E_INVALIDARG;
+    return ownBag<TxPara>(m_data.paras, &TxPara::pap, para, m_data.paraStart(para), out, range);
+}
+
+ITextParagraph *KTextStreamBase::GetParaUnit(int para)
+{
+    if (para < 0 || para >= m_data.paras.size())
+        return nullptr;
+    if (!m_data.paras.at(para).unit)
+        m_data.paras[para].unit = zbase::adoptPtr(new TxParaUnit(this));
+    return m_data.paras.at(para).unit.get();
+}
+
+int KTextStreamBase::GetPlaceholderCount()
+{
+    return m_data.fields.size();
+}
+
+HRESULT KTextStreamBase::GetPlaceholder(int index, int &pos, KPlaceholderFilter **out)
+{
+    if (index < 0 || index >= m_data.fields.size())
+        return E_INVALIDARG;
+    pos = m_data.fields.at(index).pos;
+    if (out) {
+        *out = m_data.fields.at(index).filter.get();
+        (*out)->AddRef();
+    }
+    return S_OK;
+}
+
+HRESULT KTextStreamBase::GetPlaceholder(int pos, KPlaceholderFilter **out)
+{
+    const int index = m_data.fieldAt(pos);
+    int at = 0;
+    if (index < m_data.fields.size() && m_data.fields.at(index).pos == pos)
+        return GetPlaceholder(index, at, out);
+    if (out)
+        *out = nullptr;
+    return S_FALSE;
+}
+
+int KTextStreamBase::GetTextHeader()
+{
+    return m_data.textType;
+}
+
+void KTextStreamBase::setTextHeader(int type)
+{
+    if (type == m_data.textType)
+        return;
+    Change change(this);
+    m_data.textType = type;
+}
+
+/// A word, or a run of blanks. The Unicode rules cut emoji at their joiners and every blank from the next.
+void KTextStreamBase::word(int pos, int *start, int *end)
+{
+    int paraStart;
+    const int para = m_data.paraAt(pos, &paraStart);
+    const QStringView text = QStringView(m_data.text).mid(paraStart, m_data.paras.at(para).length);
+    const int at = qMin(pos - paraStart, int(text.size()) - 1);
+    auto isBlank = [&](int i) { return text.at(i).isSpace() && text.at(i) != QChar(TxParagraphMark); };
+    int from = at, to = at + 1;
+    if (isBlank(at)) {
+        while (from > 0 && isBlank(from - 1))
+            --from;
+        while (to < text.size() && isBlank(to))
+            ++to;
+    } else {
+        QTextBoundaryFinder words(QTextBoundaryFinder::Word, text.data(), int(text.size()));
+        QTextBoundaryFinder clusters(QTextBoundaryFinder::Grapheme, text.data(), int(text.size()));
+        auto isBorder = [&](int i) {
+            clusters.setPosition(i);
+            return i == 0 || i == text.size() || clusters.isAtBoundary();
+        };
+        words.setPosition(at + 1);
+        from = words.toPreviousBoundary();
+        while (from > 0 && !isBorder(from))
+            from = words.toPreviousBoundary();
+        words.setPosition(at);
+        to = words.toNextBoundary();
+        while (to >= 0 && to < text.size() && !isBorder(to))
+            to = words.toNextBoundary();
+        from = qMax(from, 0);
+        to = to < 0 ? int(text.size()) : to;
+    }
+    *start = paraStart + from;
+    *end = paraStart + to;
+}
+
+HRESULT KTextStreamBase::FindSegmentation(int pos, int direction, int *out, int)
+{
+    if (!out)
+        return E_INVALIDARG;
+    if (pos < 0 || pos > GetLength())
+        return IndexPastEnd;
+    int start, end;
+    word(pos, &start, &end);
+    *out = direction ? end : start;
+    return S_OK;
+}
+
+KTextRangeRegister *KTextStreamBase::GetTextRangeRegister()
+{
+    return &services().ranges;
+}
+
+KChpTable *KTextStreamBase::GetChpTable()
+{
+    return &services().chpTable;
+}
+
+KParaTable *KTextStreamBase::GetPapTable()
+{
+    return &services().paraTable;
+}
+
+KTextRule *KTextStreamBase::GetTextRule()
+{
+    return &services().rule;
+}
+
+HRESULT KTextStreamBase::OnParaUnit(ITextParagraph *unit)
+{
+    if (canRecordParagraphEvents())
+        recordParagraphUnit(unit);
+    return S_OK;
+}
+
+HRESULT KTextStreamBase::OnParaPair(ITextParagraph *added, ITextParagraph *related)
+{
+    if (canRecordParagraphEvents())
+        recordParagraphPair(added, related);
+    return S_OK;
+}
+
+// ---------------------------------------------------------------------------------------------- hooks of the program
+
+HRESULT KTextStreamBase::_CheckTextHeader(TextStyleType &type)
+{
+    type = TextStyleType(m_data.textType);
+    return S_OK;
+}
+
+HRESULT KTextStreamBase::_MergeWithStyle(const TxBeanGCPRange &)
+{
+    return S_OK;
+}
+
+void KTextStreamBase::fillDefaultProperties(KPropertyBagRef &, KPropertyBagRef &) { }
+
+HRESULT KTextStreamBase::initContent(int type, bool keep)
+{
+    if (GetLength() == 1 && !keep && type != m_data.textType) {
+        lock();
+        _Init();
+    }
+    setTextHeader(type);
+    return S_OK;
+}
+
+void KTextStreamBase::flushParagraphEvents(bool) { }
+
+HRESULT KTextStreamBase::_OnDataInserted(int pos, int n, int flag)
+{
+    return AbstractTextStream::_OnDataInserted(pos, n, flag);
+}
+
+HRESULT KTextStreamBase::_OnDataDeleted(int pos, int n, int flag)
+{
+    return AbstractTextStream::_OnDataDeleted(pos, n, flag);
+}
+
+// ---------------------------------------------------------------------------------------------------------- tables
+
+HRESULT KChpTable::InsertText(int pos, int n, zav::KPropertyBag *bag, const TxBeanGCPRange &, int, int)
+{
+    return m_stream->SetTextProp({ pos, n }, bag, TxReplace, 0, 0, nullptr);
+}
+
+HRESULT KParaTable::AddParaProp(int pos, int n, zav::KPropertyBag *bag, int)
+{
+    return m_stream->SetParaProp({ pos, n }, bag, TxReplace, 0, 0);
+}
+
+void KParaTable::RegisterNotify(KTextParaNotify *notify, void *)
+{
+    m_notify = notify;
+}
