@@ -4,13 +4,14 @@
 #include "core/base/unknown.h"
 #include "core/drawing/effect.h"
 #include "core/drawing/outline.h"
+#include "core/store/property_compare.h"
 
 #include <atomic>
 
 namespace drawing {
 
 template <class T>
-class DlValue final : public IUnknown {
+class DlValue final : public IKPropertyCompare {
 public:
     /// One reference for the caller.
     static DlValue *NewInstance() { return new DlValue; }
@@ -33,7 +34,7 @@ public:
     {
         if (!out)
             return E_POINTER;
-        *out = id == iidOf<DlValue>() || id == iidOf<IUnknown>() ? this : nullptr;
+        *out = id == iidOf<DlValue>() || id == iidOf<IKPropertyCompare>() || id == iidOf<IUnknown>() ? this : nullptr;
         if (!*out)
             return E_NOINTERFACE;
         AddRef();
@@ -46,6 +47,17 @@ public:
         if (!left)
             delete this;
         return left;
+    }
+
+    int IsEqual(IUnknown *other) override
+    {
+        void *same = nullptr;
+        if (!other || FAILED(other->QueryInterface(iidOf<DlValue>(), &same)))
+            return 0;
+        auto *value = static_cast<DlValue *>(same);
+        const bool equal = *this == *value;
+        value->Release();
+        return equal;
     }
 
     friend bool operator==(const DlValue &a, const DlValue &b) { return a.m_has == b.m_has && a.m_value == b.m_value; }

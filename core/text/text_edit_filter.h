@@ -39,7 +39,7 @@ class KTextEditFilter : public KMsgHandler<IKSharedMsgHandler>, public IKTextHos
     Z_MAP_END
 public:
     virtual HRESULT Init(LayerUilControl *control);
-    HRESULT Reset() override { return S_OK; }
+    void Reset() override { }
 
     HRESULT OnPaint(zpt::PainterExt *painter, paintRecord *record) override;
     HRESULT OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y) override;

@@ -3,7 +3,7 @@
 #include "core/base/com_object.h"
 #include "core/base/ptr.h"
 #include "core/layer/input.h"
-#include "core/text/text_range.h"
+#include "core/text/text_selection.h"
 #include "core/text/text_view_hit.h"
 
 class KTextFormatPainter;

@@ -1,6 +1,7 @@
 #pragma once
 // The text frame of a shape: owns the text, knows its styles and how it is arranged.
 #include "core/base/com_object.h"
+#include "core/base/ptr.h"
 #include "core/drawing/text_face.h"
 #include "core/layer/layer.h"
 #include "core/layer/model.h"
@@ -10,11 +11,13 @@
 
 class AbstractTextStream;
 class AbstractContext;
+struct IKBlipAtom;
 struct IKFontTable;
 struct IKOMathMgr;
 struct IKOMathSettings;
 struct IKOMathTextFace;
 struct IKPicBulletMgr;
+struct IKTransactionTool;
 namespace zav {
 class KStyleSheet;
 }
@@ -108,6 +111,8 @@ public:
     // --- Services, without a reference; asked of the layer's surroundings
     virtual IKTextEnv *getTextEnv() const;
     virtual IThemeAgent *getTheme() const;
+    virtual IKFontTable *getFontTable() const;
+    IKTransactionTool *getTransactionTool() const;
     virtual IKOMathSettings *getOMathSettings() { return nullptr; }
 
     /// Made on first request; null without the mathematics library.

@@ -11,6 +11,7 @@ struct IKApplication;
 struct IKCoreObject;
 struct IKTextRange;
 struct IKTextRangeInfo;
+struct IKTextInShapeStyles;
 struct IZavTextFrameEx;
 namespace oldapi {
 struct ZavTextFrame2;
@@ -81,11 +82,11 @@ public:
     virtual TextFrameApiFactory *getApiFactory();
     virtual HRESULT createApiTextFrame(IKCoreObject *parent, IKCoreObject **out);
     AbstractVisualFactory *getVisualFactory() override;
-    HRESULT onDropText(const QPointF *point, const QMimeData *mime) override;
+    HRESULT onDropText(const QPointF &point, const QMimeData *mime) override;
     void onFocusEnter() override;
     void onFocusLeave() override;
     HRESULT translateHitTest(const ZavHitTest &hit, ZAV_ShiftState shift, ZAV_HitTest *out) override;
-    HRESULT translateCursor(unsigned code, int *cursor) override;
+    HRESULT translateCursor(uint32_t code, int *cursor) override;
     virtual bool canContinueForMathRelatedCmd(ULONG command) const;
 
 protected:

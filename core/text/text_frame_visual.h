@@ -1,5 +1,6 @@
 #pragma once
 // What a pane shows of a text frame. Lengths are twips in the visual's own coordinates.
+#include "core/base/ptr.h"
 #include "core/drawing/text_face.h"
 #include "core/layer/visual.h"
 #include "core/text/text_frame.h"
@@ -30,7 +31,7 @@ public:
     IThemeAgent *getTheme() const override;
 
     // --- Painting
-    void paintEvent(VisualPaintEvent *event) override;
+    void doPaint(zpt::PainterExt *painter, const KDrawingEnvParam &environment) override;
     /// Paints the text with the painter's transform as that of this visual.
     virtual HRESULT draw(zpt::PainterExt *painter, DrawContent *content);
     virtual HRESULT drawInverteRange(zpt::PainterExt *painter, DrawContent *content);
@@ -110,9 +111,9 @@ public:
     bool isLeftEmpty() const { return m_leftEmpty; }
 
     void onModelChanged(AbstractModel *model, unsigned hint) override;
-    ZavHitTest hitTestSelf(const QPointF &point, bool inner) override;
-    bool isNeedHitTest(const QPointF &point) override;
-    QRectF boundingRectSelf() const override;
+    ZavHitTest hitTestSelf(const QPointF &point, bool inner = false) override;
+    bool isNeedHitTest(const QPointF &point) const override;
+    QRectF boundingRectSelf(int flag = 0) const override;
 
 protected:
     mutable zbase::tv_stdptr<KTextViewHitBase> m_viewHit;

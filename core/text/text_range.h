@@ -2,7 +2,6 @@
 // Ranges of text, and the range that the user edits.
 #include "core/base/com_object.h"
 #include "core/base/ptr.h"
-#include "core/layer/selection.h"
 #include "core/text/text_format.h"
 
 #include <QPair>
@@ -135,108 +134,6 @@ protected:
 
 /// A new range over a stretch of the stream.
 HRESULT _TxCreateTextRange(ITextStream *stream, const TxBeanGCPRange &range, IKTextRange **out);
-
-/// What is selected, and the units of movement.
-enum TxSelectionType {
-    TxSelNone = 0,
-    TxSelCaret = 1,
-    TxSelCaretAtLineEnd = 2,
-    TxSelCharacters = 3, ///< from here on a range
-    TxSelWords = 4,
-    TxSelLines = 5,
-    TxSelParagraphs = 6,
-    TxSelOutlineUnit = 7,
-};
-
-/// A range with its paragraph, kept for Tab over several paragraphs.
-template <class Para>
-struct TxTabRange {
-    TxBeanGCPRange range;
-    zbase::tv_stdptr<Para> para;
-};
-
-struct IKTextSelectionChangeNotifyCenter : IUnknown {
-    virtual void NotifySelectionChange() = 0;
-};
-Z_NAMED_IID(IKTextSelectionChangeNotifyCenter)
-
-namespace drawing {
-
-/// The caret or selected range in a frame that is edited, with its typing format.
-/// Owned by the frame's layer; the counted face counts nothing.
-class TextSelection : public AbstractSelectionImplBase,
-                      public KTextRangeBase,
-                      public IKTextSelectionChangeNotifyCenter {
-public:
-    explicit TextSelection(int id);
-    ~TextSelection() override;
-
-    HRESULT QueryInterface(const GUID &id, void **out) override;
-    uint32_t AddRef() override { return 2; }
-    uint32_t Release() override { return 1; }
-
-    /// The fixed end.
-    int getRef() const { return m_anchor; }
-    /// The moving end.
-    int getInsertion() const { return m_active; }
-    HRESULT setTextRange(int ref, int insertion);
-    HRESULT insertText(const WCHAR *text, int n, IKTextFont *font, int flag);
-
-    TxSelectionType getTextSelectionType() const { return m_type; }
-    void setTextSelectionType(int type);
-    void setInverteRef(int pos) { m_inverteRef = pos; }
-    int getInverteRef() const { return m_inverteRef; }
-
-    /// The format for characters to be typed at the caret. Takes a reference.
-    void setTempFont(IKTextFont *font);
-    KTextFontBase *getTempFont() const;
-    void releaseTempFont();
-    void releaseSubSelection();
-
-    void pushTabRange(const TxTabRange<KTextParaBase> &range) { m_tabRanges.append(range); }
-    const QVector<TxTabRange<KTextParaBase>> &tabRanges() const { return m_tabRanges; }
-    void clearMoteRange() { m_tabRanges.clear(); }
-    HRESULT _dealTabs(const TxBeanGCPRange &range, KTextParaBase *para);
-    HRESULT _dealShiftTabs(const TxBeanGCPRange &range, KTextParaBase *para);
-    virtual HRESULT dealAllTabs();
-    virtual HRESULT dealAllShiftTabs();
-    virtual HRESULT resetState();
-
-    void setDrag(bool on) { m_drag = on; }
-    bool isDrag() const { return m_drag; }
-    /// The button went down on selected text; a drag may follow.
-    void setPitch(bool on) { m_pitch = on; }
-    bool isPitch() const { return m_pitch; }
-    void setDbClick(bool on) { m_dbClick = on; }
-    bool isDbClick() const { return m_dbClick; }
-    void setShieldMove(bool on) { m_shieldMove = on; }
-    bool isShieldMove() const { return m_shieldMove; }
-    void setCapture(bool on) { m_capture = on; }
-    bool isCapture() const { return m_capture; }
-    /// Where up and down want to go, in twips; -1 unknown.
-    void setXPos(int x) { m_xPos = x; }
-    int getXPos() const { return m_xPos; }
-
-    HRESULT GetTextFont(IKTextFont **out, int flag) override;
-    using KTextRangeBase::GetTextFont;
-    HRESULT SetTextFont(IKTextFont *font, int a, int b, int c) override;
-    bool InTxEditting() override;
-    void NotifySelectionChange() override;
-
-    /// Set while a filter helper edits this selection; asked for IKTextEdit.
-    void setTextEdit(IUnknown *edit) { m_edit = edit; }
-
-private:
-    IUnknown *m_edit = nullptr;
-    zbase::tv_stdptr<KTextFontBase> m_tempFont;
-    QVector<TxTabRange<KTextParaBase>> m_tabRanges;
-    TxSelectionType m_type = TxSelNone;
-    int m_inverteRef = -1;
-    int m_xPos = -1;
-    bool m_drag = false, m_pitch = false, m_dbClick = false, m_shieldMove = false, m_capture = false;
-};
-
-}
 
 /// Takes a format change at an insertion point; non-zero when it did, else the caller stores the font itself.
 int __SetInsertionProp(int pos, ITextStream *stream, IKTextRange *range, IKTextFont *font, HRESULT *result, int flag);

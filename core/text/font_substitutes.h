@@ -1,0 +1,41 @@
+#pragma once
+// Fonts that documents name, and what stands for them. One line each: names | families to try in order.
+// The first rows have the widths of the originals, so lines break at the same places.
+constexpr char kFontSubstitutes[] = R"(
+Arial, Helvetica, Arial Unicode MS, ArialMT, Helvetica Neue, Arial Black | Liberation Sans, Arimo, Nimbus Sans
+Times New Roman, Times, TimesNewRomanPSMT | Liberation Serif, Tinos, Nimbus Roman
+Courier New, Courier | Liberation Mono, Cousine, Nimbus Mono PS
+Arial Narrow, Helvetica Narrow | Liberation Sans Narrow, Nimbus Sans Narrow
+Calibri, Calibri Light | Carlito
+Cambria | Caladea
+Georgia | Gelasio, DejaVu Serif Condensed
+Palatino Linotype, Palatino, Book Antiqua | P052, TeX Gyre Pagella
+Century Schoolbook, New Century Schoolbook, Century | C059, TeX Gyre Schola
+Bookman Old Style, Bookman | URW Bookman, TeX Gyre Bonum
+Century Gothic, Avant Garde, ITC Avant Garde Gothic | URW Gothic, TeX Gyre Adventor
+Zapf Chancery, Monotype Corsiva, Lucida Calligraphy | Z003, TeX Gyre Chorus
+Verdana, Lucida Sans Unicode, Lucida Grande, Lucida Sans, Geneva | DejaVu Sans
+Tahoma, Trebuchet MS, Comic Sans MS | DejaVu Sans Condensed
+Segoe UI, Segoe UI Light, Segoe UI Semibold, Aptos, Aptos Display | Noto Sans, Open Sans, Liberation Sans
+Corbel, Candara, Gill Sans MT, Gill Sans, Franklin Gothic Book, Franklin Gothic Medium, Tw Cen MT | Carlito
+Constantia, Garamond, Perpetua, Rockwell | Caladea, Liberation Serif
+Impact, Haettenschweiler | Anton, Liberation Sans Narrow
+Consolas, Lucida Console, Menlo, Monaco, Andale Mono, Cascadia Code, Cascadia Mono | DejaVu Sans Mono
+Cambria Math | Latin Modern Math, TeX Gyre Termes Math, Caladea
+Symbol | Standard Symbols PS, DejaVu Sans
+Wingdings, Wingdings 2, Wingdings 3, Webdings, ZapfDingbats, Marlett | DejaVu Sans
+
+SimSun, 宋体, NSimSun, 新宋体, FangSong, 仿宋, KaiTi, 楷体, STSong, 华文宋体 | Noto Serif CJK SC, Noto Sans CJK SC
+Microsoft YaHei, 微软雅黑, SimHei, 黑体, DengXian, 等线, PingFang SC, STHeiti, 华文细黑 | Noto Sans CJK SC
+PMingLiU, 新細明體, MingLiU, 細明體, DFKai-SB, 標楷體 | Noto Serif CJK TC, Noto Sans CJK TC
+Microsoft JhengHei, 微軟正黑體, PingFang TC | Noto Sans CJK TC
+MS Mincho, ＭＳ 明朝, MS PMincho, ＭＳ Ｐ明朝, Yu Mincho, 游明朝, Hiragino Mincho ProN, ヒラギノ明朝 ProN | Noto Serif CJK JP, Noto Sans CJK JP
+MS Gothic, ＭＳ ゴシック, MS PGothic, ＭＳ Ｐゴシック, Meiryo, メイリオ, Yu Gothic, 游ゴシック, Hiragino Sans, ヒラギノ角ゴ ProN | Noto Sans CJK JP
+Batang, 바탕, Gungsuh, 궁서 | Noto Serif CJK KR, Noto Sans CJK KR
+Malgun Gothic, 맑은 고딕, Gulim, 굴림, Dotum, 돋움, Apple SD Gothic Neo | Noto Sans CJK KR
+
+Angsana New, AngsanaUPC, Cordia New, CordiaUPC, Browallia New, Leelawadee, Leelawadee UI | Noto Sans Thai, Garuda, Loma
+Mangal, Nirmala UI, Kokila, Aparajita | Noto Sans Devanagari, Lohit Devanagari
+Simplified Arabic, Traditional Arabic, Sakkal Majalla, Arabic Typesetting | Noto Naskh Arabic, Noto Sans Arabic, DejaVu Sans
+David, Miriam, Gisha, Levenim MT, Narkisim | Noto Sans Hebrew, DejaVu Sans
+)";

@@ -1,0 +1,283 @@
+#include "core/text/font_table.h"
+
+#include "core/base/strings.h"
+#include "core/drawing/theme.h"
+#include "core/text/fonts.h"
+
+#include <QFontDatabase>
+#include <QRawFont>
+
+TxFontFamilyName::TxFontFamilyName(const QString &name, uint8_t charSet)
+    : charSet(charSet)
+{
+    setName(name);
+}
+
+void TxFontFamilyName::setName(const QString &name)
+{
+    copyText(faceName, 256, name);
+}
+
+// ------------------------------------------------------------------------------------------------------- KFontTable
+
+HRESULT KFontTable::Add(const TxFontFamilyName &family, int *index)
+{
+    if (!family.faceName[0])
+        return E_INVALIDARG;
+    int found = _CheckFontFamilySzName(family.faceName);
+    if (found < 0) {
+        found = m_entries.size();
+        TxFontFamilyNameEx entry;
+        static_cast<TxFontFamilyName &>(entry) = family;
+        m_entries.append(entry);
+        m_rendered.append(QString());
+    }
+    if (index)
+        *index = found;
+    return S_OK;
+}
+
+int KFontTable::indexOf(const QString &name)
+{
+    int index = -1;
+    Add(TxFontFamilyName(name), &index);
+    return index;
+}
+
+HRESULT KFontTable::GetAt(int index, TxFontFamilyName *out)
+{
+    if (!out || index < 0 || index >= m_entries.size())
+        return E_INVALIDARG;
+    *out = m_entries.at(index);
+    return S_OK;
+}
+
+HRESULT KFontTable::GetAtEx(int index, TxFontFamilyNameEx *out)
+{
+    if (!out || index < 0 || index >= m_entries.size())
+        return E_INVALIDARG;
+    renderFamily(index, 0);
+    *out = m_entries.at(index);
+    return S_OK;
+}
+
+HRESULT KFontTable::GetAtForStyle(int index, int, TxFontFamilyName *out)
+{
+    return GetAt(index, out);
+}
+
+bool KFontTable::IsUsableFont(const WCHAR *name)
+{
+    return isEmbeddedFont(name) || !TxFonts::installedFamily(toQString(name)).isEmpty();
+}
+
+int KFontTable::_CheckFontFamilySzName(const WCHAR *name) const
+{
+    for (int i = 0; i < m_entries.size(); ++i) {
+        if (_wcsicmp(m_entries.at(i).faceName, name) == 0)
+            return i;
+    }
+    return -1;
+}
+
+void KFontTable::SetMatchFamilyIndex(int entry, int substitute)
+{
+    if (entry < 0 || entry >= m_entries.size())
+        return;
+    m_entries[entry].alternate = substitute;
+    ClearRenderFontCache(entry);
+}
+
+void KFontTable::ClearRenderFontCache(int entry)
+{
+    if (entry >= 0 && entry < m_rendered.size())
+        m_rendered[entry].clear();
+}
+
+QString KFontTable::renderFamily(int index, int style)
+{
+    if (index < 0 || index >= m_entries.size())
+        return QString();
+    if (!m_rendered.at(index).isEmpty())
+        return m_rendered.at(index);
+
+    TxFontFamilyName named;
+    GetAtForStyle(index, style, &named);
+    const QString name = named.name();
+    QString family = TxFonts::installedFamily(name);
+    m_entries[index].substituted = family.isEmpty();
+    if (family.isEmpty()) {
+        // The program's own choice comes first, and may add entries to the table.
+        TxFontFamilyNameEx entry = m_entries.at(index);
+        const bool chosen = entry.alternate >= 0 || findAlternateFont(&entry);
+        m_entries[index].alternate = entry.alternate;
+        if (chosen && entry.alternate != index && entry.alternate >= 0 && entry.alternate < m_entries.size())
+            family = TxFonts::installedFamily(m_entries.at(entry.alternate).name());
+        if (family.isEmpty())
+            family = TxFonts::substitute(name);
+    }
+    m_rendered[index] = family;
+    return family;
+}
+
+void KFontTable::_LoadPrivateFont(const WCHAR *) { }
+
+bool KFontTable::_IsPrivateFont(const WCHAR *name)
+{
+    return QFontDatabase().isPrivateFamily(toQString(name));
+}
+
+int KFontTable::_GetSysFamily(const WCHAR *name, WCHAR *family, void *signature, uint8_t *panose)
+{
+    return KFT_GetSysFamily(name, family, signature, panose);
+}
+
+// ------------------------------------------------------------------------------------------------- installed fonts
+
+int KFT_GetSysFamily(const WCHAR *name, WCHAR *family, void *, uint8_t *)
+{
+    const QString found = TxFonts::installedFamily(toQString(name));
+    if (found.isEmpty())
+        return 0;
+    if (family)
+        copyText(family, 256, found);
+    return 1;
+}
+
+bool KFT_IsSymbolFont(const WCHAR *name)
+{
+    return TxFonts::isSymbolFont(toQString(name));
+}
+
+int KFT_GetMathFont(WCHAR *name)
+{
+    for (const char *font : { "Cambria Math", "Latin Modern Math", "TeX Gyre Termes Math", "TeX Gyre Pagella Math",
+             "TeX Gyre Bonum Math", "TeX Gyre Schola Math", "STIX Two Math", "STIX Math", "DejaVu Math TeX Gyre" }) {
+        const QString found = TxFonts::installedFamily(QString::fromLatin1(font));
+        if (!found.isEmpty()) {
+            copyText(name, 256, found);
+            return 1;
+        }
+    }
+    return 0;
+}
+
+int KFT_GetFace(const WCHAR *name, int style, KFTFace *face)
+{
+    const QString family = TxFonts::installedFamily(toQString(name));
+    if (family.isEmpty() || !face)
+        return 0;
+    QFont font(family);
+    font.setPixelSize(1000);
+    font.setBold(style & 1);
+    font.setItalic(style & 2);
+    auto raw = std::make_shared<QRawFont>(QRawFont::fromFont(font));
+    if (!raw->isValid())
+        return 0;
+    face->unitsPerEm = int(raw->unitsPerEm());
+    face->styleFlags = raw->weight() >= QFont::DemiBold;
+    face->font = std::move(raw);
+    return 1;
+}
+
+uint32_t KFT_GetGlyphIndex(const KFTFace &face, uint32_t character)
+{
+    const QString text = QString::fromUcs4(&character, 1);
+    return face.font ? face.font->glyphIndexesForString(text).value(0) : 0;
+}
+
+int KFT_GetGlyphByIndex(const KFTFace &face, uint32_t glyph)
+{
+    if (!face.font)
+        return 0;
+    const QVector<QPointF> advances = face.font->advancesForGlyphIndexes({ glyph }, QRawFont::UseDesignMetrics);
+    return qRound(advances.value(0).x() * face.unitsPerEm / face.font->pixelSize());
+}
+
+void KFT_ReleaseFace(KFTFace *face)
+{
+    if (face)
+        face->font.reset();
+}
+
+int _zav_KFT_GetFamilyCount()
+{
+    return TxFonts::families().size();
+}
+
+QString _zav_KFT_GetFamily(int index)
+{
+    return TxFonts::families().value(index);
+}
+
+// -------------------------------------------------------------------------------------------------------- theme fonts
+
+struct ThemeFontName {
+    int id;
+    const char *name;
+};
+constexpr ThemeFontName kThemeFonts[] = { { TxThemeFont::MajorLatin, "+mj-lt" }, { TxThemeFont::MajorComplex, "+mj-cs" },
+    { TxThemeFont::MajorAsian, "+mj-ea" }, { TxThemeFont::MinorLatin, "+mn-lt" }, { TxThemeFont::MinorComplex, "+mn-cs" },
+    { TxThemeFont::MinorAsian, "+mn-ea" } };
+
+QString TxThemeFont::name(int id)
+{
+    for (const ThemeFontName &font : kThemeFonts) {
+        if (font.id == id)
+            return QString::fromLatin1(font.name);
+    }
+    return QString();
+}
+
+HRESULT __TxParseSchemeName(const QString &name, int *id)
+{
+    for (const ThemeFontName &font : kThemeFonts) {
+        if (name == QLatin1String(font.name)) {
+            *id = font.id;
+            return S_OK;
+        }
+    }
+    return E_INVALIDARG;
+}
+
+/// Key of a language in the theme's list of further fonts.
+static QString scriptOfLanguage(int language)
+{
+    switch (language & 0x3FF) {
+    case 0x04: return language == 0x404 || language == 0xC04 || language == 0x1404 ? QStringLiteral("Hant") : QStringLiteral("Hans");
+    case 0x11: return QStringLiteral("Jpan");
+    case 0x12: return QStringLiteral("Hang");
+    case 0x01: return QStringLiteral("Arab");
+    case 0x0D: return QStringLiteral("Hebr");
+    case 0x1E: return QStringLiteral("Thai");
+    case 0x39: return QStringLiteral("Deva");
+    default: return QString();
+    }
+}
+
+int _TxFontFamilyParse(int id, drawing::IThemeAgent *theme, IKFontTable *table, int language)
+{
+    if (!TxThemeFont::isReference(id))
+        return id;
+    const drawing::ThemeFontScheme *scheme = theme ? theme->fontScheme() : nullptr;
+    if (!scheme || !table)
+        return -1;
+    const drawing::FontCollection &fonts = id >> 16 == 1 ? scheme->majorFont() : scheme->minorFont();
+    const int script = id & 0xFFFF;
+    const drawing::FontCollection::Font &font = script == 1 ? fonts.latinFont()
+        : script == 2                                       ? fonts.complexScriptFont()
+                                                            : fonts.eastAsianFont();
+    QString name = font.typeface;
+    if (name.isEmpty() && script != 1)
+        name = fonts.typefaceFor(scriptOfLanguage(language));
+    int index = -1;
+    return !name.isEmpty() && SUCCEEDED(table->Add(TxFontFamilyName(name, uint8_t(font.charset)), &index)) ? index : -1;
+}
+
+bool __IsCjk(int language)
+{
+    switch (language) {
+    case 0x404: case 0x804: case 0xC04: case 0x1004: case 0x1404: case 0x411: case 0x412: return true;
+    default: return false;
+    }
+}

@@ -1,0 +1,246 @@
+#include "core/text/fonts.h"
+
+#include "core/text/font_substitutes.h"
+
+#include <QFontDatabase>
+#include <QHash>
+#include <QRawFont>
+#include <QtEndian>
+#include <QVector>
+#include <memory>
+
+namespace TxFonts {
+
+// ----------------------------------------------------------------------------------------------------------- scripts
+
+namespace {
+struct ScriptRange {
+    uint32_t first;
+    Script script;
+};
+}
+
+// Each range goes on to the next.
+constexpr ScriptRange kScripts[] = { { 0x0000, Latin }, { 0x00A7, Shared }, { 0x00A9, Latin }, { 0x00B0, Shared },
+    { 0x00B2, Latin }, { 0x00B7, Shared }, { 0x00B8, Latin }, { 0x0300, Shared }, { 0x0370, Latin }, { 0x0590, Complex },
+    { 0x10A0, Latin }, { 0x1100, Asian }, { 0x1200, Latin }, { 0x1700, Complex }, { 0x18B0, Latin }, { 0x1900, Complex },
+    { 0x1AB0, Shared }, { 0x1B00, Complex }, { 0x1C80, Latin }, { 0x1CD0, Complex }, { 0x1D00, Latin }, { 0x2000, Shared },
+    { 0x20A0, Latin }, { 0x2190, Shared }, { 0x2C00, Latin }, { 0x2E00, Shared }, { 0x2E80, Asian }, { 0xA4D0, Latin },
+    { 0xA800, Complex }, { 0xA960, Asian }, { 0xA980, Complex }, { 0xAB30, Latin }, { 0xAC00, Asian }, { 0xD800, Latin },
+    { 0xF020, Symbol }, { 0xF100, Latin }, { 0xF900, Asian }, { 0xFB00, Latin }, { 0xFB1D, Complex }, { 0xFE00, Shared },
+    { 0xFE10, Asian }, { 0xFE20, Shared }, { 0xFE30, Asian }, { 0xFE70, Complex }, { 0xFEFF, Shared }, { 0xFF00, Asian },
+    { 0xFFF0, Shared }, { 0x10000, Latin }, { 0x10800, Complex }, { 0x16FE0, Asian }, { 0x1BC00, Latin },
+    { 0x1F000, Emoji }, { 0x1FB00, Latin }, { 0x20000, Asian }, { 0xE0000, Shared } };
+
+/// Characters of the basic plane that are shown in colour without being asked.
+static bool isColourPicture(uint32_t c)
+{
+    static constexpr uint16_t pictures[] = { 0x231A, 0x231B, 0x23E9, 0x23EA, 0x23EB, 0x23EC, 0x23F0, 0x23F3, 0x25FD,
+        0x25FE, 0x2614, 0x2615, 0x2648, 0x2649, 0x264A, 0x264B, 0x264C, 0x264D, 0x264E, 0x264F, 0x2650, 0x2651, 0x2652,
+        0x2653, 0x267F, 0x2693, 0x26A1, 0x26AA, 0x26AB, 0x26BD, 0x26BE, 0x26C4, 0x26C5, 0x26CE, 0x26D4, 0x26EA, 0x26F2,
+        0x26F3, 0x26F5, 0x26FA, 0x26FD, 0x2705, 0x270A, 0x270B, 0x2728, 0x274C, 0x274E, 0x2753, 0x2754, 0x2755, 0x2757,
+        0x2795, 0x2796, 0x2797, 0x27B0, 0x27BF, 0x2B1B, 0x2B1C, 0x2B50, 0x2B55 };
+    return c >= 0x231A && c <= 0x2B55 && std::binary_search(std::begin(pictures), std::end(pictures), uint16_t(c));
+}
+
+Script scriptOf(uint32_t character)
+{
+    if (character < 0xA7)
+        return Latin;
+    if (isColourPicture(character))
+        return Emoji;
+    const auto *behind = std::upper_bound(std::begin(kScripts), std::end(kScripts), character,
+        [](uint32_t c, const ScriptRange &range) { return c < range.first; });
+    return behind[-1].script;
+}
+
+// ---------------------------------------------------------------------------------------------------------- families
+
+namespace {
+
+struct Installed {
+    QStringList families;
+    QHash<QString, QString> byName; ///< lower case
+    QHash<QString, QStringList> substitutes;
+
+    Installed()
+    {
+        families = QFontDatabase().families();
+        for (const QString &family : qAsConst(families))
+            byName.insert(family.toCaseFolded(), family);
+        const QStringList lines = QString::fromUtf8(kFontSubstitutes).split(QLatin1Char('\n'), Qt::SkipEmptyParts);
+        for (const QString &line : lines) {
+            const QStringList sides = line.split(QStringLiteral(" | "));
+            const QStringList names = sides.value(0).split(QStringLiteral(", "));
+            for (const QString &name : names)
+                substitutes.insert(name.toCaseFolded(), sides.value(1).split(QStringLiteral(", ")));
+        }
+    }
+};
+
+std::unique_ptr<Installed> s_installed;
+
+Installed &installed()
+{
+    if (!s_installed)
+        s_installed = std::make_unique<Installed>();
+    return *s_installed;
+}
+
+}
+
+void refresh()
+{
+    s_installed.reset();
+}
+
+const QStringList &families()
+{
+    return installed().families;
+}
+
+QString installedFamily(const QString &name)
+{
+    return installed().byName.value(name.toCaseFolded());
+}
+
+bool isHeavy(const QString &name)
+{
+    static const char *const words[] = { "black", "heavy", "bold", "demi" };
+    const QString lower = name.toLower();
+    return std::any_of(std::begin(words), std::end(words), [&](const char *w) { return lower.contains(QLatin1String(w)); });
+}
+
+/// For names that no list knows, their words tell the kind.
+static QStringList byWords(const QString &name)
+{
+    const QString lower = name.toLower();
+    auto has = [&](const char *word) { return lower.contains(QLatin1String(word)); };
+    if (has("mono") || has("courier") || has("code") || has("console") || has("typewriter"))
+        return { QStringLiteral("Liberation Mono"), QStringLiteral("DejaVu Sans Mono") };
+    if (has("narrow") || has("condensed") || has("compressed"))
+        return { QStringLiteral("Liberation Sans Narrow") };
+    if ((has("serif") && !has("sans")) || has("times") || has("roman") || has("garamond") || has("antiqua")
+        || has("caslon") || has("baskerville") || has("didot") || has("bodoni") || has("minion"))
+        return { QStringLiteral("Liberation Serif") };
+    for (const QChar c : name) {
+        if (c.script() == QChar::Script_Hiragana || c.script() == QChar::Script_Katakana)
+            return { QStringLiteral("Noto Sans CJK JP") };
+        if (c.script() == QChar::Script_Hangul)
+            return { QStringLiteral("Noto Sans CJK KR") };
+        if (c.script() == QChar::Script_Han)
+            return { QStringLiteral("Noto Sans CJK SC") };
+    }
+    return {};
+}
+
+QString substitute(const QString &name)
+{
+    const Installed &fonts = installed();
+    QStringList candidates = fonts.substitutes.value(name.toCaseFolded());
+    // "Open Sans Semibold" is the heavier cut of a family that may be there.
+    QString stem = name;
+    for (int cut = stem.lastIndexOf(QLatin1Char(' ')); cut > 0; cut = stem.lastIndexOf(QLatin1Char(' '))) {
+        stem.truncate(cut);
+        candidates += stem;
+        candidates += fonts.substitutes.value(stem.toCaseFolded());
+    }
+    candidates += byWords(name);
+    candidates += { QStringLiteral("Liberation Sans"), QStringLiteral("DejaVu Sans") };
+    for (const QString &candidate : qAsConst(candidates)) {
+        const QString family = installedFamily(candidate);
+        if (!family.isEmpty())
+            return family;
+    }
+    return fonts.families.isEmpty() ? QStringLiteral("sans-serif") : fonts.families.first();
+}
+
+// ------------------------------------------------------------------------------------------------------------- faces
+
+QFont font(const QString &family, double size, bool bold, bool italic)
+{
+    QFont font(family);
+    font.setPixelSize(qMax(1, qRound(size)));
+    font.setBold(bold);
+    font.setItalic(italic);
+    font.setHintingPreference(QFont::PreferNoHinting);
+    font.setStyleStrategy(QFont::StyleStrategy(QFont::PreferAntialias | QFont::PreferOutline));
+    return font;
+}
+
+static const QRawFont &rawFont(const QString &family, bool bold = false, bool italic = false)
+{
+    static QHash<QString, QRawFont> fonts;
+    const QString key = family + QLatin1Char(bold ? 'b' : ' ') + QLatin1Char(italic ? 'i' : ' ');
+    auto found = fonts.find(key);
+    if (found == fonts.end())
+        found = fonts.insert(key, QRawFont::fromFont(font(family, 1000, bold, italic)));
+    return *found;
+}
+
+bool hasCharacter(const QString &family, uint32_t character)
+{
+    return rawFont(family).supportsCharacter(character);
+}
+
+QString familyFor(uint32_t character, const QString &first, bool japanese)
+{
+    if (hasCharacter(first, character))
+        return first;
+    static const QString others[] = { QStringLiteral("DejaVu Sans"), QStringLiteral("Noto Sans CJK SC"),
+        QStringLiteral("Noto Sans CJK JP"), QStringLiteral("Noto Sans Symbols2"), QStringLiteral("Noto Sans Symbols"),
+        QStringLiteral("Standard Symbols PS"), QStringLiteral("Noto Color Emoji") };
+    static QHash<uint64_t, QString> known;
+    QString &answer = known[uint64_t(japanese) << 32 | character];
+    if (answer.isEmpty()) {
+        answer = first;
+        for (const QString &other : others) {
+            const QString &family = japanese && other == others[1] ? others[2] : other;
+            if (!installedFamily(family).isEmpty() && hasCharacter(family, character)) {
+                answer = family;
+                break;
+            }
+        }
+        // Scripts with a font of their own, such as Thai, are left to the system.
+    }
+    return answer;
+}
+
+/// Lines are as high as other systems make them: by the clipping heights of the face.
+static TxFontMetrics readMetrics(const QRawFont &font, const QString &family)
+{
+    TxFontMetrics metrics;
+    const double em = font.pixelSize();
+    const QByteArray os2 = font.fontTable("OS/2"), head = font.fontTable("head");
+    if (os2.size() >= 78 && head.size() >= 20) {
+        auto at = [](const QByteArray &table, int offset) { return qFromBigEndian<quint16>(table.constData() + offset); };
+        const double units = qMax<int>(at(head, 18), 16);
+        metrics.ascent = at(os2, 74) / units;
+        metrics.descent = at(os2, 76) / units;
+    } else if (em > 0) {
+        metrics.ascent = font.ascent() / em;
+        metrics.descent = font.descent() / em;
+    }
+    // This family reserves half an em for rare marks; every line of Chinese text would grow by a fifth.
+    if (family.startsWith(QLatin1String("Noto Sans CJK")) || family.startsWith(QLatin1String("Noto Serif CJK"))) {
+        metrics.ascent = 0.88;
+        metrics.descent = 0.12;
+    }
+    if (em > 0) {
+        metrics.underlinePosition = font.underlinePosition() / em;
+        metrics.lineThickness = qBound(0.03, font.lineThickness() / em, 0.12);
+    }
+    return metrics;
+}
+
+const TxFontMetrics &metrics(const QString &family, bool bold, bool italic)
+{
+    static QHash<QString, TxFontMetrics> known;
+    const QString key = family + QLatin1Char(bold ? 'b' : ' ') + QLatin1Char(italic ? 'i' : ' ');
+    auto found = known.find(key);
+    if (found == known.end())
+        found = known.insert(key, readMetrics(rawFont(family, bold, italic), family));
+    return *found;
+}
+
+}

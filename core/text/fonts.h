@@ -1,0 +1,50 @@
+#pragma once
+// Installed fonts, what stands for those that are not, and which script a character belongs to.
+#include <QFont>
+#include <QString>
+#include <QStringList>
+
+/// Height of a font's lines, for a size of 1.
+struct TxFontMetrics {
+    double ascent = 0.95;
+    double descent = 0.25;
+    double underlinePosition = 0.1; ///< below the baseline
+    double lineThickness = 0.05;
+};
+
+namespace TxFonts {
+
+/// What decides the font that shows a character.
+enum Script : uint8_t {
+    Latin, ///< Greek and Cyrillic too
+    Asian,
+    Complex,
+    Symbol, ///< U+F020 to U+F0FF: codes of symbol fonts
+    Emoji,
+    Shared, ///< punctuation that takes the script of its surroundings
+};
+Script scriptOf(uint32_t character);
+
+const QStringList &families();
+/// After fonts were loaded or dropped.
+void refresh();
+/// The family under its own spelling; empty when it is not installed. Localised names are known too.
+QString installedFamily(const QString &name);
+/// An installed family with the same widths where there is one, else of the same kind. Never empty.
+QString substitute(const QString &name);
+/// The name asks for more weight than a substitute has by itself, as "Arial Black" does.
+bool isHeavy(const QString &name);
+
+bool isSymbolFont(const QString &name);
+/// The Unicode character for a code of a symbol font (0x20 to 0xFF); 0 when there is none.
+uint32_t symbolCharacter(const QString &font, uint32_t code);
+
+/// The first installed family that has the character, the given one first. For characters that the text's font lacks.
+QString familyFor(uint32_t character, const QString &first, bool cjkJapanese = false);
+bool hasCharacter(const QString &family, uint32_t character);
+
+/// Sizes are twips. Widths don't depend on the device.
+QFont font(const QString &family, double size, bool bold, bool italic);
+const TxFontMetrics &metrics(const QString &family, bool bold, bool italic);
+
+}

@@ -1,0 +1,85 @@
+// Old symbol fonts name their pictures by codes of their own. Where such a font is missing, the Unicode characters of
+// the same look stand for them.
+#include "core/text/fonts.h"
+
+#include <iterator>
+
+namespace {
+
+constexpr uint32_t FirstCode = 0x20;
+
+// By code from 0x20 on; blanks where Unicode has no such picture.
+constexpr char32_t kWingdings[] =
+    U" ✏✂✁👓🔔📖🕯☎✆✉📩📪📫📬📭📁📂📄🗏🗐🗄⌛⌨🖱🖲💻💾💾💾✇✍"
+    U"✍✌👌👍👎☜☞☝☟✋☺😐☹💣☠⚐⚑✈☼💧❄✝✞✝✠✡☪☯ॐ☸♈♉"
+    U"♊♋♌♍♎♏♐♑♒♓&&●❍■□❐❑❒⬧⧫◆❖⬥⌧⍓⌘❀✿❝❞ "
+    U"⓪①②③④⑤⑥⑦⑧⑨⑩⓿❶❷❸❹❺❻❼❽❾❿❦❧❧❦❦❧❧❦·•"
+    U"▪○○○◉◎○▪◻✦✦★✶✴✹✵⌖⌖⟡⌑◈✪✰🕐🕑🕒🕓🕔🕕🕖🕗🕘"
+    U"🕙🕚🕛➥➥➥➥➥➥➥➥❧❧❧❧❧❧❧❧❧❧⌫⌦◄➢▲▼⬅➲⬆⬇←→↑"
+    U"↓↖↗↙↘⬅➔⬆⬇↖↗↙↘⇦⇨⇧⇩⬄⇳⬁⬀⬃⬂▭▫✗✓☒☑⌧";
+
+constexpr char32_t kWingdings2[] =
+    U" 🖊🖊✒🖌✂✂☎☎📄📄📄📄📄📄📄📋📋📄📄📄📄📄📄📄📄📄📄📄📄📄📄"
+    U"☝☟☜☞👍👎✌✋👌👈👉👆👇☚☛✗✓☒☑⌧⊗⊘⊗⊘❢‽&&⓪①②③"
+    U"④⑤⑥⑦⑧⑨⑩⓿❶❷❸❹❺❻❼❽❾❿☼☾✝✞✝☀☁☂✻★✩❋✽✾"
+    U"❀❁❂❃❄❅❆❇❈❉❊❋✢✣✤✥✻✼✽✾✿·•●●●○○○◉◎▪"
+    U"▪◾■□▫◻◆◆◇◇◈◊◊⬧⧫⬥✚✛✜✙✖✗✘✦✧★✪✫✬✭✮✯"
+    U"✰✱✲✳✴✵✶✷✸✹✺✻✼✽✾✿❀❁❂❃❄❅❆❇❈❉❊❋✢✣✤✥"
+    U"✦✧★✩✪✫✬✭✮✯✰✱✲✳✴✵✶✷✸✹✺✻✼✽✾✿❀❁❂❃❄ ";
+
+constexpr char32_t kWingdings3[] =
+    U" ←→↑↓↖↗↙↘↔↕⇠⇢⇡⇣⇤⇥⤒⤓⇤⇥⇞⇟⇐⇒⇑⇓⇔⇕↤↦↥"
+    U"↧↶↷↺↻↰↱↲↳↴↵↼⇀↿↾↽⇁⇃⇂⇄⇆⇅⇵⇇⇉⇈⇊⇋⇌↜↝↚"
+    U"↛⇦⇨⇧⇩⬄⇳⇪⌫⌦⌃⌄‹›»«▲▼△▽◀▶◁▷◣◢◤◥◀▶▶ "
+    U"➔➘➙➚➛➜➝➞➟➠➡➢➣➤➥➦➧➨➩➪➫➬➭➮➯➱➲➳➴➵➶➷"
+    U"➸➹➺➻➼➽➾←→↑↓↖↗↙↘⬅➡⬆⬇⬁⬀⬃⬂➔➔➔➔➔➔➔➔➔"
+    U"➔➔➔➔➔➔➔➔➔➔➔➔➔➔➔➔➔➔➔➔➔➔➔➔➔➔➔➔➔➔➔➔"
+    U"➔➔➔➔➔➔➔➔➔➔➔➔➔➔➔➔➔➔➔➔➔➔➔➔➔➔➔➔➔➔➔ ";
+
+constexpr char32_t kSymbol[] =
+    U" !∀#∃%&∋()∗+,−./0123456789:;<=>?"
+    U"≅ΑΒΧΔΕΦΓΗΙϑΚΛΜΝΟΠΘΡΣΤΥςΩΞΨΖ[∴]⊥_"
+    U"‾αβχδεφγηιϕκλμνοπθρστυϖωξψζ{|}∼ "
+    U"                                "
+    U"€ϒ′≤⁄∞ƒ♣♦♥♠↔←↑→↓°±″≥×∝∂•÷≠≡≈…⏐⎯↵"
+    U"ℵℑℜ℘⊗⊕∅∩∪⊃⊇⊄⊂⊆∈∉∠∇®©™∏√⋅¬∧∨⇔⇐⇑⇒⇓"
+    U"◊〈®©™∑⎛⎜⎝⎡⎢⎣⎧⎨⎩⎪ 〉∫⌠⎮⌡⎞⎟⎠⎤⎥⎦⎫⎬⎭ ";
+
+struct SymbolFont {
+    const char *name;
+    const char32_t *characters;
+    size_t count;
+};
+constexpr SymbolFont kFonts[] = {
+    { "Wingdings", kWingdings, std::size(kWingdings) - 1 },
+    { "Wingdings 2", kWingdings2, std::size(kWingdings2) - 1 },
+    { "Wingdings 3", kWingdings3, std::size(kWingdings3) - 1 },
+    { "Symbol", kSymbol, std::size(kSymbol) - 1 },
+    { "Webdings", kWingdings, 0 },
+    { "Marlett", kWingdings, 0 },
+};
+
+const SymbolFont *find(const QString &name)
+{
+    for (const SymbolFont &font : kFonts) {
+        if (name.compare(QLatin1String(font.name), Qt::CaseInsensitive) == 0)
+            return &font;
+    }
+    return nullptr;
+}
+
+}
+
+bool TxFonts::isSymbolFont(const QString &name)
+{
+    return find(name) != nullptr;
+}
+
+uint32_t TxFonts::symbolCharacter(const QString &name, uint32_t code)
+{
+    const SymbolFont *font = find(name);
+    if (!font || code < FirstCode || code - FirstCode >= font->count)
+        return 0;
+    const char32_t character = font->characters[code - FirstCode];
+    return character == U' ' && code != FirstCode ? 0 : character;
+}

@@ -1,0 +1,208 @@
+#include "core/text/text_selection.h"
+
+#include "core/layer/layer.h"
+#include "core/text/text_filter_helper.h"
+#include "core/text/text_frame.h"
+
+namespace drawing {
+
+namespace {
+/// A caret or range, to be put back after undo.
+class SelectionSnapshot final : public IMVCSelectionData {
+public:
+    SelectionSnapshot(AbstractTextFrame *frame, int ref, int insertion, int type)
+        : m_frame(static_cast<AbstractModel *>(frame))
+        , m_ref(ref)
+        , m_insertion(insertion)
+        , m_type(type)
+    {
+    }
+    void restoreSelection(int selectionId) override
+    {
+        auto *frame = static_cast<AbstractTextFrame *>(m_frame.get());
+        if (m_frame->isFree())
+            return;
+        auto *selection = static_cast<TextSelection *>(frame->getSelection(selectionId));
+        selection->selectSubLayer(frame, ReplaceSelection, true);
+        selection->setTextRange(m_ref, m_insertion);
+        selection->setTextSelectionType(m_type);
+    }
+    IMVCSelectionData *clone() const override { return new SelectionSnapshot(*this); }
+
+private:
+    ObjectRef<AbstractModel> m_frame;
+    int m_ref, m_insertion, m_type;
+};
+}
+
+TextSelection::TextSelection(int id)
+    : m_id(id)
+{
+}
+
+TextSelection::~TextSelection() = default;
+
+AbstractTextFrame *TextSelection::frame() const
+{
+    return static_cast<AbstractTextFrame *>(m_layer);
+}
+
+HRESULT TextSelection::QueryInterface(const GUID &id, void **out)
+{
+    if (!out)
+        return E_POINTER;
+    *out = nullptr;
+    if (id == iidOf<IKTextSelectionChangeNotifyCenter>())
+        *out = static_cast<IKTextSelectionChangeNotifyCenter *>(this);
+    else if (id == iidOf<IKTextEdit>() || id == iidOf<IKTextEditEx>())
+        return m_edit ? m_edit->QueryInterface(id, out) : E_NOINTERFACE;
+    else
+        return KTextRangeBase::QueryInterface(id, out);
+    return S_OK;
+}
+
+void TextSelection::initLayer(AbstractLayer *layer)
+{
+    m_layer = layer;
+    if (layer)
+        SetTextStream(frame()->ensureTextStream());
+}
+
+IMVCSelectionData *TextSelection::createSeletionDataCopy()
+{
+    return m_layer ? new SelectionSnapshot(frame(), m_anchor, m_active, m_type) : nullptr;
+}
+
+void TextSelection::clearSelectionContent()
+{
+    setTextSelectionType(TxSelNone);
+    releaseTempFont();
+    clearMoteRange();
+}
+
+HRESULT TextSelection::setTextRange(int ref, int insertion)
+{
+    const int length = m_stream ? m_stream->GetLength() : 0;
+    ref = qBound(0, ref, length);
+    insertion = qBound(0, insertion, length);
+    if (ref != m_anchor || insertion != m_active)
+        releaseTempFont();
+    setEnds(ref, insertion);
+    return S_OK;
+}
+
+HRESULT TextSelection::insertText(const WCHAR *text, int n, IKTextFont *font, int)
+{
+    zbase::tv_stdptr<IKTextFont> format(font ? font : m_tempFont.get());
+    const HRESULT hr = InsertText(text, n, format.get());
+    if (SUCCEEDED(hr))
+        releaseTempFont();
+    return hr;
+}
+
+void TextSelection::setTextSelectionType(int type)
+{
+    m_type = TxSelectionType(type);
+}
+
+void TextSelection::setTempFont(IKTextFont *font)
+{
+    m_tempFont = dynamic_cast<KTextFontBase *>(font);
+}
+
+KTextFontBase *TextSelection::getTempFont() const
+{
+    return m_tempFont.get();
+}
+
+void TextSelection::releaseTempFont()
+{
+    m_tempFont.reset();
+}
+
+void TextSelection::releaseSubSelection()
+{
+    clearMoteRange();
+}
+
+HRESULT TextSelection::GetTextFont(IKTextFont **out, int flag)
+{
+    if (!out)
+        return E_INVALIDARG;
+    if (m_tempFont && m_anchor == m_active) {
+        KTextFontBase *copy = nullptr;
+        const HRESULT hr = m_tempFont->Clone(&copy);
+        *out = copy;
+        return hr;
+    }
+    return KTextRangeBase::GetTextFont(out, flag);
+}
+
+HRESULT TextSelection::SetTextFont(IKTextFont *font, int a, int b, int c)
+{
+    const HRESULT hr = KTextRangeBase::SetTextFont(font, a, b, c);
+    if (hr == S_FALSE && m_anchor == m_active)
+        setTempFont(font);
+    else if (SUCCEEDED(hr))
+        releaseTempFont();
+    return hr;
+}
+
+bool TextSelection::InTxEditting()
+{
+    return m_edit != nullptr;
+}
+
+void TextSelection::NotifySelectionChange()
+{
+    if (m_layer)
+        m_layer->onSelectionChange(this, SelectionJoined, m_layer->getModel());
+}
+
+static HRESULT moveLevel(AbstractTextStream *stream, const TxBeanGCPRange &range, KTextParaBase *para, int by)
+{
+    int level = 0;
+    para->GetOutline(&level);
+    if (level + by < 0 || level + by > TxMaxLevel)
+        return S_FALSE;
+    para->SetOutline(level + by);
+    return stream->SetTextPara(&range, 1, para, TxMerge, 0, 0);
+}
+
+HRESULT TextSelection::_dealTabs(const TxBeanGCPRange &range, KTextParaBase *para)
+{
+    return moveLevel(stream(), range, para, 1);
+}
+
+HRESULT TextSelection::_dealShiftTabs(const TxBeanGCPRange &range, KTextParaBase *para)
+{
+    return moveLevel(stream(), range, para, -1);
+}
+
+HRESULT TextSelection::dealAllTabs()
+{
+    for (const auto &tab : qAsConst(m_tabRanges)) {
+        if (tab.para && FAILED(_dealTabs(tab.range, tab.para.get())))
+            break;
+    }
+    return S_OK;
+}
+
+HRESULT TextSelection::dealAllShiftTabs()
+{
+    for (const auto &tab : qAsConst(m_tabRanges)) {
+        if (tab.para && FAILED(_dealShiftTabs(tab.range, tab.para.get())))
+            break;
+    }
+    return S_OK;
+}
+
+HRESULT TextSelection::resetState()
+{
+    setTextSelectionType(TxSelNone);
+    m_drag = m_pitch = m_dbClick = m_shieldMove = m_capture = false;
+    m_xPos = m_inverteRef = -1;
+    return S_OK;
+}
+
+}

@@ -1,0 +1,259 @@
+#include "core/text/text_stream.h"
+
+#include "core/base/strings.h"
+#include "core/store/transaction.h"
+#include "core/text/font_table.h"
+#include "core/text/numbering.h"
+#include "core/text/text_format.h"
+#include "core/text/text_range.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+namespace {
+
+/// A text in a document with an undo history, but without a frame.
+struct Document {
+    zbase::tv_stdptr<IKDataLayer> layer;
+    zbase::tv_stdptr<IKTransactionTool> tool;
+    zbase::tv_stdptr<KTextStreamBase> stream;
+
+    explicit Document(const char *text = "")
+    {
+        _zav_CreateDataLayer(layer.put());
+        _zav_CreateTransactionToolEx(tool.put(), layer.get(), nullptr, nullptr);
+        zav::createAtom(layer.get(), stream.put());
+        insert(0, 0, QString::fromUtf8(text));
+    }
+    void insert(int pos, int replaced, const QString &text)
+    {
+        stream->InsertTextEx(pos, replaced, wstr(text), text.size(), nullptr, 0);
+    }
+    QString text() const { return stream->text(); }
+    /// Sets one property of the characters.
+    void format(const TxBeanGCPRange &range, uint32_t id, ZVALUE value)
+    {
+        zav::KPropertyBagRef bag(getDefaultTextPropTable());
+        bag.set(id, value);
+        stream->SetTextProp(range, bag.get(), TxMerge, 0, 0, nullptr);
+    }
+    ZVALUE formatAt(int pos, uint32_t id)
+    {
+        zav::KPropertyBagRef bag;
+        stream->GetCurChpx(stream->LocateSpanGCP(pos), bag.put(), nullptr);
+        return bag.value(id);
+    }
+};
+
+}
+
+TEST(TextStream, deletesAndInsertsAtTheEnds)
+{
+    const struct {
+        const char *before;
+        int start, length, keepMark;
+        const char *after;
+    } cases[] = {
+        { "abc", 0, 4, 0, "\r" }, // the last mark stays when no other takes its place
+        { "x\r", 2, 1, 0, "x\r" },
+        { "x\r", 2, 1, 1, "x\r\r" },
+        { "x\ry", 1, 3, 0, "x\r" },
+        { "x\ry", 2, 2, 0, "x\r" }, // a whole last paragraph
+        { "abc", 1, 100, 1, "a\r" },
+        { "abc", 4, 0, 1, "abc\r" },
+    };
+    for (const auto &c : cases) {
+        Document document(c.before);
+        const TxBeanGCPRange range { c.start, c.length };
+        EXPECT_EQ(S_OK, document.stream->DeleteText(&range, 1, c.keepMark, 0));
+        EXPECT_EQ(QString::fromLatin1(c.after), document.text()) << c.before << c.start;
+        document.stream->data().check();
+    }
+
+    Document document("ab");
+    document.insert(3, 0, QStringLiteral("c")); // behind everything is before the last mark
+    document.insert(0, 0, QStringLiteral("1\r\n2\n"));
+    EXPECT_EQ(QStringLiteral("1\r2\rabc\r"), document.text());
+    const WCHAR x = 'x';
+    EXPECT_EQ(IndexPastEnd, document.stream->InsertTextEx(9, 0, &x, 1, nullptr, 0));
+    EXPECT_EQ(IndexPastEnd, document.stream->InsertTextEx(-1, 0, &x, 1, nullptr, 0));
+}
+
+TEST(TextStream, undoesTypingFormatsAndRollsBack)
+{
+    Document document("one two");
+    std::mt19937 random(3);
+    QVector<QPair<QString, QVector<int>>> states;
+    auto state = [&] {
+        QVector<int> sizes;
+        for (int i = 0; i < document.stream->GetLength(); ++i)
+            sizes.append(int(document.formatAt(i, Chp::FontSize)));
+        return qMakePair(document.text(), sizes);
+    };
+    document.tool->SetUndoLimit(150);
+    for (int step = 0; step < 100; ++step) {
+        states.append(state());
+        document.tool->StartTrans(1);
+        for (int i = 0; i < 5; ++i) {
+            const int length = document.stream->GetLength();
+            const int pos = int(random() % unsigned(length));
+            if (random() % 2)
+                document.insert(pos, int(random() % 3), QString(QChar('a' + step % 26)) + (i ? "" : "\r"));
+            else
+                document.format({ pos, length - pos }, Chp::FontSize, 200 + 20 * int(random() % 20));
+        }
+        document.tool->StartTrans(1);
+        const auto inner = state();
+        document.insert(0, 1, QStringLiteral("dropped\r"));
+        document.tool->Rollback();
+        ASSERT_EQ(inner, state());
+        document.tool->CommitTrans(u"Typing", CommitStep, 0);
+    }
+    states.append(state());
+    for (int i = states.size() - 2; i >= 0; --i) {
+        document.tool->Undo(0, 1);
+        ASSERT_EQ(states[i], state()) << i;
+    }
+    document.tool->Redo(0, 100);
+    EXPECT_EQ(states.last(), state());
+}
+
+TEST(TextStream, findsWordsAndBlanks)
+{
+    const struct {
+        const char *text;
+        int pos, start, end;
+    } cases[] = {
+        { "hello world", 2, 0, 5 },
+        { "hello world", 5, 5, 6 },
+        { "hello world", 6, 6, 11 },
+        { "a   b", 2, 1, 4 },
+        { "a\rb", 1, 1, 2 },
+        { "ab", 3, 2, 3 }, // the end belongs to the last mark
+        { "x \xF0\x9F\x91\xA9\xE2\x80\x8D\xF0\x9F\x9A\x80 y", 3, 2, 7 }, // joined emoji stay whole
+    };
+    for (const auto &c : cases) {
+        Document document(c.text);
+        int start = -1, end = -1;
+        EXPECT_EQ(S_OK, document.stream->FindSegmentation(c.pos, 0, &start, 0));
+        EXPECT_EQ(S_OK, document.stream->FindSegmentation(c.pos, 1, &end, 0));
+        EXPECT_EQ(c.start, start) << c.text << c.pos;
+        EXPECT_EQ(c.end, end) << c.text << c.pos;
+    }
+}
+
+TEST(TextStream, changesOnlyWhatTheUserTouchedInAMixedRange)
+{
+    Document document("abcd");
+    document.format({ 0, 2 }, Chp::FontSize, 400);
+    document.format({ 0, 2 }, Chp::Bold, 1);
+    document.format({ 2, 2 }, Chp::FontSize, 360);
+    const TxBeanGCPRange all { 0, 4 };
+
+    zbase::tv_stdptr<IKTextFont> font;
+    ASSERT_EQ(S_OK, document.stream->GetTextFonts(&all, 0, font.put()));
+    auto *bag = static_cast<KTextFontBase *>(font.get())->GetProperty();
+    EXPECT_EQ(zav::PropertyState::Mixed, bag->state(Chp::FontSize));
+    EXPECT_EQ(zav::PropertyState::Mixed, bag->state(Chp::Bold));
+
+    font->SetItalic(1);
+    document.stream->SetTextFont(&all, 1, font.get(), TxMerge, 0, 0, nullptr);
+    const int sizes[] = { 400, 400, 360, 360 }, bold[] = { 1, 1, 0, 0 };
+    for (int i = 0; i < 4; ++i) {
+        EXPECT_EQ(sizes[i], document.formatAt(i, Chp::FontSize));
+        EXPECT_EQ(bold[i], document.formatAt(i, Chp::Bold));
+        EXPECT_EQ(1, document.formatAt(i, Chp::Italic));
+    }
+
+    // Taking a property away works over runs that have it and runs that don't.
+    document.stream->GetTextFonts(&all, 0, font.put());
+    static_cast<KTextFontBase *>(font.get())->ClearProp(Chp::Bold);
+    document.stream->SetTextFont(&all, 1, font.get(), TxMerge, 0, 0, nullptr);
+    EXPECT_EQ(0, document.formatAt(0, Chp::Bold));
+    EXPECT_EQ(400, document.formatAt(0, Chp::FontSize));
+}
+
+TEST(TextStream, rangesFollowEditsAndTypeOneAfterTheOther)
+{
+    Document document("hello world");
+    zbase::tv_stdptr<IKTextRange> range;
+    ASSERT_EQ(S_OK, _TxCreateTextRange(document.stream.get(), { 6, 5 }, range.put()));
+    document.insert(0, 0, QStringLiteral(">> "));
+    int end = 0;
+    EXPECT_EQ(9, range->GetPos(&end));
+    EXPECT_EQ(14, end);
+    range->InsertText(u"you", 3, nullptr);
+    range->InsertText(u"!", 1, nullptr);
+    range->InsertAfter(u"?", 1);
+    range->InsertAfter(u"?", 1);
+    EXPECT_EQ(QStringLiteral(">> hello you!??\r"), document.text());
+    const TxBeanGCPRange most { 1, 12 };
+    document.stream->DeleteText(&most, 1, 1, 0);
+    range->GetPos(&end);
+    EXPECT_EQ(3, end);
+}
+
+TEST(TextStream, listsAreNumberedAlike)
+{
+    Document document("a\rb\rc\rd\re");
+    int number = -1;
+    for (const int pos : { 0, 2, 4, 6 })
+        EXPECT_EQ(S_OK, document.stream->SetAutonum(pos, 3, 1, 1, &number, nullptr));
+    EXPECT_EQ(0, number);
+    EXPECT_EQ(1, document.stream->GetAutonumCount());
+
+    auto setPara = [&](int pos, uint32_t id, int value) {
+        zav::KPropertyBagRef bag(getDefaultParaPropTable());
+        bag.set(id, value);
+        document.stream->SetParaProp({ pos, 0 }, bag.get(), TxMerge, 0, 0);
+    };
+    auto shown = [&] {
+        QString numbers;
+        for (const int pos : { 0, 2, 4, 6, 8 })
+            numbers += QString::number(document.stream->GetRenderNumber(pos)) + ' ';
+        return numbers.trimmed();
+    };
+    EXPECT_EQ(QStringLiteral("1 2 3 4 0"), shown());
+    setPara(2, Pap::Level, 1);
+    EXPECT_EQ(QStringLiteral("1 1 2 3 0"), shown());
+
+    document.stream->SetAutonumStart(4, 0, 5, &number);
+    EXPECT_EQ(1, number);
+    setPara(4, Pap::ListId, number);
+    EXPECT_EQ(QStringLiteral("1 1 5 1 0"), shown());
+}
+
+TEST(Numbering, writesEachStyle)
+{
+    const struct {
+        int style, number;
+        const char *text;
+    } cases[] = { { 0, 1, "a." }, { 0, 28, "bb." }, { 1, 26, "Z." }, { 2, 7, "7)" }, { 3, 12, "12." }, { 4, 4, "(iv)" },
+        { 7, 1999, "MCMXCIX." }, { 12, 3, "(3)" }, { 13, 3, "3" }, { 17, 23, "二十三." }, { 17, 105, "一百〇五." },
+        { 16, 10, "十" }, { 18, 3, "③" }, { 26, 10, "１０" }, { 42, 12, "(๑๒)" }, { -2, 3, "" }, { 3, 0, "0." } };
+    for (const auto &c : cases)
+        EXPECT_EQ(QString::fromUtf8(c.text), numberText(c.style, c.number)) << c.style << ' ' << c.number;
+}
+
+TEST(FontTable, knowsEachNameOnceAndFindsSubstitutes)
+{
+    auto table = zbase::adoptPtr(zbase::KComObject<KFontTable>::create());
+    const int arial = table->indexOf(QStringLiteral("Arial"));
+    EXPECT_EQ(arial, table->indexOf(QStringLiteral("ARIAL")));
+    EXPECT_NE(arial, table->indexOf(QStringLiteral("Calibri")));
+    EXPECT_EQ(2, table->Count());
+
+    const struct {
+        const char *name, *family;
+    } cases[] = { { "Arial", "Liberation Sans" }, { "calibri light", "Carlito" }, { "Cambria", "Caladea" },
+        { "Times New Roman", "Liberation Serif" }, { "微软雅黑", "Noto Sans CJK SC" }, { "ＭＳ Ｐゴシック", "Noto Sans CJK JP" },
+        { "Some Unknown Mono", "Liberation Mono" }, { "Graphik Semibold", "Liberation Sans" } };
+    for (const auto &c : cases) {
+        const int index = table->indexOf(QString::fromUtf8(c.name));
+        EXPECT_EQ(QString::fromLatin1(c.family), table->renderFamily(index, 0)) << c.name;
+        TxFontFamilyNameEx entry;
+        table->GetAtEx(index, &entry);
+        EXPECT_TRUE(entry.substituted) << c.name;
+    }
+}
