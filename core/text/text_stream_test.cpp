@@ -68,7 +68,7 @@ TEST(TextStream, deletesAndInsertsAtTheEnds)
         const TxBeanGCPRange range { c.start, c.length };
         EXPECT_EQ(S_OK, document.stream->DeleteText(&range, 1, c.keepMark, 0));
         EXPECT_EQ(QString::fromLatin1(c.after), document.text()) << c.before << c.start;
-        document.stream->data().check();
+        EXPECT_TRUE(document.stream->data().check());
     }
 
     Document document("ab");

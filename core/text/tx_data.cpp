@@ -277,9 +277,7 @@ void TxData::replace(int pos, int removed, QStringView added, const KPropertyBag
         text.insert(pos, added.data(), n);
     else
         text.replace(pos, removed, added.data(), n);
-#ifndef NDEBUG
-    check();
-#endif
+    Q_ASSERT(check());
 }
 
 void TxData::addField(int pos, KPlaceholderFilter *filter)
@@ -323,21 +321,24 @@ void TxData::applyPap(TxBeanGCPRange range, const KPropertyBag *bag, int mode)
     }
 }
 
-void TxData::check() const
+bool TxData::check() const
 {
     int sum = 0;
     for (const TxSpan &span : spans) {
-        Q_ASSERT(span.length > 0 && span.chp);
+        if (span.length <= 0 || !span.chp)
+            return false;
         sum += span.length;
     }
-    Q_ASSERT(sum == text.size());
+    if (sum != text.size())
+        return false;
     sum = 0;
     for (const TxPara &para : paras) {
-        Q_ASSERT(para.length > 0 && para.pap);
         sum += para.length;
-        Q_ASSERT(sum <= text.size() && text.at(sum - 1) == QChar(TxParagraphMark));
+        if (para.length <= 0 || !para.pap || sum > text.size() || text.at(sum - 1) != QChar(TxParagraphMark))
+            return false;
     }
-    Q_ASSERT(sum == text.size() && paras.size() == text.count(QChar(TxParagraphMark)));
-    for (const TxField &field : fields)
-        Q_ASSERT(field.pos < text.size() && text.at(field.pos) == QChar(TxFieldChar));
+    if (sum != text.size() || paras.size() != text.count(QChar(TxParagraphMark)))
+        return false;
+    return std::all_of(fields.begin(), fields.end(),
+        [this](const TxField &field) { return field.pos < text.size() && text.at(field.pos) == QChar(TxFieldChar); });
 }

@@ -88,8 +88,8 @@ struct TxData {
     /// The first field at or behind the position.
     int fieldAt(int pos) const;
 
-    /// Fails loudly in debug builds when the tables do not fit the text.
-    void check() const;
+    /// Runs and paragraphs fit the text. Debug builds ask after every change.
+    bool check() const;
 
 private:
     // The last answer: edits and readers walk through neighbours. One word, since worker threads read too.

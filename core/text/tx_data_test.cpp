@@ -144,7 +144,7 @@ TEST(TxData, equalsPlainTextAfterRandomEditsAndUndo)
             }
             break;
         }
-        data.check();
+        ASSERT_TRUE(data.check());
         if (step % 16 == 0 || length < 40)
             compare(plain, data);
         if (length > 400) {
@@ -185,7 +185,7 @@ TEST(TxData, paragraphsKeepTheirIdentity)
         const QVector<TxPara> before = data.paras;
         TxParaChanges changes;
         data.replace(c.pos, c.removed, QString::fromLatin1(c.added), {}, &changes);
-        data.check();
+        ASSERT_TRUE(data.check());
 
         QString after;
         for (const TxPara &para : data.paras) {
