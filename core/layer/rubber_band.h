@@ -23,6 +23,9 @@ struct IGuideLineRubberDrawer : IRubberDrawer {
 };
 Z_IID(IGuideLineRubberDrawer, "4F346DB8-E795-4165-A6A5-BE2F3C9A2397")
 
+/// Argument of an invalidation that concerns what lies above the view's own painting.
+constexpr ZVALUE InvalidateBandOnly = 1;
+
 /// One for each view. Drawers are not counted: detach them before they die.
 struct IKRubberBand : IUnknown {
     virtual void attach(IRubberDrawer *drawer) = 0;

@@ -1,13 +1,14 @@
 #pragma once
 // A view as the core and its widget see it, and the bases from which panes are made.
+#include "core/base/notify_records.h"
 #include "core/base/strings.h"
 #include "core/layer/application.h"
 #include "core/layer/command.h"
 #include "core/layer/hit_test.h"
 #include "core/layer/input.h"
 #include "core/layer/rubber_band.h"
-#include "core/layer/view_notify.h"
 #include "core/layer/view_objects.h"
+#include "core/paint/rect_helpers.h"
 
 #include <QRect>
 
@@ -165,10 +166,9 @@ public:
     HRESULT HitTestEx(int x, int y, int, ZavHitTest *out) override { return this->HitTest(x, y, out); }
     HWND GetWindowHandle() override
     {
-        HWND window = 0;
-        zavGetHWndNotify notify(this, &window);
+        zavGetHWndNotify notify(this);
         this->FireCoreNotify(&notify);
-        return window;
+        return notify.window;
     }
     void SetPrimaryHost(IUnknown *host) override { m_primaryHost = host; }
     IUnknown *GetPrimaryHost() override { return m_primaryHost.get(); }
@@ -198,8 +198,7 @@ public:
     void MapToGlobal(int *x, int *y) override { map(x, y, zavmapGlobalTransferNotify::ViewToScreen); }
     HRESULT InvalidateRect(const QRect *rect) override
     {
-        const QRect r = rect ? *rect : QRect();
-        zavInvalidateNotify notify(this, r.x(), r.y(), r.x() + r.width(), r.y() + r.height());
+        zavInvalidateNotify notify(NotifyInvalidate, this, rect ? drawing::QRect2RECT(*rect) : RECT());
         this->FireCoreNotify(&notify);
         return S_OK;
     }
@@ -208,6 +207,11 @@ public:
         if (!this->IsDestroyed())
             announce(NotifyRepaintNow);
         return S_OK;
+    }
+    void SetScrollRepeat(bool on) override
+    {
+        zavNotfiyArg1<short> notify(NotifyScroll, this, on);
+        this->FireCoreNotify(&notify);
     }
     IKRubberBand *GetViewRubberBand() override { return made(m_rubberBand, _zav_CreateRubberBand); }
     IUnknown *GetPlayWindows() override { return made(m_playWindows, _zav_CreatePlayWindows); }

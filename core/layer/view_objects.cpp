@@ -2,6 +2,7 @@
 
 #include "core/layer/rubber_band.h"
 #include "core/layer/view.h"
+#include "core/paint/painter_ext.h"
 
 #include <QGuiApplication>
 #include <QStyleHints>
@@ -191,14 +192,18 @@ public:
         // What it drew last must go; it is not asked again.
         const Entry entry = m_drawers.takeAt(index);
         if (entry.drawn)
-            m_view->InvalidateRect(entry.area.isNull() ? nullptr : &entry.area);
+            update(entry.area);
     }
 
     void paint(zpt::PainterExt *painter) override
     {
+        IKViewportService *viewport = m_view->GetViewportService();
         for (int i = 0; i < m_drawers.size(); ++i) {
             m_drawers[i].drawn = true;
             m_drawers[i].area = m_drawers[i].drawer->bounds();
+            zpt::GraphicsStorer state(painter->painter());
+            if (viewport)
+                viewport->PreparePainter(painter, 0);
             m_drawers[i].drawer->draw(painter);
         }
     }
@@ -233,15 +238,22 @@ private:
     void invalidate(const Entry &entry)
     {
         const QRect now = entry.drawer->bounds();
-        const bool known = !now.isNull() && (!entry.drawn || !entry.area.isNull());
-        if (!known) {
-            m_view->InvalidateRect(nullptr);
+        if (now.isNull() || (entry.drawn && entry.area.isNull())) {
+            update({});
             return;
         }
         // Apart, since their union may span half the slide.
         if (entry.drawn)
-            m_view->InvalidateRect(&entry.area);
-        m_view->InvalidateRect(&now);
+            update(entry.area);
+        update(now);
+    }
+
+    /// Null means everything.
+    void update(const QRect &area)
+    {
+        zavInvalidateNotify notify(NotifyInvalidate, m_view, drawing::QRect2RECT(area));
+        notify.arg = InvalidateBandOnly;
+        m_view->FireCoreNotify(&notify);
     }
 
     IKView *m_view;
