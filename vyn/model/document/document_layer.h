@@ -1,0 +1,101 @@
+#pragma once
+#include "core/layer/root_model.h"
+#include "vyn/model/slides/slide_id.h"
+
+#include <map>
+
+class KVPresentation;
+class SlideLayer;
+struct IKDocument;
+struct IPresentation;
+
+/// All slides of one category, in order.
+class SlideContainer : public AbstractModel, public DefaultLayer {
+public:
+    explicit SlideContainer(int category);
+
+    int getModelType() const override { return ModelType::SlideContainer; }
+    int getLayerType() const override { return LayerType::SlideContainer; }
+    int category() const { return m_category; }
+
+    /// Null outside 0 .. count - 1.
+    SlideLayer *slideAt(int index) const;
+    SlideLayer *slideById(int id) const;
+    int indexOfId(int id) const; ///< -1 when absent
+
+    AbstractSelection *createSelection(int selectionId) override;
+    void onLayerBeforeRemoveModel(AbstractModel *parent, AbstractModel *model, int index) override;
+
+private:
+    const int m_category;
+};
+
+class VynDocumentGlobalData : public AbstractGlobalData {
+public:
+    VynDocumentGlobalData(AbstractLayer *layer, IPresentation *presentation);
+
+    IKDataLayer *getDataLayer() override;
+    TxIdAllocOperator *getTextIdAllocOperator() override;
+    bool getFlag(int key) override;
+    void setFlag(int key, bool value) override;
+    chart::KCT3DSphereModelCacheManager *getSphereModelCache() override;
+
+private:
+    IPresentation *m_presentation;
+    std::map<int, bool> m_flags;
+};
+
+/// The root of a presentation's models: one container for each category of slides, made when the first one comes.
+class VynDocumentLayer : public AbstractRootModel {
+public:
+    VynDocumentLayer();
+    ~VynDocumentLayer() override;
+
+    int getModelType() const override { return ModelType::Document; }
+    int getLayerType() const override { return LayerType::Document; }
+
+    SlideContainer *getSlideCat(int category) const; ///< null while there is none
+    SlideLayer *getSlide(int category, int index) const;
+    SlideLayer *getSlideById(int id) const;
+    int getSlideIndex(int id) const; ///< -1 when absent
+    int getSlideCount(int category) const;
+    /// Index -1 appends.
+    HRESULT insertSlide(int category, int index, SlideLayer *layer);
+
+    /// The presentation's automation object; it owns this layer.
+    void setDocument(KVPresentation *document);
+    IKDocument *getDocument() const;
+    IPresentation *getPresentation();
+
+    void setRollBackState(bool rollingBack) { m_rollingBack = rollingBack; }
+    bool isInRollBackProcess() const { return m_rollingBack; }
+
+    /// A slide has another layout now, or a layout another master: its shapes are told after the transaction.
+    void onSlideLayerFollowChanged(SlideLayer *layer);
+    void disConnectionWebextension();
+
+    AbstractGlobalData *getGlobalData() override;
+    AbstractContext *getActiveContext() override;
+    AbstractContext *getApiContext() override;
+    AbstractContext *createImgGenDocEnv() override;
+    AbstractSelection *createSelection(int selectionId) override;
+    void doAfterTransaction(ZavTransactionType type) override;
+    bool duringTransactionGenerativeProcess() override;
+    bool enableModelNotify(AbstractModel *model, unsigned flags) override;
+
+protected:
+    /// To the gap before `target`, counted before the slide is taken out. S_FALSE when it is there already.
+    HRESULT moveSlide(int category, int target, int source);
+    HRESULT removeSlide(SlideLayer *layer);
+    /// The document closes.
+    void termSlides();
+
+private:
+    SlideContainer *addSlideCat(int category);
+    AbstractContext *fallbackContext();
+
+    KVPresentation *m_document = nullptr;
+    std::vector<int> m_changedSlides, m_changedLayouts; ///< ids
+    AbstractContext *m_fallbackContext = nullptr;
+    bool m_rollingBack = false;
+};

@@ -1,0 +1,25 @@
+#pragma once
+#include "vyn/model/slides/slide_base.h"
+
+class KPresentation;
+struct INotesMaster;
+struct ISlide;
+
+/// The page for the speaker's notes of one slide.
+struct INotesPage : ISlideBase {
+    virtual ISlide *slide() = 0;
+    /// The placeholders that the notes master shows.
+    virtual HRESULT createPlaceholdersFromMaster() = 0;
+    virtual HRESULT ensureNotesBody() = 0;
+    /// E_FAIL while the page has no notes text.
+    virtual HRESULT getNotesTextShape(IKShape **out) = 0;
+    virtual HRESULT setFlag1(int value) = 0;
+    virtual HRESULT setFlag5(int value) = 0;
+    /// Made from the default objects when the document has none.
+    virtual HRESULT getNotesMaster(INotesMaster **out) = 0;
+    /// Twips.
+    virtual HRESULT getPageBounds(RECT *out) = 0;
+};
+Z_IID(INotesPage, "3F649E37-B6C2-485D-916D-4CF971EFD2EA")
+
+HRESULT createNotesPage(int index, KPresentation *document, ISlide *slide, INotesPage **out);

@@ -1,0 +1,65 @@
+#pragma once
+// The records behind slides, masters and layouts. What a property means is told by its name; the kinds of slides read
+// and write them.
+#include "core/store/atom.h"
+
+/// Record of slide masters, handout master and notes master, and the first part of all other kinds.
+class DKSlideDataBase : public zav::KDTDAtom, public DlAtomDataImpl<IKAtomData> {
+public:
+    enum Property {
+        SlideId,
+        Name,
+        LayoutType,
+        FollowId, ///< 0: follows nothing
+        Unused4,
+        Unused5,
+        ColorScheme, ///< IColorSchemeData
+        MasterRecord, ///< DKSlideMaster
+        Unused8,
+        HeaderFooter, ///< DKHeaderFooter
+        Option,
+        CanvasHost,
+        Unused12,
+        MasterDataLink, ///< IKTextStyles of a master kind
+        Deleted,
+        TimingRoot,
+        OleEventHandlers,
+        Unused17,
+        Unused18,
+        ThemeOverride,
+        SchemeColorMapping,
+        BasePropertyCount
+    };
+
+    DKSlideDataBase();
+
+protected:
+    explicit DKSlideDataBase(const KPropertySchema &schema)
+        : KDTDAtom(schema)
+    {
+    }
+};
+
+/// Record of normal slides and layouts.
+class DKNormalSlideData : public DKSlideDataBase {
+public:
+    enum Property { Extension = BasePropertyCount, Comments, ValueA, ValueB, ValueC, NotesPage, Tags };
+
+    DKNormalSlideData();
+};
+
+/// The design data of a slide master.
+class DKSlideMaster : public zav::KDTDAtom, public DlAtomDataImpl<IKAtomData> {
+public:
+    enum Property {
+        ColorSchemeManager,
+        Unused1,
+        Preserved, ///< stays when no slide uses it
+        TextStyles, ///< IKTextStyles
+        Name, ///< of a master without theme
+        Theme,
+        Tags
+    };
+
+    DKSlideMaster();
+};

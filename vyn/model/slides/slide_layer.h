@@ -1,0 +1,112 @@
+#pragma once
+#include "core/layer/context.h"
+#include "core/layer/layer.h"
+#include "core/layer/model.h"
+#include "vyn/model/slides/slide_id.h"
+
+#include <map>
+#include <memory>
+#include <unordered_map>
+
+class DKSlideMaster;
+class VynShapeTree;
+struct IColorSchemeData;
+struct IKDrawingCanvas;
+struct IKView;
+struct ISlideBase;
+
+/// One view of one slide, with the slide's theme.
+class SlideContext : public AbstractContext {
+public:
+    virtual ISlideBase *getSlide() const = 0;
+    /// Shows the slide with another theme; null ends that.
+    virtual void setTheme(drawing::IThemeAgent *theme) = 0;
+};
+
+class VynSlideGlobalData : public AbstractGlobalData {
+public:
+    explicit VynSlideGlobalData(SlideLayer *slide);
+
+    IKTextEnv *getTextEnv() override;
+    drawing::IThemeAgent *getThemeAgent() override;
+    TxIdAllocOperator *getTextIdAllocOperator() override;
+    bool getFlag(int key) override;
+    void setFlag(int key, bool value) override;
+    chart::KCT3DSphereModelCacheManager *getSphereModelCache() override;
+
+private:
+    SlideLayer *m_slide;
+    std::unordered_map<int, bool> m_flags;
+};
+
+/// The model side of every kind of slide: its shapes, its views, and what happens when it changes.
+class SlideLayer : public AbstractModel, public DefaultLayer {
+public:
+    static std::atomic<int> s_class_type_counter;
+
+    explicit SlideLayer(ISlideBase *slide);
+    ~SlideLayer() override;
+
+    int getModelType() const override { return getLayerType(); }
+
+    ISlideBase *getSlide() const { return m_slide; }
+    /// Null until the slide is set up.
+    VynShapeTree *getShapeTree() const { return m_shapeTree; }
+    VynShapeTree *createShapeTree();
+    VynShapeTree *getDrawingUilShapeTree(int kind) const { return m_shapeTree; }
+
+    /// The slide's own context for a view; the slide owns it. A second one for the same view replaces the first.
+    AbstractContext *allotContext(AbstractContext *viewContext);
+    AbstractSelection *createSelection(int selectionId) override;
+    AbstractGlobalData *getGlobalData() override;
+    void onSelfAfterTransaction(ZavTransactionType type) override;
+
+    void onBackgroundChanged();
+    /// Refreshes the slide and all that follow it.
+    void onThemeChanged();
+    HRESULT createThemeChangeCommand(IKTransCommand **out);
+
+    enum DisplaySlideChangeState { Shown = 0, Hidden = 1 };
+    /// The window with that selection id shows the slide now, or no longer.
+    void onDisplaySlideChanged(int selectionId, DisplaySlideChangeState state);
+
+    void activeAllWebExtension(IKView *view);
+    void setDisplayAllWebExtension(int show);
+    void setDisplayAllWebExtensionOsr(int show);
+    void updateAllWebExtension();
+
+    // The slide's data record, as the kinds of slides keep it. These do not ask whether the document may be changed.
+    virtual HRESULT initContent(bool withTiming) = 0;
+    virtual HRESULT queryDrawingCanvas(IKDrawingCanvas **out) = 0;
+    virtual int getSlideId() = 0;
+    virtual HRESULT setSlideId(int id) = 0;
+    virtual int getLayoutType() = 0;
+    virtual HRESULT setLayoutType(int type) = 0;
+    /// The id of the slide that this one follows; 0 for none.
+    virtual HRESULT setFollowId(int id) = 0;
+    virtual int getFollowId() = 0;
+    virtual SlideLayer *getFollowedLayer() = 0;
+    virtual HRESULT putColorSchemeData(IColorSchemeData *data) = 0;
+    virtual HRESULT queryColorSchemeData(IColorSchemeData **out) = 0;
+    virtual HRESULT setDeleted(int deleted) = 0;
+    virtual int isDeleted() = 0;
+    virtual IUnknown *getMasterDataLink() = 0;
+    virtual HRESULT setMasterDataLink(IUnknown *link) = 0;
+    virtual HRESULT createMasterRecord(DKSlideMaster **out, int kind, IUnknown *source) = 0;
+    virtual HRESULT queryMasterRecord(DKSlideMaster **out) = 0;
+    virtual void clearThemeOverride() { }
+    /// The document closes.
+    virtual void terminate() { }
+
+private:
+    void notifySlideChanged();
+
+    ISlideBase *m_slide;
+    VynShapeTree *m_shapeTree = nullptr;
+    std::unique_ptr<VynSlideGlobalData> m_globalData;
+    std::map<int, std::unique_ptr<AbstractContext>> m_contexts; ///< by visual descriptor
+};
+
+/// Whether an effect of the slide's main sequence aims at a placeholder, or at something else.
+bool mainSequenceTargetsPlaceholder(ISlideBase *slide);
+bool mainSequenceTargetsNonPlaceholder(ISlideBase *slide);
