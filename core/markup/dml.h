@@ -1,17 +1,28 @@
 #pragma once
 // The one reader and writer of drawing markup: files, clipboard, themes, templates, charts and tables call it.
+#include "core/base/ptr.h"
 #include "core/markup/package.h"
 #include "core/markup/xml_reader.h"
 #include "core/markup/xml_writer.h"
+#include "core/store/property_bag.h"
 
 #include <functional>
 
+struct IKBlipAtom;
 struct IKDrawingDataMgr;
 struct IKFontTable;
+struct IKTextStyles;
+struct ITheme;
+class KPlaceholderFilter;
+class KTextInShapeStyles;
+namespace zav {
+class RawParts;
+}
 
 namespace drawing {
 class AbstractShape;
 class AbstractTextFrame;
+class AbstractTextFrameProperty;
 class Blip;
 class Color;
 class EffectList;
@@ -34,6 +45,11 @@ namespace dml {
 class ReadHost;
 class WriteHost;
 
+/// Formats that were read already, for all parts of one document: equal ones are stored once.
+struct ReadCache {
+    QHash<QByteArray, zav::KPropertyBagRef> runs;
+};
+
 /// One part while it is read. The functions below start with `xml` on the element that they are named after and
 /// leave it at its end; unknown content goes to the raw parts of the record it belongs to.
 struct ReadContext {
@@ -43,6 +59,12 @@ struct ReadContext {
     IKDrawingDataMgr *pictures = nullptr;
     IKFontTable *fonts = nullptr;
     ReadHost *host = nullptr;
+    ReadCache *cache = nullptr;
+    /// Of the record that is being read: takes what no model knows. Null: that is lost.
+    zav::RawParts *raw = nullptr;
+    const char *area = ""; ///< goes before places, where one record has the same element twice
+    /// Charts format a paragraph's text by the defaults that it states itself; slides don't.
+    bool hasParagraphDefaults = false;
 };
 
 /// One part while it is written.
@@ -53,6 +75,13 @@ struct WriteContext {
     opc::Relationships relationships; ///< of the part; the writers add to them
     IKFontTable *fonts = nullptr;
     WriteHost *host = nullptr;
+    const zav::RawParts *raw = nullptr; ///< of the record that is being written
+    const char *area = "";
+
+    /// The id of a relationship to that target, added when new.
+    QString relate(const char *type, const QString &target, bool external = false);
+    /// The same for a picture, whose bytes are written once however often it is used.
+    QString relate(IKBlipAtom *picture);
 };
 
 /// What presentations add to shapes. Borrowed for the time of reading.
@@ -61,16 +90,35 @@ public:
     virtual ~ReadHost() = default;
     /// On the element with the application's own properties of a shape (placeholder, media), before its look is read.
     virtual void readApplicationProperties(ReadContext &, drawing::AbstractShape *) { }
-    /// On a hyperlink or mouse action, of a shape or (shape null) of the run whose link id is returned.
-    virtual void readClickAction(ReadContext &, drawing::AbstractShape *) { }
+    /// On what a click (a:hlinkClick) or hovering does. It belongs to the shape, or with a null shape to a run of text,
+    /// which keeps `actions`; the run's other action may be there already.
+    virtual void readAction(ReadContext &, drawing::AbstractShape *, zbase::tv_stdptr<IUnknown> &) { }
+    /// The number of a picture that serves as bullet; -1 without a place for it.
+    virtual int addBulletPicture(IKBlipAtom *) { return -1; }
+    /// The field that shows the slide's number, with a reference. Null: the text that stands in the file stays.
+    virtual KPlaceholderFilter *createSlideNumber() { return nullptr; }
 };
 
 class WriteHost {
 public:
     virtual ~WriteHost() = default;
     virtual void writeApplicationProperties(WriteContext &, drawing::AbstractShape *) { }
-    virtual void writeClickAction(WriteContext &, drawing::AbstractShape *) { }
+    /// Of the shape, or with a null shape of the run that keeps `actions`.
+    virtual void writeActions(WriteContext &, drawing::AbstractShape *, IUnknown *) { }
+    /// Without a reference.
+    virtual IKBlipAtom *bulletPicture(int) { return nullptr; }
 };
+
+/// Takes the element that `xml` stands on to the raw parts, with all parts that it refers to.
+/// `place` says where in the record it belongs: "spPr/extLst".
+void keepElement(ReadContext &, const char *place);
+/// The same for markup that was read already. `name` is its element's.
+void keepMarkup(ReadContext &, const char *place, const QByteArray &markup, const QString &name);
+/// A part that nobody reads, by its relationship, with all that hangs on it.
+void keepRelationship(const opc::Package &, const QString &part, const QString &id, const QString &place,
+    zav::RawParts &raw);
+/// Writes what was kept for that place.
+void writeKept(WriteContext &, const char *place);
 
 // Values. A colour or fill is read from the element that holds it (a:srgbClr .., a:solidFill ..).
 bool isColor(const xml::Reader &);
@@ -88,6 +136,7 @@ drawing::ShapeStyle readShapeStyle(ReadContext &);
 
 void writeColor(WriteContext &, const drawing::Color &);
 void writeFill(WriteContext &, const drawing::Fill &);
+void writePictureFill(WriteContext &, const char *name, const drawing::Fill &);
 void writeOutline(WriteContext &, const char *name, const drawing::Outline &);
 void writeEffects(WriteContext &, const drawing::EffectList &);
 void writeGeometry(WriteContext &, const drawing::Geometry2D &);
@@ -99,16 +148,24 @@ void writeShapeStyle(WriteContext &, const char *name, const drawing::ShapeStyle
 // list style and paragraphs.
 void readShapeProperties(ReadContext &, drawing::AbstractShape *);
 void readTextBody(ReadContext &, drawing::AbstractTextFrame *);
+void readBodyProperties(ReadContext &, drawing::AbstractTextFrameProperty &);
+/// a:lstStyle, p:titleStyle and their kind: the formats of nine levels, for a type of text.
+void readListStyle(ReadContext &, KTextInShapeStyles *, int type);
 /// All shapes of a group or tree, appended at its end; ids become free ones where they are taken.
 void readShapes(ReadContext &, drawing::GroupShape *parent);
 
 void writeShapeProperties(WriteContext &, const char *name, drawing::AbstractShape *);
 void writeTextBody(WriteContext &, const char *name, drawing::AbstractTextFrame *);
+void writeBodyProperties(WriteContext &, const char *name, const drawing::AbstractTextFrameProperty &);
+void writeListStyle(WriteContext &, const char *name, IKTextStyles *, int type);
 void writeShapes(WriteContext &, const char *name, drawing::GroupShape *group);
 
 // Themes.
-bool readTheme(ReadContext &, drawing::ThemeBaseStyles &);
-void writeTheme(WriteContext &, const QString &name, const drawing::ThemeBaseStyles &);
+void readTheme(ReadContext &, ITheme *);
+void writeTheme(WriteContext &, const ITheme *);
+drawing::ThemeColorScheme *readColorScheme(ReadContext &); ///< for the caller, as the next two
+drawing::ThemeFontScheme *readFontScheme(ReadContext &);
+drawing::ThemeFormatScheme *readFormatScheme(ReadContext &);
 
 /// Content of graphic frames, told apart by its URI: charts, tables and others register theirs at start.
 /// The reader stands on the content's element; the writer answers false when the frame holds something else.

@@ -149,6 +149,7 @@ struct Package::Data {
     QHash<QString, QString> defaults, overrides;
     std::mutex lock;
     std::map<QString, Relationships> relationships;
+    QHash<QString, std::weak_ptr<const zbase::ByteSource>> sources;
     std::atomic<int64_t> budget { MarkupBudget };
 
     const ZipEntry *find(const QString &part) const { return parts.value(part.toLower()); }
@@ -172,6 +173,8 @@ public:
     {
         return entry.unpacked > MaxPart ? QByteArray() : archive->read(entry, MaxPart);
     }
+
+    QString name() const override { return entry.name; }
 
     const std::shared_ptr<const ZipArchive> archive;
     const ZipEntry &entry; // lives in the archive
@@ -320,7 +323,14 @@ QByteArray Package::read(const QString &part) const { return m_data->read(part);
 zbase::ByteSourcePtr Package::source(const QString &part) const
 {
     const ZipEntry *entry = m_data->find(part);
-    return entry ? std::make_shared<PartSource>(m_data->archive, *entry) : nullptr;
+    if (!entry)
+        return nullptr;
+    const std::lock_guard<std::mutex> guard(m_data->lock);
+    std::weak_ptr<const zbase::ByteSource> &known = m_data->sources[entry->name];
+    zbase::ByteSourcePtr source = known.lock();
+    if (!source)
+        known = source = std::make_shared<PartSource>(m_data->archive, *entry);
+    return source;
 }
 
 bool Package::isCutOff() const { return m_data->archive->isCutOff(); }
@@ -363,6 +373,7 @@ struct PackageWriter::Data {
     std::vector<Part> parts;
     QSet<QString> names;
     QHash<QString, int> lastNumbers; // by name pattern
+    QHash<const zbase::ByteSource *, QString> shared;
     QHash<QString, QString> defaults; // by suffix
     std::vector<std::pair<QString, QString>> suffixes, overrides; // in the order of adding
 
@@ -410,6 +421,28 @@ void PackageWriter::add(const QString &part, const QString &contentType, const z
 {
     if (bytes && m_data->enter(part, contentType))
         m_data->parts.push_back({ part, {}, bytes });
+}
+
+QString PackageWriter::share(const QString &part, const QString &contentType, const zbase::ByteSourcePtr &bytes,
+    bool *isNew)
+{
+    QString &name = m_data->shared[bytes.get()];
+    if (isNew)
+        *isNew = name.isEmpty();
+    if (name.isEmpty()) {
+        name = part;
+        if (has(name)) {
+            // "image7.png" becomes the next free "image%1.png".
+            const int dot = part.lastIndexOf(QLatin1Char('.'));
+            int end = dot < 0 ? part.size() : dot;
+            while (end > 0 && part[end - 1].isDigit())
+                --end;
+            name = freeName(part.left(end).replace(QLatin1Char('%'), QLatin1Char('_')) + QLatin1String("%1")
+                + (dot < 0 ? QString() : part.mid(dot)));
+        }
+        add(name, contentType, bytes);
+    }
+    return name;
 }
 
 void PackageWriter::setRelationships(const QString &part, const Relationships &relationships)

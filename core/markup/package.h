@@ -70,7 +70,8 @@ public:
 
     /// Null when it is missing, damaged or absurdly large.
     QByteArray read(const QString &part) const;
-    /// The part's bytes for later: keeps the file open as long as it lives. Null when there is no such part.
+    /// The part's bytes for later: keeps the file open as long as it lives. The same object each time, named like the
+    /// part; null when there is no such part.
     zbase::ByteSourcePtr source(const QString &part) const;
 
     /// The end of the file was missing: only the parts before it are there.
@@ -94,6 +95,9 @@ public:
     void add(const QString &part, const QString &contentType, const QByteArray &bytes);
     /// A part of an open package is copied as it lies there, without unpacking.
     void add(const QString &part, const QString &contentType, const zbase::ByteSourcePtr &bytes);
+    /// The part that holds these bytes. The first time it is added, as `part` or under a free name like it.
+    QString share(const QString &part, const QString &contentType, const zbase::ByteSourcePtr &bytes,
+        bool *isNew = nullptr);
     void setRelationships(const QString &part, const Relationships &relationships);
     bool has(const QString &part) const;
     /// `pattern` with the first free number: "ppt/media/image%1.png".

@@ -432,6 +432,40 @@ void Reader::skip()
     while (this->depth() >= depth && next() != Token::None) { }
 }
 
+std::string_view Reader::whole() const
+{
+    if (m_pendingEnd || m_failed)
+        return { m_elementBegin, size_t(m_at - m_elementBegin) };
+    const std::string_view name = m_open.back(), rest(m_at, size_t(m_end - m_at));
+    for (size_t at = rest.find("</"); at != std::string_view::npos; at = rest.find("</", at + 2)) {
+        if (rest.substr(at + 2, name.size()) == name && rest.size() > at + 2 + name.size() && rest[at + 2 + name.size()] == '>')
+            return { m_elementBegin, size_t(m_at - m_elementBegin) + at + 3 + name.size() };
+    }
+    return {};
+}
+
+void Reader::skipWhole(std::string_view whole)
+{
+    m_pendingEnd = false;
+    m_at = whole.data() + whole.size();
+    leave();
+}
+
+std::vector<std::string_view> Reader::relationIds()
+{
+    std::vector<std::string_view> ids;
+    const int depth = this->depth();
+    for (Token token = Token::Start; token != Token::None && this->depth() >= depth; token = next()) {
+        if (token != Token::Start)
+            continue;
+        for (const Attribute &attribute : m_attributes) {
+            if (!attribute.prefix.empty() && nsOf(attribute.prefix) == Ns::Relation)
+                ids.push_back(attribute.value);
+        }
+    }
+    return ids;
+}
+
 QByteArray Reader::fragment()
 {
     const char *begin = m_elementBegin;

@@ -83,6 +83,14 @@ public:
     /// The element as XML that can stand alone: it declares the prefixes that it uses. Stands at its end afterwards.
     QByteArray fragment();
     void skip();
+    /// The element as it stands in the file; only for elements that never hold one of their own name.
+    std::string_view whole() const;
+    /// Passes over that text, which is faster than skip().
+    void skipWhole(std::string_view whole);
+    /// The relationship ids that the element and its contents name, in order. They point into document(), so that
+    /// other ids can be put in their place. Stands at its end afterwards.
+    std::vector<std::string_view> relationIds();
+    const QByteArray &document() const { return m_document; }
 
     /// True once the document turned out broken: all loops end then, and what was read so far is good.
     bool failed() const { return m_failed; }

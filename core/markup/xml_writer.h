@@ -22,6 +22,8 @@ public:
 
     /// Attributes belong to the element started last.
     Writer &attribute(const char *name, const char *value);
+    /// Without characters that XML writes otherwise.
+    Writer &attribute(const char *name, const QByteArray &value) { return attribute(name, value.constData()); }
     Writer &attribute(const char *name, const QString &value);
     Writer &attribute(const char *name, int64_t value);
     Writer &attribute(const char *name, int value) { return attribute(name, int64_t(value)); }

@@ -1,0 +1,216 @@
+// What all readers and writers of drawing markup share: numbers, relationships, markup that no model knows.
+#include "core/drawing/blip.h"
+#include "core/markup/dml_names.h"
+#include "core/store/raw_parts.h"
+
+#include <charconv>
+#include <cmath>
+
+#include <QSet>
+
+namespace dml {
+
+namespace {
+
+/// Parts hang on parts: an embedded chart has a workbook, styles and colours. Deeper ones don't occur.
+constexpr int MaxPartDepth = 6;
+
+struct MediaType {
+    const char *suffix, *contentType;
+};
+constexpr MediaType kPictureTypes[] = { { "bin", "application/octet-stream" }, {}, { "emf", "image/x-emf" },
+    { "wmf", "image/x-wmf" }, { "pict", "image/pict" }, { "jpeg", "image/jpeg" }, { "png", "image/png" },
+    { "bmp", "image/bmp" }, { "tiff", "image/tiff" }, { "gif", "image/gif" }, { "wdp", "image/vnd.ms-photo" },
+    { "svg", "image/svg+xml" }, { "bin", "application/octet-stream" } };
+
+/// "place#rId3", and "place#rId3#rId1" for what hangs on that part.
+QString ownerOf(const QString &owner, const QString &id) { return owner + QLatin1Char('#') + id; }
+
+void keepPart(const opc::Package &package, const opc::Relationship &relationship, const QString &owner,
+    zav::RawParts &raw, QStringList &way)
+{
+    if (relationship.external) {
+        raw.append({ owner, relationship.type, QString(), zbase::byteSource(relationship.target.toUtf8()) });
+        return;
+    }
+    // Slides and masters have their own readers. A part that leads back to one above it would never end.
+    for (const char *type : { "slide", "slideLayout", "slideMaster", "notesSlide", "notesMaster", "officeDocument" }) {
+        if (opc::Relationships::isType(relationship, type))
+            return;
+    }
+    if (way.size() >= MaxPartDepth || way.contains(relationship.target) || !package.has(relationship.target))
+        return;
+    raw.append({ owner, relationship.type, package.contentType(relationship.target), package.source(relationship.target) });
+    way.append(relationship.target);
+    for (const opc::Relationship &next : package.relationships(relationship.target))
+        keepPart(package, next, ownerOf(owner, next.id), raw, way);
+    way.removeLast();
+}
+
+/// The relationship that leads to a kept part, which is written the first time it is needed.
+opc::Relationship writePart(opc::PackageWriter &package, const zav::RawParts &raw, const zav::RawParts::Part &part)
+{
+    opc::Relationship relationship { QString(), part.name, QString(), part.contentType.isEmpty() };
+    if (relationship.external) {
+        relationship.target = QString::fromUtf8(part.bytes->read());
+        return relationship;
+    }
+    bool isNew;
+    const QString name = part.bytes->name();
+    relationship.target = package.share(
+        name.isEmpty() ? QStringLiteral("ppt/parts/part1.bin") : name, part.contentType, part.bytes, &isNew);
+    if (!isNew)
+        return relationship;
+    opc::Relationships relationships;
+    const QString begin = part.owner + QLatin1Char('#');
+    for (const zav::RawParts::Part &next : raw.parts()) {
+        if (!next.owner.startsWith(begin) || next.owner.indexOf(QLatin1Char('#'), begin.size()) >= 0)
+            continue;
+        opc::Relationship way = writePart(package, raw, next);
+        way.id = next.owner.mid(begin.size());
+        relationships.append(way);
+    }
+    package.setRelationships(relationship.target, relationships);
+    return relationship;
+}
+
+}
+
+void keepRelationship(const opc::Package &package, const QString &part, const QString &id, const QString &place,
+    zav::RawParts &raw)
+{
+    QStringList way { part };
+    if (const opc::Relationship *relationship = package.relationships(part).find(id))
+        keepPart(package, *relationship, ownerOf(place, id), raw, way);
+}
+
+void keepElement(ReadContext &c, const char *place)
+{
+    if (!c.raw) {
+        c.xml.skip();
+        return;
+    }
+    const QString name = QString::fromUtf8(c.xml.localName().data(), int(c.xml.localName().size()));
+    keepMarkup(c, place, c.xml.fragment(), name);
+}
+
+void keepMarkup(ReadContext &c, const char *place, const QByteArray &markup, const QString &name)
+{
+    if (!c.raw || markup.isEmpty())
+        return;
+    const QString owner = QLatin1String(c.area) + QLatin1String(place);
+    c.raw->append({ owner, name, QString(), zbase::byteSource(markup) });
+    xml::Reader reader(markup);
+    if (!c.package || !reader.readRoot())
+        return;
+    QSet<QString> known;
+    for (const std::string_view id : reader.relationIds()) {
+        const QString text = QString::fromUtf8(id.data(), int(id.size()));
+        if (!text.isEmpty() && !known.contains(text)) {
+            known.insert(text);
+            keepRelationship(*c.package, c.part, text, owner, *c.raw);
+        }
+    }
+}
+
+void writeKept(WriteContext &c, const char *place)
+{
+    if (!c.raw || c.raw->isEmpty())
+        return;
+    const QString owner = QLatin1String(c.area) + QLatin1String(place);
+    for (const zav::RawParts::Part &part : c.raw->parts()) {
+        if (part.owner != owner)
+            continue;
+        const QByteArray markup = part.bytes->read();
+        xml::Reader reader(markup);
+        if (!reader.readRoot())
+            continue;
+        // Relationships get new ids in the part that is written now.
+        QByteArray out;
+        const char *done = reader.document().constData();
+        QHash<QString, QString> ids;
+        for (const std::string_view id : reader.relationIds()) {
+            const QString old = QString::fromUtf8(id.data(), int(id.size()));
+            QString &now = ids[old];
+            if (now.isEmpty()) {
+                for (const zav::RawParts::Part &target : c.raw->parts()) {
+                    if (!c.package || target.owner != ownerOf(owner, old))
+                        continue;
+                    opc::Relationship relationship = writePart(*c.package, *c.raw, target);
+                    relationship.id = now = c.relationships.freeId();
+                    c.relationships.append(relationship);
+                    break;
+                }
+            }
+            out.append(done, int(id.data() - done)).append(now.toUtf8());
+            done = id.data() + id.size();
+        }
+        out.append(done, int(reader.document().constData() + reader.document().size() - done));
+        c.xml.raw(out);
+    }
+}
+
+QString WriteContext::relate(const char *type, const QString &target, bool external)
+{
+    const QString address
+        = QLatin1String("http://schemas.openxmlformats.org/officeDocument/2006/relationships/") + QLatin1String(type);
+    for (const opc::Relationship &relationship : relationships) {
+        if (relationship.type == address && relationship.target == target && relationship.external == external)
+            return relationship.id;
+    }
+    const opc::Relationship relationship { relationships.freeId(), address, target, external };
+    relationships.append(relationship);
+    return relationship.id;
+}
+
+QString WriteContext::relate(IKBlipAtom *picture)
+{
+    const zbase::ByteSourcePtr bytes = picture->source();
+    if (!bytes || !package)
+        return picture->fileName().isEmpty() ? QString() : relate("image", picture->fileName(), true);
+    const int type = picture->type();
+    const MediaType &media = kPictureTypes[type >= 0 && size_t(type) < std::size(kPictureTypes) ? type : 0];
+    const QString name = bytes->name().startsWith(QLatin1String("ppt/"))
+        ? bytes->name()
+        : QStringLiteral("ppt/media/image1.") + QLatin1String(media.suffix);
+    return relate("image", package->share(name, QLatin1String(media.contentType), bytes));
+}
+
+double fraction(const xml::Reader &xml, uint64_t attribute, double missing)
+{
+    const std::string_view value = xml.raw(attribute);
+    if (value.empty())
+        return missing;
+    const double number = xml.number(attribute, missing * 100000);
+    return value.back() == '%' ? number / 100 : number / 100000;
+}
+
+double length(const xml::Reader &xml, uint64_t attribute, double missing)
+{
+    const std::string_view value = xml.raw(attribute);
+    if (value.empty())
+        return missing;
+    const double number = xml.number(attribute, missing);
+    if (value.size() < 3 || value.back() < 'a')
+        return number;
+    switch (xml::nameCode(value.substr(value.size() - 2))) {
+    case "mm"_x: return number * 36000;
+    case "cm"_x: return number * 360000;
+    case "in"_x: return number * 914400;
+    case "pt"_x: return number * 12700;
+    case "pc"_x:
+    case "pi"_x: return number * 152400;
+    }
+    return number;
+}
+
+int64_t fractionOut(double value) { return std::llround(std::clamp(value, -1e6, 1e6) * 100000); }
+
+int64_t lengthOut(double emu)
+{
+    // The format knows no greater lengths.
+    constexpr double limit = 27273042316900;
+    return std::isfinite(emu) ? std::llround(std::clamp(emu, -limit, limit)) : 0;
+}
+
+}

@@ -1,0 +1,541 @@
+// Text bodies: frame properties, list styles, paragraphs and runs.
+#include "core/drawing/dl_values.h"
+#include "core/drawing/geometry_2d.h"
+#include "core/markup/dml_names.h"
+#include "core/markup/languages.h"
+#include "core/store/block.h"
+#include "core/store/data_layer.h"
+#include "core/text/field.h"
+#include "core/text/font_table.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
+#include "core/text/text_styles.h"
+
+#include <cmath>
+
+namespace dml {
+
+using namespace drawing;
+using zav::KPropertyBagRef;
+
+namespace {
+
+constexpr int kTwip = 635;
+
+int twips(double emu) { return int(std::lround(std::clamp(emu, -1e9, 1e9) / kTwip)); }
+
+/// Hands a new counted value over to a bag.
+template <class T>
+void put(KPropertyBagRef &bag, uint32_t id, T *value)
+{
+    bag.set(id, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(value)));
+    value->Release();
+}
+
+void putText(KPropertyBagRef &bag, uint32_t id, const QString &text)
+{
+    const ZVALUE block = KSharedBlock::fromString(text);
+    bag.set(id, block);
+    KSharedBlock::unref(block);
+}
+
+/// Id of a font in the document's table, or of one that the theme names.
+int readFont(ReadContext &c)
+{
+    const QString face = c.xml.string("typeface"_x);
+    int id = -1;
+    if (face.startsWith(QLatin1Char('+')) && SUCCEEDED(__TxParseSchemeName(face, &id)))
+        return id;
+    if (!c.fonts || face.isEmpty())
+        return -1;
+    TxFontFamilyName family(face, uint8_t(c.xml.integer("charset"_x, 1)));
+    family.pitchAndFamily = uint8_t(c.xml.integer("pitchFamily"_x));
+    const std::string_view panose = c.xml.raw("panose"_x);
+    if (panose.size() == 20) {
+        const QByteArray bytes = QByteArray::fromHex(QByteArray(panose.data(), 20));
+        std::copy_n(bytes.constData(), std::min(bytes.size(), 10), family.panose);
+    }
+    return SUCCEEDED(c.fonts->Add(family, &id)) ? id : -1;
+}
+
+void readRunAttributes(const xml::Reader &xml, KPropertyBagRef &bag)
+{
+    const std::pair<uint64_t, uint32_t> flags[] = { { "b"_x, Chp::Bold }, { "i"_x, Chp::Italic },
+        { "normalizeH"_x, Chp::NormalizeHeight }, { "kumimoji"_x, Chp::AutoRotateNumbers } };
+    for (const auto &[attribute, id] : flags) {
+        if (xml.has(attribute))
+            bag.set(id, xml.boolean(attribute));
+    }
+    if (xml.has("lang"_x))
+        bag.set(Chp::Language, languageNumber(xml.string("lang"_x)));
+    if (xml.has("altLang"_x))
+        bag.set(Chp::AltLanguage, languageNumber(xml.string("altLang"_x)));
+    if (xml.has("sz"_x))
+        bag.set(Chp::FontSize, std::clamp<int64_t>((xml.integer("sz"_x, 1800) + 2) / 5, TxMinFontSize, TxMaxFontSize));
+    if (xml.has("u"_x))
+        bag.set(Chp::Underline, coded(xml, "u"_x, kUnderlines, TxUnderlineNone));
+    if (xml.has("strike"_x))
+        bag.set(Chp::Strike, named(xml, "strike"_x, kStrikes, 0));
+    if (xml.has("cap"_x))
+        bag.set(Chp::Capitals, named(xml, "cap"_x, kCapitals, 0));
+    if (xml.has("kern"_x))
+        bag.set(Chp::Kerning, xml.integer("kern"_x));
+    if (xml.has("spc"_x))
+        bag.set(Chp::Spacing, xml.integer("spc"_x));
+    if (xml.has("baseline"_x))
+        bag.set(Chp::Position, std::lround(fraction(xml, "baseline"_x) * 100));
+}
+
+/// a:rPr, a:defRPr, a:endParaRPr.
+KPropertyBagRef readRun(ReadContext &c)
+{
+    const std::string_view whole = c.cache ? c.xml.whole() : std::string_view();
+    // Links lead elsewhere from each part.
+    const bool cached = !whole.empty() && whole.find(":hlink") == std::string_view::npos
+        && whole.find("r:") == std::string_view::npos;
+    if (cached) {
+        const auto known = c.cache->runs.constFind(QByteArray::fromRawData(whole.data(), int(whole.size())));
+        if (known != c.cache->runs.constEnd()) {
+            c.xml.skipWhole(whole);
+            return *known;
+        }
+    }
+    KPropertyBagRef bag(getDefaultTextPropTable());
+    readRunAttributes(c.xml, bag);
+    zbase::tv_stdptr<IUnknown> actions;
+    for (xml::Children child(c.xml); child.next();) {
+        const xml::Reader &xml = c.xml;
+        switch (xml.name()) {
+        case "ln"_x: put(bag, Chp::Outline, DlOutline::NewInstance(readOutline(c))); break;
+        case "effectLst"_x: put(bag, Chp::Effects, DlEffectList::NewInstance(readEffects(c))); break;
+        case "highlight"_x: put(bag, Chp::Highlight, DlFill::NewInstance(Fill(readColorInside(c)))); break;
+        case "uLnTx"_x:
+        case "uFillTx"_x: put(bag, Chp::UnderlineFill, DlTextUnderlineFill::NewInstance({ Fill(), true })); break;
+        case "uFill"_x:
+            for (xml::Children fill(c.xml); fill.next();) {
+                if (isFill(c.xml))
+                    put(bag, Chp::UnderlineFill, DlTextUnderlineFill::NewInstance({ readFill(c), false }));
+            }
+            break;
+        case "latin"_x: bag.set(Chp::FontLatin, std::max(readFont(c), 0)); break;
+        case "ea"_x: bag.set(Chp::FontAsian, std::max(readFont(c), 0)); break;
+        case "cs"_x: bag.set(Chp::FontComplex, readFont(c)); break;
+        case "sym"_x: bag.set(Chp::FontSymbol, readFont(c)); break;
+        case "hlinkClick"_x:
+        case "hlinkMouseOver"_x:
+            if (c.host)
+                c.host->readAction(c, nullptr, actions);
+            break;
+        default:
+            if (isFill(xml))
+                put(bag, Chp::TextColor, DlFill::NewInstance(readFill(c)));
+        }
+    }
+    if (actions)
+        bag.set(Chp::Actions, reinterpret_cast<ZVALUE>(actions.get()));
+    if (cached)
+        c.cache->runs.insert(QByteArray(whole.data(), int(whole.size())), bag);
+    return bag;
+}
+
+/// A distance in lines or points: `inLines` and `inTwips` pack it for its property.
+template <class Lines, class Twips>
+int readSpace(ReadContext &c, Lines inLines, Twips inTwips)
+{
+    int value = inLines(100);
+    for (xml::Children child(c.xml); child.next();) {
+        if (c.xml.name() == "spcPct"_x)
+            value = inLines(std::clamp(int(std::lround(fraction(c.xml, "val"_x, 1) * 100)), 0, 13200));
+        else if (c.xml.name() == "spcPts"_x)
+            value = inTwips(std::clamp(int(c.xml.integer("val"_x) / 5), 0, 31680));
+    }
+    return value;
+}
+
+void readTabs(ReadContext &c, KPropertyBagRef &bag)
+{
+    TxTabStops tabs;
+    for (xml::Children child(c.xml); child.next();) {
+        if (tabs.count == TxTabStops::Max)
+            break;
+        tabs.positions[tabs.count] = twips(length(c.xml, "pos"_x));
+        tabs.stops[tabs.count++].kind = named(c.xml, "algn"_x, kTabs, int(TxTabStops::Left));
+    }
+    const ZVALUE block = KSharedBlock::fromBytes(&tabs, sizeof tabs);
+    bag.set(Pap::TabStops, block);
+    KSharedBlock::unref(block);
+}
+
+struct Paragraph {
+    KPropertyBagRef bag { getDefaultParaPropTable() };
+    KPropertyBagRef defaults; // of its runs
+    TxListEntry list;
+    bool hasList = false; // its entry belongs to the text or to a style
+};
+
+/// a:pPr and the levels of list styles.
+Paragraph readParagraphProperties(ReadContext &c)
+{
+    Paragraph p;
+    KPropertyBagRef &bag = p.bag;
+    const xml::Reader &xml = c.xml;
+    if (xml.has("lvl"_x))
+        bag.set(Pap::Level, std::clamp<int64_t>(xml.integer("lvl"_x), 0, TxMaxLevel));
+    if (xml.has("marL"_x))
+        bag.set(Pap::LeftIndent, TxIndent::twips(twips(length(xml, "marL"_x))));
+    if (xml.has("marR"_x))
+        bag.set(Pap::RightIndent, twips(length(xml, "marR"_x)));
+    if (xml.has("indent"_x))
+        bag.set(Pap::FirstIndent, TxIndent::twips(twips(length(xml, "indent"_x))));
+    if (xml.has("algn"_x))
+        bag.set(Pap::Alignment, coded(xml, "algn"_x, kParagraphAlignments, TxAlignLeft));
+    if (xml.has("fontAlgn"_x))
+        bag.set(Pap::BaselineAlign, named(xml, "fontAlgn"_x, kBaselines, 0));
+    const std::pair<uint64_t, uint32_t> flags[] = { { "rtl"_x, Pap::RightToLeft }, { "eaLnBrk"_x, Pap::Kinsoku },
+        { "latinLnBrk"_x, Pap::BreakInWord }, { "hangingPunct"_x, Pap::HangingPunctuation } };
+    for (const auto &[attribute, id] : flags) {
+        if (xml.has(attribute))
+            bag.set(id, xml.boolean(attribute));
+    }
+    for (xml::Children child(c.xml); child.next();) {
+        switch (xml.name()) {
+        case "lnSpc"_x: bag.set(Pap::LineSpacing, readSpace(c, TxLineSpacing::lines, TxLineSpacing::twips)); break;
+        case "spcBef"_x: bag.set(Pap::SpaceBefore, readSpace(c, TxParaSpace::lines, TxParaSpace::twips)); break;
+        case "spcAft"_x: bag.set(Pap::SpaceAfter, readSpace(c, TxParaSpace::lines, TxParaSpace::twips)); break;
+        case "buClrTx"_x:
+            bag.set(Pap::OwnBulletColor, 1);
+            put(bag, Pap::BulletColor, DlTextBulletColor::NewInstance(TextBulletColor::followText()));
+            break;
+        case "buClr"_x:
+            bag.set(Pap::OwnBulletColor, 1);
+            put(bag, Pap::BulletColor, DlTextBulletColor::NewInstance(TextBulletColor(readColorInside(c))));
+            break;
+        case "buSzTx"_x:
+            bag.set(Pap::OwnBulletSize, 1);
+            bag.set(Pap::BulletSizeFollowsText, 1);
+            bag.set(Pap::BulletSize, 100);
+            break;
+        case "buSzPct"_x:
+            bag.set(Pap::OwnBulletSize, 1);
+            bag.set(Pap::BulletSize, std::lround(fraction(xml, "val"_x, 1) * 100));
+            break;
+        case "buSzPts"_x:
+            bag.set(Pap::OwnBulletSize, 1);
+            bag.set(Pap::BulletSize, -xml.integer("val"_x, 1800));
+            break;
+        case "buFontTx"_x:
+            bag.set(Pap::OwnBulletFont, 1);
+            put(bag, Pap::BulletFont, DlTextBulletFont::NewInstance(TextBulletFont::followText()));
+            break;
+        case "buFont"_x:
+            bag.set(Pap::OwnBulletFont, 1);
+            put(bag, Pap::BulletFont, DlTextBulletFont::NewInstance(TextBulletFont(readFont(c))));
+            break;
+        case "buNone"_x: bag.set(Pap::ListType, TxNoList); break;
+        case "buChar"_x: {
+            const QString character = xml.string("char"_x);
+            bag.set(Pap::OwnBulletChar, 1);
+            bag.set(Pap::BulletChar, character.isEmpty() ? 0x2022 : character[0].unicode());
+            bag.set(Pap::ListType, TxBulletList);
+            break;
+        }
+        case "buAutoNum"_x:
+            bag.set(Pap::ListType, TxNumberList);
+            p.hasList = true;
+            p.list.style = coded(xml, "type"_x, kNumberings, 3);
+            p.list.start = int(std::clamp<int64_t>(xml.integer("startAt"_x, 1), 1, 32767));
+            break;
+        case "buBlip"_x:
+            for (xml::Children picture(c.xml); picture.next();) {
+                const Blip blip = readBlip(c);
+                const int index = c.host && blip.blipAtom() ? c.host->addBulletPicture(blip.blipAtom()) : -1;
+                p.hasList = index >= 0;
+                p.list.picture = index;
+                bag.set(Pap::ListType, index < 0 ? TxBulletList : TxPictureList);
+            }
+            break;
+        case "tabLst"_x: readTabs(c, bag); break;
+        case "defRPr"_x: p.defaults = readRun(c); break;
+        }
+    }
+    return p;
+}
+
+/// Collects a text in the form that streams take over.
+class TextBuilder {
+public:
+    explicit TextBuilder(ReadContext &c)
+        : c(c)
+        , m_emptyRun(getDefaultTextPropTable())
+        , m_emptyParagraph(getDefaultParaPropTable())
+    {
+    }
+
+    void readParagraph();
+    TxData take();
+
+private:
+    void append(const QString &text, const KPropertyBagRef &bag);
+    void readField();
+
+    ReadContext &c;
+    TxData m_data;
+    const KPropertyBagRef m_emptyRun, m_emptyParagraph;
+};
+
+void TextBuilder::append(const QString &text, const KPropertyBagRef &bag)
+{
+    if (text.isEmpty())
+        return;
+    m_data.text += text;
+    if (!m_data.spans.isEmpty() && isEqualPropertyBag(m_data.spans.last().chp.get(), bag.get()))
+        m_data.spans.last().length += text.size();
+    else
+        m_data.spans.append({ text.size(), bag });
+}
+
+/// Controls have no place in a text: tabs stay, vertical tabs and line feeds break the line.
+QString cleaned(QString text)
+{
+    static const QString escaped = QStringLiteral("_x000B_");
+    if (text.contains(escaped))
+        text.replace(escaped, QChar(TxLineBreak));
+    for (int i = 0; i < text.size(); ++i) {
+        const ushort character = text[i].unicode();
+        if (character >= ' ' || character == TxTab || character == TxLineBreak)
+            continue;
+        text[i] = character == '\n' || character == '\r' ? QChar(TxLineBreak) : QChar(' ');
+    }
+    return text;
+}
+
+void TextBuilder::readField()
+{
+    const QString type = c.xml.string("type"_x), id = c.xml.string("id"_x);
+    KPropertyBagRef bag = m_emptyRun;
+    QString text;
+    for (xml::Children child(c.xml); child.next();) {
+        if (c.xml.name() == "rPr"_x)
+            bag = readRun(c);
+        else if (c.xml.name() == "t"_x)
+            text = cleaned(c.xml.text());
+    }
+    zbase::tv_stdptr<KPlaceholderFilter> filter;
+    int kind = TxFieldNone;
+    if (type == QLatin1String("slidenum")) {
+        kind = TxFieldSlideNumber;
+        if (c.host)
+            filter.attach(c.host->createSlideNumber());
+    } else if (type.startsWith(QLatin1String("datetime"))) {
+        const int format = type.midRef(8).toInt();
+        kind = format > 0 && format <= TxFieldDateLast - TxFieldDateFirst ? TxFieldDateFirst + format : int(TxFieldDateCustom);
+        _TxCreateDateTimeText(reinterpret_cast<const WCHAR *>(type.utf16()), filter.put());
+    }
+    // A field of a kind that nobody knows stays the text that it was, and remembers what it is.
+    putText(bag, Chp::FieldId, id);
+    putText(bag, Chp::FieldFormat, type);
+    bag.set(Chp::FieldType, kind);
+    if (filter)
+        m_data.fields.append({ m_data.text.size(), filter });
+    append(filter ? QString(QChar(TxFieldChar)) : text, bag);
+}
+
+void TextBuilder::readParagraph()
+{
+    const int begin = m_data.text.size();
+    KPropertyBagRef paragraph = m_emptyParagraph, mark;
+    for (xml::Children child(c.xml); child.next();) {
+        switch (c.xml.name()) {
+        case "pPr"_x: {
+            Paragraph p = readParagraphProperties(c);
+            if (p.hasList) {
+                int index = m_data.lists.indexOf(p.list);
+                if (index < 0) {
+                    index = m_data.lists.size();
+                    m_data.lists.append(p.list);
+                }
+                p.bag.set(Pap::ListId, index);
+            }
+            if (c.hasParagraphDefaults && p.defaults) {
+                auto *style = zbase::KComObject<zav::KStyle>::create(0, zav::KStyle::Character);
+                style->SetPropertyBag(p.defaults.get());
+                put(p.bag, Pap::DefaultRun, style);
+            }
+            paragraph = p.bag;
+            break;
+        }
+        case "r"_x: {
+            KPropertyBagRef bag = m_emptyRun;
+            for (xml::Children part(c.xml); part.next();) {
+                if (c.xml.name() == "rPr"_x)
+                    bag = readRun(c);
+                else if (c.xml.name() == "t"_x)
+                    append(cleaned(c.xml.text()), bag);
+            }
+            break;
+        }
+        case "br"_x: {
+            KPropertyBagRef bag = m_emptyRun;
+            for (xml::Children part(c.xml); part.next();) {
+                if (c.xml.name() == "rPr"_x)
+                    bag = readRun(c);
+            }
+            append(QString(QChar(TxLineBreak)), bag);
+            break;
+        }
+        case "fld"_x: readField(); break;
+        case "endParaRPr"_x: mark = readRun(c); break;
+        }
+    }
+    // A mark without a format of its own looks like the text before it.
+    if (!mark)
+        mark = m_data.text.size() > begin ? m_data.spans.last().chp : m_emptyRun;
+    append(QString(QChar(TxParagraphMark)), mark);
+    m_data.paras.append({ m_data.text.size() - begin, paragraph, nullptr });
+}
+
+TxData TextBuilder::take()
+{
+    if (m_data.paras.isEmpty())
+        m_data.init(m_emptyRun, m_emptyParagraph);
+    return std::move(m_data);
+}
+
+/// Level of a:lvl1pPr to a:lvl9pPr, -1 of other elements, 9 of a:defPPr.
+int levelOf(const xml::Reader &xml)
+{
+    const std::string_view name = xml.localName();
+    if (name == "defPPr")
+        return 9;
+    return name.size() == 7 && name.substr(0, 3) == "lvl" && name.substr(4) == "pPr" ? name[3] - '1' : -1;
+}
+
+}
+
+void readListStyle(ReadContext &c, KTextInShapeStyles *styles, int type)
+{
+    zav::KStyleSheet *sheet = nullptr;
+    for (xml::Children child(c.xml); child.next();) {
+        const int level = levelOf(c.xml);
+        if (level < 0 || level > 9)
+            continue;
+        if (!sheet)
+            sheet = styles->ensureSheet(type);
+        const Paragraph p = readParagraphProperties(c);
+        // Defaults hold where a level says nothing, and levels come after them.
+        for (int i = level == 9 ? 0 : level; i <= std::min(level, TxMaxLevel); ++i) {
+            sheet->ensureLevel(i, true)->SetPropertyBag(p.bag.get());
+            if (p.defaults)
+                sheet->ensureLevel(i, false)->SetPropertyBag(p.defaults.get());
+            if (p.hasList && p.list.picture >= 0)
+                styles->SetImageIndex(type, i, p.list.picture);
+            else if (p.hasList)
+                styles->SetAutoNum(type, i, p.list.style, p.list.start);
+        }
+    }
+}
+
+void readBodyProperties(ReadContext &c, AbstractTextFrameProperty &frame)
+{
+    const xml::Reader &xml = c.xml;
+    const auto inset = [&](uint64_t attribute) { return int(std::clamp(length(xml, attribute), -2e9, 2e9)); };
+    if (xml.has("lIns"_x))
+        frame.setTextInsetLeft(inset("lIns"_x));
+    if (xml.has("tIns"_x))
+        frame.setTextInsetTop(inset("tIns"_x));
+    if (xml.has("rIns"_x))
+        frame.setTextInsetRight(inset("rIns"_x));
+    if (xml.has("bIns"_x))
+        frame.setTextInsetBottom(inset("bIns"_x));
+    if (xml.has("anchor"_x))
+        frame.setTextAnchorType(named(xml, "anchor"_x, kAnchors, TextAnchoringType::Top));
+    if (xml.has("anchorCtr"_x))
+        frame.setTextAnchorCenter(xml.boolean("anchorCtr"_x));
+    if (xml.has("vert"_x))
+        frame.setVerticalType(named(xml, "vert"_x, kVerticals, TextVerticalType::Horizontal));
+    if (xml.has("wrap"_x))
+        frame.setTextWrap(xml.raw("wrap"_x) == "none" ? TextWrapEnum::None : TextWrapEnum::Square);
+    if (xml.has("horzOverflow"_x))
+        frame.setHorOverflow(named(xml, "horzOverflow"_x, kHorOverflows, TextHorOverflowEnum::Overflow));
+    if (xml.has("vertOverflow"_x))
+        frame.setVerOverflow(named(xml, "vertOverflow"_x, kVerOverflows, TextVerOverflowEnum::Overflow));
+    if (xml.has("numCol"_x))
+        frame.setColumn(int(std::clamp<int64_t>(xml.integer("numCol"_x, 1), 1, 16)));
+    if (xml.has("spcCol"_x))
+        frame.setColumnSpacing(inset("spcCol"_x));
+    if (xml.has("rtlCol"_x))
+        frame.setColumnRightToLeft(xml.boolean("rtlCol"_x));
+    if (xml.has("rot"_x))
+        frame.setTextFrameRotation(angle(xml, "rot"_x));
+    if (xml.has("upright"_x))
+        frame.setUpRight(xml.boolean("upright"_x));
+    if (xml.has("compatLnSpc"_x))
+        frame.setLineSpacing(xml.boolean("compatLnSpc"_x));
+    if (xml.has("spcFirstLastPara"_x))
+        frame.setParaSpacing(xml.boolean("spcFirstLastPara"_x));
+    if (xml.has("forceAA"_x))
+        frame.setAntiAlias(xml.boolean("forceAA"_x));
+    if (xml.has("fromWordArt"_x))
+        frame.setFromWordArt(xml.boolean("fromWordArt"_x));
+    for (xml::Children child(c.xml); child.next();) {
+        switch (xml.name()) {
+        case "prstTxWarp"_x: {
+            auto geometry = std::make_shared<Geometry2D>(readGeometry(c));
+            const PresetShapeType type = geometry->data()->type();
+            if (isTextWarp(type))
+                frame.setTxWarpGeometry(std::move(geometry), type);
+            else
+                frame.setPresetTextGeometry(TextNoShape);
+            break;
+        }
+        case "noAutofit"_x: frame.setAutoFit(TextAutoFit::None); break;
+        case "spAutoFit"_x: frame.setAutoFit(TextAutoFit::ShapeToText); break;
+        case "normAutofit"_x:
+            frame.setAutoFit(TextAutoFit::ShrinkText);
+            if (xml.has("fontScale"_x))
+                frame.setFontScale(std::clamp(fraction(xml, "fontScale"_x, 1), 0.01, 1.0));
+            if (xml.has("lnSpcReduction"_x))
+                frame.setLineSpaceReduction(std::clamp(fraction(xml, "lnSpcReduction"_x), 0.0, 0.99));
+            break;
+        case "scene3d"_x: frame.setTextFrameScene3D(readScene3D(c)); break;
+        case "sp3d"_x: frame.setShape3DProperties(readShape3D(c)); break;
+        case "flatTx"_x:
+            frame.setFlatText(true);
+            frame.setFlatTextZPos(inset("z"_x));
+            break;
+        }
+    }
+}
+
+void readTextBody(ReadContext &c, AbstractTextFrame *frame)
+{
+    auto *stream = dynamic_cast<KTextStreamBase *>(frame->ensureTextStream());
+    if (!stream) {
+        c.xml.skip();
+        return;
+    }
+    // What the runs hold is of no record that keeps markup.
+    ReadContext inner = c;
+    inner.raw = nullptr;
+    TextBuilder text(inner);
+    zbase::tv_stdptr<KTextInShapeStyles> styles;
+    for (xml::Children child(c.xml); child.next();) {
+        switch (c.xml.name()) {
+        case "bodyPr"_x: readBodyProperties(c, *frame); break;
+        case "lstStyle"_x:
+            styles = zbase::adoptPtr<KTextInShapeStyles>(zbase::KComObject<KTextInShapeStyles>::create());
+            readListStyle(inner, styles.get(), TextTypeOther);
+            break;
+        case "p"_x: text.readParagraph(); break;
+        }
+    }
+    TxData data = text.take();
+    data.textType = stream->GetTextHeader();
+    if (styles && styles->HasTextList(TextTypeOther))
+        data.boxStyles = styles.get();
+    else if (zav::KStyleSheet *sheet = nullptr; styles && SUCCEEDED(styles->GetStyleSheet(TextTypeOther, &sheet)) && sheet)
+        data.boxStyles = styles.get();
+    stream->setData(std::move(data));
+}
+
+}

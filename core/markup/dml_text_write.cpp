@@ -1,0 +1,460 @@
+#include "core/base/strings.h"
+#include "core/drawing/dl_values.h"
+#include "core/drawing/geometry_2d.h"
+#include "core/markup/dml_names.h"
+#include "core/markup/languages.h"
+#include "core/store/block.h"
+#include "core/text/field.h"
+#include "core/text/font_table.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
+#include "core/text/text_styles.h"
+
+namespace dml {
+
+using namespace drawing;
+using zav::KPropertyBag;
+
+namespace {
+
+constexpr int64_t kTwip = 635;
+const QString kFieldId = QStringLiteral("{B6F15528-21DE-4FAA-801E-634DDDAF4B2B}");
+
+/// The own values of a bag.
+class Own {
+public:
+    explicit Own(const KPropertyBag *bag)
+        : m_bag(bag)
+    {
+    }
+    const ZVALUE *operator[](uint32_t id) const { return m_bag ? m_bag->ownValue(id) : nullptr; }
+    template <class T>
+    const T *object(uint32_t id) const
+    {
+        const ZVALUE *value = (*this)[id];
+        return value && *value ? static_cast<const T *>(reinterpret_cast<IUnknown *>(*value)) : nullptr;
+    }
+    QString text(uint32_t id) const
+    {
+        const ZVALUE *value = (*this)[id];
+        return value && *value ? KSharedBlock::toQString(*value) : QString();
+    }
+
+private:
+    const KPropertyBag *m_bag;
+};
+
+void writeFont(WriteContext &c, const char *name, int id)
+{
+    const QString reference = TxThemeFont::isReference(id) ? TxThemeFont::name(id) : QString();
+    TxFontFamilyName family;
+    if (!reference.isEmpty())
+        c.xml.empty(name).attribute("typeface", reference);
+    else if (id >= 0 && c.fonts && SUCCEEDED(c.fonts->GetAt(id, &family))) {
+        c.xml.empty(name).attribute("typeface", family.name());
+        if (std::any_of(std::begin(family.panose), std::end(family.panose), [](uint8_t b) { return b != 0; })) {
+            const QByteArray panose(reinterpret_cast<const char *>(family.panose), 10);
+            c.xml.attribute("panose", panose.toHex().toUpper());
+        }
+        if (family.pitchAndFamily)
+            c.xml.attribute("pitchFamily", int(int8_t(family.pitchAndFamily)));
+        if (family.charSet != 1)
+            c.xml.attribute("charset", int(int8_t(family.charSet)));
+    }
+}
+
+void writeRunAttributes(xml::Writer &out, const Own &run)
+{
+    const std::pair<uint32_t, const char *> numbers[] = { { Chp::AutoRotateNumbers, "kumimoji" }, { Chp::Bold, "b" },
+        { Chp::Italic, "i" }, { Chp::Kerning, "kern" }, { Chp::Spacing, "spc" }, { Chp::NormalizeHeight, "normalizeH" } };
+    for (const auto &[id, name] : numbers) {
+        if (const ZVALUE *value = run[id])
+            out.attribute(name, int64_t(*value));
+    }
+    const std::pair<uint32_t, const char *> languages[] = { { Chp::Language, "lang" }, { Chp::AltLanguage, "altLang" } };
+    for (const auto &[id, name] : languages) {
+        const ZVALUE *value = run[id];
+        const QString tag = value ? languageTag(int(*value)) : QString();
+        if (!tag.isEmpty())
+            out.attribute(name, tag);
+    }
+    if (const ZVALUE *size = run[Chp::FontSize]; size && *size)
+        out.attribute("sz", std::clamp<int64_t>(*size * 5, 100, 400000));
+    if (const ZVALUE *underline = run[Chp::Underline])
+        out.attribute("u", codeWord(kUnderlines, int(*underline)));
+    if (const ZVALUE *strike = run[Chp::Strike])
+        out.attribute("strike", word(kStrikes, int(*strike)));
+    if (const ZVALUE *capitals = run[Chp::Capitals])
+        out.attribute("cap", word(kCapitals, int(*capitals)));
+    if (const ZVALUE *position = run[Chp::Position])
+        out.attribute("baseline", int64_t(*position) * 1000);
+}
+
+void writeRun(WriteContext &c, const char *name, const KPropertyBag *bag)
+{
+    const Own run(bag);
+    xml::Writer &out = c.xml;
+    out.start(name);
+    writeRunAttributes(out, run);
+    if (const auto *line = run.object<DlOutline>(Chp::Outline))
+        writeOutline(c, "a:ln", line->inner());
+    if (const auto *fill = run.object<DlFill>(Chp::TextColor))
+        writeFill(c, fill->inner());
+    if (const auto *effects = run.object<DlEffectList>(Chp::Effects))
+        writeEffects(c, effects->inner());
+    if (const auto *highlight = run.object<DlFill>(Chp::Highlight)) {
+        out.start("a:highlight");
+        writeColor(c, highlight->inner().color());
+        out.end();
+    }
+    if (const auto *underline = run.object<DlTextUnderlineFill>(Chp::UnderlineFill)) {
+        if (underline->inner().useTextFill) {
+            out.empty("a:uFillTx");
+        } else {
+            out.start("a:uFill");
+            writeFill(c, underline->inner().fill);
+            out.end();
+        }
+    }
+    // 0 and less stand for "none" where the theme's font is meant.
+    if (const ZVALUE *font = run[Chp::FontLatin])
+        writeFont(c, "a:latin", int(*font));
+    if (const ZVALUE *font = run[Chp::FontAsian]; font && *font)
+        writeFont(c, "a:ea", int(*font));
+    if (const ZVALUE *font = run[Chp::FontComplex]; font && int(*font) > 0)
+        writeFont(c, "a:cs", int(*font));
+    if (const ZVALUE *font = run[Chp::FontSymbol]; font && int(*font) > 0)
+        writeFont(c, "a:sym", int(*font));
+    const ZVALUE *actions = run[Chp::Actions];
+    if (actions && *actions && c.host)
+        c.host->writeActions(c, nullptr, reinterpret_cast<IUnknown *>(*actions));
+    out.end();
+}
+
+void writeSpace(xml::Writer &out, const char *name, bool isTwips, int amount)
+{
+    out.start(name);
+    if (isTwips)
+        out.empty("a:spcPts").attribute("val", std::min(amount * 5, 158400));
+    else
+        out.empty("a:spcPct").attribute("val", std::min(amount, 13200) * 1000);
+    out.end();
+}
+
+void writeBullet(WriteContext &c, const Own &paragraph, const TxListEntry *list)
+{
+    xml::Writer &out = c.xml;
+    if (const auto *color = paragraph.object<DlTextBulletColor>(Pap::BulletColor)) {
+        if (color->inner().hasBuClr()) {
+            out.start("a:buClr");
+            writeColor(c, color->inner().color());
+            out.end();
+        } else if (color->inner().hasBuClrTx()) {
+            out.empty("a:buClrTx");
+        }
+    }
+    const ZVALUE *follows = paragraph[Pap::BulletSizeFollowsText];
+    if (follows && *follows)
+        out.empty("a:buSzTx");
+    else if (const ZVALUE *size = paragraph[Pap::BulletSize]; size && int(*size) < 0)
+        out.empty("a:buSzPts").attribute("val", std::clamp<int64_t>(-*size, 100, 400000));
+    else if (size && *size)
+        out.empty("a:buSzPct").attribute("val", std::clamp<int64_t>(*size, 25, 400) * 1000);
+    if (const auto *font = paragraph.object<DlTextBulletFont>(Pap::BulletFont)) {
+        if (font->inner().useTextFont())
+            out.empty("a:buFontTx");
+        else if (font->inner().hasUseTextFont())
+            writeFont(c, "a:buFont", font->inner().fontID());
+    }
+    const ZVALUE *type = paragraph[Pap::ListType];
+    if (!type)
+        return;
+    IKBlipAtom *picture = list && list->picture >= 0 && c.host ? c.host->bulletPicture(list->picture) : nullptr;
+    switch (int(*type)) {
+    case TxNoList: out.empty("a:buNone"); return;
+    case TxNumberList:
+        out.empty("a:buAutoNum").attribute("type", codeWord(kNumberings, list ? list->style : 3));
+        if (list && list->start != 1)
+            out.attribute("startAt", list->start);
+        return;
+    case TxPictureList:
+        if (picture) {
+            out.start("a:buBlip");
+            out.empty("a:blip").attribute("r:embed", c.relate(picture));
+            out.end();
+            return;
+        }
+    }
+    const ZVALUE *character = paragraph[Pap::BulletChar];
+    out.empty("a:buChar").attribute("char", QString(QChar(character ? ushort(*character) : ushort(0x2022))));
+}
+
+void writeParagraphProperties(WriteContext &c, const char *name, const KPropertyBag *bag, const KPropertyBag *defaults,
+    const TxListEntry *list)
+{
+    const Own paragraph(bag);
+    xml::Writer &out = c.xml;
+    out.start(name);
+    const std::pair<uint32_t, const char *> indents[] = { { Pap::LeftIndent, "marL" }, { Pap::FirstIndent, "indent" } };
+    for (const auto &[id, attribute] : indents) {
+        const ZVALUE *value = paragraph[id];
+        if (value && !TxIndent::isCharacters(int(*value))) {
+            const int64_t emu = TxIndent::amount(int(*value)) * kTwip;
+            out.attribute(attribute, std::clamp<int64_t>(emu, id == Pap::LeftIndent ? 0 : -51206400, 51206400));
+        }
+    }
+    if (const ZVALUE *right = paragraph[Pap::RightIndent])
+        out.attribute("marR", std::clamp<int64_t>(*right * kTwip, 0, 51206400));
+    const std::pair<uint32_t, const char *> numbers[] = { { Pap::Level, "lvl" }, { Pap::RightToLeft, "rtl" },
+        { Pap::Kinsoku, "eaLnBrk" }, { Pap::BreakInWord, "latinLnBrk" }, { Pap::HangingPunctuation, "hangingPunct" } };
+    for (const auto &[id, attribute] : numbers) {
+        if (const ZVALUE *value = paragraph[id])
+            out.attribute(attribute, int64_t(*value));
+    }
+    if (const ZVALUE *alignment = paragraph[Pap::Alignment])
+        out.attribute("algn", codeWord(kParagraphAlignments, int(*alignment)));
+    if (const ZVALUE *baseline = paragraph[Pap::BaselineAlign])
+        out.attribute("fontAlgn", word(kBaselines, int(*baseline)));
+
+    if (const ZVALUE *space = paragraph[Pap::LineSpacing])
+        writeSpace(out, "a:lnSpc", TxLineSpacing::isTwips(int(*space)), TxLineSpacing::amount(int(*space)));
+    if (const ZVALUE *space = paragraph[Pap::SpaceBefore])
+        writeSpace(out, "a:spcBef", TxParaSpace::isTwips(int(*space)), TxParaSpace::amount(int(*space)));
+    if (const ZVALUE *space = paragraph[Pap::SpaceAfter])
+        writeSpace(out, "a:spcAft", TxParaSpace::isTwips(int(*space)), TxParaSpace::amount(int(*space)));
+    writeBullet(c, paragraph, list);
+    const ZVALUE *block = paragraph[Pap::TabStops];
+    if (block && *block && KSharedBlock::size(*block) == sizeof(TxTabStops)) {
+        const auto &tabs = *reinterpret_cast<const TxTabStops *>(*block);
+        out.start("a:tabLst");
+        for (int i = 0; i < std::min<int>(tabs.count, 32); ++i) { // no more are allowed
+            out.empty("a:tab").attribute("pos", tabs.positions[i] * kTwip)
+                .attribute("algn", word(kTabs, tabs.stops[i].kind));
+        }
+        out.end();
+    }
+    if (defaults && !isPropertyBagEmpty(defaults))
+        writeRun(c, "a:defRPr", defaults);
+    out.end();
+}
+
+/// "datetime3" and its kind, from the run or from the number that programs store.
+QString fieldType(const Own &run, int kind)
+{
+    const QString format = run.text(Chp::FieldFormat);
+    if (!format.isEmpty())
+        return format;
+    if (kind == FieldSlideNumber)
+        return QStringLiteral("slidenum");
+    const ZVALUE *type = run[Chp::FieldType];
+    const int number = type ? int(*type) - TxFieldDateFirst : 0;
+    return number > 0 && number <= TxFieldDateLast - TxFieldDateFirst ? QStringLiteral("datetime%1").arg(number)
+                                                                       : QStringLiteral("datetimeFigureOut");
+}
+
+class TextWriter {
+public:
+    TextWriter(WriteContext &c, const TxData &data)
+        : c(c)
+        , m_data(data)
+    {
+    }
+
+    void write()
+    {
+        for (const TxPara &paragraph : m_data.paras) {
+            const TxListEntry *list = nullptr;
+            const Own own(paragraph.pap.get());
+            if (const ZVALUE *id = own[Pap::ListId]; id && *id >= 0 && *id < m_data.lists.size())
+                list = &m_data.lists[int(*id)];
+            c.xml.start("a:p");
+            if (!isPropertyBagEmpty(paragraph.pap.get()))
+                writeParagraphProperties(c, "a:pPr", paragraph.pap.get(), nullptr, list);
+            writeRuns(m_at + paragraph.length - 1);
+            const KPropertyBag *mark = m_data.spans[m_span].chp.get();
+            if (!isPropertyBagEmpty(mark))
+                writeRun(c, "a:endParaRPr", mark);
+            advance(1);
+            c.xml.end();
+        }
+    }
+
+private:
+    void advance(int n)
+    {
+        m_at += n;
+        m_inSpan += n;
+        while (m_span + 1 < m_data.spans.size() && m_inSpan >= m_data.spans[m_span].length)
+            m_inSpan -= m_data.spans[m_span++].length;
+    }
+
+    void writeRuns(int end)
+    {
+        while (m_at < end) {
+            const KPropertyBag *bag = m_data.spans[m_span].chp.get();
+            int n = std::min(end - m_at, m_data.spans[m_span].length - m_inSpan);
+            const int field = m_data.fieldAt(m_at);
+            const int next = field >= 0 && field < m_data.fields.size() ? m_data.fields[field].pos : -1;
+            if (next == m_at) {
+                writeField(bag, m_data.fields[field].filter.get());
+                advance(1);
+                continue;
+            }
+            if (next > m_at)
+                n = std::min(n, next - m_at);
+            const int lineBreak = m_data.text.indexOf(QChar(TxLineBreak), m_at);
+            if (lineBreak == m_at) {
+                c.xml.start("a:br");
+                if (!isPropertyBagEmpty(bag))
+                    writeRun(c, "a:rPr", bag);
+                c.xml.end();
+                advance(1);
+                continue;
+            }
+            if (lineBreak > m_at)
+                n = std::min(n, lineBreak - m_at);
+            writeText(bag, m_data.text.mid(m_at, n));
+            advance(n);
+        }
+    }
+
+    void writeText(const KPropertyBag *bag, const QString &text)
+    {
+        const Own run(bag);
+        const bool isField = !run.text(Chp::FieldFormat).isEmpty();
+        if (isField)
+            startField(run, 0);
+        else
+            c.xml.start("a:r");
+        writeRun(c, "a:rPr", bag);
+        c.xml.start("a:t").text(text);
+        c.xml.end();
+        c.xml.end();
+    }
+
+    void startField(const Own &run, int kind)
+    {
+        const QString id = run.text(Chp::FieldId);
+        c.xml.start("a:fld").attribute("id", id.isEmpty() ? kFieldId : id).attribute("type", fieldType(run, kind));
+    }
+
+    void writeField(const KPropertyBag *bag, KPlaceholderFilter *filter)
+    {
+        BSTR shown = nullptr;
+        filter->getText(&shown);
+        startField(Own(bag), filter->fieldKind());
+        writeRun(c, "a:rPr", bag);
+        c.xml.start("a:t").text(shown ? QString::fromUtf16(shown) : QStringLiteral("*"));
+        SysFreeString(shown);
+        c.xml.end();
+        c.xml.end();
+    }
+
+    WriteContext &c;
+    const TxData &m_data;
+    int m_at = 0, m_span = 0, m_inSpan = 0;
+};
+
+}
+
+void writeListStyle(WriteContext &c, const char *name, IKTextStyles *styles, int type)
+{
+    static constexpr const char *levels[] = { "a:lvl1pPr", "a:lvl2pPr", "a:lvl3pPr", "a:lvl4pPr", "a:lvl5pPr", "a:lvl6pPr",
+        "a:lvl7pPr", "a:lvl8pPr", "a:lvl9pPr" };
+    c.xml.start(name);
+    for (int level = 0; styles && level <= TxMaxLevel; ++level) {
+        zav::KStyle *paragraph = nullptr, *run = nullptr;
+        styles->GetStyle(type, level, 1, &paragraph);
+        styles->GetStyle(type, level, 0, &run);
+        const KPropertyBag *pap = paragraph ? paragraph->bag() : nullptr, *chp = run ? run->bag() : nullptr;
+        if (isPropertyBagEmpty(pap) && isPropertyBagEmpty(chp))
+            continue;
+        const KAutoNum *list = styles->GetAutoNum(type, level);
+        writeParagraphProperties(c, levels[level], pap, chp, list ? &list->entry() : nullptr);
+    }
+    c.xml.end();
+}
+
+void writeBodyProperties(WriteContext &c, const char *name, const AbstractTextFrameProperty &frame)
+{
+    const TextFrameData &data = frame.frameData();
+    const auto has = [&](TextFrameData::Field field) { return (data.present & field) != 0; };
+    xml::Writer &out = c.xml;
+    out.start(name);
+    if (has(TextFrameData::Rotation))
+        out.attribute("rot", data.rotation.value());
+    const std::tuple<TextFrameData::Field, const char *, bool> flags[]
+        = { { TextFrameData::ParaSpacing, "spcFirstLastPara", data.paraSpacing },
+              { TextFrameData::ColumnRightToLeft, "rtlCol", data.columnRightToLeft },
+              { TextFrameData::FromWordArt, "fromWordArt", data.fromWordArt },
+              { TextFrameData::AnchorCenter, "anchorCtr", data.anchorCenter },
+              { TextFrameData::AntiAlias, "forceAA", data.antiAlias }, { TextFrameData::UpRight, "upright", data.upRight },
+              { TextFrameData::LineSpacing, "compatLnSpc", data.lineSpacing } };
+    for (const auto &[field, attribute, value] : flags) {
+        if (has(field))
+            out.attribute(attribute, value);
+    }
+    if (has(TextFrameData::VerOverflow))
+        out.attribute("vertOverflow", word(kVerOverflows, int(data.verOverflow)));
+    if (has(TextFrameData::HorOverflow))
+        out.attribute("horzOverflow", word(kHorOverflows, int(data.horOverflow)));
+    if (has(TextFrameData::Vertical))
+        out.attribute("vert", word(kVerticals, int(data.vertical)));
+    if (has(TextFrameData::Wrap))
+        out.attribute("wrap", data.wrap == TextWrapEnum::None ? "none" : "square");
+    static constexpr const char *insets[] = { "lIns", "tIns", "rIns", "bIns" };
+    for (int side = 0; side < 4; ++side) {
+        if (data.present & TextFrameData::InsetLeft << side)
+            out.attribute(insets[side], data.inset[side]);
+    }
+    if (has(TextFrameData::Columns))
+        out.attribute("numCol", std::clamp(data.columns, 1, 16));
+    if (has(TextFrameData::ColumnSpacing))
+        out.attribute("spcCol", std::max(data.columnSpacing, 0));
+    if (has(TextFrameData::Anchor))
+        out.attribute("anchor", word(kAnchors, int(data.anchor)));
+    if (frame.testTxWarpGeometry()) {
+        if (data.warpGeometry)
+            writeGeometry(c, *data.warpGeometry);
+        else
+            writeGeometry(c, Geometry2D(data.warp));
+    }
+    if (has(TextFrameData::AutoFit)) {
+        out.empty(data.autoFit == TextAutoFit::None ? "a:noAutofit"
+                : data.autoFit == TextAutoFit::ShapeToText ? "a:spAutoFit"
+                                                           : "a:normAutofit");
+        if (data.autoFit == TextAutoFit::ShrinkText) {
+            if (has(TextFrameData::FontScale) && data.fontScale < 1)
+                out.attribute("fontScale", fractionOut(data.fontScale));
+            if (has(TextFrameData::LineReduction) && data.lineReduction > 0)
+                out.attribute("lnSpcReduction", fractionOut(data.lineReduction));
+        }
+    }
+    if (has(TextFrameData::Scene))
+        writeScene3D(c, data.scene);
+    if (has(TextFrameData::Shape))
+        writeShape3D(c, data.shape);
+    else if (has(TextFrameData::FlatText) && data.flatText)
+        out.empty("a:flatTx").attribute("z", data.flatTextZ);
+    out.end();
+}
+
+void writeTextBody(WriteContext &c, const char *name, AbstractTextFrame *frame)
+{
+    // What a shape keeps has its places outside the text.
+    const zav::RawParts *raw = std::exchange(c.raw, nullptr);
+    c.xml.start(name);
+    writeBodyProperties(c, "a:bodyPr", *frame);
+    const auto *stream = dynamic_cast<const KTextStreamBase *>(frame->textstream());
+    writeListStyle(c, "a:lstStyle", stream ? stream->data().boxStyles.get() : nullptr, TextTypeOther);
+    if (stream) {
+        TextWriter(c, stream->data()).write();
+    } else {
+        c.xml.start("a:p").empty("a:endParaRPr");
+        c.xml.end();
+    }
+    c.xml.end();
+    c.raw = raw;
+}
+
+}

@@ -1,0 +1,354 @@
+#include "core/base/com_object.h"
+#include "core/drawing/theme.h"
+#include "core/markup/dml_names.h"
+#include "core/markup/shape_look.h"
+#include "core/text/text_frame_property.h"
+#include "core/text/text_stream.h"
+#include "core/text/text_styles.h"
+
+namespace dml {
+
+using namespace drawing;
+
+namespace {
+
+struct SchemeSlot {
+    const char *element;
+    Color::SchemeColor color;
+};
+constexpr SchemeSlot kSlots[] = { { "a:dk1", Color::Dark1 }, { "a:lt1", Color::Light1 }, { "a:dk2", Color::Dark2 },
+    { "a:lt2", Color::Light2 }, { "a:accent1", Color::Accent1 }, { "a:accent2", Color::Accent2 },
+    { "a:accent3", Color::Accent3 }, { "a:accent4", Color::Accent4 }, { "a:accent5", Color::Accent5 },
+    { "a:accent6", Color::Accent6 }, { "a:hlink", Color::Hyperlink }, { "a:folHlink", Color::FollowedHyperlink } };
+
+struct DefaultKind {
+    const char *element;
+    ThemeDefObject::Kind kind;
+};
+constexpr DefaultKind kDefaults[] = { { "a:spDef", ThemeDefObject::Shape }, { "a:lnDef", ThemeDefObject::Line },
+    { "a:txDef", ThemeDefObject::TextBox } };
+
+bool isElement(const xml::Reader &xml, const char *element) { return xml.localName() == element + 2; }
+
+FontCollection::Font readTypeface(const xml::Reader &xml)
+{
+    FontCollection::Font font(xml.string("typeface"_x));
+    const QByteArray panose = QByteArray::fromHex(xml.string("panose"_x).toLatin1());
+    std::copy_n(panose.constData(), std::min(panose.size(), 10), font.panose);
+    font.pitchFamily = int(xml.integer("pitchFamily"_x));
+    font.charset = int(xml.integer("charset"_x, 1));
+    return font;
+}
+
+void writeTypeface(xml::Writer &out, const char *name, const FontCollection::Font &font)
+{
+    out.empty(name).attribute("typeface", font.typeface);
+    if (font.hasPanose())
+        out.attribute("panose", QByteArray(reinterpret_cast<const char *>(font.panose), 10).toHex().toUpper());
+    if (font.pitchFamily)
+        out.attribute("pitchFamily", font.pitchFamily);
+    if (font.charset != 1)
+        out.attribute("charset", font.charset);
+}
+
+FontCollection readFonts(ReadContext &c)
+{
+    FontCollection fonts;
+    for (xml::Children child(c.xml); child.next();) {
+        switch (c.xml.name()) {
+        case "latin"_x: fonts.setLatinFont(readTypeface(c.xml)); break;
+        case "ea"_x: fonts.setEastAsianFont(readTypeface(c.xml)); break;
+        case "cs"_x: fonts.setComplexScriptFont(readTypeface(c.xml)); break;
+        case "font"_x: fonts.addSupplementalFont(c.xml.string("script"_x), c.xml.string("typeface"_x)); break;
+        }
+    }
+    return fonts;
+}
+
+void writeFonts(xml::Writer &out, const char *name, const FontCollection &fonts)
+{
+    out.start(name);
+    writeTypeface(out, "a:latin", fonts.latinFont());
+    writeTypeface(out, "a:ea", fonts.eastAsianFont());
+    writeTypeface(out, "a:cs", fonts.complexScriptFont());
+    for (const FontCollection::Supplemental &font : fonts.supplementalFonts())
+        out.empty("a:font").attribute("script", font.script).attribute("typeface", font.typeface);
+    out.end();
+}
+
+ThemeDefObject *readDefault(ReadContext &c)
+{
+    auto object = std::make_unique<ThemeDefObject>();
+    for (xml::Children child(c.xml); child.next();) {
+        switch (c.xml.name()) {
+        case "spPr"_x: {
+            const ShapeLook look = readShapeLook(c);
+            object->setGeometry2D(look.geometry);
+            object->setFill(look.fill);
+            object->setOutline(look.outline);
+            object->setEffects(look.effects);
+            object->setScene3D(look.scene3D);
+            object->setShape3D(look.shape3D);
+            break;
+        }
+        case "bodyPr"_x: {
+            const auto frame = std::make_shared<TextFrameProperty>();
+            readBodyProperties(c, *frame);
+            object->setTextBoxProperty(frame);
+            break;
+        }
+        case "lstStyle"_x: {
+            const auto styles = zbase::adoptPtr<KTextInShapeStyles>(zbase::KComObject<KTextInShapeStyles>::create());
+            readListStyle(c, styles.get(), TextTypeOther);
+            object->setLstStyle(styles.get());
+            break;
+        }
+        case "style"_x: object->setStyle(readShapeStyle(c)); break;
+        }
+    }
+    return object.release();
+}
+
+void writeDefault(WriteContext &c, const char *name, const ThemeDefObject &object)
+{
+    ShapeLook look;
+    look.geometry = object.geometry2D();
+    look.fill = object.fill();
+    look.outline = object.outline();
+    look.effects = object.effects();
+    look.scene3D = object.scene3D();
+    look.shape3D = object.shape3D();
+    c.xml.start(name);
+    writeShapeLook(c, "a:spPr", look);
+    writeBodyProperties(c, "a:bodyPr", object.textBoxProperty() ? *object.textBoxProperty() : TextFrameProperty());
+    const auto styles = zbase::queryInterface<IKTextStyles>(object.lstStyle());
+    writeListStyle(c, "a:lstStyle", styles.get(), TextTypeOther);
+    writeShapeStyle(c, "a:style", object.style());
+    c.xml.end();
+}
+
+}
+
+ThemeColorScheme *readColorScheme(ReadContext &c)
+{
+    auto scheme = std::make_unique<ThemeColorScheme>();
+    scheme->setName(c.xml.string("name"_x));
+    for (xml::Children child(c.xml); child.next();) {
+        for (const SchemeSlot &slot : kSlots) {
+            if (isElement(c.xml, slot.element)) {
+                scheme->setColor(slot.color, readColorInside(c));
+                break;
+            }
+        }
+    }
+    return scheme.release();
+}
+
+ThemeFontScheme *readFontScheme(ReadContext &c)
+{
+    auto scheme = std::make_unique<ThemeFontScheme>();
+    scheme->setName(c.xml.string("name"_x));
+    for (xml::Children child(c.xml); child.next();) {
+        if (c.xml.name() == "majorFont"_x)
+            scheme->setMajorFont(readFonts(c));
+        else if (c.xml.name() == "minorFont"_x)
+            scheme->setMinorFont(readFonts(c));
+    }
+    return scheme.release();
+}
+
+ThemeFormatScheme *readFormatScheme(ReadContext &c)
+{
+    auto scheme = std::make_unique<ThemeFormatScheme>();
+    scheme->setName(c.xml.string("name"_x));
+    for (xml::Children list(c.xml); list.next();) {
+        const uint64_t kind = c.xml.name();
+        for (xml::Children item(c.xml); item.next();) {
+            if (kind == "fillStyleLst"_x) {
+                scheme->addFill(readFill(c));
+            } else if (kind == "bgFillStyleLst"_x) {
+                scheme->addBackgroundFill(readFill(c));
+            } else if (kind == "lnStyleLst"_x) {
+                scheme->addLine(readOutline(c));
+            } else if (kind == "effectStyleLst"_x) {
+                EffectList effects = EffectList::defaultEffect();
+                const int index = scheme->effectCount() + 1;
+                for (xml::Children part(c.xml); part.next();) {
+                    if (c.xml.name() == "effectLst"_x)
+                        effects = readEffects(c);
+                    else if (c.xml.name() == "scene3d"_x)
+                        scheme->addScene3D(index, readScene3D(c));
+                    else if (c.xml.name() == "sp3d"_x)
+                        scheme->addShape3D(index, readShape3D(c));
+                }
+                scheme->addEffect(effects);
+            }
+        }
+    }
+    return scheme.release();
+}
+
+void readTheme(ReadContext &c, ITheme *theme)
+{
+    theme->setName(reinterpret_cast<const char16_t *>(c.xml.string("name"_x).utf16()));
+    for (xml::Children child(c.xml); child.next();) {
+        switch (c.xml.name()) {
+        case "themeElements"_x: {
+            auto styles = std::make_unique<ThemeBaseStyles>();
+            for (xml::Children part(c.xml); part.next();) {
+                switch (c.xml.name()) {
+                case "clrScheme"_x: styles->setColorScheme(readColorScheme(c)); break;
+                case "fontScheme"_x: styles->setFontScheme(readFontScheme(c)); break;
+                case "fmtScheme"_x: styles->setFormatScheme(readFormatScheme(c)); break;
+                }
+            }
+            theme->setBaseStyles(styles.release());
+            break;
+        }
+        case "objectDefaults"_x:
+            for (xml::Children object(c.xml); object.next();) {
+                for (const DefaultKind &kind : kDefaults) {
+                    if (isElement(c.xml, kind.element)) {
+                        theme->setDefaultObject(kind.kind, readDefault(c));
+                        break;
+                    }
+                }
+            }
+            break;
+        default: keepElement(c, "theme"); // further colour schemes, own colours, extensions
+        }
+    }
+}
+
+void writeTheme(WriteContext &c, const ITheme *theme)
+{
+    xml::Writer &out = c.xml;
+    const auto nameOf = [](const SchemeBase *scheme) { return scheme ? scheme->nameText() : QString(); };
+    out.start("a:theme").attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main")
+        .attribute("xmlns:r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships")
+        .attribute("name", theme->name() ? QString::fromUtf16(theme->name()) : QString());
+    const ThemeBaseStyles none, *styles = theme->baseStyles() ? theme->baseStyles() : &none;
+    const ThemeColorScheme *colors = styles->colorScheme();
+    const ThemeFontScheme noFonts, *fonts = styles->fontScheme() ? styles->fontScheme() : &noFonts;
+    const ThemeFormatScheme *formats = styles->formatScheme();
+
+    out.start("a:themeElements");
+    out.start("a:clrScheme").attribute("name", nameOf(colors));
+    for (const SchemeSlot &slot : kSlots) {
+        out.start(slot.element);
+        const Color color = colors ? colors->getColor(slot.color) : Color();
+        writeColor(c, color.isEmpty() ? Color::fromRgb(slot.color % 2 ? 0xFFFFFF : 0) : color);
+        out.end();
+    }
+    out.end();
+    out.start("a:fontScheme").attribute("name", nameOf(fonts));
+    writeFonts(out, "a:majorFont", fonts->majorFont());
+    writeFonts(out, "a:minorFont", fonts->minorFont());
+    out.end();
+
+    // Readers insist on three entries in each list.
+    constexpr int least = 3;
+    out.start("a:fmtScheme").attribute("name", nameOf(formats));
+    out.start("a:fillStyleLst");
+    for (int i = 1; i <= std::max(least, formats ? formats->fillCount() : 0); ++i) {
+        const Fill fill = formats ? formats->fillAt(i) : Fill();
+        writeFill(c, fill.isNull() ? Fill(Color(Color::PlaceholderColor)) : fill);
+    }
+    out.end();
+    out.start("a:lnStyleLst");
+    for (int i = 1; i <= std::max(least, formats ? formats->lineCount() : 0); ++i) {
+        const Outline line = formats ? formats->lineAt(i) : Outline();
+        writeOutline(c, "a:ln", line.isNull() ? Outline::defaultLine() : line);
+    }
+    out.end();
+    out.start("a:effectStyleLst");
+    for (int i = 1; i <= std::max(least, formats ? formats->effectCount() : 0); ++i) {
+        out.start("a:effectStyle");
+        const EffectList effects = formats ? formats->effectAt(i) : EffectList();
+        writeEffects(c, effects.isNull() ? EffectList::defaultEffect() : effects);
+        if (formats) {
+            writeScene3D(c, formats->scene3dAt(i));
+            writeShape3D(c, formats->shape3dAt(i));
+        }
+        out.end();
+    }
+    out.end();
+    out.start("a:bgFillStyleLst");
+    for (int i = 1; i <= std::max(least, formats ? formats->backgroundFillCount() : 0); ++i) {
+        const Fill fill = formats ? formats->backgroundFillAt(i) : Fill();
+        writeFill(c, fill.isNull() ? Fill(Color(Color::PlaceholderColor)) : fill);
+    }
+    out.end();
+    out.end();
+    out.end();
+
+    out.start("a:objectDefaults");
+    for (const DefaultKind &kind : kDefaults) {
+        if (const ThemeDefObject *object = theme->defaultObject(kind.kind))
+            writeDefault(c, kind.element, *object);
+    }
+    out.end();
+    writeKept(c, "theme");
+    out.end();
+}
+
+}
+
+namespace drawing {
+
+namespace {
+
+/// The theme's part of a package, or the file itself.
+template <class Read>
+auto readFromFile(const QString &file, IKDrawingDataMgr *pictures, const char *element, Read read) -> decltype(read(std::declval<dml::ReadContext &>()))
+{
+    const auto package = opc::Package::open(file);
+    QByteArray markup;
+    QString part;
+    if (package) {
+        for (const QString &name : package->partNames()) {
+            if (package->contentType(name).endsWith(QLatin1String(".theme+xml"))) {
+                part = name;
+                markup = package->read(name);
+                break;
+            }
+        }
+    } else {
+        QFile plain(file);
+        // A theme without pictures is small.
+        if (plain.open(QIODevice::ReadOnly))
+            markup = plain.read(16 << 20);
+    }
+    xml::Reader xml(markup);
+    if (!xml.readRoot())
+        return nullptr;
+    dml::ReadContext c { xml, package.get(), part, pictures };
+    for (xml::Children child(xml); child.next();) {
+        if (xml.name() != xml::nameCode("themeElements"))
+            continue;
+        for (xml::Children scheme(xml); scheme.next();) {
+            if (xml.localName() == element)
+                return read(c);
+        }
+    }
+    return nullptr;
+}
+
+}
+
+ThemeColorScheme *SimpleThemeParse::readColorScheme(const QString &file)
+{
+    return readFromFile(file, nullptr, "clrScheme", dml::readColorScheme);
+}
+
+ThemeFontScheme *SimpleThemeParse::readFontScheme(const QString &file)
+{
+    return readFromFile(file, nullptr, "fontScheme", dml::readFontScheme);
+}
+
+ThemeFormatScheme *SimpleThemeParse::readFormatScheme(const QString &file, IKDrawingDataMgr *pictures)
+{
+    return readFromFile(file, pictures, "fmtScheme", dml::readFormatScheme);
+}
+
+}
