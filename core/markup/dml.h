@@ -144,21 +144,20 @@ void writeScene3D(WriteContext &, const drawing::Scene3D &);
 void writeShape3D(WriteContext &, const drawing::Shape3D &);
 void writeShapeStyle(WriteContext &, const char *name, const drawing::ShapeStyle &);
 
-// Shapes. Shape properties are transform, geometry, fill, line, effects and 3-D; a text body has properties,
-// list style and paragraphs.
-void readShapeProperties(ReadContext &, drawing::AbstractShape *);
+// Shapes. Their look by itself (p:spPr, c:spPr): shape_look.h. A text body has properties, list style and paragraphs.
 void readTextBody(ReadContext &, drawing::AbstractTextFrame *);
 void readBodyProperties(ReadContext &, drawing::AbstractTextFrameProperty &);
 /// a:lstStyle, p:titleStyle and their kind: the formats of nine levels, for a type of text.
 void readListStyle(ReadContext &, KTextInShapeStyles *, int type);
-/// All shapes of a group or tree, appended at its end; ids become free ones where they are taken.
-void readShapes(ReadContext &, drawing::GroupShape *parent);
+/// All shapes of a group or tree, appended at its end. `ids` receives the ids of the file with those in the tree, which
+/// differ where an id was taken.
+void readShapes(ReadContext &, drawing::GroupShape *parent, QHash<unsigned, unsigned> *ids = nullptr);
 
-void writeShapeProperties(WriteContext &, const char *name, drawing::AbstractShape *);
 void writeTextBody(WriteContext &, const char *name, drawing::AbstractTextFrame *);
 void writeBodyProperties(WriteContext &, const char *name, const drawing::AbstractTextFrameProperty &);
 void writeListStyle(WriteContext &, const char *name, IKTextStyles *, int type);
 void writeShapes(WriteContext &, const char *name, drawing::GroupShape *group);
+void writeShape(WriteContext &, drawing::AbstractShape *);
 
 // Themes.
 void readTheme(ReadContext &, ITheme *);

@@ -21,6 +21,7 @@ void Writer::closeTag()
 Writer &Writer::start(const char *name)
 {
     closeTag();
+    m_lastStart = m_out.size();
     m_out.append('<').append(name);
     m_open.push_back(name);
     m_tag = Tag::Start;
@@ -46,6 +47,13 @@ void Writer::end()
     }
     closeTag();
     m_out.append("</").append(name).append('>');
+}
+
+void Writer::cancel()
+{
+    m_out.truncate(m_lastStart);
+    m_open.pop_back();
+    m_tag = Tag::None;
 }
 
 Writer &Writer::attribute(const char *name, const char *value)

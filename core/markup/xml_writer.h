@@ -19,6 +19,8 @@ public:
     Writer &start(const char *name);
     Writer &empty(const char *name);
     void end();
+    /// Takes the element back that was started last. Nothing may have been written inside.
+    void cancel();
 
     /// Attributes belong to the element started last.
     Writer &attribute(const char *name, const char *value);
@@ -43,6 +45,7 @@ private:
     QByteArray m_out;
     std::vector<const char *> m_open;
     enum class Tag { None, Start, Empty } m_tag = Tag::None;
+    int m_lastStart = 0;
 };
 
 }

@@ -1,0 +1,291 @@
+// Shapes, pictures, connectors, groups and graphic frames.
+#include "core/drawing/shape_tree.h"
+#include "core/markup/dml_names.h"
+#include "core/markup/graphic_data.h"
+#include "core/markup/shape_markup.h"
+#include "core/markup/shape_look.h"
+#include "core/store/raw_parts.h"
+#include "core/text/text_frame.h"
+
+namespace dml {
+
+using namespace drawing;
+
+namespace {
+
+/// Locks that have no place in the shape.
+constexpr const char *kOtherLocks[] = { "noTextEdit", "noCrop", "noUngrp", "noDrilldown" };
+
+class ShapeReader {
+public:
+    ShapeReader(ReadContext &c, QHash<unsigned, unsigned> &ids)
+        : c(c)
+        , m_ids(ids)
+    {
+    }
+
+    void readGroupContent(GroupShape *group);
+    void connect(ShapeTree *tree);
+
+private:
+    struct Connection {
+        AbstractShape *connector;
+        bool isStart;
+        unsigned shapeId;
+        int site;
+    };
+
+    void readChild(GroupShape *parent, const QByteArray &alternate);
+    void keepAlternate(AbstractShape *shape, const QByteArray &alternate);
+    void readShape(AbstractShape *shape);
+    void readGraphicFrame(AbstractShape *frame);
+    void readNonVisual(AbstractShape *shape);
+    void readLocks(AbstractShape *shape);
+    void readLook(AbstractShape *shape);
+    template <class Read>
+    void withRawParts(AbstractShape *shape, Read read);
+
+    ReadContext &c;
+    QHash<unsigned, unsigned> &m_ids; // in the file, in the tree
+    std::vector<Connection> m_connections;
+};
+
+/// Gives the shape what was kept while `read` ran.
+template <class Read>
+void ShapeReader::withRawParts(AbstractShape *shape, Read read)
+{
+    zav::RawParts raw;
+    zav::RawParts *const outer = std::exchange(c.raw, &raw);
+    read();
+    c.raw = outer;
+    if (!raw.isEmpty())
+        shape->setRawParts(raw);
+}
+
+void ShapeReader::readLocks(AbstractShape *shape)
+{
+    for (const auto &[name, lock] : kLocks) {
+        if (c.xml.boolean(xml::nameCode(name)))
+            shape->setLock(ShapeLock(lock), true);
+    }
+    for (const char *name : kOtherLocks) {
+        if (c.xml.boolean(xml::nameCode(name)))
+            c.raw->append({ QStringLiteral("locks"), QString::fromLatin1(name), QString(), zbase::byteSource("1") });
+    }
+}
+
+/// p:nvSpPr and its kind: name, id, locks, and what presentations add.
+void ShapeReader::readNonVisual(AbstractShape *shape)
+{
+    const xml::Reader &xml = c.xml;
+    for (xml::Children child(c.xml); child.next();) {
+        if (xml.name() == "nvPr"_x) {
+            if (c.host)
+                c.host->readApplicationProperties(c, shape);
+            else
+                keepElement(c, "nvPr");
+            continue;
+        }
+        if (xml.name() == "cNvPr"_x) {
+            const unsigned id = unsigned(xml.integer("id"_x));
+            if (id)
+                shape->setId(id);
+            if (!m_ids.contains(id)) // of two shapes with one id the first is meant
+                m_ids.insert(id, shape->id());
+            shape->setNameValue(xml.string("name"_x));
+            if (xml.has("descr"_x))
+                shape->setDescription(xml.string("descr"_x));
+            if (xml.has("title"_x))
+                shape->setTitle(xml.string("title"_x));
+            if (xml.boolean("hidden"_x))
+                shape->setHidden(true);
+            for (xml::Children part(c.xml); part.next();) {
+                zbase::tv_stdptr<IUnknown> none;
+                if (c.host && (xml.name() == "hlinkClick"_x || xml.name() == "hlinkHover"_x))
+                    c.host->readAction(c, shape, none);
+                else
+                    keepElement(c, "cNvPr");
+            }
+            continue;
+        }
+        // p:cNvSpPr, p:cNvPicPr, p:cNvCxnSpPr, p:cNvGrpSpPr, p:cNvGraphicFramePr
+        if (xml.boolean("txBox"_x))
+            shape->setTextBox(true);
+        if (xml.has("preferRelativeResize"_x))
+            shape->setPreferRelativeRisize(xml.boolean("preferRelativeResize"_x));
+        for (xml::Children part(c.xml); part.next();) {
+            switch (xml.name()) {
+            case "stCxn"_x:
+            case "endCxn"_x:
+                m_connections.push_back({ shape, xml.name() == "stCxn"_x, unsigned(xml.integer("id"_x)), int(xml.integer("idx"_x)) });
+                break;
+            case "extLst"_x: keepElement(c, "cNvSpPr"); break;
+            default: readLocks(shape);
+            }
+        }
+    }
+}
+
+void ShapeReader::readLook(AbstractShape *shape)
+{
+    const ShapeLook look = readShapeLook(c);
+    if (look.transform != Transform2D())
+        shape->setTransform2D(look.transform);
+    if (!look.geometry.isNull())
+        shape->setGeometry2D(look.geometry);
+    if (!look.fill.isNull())
+        shape->setFill(look.fill);
+    if (!look.outline.isNull())
+        shape->setOutline(look.outline);
+    if (!look.effects.isNull())
+        shape->setEffects(look.effects);
+    if (!look.scene3D.isNull())
+        shape->setScene3D(look.scene3D);
+    if (!look.shape3D.isNull())
+        shape->setShape3D(look.shape3D);
+    if (look.blackWhiteMode >= 0)
+        shape->setBlackWhiteMode(BlackWhiteMode(look.blackWhiteMode));
+    if (look.childSpace && shape->isGroupShape()) {
+        auto *group = static_cast<GroupShape *>(shape);
+        group->setChildOffset(look.childSpace->topLeft());
+        group->setChildExtents(look.childSpace->size());
+    }
+}
+
+void ShapeReader::readShape(AbstractShape *shape)
+{
+    if (c.xml.has("useBgFill"_x))
+        shape->setBackgroundFillUsed(c.xml.boolean("useBgFill"_x));
+    for (xml::Children child(c.xml); child.next();) {
+        switch (c.xml.name()) {
+        case "nvSpPr"_x:
+        case "nvPicPr"_x:
+        case "nvCxnSpPr"_x: readNonVisual(shape); break;
+        case "blipFill"_x: {
+            c.area = "pic/";
+            Fill picture = readFill(c);
+            c.area = "";
+            shape->setPicture(picture);
+            break;
+        }
+        case "spPr"_x: readLook(shape); break;
+        case "style"_x: shape->setStyle(readShapeStyle(c)); break;
+        case "txBody"_x:
+            if (AbstractTextFrame *frame = shape->makeTextFrame())
+                readTextBody(c, frame);
+            break;
+        default: keepElement(c, "sp");
+        }
+    }
+}
+
+void ShapeReader::readGraphicFrame(AbstractShape *frame)
+{
+    for (xml::Children child(c.xml); child.next();) {
+        switch (c.xml.name()) {
+        case "nvGraphicFramePr"_x: readNonVisual(frame); break;
+        case "xfrm"_x: {
+            ShapeLook look;
+            readTransform(c, look);
+            frame->setTransform2D(look.transform);
+            break;
+        }
+        case "graphic"_x:
+            for (xml::Children data(c.xml); data.next();)
+                readGraphicData(c, frame);
+            break;
+        default: keepElement(c, "graphicFrame");
+        }
+    }
+}
+
+void ShapeReader::readChild(GroupShape *parent, const QByteArray &alternate)
+{
+    ShapeTree *tree = parent->shapeTree();
+    const uint64_t kind = c.xml.name();
+    const bool isGroup = kind == "grpSp"_x;
+    AbstractShape *shape = isGroup ? tree->_createGroupShape(-1) : tree->_createIndividualShape(ShapeRect, -1);
+    if (!shape) {
+        c.xml.skip();
+        return;
+    }
+    if (parent != tree) { // new shapes lie at the top
+        shape->incRef();
+        tree->removeChild(shape);
+        parent->addChild(shape);
+        shape->decRef();
+    }
+    withRawParts(shape, [&] {
+        if (isGroup) {
+            readGroupContent(static_cast<GroupShape *>(shape));
+        } else if (kind == "graphicFrame"_x) {
+            readGraphicFrame(shape);
+        } else {
+            if (kind == "cxnSp"_x)
+                shape->setConnector(true);
+            readShape(shape);
+        }
+    });
+    if (!alternate.isNull())
+        keepAlternate(shape, alternate);
+}
+
+/// The shape stands for something better that we can't show: an equation, ink. As long as nobody changes the shape,
+/// the original is written back.
+void ShapeReader::keepAlternate(AbstractShape *shape, const QByteArray &alternate)
+{
+    zav::RawParts raw = shape->rawParts();
+    ReadContext inner = c;
+    inner.raw = &raw;
+    keepMarkup(inner, "alternate", alternate, shapeDigest(shape));
+    shape->setRawParts(raw);
+}
+
+void ShapeReader::readGroupContent(GroupShape *group)
+{
+    for (xml::Children child(c.xml); child.next();) {
+        switch (c.xml.name()) {
+        case "sp"_x:
+        case "pic"_x:
+        case "cxnSp"_x:
+        case "graphicFrame"_x:
+        case "grpSp"_x: readChild(group, child.alternate()); break;
+        case "nvGrpSpPr"_x:
+            if (group->parentGroup())
+                readNonVisual(group);
+            break;
+        case "grpSpPr"_x:
+            if (group->parentGroup())
+                readLook(group);
+            break;
+        default: keepElement(c, "grpSp");
+        }
+    }
+}
+
+/// Connectors may come before the shapes that they dock to.
+void ShapeReader::connect(ShapeTree *tree)
+{
+    for (const Connection &connection : m_connections) {
+        const unsigned id = m_ids.value(connection.shapeId);
+        if (!id || !tree->find(id))
+            continue;
+        const ConnectionInfo info { id, connection.site };
+        if (connection.isStart)
+            connection.connector->setStartConnection(info);
+        else
+            connection.connector->setEndConnection(info);
+    }
+}
+
+}
+
+void readShapes(ReadContext &c, GroupShape *parent, QHash<unsigned, unsigned> *ids)
+{
+    QHash<unsigned, unsigned> own;
+    ShapeReader reader(c, ids ? *ids : own);
+    reader.readGroupContent(parent);
+    reader.connect(parent->shapeTree());
+}
+
+}

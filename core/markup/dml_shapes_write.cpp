@@ -1,0 +1,213 @@
+#include "core/drawing/group_shape.h"
+#include "core/drawing/shape_data.h"
+#include "core/markup/dml_names.h"
+#include "core/markup/graphic_data.h"
+#include "core/markup/shape_markup.h"
+#include "core/markup/shape_look.h"
+#include "core/store/raw_parts.h"
+#include "core/text/text_frame.h"
+
+#include <QCryptographicHash>
+
+namespace dml {
+
+using namespace drawing;
+
+namespace {
+
+/// The elements of a kind of shape.
+struct Elements {
+    const char *shape, *nonVisual, *own, *locks;
+    unsigned allowedLocks;
+};
+constexpr unsigned kAllLocks = 0x3FF;
+constexpr unsigned kFrameLocks = LockGroup | LockSelect | LockAspect | LockMove | LockResize;
+constexpr Elements kShape { "p:sp", "p:nvSpPr", "p:cNvSpPr", "a:spLocks", kAllLocks };
+constexpr Elements kPicture { "p:pic", "p:nvPicPr", "p:cNvPicPr", "a:picLocks", kAllLocks };
+constexpr Elements kConnector { "p:cxnSp", "p:nvCxnSpPr", "p:cNvCxnSpPr", "a:cxnSpLocks", kAllLocks };
+constexpr Elements kFrame { "p:graphicFrame", "p:nvGraphicFramePr", "p:cNvGraphicFramePr", "a:graphicFrameLocks",
+    kFrameLocks };
+constexpr Elements kGroup { "p:grpSp", "p:nvGrpSpPr", "p:cNvGrpSpPr", "a:grpSpLocks", kFrameLocks | LockRotate };
+
+void writeLocks(WriteContext &c, const Elements &elements, const AbstractShape *shape)
+{
+    std::vector<QByteArray> names;
+    for (const auto &[name, lock] : kLocks) {
+        if (lock & elements.allowedLocks && shape->testLock(ShapeLock(lock)))
+            names.emplace_back(name);
+    }
+    for (const zav::RawParts::Part &part : shape->rawParts().parts()) {
+        if (part.owner == QLatin1String("locks"))
+            names.push_back(part.name.toLatin1());
+    }
+    if (names.empty())
+        return;
+    c.xml.empty(elements.locks);
+    for (const QByteArray &name : names)
+        c.xml.attribute(name.constData(), true);
+}
+
+void writeConnection(WriteContext &c, const char *name, const ConnectionInfo &connection)
+{
+    c.xml.empty(name).attribute("id", int64_t(connection.shapeId)).attribute("idx", connection.site);
+}
+
+void writeNonVisual(WriteContext &c, const Elements &elements, AbstractShape *shape)
+{
+    xml::Writer &out = c.xml;
+    out.start(elements.nonVisual);
+    out.start("p:cNvPr").attribute("id", int64_t(std::max(shape->id(), 1u)));
+    // The root has no name; for all others one is made where none was given.
+    out.attribute("name", shape->isGroupShape() && !shape->parentGroup() ? QString() : shape->getName());
+    if (!shape->description().isNull())
+        out.attribute("descr", shape->description());
+    if (shape->hasTitle())
+        out.attribute("title", shape->title());
+    if (shape->isHidden())
+        out.attribute("hidden", true);
+    if (c.host)
+        c.host->writeActions(c, shape, nullptr);
+    writeKept(c, "cNvPr");
+    out.end();
+
+    out.start(elements.own);
+    if (&elements == &kShape && shape->isTextBox())
+        out.attribute("txBox", true);
+    if (&elements == &kPicture && !shape->preferRelativeResize())
+        out.attribute("preferRelativeResize", false);
+    writeLocks(c, elements, shape);
+    if (shape->hasStartConnection())
+        writeConnection(c, "a:stCxn", shape->startConnection());
+    if (shape->hasEndConnection())
+        writeConnection(c, "a:endCxn", shape->endConnection());
+    writeKept(c, "cNvSpPr");
+    out.end();
+
+    if (c.host) {
+        c.host->writeApplicationProperties(c, shape);
+    } else if (c.raw && c.raw->find(QStringLiteral("nvPr"), QStringLiteral("nvPr"))) {
+        writeKept(c, "nvPr");
+    } else {
+        out.empty("p:nvPr");
+    }
+    out.end();
+}
+
+ShapeLook lookOf(const AbstractShape *shape)
+{
+    const ShapeData &data = shape->data();
+    ShapeLook look;
+    look.transform = data.transform;
+    look.geometry = data.geometry;
+    look.fill = data.fill;
+    look.outline = data.outline;
+    look.effects = data.effects;
+    look.scene3D = data.scene3D;
+    look.shape3D = data.shape3D;
+    if (data.blackWhiteMode != BlackWhiteAuto)
+        look.blackWhiteMode = data.blackWhiteMode;
+    if (shape->isGroupShape()) {
+        const auto *group = static_cast<const GroupShape *>(shape);
+        look.childSpace = QRectF(group->childOffset(), group->childExtents());
+    }
+    return look;
+}
+
+void writeGroup(WriteContext &c, const char *name, GroupShape *group)
+{
+    c.xml.start(name);
+    writeNonVisual(c, kGroup, group);
+    ShapeLook look = lookOf(group);
+    // Groups have neither form nor line.
+    look.geometry = {};
+    look.outline = {};
+    look.shape3D = {};
+    writeShapeLook(c, "p:grpSpPr", look);
+    for (int i = 0; i < group->childCount(); ++i)
+        writeShape(c, group->childAt(i));
+    writeKept(c, "grpSp");
+    c.xml.end();
+}
+
+void writeFrame(WriteContext &c, AbstractShape *frame)
+{
+    c.xml.start(kFrame.shape);
+    writeNonVisual(c, kFrame, frame);
+    ShapeLook look;
+    look.transform = *frame->transform2D();
+    look.transform.setOffset(frame->offset()); // a frame must have a place
+    writeTransform(c, "p:xfrm", look);
+    c.xml.start("a:graphic");
+    writeGraphicData(c, frame);
+    c.xml.end();
+    writeKept(c, "graphicFrame");
+    c.xml.end();
+}
+
+void writeOwn(WriteContext &c, AbstractShape *shape)
+{
+    if (shape->isGroupShape()) {
+        writeGroup(c, kGroup.shape, static_cast<GroupShape *>(shape));
+        return;
+    }
+    if (isGraphicFrame(shape)) {
+        writeFrame(c, shape);
+        return;
+    }
+    const bool hasText = shape->hasTextFrame() && shape->textFrame()->hasText();
+    const bool isPicture = shape->hasPictureProp() && !hasText;
+    const Elements &elements = isPicture ? kPicture : shape->isConnector() && !hasText ? kConnector : kShape;
+    c.xml.start(elements.shape);
+    if (&elements == &kShape && shape->hasBackgroundFillUsed())
+        c.xml.attribute("useBgFill", shape->isBackgroundFillUsed());
+    writeNonVisual(c, elements, shape);
+    ShapeLook look = lookOf(shape);
+    if (isPicture) {
+        c.area = "pic/";
+        writePictureFill(c, "p:blipFill", shape->picture());
+        c.area = "";
+    } else if (shape->hasPictureProp()) {
+        look.fill = shape->picture(); // only a plain shape can have text before its picture
+    }
+    writeShapeLook(c, "p:spPr", look);
+    writeShapeStyle(c, "p:style", shape->style());
+    if (&elements == &kShape && shape->hasTextFrame())
+        writeTextBody(c, "p:txBody", shape->textFrame());
+    writeKept(c, "sp");
+    c.xml.end();
+}
+
+}
+
+QString shapeDigest(AbstractShape *shape)
+{
+    xml::Writer out;
+    WriteContext c { out, nullptr, QString(), {}, nullptr, nullptr, nullptr, "" };
+    writeOwn(c, shape);
+    return QString::fromLatin1(QCryptographicHash::hash(out.finish(), QCryptographicHash::Md5).toHex());
+}
+
+void writeShape(WriteContext &c, AbstractShape *shape)
+{
+    const zav::RawParts *outer = std::exchange(c.raw, &shape->rawParts());
+    bool isWritten = false;
+    for (const zav::RawParts::Part &part : shape->rawParts().parts()) {
+        // The original of a stand-in that nobody changed.
+        if (part.owner == QLatin1String("alternate") && part.name == shapeDigest(shape)) {
+            writeKept(c, "alternate");
+            isWritten = true;
+        }
+    }
+    if (!isWritten)
+        writeOwn(c, shape);
+    c.raw = outer;
+}
+
+void writeShapes(WriteContext &c, const char *name, GroupShape *group)
+{
+    const zav::RawParts *outer = std::exchange(c.raw, &group->rawParts());
+    writeGroup(c, name, group);
+    c.raw = outer;
+}
+
+}

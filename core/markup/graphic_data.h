@@ -1,0 +1,19 @@
+#pragma once
+// Contents of graphic frames. For the codec's own use; others register theirs through dml.h.
+
+namespace drawing {
+class AbstractShape;
+}
+
+namespace dml {
+
+struct ReadContext;
+struct WriteContext;
+
+/// On a:graphicData. Content that nobody registered is kept, and the frame shows the picture that came with it.
+void readGraphicData(ReadContext &, drawing::AbstractShape *frame);
+/// False when the shape is no graphic frame.
+bool isGraphicFrame(const drawing::AbstractShape *shape);
+void writeGraphicData(WriteContext &, drawing::AbstractShape *frame);
+
+}

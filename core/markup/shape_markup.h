@@ -1,0 +1,20 @@
+#pragma once
+// What reading and writing shapes share.
+#include "core/drawing/shape.h"
+
+namespace dml {
+
+struct LockName {
+    const char *name;
+    unsigned lock; ///< drawing::ShapeLock
+};
+constexpr LockName kLocks[] = { { "noGrp", drawing::LockGroup }, { "noSelect", drawing::LockSelect },
+    { "noRot", drawing::LockRotate }, { "noChangeAspect", drawing::LockAspect }, { "noMove", drawing::LockMove },
+    { "noResize", drawing::LockResize }, { "noEditPoints", drawing::LockEditPoints },
+    { "noAdjustHandles", drawing::LockAdjustHandles }, { "noChangeArrowheads", drawing::LockArrowheads },
+    { "noChangeShapeType", drawing::LockChangeType } };
+
+/// Equal as long as the shape would be written alike.
+QString shapeDigest(drawing::AbstractShape *);
+
+}
