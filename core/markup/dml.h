@@ -11,11 +11,10 @@
 struct IKBlipAtom;
 struct IKDrawingDataMgr;
 struct IKFontTable;
-struct IKTextStyles;
 struct ITheme;
 class KPlaceholderFilter;
-class KTextInShapeStyles;
 namespace zav {
+class KStyleSheet;
 class RawParts;
 }
 
@@ -147,15 +146,16 @@ void writeShapeStyle(WriteContext &, const char *name, const drawing::ShapeStyle
 // Shapes. Their look by itself (p:spPr, c:spPr): shape_look.h. A text body has properties, list style and paragraphs.
 void readTextBody(ReadContext &, drawing::AbstractTextFrame *);
 void readBodyProperties(ReadContext &, drawing::AbstractTextFrameProperty &);
-/// a:lstStyle, p:titleStyle and their kind: the formats of nine levels, for a type of text.
-void readListStyle(ReadContext &, KTextInShapeStyles *, int type);
+/// a:lstStyle, p:titleStyle and their kind: the formats of nine levels.
+void readListStyle(ReadContext &, zav::KStyleSheet *);
 /// All shapes of a group or tree, appended at its end. `ids` receives the ids of the file with those in the tree, which
 /// differ where an id was taken.
 void readShapes(ReadContext &, drawing::GroupShape *parent, QHash<unsigned, unsigned> *ids = nullptr);
 
 void writeTextBody(WriteContext &, const char *name, drawing::AbstractTextFrame *);
 void writeBodyProperties(WriteContext &, const char *name, const drawing::AbstractTextFrameProperty &);
-void writeListStyle(WriteContext &, const char *name, IKTextStyles *, int type);
+/// The sheet may be null.
+void writeListStyle(WriteContext &, const char *name, const zav::KStyleSheet *);
 void writeShapes(WriteContext &, const char *name, drawing::GroupShape *group);
 void writeShape(WriteContext &, drawing::AbstractShape *);
 

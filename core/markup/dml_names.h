@@ -100,8 +100,8 @@ constexpr CodeWord kNumberings[] = { { "arabicPeriod", 3 }, { "alphaLcPeriod", 0
     { "romanUcParenR", 15 }, { "ea1ChsPlain", 16 }, { "ea1ChsPeriod", 17 }, { "circleNumDbPlain", 18 },
     { "circleNumWdWhitePlain", 19 }, { "circleNumWdBlackPlain", 20 }, { "ea1ChtPlain", 21 }, { "ea1ChtPeriod", 22 },
     { "arabicDbPlain", 26 }, { "arabicDbPeriod", 27 }, { "hindiAlpha1Period", 28 }, { "hindiNumParenR", 30 },
-    { "hindiAlphaPeriod", 31 }, { "hindiNumPeriod", 32 }, { "arabic1Minus", 33 }, { "arabic2Minus", 34 },
-    { "hebrew2Minus", 35 }, { "ea1JpnKorPeriod", 36 }, { "ea1JpnKorPlain", 37 }, { "ea1JpnChsDbPeriod", 38 },
+    { "hindiAlphaPeriod", 31 }, { "hindiNumPeriod", 32 }, { "arabic1Minus", 33 }, { "arabic2Minus", 24 },
+    { "hebrew2Minus", 25 }, { "ea1JpnKorPeriod", 36 }, { "ea1JpnKorPlain", 29 }, { "ea1JpnChsDbPeriod", 38 },
     { "thaiAlphaParenBoth", 39 }, { "thaiAlphaParenR", 40 }, { "thaiAlphaPeriod", 41 }, { "thaiNumParenBoth", 42 },
     { "thaiNumParenR", 43 }, { "thaiNumPeriod", 44 } };
 constexpr const char *kBaselines[] = { "auto", "t", "ctr", "b", "base" };

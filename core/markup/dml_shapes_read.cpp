@@ -1,5 +1,6 @@
 // Shapes, pictures, connectors, groups and graphic frames.
 #include "core/drawing/shape_tree.h"
+#include "core/drawing/theme.h"
 #include "core/markup/dml_names.h"
 #include "core/markup/graphic_data.h"
 #include "core/markup/shape_markup.h"

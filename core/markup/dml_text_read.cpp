@@ -1,4 +1,5 @@
 // Text bodies: frame properties, list styles, paragraphs and runs.
+#include "core/drawing/data_mgr.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/markup/dml_names.h"
@@ -357,9 +358,11 @@ void TextBuilder::readParagraph()
                 p.bag.set(Pap::ListId, index);
             }
             if (c.hasParagraphDefaults && p.defaults) {
-                auto *style = zbase::KComObject<zav::KStyle>::create(0, zav::KStyle::Character);
+                // A style by itself: the paragraph is its only holder.
+                const auto sheet = zav::KStyleSheet::create(nullptr);
+                zav::KStyle *style = sheet->ensureLevel(0, false);
                 style->SetPropertyBag(p.defaults.get());
-                put(p.bag, Pap::DefaultRun, style);
+                p.bag.set(Pap::DefaultRun, reinterpret_cast<ZVALUE>(static_cast<IKPropertyBagOwner *>(style)));
             }
             paragraph = p.bag;
             break;
@@ -412,25 +415,21 @@ int levelOf(const xml::Reader &xml)
 
 }
 
-void readListStyle(ReadContext &c, KTextInShapeStyles *styles, int type)
+void readListStyle(ReadContext &c, zav::KStyleSheet *sheet)
 {
-    zav::KStyleSheet *sheet = nullptr;
     for (xml::Children child(c.xml); child.next();) {
         const int level = levelOf(c.xml);
         if (level < 0 || level > 9)
             continue;
-        if (!sheet)
-            sheet = styles->ensureSheet(type);
         const Paragraph p = readParagraphProperties(c);
         // Defaults hold where a level says nothing, and levels come after them.
         for (int i = level == 9 ? 0 : level; i <= std::min(level, TxMaxLevel); ++i) {
-            sheet->ensureLevel(i, true)->SetPropertyBag(p.bag.get());
+            zav::KStyle *style = sheet->ensureLevel(i, true);
+            style->SetPropertyBag(p.bag.get());
+            if (p.hasList)
+                style->setList(p.list);
             if (p.defaults)
                 sheet->ensureLevel(i, false)->SetPropertyBag(p.defaults.get());
-            if (p.hasList && p.list.picture >= 0)
-                styles->SetImageIndex(type, i, p.list.picture);
-            else if (p.hasList)
-                styles->SetAutoNum(type, i, p.list.style, p.list.start);
         }
     }
 }
@@ -518,23 +517,20 @@ void readTextBody(ReadContext &c, AbstractTextFrame *frame)
     ReadContext inner = c;
     inner.raw = nullptr;
     TextBuilder text(inner);
-    zbase::tv_stdptr<KTextInShapeStyles> styles;
+    IKDataLayer *layer = c.pictures ? c.pictures->dataLayer() : nullptr;
     for (xml::Children child(c.xml); child.next();) {
         switch (c.xml.name()) {
         case "bodyPr"_x: readBodyProperties(c, *frame); break;
         case "lstStyle"_x:
-            styles = zbase::adoptPtr<KTextInShapeStyles>(zbase::KComObject<KTextInShapeStyles>::create());
-            readListStyle(inner, styles.get(), TextTypeOther);
+            if (!c.xml.isEmpty() && SUCCEEDED(stream->CreateTextBoxStyles(layer, 0)))
+                readListStyle(inner, static_cast<KTextInShapeStyles *>(stream->GetTextBoxStyles())->ensureSheet(TextTypeOther));
             break;
         case "p"_x: text.readParagraph(); break;
         }
     }
     TxData data = text.take();
     data.textType = stream->GetTextHeader();
-    if (styles && styles->HasTextList(TextTypeOther))
-        data.boxStyles = styles.get();
-    else if (zav::KStyleSheet *sheet = nullptr; styles && SUCCEEDED(styles->GetStyleSheet(TextTypeOther, &sheet)) && sheet)
-        data.boxStyles = styles.get();
+    data.boxStyles = stream->data().boxStyles;
     stream->setData(std::move(data));
 }
 

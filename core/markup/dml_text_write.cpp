@@ -357,20 +357,16 @@ private:
 
 }
 
-void writeListStyle(WriteContext &c, const char *name, IKTextStyles *styles, int type)
+void writeListStyle(WriteContext &c, const char *name, const zav::KStyleSheet *sheet)
 {
     static constexpr const char *levels[] = { "a:lvl1pPr", "a:lvl2pPr", "a:lvl3pPr", "a:lvl4pPr", "a:lvl5pPr", "a:lvl6pPr",
         "a:lvl7pPr", "a:lvl8pPr", "a:lvl9pPr" };
     c.xml.start(name);
-    for (int level = 0; styles && level <= TxMaxLevel; ++level) {
-        zav::KStyle *paragraph = nullptr, *run = nullptr;
-        styles->GetStyle(type, level, 1, &paragraph);
-        styles->GetStyle(type, level, 0, &run);
+    for (int level = 0; sheet && level <= TxMaxLevel; ++level) {
+        const zav::KStyle *paragraph = sheet->level(level, true), *run = sheet->level(level, false);
         const KPropertyBag *pap = paragraph ? paragraph->bag() : nullptr, *chp = run ? run->bag() : nullptr;
-        if (isPropertyBagEmpty(pap) && isPropertyBagEmpty(chp))
-            continue;
-        const KAutoNum *list = styles->GetAutoNum(type, level);
-        writeParagraphProperties(c, levels[level], pap, chp, list ? &list->entry() : nullptr);
+        if (!isPropertyBagEmpty(pap) || !isPropertyBagEmpty(chp))
+            writeParagraphProperties(c, levels[level], pap, chp, paragraph ? paragraph->list() : nullptr);
     }
     c.xml.end();
 }
@@ -446,7 +442,10 @@ void writeTextBody(WriteContext &c, const char *name, AbstractTextFrame *frame)
     c.xml.start(name);
     writeBodyProperties(c, "a:bodyPr", *frame);
     const auto *stream = dynamic_cast<const KTextStreamBase *>(frame->textstream());
-    writeListStyle(c, "a:lstStyle", stream ? stream->data().boxStyles.get() : nullptr, TextTypeOther);
+    zav::KStyleSheet *sheet = nullptr;
+    if (stream && stream->data().boxStyles)
+        stream->data().boxStyles->GetStyleSheet(TextTypeOther, &sheet);
+    writeListStyle(c, "a:lstStyle", sheet);
     if (stream) {
         TextWriter(c, stream->data()).write();
     } else {

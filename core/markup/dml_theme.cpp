@@ -1,10 +1,10 @@
-#include "core/base/com_object.h"
 #include "core/drawing/theme.h"
 #include "core/markup/dml_names.h"
 #include "core/markup/shape_look.h"
 #include "core/text/text_frame_property.h"
-#include "core/text/text_stream.h"
 #include "core/text/text_styles.h"
+
+#include <QFile>
 
 namespace dml {
 
@@ -99,7 +99,7 @@ ThemeDefObject *readDefault(ReadContext &c)
         }
         case "lstStyle"_x: {
             const auto styles = zbase::adoptPtr<KTextInShapeStyles>(zbase::KComObject<KTextInShapeStyles>::create());
-            readListStyle(c, styles.get(), TextTypeOther);
+            readListStyle(c, styles->ensureSheet(TextTypeOther));
             object->setLstStyle(styles.get());
             break;
         }
@@ -121,8 +121,10 @@ void writeDefault(WriteContext &c, const char *name, const ThemeDefObject &objec
     c.xml.start(name);
     writeShapeLook(c, "a:spPr", look);
     writeBodyProperties(c, "a:bodyPr", object.textBoxProperty() ? *object.textBoxProperty() : TextFrameProperty());
-    const auto styles = zbase::queryInterface<IKTextStyles>(object.lstStyle());
-    writeListStyle(c, "a:lstStyle", styles.get(), TextTypeOther);
+    zav::KStyleSheet *sheet = nullptr;
+    if (const auto styles = zbase::queryInterface<IKTextStyles>(object.lstStyle()))
+        styles->GetStyleSheet(TextTypeOther, &sheet);
+    writeListStyle(c, "a:lstStyle", sheet);
     writeShapeStyle(c, "a:style", object.style());
     c.xml.end();
 }

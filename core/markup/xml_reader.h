@@ -78,6 +78,8 @@ public:
     /// r:id, r:embed, r:link.
     QString relation(uint64_t attribute) const { return string(Ns::Relation, attribute); }
 
+    /// Written as <a/>: there is nothing inside.
+    bool isEmpty() const { return m_pendingEnd; }
     /// The element's whole text. The cursor stands at its end afterwards.
     QString text();
     /// The element as XML that can stand alone: it declares the prefixes that it uses. Stands at its end afterwards.
