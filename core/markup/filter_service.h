@@ -3,6 +3,8 @@
 #include "core/base/unknown.h"
 
 struct IKFilterEventNotify;
+struct IKFilterMediaInit;
+struct IKFormatRegistrar;
 struct tagFILTERMEDIUM;
 
 /// A module by its named entries, whether it lies in a file or in the program.
@@ -42,6 +44,18 @@ struct IKFilterService : IUnknown {
     virtual HRESULT detectFilter(tagFILTERMEDIUM *medium, IKFilterEventNotify *notifier, IKFilter **out) = 0;
 };
 Z_NAMED_IID(IKFilterService)
+
+// The entries of a filter module, all HRESULT. A format's id below 0xFFF00000 is read and written as a stream of
+// elements, by objects that FilterCreate makes; those above are read and written whole by FilterTransfer.
+
+/// "filterpluginRegister"
+using FilterRegister = HRESULT(IKFormatRegistrar *);
+/// "filterpluginFormatCorrect": S_OK when the medium holds that format.
+using FilterFormatCorrect = HRESULT(tagFILTERMEDIUM *, ZVALUE, uint32_t *id);
+/// "filterpluginImportCreate", "filterpluginExportCreate"
+using FilterCreate = HRESULT(uint32_t id, ZVALUE extra, IKFilterMediaInit **out);
+/// "filterpluginBuiltinImport", "filterpluginBuiltinExport"
+using FilterTransfer = HRESULT(uint32_t id, IKFilterEventNotify *, tagFILTERMEDIUM *, IUnknown *document);
 
 /// Registers the formats of `module` at once. `name` is for the log.
 HRESULT _zav_CreateFilterService(IKModule *module, const WCHAR *name, IKFilterService **out);

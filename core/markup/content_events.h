@@ -1,0 +1,55 @@
+#pragma once
+// Documents as a stream of elements with numbered tags and attributes: how old formats are read and written.
+#include "core/base/variant.h"
+
+struct tagFILTERMEDIUM;
+
+/// Answers questions of a filter while it works, and hears how it goes.
+struct IKFilterEventNotify : IUnknown {
+    enum Event : uint32_t {
+        OpenPassword = 0, ///< argument: how often it was asked before; value: the password as VT_BSTR
+        ModifyPassword = 1,
+        FatalMessage = 0x12,
+        Message = 0x1F,
+        Extension = 0x4A,
+        FirstPagesReady = 0x4B, ///< the document can be shown while the rest loads
+        ErrorCode = 0x60,
+        WorkBegins = 99,
+        WorkEnds = 100,
+    };
+    /// `value` may be null. IoStoppedByUser ends the work.
+    virtual HRESULT onEvent(uint32_t event, ZVALUE argument, VARIANT *value) = 0;
+};
+Z_IID(IKFilterEventNotify, "A18C6279-AFFF-4262-9C98-EF58EB8046B0")
+
+/// The attributes of one element; complete before it is handed over. Receivers copy what they keep.
+struct IKAttributes : IUnknown {
+    virtual HRESULT GetCount(LONG *count) = 0;
+    virtual HRESULT GetAt(LONG index, uint32_t *id, const VARIANT **value) = 0;
+    /// The first with that id; its index, or -1.
+    virtual LONG Find(uint32_t id, const VARIANT **value) = 0;
+};
+Z_NAMED_IID(IKAttributes)
+
+/// Receives a document: StartDocument, elements, EndDocument. An element's attributes come right after its start.
+struct IKContentHandler : IUnknown {
+    virtual HRESULT StartElement(uint32_t tag) = 0;
+    virtual HRESULT AddAttributes(IKAttributes *attributes) = 0;
+    virtual HRESULT AddValue(const VARIANT *value) = 0;
+    virtual HRESULT EndElement(uint32_t tag) = 0;
+    virtual HRESULT StartDocument(ZVALUE reserved) = 0;
+    virtual HRESULT EndDocument(BOOL failed) = 0;
+};
+Z_IID(IKContentHandler, "387A2745-EA5E-42C1-AA66-565F4F071060")
+
+/// Tells a document to a handler. Stops at the first negative answer and returns it.
+struct IKContentSource : IUnknown {
+    virtual HRESULT Translate(IKContentHandler *handler) = 0;
+};
+Z_IID(IKContentSource, "A890C831-2F35-43B9-A764-D48CC94397D9")
+
+/// What importers and exporters are made as: first they get their medium.
+struct IKFilterMediaInit : IUnknown {
+    virtual HRESULT initMedium(tagFILTERMEDIUM *medium, uint32_t flags) = 0;
+};
+Z_NAMED_IID(IKFilterMediaInit)
