@@ -7,6 +7,7 @@
 #include <atomic>
 #include <mutex>
 
+#include <QCoreApplication>
 #include <QFileInfo>
 #include <QSet>
 #include <QUrl>
@@ -88,6 +89,18 @@ QString relativeTarget(const QString &part, const QString &target)
         ++common;
     const QString way = QStringLiteral("../").repeated(from.size() - 1 - common) + to.mid(common).join(QLatin1Char('/'));
     return QString::fromLatin1(QUrl::toPercentEncoding(way, "/!$&'()*+,;=:@"));
+}
+
+QString faultMessage(PackageFault fault, const QString &path)
+{
+    static constexpr const char *texts[] = { "",
+        QT_TRANSLATE_NOOP("zav_markup", "“%1” can't be found. Perhaps it was moved or renamed."),
+        QT_TRANSLATE_NOOP("zav_markup", "“%1” can't be opened: you have no permission to read it."),
+        QT_TRANSLATE_NOOP("zav_markup", "“%1” can't be opened: it is not a presentation."),
+        QT_TRANSLATE_NOOP("zav_markup", "“%1” can't be opened without its password."),
+        QT_TRANSLATE_NOOP("zav_markup", "“%1” can't be opened: the file is damaged."),
+        QT_TRANSLATE_NOOP("zav_markup", "“%1” can't be opened: it holds no slides.") };
+    return QCoreApplication::translate("zav_markup", texts[int(fault)]).arg(QFileInfo(path).fileName());
 }
 
 // Relationships

@@ -51,7 +51,10 @@ enum class PackageFault {
     NotAPackage, ///< some other kind of file
     Encrypted, ///< needs a password: a compound file around the package
     Damaged,
+    NoPresentation, ///< a package of another kind
 };
+/// What to tell the person who wanted to open the file.
+QString faultMessage(PackageFault fault, const QString &path);
 
 /// Reads parts when they are asked for. Names of parts have no leading slash and are found without regard to case.
 /// Any thread may read parts, relationships and types.
