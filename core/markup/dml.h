@@ -54,7 +54,7 @@ struct ReadCache {
 struct ReadContext {
     xml::Reader &xml;
     const opc::Package *package = nullptr; ///< null for markup without relationships
-    QString part; ///< whose relationships count
+    QString part {}; ///< whose relationships count
     IKDrawingDataMgr *pictures = nullptr;
     IKFontTable *fonts = nullptr;
     ReadHost *host = nullptr;
@@ -70,8 +70,8 @@ struct ReadContext {
 struct WriteContext {
     xml::Writer &xml;
     opc::PackageWriter *package = nullptr;
-    QString part;
-    opc::Relationships relationships; ///< of the part; the writers add to them
+    QString part {};
+    opc::Relationships relationships {}; ///< of the part; the writers add to them
     IKFontTable *fonts = nullptr;
     WriteHost *host = nullptr;
     const zav::RawParts *raw = nullptr; ///< of the record that is being written

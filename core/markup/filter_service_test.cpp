@@ -70,11 +70,11 @@ TEST(FilterService, asksTheFormatOfTheNameFirst)
         tagFILTERMEDIUM medium;
         medium.kind = MediumFile;
         medium.name = SysAllocString(c.file);
-        const KFilterMediumGuardian guard(medium);
         zbase::tv_stdptr<IKFilter> filter;
         EXPECT_EQ(c.result, service->detectFilter(&medium, nullptr, filter.put())) << QString::fromUtf16(c.file).toStdString();
         EXPECT_EQ(c.result == S_OK, bool(filter));
         EXPECT_EQ(c.asked, asked);
+        SysFreeString(medium.name);
     }
 
     zbase::tv_stdptr<IKFilter> filter;
