@@ -275,6 +275,25 @@ HRESULT CreateDrawingService2(IKDrawingService **out)
     return S_OK;
 }
 
+HRESULT copyMedia(IKDataLayer *data, IKExObjAtom *source, IKExObjAtom **out)
+{
+    if (!source || !out)
+        return E_INVALIDARG;
+    *out = nullptr;
+    drawing::MediaAtom *copy = nullptr;
+    const HRESULT hr = zav::createAtom(data, &copy, source->mediaKind());
+    if (FAILED(hr))
+        return hr;
+    *out = copy;
+    copy->setData(source->data());
+    for (int i = 0; i < MediaPropertyCount; ++i) {
+        ZVALUE value = 0;
+        if (SUCCEEDED(source->GetProperty(i, &value)))
+            copy->SetProperty(i, value);
+    }
+    return S_OK;
+}
+
 HRESULT _Dg_CreateTags(AbstractGlobalData *globalData, IKTags **out)
 {
     if (!out)

@@ -55,6 +55,9 @@ struct IKExObjAtom : IKMediaProperties {
 };
 Z_NAMED_IID(IKExObjAtom)
 
+/// A medium with the same contents in another store.
+HRESULT copyMedia(IKDataLayer *data, IKExObjAtom *source, IKExObjAtom **out);
+
 /// All pictures of one document. Equal bytes give the same atom, however often they are stored.
 /// Out-parameters come with a reference.
 struct IKPictureStore : IUnknown {

@@ -21,18 +21,20 @@ class ThemeDefObject;
 /// a place. withDefaults false gives bare shapes.
 class KDynamicShapeFactory {
 public:
-    virtual AbstractShape *createLine(int kind, bool withDefaults) = 0;
-    virtual AbstractShape *createLineArrow(int kind, bool withDefaults) = 0;
-    virtual AbstractShape *createLineDoubleArrow(int kind, bool withDefaults) = 0;
+    // The type of a line or connector; one of old markup with VmlShapeBase.
+    virtual AbstractShape *createLine(int type, bool withDefaults) = 0;
+    virtual AbstractShape *createLineArrow(int type, bool withDefaults) = 0;
+    virtual AbstractShape *createLineDoubleArrow(int type, bool withDefaults) = 0;
     virtual AbstractShape *createNormalShape(PresetShapeType type, bool withDefaults) = 0;
     /// Open forms such as brackets and arcs: only their line shows.
     virtual AbstractShape *createArcShape(PresetShapeType type, bool withDefaults) = 0;
-    virtual AbstractShape *createCustomGeometryShape(bool withDefaults) = 0;
+    /// An open one is a line: it gets no fill.
+    virtual AbstractShape *createCustomGeometryShape(bool closed, bool withDefaults) = 0;
     virtual AbstractShape *createTextBox(int type, bool withDefaults, bool vertical) = 0;
     /// A form with a hole, such as a frame.
     virtual AbstractShape *createHollowOutShape(PresetShapeType type, bool withDefaults) = 0;
-    /// By the code of a shape gallery: a shape type, or one of the lines with arrows.
-    virtual AbstractShape *createShapeFrom(int code, bool flag) = 0;
+    /// Any built-in type, by the maker that suits it.
+    virtual AbstractShape *createShapeFrom(int type, bool withDefaults) = 0;
     /// From a fragment of drawing markup; null when it can't be read.
     virtual AbstractShape *createShapeFromGvml(const QByteArray &data) = 0;
     virtual ~KDynamicShapeFactory() = default;
@@ -53,15 +55,15 @@ public:
     explicit KDefaultDynamicShapeFactory(ShapeTree *tree);
     ~KDefaultDynamicShapeFactory() override;
 
-    AbstractShape *createLine(int kind, bool withDefaults) override;
-    AbstractShape *createLineArrow(int kind, bool withDefaults) override;
-    AbstractShape *createLineDoubleArrow(int kind, bool withDefaults) override;
+    AbstractShape *createLine(int type, bool withDefaults) override;
+    AbstractShape *createLineArrow(int type, bool withDefaults) override;
+    AbstractShape *createLineDoubleArrow(int type, bool withDefaults) override;
     AbstractShape *createNormalShape(PresetShapeType type, bool withDefaults) override;
     AbstractShape *createArcShape(PresetShapeType type, bool withDefaults) override;
-    AbstractShape *createCustomGeometryShape(bool withDefaults) override;
+    AbstractShape *createCustomGeometryShape(bool closed, bool withDefaults) override;
     AbstractShape *createTextBox(int type, bool withDefaults, bool vertical) override;
     AbstractShape *createHollowOutShape(PresetShapeType type, bool withDefaults) override;
-    AbstractShape *createShapeFrom(int code, bool flag) override;
+    AbstractShape *createShapeFrom(int type, bool withDefaults) override;
     AbstractShape *createShapeFromGvml(const QByteArray &) override { return nullptr; }
     ThemeDefObject *makeLineDefObj() override;
     ThemeDefObject *makeShapeDefObj() override;
@@ -71,8 +73,11 @@ public:
     zav::KPropertyBag *makeDefVmlShapePropertyBag() override;
     AbstractShape *createOleVmlShape(int type) override;
 
-    /// Gives the shape everything that the default object says.
+    /// Gives the shape everything that the default object says, but no geometry.
     static void copyPropFromDefObj(AbstractShape *shape, const ThemeDefObject *object);
+    /// The text engine, which lies above, says here how a shape gets the text part of a default object.
+    using TextDefaults = void (*)(AbstractShape *shape, const ThemeDefObject &object);
+    static void setTextDefaults(TextDefaults apply);
     /// The document's or theme's default text box, else that of makeTextBoxDefObj.
     const ThemeDefObject *getDefTextBox(bool vertical);
     static ShapeStyle defaultNormalStyle();
@@ -83,9 +88,9 @@ protected:
     ThemeDefObject *setCurrentDefObj(ThemeDefObject *object);
 
 private:
-    AbstractShape *create(PresetShapeType type, const ThemeDefObject *look);
-    /// What the user or the theme made the default, else null.
-    const ThemeDefObject *storedDefault(int kind) const;
+    /// The default that the user or the theme chose, else the one made by make; null for bare shapes.
+    const ThemeDefObject *look(int kind, bool withDefaults, ThemeDefObject *(KDefaultDynamicShapeFactory::*make)());
+    AbstractShape *create(int type, const ThemeDefObject *look);
 
     ShapeTree *m_tree;
     std::unique_ptr<ThemeDefObject> m_current;

@@ -30,6 +30,7 @@ public:
     void fitToChildren();
 
     bool canRotate() const override;
+    void OnThemeChange() override;
     int canEditPoint() const override { return 2; }
 
     uint32_t AddRef() override { return AbstractShape::AddRef(); }

@@ -76,6 +76,7 @@ class AbstractShape : public AbstractAtomModel,
                       public IKHostShape,
                       public IKShapeInfo,
                       public IKScript,
+                      public IKChildSpace,
                       public ITextBoxReadWriteHelper {
 public:
     static std::atomic<int> s_class_type_counter;
@@ -353,7 +354,7 @@ public:
     virtual void OnThemeChange();
 
     /// Takes the properties that an importer gathered over into the model.
-    void refreshPropToModel(const KShapePropDataImpl &source, bool withText, int flags);
+    void refreshPropToModel(KShapePropDataImpl &source, bool withText, int flags);
 
     // --- The record
 
@@ -362,6 +363,10 @@ public:
     virtual int atomCount() const { return 1; }
     /// Look, form, names and flags of another shape; not its id, place in the tree or contents.
     void copyDataFrom(const AbstractShape &other);
+    /// A copy with its contents that is in no tree yet; one reference for the caller. Null when this shape is in
+    /// no tree itself.
+    virtual AbstractShape *cloneShape() const;
+    void setTags(IKTags *tags);
     const ShapeData &data() const;
     const zav::RawParts &rawParts() const;
     void setRawParts(const zav::RawParts &parts);
@@ -409,16 +414,20 @@ public:
     HRESULT SetFlipV(BOOL flipped) override;
     HRESULT SetConnector(BOOL connector) override;
 
+    HRESULT SetAnchorData(int left, int top, int right, int bottom) override;
+    HRESULT GetAnchorData(int *left, int *top, int *right, int *bottom) override;
+    HRESULT TestDiagram(int reserved) override;
+
 protected:
     /// The record for writing, after the change was recorded for undo.
     ShapeData &edit(unsigned hint);
+    void setFlag(int flag, bool on, unsigned hint);
     /// Answers the interfaces that a derived class adds.
     virtual bool queryFace(const GUID &, void **) { return false; }
 
 private:
     friend class DefaultShapeIDAllocate;
     friend class ShapeTree;
-    class ChildSpace;
 
     AbstractModel *contentOfLayerType(int layerType) const;
     IKTextFrame *textFace() const;
@@ -429,7 +438,6 @@ private:
     std::shared_ptr<ShapeIdPool> m_idPool; ///< where the id is reserved
     zbase::tv_stdptr<IUnknown> m_clientData;
     zbase::tv_stdptr<IKClientAnchor> m_clientAnchor;
-    std::unique_ptr<ChildSpace> m_childSpace;
 };
 
 }

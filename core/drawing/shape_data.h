@@ -5,7 +5,6 @@
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/ink.h"
 #include "core/drawing/shape.h"
-#include "core/drawing/svg.h"
 #include "core/drawing/theme.h"
 
 namespace drawing {
@@ -29,7 +28,6 @@ struct RareShapeData final : ZavAtomData {
     ZavAtomData *clone() const override { return new RareShapeData(*this); }
 
     Outline hiddenOutline;
-    Svg svg;
     zbase::tv_stdptr<IKExObjAtom> media;
     MediaType mediaType = MediaNone;
     zbase::tv_stdptr<IKControlObject> control;
@@ -38,6 +36,7 @@ struct RareShapeData final : ZavAtomData {
     std::optional<VmlArtText> artText;
     zav::KPropertyBagRef oldProperties;
     int diagramNodeKind = -1, diagramNodeLayout = -1;
+    std::optional<QRectF> childSpace; ///< of a group, EMU
 };
 
 class RareShapeValue : public ZavAtomWrapper<RareShapeData> {

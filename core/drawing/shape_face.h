@@ -95,9 +95,9 @@ Z_NAMED_IID(IKScript)
 /// The child space of a shape, in twips.
 struct IKChildSpace : IUnknown {
     /// Moves and sizes the shape.
-    virtual HRESULT SetRect(int left, int top, int right, int bottom) = 0;
+    virtual HRESULT SetAnchorData(int left, int top, int right, int bottom) = 0;
     /// A group's child space; the place of any other shape.
-    virtual HRESULT GetRect(int *left, int *top, int *right, int *bottom) = 0;
+    virtual HRESULT GetAnchorData(int *left, int *top, int *right, int *bottom) = 0;
     /// Fails unless the group is an old diagram.
     virtual HRESULT TestDiagram(int reserved) = 0;
 };
@@ -138,13 +138,11 @@ Z_IID(IKShapeRange, "38156503-79C0-444C-BD1C-C8D9FA34769C")
 struct IKGroupOp : IUnknown { };
 Z_NAMED_IID(IKGroupOp)
 
-/// Selected shapes of one view.
-struct IKShapeSelection : IUnknown {
-    virtual HRESULT GetSelectedShapes(IKShapeRange **out) = 0;
-    virtual HRESULT SelectShape(IKShape *shape, int add) = 0;
-    virtual HRESULT DeselectShape(IKShape *shape) = 0;
-    virtual HRESULT IsShapeSelected(IKShape *shape, BOOL *out) = 0;
-    virtual HRESULT Clear() = 0;
+/// The selected shapes of one window, live: what is added or taken out is selected or deselected at once.
+struct IKShapeSelection : IKShapeRange {
+    virtual HRESULT RemoveShape(IKShape *shape) = 0;
+    /// Shows the selection anew, after its shapes changed.
+    virtual HRESULT Update() = 0;
 };
 Z_NAMED_IID(IKShapeSelection)
 

@@ -14,7 +14,7 @@ public:
     bool isFree(unsigned id) const { return !m_used.count(id); }
     bool insert(unsigned id) { return m_used.insert(id).second; }
     void remove(unsigned id);
-    /// The smallest free id from the begin mark on.
+    /// The smallest free id from the begin mark on. It is reserved when a shape takes it.
     unsigned allocate();
 
     unsigned begin() const { return m_begin; }
@@ -30,7 +30,7 @@ public:
     virtual ~AbstractShapeIDAllocate() = default;
     /// Reserves an id that the shape brings along; false when it is taken.
     virtual bool insertID(AbstractShape *shape, unsigned id) = 0;
-    /// Reserves a new id. For shapes of old markup the ids come in blocks of 1024, whose number is told.
+    /// A free id, for setId of the shape. For shapes of old markup the ids come in blocks of 1024, whose number is told.
     virtual unsigned allocID(unsigned *block, bool isVml) = 0;
     virtual unsigned allocDMLID() = 0;
     virtual unsigned allocVMLID(unsigned *block) = 0;

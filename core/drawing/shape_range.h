@@ -45,28 +45,20 @@ enum GatherMode : int {
 /// Borrowed shapes in the order of the range. Negative for an unusable range.
 HRESULT _gatherShapes(IKShapeRange *range, int mode, QList<drawing::AbstractShape *> &shapes);
 
-/// Value that all these shapes answer. S_FALSE and an invalid value when they differ.
-HRESULT _GetCommonProperty(IKShapeRange *range, HRESULT (*getter)(drawing::AbstractShape *, QVariant &), QVariant &value,
-    int mode);
-/// Stops at the first failure.
-HRESULT _SetCommonProperty(IKShapeRange *range, HRESULT (*setter)(drawing::AbstractShape *, const QVariant &),
-    const QVariant &value, int mode);
-
-/// For the accessors that are objects.
-template <class Imp>
-HRESULT _GetCommonProperty(IKShapeRange *range, Imp *(*impOf)(drawing::AbstractShape *),
-    HRESULT (Imp::*getter)(drawing::AbstractShape *, QVariant &), QVariant &value, int mode)
+/// What getter answers for all shapes. S_FALSE and an invalid value when they differ.
+template <class Getter>
+HRESULT commonValue(const QList<drawing::AbstractShape *> &shapes, QVariant &value, Getter &&getter)
 {
-    QList<drawing::AbstractShape *> shapes;
-    const HRESULT hr = _gatherShapes(range, mode, shapes);
     value = {};
-    if (FAILED(hr) || shapes.isEmpty())
-        return FAILED(hr) ? hr : E_FAIL;
+    if (shapes.isEmpty())
+        return E_FAIL;
     for (int i = 0; i < shapes.size(); ++i) {
         QVariant own;
-        const HRESULT answer = (impOf(shapes[i])->*getter)(shapes[i], own);
-        if (FAILED(answer))
-            return answer;
+        const HRESULT hr = getter(shapes[i], own);
+        if (FAILED(hr)) {
+            value = {};
+            return hr;
+        }
         if (i && own != value) {
             value = {};
             return S_FALSE;
@@ -74,6 +66,24 @@ HRESULT _GetCommonProperty(IKShapeRange *range, Imp *(*impOf)(drawing::AbstractS
         value = own;
     }
     return S_OK;
+}
+
+HRESULT _GetCommonProperty(IKShapeRange *range, HRESULT (*getter)(drawing::AbstractShape *, QVariant &), QVariant &value,
+    int mode);
+/// Stops at the first failure.
+HRESULT _SetCommonProperty(IKShapeRange *range, HRESULT (*setter)(drawing::AbstractShape *, const QVariant &),
+    const QVariant &value, int mode);
+
+// For accessors that are objects: impOf finds the one for a shape, such as Imp_Helper::GetFillFormatImp.
+template <class Imp>
+HRESULT _GetCommonProperty(IKShapeRange *range, Imp *(*impOf)(drawing::AbstractShape *),
+    HRESULT (Imp::*getter)(drawing::AbstractShape *, QVariant &), QVariant &value, int mode)
+{
+    QList<drawing::AbstractShape *> shapes;
+    const HRESULT hr = _gatherShapes(range, mode, shapes);
+    return FAILED(hr) ? hr : commonValue(shapes, value, [&](drawing::AbstractShape *shape, QVariant &own) {
+        return (impOf(shape)->*getter)(shape, own);
+    });
 }
 template <class Imp>
 HRESULT _SetCommonProperty(IKShapeRange *range, Imp *(*impOf)(drawing::AbstractShape *),

@@ -1,4 +1,5 @@
 #pragma once
+#include "core/base/ptr.h"
 #include "core/drawing/shape.h"
 #include "core/layer/selection.h"
 
@@ -6,20 +7,17 @@
 
 namespace drawing {
 
-/// The selected shapes of one tree, in the order in which they were selected. A selected group excludes its members and
-/// the other way round. Text or a table inside one shape may be the active sub-layer; that shape is selected then.
+/// The selected shapes of one tree, in the order in which they were selected. A group and its members exclude each
+/// other. The text or table inside a shape can be the active sub-layer: then that shape alone is selected.
 class ShapeTreeSelection : public AbstractSelectionImplBase {
 public:
-    explicit ShapeTreeSelection(int selectionId)
-        : m_id(selectionId)
-    {
-    }
+    explicit ShapeTreeSelection(int selectionId);
 
     int getSelectedShapeCount() const { return int(m_shapes.size()); }
     /// Null out of range.
     AbstractShape *getSelectedShape(int index) const;
-    /// A new range with the selected shapes, with one reference for the caller.
-    HRESULT getShapeSelection(IKShapeRange **out) const;
+    /// The selection as a live range. No reference; whoever keeps it longer finds it empty when the tree is gone.
+    IKShapeSelection *getShapeSelection();
 
     int getSelectModelCount() override { return getSelectedShapeCount(); }
     AbstractModel *getSelectModel(int index) override { return getSelectedShape(index); }
@@ -27,10 +25,10 @@ public:
     AbstractLayer *getLayer() override { return m_layer; }
     void initLayer(AbstractLayer *layer) override { m_layer = layer; }
     int getSelectionId() override { return m_id; }
-    bool needToRecordInTransaction() override { return true; }
     IMVCSelectionData *createSeletionDataCopy() override;
     void clearSelectionContent() override;
-    bool hasSelectionContentInnerLayer() override { return !m_shapes.empty() || m_active; }
+    bool hasSelectionContentInnerLayer() override { return !m_shapes.empty(); }
+    void onBeforeLayerRemoveModel(AbstractModel *model) override;
 
     void _selectModelInLeafActiveLayer(AbstractModel *model, int option) override;
     bool _isModelSelectedSelf(AbstractModel *model) override;
@@ -39,11 +37,19 @@ public:
     void _deselectModelSelf(AbstractModel *model) override;
     void _clearSubLayerSelf(AbstractLayer *layer) override;
 
+protected:
+    ~ShapeTreeSelection() override;
+
 private:
+    class Face;
+
+    void leaveActiveSubLayer();
+
     int m_id;
     AbstractLayer *m_layer = nullptr;
     AbstractLayer *m_active = nullptr;
     std::vector<AbstractShape *> m_shapes; // the layer tells when one goes
+    zbase::tv_stdptr<Face> m_face;
 };
 
 }

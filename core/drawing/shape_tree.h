@@ -63,6 +63,8 @@ public:
     /// Index -1 is the top. The tree holds the new shape.
     virtual AbstractShape *_createIndividualShape(int type, int index);
     virtual GroupShape *_createGroupShape(int index);
+    /// A shape or group of this tree's class that is in no tree, with one reference for the caller.
+    AbstractShape *makeDetachedShape(bool group);
     /// The page's background, null when it has none of its own.
     virtual BackgroundShape *getBackground(int which);
     /// A chart layer for a new graphic frame, with one reference for the caller; null without charts.
@@ -85,9 +87,7 @@ public:
     virtual void fireDrawingChange(AbstractShape *shape);
 
     AbstractSelection *createSelection(int selectionId) override;
-    void onLayerBeforeAddModel(AbstractModel *parent, AbstractModel *model, int index) override;
     void onLayerAfterAddModel(AbstractModel *parent, AbstractModel *model, int index) override;
-    void onLayerBeforeRemoveModel(AbstractModel *parent, AbstractModel *model, int index) override;
     void onLayerAfterRemoveModel(AbstractModel *model) override;
     void doAfterTransaction(ZavTransactionType type) override;
 
@@ -114,7 +114,7 @@ private:
     friend class AbstractShape;
 
     void reserveIds(AbstractShape *shape);
-    void appendObjectCommand(AbstractModel *model, bool added);
+    void appendObjectCommands(AbstractModel *model, bool added);
     void forgetConnectors() { m_connectorsKnown = false; }
 
     std::unique_ptr<AbstractShapeIDAllocate> m_ids;

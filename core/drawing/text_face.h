@@ -97,6 +97,8 @@ struct IKTextFrame : IUnknown {
 
     /// More than the final paragraph mark.
     virtual bool HasText() const = 0;
+    /// The whole text is one equation.
+    virtual bool IsEquation() const { return false; }
     /// A stream exists.
     virtual bool HasTextService() const = 0;
     /// Makes the stream; the argument must be null.

@@ -1,0 +1,78 @@
+#include "core/drawing/ink.h"
+
+#include <algorithm>
+
+namespace drawing::ink {
+
+namespace {
+
+constexpr double kEmuPerUnit[] = { 1, 914400, 360000, 36000, 12700 };
+
+double emuPer(LengthUnit unit)
+{
+    return unit >= Emu && unit <= Point ? kEmuPerUnit[unit] : 1;
+}
+
+}
+
+bool InkData::isEqual(const ZavAtomData *other) const
+{
+    const auto *o = static_cast<const InkData *>(other);
+    return o && traces == o->traces && extents == o->extents && lineWidth == o->lineWidth && opacity == o->opacity
+        && color == o->color && highlighter == o->highlighter;
+}
+
+const InkData &Ink::record() const
+{
+    static const auto *const none = new InkData;
+    return isNull() ? *none : *data();
+}
+
+void Ink::setTraces(const QVector<Trace> &traces, const QSizeF &extents)
+{
+    InkData *data = edit();
+    data->traces = traces;
+    data->extents = extents;
+}
+
+double Ink::getLineWidthBy(LengthUnit unit) const
+{
+    return record().lineWidth / emuPer(unit);
+}
+
+void Ink::setLineWidth(double width, LengthUnit unit)
+{
+    edit()->lineWidth = std::max(0.0, width * emuPer(unit));
+}
+
+void Ink::setTransparency(double opacity)
+{
+    edit()->opacity = std::clamp(opacity, 0.0, 1.0);
+}
+
+void Ink::setColor(const Color &color)
+{
+    edit()->color = color;
+}
+
+void Ink::setHighlighter(bool highlighter)
+{
+    edit()->highlighter = highlighter;
+}
+
+void Ink::flipTraceVec(bool horizontal, bool vertical)
+{
+    if (isNull() || (!horizontal && !vertical))
+        return;
+    InkData *data = edit();
+    for (Trace &trace : data->traces) {
+        for (InkPoint &point : trace) {
+            if (horizontal)
+                point.pos.setX(data->extents.width() - point.pos.x());
+            if (vertical)
+                point.pos.setY(data->extents.height() - point.pos.y());
+        }
+    }
+}
+
+}

@@ -1,0 +1,169 @@
+// What shapes are called that nobody gave a name.
+#include "core/drawing/shape.h"
+#include "core/drawing/shape_data.h"
+#include "core/layer/change_hints.h"
+#include "core/runtime/texts.h"
+
+namespace drawing {
+
+namespace {
+
+/// Kinds whose name isn't that of the file format in plain words.
+constexpr struct {
+    PresetShapeType type;
+    const char *name;
+} kNames[] = {
+    { ShapeRect, "Rectangle" },
+    { ShapeRoundRect, "Rounded Rectangle" },
+    { ShapeEllipse, "Oval" },
+    { ShapeTriangle, "Isosceles Triangle" },
+    { ShapeRtTriangle, "Right Triangle" },
+    { ShapePlus, "Cross" },
+    { ShapeHomePlate, "Pentagon Arrow" },
+    { ShapeCan, "Cylinder" },
+    { ShapeNoSmoking, "No Symbol" },
+    { ShapeIrregularSeal1, "Explosion 1" },
+    { ShapeIrregularSeal2, "Explosion 2" },
+    { ShapeRibbon, "Down Ribbon" },
+    { ShapeRibbon2, "Up Ribbon" },
+    { ShapeEllipseRibbon, "Curved Down Ribbon" },
+    { ShapeEllipseRibbon2, "Curved Up Ribbon" },
+    { ShapeWedgeRectCallout, "Rectangular Callout" },
+    { ShapeWedgeRoundRectCallout, "Rounded Rectangular Callout" },
+    { ShapeWedgeEllipseCallout, "Oval Callout" },
+    { ShapeStraightConnector1, "Straight Connector" },
+    { ShapeCustom, "Freeform" },
+};
+
+/// "leftRightArrow" becomes "Left Right Arrow".
+QByteArray inWords(const QByteArray &name)
+{
+    QByteArray words;
+    for (int i = 0; i < name.size(); ++i) {
+        const char c = name[i];
+        const bool starts = (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9' && i && !isdigit(name[i - 1]));
+        if (starts && i)
+            words += ' ';
+        words += i ? c : char(toupper(c));
+    }
+    return words;
+}
+
+QByteArray kindName(const AbstractShape &shape)
+{
+    if (shape.isGroupShape())
+        return "Group";
+    if (shape.hasTable())
+        return "Table";
+    if (shape.hasChart())
+        return "Chart";
+    if (shape.hasSmartArt())
+        return "Diagram";
+    if (shape.control())
+        return "Object";
+    if (shape.hasMedia())
+        return "Media";
+    if (shape.hasInk())
+        return "Ink";
+    if (shape.isPicture())
+        return shape.hasSvg() ? "Graphic" : "Picture";
+    if (shape.isTextBox())
+        return "TextBox";
+    const PresetShapeType type = shape.geometryType();
+    for (const auto &n : kNames) {
+        if (n.type == type)
+            return n.name;
+    }
+    if (isConnectorType(type))
+        return type >= ShapeCurvedConnector2 ? "Curved Connector" : "Elbow Connector";
+    const QByteArray name = presetShapeName(type);
+    return name.isEmpty() ? QByteArray("Shape") : inWords(name);
+}
+
+}
+
+QString AbstractShape::nameValue() const
+{
+    return data().name;
+}
+
+void AbstractShape::setNameValue(const QString &name)
+{
+    if (data().name != name || data().name.isNull() != name.isNull())
+        edit(ChangeHint::Name).name = name;
+}
+
+bool AbstractShape::hasCustomName() const
+{
+    return !data().name.isEmpty();
+}
+
+QString AbstractShape::getInnerEnglishName() const
+{
+    return QString::fromLatin1(kindName(*this));
+}
+
+QString AbstractShape::getInnerTranslateName() const
+{
+    const QByteArray name = getInnerEnglishName().toUtf8();
+    const QByteArray key = "DG_SHAPE_" + name.toUpper().replace(' ', '_');
+    return QString::fromUtf16(zrt::kCachedTr("zav_drawing", name.constData(), key.constData()));
+}
+
+QString AbstractShape::getInnerNameSuffix(int n)
+{
+    return QLatin1Char(' ') + QString::number(n);
+}
+
+// The tree itself has id 1, so the first shape is number 1.
+QString AbstractShape::getEnglishName() const
+{
+    return getInnerEnglishName() + getInnerNameSuffix(int(m_id) - 1);
+}
+
+QString AbstractShape::getTranslatedName() const
+{
+    return getInnerTranslateName() + getInnerNameSuffix(int(m_id) - 1);
+}
+
+QString AbstractShape::getOriginalName() const
+{
+    return hasCustomName() ? nameValue() : getTranslatedName();
+}
+
+QString AbstractShape::getName() const
+{
+    return getOriginalName();
+}
+
+QString AbstractShape::getChartNameToSave(int n) const
+{
+    return getInnerTranslateName() + getInnerNameSuffix(n);
+}
+
+bool AbstractShape::hasTitle() const
+{
+    return !data().title.isNull();
+}
+
+QString AbstractShape::title() const
+{
+    return data().title;
+}
+
+void AbstractShape::setTitle(const QString &title)
+{
+    edit(ChangeHint::Name).title = title;
+}
+
+QString AbstractShape::description() const
+{
+    return data().description;
+}
+
+void AbstractShape::setDescription(const QString &description)
+{
+    edit(ChangeHint::Name).description = description;
+}
+
+}

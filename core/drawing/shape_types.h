@@ -1,0 +1,41 @@
+#pragma once
+// The numbers that shapes have elsewhere: in scripts and in old files.
+#include "core/base/types.h"
+#include "core/drawing/preset_shape_type.h"
+
+namespace drawing {
+
+enum OldShapeType : int {
+    OldFreeform = 0, OldLine = 20, OldPicture = 75, OldWordArtFirst = 136, OldWordArtLast = 175, OldHostControl = 201,
+    OldTextBox = 202, OldGroup = 203, OldTable = 272
+};
+
+/// -1 when old files have no such shape.
+int oldShapeType(PresetShapeType type);
+/// ShapeCustom for a freeform and for unknown numbers.
+PresetShapeType presetOfOldType(int oldType);
+
+inline bool _IsLineCallout(int type)
+{
+    return isLineCallout(type);
+}
+
+}
+
+// Between the automation's shape types and ours; those of old files without VmlShapeBase.
+HRESULT convertToDmlShapeType(int zavType, int *out);
+HRESULT convertToOplShapeType(int zavType, int *out);
+HRESULT DmlConvertToZavShapeType(int type, int *out);
+HRESULT OplConvertToZavShapeType(int oldType, int *out);
+inline HRESULT _convertToDmlShapeType(int zavType, int *out)
+{
+    return convertToDmlShapeType(zavType, out);
+}
+inline HRESULT _convertToOplShapeType(int zavType, int *out)
+{
+    return convertToOplShapeType(zavType, out);
+}
+inline HRESULT _DmlConvertToZavShapeType(int type, int *out)
+{
+    return DmlConvertToZavShapeType(type, out);
+}
