@@ -1,4 +1,4 @@
-// Draws fills, lines and effects side by side: looksheet OUT.png fills|lines|effects|scenes|warps [ZOOM] [ROTATION]
+// Draws fills, lines and effects side by side: looksheet OUT.png fills|lines|effects|scenes|reliefs|warps [ZOOM] [ROTATION]
 #include "core/drawing/outline_painter.h"
 #include "core/drawing/renderer.h"
 #include "core/drawing/text_warp.h"
@@ -23,6 +23,7 @@ struct Sample : DefaultRenderModel {
     Outline line;
     EffectList effectList;
     Scene3D scene;
+    Shape3D relief;
     double turn = 0;
     QPainterPath outlineOfText;
 
@@ -39,6 +40,7 @@ struct Sample : DefaultRenderModel {
     OutlineFetcher outline() const override { return { {}, line }; }
     EffectListFeather effects() const override { return { effectList, {} }; }
     Scene3D scene3D() const override { return scene; }
+    Shape3D shape3DProps() const override { return relief; }
     double rotation() const override { return turn; }
 };
 
@@ -274,6 +276,30 @@ QVector<Sample> scenes()
     return all;
 }
 
+QVector<Sample> reliefs()
+{
+    QVector<Sample> all;
+    for (double width : { 2, 5, 15 }) {
+        for (int light : { LightTop, LightTopLeft, LightRight }) {
+            Sample s;
+            s.name = QString("bevel %1, light %2").arg(width).arg(light);
+            s.geometry = Geometry2D(light == LightTop ? ShapeRoundRect : light == LightRight ? ShapeStar5 : ShapeEllipse);
+            s.relief.setTopBevel({ width * Point, width * Point, BevelCircle });
+            s.scene.setLightDirection(LightRigDirection(light));
+            all.append(s);
+        }
+    }
+    for (int camera : { 3, 17, 19, 20, 23, 28, 38, 44, 47, 57 }) {
+        Sample s;
+        s.name = QString("depth, %1").arg(cameraNames()[camera]);
+        s.geometry = Geometry2D(ShapeFrame);
+        s.relief.setExtrusionHeight(20 * Point);
+        s.scene.setCameraType(PrsetCameraType(camera));
+        all.append(s);
+    }
+    return all;
+}
+
 /// Two lines of text bent to each warp.
 QVector<Sample> warps()
 {
@@ -313,10 +339,11 @@ int main(int argc, char **argv)
         : what == "lines"                     ? lines()
         : what == "effects"                   ? effects()
         : what == "scenes"                    ? scenes()
+        : what == "reliefs"                   ? reliefs()
         : what == "warps"                     ? warps()
                                               : QVector<Sample>();
     if (samples.isEmpty()) {
-        std::fprintf(stderr, "looksheet OUT.png fills|lines|effects|scenes|warps [ZOOM] [ROTATION]\n");
+        std::fprintf(stderr, "looksheet OUT.png fills|lines|effects|scenes|reliefs|warps [ZOOM] [ROTATION]\n");
         return 2;
     }
     const double zoom = argc > 3 ? atof(argv[3]) : 1, rotation = argc > 4 ? atof(argv[4]) : 0;

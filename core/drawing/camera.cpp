@@ -1,5 +1,7 @@
 #include "core/drawing/camera.h"
 
+#include <QByteArray>
+
 #include <algorithm>
 #include <cmath>
 
@@ -34,12 +36,8 @@ double radians(double degrees)
     return degrees * 3.14159265358979323846 / 180;
 }
 
-}
-
-QTransform cameraTransform(const Scene3D &scene, const QRectF &box)
+Camera cameraOf(const Scene3D &scene)
 {
-    if (scene.isNull())
-        return {};
     Camera camera = kCameras[qBound(0, int(scene.cameraType()), int(CameraCount) - 1)];
     if (scene.hasCameraRotation()) {
         const Rotation r = scene.cameraRotation();
@@ -49,7 +47,40 @@ QTransform cameraTransform(const Scene3D &scene, const QRectF &box)
     }
     if (scene.hasFieldOfView() && camera.fieldOfView > 0)
         camera.fieldOfView = scene.fieldOfView().degree();
+    return camera;
+}
 
+/// Oblique cameras show depth although they look straight at the shape: to which side it goes.
+QPointF obliqueDirection(PrsetCameraType type)
+{
+    const QByteArray name = cameraNames()[qBound(0, int(type), int(CameraCount) - 1)];
+    if (!name.contains("blique") && !name.startsWith("legacy"))
+        return {};
+    const double x = name.contains("Left") ? -1 : name.contains("Right") ? 1 : 0;
+    const double y = name.contains("Top") ? -1 : name.contains("Bottom") ? 1 : 0;
+    return QPointF(x, y) * 0.5;
+}
+
+}
+
+QPointF depthDirection(const Scene3D &scene)
+{
+    if (scene.isNull())
+        return {};
+    const QPointF oblique = obliqueDirection(scene.cameraType());
+    if (!oblique.isNull())
+        return oblique;
+    const Camera camera = cameraOf(scene);
+    const double lat = radians(camera.latitude), lon = radians(camera.longitude), rev = radians(camera.revolution);
+    const double x = std::sin(lon), up = std::sin(lat) * std::cos(lon);
+    return { x * std::cos(rev) - up * std::sin(rev), -(x * std::sin(rev) + up * std::cos(rev)) };
+}
+
+QTransform cameraTransform(const Scene3D &scene, const QRectF &box)
+{
+    if (scene.isNull())
+        return {};
+    const Camera camera = cameraOf(scene);
     const double sinLat = std::sin(radians(camera.latitude)), cosLat = std::cos(radians(camera.latitude));
     const double sinLon = std::sin(radians(camera.longitude)), cosLon = std::cos(radians(camera.longitude));
     const double sinRev = std::sin(radians(camera.revolution)), cosRev = std::cos(radians(camera.revolution));

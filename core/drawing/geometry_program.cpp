@@ -313,6 +313,13 @@ QPointF GeometryProgram::handle(const std::vector<double> &values, int index, do
     return QPointF(limited(handle.x(values)), limited(handle.y(values))) * scale;
 }
 
+GeometryProgram::HandleInfo GeometryProgram::handleInfo(const std::vector<double> &values, int index) const
+{
+    const Handle &h = m_handles[size_t(index)];
+    return { h.polar, { h.first.adjust, h.second.adjust }, { h.first.min(values), h.second.min(values) },
+        { h.first.max(values), h.second.max(values) } };
+}
+
 AdjustValues GeometryProgram::dragHandle(
     const QSizeF &size, const AdjustValues &now, int index, const QPointF &to) const
 {

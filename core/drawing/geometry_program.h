@@ -18,6 +18,13 @@ public:
     int siteCount() const { return int(m_sites.size()); }
     QPointF handle(const std::vector<double> &values, int index, double scale) const;
     int handleCount() const { return int(m_handles.size()); }
+    /// What the two directions of a handle drive: positions in defaults(), -1 for none, and their ranges.
+    struct HandleInfo {
+        bool polar;
+        int adjust[2];
+        double min[2], max[2];
+    };
+    HandleInfo handleInfo(const std::vector<double> &values, int index) const;
     AdjustValues dragHandle(const QSizeF &size, const AdjustValues &now, int index, const QPointF &to) const;
 
     const AdjustValues &defaults() const { return m_defaults; }

@@ -4,6 +4,7 @@
 #include "core/drawing/effect_painter.h"
 #include "core/drawing/image_cache.h"
 #include "core/drawing/outline_painter.h"
+#include "core/drawing/relief_painter.h"
 #include "core/drawing/text_face.h"
 #include "core/paint/painter_ext.h"
 #include "core/paint/variant_image.h"
@@ -135,6 +136,21 @@ protected:
             if (item.fill)
                 fillPath(painter, item.path, picture, area, item.fillMode);
         }
+    }
+};
+
+class BevelLayer : public ModelLayer {
+public:
+    explicit BevelLayer(SingleVisualRenderer *renderer)
+        : ModelLayer(renderer, RenderContent)
+    {
+    }
+
+protected:
+    void draw(QPainter *painter) override
+    {
+        if (model()->fill().isVisible() || model()->blipFill().isVisible())
+            paintBevel(painter, model()->getPaths(), model()->shape3DProps(), model()->scene3D());
     }
 };
 
@@ -283,6 +299,8 @@ void SingleVisualRenderer::initLayers()
     }
     addLayer(new FillLayer(this));
     addPictureLayer();
+    if (!m_model->shape3DProps().isNull())
+        addLayer(new BevelLayer(this));
     addLayer(new OutlineLayer(this));
     addLayer(new ContentLayer(this));
 }
@@ -394,15 +412,26 @@ const EffectSource &SingleVisualRenderer::effectSource()
     return source;
 }
 
+static QTransform placementWithCamera(const IRenderModel &model)
+{
+    const Scene3D scene = model.scene3D();
+    return (has3DRotFlip(scene) ? cameraTransform(scene, model.rect()) : QTransform()) * model.placement();
+}
+
 void SingleVisualRenderer::draw(QPainter *painter, int stage)
 {
     ensureLayers();
     zpt::GraphicsStorer state(painter);
+    const QTransform outer = painter->transform();
     painter->setRenderHints(
         QPainter::Antialiasing | QPainter::TextAntialiasing | QPainter::SmoothPixmapTransform);
-    const Scene3D scene = m_model->scene3D();
-    if (has3DRotFlip(scene))
-        painter->setTransform(cameraTransform(scene, m_model->rect()), true);
+    const Shape3D body = m_model->shape3DProps();
+    if (!body.isNull() && stage >= RenderFill) {
+        painter->setTransform(m_model->placement(), true);
+        paintDepth(painter, m_model->getPaths(), m_model->rect(), m_model->fill(), body, m_model->scene3D());
+        painter->setTransform(outer);
+    }
+    painter->setTransform(placementWithCamera(*m_model), true);
     if (!EffectPainter::changesLook(effects().effects())) {
         renderLayers(painter, RenderOuterShadow, stage);
         return;
@@ -448,8 +477,8 @@ QRectF SingleVisualRenderer::getBoundary(int stage, bool withEffects)
     }
     for (const auto &layer : layers())
         bounds = layer->adjustClipBound(bounds);
-    const Scene3D scene = m_model->scene3D();
-    return has3DRotFlip(scene) ? cameraTransform(scene, m_model->rect()).mapRect(bounds) : bounds;
+    const QRectF front = placementWithCamera(*m_model).mapRect(bounds);
+    return front | front.translated(depthOffset(m_model->shape3DProps(), m_model->scene3D()));
 }
 
 void drawPathItems(QPainter *painter, const PathItemList &items, const FillFetcher &fill, const FillArea &area,

@@ -55,6 +55,8 @@ public:
     virtual FillArea fillArea() const = 0;
     /// What is painted between fill and effects as part of this model, such as its text. Null for none.
     virtual IDrawingService *contentService(const KDrawingEnvParam &environment) const = 0;
+    /// From the model's coordinates to those in which it is painted; nothing for most.
+    virtual QTransform placement() const = 0;
     virtual ~IRenderModel() = default;
 };
 
@@ -79,6 +81,7 @@ public:
     BlipFillFetcher blipFill() const override { return {}; }
     FillArea fillArea() const override;
     IDrawingService *contentService(const KDrawingEnvParam &) const override { return nullptr; }
+    QTransform placement() const override { return {}; }
 };
 
 /// Layers are painted in this order, whatever the order in which they were added. A drawing up to a stage leaves out

@@ -20,6 +20,7 @@ struct Model : DefaultRenderModel {
     Outline line;
     EffectList effectList;
     Scene3D scene;
+    Shape3D relief;
     double turn = 0;
 
     QRectF rect() const override { return { 0, 0, 1500, 900 }; }
@@ -28,6 +29,7 @@ struct Model : DefaultRenderModel {
     OutlineFetcher outline() const override { return { {}, line }; }
     EffectListFeather effects() const override { return { effectList, {} }; }
     Scene3D scene3D() const override { return scene; }
+    Shape3D shape3DProps() const override { return relief; }
     double rotation() const override { return turn; }
 };
 
@@ -116,6 +118,9 @@ TEST(Renderer, paintsNothingOutsideItsBounds)
         if (i == 5)
             m.scene.setCameraType(PrsetCameraType(51));
     }
+    Model &deep = add();
+    deep.relief.setExtrusionHeight(20 * Point);
+    deep.scene.setCameraType(PrsetCameraType(2));
     for (int i = 0; i < models.size(); ++i) {
         const QRect seen = paintedArea(painted(models[i]));
         const QRectF bounds = SingleVisualRenderer(&models[i], {}).getBoundary();

@@ -1,4 +1,5 @@
 // The interfaces of a shape: thin answers from its record.
+#include "core/drawing/adjust_handle.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape_data.h"
 #include "core/drawing/shape_tree.h"
@@ -74,6 +75,8 @@ HRESULT AbstractShape::QueryInterface(const GUID &id, void **out)
         *out = static_cast<IKScript *>(this);
     else if (id == iidOf<IKChildSpace>())
         *out = static_cast<IKChildSpace *>(this);
+    else if (id == iidOf<IKAdjustHandleSource>())
+        return createAdjustHandleSource(this, out);
     else if (!queryFace(id, out))
         return E_NOINTERFACE;
     incRef();

@@ -1,0 +1,195 @@
+// Groups and whole drawings.
+#include "core/drawing/effect_painter.h"
+#include "core/drawing/group_shape.h"
+#include "core/drawing/shape_visual.h"
+#include "core/layer/layer.h"
+#include "core/layer/layer_types.h"
+#include "core/paint/painter_ext.h"
+
+#include <QHash>
+
+namespace drawing {
+
+namespace {
+
+constexpr double EmuPerTwip = 635;
+
+QRectF united(const QRectF &a, const QRectF &b)
+{
+    if (a.isNull())
+        return b;
+    if (b.isNull())
+        return a;
+    const QPointF topLeft(qMin(a.left(), b.left()), qMin(a.top(), b.top()));
+    return { topLeft, QPointF(qMax(a.right(), b.right()), qMax(a.bottom(), b.bottom())) };
+}
+
+QHash<int, ShapeTreeFactory::ControlMaker> &controlMakers()
+{
+    static QHash<int, ShapeTreeFactory::ControlMaker> makers;
+    return makers;
+}
+
+}
+
+// ---- Groups ----
+
+QRectF GroupShapeVisual::calcChildGeometry(const AbstractVisual *child, const QSizeF &size) const
+{
+    const auto *group = dynamic_cast<const GroupShape *>(getModel());
+    const auto *visual = dynamic_cast<const ShapeVisual *>(child);
+    const Transform2D *place = visual ? visual->transform2D() : nullptr;
+    if (!group || !place)
+        return {};
+    const QRectF space(group->childOffset(), group->childExtents());
+    const double sx = space.width() > 0 ? size.width() / space.width() : 1 / EmuPerTwip;
+    const double sy = space.height() > 0 ? size.height() / space.height() : 1 / EmuPerTwip;
+    const QRectF stored = place->rect();
+    const QSizeF shown = calcSubShapeGeometry(stored, sx, sy, place->rotation()).size();
+    const QPointF centre((stored.center().x() - space.x()) * sx, (stored.center().y() - space.y()) * sy);
+    return { centre - QPointF(shown.width(), shown.height()) / 2, shown };
+}
+
+void GroupShapeVisual::updateChildGeometry(AbstractVisual *child)
+{
+    if (child)
+        child->setGeometry(calcChildGeometry(child, geometry().size()));
+    else
+        DefaultVisual::updateChildGeometry(nullptr);
+}
+
+void GroupShapeVisual::updatePosInfo()
+{
+    auto *group = dynamic_cast<GroupShape *>(getModel());
+    if (!group)
+        return;
+    group->fitToChildren();
+    markGeometryDirty();
+    if (auto *outer = dynamic_cast<GroupShapeVisual *>(getSupVisual()))
+        outer->updatePosInfo();
+}
+
+PathItemList GroupShapeVisual::getPaths() const
+{
+    PainterPathItem item;
+    item.fill = item.stroke = false;
+    item.path.addRect(rect());
+    return { item };
+}
+
+void GroupShapeVisual::updateChildInfo(const QRectF &, ShapeChangeHint hint)
+{
+    const QSizeF size = geometry().size();
+    for (AbstractVisual *child : getSubVisuals()) {
+        if (auto *shape = dynamic_cast<ShapeVisual *>(child))
+            shape->updateChildInfo(calcChildGeometry(child, size), hint);
+    }
+}
+
+EffectSource GroupShapeVisual::effectSource(const KDrawingEnvParam &environment) const
+{
+    EffectSource source;
+    source.box = rect();
+    for (const AbstractVisual *child : getSubVisuals()) {
+        if (child->visible())
+            source.bounds = united(source.bounds, child->transform().mapRect(child->boundingRectSelf(1)));
+    }
+    source.rotation = rotation();
+    source.flipH = horizontalFlip();
+    source.flipV = verticalFlip();
+    source.look = [this, environment](QPainter *painter) {
+        zpt::PainterExt ext(painter);
+        for (AbstractVisual *child : getSubVisuals()) {
+            if (child->visible())
+                child->paint(&ext, environment);
+        }
+    };
+    return source;
+}
+
+void GroupShapeVisual::paintEvent(VisualPaintEvent *event)
+{
+    const EffectListFeather effects = this->effects();
+    if (!effects.hasVisibleEffect())
+        return;
+    zpt::GraphicsStorer state(event->painter()->painter());
+    event->painter()->setTransform(event->transStack().top());
+    const EffectSource source = effectSource(event->getDrawEnvParam());
+    const EffectPainter painter(source, effects);
+    QPainter *p = event->painter()->painter();
+    painter.paintOuterShadow(p);
+    painter.paintGlow(p);
+    painter.paintReflection(p);
+    painter.paintLook(p);
+    if (effects.effects().hasInnerShadow())
+        painter.paintInnerShadow(p);
+    m_membersPainted = true;
+}
+
+HRESULT GroupShapeVisual::visualEvent(VisualEvent *event)
+{
+    m_membersPainted = false;
+    const HRESULT result = ShapeVisual::visualEvent(event);
+    return m_membersPainted ? NotHandled : result;
+}
+
+QRectF GroupShapeVisual::boundingRectSelf(int flag) const
+{
+    QRectF bounds;
+    for (const AbstractVisual *child : getSubVisuals()) {
+        if (child->visible())
+            bounds = united(bounds, child->transform().mapRect(child->boundingRectSelf(flag)));
+    }
+    const EffectListFeather effects = this->effects();
+    if (!flag || !effects.hasVisibleEffect())
+        return bounds;
+    const EffectSource source = effectSource({});
+    return united(bounds, EffectPainter(source, effects).bounds());
+}
+
+// ---- Drawings ----
+
+void ShapeTreeVisual::updateChildGeometry(AbstractVisual *child)
+{
+    if (!child) {
+        DefaultVisual::updateChildGeometry(nullptr);
+        return;
+    }
+    const auto *shape = dynamic_cast<const ShapeVisual *>(child);
+    const Transform2D *place = shape ? shape->transform2D() : nullptr;
+    if (!place) {
+        child->setGeometry({});
+        return;
+    }
+    const QRectF rect = place->rect();
+    child->setGeometry({ rect.topLeft() / EmuPerTwip, rect.size() / EmuPerTwip });
+}
+
+void ShapeTreeVisual::adjustShapeAnchor(AbstractShape *shape, int left, int top, int right, int bottom)
+{
+    if (auto *visual = shape ? dynamic_cast<ShapeVisual *>(shape->getVisual(getContext())) : nullptr)
+        visual->setAnchorRect(QRectF(left, top, right - left, bottom - top));
+}
+
+void ShapeTreeFactory::setControlMaker(int layerType, ControlMaker maker)
+{
+    controlMakers().insert(layerType, maker);
+}
+
+AbstractVisual *ShapeTreeFactory::createNormalVisual(AbstractModel *model, AbstractContext *context)
+{
+    const auto *shape = dynamic_cast<const AbstractShape *>(model);
+    if (!shape)
+        return nullptr;
+    if (model->ownLayer())
+        return new ShapeTreeVisual(context);
+    return shape->isGroupShape() ? new GroupShapeVisual(context) : new ShapeVisual(context);
+}
+
+AbstractLayerControl *ShapeTreeFactory::createLayerControl(AbstractLayer *layer, AbstractContext *context)
+{
+    const ControlMaker maker = layer ? controlMakers().value(layer->getLayerType()) : nullptr;
+    return maker ? maker(layer, context) : nullptr;
+}
+
+}

@@ -1,0 +1,271 @@
+#include "core/drawing/shape_visual.h"
+
+#include "core/base/com_object.h"
+#include "core/drawing/adjust_handle.h"
+#include "core/drawing/shape_tree.h"
+#include "core/drawing/theme.h"
+#include "core/layer/scene_for_tests.h"
+
+#include <gtest/gtest.h>
+
+using namespace drawing;
+
+namespace {
+
+constexpr double Emu = 635;
+constexpr double TwipsPerPixel = 15; // at 96 dots per inch
+
+/// Two fills, one line, one accent colour.
+struct Theme : IThemeAgent {
+    Theme()
+    {
+        scheme.setColor(Color::Accent1, Color::fromRgb(0x00FF00));
+        Fill gradient(FillGradient);
+        gradient.setStops({ { Color(Color::PlaceholderColor), 0 }, { Color(Color::PlaceholderColor), 1 } });
+        format.addFill(Fill(Color(Color::PlaceholderColor)));
+        format.addFill(gradient);
+        Outline line;
+        line.setWidth(38100);
+        line.setFill(Fill(Color(Color::PlaceholderColor)));
+        format.addLine(line);
+    }
+    Fill fillAt(int index) override { return format.fillAt(index); }
+    Outline lineAt(int index) override { return format.lineAt(index); }
+    EffectList effectAt(int index) override { return format.effectAt(index); }
+    Shape3D shape3dAt(int index) override { return format.shape3dAt(index); }
+    Scene3D scene3dAt(int index) override { return format.scene3dAt(index); }
+    SchemeColorInterpreter colorInterpreter() override { return { &scheme, &SchemeColorMapping::defaultMapping() }; }
+    const ThemeColorScheme *colorScheme() override { return &scheme; }
+    const ThemeFontScheme *fontScheme() override { return nullptr; }
+    const ThemeFormatScheme *formatScheme() override { return &format; }
+    const ThemeDefObject *getThemePart(int) override { return nullptr; }
+    void setThemePart(int, const ThemeDefObject *) override { }
+    void setColorScheme(ThemeColorScheme *) override { }
+    void setFontScheme(ThemeFontScheme *) override { }
+    void setFormatScheme(ThemeFormatScheme *) override { }
+    void applyTheme(ITheme *, int) override { }
+    const ThemeBaseStyles *themeElements() override { return nullptr; }
+    const SchemeColorMapping *schemeColorMapping() override { return nullptr; }
+    void setHyperlinkScheme(ThemeHyperlinkScheme *) override { }
+    const ThemeHyperlinkScheme *hyperlinkScheme() override { return nullptr; }
+
+    ThemeColorScheme scheme;
+    ThemeFormatScheme format;
+};
+
+struct GlobalData : AbstractGlobalData {
+    using AbstractGlobalData::AbstractGlobalData;
+    IThemeAgent *getThemeAgent() override { return &theme; }
+    Theme theme;
+};
+
+class TreeControl : public DefaultLayerControl {
+public:
+    using DefaultLayerControl::DefaultLayerControl;
+    AbstractVisualFactory *getVisualFactory() override
+    {
+        static ShapeTreeFactory factory;
+        return &factory;
+    }
+};
+
+struct TreeControls : AbstractVisualFactory {
+    AbstractLayerControl *createLayerControl(AbstractLayer *layer, AbstractContext *context) override
+    {
+        return new TreeControl(layer, context);
+    }
+};
+
+/// A document with nothing but a shape tree, shown in one pane.
+class Page : public AbstractRootModel {
+public:
+    Page()
+    {
+        m_globalData = std::make_shared<GlobalData>(this);
+        tree = adopt(static_cast<AbstractModel *>(this), new ShapeTree);
+        AbstractContext *context = allotContext(allotSelDescriptor(), SlideView);
+        pane = new scene::RootControl(this, context);
+        pane->factory = &controls;
+        addVisual(context, new scene::RootVisual(context));
+        addControl(context, pane);
+    }
+    int getModelType() const override { return ModelType::Document; }
+    int getLayerType() const override { return LayerType::Document; }
+    AbstractContext *getActiveContext() override { return pane->getContext(); }
+
+    /// Pixels at 100 %.
+    AbstractShape *add(const QRectF &place, unsigned rgb, double degrees = 0, GroupShape *group = nullptr)
+    {
+        AbstractShape *shape = tree->createIndividualShape(ShapeRect);
+        if (group) {
+            shape->incRef();
+            tree->removeChild(shape);
+            group->addChild(shape);
+            shape->decRef();
+        }
+        this->place(shape, place, degrees);
+        shape->setFill(Fill(Color::fromRgb(rgb)));
+        return shape;
+    }
+    GroupShape *addGroup(const QRectF &place, const QRectF &space, double degrees = 0)
+    {
+        GroupShape *group = tree->_createGroupShape(-1);
+        this->place(group, place, degrees);
+        group->setChildOffset(space.topLeft() * TwipsPerPixel * Emu);
+        group->setChildExtents(space.size() * TwipsPerPixel * Emu);
+        return group;
+    }
+    static void place(AbstractShape *shape, const QRectF &place, double degrees)
+    {
+        shape->setOffset(place.topLeft() * TwipsPerPixel * Emu);
+        shape->setExtents(place.size() * TwipsPerPixel * Emu);
+        shape->setRotation(Angle::fromDegree(degrees));
+    }
+    ShapeVisual *visual(AbstractShape *shape)
+    {
+        return static_cast<ShapeVisual *>(shape->getVisual(pane->getContext()));
+    }
+    QImage painted()
+    {
+        zpt::ImagePainter painter(400, 300);
+        painter.setupPageCoordinate();
+        tree->getVisual(pane->getContext())->renderSelf(&painter, nullptr);
+        painter.end();
+        return painter.image();
+    }
+
+    TreeControls controls;
+    ShapeTree *tree;
+    scene::RootControl *pane;
+};
+
+struct ShapeVisuals : testing::Test {
+    ~ShapeVisuals() override
+    {
+        page->destroyDataOfView(page->pane->getContext());
+        page->decRef();
+    }
+    Page *page = new Page;
+};
+
+}
+
+TEST_F(ShapeVisuals, takeFromTheThemeWhatTheShapeDoesNotSay)
+{
+    AbstractShape *shape = page->add({ 100, 100, 100, 50 }, 0);
+    shape->removeFill();
+    ShapeStyle style;
+    style.setFillReference(StyleMatrixReference(1, Color(Color::Accent1)));
+    style.setLineReference(StyleMatrixReference(1, Color::fromRgb(0x0000FF)));
+    shape->setStyle(style);
+    QImage image = page->painted();
+    EXPECT_EQ(qRgb(0, 255, 0), image.pixel(150, 125));
+    EXPECT_EQ(qRgb(0, 0, 255), image.pixel(100, 125));
+
+    // A colour of its own keeps the width of the theme's line.
+    Outline red;
+    red.setFill(Fill(Color::fromRgb(0xFF0000)));
+    shape->setOutline(red);
+    shape->setFill(Fill::No);
+    image = page->painted();
+    EXPECT_EQ(0u, image.pixel(150, 125));
+    EXPECT_EQ(qRgb(255, 0, 0), image.pixel(101, 125));
+    EXPECT_EQ(qRgb(255, 0, 0), image.pixel(98, 125));
+}
+
+TEST_F(ShapeVisuals, groupsStretchAndTurnTheirMembers)
+{
+    // The child space is half as large as the group, and the group stands on its side.
+    GroupShape *group = page->addGroup({ 100, 100, 200, 100 }, { 0, 0, 100, 50 }, 90);
+    page->add({ 0, 0, 10, 50 }, 0xFF0000, 0, group);
+    AbstractShape *turned = page->add({ 70, 20, 20, 10 }, 0x0000FF, 90, group);
+    const QImage image = page->painted();
+    // Turned about (200, 150): the left end is up, the whole reaches from y = 50 to 250 and x = 150 to 250.
+    EXPECT_EQ(qRgb(255, 0, 0), image.pixel(155, 55));
+    EXPECT_EQ(qRgb(255, 0, 0), image.pixel(245, 65));
+    EXPECT_EQ(0u, image.pixel(200, 80));
+    EXPECT_EQ(qRgb(0, 0, 255), image.pixel(200, 210));
+
+    // Twips of the page go through the group's space and come back.
+    ShapeVisual *visual = page->visual(turned);
+    const QRectF wanted(2000, 2500, 300, 600);
+    visual->setAnchorRect(wanted);
+    const QRectF got = visual->getAnchorRect();
+    EXPECT_NEAR(wanted.x(), got.x(), 1);
+    EXPECT_NEAR(wanted.y(), got.y(), 1);
+    EXPECT_NEAR(wanted.width(), got.width(), 1);
+    EXPECT_NEAR(wanted.height(), got.height(), 1);
+}
+
+TEST_F(ShapeVisuals, groupFillSpreadsOverAllMembers)
+{
+    GroupShape *group = page->addGroup({ 100, 100, 200, 100 }, { 100, 100, 200, 100 });
+    Fill gradient(FillGradient);
+    gradient.setStops({ { Color::fromRgb(0), 0 }, { Color::fromRgb(0xFFFFFF), 1 } });
+    group->setFill(gradient);
+    page->add({ 100, 100, 50, 100 }, 0, 0, group)->setFill(Fill(FillGroup));
+    page->add({ 250, 100, 50, 100 }, 0, 180, group)->setFill(Fill(FillGroup));
+    const QImage image = page->painted();
+    EXPECT_LT(qRed(image.pixel(102, 150)), 20);
+    EXPECT_NEAR(64, qRed(image.pixel(149, 150)), 8);
+    EXPECT_NEAR(192, qRed(image.pixel(251, 150)), 8); // turned over, yet in its place
+    EXPECT_GT(qRed(image.pixel(297, 150)), 235);
+}
+
+TEST_F(ShapeVisuals, effectsOfAGroupLieOnTheWhole)
+{
+    GroupShape *group = page->addGroup({ 100, 100, 100, 100 }, { 100, 100, 100, 100 });
+    page->add({ 100, 100, 100, 100 }, 0xFF0000, 0, group);
+    page->add({ 120, 120, 30, 30 }, 0x0000FF, 0, group);
+    OuterShadowEffect shadow;
+    shadow.color = Color::fromRgb(0x00FF00);
+    shadow.distance = 20 * TwipsPerPixel * Emu;
+    group->mutableEffects().setOuterShadow(shadow);
+    const QImage image = page->painted();
+    EXPECT_EQ(qRgb(0, 0, 255), image.pixel(135, 135));
+    EXPECT_EQ(qRgb(255, 0, 0), image.pixel(160, 135)); // no shadow of the inner shape
+    EXPECT_EQ(qRgb(0, 255, 0), image.pixel(210, 135));
+}
+
+TEST_F(ShapeVisuals, areHitWhereTheyAreSeen)
+{
+    AbstractShape *filled = page->add({ 100, 100, 100, 20 }, 0xFF0000, 90);
+    AbstractShape *frame = page->add({ 220, 50, 100, 100 }, 0);
+    frame->setFill(Fill::No);
+    Outline line;
+    line.setFill(Fill(Color::fromRgb(0)));
+    frame->setOutline(line);
+    const struct {
+        double x, y;
+        AbstractShape *hit;
+    } cases[] = {
+        { 150, 70, filled }, { 110, 110, nullptr }, { 220, 100, frame }, { 222, 100, frame }, { 270, 100, nullptr },
+    };
+    AbstractVisual *tree = page->tree->getVisual(page->pane->getContext());
+    for (const auto &c : cases) {
+        const ZavHitTest hit = tree->hitTest(c.x * TwipsPerPixel, c.y * TwipsPerPixel);
+        EXPECT_EQ(c.hit ? static_cast<IKShape *>(c.hit) : nullptr, hit.object) << c.x << ' ' << c.y;
+        EXPECT_EQ(c.hit != nullptr, hit.kind == HitShape);
+    }
+}
+
+TEST_F(ShapeVisuals, adjustHandlesReachTheShape)
+{
+    AbstractShape *shape = page->add({ 100, 100, 100, 100 }, 0);
+    shape->setPresetGeometry(ShapeRoundRect);
+    const auto source = zbase::queryInterface<IKAdjustHandleSource>(static_cast<IKShape *>(shape));
+    zbase::tv_stdptr<IKAdjustHandles> handles;
+    ASSERT_EQ(S_OK, source->GetHandles(handles.put()));
+    zbase::tv_stdptr<IKAdjustHandle> handle;
+    ASSERT_EQ(S_OK, handles->GetHandle(0, handle.put()));
+    EXPECT_EQ(E_INVALIDARG, handles->GetHandle(1, handle.put()));
+    handles->GetHandle(0, handle.put());
+
+    auto adjustment = zbase::adoptPtr(zbase::KComObject<KAdjustment>::create());
+    ASSERT_EQ(S_OK, adjustment->Init(shape, handle.get()));
+    int values[2] = {};
+    handle->GetValues({ 25 * TwipsPerPixel, 0 }, { 100 * TwipsPerPixel, 100 * TwipsPerPixel }, values);
+    EXPECT_EQ(25000, values[0]);
+    adjustment->SetAdjustHandlePos(values[0], values[1]);
+    EXPECT_EQ(25000, shape->geometry2D().constData()->adjustValues()[0].second);
+}

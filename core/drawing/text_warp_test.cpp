@@ -1,0 +1,38 @@
+#include "core/drawing/text_warp.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+using namespace drawing;
+
+TEST(TextWarp, linesLieBetweenTheirGuides)
+{
+    const QSizeF size(1000, 400);
+    QPainterPath line;
+    line.addRect(0, 0, 200, 50);
+    const QRectF box = line.boundingRect();
+
+    EXPECT_EQ(QRectF(0, 0, 1000, 400), TextWarp(Geometry2D(TextPlain), size).map(line, box, 0).boundingRect());
+
+    const QPainterPath triangle = TextWarp(Geometry2D(TextTriangle), size).map(line, box, 0);
+    EXPECT_TRUE(triangle.contains(QPointF(500, 30)));
+    EXPECT_FALSE(triangle.contains(QPointF(20, 30))); // low at the sides
+
+    const TextWarp two(Geometry2D(TextDeflateInflate), size);
+    ASSERT_EQ(2, two.bandCount());
+    EXPECT_LT(two.map(line, box, 0).boundingRect().center().y(), two.map(line, box, 1).boundingRect().center().y());
+}
+
+TEST(TextWarp, lettersStandOnTheCircle)
+{
+    const TextWarp warp(Geometry2D(TextCircle), { 1000, 1000 });
+    ASSERT_TRUE(warp.followsPath());
+    EXPECT_NEAR(3141.6, warp.guideLength(0), 5);
+    QPainterPath letter;
+    letter.addRect(780, -100, 10, 100); // a quarter of the way, which begins at the left
+    const QRectF at = warp.map(letter, { 0, -100, warp.guideLength(0), 100 }, 0).boundingRect();
+    EXPECT_NEAR(500, at.center().x(), 3);
+    EXPECT_NEAR(0, at.bottom(), 1);
+    EXPECT_NEAR(-100, at.top(), 1);
+}

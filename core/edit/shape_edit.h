@@ -1,0 +1,57 @@
+#pragma once
+#include "core/edit/uil_base.h"
+#include "core/layer/msg_handler.h"
+
+namespace drawing {
+class AbstractTextframeVisual;
+}
+
+/// The selection handler of a drawing: selects, starts the tools for what is pressed, enters text, opens menus.
+/// Keys move, delete and walk through the shapes. Programs refine it.
+class KShapeEdit : public KSelectionUil, public KLegacyUilBase, public IRubberDrawer {
+public:
+    KShapeEdit();
+    ~KShapeEdit() override;
+
+    /// Runs before anything else, after the layer control is set.
+    virtual void zimpFinalConstruct() { }
+    HRESULT Init(AbstractLayerControl *control);
+
+    HRESULT QueryInterface(const GUID &id, void **out) override;
+    uint32_t AddRef() override = 0;
+    uint32_t Release() override = 0;
+
+    bool HitControlHandleTypeUil(ZAV_MouseEvent event, ZAV_ShiftState shift, QPointF point) override;
+    void OnFocusLeave() override;
+    void OnSelectionChange() override;
+    HRESULT OnPaint(zpt::PainterExt *painter, paintRecord *record) override;
+    HRESULT OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y) override;
+    HRESULT OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift) override;
+    HRESULT OnWideChar(ULONG character) override;
+    HRESULT OnCommand(const GUID *group, ULONG id, ULONG option, void *arguments) override;
+    HRESULT OnGesture(int code, int x, int y) override;
+
+    // Hooks
+    /// The right button was released over the selection. NotHandled without a selection.
+    virtual HRESULT OnRButtonUp(ZAV_ShiftState shift, int x, int y, int flag);
+    /// May text of the selected shapes be edited? S_OK enters it.
+    virtual HRESULT enterEdit(IKShapeRange *range);
+    virtual bool canOpenVBAView(drawing::AbstractShape *) { return false; }
+    virtual HRESULT _onTextFrameDoubleClick(drawing::AbstractShape *shape, int x, int y);
+    virtual HRESULT onEditCommand(ULONG id, void *arguments) { return NotHandled; }
+    virtual HRESULT onEditGesture(int code, int x, int y) { return NotHandled; }
+    virtual void onTextChanged() { }
+
+    HRESULT draw(zpt::PainterExt *painter) override { return S_OK; }
+
+private:
+    HRESULT hover(ZAV_ShiftState shift, int x, int y);
+    HRESULT press(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y);
+    HRESULT click(ZAV_ShiftState shift, int x, int y);
+    HRESULT startTool(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y);
+    HRESULT nudge(ULONG key, ZAV_ShiftState shift);
+    HRESULT selectNext(bool backwards);
+    HRESULT leaveGroup();
+
+    drawing::AbstractShape *m_pressed = nullptr; ///< selected before the press, so the click decides
+};

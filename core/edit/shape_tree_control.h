@@ -1,0 +1,100 @@
+#pragma once
+#include "core/drawing/shape_tree.h"
+#include "core/edit/drawing_session.h"
+#include "core/edit/shape_op.h"
+#include "core/layer/layer_control.h"
+
+#include <QPointF>
+
+#include <memory>
+
+class KDgTxCmds;
+struct IKMsgHandler;
+
+namespace oldapi {
+struct ZavShapes;
+}
+
+namespace drawing {
+
+class AbstractShape;
+class ShapeTreeSelection;
+class ShapeVisual;
+
+/// Remembers how far a pasted or duplicated shape was moved, so that the next copy goes as far again.
+/// One for each document window.
+class KEquidistancePasteHelper {
+public:
+    /// The user moved the copy that was just made.
+    void remember(const QPointF &offset) { m_offset = offset, m_known = true; }
+    /// Twips from the last copy to the next.
+    QPointF nextOffset() const { return m_known ? m_offset : QPointF(DefaultStep, DefaultStep); }
+    void leave() { m_known = false; }
+    bool isActive() const { return m_known; }
+
+private:
+    static constexpr double DefaultStep = 240;
+    QPointF m_offset;
+    bool m_known = false;
+};
+
+/// The control of a drawing: selecting, moving and changing shapes, in one pane.
+class ShapeTreeControl : public DefaultLayerControl {
+public:
+    ShapeTreeControl(ShapeTree *tree, AbstractContext *context);
+    ~ShapeTreeControl() override;
+
+    ShapeTree *getShapeTree() const { return m_tree; }
+    /// What is selected in the window of this pane; made on demand.
+    ShapeTreeSelection *shapeSelection();
+    /// Selected shapes, bottom first; members of a group when they are selected inside it.
+    QList<AbstractShape *> selectedShapes();
+    ShapeVisual *visualOf(AbstractShape *shape);
+
+    virtual IKSelection *getSelectionService();
+    virtual ShapeTreeApiFactory *getApiFactory();
+    /// The automation collection of the drawing's shapes, out with a reference.
+    virtual HRESULT getCurrentShapes(oldapi::ZavShapes **out) { return E_NOTIMPL; }
+    virtual HRESULT getWorkSpace(double x, double y, IKOpWorkSpace **out) { return E_NOTIMPL; }
+    /// Made on first request; no reference.
+    virtual IKDrawingSession *getDrawingSession();
+    virtual IKShapeOp *getShapeOp();
+    IKShapeFormatBrush *getShapeFormatBrush() override;
+    /// The handler that a host installs before all others; null without one.
+    virtual IKMsgHandler *getHostFilter() { return nullptr; }
+
+    /// Frames and handles of what is selected; the painter stands in the drawing's twips.
+    virtual void renderForSelectionState(zpt::PainterExt *painter);
+    /// What a press would grab of them.
+    virtual ZavHitTest hitTestForSelectionState(const QPointF &point);
+    virtual bool hitTestGuideLines(const QPointF &point, ZavHitTest *out) { return false; }
+
+    virtual void notifyRemovedShapes() { }
+    virtual void notifyModifyShapes(const QList<AbstractShape *> &shapes) { }
+
+    virtual KEquidistancePasteHelper *getEquidistancePasteHelper() { return nullptr; }
+    void leavePasteEquidistance();
+    virtual void registerEffectsCmds();
+    HRESULT cancelSelection();
+
+    HRESULT hitTest(double x, double y, ULONG flags, ZavHitTest *out) override;
+    HRESULT translateHitTest(const ZavHitTest &hit, ZAV_ShiftState shift, ZAV_HitTest *out) override;
+    AbstractVisualFactory *getVisualFactory() override;
+    bool hitControlHandleTypeUil(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point) override;
+    void onSelectionChange(AbstractModel *model) override;
+
+    /// Scale of the pane, 1 = 100 %. Handles are sized by it.
+    double zoom();
+
+protected:
+    std::unique_ptr<KDgTxCmds> m_textCommands;
+
+private:
+    ShapeTree *m_tree;
+    zbase::tv_stdptr<IKDrawingSession> m_session;
+    zbase::tv_stdptr<IKShapeOp> m_shapeOp;
+    zbase::tv_stdptr<IKShapeFormatBrush> m_brush;
+    std::unique_ptr<IKSelection> m_selectionService;
+};
+
+}
