@@ -26,11 +26,16 @@ FillFetcher::FillFetcher(const SchemeColorInterpreter &scheme, const Fill &own, 
             *this = second;
         return;
     }
-    // "Solid" alone keeps the colour that the shape had before.
-    if (own.type() == FillSolid && !own.hasColor() && second.type() == FillSolid) {
+    // A fill that only names its kind keeps the colours that it would have had.
+    if (own.type() != second.type())
+        return;
+    if (own.type() == FillSolid && !own.hasColor())
         m_fill.setColor(second.getFill().color());
-        m_scheme = second.colorSchemeInterpreter();
-    }
+    else if (own.type() == FillGradient && !own.hasStops())
+        m_fill.setStops(second.getFill().stops());
+    else
+        return;
+    m_scheme = second.colorSchemeInterpreter();
 }
 
 bool FillFetcher::isVisible() const

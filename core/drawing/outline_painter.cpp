@@ -200,8 +200,9 @@ QPainterPath shifted(const QPainterPath &path, double distance, double scale)
     for (QPolygonF polygon : path.toSubpathPolygons(finer)) {
         polygon = finer.inverted().map(polygon);
         QPolygonF points;
+        // The direction between points that nearly meet is a matter of chance.
         for (const QPointF &p : polygon) {
-            if (points.isEmpty() || length(p - points.last()) > 1e-6)
+            if (points.isEmpty() || length(p - points.last()) * scale > 0.2)
                 points.append(p);
         }
         const int n = points.size();

@@ -184,7 +184,7 @@ FillFetcher ShapeVisual::fill() const
         const GroupShapeVisual *group = groupOfFill();
         return group ? group->fill() : FillFetcher(FillNone);
     }
-    const unsigned index = own.isNull() && shape->hasStyle() ? shape->style().fillIndex().value_or(0) : 0;
+    const unsigned index = own.type() != FillPicture && shape->hasStyle() ? shape->style().fillIndex().value_or(0) : 0;
     if (!index || !theme())
         return { scheme, own };
     return { scheme, own, FillFetcher(scheme.withPhColor(shape->style().fillRefColor()), theme()->fillAt(int(index))) };

@@ -252,11 +252,11 @@ void ShapeReader::readGroupContent(GroupShape *group)
         case "graphicFrame"_x:
         case "grpSp"_x: readChild(group, child.alternate()); break;
         case "nvGrpSpPr"_x:
-            if (group->parentGroup())
+            if (!group->ownLayer()) // the tree itself has no look
                 readNonVisual(group);
             break;
         case "grpSpPr"_x:
-            if (group->parentGroup())
+            if (!group->ownLayer()) // the tree itself has no look
                 readLook(group);
             break;
         default: keepElement(c, "grpSp");

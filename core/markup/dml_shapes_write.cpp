@@ -58,7 +58,7 @@ void writeNonVisual(WriteContext &c, const Elements &elements, AbstractShape *sh
     out.start(elements.nonVisual);
     out.start("p:cNvPr").attribute("id", int64_t(std::max(shape->id(), 1u)));
     // The root has no name; for all others one is made where none was given.
-    out.attribute("name", shape->isGroupShape() && !shape->parentGroup() ? QString() : shape->getName());
+    out.attribute("name", shape->ownLayer() ? QString() : shape->getName());
     if (!shape->description().isNull())
         out.attribute("descr", shape->description());
     if (shape->hasTitle())
