@@ -37,10 +37,21 @@ class MediaAtom : public zav::KDTDAtom, public DlAtomDataImpl<IKAtomData>, publi
     Z_ITEM_AS(IKMediaProperties, IKExObjAtom)
     Z_MAP_END
 public:
-    explicit MediaAtom(int kind)
+    using Register = std::shared_ptr<std::vector<MediaAtom *>>;
+
+    MediaAtom(int kind, const Register &all)
         : m_kind(kind)
         , m_properties(&mediaSchema())
+        , m_all(all)
     {
+        m_all->push_back(this);
+    }
+    MediaAtom(const MediaAtom &) = default;
+    MediaAtom &operator=(const MediaAtom &) = default;
+    ~MediaAtom()
+    {
+        // Copies that the undo history keeps aren't in the list.
+        m_all->erase(std::remove(m_all->begin(), m_all->end(), this), m_all->end());
     }
 
     HRESULT GetMediaKind(int *kind) override
@@ -119,6 +130,7 @@ private:
     int m_kind;
     zav::KPropertyBagRef m_properties;
     zbase::ByteSourcePtr m_data;
+    Register m_all;
 };
 
 class Tags : public zav::KDTDAtom, public DlAtomDataImpl<IKAtomData>, public IKTags {
@@ -197,11 +209,12 @@ public:
             return E_INVALIDARG;
         *out = nullptr;
         MediaAtom *atom = nullptr;
-        const HRESULT hr = zav::createAtom(m_data, &atom, kind);
+        const HRESULT hr = zav::createAtom(m_data, &atom, kind, m_media);
         if (SUCCEEDED(hr))
             *out = atom;
         return hr;
     }
+    std::vector<zbase::tv_stdptr<IKExObjAtom>> media() override { return { m_media->begin(), m_media->end() }; }
     void setDefaultProperties(zav::KPropertyBag *bag) override { m_defaults = zav::KPropertyBagRef(bag); }
     zav::KPropertyBag *defaultProperties() const override { return m_defaults.get(); }
     void terminate() override
@@ -215,6 +228,7 @@ private:
     IKDataLayer *m_data; // outlives the drawings; not counted, or a document would hold itself
     zbase::tv_stdptr<PictureStore> m_pictures;
     zav::KPropertyBagRef m_defaults;
+    MediaAtom::Register m_media = std::make_shared<std::vector<MediaAtom *>>();
 };
 
 class DrawingService : public zbase::KNonAddRefReleaseUnknown<IKDrawingService> {
@@ -280,16 +294,20 @@ HRESULT copyMedia(IKDataLayer *data, IKExObjAtom *source, IKExObjAtom **out)
     if (!source || !out)
         return E_INVALIDARG;
     *out = nullptr;
-    drawing::MediaAtom *copy = nullptr;
-    const HRESULT hr = zav::createAtom(data, &copy, source->mediaKind());
+    IKDrawingService *service = nullptr;
+    zbase::tv_stdptr<IKDrawingDataMgr> manager;
+    HRESULT hr = CreateDrawingService2(&service);
+    if (SUCCEEDED(hr))
+        hr = service->createDataMgr(data, manager.put());
+    if (SUCCEEDED(hr))
+        hr = manager->createMedia(source->mediaKind(), out);
     if (FAILED(hr))
         return hr;
-    *out = copy;
-    copy->setData(source->data());
+    (*out)->setData(source->data());
     for (int i = 0; i < MediaPropertyCount; ++i) {
         ZVALUE value = 0;
         if (SUCCEEDED(source->GetProperty(i, &value)))
-            copy->SetProperty(i, value);
+            (*out)->SetProperty(i, value);
     }
     return S_OK;
 }

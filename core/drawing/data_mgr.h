@@ -2,6 +2,8 @@
 // What the drawings of one document share: pictures, media, default looks.
 #include "core/drawing/blip.h"
 
+#include <vector>
+
 class AbstractGlobalData;
 class QImage;
 struct IKDataLayer;
@@ -81,6 +83,8 @@ struct IKDrawingDataMgr : IUnknown {
     virtual IKDataLayer *dataLayer() const = 0;
     /// A new medium with a reference for the caller.
     virtual HRESULT createMedia(int kind, IKExObjAtom **out) = 0;
+    /// Everything that createMedia made and somebody still holds, the oldest first.
+    virtual std::vector<zbase::tv_stdptr<IKExObjAtom>> media() = 0;
     /// Look of new shapes, from old documents. The bag is shared, not copied.
     virtual void setDefaultProperties(zav::KPropertyBag *bag) = 0;
     virtual zav::KPropertyBag *defaultProperties() const = 0;
