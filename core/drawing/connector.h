@@ -55,7 +55,8 @@ public:
         const QRect &beginRect, const QRect &endRect);
     HRESULT Arrange();
     HRESULT GetPoints(std::vector<QPoint> *points) const;
-    /// Gives the connector the place, turn, form and adjust values of the way. keepType: no other number of bends.
+    /// Gives the connector the place, turn and form of the way. keepType: only when it is of that kind already.
+    /// keepAdjusts: bends that the user moved stay where they are, if they can.
     HRESULT ConvertToShape(IKShape *connector, bool keepType, bool keepAdjusts) const;
 
     /// Docks the connector to these sites and lays it out. Null shapes leave an end as it is.

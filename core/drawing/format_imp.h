@@ -3,8 +3,9 @@
 //
 // Getters are HRESULT f(AbstractShape *, QVariant &), setters HRESULT f(AbstractShape *, const QVariant &), so that
 // _GetCommonProperty and _SetCommonProperty (shape_range.h) can run them over many shapes. Lengths are EMU as double,
-// opacities 0 to 100 as int, angles degrees as double, enumerations ints, colours a Color, pictures an IKBlipAtom * as
-// a 64-bit integer without a reference.
+// opacities 0 to 100 as int, angles degrees as double, enumerations ints, yes and no -1 and 0, colours a Color, pictures
+// an IKBlipAtom * as a 64-bit integer without a reference. Setters announce what they change.
+#include "core/drawing/effect.h"
 #include "core/drawing/outline.h"
 #include "core/drawing/shape_range.h"
 
@@ -32,15 +33,19 @@ public:
     HRESULT _get##name(Shape *shape, QVariant &value);                                                                 \
     HRESULT _set##name(Shape *shape, const QVariant &value);
     M(FillType)
-    M(FillForeColor)
-    M(FillBackColor)
     M(FillVisible)
     M(FillTransparecy) ///< opacity
     M(FillTransparecy2) ///< opacity of the second colour
     M(Pattern)
-    M(BlipAtom)
     M(LockPictAspectRatio)
 #undef M
+    HRESULT _getFillForeColor(Shape *shape, QVariant &value);
+    HRESULT _setFillForeColor(Shape *shape, const drawing::Color &color);
+    HRESULT _getFillBackColor(Shape *shape, QVariant &value);
+    HRESULT _setFillBackColor(Shape *shape, const drawing::Color &color);
+    HRESULT _getBlipAtom(Shape *shape, QVariant &value);
+    /// Makes it a stretched picture fill.
+    HRESULT _setBlipAtom(Shape *shape, IKBlipAtom *atom);
     HRESULT _isRotateWithShape(Shape *shape, QVariant &value);
     HRESULT _setRotateWithShape(Shape *shape, const QVariant &value);
 
@@ -56,8 +61,8 @@ public:
     HRESULT _getPresetGradientType(Shape *shape, QVariant &value);
 
 private:
-    void setGradient(Shape *shape, int style, int variant, const drawing::GradientStops &stops);
-    void spreadOverGroup(Shape *shape);
+    HRESULT changed(Shape *shape);
+    HRESULT setGradient(Shape *shape, int style, int variant, const drawing::GradientStops &stops);
 };
 
 /// Outlines. A line that is switched off comes back as it was.
@@ -88,8 +93,6 @@ public:
     M(Visible)
     M(DashType) ///< the automation's number, 1 to 12
     M(FillType)
-    M(FillForeColor)
-    M(FillBackColor)
     M(StrokeStyle) ///< 0x100 single, 0x200 double, 0x400 thick-thin, 0x500 thin-thick, 0x600 triple
     M(StrokeWidth)
     M(EndingCap)
@@ -102,6 +105,10 @@ public:
     M(TailEndWidth)
     M(Transparency) ///< opacity
 #undef M
+    HRESULT _get_FillForeColor(Shape *shape, QVariant &value);
+    HRESULT _put_FillForeColor(Shape *shape, const drawing::Color &color);
+    HRESULT _get_FillBackColor(Shape *shape, QVariant &value);
+    HRESULT _put_FillBackColor(Shape *shape, const drawing::Color &color);
     HRESULT _get_Pattern(Shape *shape, QVariant &value);
     HRESULT _set_Pattern(Shape *shape, const QVariant &value);
 };
@@ -118,7 +125,7 @@ public:
     M(ShapeTop)
     M(ShapeWidth)
     M(ShapeHeight)
-    M(ShapeRotation) ///< degrees, as float
+    M(ShapeRotation) ///< degrees
     M(LockAspectRatio) ///< -1 or 0
     M(RelativeReSize)
 #undef M

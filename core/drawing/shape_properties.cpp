@@ -1,4 +1,5 @@
 // Flat properties of old files, answered from what shapes hold today.
+#include "core/drawing/format_imp.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape_data.h"
 #include "core/drawing/shape_prop_data.h"
@@ -230,6 +231,16 @@ HRESULT AbstractShape::SetProperty(uint32_t id, ZVALUE value)
     }
     if (id == PropRotation) {
         setRotation(Angle::fromDegree(int32_t(value) / Fixed));
+        return S_OK;
+    }
+    if (id == PropFillOpacity || id == PropLineOpacity) {
+        Fill &fill = id == PropFillOpacity ? mutableFill(Fill(Color::fromRgb(0xFFFFFF)))
+                                           : mutableOutline().mutableFill();
+        Imp_Helper::_setTransparency(fill, int(std::lround(int32_t(value) / Fixed * 100)));
+        return S_OK;
+    }
+    if (id == PropRotateFill) {
+        mutableFill().setRotateWithShape(value);
         return S_OK;
     }
     // The others go through the importer's conversion, as a bag with one property.

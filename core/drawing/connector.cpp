@@ -1,0 +1,401 @@
+#include "core/drawing/connector.h"
+
+#include "core/drawing/geometry_2d.h"
+#include "core/drawing/shape_place.h"
+#include "core/drawing/shape_tree.h"
+#include "core/layer/change_hints.h"
+
+#include <algorithm>
+#include <cmath>
+
+using namespace drawing;
+
+namespace {
+
+constexpr double EmuPerTwip = 635;
+constexpr double Stub = 228600; // EMU that an elbow connector keeps from the shapes at its ends
+constexpr double LeastSide = 1270; // EMU
+constexpr int FullAdjust = 100000;
+
+KOPLDirection directionOf(const QPointF &vector)
+{
+    if (std::fabs(vector.x()) > std::fabs(vector.y()))
+        return vector.x() < 0 ? DirectionLeft : DirectionRight;
+    return vector.y() < 0 ? DirectionUp : DirectionDown;
+}
+
+/// One end as the connector's own surroundings see it. The box is that of the docked shape, null for a free end.
+struct End {
+    QPointF point;
+    KOPLDirection direction = DirectionRight;
+    QRectF box;
+};
+
+ConnectionSite siteOf(const AbstractShape &shape, int index)
+{
+    const QSizeF size = placeOf(shape).size();
+    const Geometry2D geometry = shape.hasGeometry2D() ? shape.geometry2D() : Geometry2D(shape.geometryType());
+    const QVector<ConnectionSite> sites = geometry.connectionSites(size);
+    if (index >= 0 && index < sites.size())
+        return sites[index];
+    return { QPointF(size.width() / 2, size.height() / 2), Angle() };
+}
+
+End dockedEnd(const AbstractShape &target, int index, const QTransform &pageToConnector)
+{
+    const ConnectionSite site = siteOf(target, index);
+    const QTransform transform = ownToParent(target) * parentToPage(target) * pageToConnector;
+    constexpr double Radian = 3.14159265358979323846 / 180, Reach = 10000;
+    const double angle = site.angle.degree() * Radian;
+    End end;
+    end.point = transform.map(site.point);
+    end.direction
+        = directionOf(transform.map(site.point + QPointF(std::cos(angle), std::sin(angle)) * Reach) - end.point);
+    end.box = transform.mapRect(QRectF(QPointF(), placeOf(target).size()));
+    return end;
+}
+
+/// Quarter turns clockwise, about the origin.
+QPointF turned(const QPointF &p, int quarters)
+{
+    switch (quarters & 3) {
+    case 1:
+        return { -p.y(), p.x() };
+    case 2:
+        return -p;
+    case 3:
+        return { p.y(), -p.x() };
+    default:
+        return p;
+    }
+}
+
+QRectF turned(const QRectF &r, int quarters)
+{
+    return r.isNull() ? r : QRectF(turned(r.topLeft(), quarters), turned(r.bottomRight(), quarters)).normalized();
+}
+
+/// The corners between start (0, 0), which leaves to the right, and end. What the line comes back over, it goes around.
+std::vector<QPointF> corners(const QPointF &end, KOPLDirection endDirection, const QRectF &startBox, const QRectF &endBox)
+{
+    const double x = end.x(), y = end.y();
+    const double clearRight = std::max({ 0.0, startBox.right() }) + Stub;
+    if (endDirection == DirectionRight) {
+        // A shape that stands in the way is passed on its nearer side.
+        const auto stands = [](const QRectF &box, double level) { return box.top() < level && box.bottom() > level; };
+        const auto around = [](const QRectF &box, double level) {
+            return level - box.top() < box.bottom() - level ? box.top() - Stub : box.bottom() + Stub;
+        };
+        if (endBox.left() > 0 && stands(endBox, 0)) {
+            const double level = around(endBox, 0), gap = endBox.left() / 2, far = endBox.right() + Stub;
+            return { { gap, 0 }, { gap, level }, { far, level }, { far, y } };
+        }
+        if (startBox.left() > x && stands(startBox, y)) {
+            const double level = around(startBox, y), gap = (startBox.left() + x) / 2;
+            return { { clearRight, 0 }, { clearRight, level }, { gap, level }, { gap, y } };
+        }
+        const double turn = std::max(clearRight, std::max(x, endBox.right()) + Stub);
+        return { { turn, 0 }, { turn, y } };
+    }
+    if (endDirection == DirectionLeft) {
+        if (x > Stub / 4)
+            return { { x / 2, 0 }, { x / 2, y } };
+        // Back between the boxes, or around both when there is no gap.
+        double level = y / 2;
+        if (!startBox.isNull() && !endBox.isNull()) {
+            if (endBox.top() > startBox.bottom())
+                level = (endBox.top() + startBox.bottom()) / 2;
+            else if (startBox.top() > endBox.bottom())
+                level = (startBox.top() + endBox.bottom()) / 2;
+            else
+                level = std::max(startBox.bottom(), endBox.bottom()) + Stub;
+        }
+        const double left = std::min(x, endBox.isNull() ? x : endBox.left()) - Stub;
+        return { { clearRight, 0 }, { clearRight, level }, { left, level }, { left, y } };
+    }
+    const double down = endDirection == DirectionUp ? 1 : -1; // the way the line arrives
+    if (x > 0 && y * down > 0)
+        return { { x, 0 } };
+    const double edge = endDirection == DirectionUp ? std::min(y, endBox.isNull() ? y : endBox.top())
+                                                    : std::max(y, endBox.isNull() ? y : endBox.bottom());
+    const double level = edge - down * Stub;
+    const double right = x > clearRight ? (x + clearRight - Stub) / 2 : clearRight;
+    return { { right, 0 }, { right, level }, { x, level } };
+}
+
+/// All points of an elbow or curved connector.
+std::vector<QPointF> route(const End &begin, const End &end)
+{
+    const int back = 4 - begin.direction;
+    const auto toStart = [&](const QPointF &p) { return turned(p - begin.point, back); };
+    const auto boxToStart = [&](const QRectF &box) {
+        return box.isNull() ? box : turned(box.translated(-begin.point), back);
+    };
+    std::vector<QPointF> points = corners(toStart(end.point), KOPLDirection((end.direction + back) & 3),
+        boxToStart(begin.box), boxToStart(end.box));
+    for (QPointF &point : points)
+        point = turned(point, begin.direction) + begin.point;
+    points.insert(points.begin(), begin.point);
+    points.push_back(end.point);
+    return points;
+}
+
+AdjustValues adjustsOf(const Geometry2D &geometry)
+{
+    return geometry.constData() ? geometry.constData()->adjustValues() : AdjustValues();
+}
+
+bool isBetweenEnds(const AdjustValues &adjusts)
+{
+    return std::all_of(adjusts.begin(), adjusts.end(),
+        [](const auto &adjust) { return adjust.second >= 0 && adjust.second <= FullAdjust; });
+}
+
+/// Gives the connector place, turn, flips and form, so that it runs through the points.
+void lay(AbstractShape &connector, KOPLConnectorType type, const std::vector<QPointF> &points, bool keepAdjusts)
+{
+    const QPointF first = points.front(), last = points.back();
+    // In the connector's own box, the line starts in the top left corner towards the right and ends bottom right.
+    const int quarters = type == ConnectorStraight || points.size() < 3 ? 0 : directionOf(points[1] - first);
+    QPointF way = turned(last - first, 4 - quarters);
+    // A line that goes out and comes back needs a box to measure its way by.
+    if (points.size() > 3 && std::fabs(way.x()) < LeastSide)
+        way.setX(LeastSide);
+    if (points.size() > 4 && std::fabs(way.y()) < LeastSide)
+        way.setY(LeastSide);
+    Transform2D place;
+    const QSizeF size(std::fabs(way.x()), std::fabs(way.y()));
+    place.setExtents(size);
+    place.setOffset((first + last) / 2 - QPointF(size.width(), size.height()) / 2);
+    if (quarters)
+        place.setRotation(quarters * 90 * Angle::PerDegree);
+    place.setHorizontalFlipped(way.x() < 0);
+    place.setVerticalFlipped(way.y() < 0);
+
+    Geometry2D geometry = connector.geometry2D();
+    if (type == ConnectorStraight) {
+        if (geometry.type() != ShapeLine && geometry.type() != ShapeStraightConnector1)
+            geometry = Geometry2D(ShapeStraightConnector1);
+    } else {
+        const int bends = int(points.size()) - 2; // one to four
+        const int base = type == ConnectorCurved ? ShapeCurvedConnector2 : ShapeBentConnector2;
+        Geometry2D fresh(PresetShapeType(base + std::clamp(bends, 1, 4) - 1));
+        // The middle segments, by turns upright and level, as parts of the box.
+        for (int i = 1; i < bends; ++i) {
+            const QPointF p = turned(points[size_t(i)] - first, 4 - quarters);
+            const double share = i % 2 ? p.x() / way.x() : p.y() / way.y();
+            fresh.setAdjustValue("adj" + QByteArray::number(i), std::round(share * FullAdjust));
+        }
+        const bool isSameForm = geometry.hasGeometry2DData() && geometry.type() == fresh.type();
+        if (!keepAdjusts || !isSameForm || !isBetweenEnds(adjustsOf(geometry)) || !isBetweenEnds(adjustsOf(fresh)))
+            geometry = fresh;
+    }
+    if (geometry != connector.geometry2D())
+        connector.setGeometry2D(geometry);
+    if (place != *connector.transform2D()) {
+        connector.setTransform2D(place);
+        connector.notifyModelChanged(ChangeHint::Anchor | ChangeHint::Rotation | ChangeHint::Flip | ChangeHint::Geometry);
+    }
+}
+
+/// Lays a docked connector out anew. A free end stays where it is.
+void layOut(AbstractShape &connector, bool keepAdjusts)
+{
+    const ShapeTree *tree = connector.shapeTree();
+    if (!tree || (!connector.hasStartConnection() && !connector.hasEndConnection()))
+        return;
+    const QTransform pageToConnector = parentToPage(connector).inverted();
+    const QTransform own = ownToParent(connector);
+    const QSizeF size = connector.extents();
+    const AbstractShape *start
+        = connector.hasStartConnection() ? tree->find(connector.startConnection().shapeId) : nullptr;
+    const AbstractShape *finish = connector.hasEndConnection() ? tree->find(connector.endConnection().shapeId) : nullptr;
+    if (!start && !finish)
+        return;
+    End begin, end;
+    begin.point = own.map(QPointF(0, 0));
+    end.point = own.map(QPointF(size.width(), size.height()));
+    if (start)
+        begin = dockedEnd(*start, connector.startConnection().site, pageToConnector);
+    if (finish)
+        end = dockedEnd(*finish, connector.endConnection().site, pageToConnector);
+    if (!start)
+        begin.direction = directionOf(end.point - begin.point);
+    if (!finish)
+        end.direction = directionOf(begin.point - end.point);
+
+    const KOPLConnectorType type = _getCxnStyleFrom(&connector);
+    lay(connector, type,
+        type == ConnectorStraight ? std::vector<QPointF> { begin.point, end.point } : route(begin, end), keepAdjusts);
+}
+
+bool isAt(const AbstractShape *shape, unsigned id, const ShapeTree &tree)
+{
+    const AbstractShape *target = tree.find(id);
+    return target && shape->isAncestorOf(target);
+}
+
+}
+
+bool ConnectionData::hasConnection(unsigned shapeId, int siteCount) const
+{
+    return (isStartConnectedTo(shapeId) && startSite() < siteCount)
+        || (isEndConnectedTo(shapeId) && endSite() < siteCount);
+}
+
+bool ConnectionData::isStartConnectedTo(unsigned shapeId) const
+{
+    return m_connector->hasStartConnection() && m_connector->startConnection().shapeId == shapeId;
+}
+
+int ConnectionData::startSite() const
+{
+    return m_connector->hasStartConnection() ? m_connector->startConnection().site : -1;
+}
+
+void ConnectionData::setStartSite(int site)
+{
+    if (site < 0)
+        m_connector->removeStartConnection();
+    else if (m_connector->hasStartConnection())
+        m_connector->setStartConnection({ m_connector->startConnection().shapeId, site });
+}
+
+bool ConnectionData::isEndConnectedTo(unsigned shapeId) const
+{
+    return m_connector->hasEndConnection() && m_connector->endConnection().shapeId == shapeId;
+}
+
+int ConnectionData::endSite() const
+{
+    return m_connector->hasEndConnection() ? m_connector->endConnection().site : -1;
+}
+
+void ConnectionData::setEndSite(int site)
+{
+    if (site < 0)
+        m_connector->removeEndConnection();
+    else if (m_connector->hasEndConnection())
+        m_connector->setEndConnection({ m_connector->endConnection().shapeId, site });
+}
+
+HRESULT KConnectHelper2::SearchConnections(IKShape *root, std::vector<ConnectionData *> *out)
+{
+    AbstractShape *shape = shapeOf(root);
+    ShapeTree *tree = shape ? shape->shapeTree() : nullptr;
+    if (!tree || !out)
+        return E_INVALIDARG;
+    for (AbstractShape *connector : tree->connectors()) {
+        if (shape->isAncestorOf(connector) && (connector->hasStartConnection() || connector->hasEndConnection()))
+            out->push_back(new ConnectionData(connector));
+    }
+    return S_OK;
+}
+
+HRESULT KConnectHelper2::UpdateAllConnections(IKShape *shape)
+{
+    AbstractShape *core = shapeOf(shape);
+    ShapeTree *tree = core ? core->shapeTree() : nullptr;
+    if (!tree)
+        return E_INVALIDARG;
+    const std::vector<AbstractShape *> connectors = tree->connectors();
+    for (AbstractShape *connector : connectors) {
+        if (core->isAncestorOf(connector)
+            || (connector->hasStartConnection() && isAt(core, connector->startConnection().shapeId, *tree))
+            || (connector->hasEndConnection() && isAt(core, connector->endConnection().shapeId, *tree)))
+            layOut(*connector, true);
+    }
+    return S_OK;
+}
+
+HRESULT KConnectHelper2::GetConnectee(IKShape *connector, int end, IKShape **shape, int *site)
+{
+    AbstractShape *core = shapeOf(connector);
+    ShapeTree *tree = core ? core->shapeTree() : nullptr;
+    if (!tree || !shape || !(end ? core->hasEndConnection() : core->hasStartConnection()))
+        return E_FAIL;
+    const ConnectionInfo info = end ? core->endConnection() : core->startConnection();
+    AbstractShape *target = tree->find(info.shapeId);
+    if (!target)
+        return E_FAIL;
+    target->incRef();
+    *shape = target;
+    if (site)
+        *site = info.site;
+    return S_OK;
+}
+
+KOPLDirection KConnectHelper2::AngleToDir(Angle angle)
+{
+    const double quarters = PositiveFixedAngle(angle).degree() / 90;
+    return KOPLDirection(int(quarters + 0.5) & 3);
+}
+
+KOPLConnectorType _getCxnStyleFrom(const AbstractShape *connector)
+{
+    const PresetShapeType type = connector ? connector->geometryType() : ShapeLine;
+    return type >= ShapeCurvedConnector2 && type <= ShapeCurvedConnector5 ? ConnectorCurved
+        : type >= ShapeBentConnector2 && type <= ShapeBentConnector5      ? ConnectorElbow
+                                                                          : ConnectorStraight;
+}
+
+void KConnectRouter2::SetParameter(const QPoint &begin, const QPoint &end, KOPLDirection beginDirection,
+    KOPLDirection endDirection, const QRect &beginRect, const QRect &endRect)
+{
+    m_begin = begin;
+    m_end = end;
+    m_beginDirection = beginDirection;
+    m_endDirection = endDirection;
+    m_beginRect = beginRect;
+    m_endRect = endRect;
+}
+
+HRESULT KConnectRouter2::Arrange()
+{
+    if (m_type == ConnectorStraight) {
+        m_points = { m_begin, m_end };
+        return S_OK;
+    }
+    const auto box = [](const QRect &r) { return QRectF(QPointF(r.topLeft()) * EmuPerTwip, QSizeF(r.size()) * EmuPerTwip); };
+    m_points.clear();
+    for (const QPointF &point : route({ QPointF(m_begin) * EmuPerTwip, m_beginDirection, box(m_beginRect) },
+             { QPointF(m_end) * EmuPerTwip, m_endDirection, box(m_endRect) }))
+        m_points.push_back((point / EmuPerTwip).toPoint());
+    return S_OK;
+}
+
+HRESULT KConnectRouter2::GetPoints(std::vector<QPoint> *points) const
+{
+    if (!points)
+        return E_INVALIDARG;
+    *points = m_points;
+    return m_points.empty() ? E_FAIL : S_OK;
+}
+
+HRESULT KConnectRouter2::ConvertToShape(IKShape *connector, bool keepType, bool keepAdjusts) const
+{
+    AbstractShape *core = shapeOf(connector);
+    if (!core || m_points.size() < 2)
+        return E_INVALIDARG;
+    if (keepType && _getCxnStyleFrom(core) != m_type)
+        return S_FALSE;
+    const QTransform pageToConnector = parentToPage(*core).inverted();
+    std::vector<QPointF> points;
+    for (const QPoint &point : m_points)
+        points.push_back(pageToConnector.map(QPointF(point) * EmuPerTwip));
+    lay(*core, m_type, points, keepAdjusts);
+    return S_OK;
+}
+
+HRESULT KConnectRouter2::RerouteConnector(IKShape *connector, IKShape *begin, int beginSite, IKShape *end, int endSite)
+{
+    AbstractShape *core = shapeOf(connector);
+    if (!core)
+        return E_INVALIDARG;
+    if (const AbstractShape *shape = shapeOf(begin))
+        core->setStartConnection({ shape->id(), beginSite });
+    if (const AbstractShape *shape = shapeOf(end))
+        core->setEndConnection({ shape->id(), endSite });
+    layOut(*core, false);
+    return S_OK;
+}

@@ -1,0 +1,111 @@
+#include "core/drawing/connector.h"
+#include "core/drawing/document_for_tests.h"
+#include "core/drawing/geometry_2d.h"
+#include "core/drawing/shape_place.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <random>
+
+using namespace drawing;
+
+namespace {
+
+constexpr double Cm = 360000;
+
+/// The line as its geometry draws it, on the page.
+std::vector<QPointF> drawn(const AbstractShape &connector)
+{
+    const PathItemList paths = connector.geometry2D().paths(connector.extents());
+    const QTransform transform = ownToParent(connector) * parentToPage(connector);
+    std::vector<QPointF> points;
+    for (int i = 0; i < paths.value(0).path.elementCount(); ++i)
+        points.push_back(transform.map(QPointF(paths[0].path.elementAt(i))));
+    return points;
+}
+
+QPointF site(const AbstractShape &shape, int index)
+{
+    const QPointF own = shape.geometry2D().connectionSites(shape.extents())[index].point;
+    return (ownToParent(shape) * parentToPage(shape)).map(own);
+}
+
+double distance(const QPointF &a, const QPointF &b)
+{
+    return std::hypot(a.x() - b.x(), a.y() - b.y());
+}
+
+}
+
+/// Wherever the shapes lie: the line starts and ends at its sites, runs along the axes, and leaves each shape outwards.
+TEST(Connector, elbowsReachTheirSites)
+{
+    const auto document = ObjectRef<TestDocument>::adopt(new TestDocument);
+    std::mt19937 engine(3);
+    const auto random = [&](int n) { return int(engine() % unsigned(n)); };
+    AbstractShape *a = document->add(ShapeRect, { 10 * Cm, 8 * Cm, 3 * Cm, 2 * Cm });
+    AbstractShape *b = document->add(ShapeRect, { 0, 0, 2 * Cm, 2 * Cm });
+    AbstractShape *line = document->add(ShapeBentConnector3, {});
+    line->setConnector(true);
+    for (int i = 0; i < 2000; ++i) {
+        b->setOffset({ random(20) * Cm, random(16) * Cm });
+        b->setRotation(random(4) * 90 * Angle::PerDegree);
+        b->setHorizontalFlipped(random(2));
+        const int from = random(4), to = random(4);
+        ASSERT_EQ(S_OK, KConnectRouter2::RerouteConnector(line, a, from, b, to));
+        const std::vector<QPointF> points = drawn(*line);
+        ASSERT_GE(points.size(), 2u);
+        const std::string what = "case " + std::to_string(i) + " from " + std::to_string(from) + " to " + std::to_string(to);
+        EXPECT_LT(distance(site(*a, from), points.front()), 1000) << what;
+        EXPECT_LT(distance(site(*b, to), points.back()), 1000) << what;
+        for (size_t p = 1; p < points.size(); ++p) {
+            const QPointF step = points[p] - points[p - 1];
+            EXPECT_LT(std::min(std::fabs(step.x()), std::fabs(step.y())), 1000) << what;
+        }
+        const auto isInside = [](const AbstractShape &shape, const QPointF &near, const QPointF &next) {
+            const QRectF box = ownToParent(shape).mapRect(QRectF(QPointF(), shape.extents())).adjusted(2000, 2000, -2000, -2000);
+            return box.contains(near + (next - near) / std::max(1.0, distance(near, next)) * 5000);
+        };
+        EXPECT_FALSE(isInside(*a, points.front(), points[1])) << what;
+        EXPECT_FALSE(isInside(*b, points.back(), points[points.size() - 2])) << what;
+        if (testing::Test::HasFailure())
+            return;
+    }
+}
+
+TEST(Connector, followsItsShapesIntoGroups)
+{
+    const auto document = ObjectRef<TestDocument>::adopt(new TestDocument);
+    AbstractShape *a = document->add(ShapeRect, { 0, 0, 2 * Cm, 2 * Cm });
+    AbstractShape *b = document->add(ShapeEllipse, { 6 * Cm, 0, 2 * Cm, 2 * Cm });
+    AbstractShape *line = document->add(ShapeStraightConnector1, { 0, 0, Cm, Cm });
+    line->setConnector(true);
+    ASSERT_EQ(S_OK, KConnectRouter2::RerouteConnector(line, a, 3, b, 2));
+    GroupShape *group = document->tree->_createGroupShape(-1);
+    group->AddShape(b);
+    group->fitToChildren();
+    {
+        TestStep step(*document.get());
+        group->setOffset({ 6 * Cm, 5 * Cm });
+        group->setExtents({ 4 * Cm, 4 * Cm });
+        group->setRotation(90 * Angle::PerDegree);
+        KConnectHelper2::UpdateAllConnections(group);
+    }
+    EXPECT_LT(distance(site(*a, 3), drawn(*line).front()), 10);
+    EXPECT_LT(distance(site(*b, 2), drawn(*line).back()), 10);
+    const QRectF place = line->transform2D()->rect();
+    document->tool->Undo(0, 1);
+    EXPECT_NE(place, line->transform2D()->rect());
+    EXPECT_LT(distance(site(*b, 2), drawn(*line).back()), 10) << "undone with the shape";
+
+    std::vector<ConnectionData *> connections;
+    ASSERT_EQ(S_OK, KConnectHelper2::SearchConnections(document->tree, &connections));
+    ASSERT_EQ(1u, connections.size());
+    EXPECT_TRUE(connections[0]->hasConnection(b->id(), 3));
+    EXPECT_FALSE(connections[0]->hasConnection(b->id(), 2)) << "its site is number 2";
+    delete connections[0];
+    document->tree->removeChild(a);
+    KConnectHelper2::UpdateAllConnections(group);
+    EXPECT_LT(distance(site(*b, 2), drawn(*line).back()), 10) << "one end is enough";
+}

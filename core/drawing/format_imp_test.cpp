@@ -1,0 +1,148 @@
+#include "core/drawing/document_for_tests.h"
+#include "core/drawing/dynamic_shape_factory.h"
+#include "core/drawing/format_imp.h"
+#include "core/drawing/shape_prop_data.h"
+#include "core/drawing/shape_types.h"
+
+#include <gtest/gtest.h>
+
+using namespace drawing;
+
+namespace {
+
+struct FormatTest : testing::Test {
+    ObjectRef<TestDocument> document = ObjectRef<TestDocument>::adopt(new TestDocument);
+    std::unique_ptr<KDynamicShapeFactory> factory { document->tree->createDynamicShapeFactory() };
+    KFillFormat_Imp fills;
+    KLineFormat_Imp lines;
+
+    template <class Imp>
+    QVariant read(Imp &imp, HRESULT (Imp::*getter)(AbstractShape *, QVariant &), AbstractShape *shape)
+    {
+        QVariant value;
+        return SUCCEEDED((imp.*getter)(shape, value)) ? value : QVariant("failed");
+    }
+    unsigned seen(const QVariant &color) { return color.value<Color>().toRgb(document->theme->colorInterpreter()).rgb(); }
+};
+
+}
+
+TEST_F(FormatTest, newShapesTakeTheThemesLook)
+{
+    AbstractShape *shape = factory->createNormalShape(ShapeRoundRect, true);
+    EXPECT_TRUE(shape->fill().isNull()) << "the style says it";
+    EXPECT_EQ(0xFF4472C4, seen(read(fills, &KFillFormat_Imp::_getFillForeColor, shape)));
+    EXPECT_EQ(12700, read(lines, &KLineFormat_Imp::_get_StrokeWidth, shape).toDouble());
+    EXPECT_TRUE(lines._lineSelf(shape).isNull());
+
+    AbstractShape *line = factory->createShapeFrom(ShapeStraightConnector1, true);
+    EXPECT_TRUE(line->isConnector());
+    EXPECT_EQ(FillNone, read(fills, &KFillFormat_Imp::_getFillType, line).toInt());
+    EXPECT_TRUE(fills._fillStyle(document->add(ShapeRect, {})).isNull()) << "no style: nothing, not a default";
+
+    ThemeDefObject red;
+    red.setFill(Fill(Color::fromRgb(0xFF0000)));
+    document->theme->setThemePart(ThemeDefObject::Shape, &red);
+    EXPECT_EQ(0xFFFF0000, seen(read(fills, &KFillFormat_Imp::_getFillForeColor, factory->createNormalShape(ShapeRect, true))));
+}
+
+TEST_F(FormatTest, fillsKeepWhatShows)
+{
+    AbstractShape *shape = factory->createNormalShape(ShapeRect, true);
+    EXPECT_EQ(S_OK, fills._setFillTransparecy(shape, 40));
+    EXPECT_EQ(0x66, shape->fill().color().toRgb(document->theme->colorInterpreter()).alpha());
+    EXPECT_EQ(S_OK, fills._setFillType(shape, int(FillGradient)));
+    EXPECT_EQ(2, shape->fill().stops().size());
+    EXPECT_EQ(S_OK, fills._setFillVisible(shape, 0));
+    EXPECT_EQ(Fill::No, shape->fill());
+    EXPECT_EQ(S_OK, fills._setFillVisible(shape, -1));
+    EXPECT_EQ(0xFF4472C4, seen(read(fills, &KFillFormat_Imp::_getFillForeColor, shape)));
+
+    for (int style = 1; style <= 7; ++style) {
+        for (int variant = 1; variant <= 4; ++variant) {
+            ASSERT_EQ(S_OK, fills._oneColorGradientFill(shape, style, variant, 0.25));
+            EXPECT_EQ(-1, read(fills, &KFillFormat_Imp::_getGradientColorType, shape));
+            EXPECT_EQ(0.25, read(fills, &KFillFormat_Imp::_getGradientDegree, shape));
+            const GradientStops stops = shape->fill().stops();
+            EXPECT_EQ(0, stops.first().pos);
+            EXPECT_EQ(1, stops.last().pos);
+            EXPECT_TRUE(std::is_sorted(stops.begin(), stops.end(), [](auto &a, auto &b) { return a.pos < b.pos; }));
+            ASSERT_EQ(S_OK, fills._presetGradientFill(shape, style, variant, 17));
+            EXPECT_EQ(17, read(fills, &KFillFormat_Imp::_getGradientColorType, shape));
+            fills._setFillType(shape, int(FillSolid));
+        }
+    }
+    EXPECT_EQ(E_INVALIDARG, fills._twoColorGradientFill(shape, 8, 1));
+}
+
+TEST_F(FormatTest, oneFillCoversAGroup)
+{
+    GroupShape *group = document->tree->_createGroupShape(-1);
+    for (int i = 0; i < 2; ++i)
+        group->AddShape(factory->createNormalShape(ShapeRect, true));
+    fills._setFillForeColor(group, Color::fromRgb(0x00FF00));
+    EXPECT_EQ(0x00FF00u, group->fill().color().getRgb());
+    EXPECT_EQ(FillGroup, group->childAt(1)->fill().type());
+}
+
+TEST_F(FormatTest, hiddenLinesComeBack)
+{
+    AbstractShape *shape = factory->createNormalShape(ShapeRect, true);
+    lines._put_StrokeWidth(shape, 38100.0);
+    lines._put_FillForeColor(shape, Color::fromRgb(0x123456));
+    lines._put_Visible(shape, 0);
+    EXPECT_FALSE(read(lines, &KLineFormat_Imp::_get_Visible, shape).toBool());
+    lines._put_Visible(shape, -1);
+    EXPECT_EQ(0xFF123456, seen(read(lines, &KLineFormat_Imp::_get_FillForeColor, shape)));
+    EXPECT_EQ(38100, shape->outline().width());
+    for (int dash = 1; dash <= 12; ++dash) {
+        EXPECT_EQ(S_OK, lines._put_DashType(shape, dash));
+        EXPECT_EQ(dash, read(lines, &KLineFormat_Imp::_get_DashType, shape));
+    }
+}
+
+TEST_F(FormatTest, flatPropertiesGoBothWays)
+{
+    const struct {
+        uint32_t id;
+        int value;
+    } cases[] = {
+        { PropFillColor, 0x0000FF }, { PropFillOpacity, 0x8000 }, { PropLineWidth, 25400 }, { PropLineColor, 0x80004 },
+        { PropLineDash, 6 }, { PropLineCompound, 0x200 }, { PropLineCap, 1 }, { PropTailEnd, 2 },
+        { PropRotation, 45 * 65536 }, { PropFilled, 0 }, { PropLine, 0 }, { PropShadow, 1 },
+    };
+    for (const auto &c : cases) {
+        AbstractShape *shape = document->add(ShapeRect, {});
+        if (c.id == PropFillOpacity)
+            shape->SetProperty(PropFillColor, 0xFF);
+        ZVALUE value = -7;
+        EXPECT_TRUE(c.id == PropFillOpacity || FAILED(shape->GetProperty(c.id, &value))) << std::hex << c.id;
+        EXPECT_EQ(S_OK, shape->SetProperty(c.id, c.value));
+        EXPECT_EQ(S_OK, shape->GetProperty(c.id, &value));
+        EXPECT_EQ(c.value, value) << std::hex << c.id;
+    }
+    zav::KPropertyBagRef bag(getDefaultShapePropTable());
+    bag.set(PropFillKind, OldFillLinear);
+    bag.set(PropFillColor, 0x0000FF);
+    bag.set(PropFillBackColor, 0x00FF00);
+    bag.set(PropFillFocus, 50);
+    const Fill gradient = KShapePropDataImpl(bag, false, false, false).createFillFromProp();
+    ASSERT_EQ(3, gradient.stops().size());
+    EXPECT_EQ(0x00FF00u, gradient.stops()[1].color.getRgb());
+    EXPECT_EQ(0.5, gradient.stops()[1].pos);
+}
+
+TEST(ShapeTypes, numbersAgreeWithThemselves)
+{
+    for (int type = 0; type < PresetShapeCount; ++type) {
+        const int old = oldShapeType(PresetShapeType(type));
+        EXPECT_TRUE(old <= 0 || type == presetOfOldType(old)) << type;
+        int zav = 0, back = -1;
+        if (SUCCEEDED(DmlConvertToZavShapeType(type, &zav))) {
+            EXPECT_EQ(S_OK, convertToDmlShapeType(zav, &back));
+            EXPECT_EQ(type, back);
+        }
+    }
+    for (int old = OldWordArtFirst; old <= OldWordArtLast; ++old)
+        EXPECT_EQ(old, oldShapeType(presetOfOldType(old)));
+}

@@ -1,0 +1,44 @@
+#include "core/drawing/shape_place.h"
+
+#include "core/drawing/geometry_2d.h"
+#include "core/drawing/group_shape.h"
+
+namespace drawing {
+
+QRectF placeOf(const AbstractShape &shape)
+{
+    constexpr double EmuPerTwip = 635;
+    RECT anchor;
+    IKClientAnchor *client = shape.hasTransform2D() ? nullptr : const_cast<AbstractShape &>(shape).GetClientAnchor();
+    if (client && SUCCEEDED(client->GetAnchor(const_cast<AbstractShape *>(&shape), &anchor)))
+        return { anchor.left * EmuPerTwip, anchor.top * EmuPerTwip, anchor.width() * EmuPerTwip,
+            anchor.height() * EmuPerTwip };
+    return shape.transform2D()->rect();
+}
+
+QTransform ownToParent(const AbstractShape &shape)
+{
+    const QRectF place = placeOf(shape);
+    QTransform transform;
+    transform.translate(place.center().x(), place.center().y());
+    transform.rotate(shape.rotation().degree());
+    transform.scale(shape.horizontalFlipped() ? -1 : 1, shape.verticalFlipped() ? -1 : 1);
+    transform.translate(-place.width() / 2, -place.height() / 2);
+    return transform;
+}
+
+QTransform parentToPage(const AbstractShape &shape)
+{
+    QTransform transform;
+    for (const GroupShape *group = shape.parentGroup(); group; group = group->parentGroup()) {
+        const QSizeF size = placeOf(*group).size(), space = group->childExtents();
+        QTransform step;
+        step.translate(-group->childOffset().x(), -group->childOffset().y());
+        step *= QTransform::fromScale(
+            space.width() > 0 ? size.width() / space.width() : 1, space.height() > 0 ? size.height() / space.height() : 1);
+        transform *= step * ownToParent(*group);
+    }
+    return transform;
+}
+
+}
