@@ -1,0 +1,262 @@
+#include "core/app/application/application.h"
+
+#include "core/app/application/idle.h"
+#include "core/app/application/splash.h"
+#include "core/app/popup/tool_tip.h"
+#include "core/app/style/icon_loader.h"
+#include "core/app/style/style.h"
+#include "core/app/window/main_window.h"
+
+#include <QFontInfo>
+
+namespace {
+
+/// What must be set before Qt's application object exists.
+int &prepared(int &argc)
+{
+    // All sizes follow the screen's resolution in the style; Qt's own scaling would scale them twice.
+    QCoreApplication::setAttribute(Qt::AA_DisableHighDpiScaling);
+    QCoreApplication::setAttribute(Qt::AA_UseHighDpiPixmaps, false);
+    KIconLoader::setFallbackTheme();
+    return argc;
+}
+
+int s_updateMessages = 0;
+
+}
+
+void KThreadTiming::setState(int state)
+{
+    if (m_states.contains(state))
+        return;
+    m_states.append(state);
+    Q_EMIT stateReached(state);
+    if (state == Settled)
+        Q_EMIT threadTiming();
+}
+
+void KThreadTiming::registerStatesChangedImpl(int state, QObject *context, const std::function<void()> &callback)
+{
+    if (m_states.contains(state)) {
+        callback();
+        return;
+    }
+    auto *link = new QMetaObject::Connection;
+    *link = connect(this, &KThreadTiming::stateReached, context, [=](int reached) {
+        if (reached != state)
+            return;
+        const auto call = callback;
+        disconnect(*link);
+        delete link;
+        call();
+    });
+}
+
+KCoreApplication::KCoreApplication(int &argc, char **argv, const QString &programKey, const QString &suiteKey)
+    : QApplication(prepared(argc), argv)
+    , m_program(programKey)
+    , m_suite(suiteKey)
+{
+    setApplicationName(programKey);
+}
+
+KCoreApplication::~KCoreApplication() = default;
+
+bool KApplication::s_forced = false;
+
+KApplication::KApplication(int &argc, char **argv, const QString &programKey, const QString &suiteKey)
+    : KPyrelApplication(argc, argv, programKey, suiteKey)
+    , m_idle(new KAppIdleService(this))
+    , m_tips(std::make_unique<KTips>())
+{
+    KAppSkin *skin = KAppSkin::instance();
+    if (qEnvironmentVariableIsSet("QIV_UI_SCALE")) {
+        QFont font = QApplication::font();
+        font.setPixelSize(qRound(font.pointSizeF() * 96 / 72 * KQIVStyle::dpi()));
+        setFont(font);
+    }
+    setStyle(new KQIVStyle);
+    KIconLoader::instance()->setDark(skin->isDarkSkin());
+    connect(skin, &KAppSkin::skinChanged, this, &KApplication::applySkin);
+    setQuitOnLastWindowClosed(false);
+}
+
+KApplication::~KApplication()
+{
+    delete m_splash;
+}
+
+void KApplication::applySkin()
+{
+    setPalette(KAppSkin::instance()->palette());
+    m_themeWidgets.erase(std::remove(m_themeWidgets.begin(), m_themeWidgets.end(), nullptr), m_themeWidgets.end());
+    for (const QPointer<QWidget> &widget : QVector<QPointer<QWidget>>(m_themeWidgets)) {
+        KEvent event(ThemeChangedEvent);
+        if (widget)
+            sendEvent(widget, &event);
+    }
+    for (QWidget *widget : allWidgets())
+        widget->update();
+    m_idle->markDirty();
+}
+
+QIcon KApplication::loadIcon(const QString &name)
+{
+    return KIconLoader::instance()->load(name);
+}
+
+void KApplication::removeIcon(const QString &name)
+{
+    KIconLoader::instance()->remove(name);
+}
+
+KAppIdleService *KApplication::idleService()
+{
+    const KApplication *application = instance();
+    return application ? application->m_idle : nullptr;
+}
+
+IKAppIdleSvr *KApplication::idleSvr()
+{
+    return idleService();
+}
+
+KAppSkin *KApplication::skin()
+{
+    return KAppSkin::instance();
+}
+
+KTips *KApplication::tips()
+{
+    static KTips alone;
+    const KApplication *application = instance();
+    return application ? application->m_tips.get() : &alone;
+}
+
+KxMainWindow *KApplication::currentMainWindow()
+{
+    const KApplication *application = instance();
+    return application ? qobject_cast<KxMainWindow *>(application->m_current.data()) : nullptr;
+}
+
+QList<KMainWindow *> KApplication::getMainWindows() const
+{
+    QList<KMainWindow *> windows;
+    for (const QPointer<KMainWindow> &window : m_mainWindows) {
+        if (window)
+            windows.append(window);
+    }
+    return windows;
+}
+
+void KApplication::addThemeChangeWidget(QWidget *widget)
+{
+    if (!m_themeWidgets.contains(widget))
+        m_themeWidgets.append(widget);
+}
+
+void KApplication::addForceIdleWidget(QWidget *widget)
+{
+    m_idle->add(widget, false);
+}
+
+void KApplication::clearMouseEnterWidget(QWidget *widget)
+{
+    if (m_mouseEnter == widget)
+        m_mouseEnter = nullptr;
+}
+
+void KApplication::setSplashScreen(KSplashScreen *splash)
+{
+    delete m_splash;
+    m_splash = splash;
+}
+
+KSplashScreen *KApplication::splashScreen() const
+{
+    return m_splash;
+}
+
+void KApplication::closeSplashScreen()
+{
+    if (!m_splash)
+        return;
+    m_splash->close();
+    m_splash->deleteLater();
+    m_splash = nullptr;
+}
+
+void KApplication::cleanUpMainWindow()
+{
+    closeSplashScreen();
+    m_current = nullptr;
+    const QList<KMainWindow *> windows = getMainWindows();
+    m_mainWindows.clear();
+    qDeleteAll(windows);
+}
+
+int KApplication::exec()
+{
+    return QApplication::exec();
+}
+
+bool KApplication::forwardPointerEvent(QObject *receiver, QEvent *event)
+{
+    const auto *widget = qobject_cast<QWidget *>(receiver);
+    if (!widget)
+        return false;
+    m_forwarding = true;
+    KForwardedPointerEvent forwarded(event, receiver);
+    const QPointer<QWidget> parent = widget->isWindow() ? nullptr : widget->parentWidget();
+    if (parent)
+        sendEvent(parent, &forwarded);
+    if (m_mouseEnter && m_mouseEnter != parent && m_mouseEnter != widget && !forwarded.handled)
+        sendEvent(m_mouseEnter, &forwarded);
+    m_forwarding = false;
+    return true;
+}
+
+bool KApplication::notify(QObject *receiver, QEvent *event)
+{
+    switch (int(event->type())) {
+    case QEvent::MouseMove:
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonRelease:
+    case QEvent::MouseButtonDblClick:
+        if (!m_forwarding && receiver->isWidgetType()) {
+            const QPointer<QObject> alive(receiver);
+            forwardPointerEvent(receiver, event);
+            if (!alive)
+                return true;
+        }
+        if (event->type() == QEvent::MouseButtonRelease)
+            m_idle->markDirty();
+        break;
+    case QEvent::KeyPress:
+    case QEvent::Wheel:
+    case QEvent::FocusIn:
+    case QEvent::WindowActivate:
+    case RunCommandEvent:
+        m_idle->markDirty();
+        break;
+    default:
+        break;
+    }
+    return KPyrelApplication::notify(receiver, event);
+}
+
+void setMainWindowUpdateMsgCount(int count)
+{
+    s_updateMessages = count;
+}
+
+int getMainWindowUpdateMsgCount()
+{
+    return s_updateMessages;
+}
+
+KMessageFiter *KMessageFiter::getInstance()
+{
+    static KMessageFiter filter;
+    return &filter;
+}

@@ -1,0 +1,338 @@
+#pragma once
+// The application object: one per process, the way from anywhere to the current window, dialogs and services.
+#include "core/app/application/startup.h"
+#include "core/app/application/suite_shell.h"
+#include "core/app/window/shell_faces.h"
+#include "core/base/notify_sink.h"
+#include "core/base/ptr.h"
+
+#include <QAbstractNativeEventFilter>
+#include <QApplication>
+#include <QColor>
+#include <QIcon>
+#include <QPointer>
+
+class KAppIdleService;
+class KAppSkin;
+class KMainWindow;
+class KSplashScreen;
+class KTips;
+class KxMainWindow;
+struct IActionTarget;
+struct IDispatch;
+struct IKAppIdleSvr;
+struct IROStringsMap;
+struct IShellDialog;
+
+/// Start-up phases for whoever waits until the program has settled.
+class KThreadTiming : public QObject {
+    Q_OBJECT
+public:
+    enum State { FilesHandedOver = 2, Settled = 4 };
+    QList<int> states() const { return m_states; }
+    void setState(int state);
+    bool isThreadTimingFinished() const { return m_states.contains(Settled); }
+    /// Called once, when the state is reached.
+    void registerStatesChangedImpl(int state, QObject *context, const std::function<void()> &callback);
+
+Q_SIGNALS:
+    void threadTiming();
+    void stateReached(int state);
+
+private:
+    QList<int> m_states;
+};
+
+struct IShellApplication : IShellBaseCtrl {
+    /// With a reference.
+    virtual HRESULT Get_CoreApplication(IKApplication **out) = 0;
+    /// Without one.
+    virtual HRESULT Get_ActiveWindow(IShellWindow **out) = 0;
+    virtual bool Get_Terminated() = 0;
+    virtual int Get_ModalLevel() = 0;
+    virtual void _ProcessMessages() = 0;
+    virtual QString Get_Title() = 0;
+    virtual HWND GetActiveMainWindowHandle() = 0;
+};
+Z_NAMED_IID(IShellApplication)
+
+/// Boxes and dialogs for handlers of the core, which may not know any widget.
+struct IKShellService : IUnknown {
+    virtual HRESULT NewDialog(
+        int id, IUnknown *objParam, IUnknown *envParam, IGeneralEvent *event, void *userData, IShellDialog **out) = 0;
+    /// Flags and answers are listed beside zMessageBox. A null caption is the program's name.
+    virtual int MessageBoxA(const WCHAR *text, const WCHAR *caption, uint32_t flags) = 0;
+    /// File dialogs: 1 when the user chose, 2 when not. The answer map comes with a reference.
+    virtual int InputBox(int id, IROStringsMap *parameters, IROStringsMap **answer, IUnknown *callback = nullptr, void * = nullptr) = 0;
+    virtual bool RestrictEmbedFont(IUnknown *document, int mode, bool, bool) { return true; }
+    virtual bool GetCordaleConfig(int id) { return false; }
+    virtual QVariant getCordaleConfigValue(qint64 id) { return QVariant(); }
+    virtual QVariant GetFavelConfig(const QString &name, const QVariant &otherwise) { return otherwise; }
+    virtual void *editLockCluster() { return nullptr; }
+    virtual void recentEventTypes(uint32_t *types) { }
+    virtual void writeOperationLog(void *sender, const QString &text, bool flush) { }
+    virtual QVector<QColor> getActiveColorMapping() { return {}; }
+    virtual QWidget *GetJDEDialogParent() { return nullptr; }
+    virtual void ShowGuideDialog() { }
+    virtual KxAppCenterDelegate *GetAppCenterDelegate() { return nullptr; }
+};
+Z_NAMED_IID(IKShellService)
+
+class KCoreApplication : public QApplication {
+    Q_OBJECT
+public:
+    KCoreApplication(int &argc, char **argv, const QString &programKey, const QString &suiteKey);
+    ~KCoreApplication() override;
+
+    QString programKey() const { return m_program; }
+    QString suiteKey() const { return m_suite; }
+    KThreadTiming *getThreadTiming() { return &m_timing; }
+    // Services of a suite that this program does not belong to.
+    void *getDcInfo() { return nullptr; }
+    void *getPluginMgr() { return nullptr; }
+    void *getAccountSDK() { return nullptr; }
+    void *getAppMgr() { return nullptr; }
+    void *getDomainMgr() { return nullptr; }
+    virtual int getRecentFilesMaxCount() { return 100; }
+    virtual QStringList libraries() { return {}; }
+
+private:
+    QString m_program, m_suite;
+    KThreadTiming m_timing;
+};
+
+class KPyrelApplication : public KCoreApplication {
+    Q_OBJECT
+public:
+    using KCoreApplication::KCoreApplication;
+    static void *cloudSvrProxy() { return nullptr; }
+    static KPyrelMainWindow *findRelativePyrelMainWindow(QObject *) { return nullptr; }
+    static void *getBackupMgr() { return nullptr; }
+    static void *pyrelSkin() { return nullptr; }
+    static void *pyrelSplashScreen() { return nullptr; }
+    static void *pyrelStartupInfo() { return nullptr; }
+    static void *queryPyrelClientBinder(const QString &) { return nullptr; }
+    static bool shouldInitStartPage() { return false; }
+    static void addPyrelMainWindow(KPyrelMainWindow *) { }
+    static void rebuildPyrelDeviceDependentResources() { }
+};
+
+class KApplication : public KPyrelApplication {
+    Q_OBJECT
+public:
+    KApplication(int &argc, char **argv, const QString &programKey, const QString &suiteKey);
+    ~KApplication() override;
+
+    /// Null while the process runs under another application object, as small tools do.
+    static KApplication *instance() { return qobject_cast<KApplication *>(QCoreApplication::instance()); }
+
+    static QIcon loadIcon(const QString &name);
+    static QIcon loadIconEx(const QString &name) { return loadIcon(name); }
+    static void removeIcon(const QString &name);
+    static IKAppIdleSvr *idleSvr();
+    static KAppIdleService *idleService();
+    static KAppSkin *skin();
+    static KTips *tips();
+    static KxMainWindow *currentMainWindow();
+    QList<KMainWindow *> getMainWindows() const;
+
+    /// ThemeChangedEvent goes to these; dead ones drop out.
+    void addThemeChangeWidget(QWidget *widget);
+    void addAeroEffectChangeWidget(QWidget *) { }
+    void addForceIdleWidget(QWidget *widget);
+    /// Pointer events are shown to this widget first, wrapped in a ForwardedPointerEvent.
+    void setMouseEnterWidget(QWidget *widget) { m_mouseEnter = widget; }
+    void clearMouseEnterWidget(QWidget *widget);
+
+    /// True inside ForceIdle(): every command refreshes, whichever window is current.
+    static bool isForceUpdateCommand() { return s_forced; }
+    static bool isPyrelShelllessMode() { return false; }
+    static bool isPyrelEmbeddingMode() { return false; }
+    static bool isShield() { return false; }
+
+    void setSplashScreen(KSplashScreen *splash);
+    KSplashScreen *splashScreen() const;
+    void closeSplashScreen();
+    /// Closes and deletes all main windows, in order, before the core goes.
+    void cleanUpMainWindow();
+    void *recentFileProxy() { return nullptr; }
+    static int exec();
+
+    bool notify(QObject *receiver, QEvent *event) override;
+
+protected:
+    static bool s_forced;
+    QVector<QPointer<KMainWindow>> m_mainWindows;
+    QPointer<KMainWindow> m_current;
+
+private:
+    void applySkin();
+    bool forwardPointerEvent(QObject *receiver, QEvent *event);
+
+    KAppIdleService *m_idle;
+    std::unique_ptr<KTips> m_tips;
+    QVector<QPointer<QWidget>> m_themeWidgets, m_forceIdleWidgets;
+    QPointer<QWidget> m_mouseEnter;
+    KSplashScreen *m_splash = nullptr;
+    bool m_forwarding = false;
+};
+
+class KxApplication : public KApplication,
+                      public QAbstractNativeEventFilter,
+                      public zbase::KNonAddRefReleaseUnknown<IShellApplication>,
+                      public KxAppCoreNotify,
+                      public KxMainWindowsCoreNotify,
+                      public KxWindowsCoreNotify,
+                      public KxDocumentsCoreNotify,
+                      public KxDocumentCoreNotify,
+                      public zbase::KNonAddRefReleaseUnknown<IKShellService> {
+    Q_OBJECT
+public:
+    KxApplication(int &argc, char **argv, const QString &programKey, const QString &suiteKey);
+    ~KxApplication() override;
+
+    static KxApplication *instance() { return qobject_cast<KxApplication *>(QCoreApplication::instance()); }
+
+    /// Without a reference; null before the core started.
+    static IKApplication *coreApplication();
+    static KxMainWindow *currentMainWindow() { return KApplication::currentMainWindow(); }
+    /// The window that the object belongs to: by its parents, a command's host, or a pop-up's owner.
+    static KxMainWindow *findRelativeMainWindowX(QObject *object);
+    static KxMainWindow *findRelativeMainWindow(QObject *object) { return findRelativeMainWindowX(object); }
+    /// For commands of windows without a target of their own; may be null.
+    static IActionTarget *actionTarget();
+    static int getAppType() { return 2; }
+
+    static int messageBox(const QString &text, uint32_t flags = 0);
+    static int messageBox(const QString &text, const QString &caption, uint32_t flags);
+    static int ExecMessageBox(const QString &text, const QString &caption, uint32_t flags, const QStringList &buttons);
+    static int showReadOnlyMessageBox();
+    static bool getColor(QColor *color, const QString &title, bool alpha);
+
+    // IUnknown of all faces: one identity, never counted.
+    HRESULT QueryInterface(const GUID &id, void **out) override;
+    uint32_t AddRef() override { return 2; }
+    uint32_t Release() override { return 1; }
+
+    // IShellApplication
+    HWND _Handle() override;
+    HRESULT Get_CoreApplication(IKApplication **out) override;
+    HRESULT Get_ActiveWindow(IShellWindow **out) override;
+    bool Get_Terminated() override { return m_terminated; }
+    int Get_ModalLevel() override;
+    void _ProcessMessages() override;
+    QString Get_Title() override;
+    HWND GetActiveMainWindowHandle() override;
+
+    // IKShellService
+    HRESULT NewDialog(int id, IUnknown *objParam, IUnknown *envParam, IGeneralEvent *event, void *userData, IShellDialog **out) override;
+    int MessageBoxA(const WCHAR *text, const WCHAR *caption, uint32_t flags) override;
+    int InputBox(int id, IROStringsMap *parameters, IROStringsMap **answer, IUnknown *callback = nullptr, void * = nullptr) override;
+
+    /// Keeps the first one, and hears it from then on.
+    virtual void setCoreApplication(IKApplication *application);
+    void setDispatch(IDispatch *dispatch);
+    IDispatch *dispatch() const { return m_dispatch; }
+    void coreInitComplete() { m_coreInited = true; }
+    bool isCoreInited() const { return m_coreInited; }
+    KxStartup *startupInfo() const { return m_startup; }
+    KPyrelChildProcess *childProcess() const { return nullptr; }
+    KxAppCenterDelegate *getAppCenterDelegate() const { return m_appCenter; }
+    HWND getHWND(int kind, const QString &name1, const QString &name2);
+    /// Reads the description of the commands, which all windows share.
+    bool setupXmlFromSettings(const QString &path, bool reload);
+
+    /// Called when the core adds a main window.
+    virtual KxMainWindow *createMainWindow(void *, IKMainWindow *) { return nullptr; }
+    /// Takes a new window into the list and builds its commands. The first one is current.
+    void addMainWindow(KxMainWindow *window);
+    KMainWindow *getMainWindow() const;
+    QWidget *getAppWidget(int) const;
+
+    QList<QWidget *> getModalStack() const;
+    void enterModal() { ++m_modal; }
+    void leaveModal(int = 0) { m_modal = qMax(0, m_modal - 1); }
+    bool isShellLocked() const { return false; }
+    static void ForceIdle();
+    virtual bool IsTouchEnabled() const { return false; }
+    static int currentLanguage();
+
+    int getStartupObjectId(const QString &) const { return 0; }
+    int GetAppShellMode() const { return 0; }
+    bool isInPreviewMode() const { return false; }
+    bool hasAeroStyledBackground() const { return false; }
+    bool IsVbaReady() const { return false; }
+    bool IsJdeReady() const { return false; }
+    bool IsJdeMode() const { return false; }
+    bool isNeedDelayLoadAddin() const { return false; }
+    bool IsStartUpInForceLoginMode() const { return false; }
+    bool IsStartUpInGDPRPopUpMode() const { return false; }
+    bool isNeedBlockLeaveModalActivatePyrel() const { return false; }
+    void setBlockModalActivatePyrel(bool) { }
+    bool ShowDevelopLanguage() const { return false; }
+    void SetDevelopLanguageDisplay(int) { }
+    void *cloudService() const { return nullptr; }
+    void *cloudServiceProxy() const { return nullptr; }
+    void *getSignWindow() const { return nullptr; }
+    void *GetAiBeautifyTool() const { return m_beautifyTool; }
+    void setAiBeautifyTool(void *tool) { m_beautifyTool = tool; }
+    bool OpenPyrelBrowser(const QString &) { return false; }
+    void EnsureLoadOfficespace() { }
+    void SendDcInfoCollect(const QString &, const QVariantMap & = {}) { }
+    static void CoreLogMsg(const QString &category, const QString &text);
+
+    virtual void getAutoSaveFilePath(zbase::tv_wstring *path) { }
+    virtual void setAutoSaveFilePath(const QString &) { }
+    virtual void setBackupMode(int mode, int minutes) { }
+    virtual void setBackupOptionFlag(int, bool) { }
+    virtual int GetBackupKeepCacheDays() { return 0; }
+    virtual void setBackupKeepCacheDays(int) { }
+
+    // The file menu's list of recent files; the program keeps it.
+    virtual QStringList recentFileList() { return {}; }
+    virtual void openRecentFile(const QString &path) { openDocumentFromParams(path, {}); }
+    virtual void openRecentFileAt(int index) { openRecentFile(recentFileList().value(index)); }
+    virtual void removeRecentFile(const QString &) { }
+    virtual void setRecentFilesMaximum(int) { }
+    virtual QVariantMap recentFileParams(const QString &) { return {}; }
+    virtual void openDocumentFromParams(const QString &path, const QMap<QString, QString> &parameters) { }
+
+    bool nativeEventFilter(const QByteArray &, void *, long *) override { return false; }
+
+Q_SIGNALS:
+    void mainWindowAdded(KxMainWindow *window);
+    void notifySlateModeChange();
+
+protected:
+    bool event(QEvent *event) override;
+    bool eventFilter(QObject *watched, QEvent *event) override;
+    bool addMainWindowNotify(IKMainWindow *window, zavNotify *notify) override;
+    bool removeMainWindowNotify(IKMainWindow *window, zavNotify *notify) override;
+    bool mainWindowsActiveNotify(IKMainWindow *window, zavNotify *notify) override;
+    void setStartupInfo(KxStartup *startup) { m_startup = startup; }
+    void setAppCenterDelegate(KxAppCenterDelegate *delegate) { m_appCenter = delegate; }
+
+private:
+    void onIdle(class KIdleEvent *event);
+
+    IKApplication *m_core = nullptr;
+    IDispatch *m_dispatch = nullptr;
+    KxStartup *m_startup = nullptr;
+    KxAppCenterDelegate *m_appCenter = nullptr;
+    void *m_beautifyTool = nullptr;
+    int m_modal = 0;
+    bool m_coreInited = false;
+    bool m_terminated = false;
+};
+
+/// Makes every command refresh itself at once.
+void setMainWindowUpdateMsgCount(int count);
+int getMainWindowUpdateMsgCount();
+
+class KxHookScope { };
+/// Nothing calls in from other processes.
+class KMessageFiter {
+public:
+    static KMessageFiter *getInstance();
+    void setRequestHandler(void *) { }
+};

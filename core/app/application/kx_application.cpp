@@ -1,0 +1,349 @@
+#include "core/app/application/application.h"
+
+#include "core/app/application/idle.h"
+#include "core/app/command/command_factory.h"
+#include "core/app/command/description.h"
+#include "core/app/command/legacy_command.h"
+#include "core/app/dialog/file_dialog.h"
+#include "core/app/dialog/message_box.h"
+#include "core/app/dialog/shell_dialog.h"
+#include "core/app/ribbon/ribbon.h"
+#include "core/app/window/main_window.h"
+#include "core/base/variant.h"
+#include "core/layer/application.h"
+
+#include <QColorDialog>
+#include <QLocale>
+#include <QMenu>
+#include <QWindow>
+
+KxApplication::KxApplication(int &argc, char **argv, const QString &programKey, const QString &suiteKey)
+    : KApplication(argc, argv, programKey, suiteKey)
+    , KxAppCoreNotify(nullptr, this)
+    , KxMainWindowsCoreNotify(nullptr, this)
+    , KxWindowsCoreNotify(nullptr, this)
+    , KxDocumentsCoreNotify(nullptr, this)
+    , KxDocumentCoreNotify(nullptr, this)
+{
+    connect(idleService(), &KAppIdleService::pass, this, &KxApplication::onIdle);
+    connect(this, &QCoreApplication::aboutToQuit, this, [this] { m_terminated = true; });
+    installEventFilter(this);
+}
+
+KxApplication::~KxApplication()
+{
+    if (m_dispatch)
+        m_dispatch->Release();
+}
+
+IKApplication *KxApplication::coreApplication()
+{
+    const KxApplication *application = instance();
+    return application ? application->m_core : nullptr;
+}
+
+KxMainWindow *KxApplication::findRelativeMainWindowX(QObject *object)
+{
+    // Each step leads upwards; the bound ends a command that is its own host.
+    for (int depth = 0; object && depth < 100; ++depth) {
+        if (auto *window = qobject_cast<KxMainWindow *>(object))
+            return window;
+        if (const auto *command = qobject_cast<KCommand *>(object)) {
+            object = command->host() != command ? command->host() : command->parent();
+            continue;
+        }
+        object = object->parent();
+    }
+    return nullptr;
+}
+
+IActionTarget *KxApplication::actionTarget()
+{
+    const KxMainWindow *window = currentMainWindow();
+    IKMainWindow *core = window ? window->coreMainWindow() : nullptr;
+    return core ? core->actionTarget() : nullptr;
+}
+
+int KxApplication::messageBox(const QString &text, uint32_t flags)
+{
+    return zMessageBox(nullptr, text, QString(), flags);
+}
+
+int KxApplication::messageBox(const QString &text, const QString &caption, uint32_t flags)
+{
+    return zMessageBox(nullptr, text, caption, flags);
+}
+
+int KxApplication::ExecMessageBox(const QString &text, const QString &caption, uint32_t flags, const QStringList &buttons)
+{
+    return zMessageBox(nullptr, text, caption, flags, buttons);
+}
+
+int KxApplication::showReadOnlyMessageBox()
+{
+    return messageBox(tr("This presentation is read-only. Save it under another name to keep your changes."), BoxInformation);
+}
+
+bool KxApplication::getColor(QColor *color, const QString &title, bool alpha)
+{
+    QColorDialog dialog(*color, dialogParent());
+    dialog.setWindowTitle(title.isEmpty() ? tr("Colors") : title);
+    dialog.setOption(QColorDialog::ShowAlphaChannel, alpha);
+    dialog.setOption(QColorDialog::DontUseNativeDialog);
+    const QVariant prepared = takeTestAnswer(dialog.windowTitle());
+    if (prepared.isValid()) {
+        *color = prepared.value<QColor>();
+        return color->isValid();
+    }
+    if (runModal(&dialog) != QDialog::Accepted)
+        return false;
+    *color = dialog.selectedColor();
+    return true;
+}
+
+HRESULT KxApplication::QueryInterface(const GUID &id, void **out)
+{
+    if (!out)
+        return E_POINTER;
+    if (id == iidOf<IKShellService>())
+        *out = static_cast<IKShellService *>(this);
+    else if (id == iidOf<IShellApplication>() || id == iidOf<IShellBaseCtrl>() || id == iidOf<IUnknown>())
+        *out = static_cast<IShellApplication *>(this);
+    else
+        *out = nullptr;
+    return *out ? S_OK : E_NOINTERFACE;
+}
+
+HWND KxApplication::_Handle()
+{
+    return GetActiveMainWindowHandle();
+}
+
+HRESULT KxApplication::Get_CoreApplication(IKApplication **out)
+{
+    if (!out)
+        return E_POINTER;
+    *out = m_core;
+    if (!m_core)
+        return E_FAIL;
+    m_core->AddRef();
+    return S_OK;
+}
+
+HRESULT KxApplication::Get_ActiveWindow(IShellWindow **out)
+{
+    if (!out)
+        return E_POINTER;
+    *out = currentMainWindow();
+    return *out ? S_OK : E_FAIL;
+}
+
+int KxApplication::Get_ModalLevel()
+{
+    return m_modal + getModalStack().size();
+}
+
+void KxApplication::_ProcessMessages()
+{
+    processEvents();
+}
+
+QString KxApplication::Get_Title()
+{
+    return applicationDisplayName();
+}
+
+HWND KxApplication::GetActiveMainWindowHandle()
+{
+    const KxMainWindow *window = currentMainWindow();
+    return window ? window->winId() : 0;
+}
+
+HWND KxApplication::getHWND(int, const QString &, const QString &)
+{
+    return GetActiveMainWindowHandle();
+}
+
+HRESULT KxApplication::NewDialog(int id, IUnknown *objParam, IUnknown *envParam, IGeneralEvent *event, void *userData, IShellDialog **out)
+{
+    return KxShellDialogFactory::newDialog(id, dialogParent(), objParam, envParam, event, userData, out);
+}
+
+int KxApplication::MessageBoxA(const WCHAR *text, const WCHAR *caption, uint32_t flags)
+{
+    return zMessageBox(nullptr, toQString(text), toQString(caption), flags);
+}
+
+int KxApplication::InputBox(int id, IROStringsMap *parameters, IROStringsMap **answer, IUnknown *callback, void *)
+{
+    return runFileDialog(id, parameters, answer, callback);
+}
+
+void KxApplication::setCoreApplication(IKApplication *application)
+{
+    if (m_core || !application)
+        return;
+    m_core = application;
+    application->setShellApplication(static_cast<IShellApplication *>(this));
+    KxAppCoreNotify::addCoreObject(application);
+    KxMainWindowsCoreNotify::addCoreObject(application->mainWindows());
+    KxWindowsCoreNotify::addCoreObject(application->windows());
+}
+
+void KxApplication::setDispatch(IDispatch *dispatch)
+{
+    if (dispatch)
+        dispatch->AddRef();
+    if (m_dispatch)
+        m_dispatch->Release();
+    m_dispatch = dispatch;
+}
+
+bool KxApplication::setupXmlFromSettings(const QString &path, bool reload)
+{
+    if (reload)
+        forgetDescriptions();
+    return !loadDescription(path, nullptr).isNull();
+}
+
+void KxApplication::addMainWindow(KxMainWindow *window)
+{
+    if (!window || m_mainWindows.contains(window))
+        return;
+    m_mainWindows.append(window);
+    if (!m_current)
+        m_current = window;
+    window->installEventFilter(this);
+    window->buildCommands();
+    connect(window, &KMainWindow::mainWindowFirstShown, this, [this] {
+        closeSplashScreen();
+        // Three seconds after the first window the start is over, and caches of it may go.
+        QTimer::singleShot(3000, this, [this] { getThreadTiming()->setState(KThreadTiming::Settled); });
+    });
+    Q_EMIT mainWindowAdded(window);
+}
+
+bool KxApplication::addMainWindowNotify(IKMainWindow *window, zavNotify *)
+{
+    addMainWindow(createMainWindow(nullptr, window));
+    return true;
+}
+
+bool KxApplication::removeMainWindowNotify(IKMainWindow *core, zavNotify *)
+{
+    for (KMainWindow *window : getMainWindows()) {
+        auto *own = qobject_cast<KxMainWindow *>(window);
+        if (own && own->coreMainWindow() == core)
+            own->deleteLater();
+    }
+    return true;
+}
+
+bool KxApplication::mainWindowsActiveNotify(IKMainWindow *core, zavNotify *)
+{
+    for (KMainWindow *window : getMainWindows()) {
+        auto *own = qobject_cast<KxMainWindow *>(window);
+        if (own && own->coreMainWindow() == core)
+            m_current = own;
+    }
+    return true;
+}
+
+KMainWindow *KxApplication::getMainWindow() const
+{
+    return m_mainWindows.value(0);
+}
+
+QWidget *KxApplication::getAppWidget(int) const
+{
+    return currentMainWindow();
+}
+
+QList<QWidget *> KxApplication::getModalStack() const
+{
+    QList<QWidget *> stack;
+    for (QWidget *widget : topLevelWidgets()) {
+        if (widget->isVisible() && widget->isModal())
+            stack.append(widget);
+    }
+    // The one that takes input is the innermost.
+    if (QWidget *active = activeModalWidget()) {
+        stack.removeAll(active);
+        stack.append(active);
+    }
+    return stack;
+}
+
+void KxApplication::ForceIdle()
+{
+    KAppIdleService *idle = idleService();
+    if (!idle)
+        return;
+    s_forced = true;
+    idle->force();
+    s_forced = false;
+}
+
+int KxApplication::currentLanguage()
+{
+    return QLocale().language() == QLocale::Chinese ? 0x0804 : 0x0409;
+}
+
+void KxApplication::CoreLogMsg(const QString &category, const QString &text)
+{
+    qInfo("%s: %s", qUtf8Printable(category), qUtf8Printable(text));
+}
+
+void KxApplication::onIdle(KIdleEvent *event)
+{
+    KxMainWindow *window = currentMainWindow();
+    if (!window || !window->isVisible())
+        return;
+    // A refresh may create and delete commands, so it walks over a copy.
+    QVector<QPointer<KCommand>> commands;
+    for (KCommand *command : KCommand::withWidgets()) {
+        if (command->hasVisibleWidget())
+            commands.append(command);
+    }
+    for (const QPointer<KCommand> &command : commands) {
+        if (command && command->canUpdate())
+            command->update();
+    }
+    if (window->headerBar())
+        window->headerBar()->updateContextTabs();
+    window->refreshToolBarGroup(false);
+    KIdleEvent forView;
+    if (QWidget *view = window->currentView())
+        sendEvent(view, &forView);
+    KIdleEvent forApplication;
+    sendEvent(this, &forApplication);
+    event->done = forView.done && forApplication.done;
+}
+
+bool KxApplication::event(QEvent *event)
+{
+    if (event->type() == QEvent::Type(QuitRequestEvent)) {
+        if (m_core)
+            m_core->TryToQuit();
+        else
+            quit();
+        return true;
+    }
+    return KApplication::event(event);
+}
+
+bool KxApplication::eventFilter(QObject *watched, QEvent *event)
+{
+    auto *window = qobject_cast<KxMainWindow *>(watched);
+    if (window && event->type() == QEvent::WindowActivate)
+        m_current = window;
+    // The last window takes the program with it.
+    if (window && event->type() == QEvent::Close && !m_core) {
+        QTimer::singleShot(0, this, [this] {
+            const QList<KMainWindow *> windows = getMainWindows();
+            if (std::none_of(windows.begin(), windows.end(), [](KMainWindow *other) { return other->isVisible(); }))
+                quit();
+        });
+    }
+    return KApplication::eventFilter(watched, event);
+}

@@ -1,0 +1,44 @@
+#pragma once
+#include <QStringList>
+
+#include <functional>
+
+/// What the command line asks for, read once.
+class KxStartup {
+public:
+    enum DoSomeThingWhenNoFiles { Nothing = 0 };
+    enum AppMode : uint32_t { NoWindowMode = 0x10, ExactMode = 0x20, RpcMode = 4, ReturnFromMain = 0x08 };
+    enum RunState : uint32_t { NormalStart = 1, NoWindow = 0x10, NoNewDocument = 0x100 };
+
+    explicit KxStartup(int objectId, DoSomeThingWhenNoFiles = Nothing, bool = true);
+    KxStartup(int objectId, const QStringList &arguments);
+
+    uint32_t getAppMode() const { return m_mode; }
+    uint32_t runState() const { return m_runState; }
+    QStringList getFileList() const { return m_files; }
+    /// The first file with this extension, such as ".pps"; empty when there is none.
+    QString getAOpenFile(const QString &extension) const;
+    bool hasSurFace() const { return !(m_mode & NoWindowMode); }
+    bool hasSplash(bool launcherShows) const { return hasSurFace() && !m_noSplash && !launcherShows; }
+    bool canNewInstance() const { return true; }
+    bool processUpdate(const std::function<void()> &) const { return true; }
+    bool shouldUpdateRegistry() const { return false; }
+    bool isDocEncryptStart() const { return false; }
+    QString getCvtOfdPipelineName() const { return m_pipeline; }
+    QString getAiOutlinePath() const { return QString(); }
+    QString getAiThemePath() const { return QString(); }
+    void notifyCoreInitCompleted() { }
+    void setProcessInitComplete() { }
+    void term() { }
+    int GetBrowerWinID() const { return 0; }
+    int getRegisterMode() const { return 0; }
+    int objectId() const { return m_objectId; }
+
+private:
+    void read(const QStringList &arguments);
+    int m_objectId;
+    uint32_t m_mode = 0, m_runState = NormalStart;
+    QStringList m_files;
+    QString m_pipeline;
+    bool m_noSplash = false;
+};

@@ -1,0 +1,130 @@
+#pragma once
+// Commands are made by the name of their class, so that the description file can name classes of any library.
+#include "core/app/command/command.h"
+
+#include <QHash>
+#include <QString>
+
+/// A static object per class, registered while its library loads.
+class KCommandFactoryItemBase {
+public:
+    explicit KCommandFactoryItemBase(QStringView className)
+        : m_name(className.toString())
+    {
+    }
+    virtual ~KCommandFactoryItemBase() = default;
+    const QString &name() const { return m_name; }
+    virtual KCommand *create(QObject *host, QObject *parent) = 0;
+
+private:
+    QString m_name;
+};
+
+/// Makes Command for hosts of the class Host, and null for others.
+template <class Command, class Host = QObject>
+class KCommandFactoryItem : public KCommandFactoryItemBase {
+public:
+    using KCommandFactoryItemBase::KCommandFactoryItemBase;
+    KCommand *create(QObject *host, QObject *parent) override
+    {
+        auto *fitting = qobject_cast<Host *>(host);
+        return fitting ? new Command(fitting, parent) : nullptr;
+    }
+};
+
+struct KCommandFactory {
+    static void registerCommand(KCommandFactoryItemBase *item);
+    static void unregisterCommand(KCommandFactoryItemBase *item);
+    /// Null when nobody knows the name or the host doesn't fit.
+    static KCommand *createCommand(const QString &name, QObject *host, QObject *parent);
+    static bool contains(const QString &name);
+    static QStringList names();
+};
+
+/// Registers a class for the life of its library: static KCommandRegistration<KxFooCommand, KxMainWindow> foo(u"KxFooCommand");
+template <class Command, class Host = QObject>
+class KCommandRegistration {
+public:
+    explicit KCommandRegistration(QStringView className)
+        : m_item(className)
+    {
+        KCommandFactory::registerCommand(&m_item);
+    }
+    ~KCommandRegistration() { KCommandFactory::unregisterCommand(&m_item); }
+
+private:
+    KCommandFactoryItem<Command, Host> m_item;
+};
+
+class QDomDocument;
+class QDomElement;
+using KDomDocument = QDomDocument;
+using KDomElement = QDomElement;
+
+class KCommands;
+
+/// Where a piece of a description is read into.
+struct KCommandParserContext {
+    explicit KCommandParserContext(KCommands *commands, KAbstractListCommand *list = nullptr)
+        : commands(commands)
+        , list(list)
+    {
+    }
+    KCommands *commands;
+    KAbstractListCommand *list; ///< receives the command; without one it is only found by name
+};
+
+/// All commands of one main window, built from the description file and found by name.
+class KCommands : public QObject {
+    Q_OBJECT
+public:
+    /// Commands are made for `host` and owned by this object.
+    explicit KCommands(QObject *host);
+    ~KCommands() override;
+
+    QObject *host() const { return m_host; }
+
+    /// Builds the tree; false when the file can't be read. The text of the file is read once for all windows.
+    bool load(const QString &path);
+
+    KCommand *findCommand(const QString &name) const { return m_byName.value(name); }
+    KCommand *command(const QString &name) const { return findCommand(name); }
+    KCommand *commandWithLoadDelayCommand(const QString &name) const { return findCommand(name); }
+    KCommand *findCommandByIdMso(const QString &legacyName) const;
+    /// Takes the command over when it has no parent.
+    void addCommand(KCommand *command, const QString &name);
+    void loadAllDelayCommand() { }
+
+    /// One element with all below it; also for fragments that come later. Null for marks and skipped elements.
+    KCommand *parseCommand(const KDomElement &element, const KCommandParserContext &context);
+
+    /// The top-level list of a section, such as "ribbon" or "contextMenus"; null when the file has none.
+    KListCommand *section(const QString &name) const { return m_sections.value(name); }
+    /// A context menu or float bar by its name.
+    KListCommand *menu(const QString &name) const;
+    const QVector<KCommand *> &all() const { return m_all; }
+
+    /// What was wrong in the description, for zuicheck and the log.
+    const QStringList &faults() const { return m_faults; }
+    const QStringList &unknownClasses() const { return m_unknownClasses; }
+
+private:
+    struct PendingUse {
+        QPointer<KAbstractListCommand> list;
+        int entry;
+        QString name;
+    };
+    KCommand *create(const KDomElement &element, QObject *parent);
+    void setAttributes(KCommand *command, const KDomElement &element);
+    void parseChildren(KCommand *command, const KDomElement &element, const KCommandParserContext &context);
+    void resolveUses();
+    void fault(const QString &text);
+
+    QObject *m_host;
+    QHash<QString, KCommand *> m_byName;
+    QHash<QString, KListCommand *> m_sections;
+    QVector<KCommand *> m_all;
+    QVector<PendingUse> m_pending;
+    QStringList m_faults, m_unknownClasses;
+    int m_depth = 0;
+};

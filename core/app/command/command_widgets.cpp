@@ -1,0 +1,191 @@
+#include "core/app/command/command_widgets.h"
+
+#include "core/app/command/command.h"
+#include "core/app/popup/tool_tip.h"
+
+#include <QAbstractItemView>
+#include <QHBoxLayout>
+#include <QHelpEvent>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QPainter>
+
+namespace {
+
+int px(double size)
+{
+    return qRound(KQIVStyle::dpiScaled(size));
+}
+
+bool showTip(KCommand *command, QWidget *widget, QEvent *event)
+{
+    return event->type() == QEvent::ToolTip && command
+        && KToolTip::showForCommand(command, widget, static_cast<QHelpEvent *>(event)->globalPos());
+}
+
+}
+
+void followCommand(QWidget *widget, KCommand *command)
+{
+    widget->setObjectName(command->commandName());
+    widget->setProperty("qtspyName", command->commandName());
+    widget->setAccessibleName(command->getDrawText());
+    const auto sync = [widget, command] {
+        widget->setEnabled(command->isEnabled());
+        if (widget->isHidden() == command->isVisible())
+            widget->setVisible(command->isVisible());
+    };
+    QObject::connect(command, &KCommand::changed, widget, sync);
+    sync();
+}
+
+KCommandComboBox::KCommandComboBox(KComboBoxCommand *command, QWidget *parent)
+    : QComboBox(parent)
+    , m_command(command)
+{
+    setEditable(command->isEditable());
+    setInsertPolicy(NoInsert);
+    setMaxVisibleItems(command->maxVisibleItems());
+    setFixedHeight(px(24));
+    setFixedWidth(px(command->lineEditWidth() > 0 ? command->lineEditWidth() + 20 : 96));
+    addItems(command->itemList());
+    if (isEditable()) {
+        setCompleter(nullptr);
+        setEditText(command->selectedText());
+        connect(lineEdit(), &QLineEdit::returnPressed, this, [this] { commit(currentText()); });
+    } else {
+        setCurrentIndex(command->selectedIndex());
+    }
+    connect(command, &KComboBoxCommand::notifyClear, this, &QComboBox::clear);
+    connect(command, &KComboBoxCommand::notifyAddItems, this, [this](const QStringList &items) { addItems(items); });
+    connect(command, &KComboBoxCommand::notifySelectedChange, this, [this](int index) { setCurrentIndex(index); });
+    connect(command, &KComboBoxCommand::notifyEditLineChange, this, [this](const QString &text) {
+        isEditable() ? setEditText(text) : setCurrentIndex(findText(text));
+    });
+    connect(command, &KComboBoxCommand::askEditing, this, [this](bool *editing) {
+        if (m_choosing || view()->isVisible() || (isEditable() && lineEdit()->hasFocus() && lineEdit()->isModified()))
+            *editing = true;
+    });
+    connect(this, QOverload<int>::of(&QComboBox::activated), this, [this](int index) { commit(itemText(index)); });
+    followCommand(this, command);
+}
+
+void KCommandComboBox::commit(const QString &text)
+{
+    if (!m_command)
+        return;
+    if (isEditable())
+        lineEdit()->setModified(false);
+    m_choosing = true;
+    const QPointer<KCommandComboBox> self(this);
+    m_command->comboBoxTriggered(text);
+    if (self)
+        m_choosing = false;
+}
+
+bool KCommandComboBox::event(QEvent *event)
+{
+    return showTip(m_command, this, event) || QComboBox::event(event);
+}
+
+void KCommandComboBox::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_Escape && isEditable() && m_command) {
+        setEditText(m_command->selectedText());
+        lineEdit()->setModified(false);
+        if (window()->focusProxy())
+            window()->focusProxy()->setFocus();
+        return;
+    }
+    QComboBox::keyPressEvent(event);
+}
+
+void KCommandComboBox::focusOutEvent(QFocusEvent *event)
+{
+    QComboBox::focusOutEvent(event);
+    // Half-typed text is dropped, as the value in the document is unchanged.
+    if (isEditable() && m_command && event->reason() != Qt::PopupFocusReason && lineEdit()->isModified()) {
+        lineEdit()->setModified(false);
+        setEditText(m_command->selectedText());
+    }
+}
+
+KLabelledControl::KLabelledControl(KCommand *command, QWidget *control, QWidget *parent)
+    : QWidget(parent)
+    , m_control(control)
+{
+    auto *layout = new QHBoxLayout(this);
+    layout->setContentsMargins(px(3), 0, px(3), 0);
+    layout->setSpacing(px(5));
+    auto *label = new QLabel(command->getDrawText(), this);
+    label->setMinimumWidth(px(48));
+    label->setBuddy(control);
+    control->setParent(this);
+    layout->addWidget(label);
+    layout->addWidget(control);
+    setFixedHeight(px(24));
+    followCommand(this, command);
+}
+
+KCommandCheckBox::KCommandCheckBox(KCheckBoxCommand *command, QWidget *parent)
+    : QCheckBox(parent)
+    , m_command(command)
+{
+    setFixedHeight(px(24));
+    const auto sync = [this, command] {
+        setText(command->text());
+        setTristate(command->checkState() == Qt::PartiallyChecked);
+        setCheckState(Qt::CheckState(qBound(0, command->checkState(), 2)));
+    };
+    connect(command, &KCommand::changed, this, sync);
+    sync();
+    followCommand(this, command);
+}
+
+bool KCommandCheckBox::event(QEvent *event)
+{
+    return showTip(m_command, this, event) || QCheckBox::event(event);
+}
+
+void KCommandCheckBox::nextCheckState()
+{
+    // The box shows what the command answers after the run.
+    if (!m_command)
+        return;
+    m_command->setCheckState(m_command->checkState() ? Qt::Unchecked : Qt::Checked);
+    m_command->trigger();
+}
+
+KCommandLineEdit::KCommandLineEdit(KLiteLineEditorCommand *command, QWidget *parent)
+    : QLineEdit(parent)
+{
+    setFixedHeight(px(24));
+    setText(command->value());
+    setPlaceholderText(command->shortHint());
+    connect(command, &KCommand::changed, this, [this, command] {
+        if (!isModified() && text() != command->value())
+            setText(command->value());
+    });
+    const auto commit = [this, command] {
+        if (!isModified())
+            return;
+        setModified(false);
+        command->setValue(text());
+        command->trigger();
+    };
+    connect(this, &QLineEdit::editingFinished, command, commit);
+    if (command->doTriggerWhenTextChanged())
+        connect(this, &QLineEdit::textEdited, command, commit);
+    followCommand(this, command);
+}
+
+KCommandSeparator::KCommandSeparator(QWidget *parent)
+    : QWidget(parent)
+{
+    setFixedSize(px(9), px(18));
+}
+
+void KCommandSeparator::paintEvent(QPaintEvent *)
+{
+    QPainter(this).fillRect(QRect(width() / 2, px(2), 1, height() - px(4)), KAppSkin::instance()->colors().line);
+}

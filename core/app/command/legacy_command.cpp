@@ -1,0 +1,437 @@
+#include "core/app/command/legacy_command.h"
+
+#include "core/app/application/application.h"
+#include "core/app/application/idle.h"
+#include "core/app/command/command_factory.h"
+#include "core/app/window/main_window.h"
+#include "core/base/parameters.h"
+#include "core/base/ptr.h"
+#include "core/base/variant.h"
+
+#include <QDebug>
+
+namespace {
+
+using Table = QHash<QPair<int, QString>, tagZavCmdItem *>;
+Table &table()
+{
+    static Table rows;
+    return rows;
+}
+
+/// Numbers that core handlers know the places by from which a command was run.
+int entranceCode(const QString &entrance)
+{
+    static const char *const names[] = { "qaToolbar", "tabButton", "contextMenu", "fileMenu", "taskPane", "shortcut", "rbFileMenu",
+        "rbFileMenuSubMenu", "noTabPage", "homepage", "designTemplate" };
+    for (int i = 0; i < int(std::size(names)); ++i) {
+        if (entrance.compare(QLatin1String(names[i]), Qt::CaseInsensitive) == 0)
+            return i + 1;
+    }
+    return 0;
+}
+
+void putText(VARIANT *value, const QString &text)
+{
+    VariantClear(value);
+    value->vt = VT_BSTR;
+    value->bstrVal = bstrFrom(text);
+}
+
+}
+
+tagZavCmdItem *__registerZavCmd(int appType, const QString &name, const GUID &group, uint32_t id)
+{
+    tagZavCmdItem *&item = table()[{ appType, name }];
+    if (!item)
+        item = new tagZavCmdItem { name, new GUID(group), id, 0 };
+    return item;
+}
+
+tagZavCmdItem *__findZavCmd(int appType, const QString &name)
+{
+    return table().value({ appType, name });
+}
+
+KLegacyBinding::KLegacyBinding(KCommand *command)
+    : m_command(command)
+{
+    if (qobject_cast<KxMainWindow *>(command->host())) {
+        command->setFlag(KCommand::HostIsMainWindow);
+        command->setFlag(KCommand::VisibleWithoutAsking, false);
+    }
+}
+
+void KLegacyBinding::setZavCmd(const QString &name)
+{
+    m_item = __findZavCmd(KxApplication::getAppType(), name);
+    if (!m_item && !name.isEmpty())
+        qWarning() << "KxLegacyTriggerCommand: can not found zav command:" << name;
+}
+
+IActionTarget *KLegacyBinding::commandTarget() const
+{
+    const KxMainWindow *window = m_command->mainWindow();
+    IActionTarget *target = window ? window->actionTarget() : nullptr;
+    return target ? target : KxApplication::actionTarget();
+}
+
+bool KLegacyBinding::askState(IActionTarget *target, uint32_t kind, void *in, ZVALUE *value) const
+{
+    return target && m_item && SUCCEEDED(target->Get(m_item->group, stateCode(kind, m_item->id & 0xFFFF), in, value));
+}
+
+int32_t KLegacyBinding::askNumber(IActionTarget *target, uint32_t kind, int32_t standard) const
+{
+    ZVALUE value = standard;
+    askState(target, kind, nullptr, &value);
+    return int32_t(value);
+}
+
+QString KLegacyBinding::askText(IActionTarget *target, uint32_t kind) const
+{
+    ZVALUE value = 0;
+    askState(target, kind, nullptr, &value);
+    const BSTR text = reinterpret_cast<BSTR>(value);
+    const QString answer = bstrToQString(text);
+    SysFreeString(text);
+    return answer;
+}
+
+void KLegacyBinding::refresh()
+{
+    if (!m_command->canUpdate())
+        return;
+    m_command->KCommand::update();
+    IActionTarget *target = commandTarget();
+    if (!target || !m_item) {
+        m_command->setEnabled(false);
+        return;
+    }
+    const KCommandChangedBlockHelpObject block(m_command);
+    if (!m_item->flags)
+        return;
+
+    void *in = queryParam();
+    const auto ask = [&](uint32_t kind, void *argument) {
+        ZVALUE answer = 0;
+        target->Get(m_item->group, stateCode(kind, m_item->id & 0xFFFF), argument, &answer);
+        return answer;
+    };
+    ask(StateRefresh, in);
+
+    KCommand &c = *m_command;
+    if (c.isEnabled(KMultiControlBool::DocumentRights)) {
+        if (c.isDisableByIdMso() || !c.isCustomRibbonEnabled())
+            c.setEnabled(false);
+        else if (c.isIgnoreShellUpdate())
+            c.setEnabled(c.isIgnoreShellEnabled());
+        else if (m_item->flags & tagZavCmdItem::AskEnabled)
+            c.setEnabled(ask(StateEnabled, nullptr) != 0);
+    }
+
+    if (!c.isCustomRibbonVisible())
+        c.setVisible(false);
+    else if (c.isIgnoreShellUpdate())
+        c.setVisible(c.isIgnoreShellVisible());
+    else if (c.testFlag(KCommand::VisibleWithoutAsking))
+        c.setVisible(true);
+    else if (m_item->flags & tagZavCmdItem::AskVisible)
+        c.setVisible(ask(StateVisible, in) != 0);
+
+    if (m_item->flags & tagZavCmdItem::AskChecked) {
+        const ZVALUE state = ask(StateChecked, in);
+        if (auto *box = qobject_cast<KCheckBoxCommand *>(m_command))
+            box->setCheckState(int(state));
+        else
+            c.setCheckedHint(state != 0);
+    }
+
+    if (m_item->flags & tagZavCmdItem::AskCaption) {
+        const BSTR caption = reinterpret_cast<BSTR>(ask(StateCaption, in));
+        if (SysStringLen(caption))
+            c.setText(bstrToQString(caption));
+        SysFreeString(caption);
+    }
+
+    zavUpdate(target);
+    ask(StateEnd, in);
+}
+
+void KLegacyBinding::click()
+{
+    if (m_command->testFlag(KCommand::RunAtOnce))
+        run(OLECMDEXECOPT_DODEFAULT, this);
+    else
+        // The menu or button that was clicked must have closed before a dialog opens.
+        QCoreApplication::postEvent(m_command, new KEvent(RunCommandEvent));
+}
+
+bool KLegacyBinding::handleEvent(QEvent *event)
+{
+    if (event->type() != QEvent::Type(RunCommandEvent))
+        return false;
+    if (!m_command->isCancelByIdMsoTriggered() && !m_command->testFlag(KCommand::DropDeferredRun)) {
+        const KScropCommandTag_Executing mark(m_command);
+        run(OLECMDEXECOPT_DODEFAULT, this);
+    }
+    return true;
+}
+
+void KLegacyBinding::run(OLECMDEXECOPT option, IDataPump *arguments)
+{
+    IActionTarget *target = commandTarget();
+    if (!target || !m_item)
+        return;
+    target->Exec(m_item->group, m_item->id, option, arguments);
+    if (KAppIdleService *idle = KApplication::idleService())
+        idle->markDirty();
+}
+
+bool KLegacyBinding::mayUpdate() const
+{
+    return m_command->KCommand::canUpdate();
+}
+
+HRESULT KLegacyBinding::GetData(const WCHAR *name, VARIANT *value)
+{
+    if (!value)
+        return E_POINTER;
+    const QString wanted = toQString(name);
+    if (wanted == QLatin1String("shellEntryType")) {
+        VARTYPE type = value->vt;
+        if (type == (VT_BYREF | VT_VARIANT))
+            type = value->pvarVal ? value->pvarVal->vt : VARTYPE(VT_EMPTY);
+        switch (type & VT_TYPEMASK) {
+        case VT_I1:
+        case VT_I2:
+        case VT_I4:
+        case VT_I8:
+        case VT_INT:
+        case VT_UI1:
+        case VT_UI2:
+        case VT_UI4:
+        case VT_UI8:
+        case VT_UINT:
+            VariantClear(value);
+            value->vt = VT_I4;
+            value->lVal = entranceCode(m_command->entrance());
+            break;
+        case VT_BSTR:
+        case VT_LPSTR:
+        case VT_LPWSTR:
+            putText(value, m_command->entrance());
+            break;
+        default:
+            break;
+        }
+        return E_NOTIMPL;
+    }
+    if (wanted == QLatin1String("_APP_SRC_")) {
+        putText(value, m_command->property("_APP_SRC_").toString());
+        // Each setting is answered once.
+        m_command->setProperty("_APP_SRC_", QVariant());
+        return S_OK;
+    }
+    if (wanted == QLatin1String("businessFrom"))
+        putText(value, m_command->property("businessFrom").toString());
+    return E_NOTIMPL;
+}
+
+HRESULT KLegacyBinding::QueryEnabled(bool *enabled)
+{
+    if (!enabled)
+        return E_POINTER;
+    *enabled = false;
+    const KxMainWindow *window = m_command->mainWindow();
+    if (window && window == KxApplication::currentMainWindow()) {
+        m_command->update();
+        *enabled = m_command->isEnabled();
+    }
+    return S_OK;
+}
+
+IKMainWindow *KLegacyBinding::GetMainWindow()
+{
+    const KxMainWindow *window = m_command->mainWindow();
+    return window ? window->coreMainWindow() : nullptr;
+}
+
+KxLegacyTriggerCommand::KxLegacyTriggerCommand(QObject *host, QObject *parent)
+    : KxLegacyCommandBase_KTriggerCommand(host, parent)
+{
+}
+
+KxLegacyTriggerCommand::KxLegacyTriggerCommand(QObject *host, QObject *parent, const QString &zavCmd)
+    : KxLegacyTriggerCommand(host, parent)
+{
+    setZavCmd(zavCmd);
+}
+
+HRESULT KxIndexedLegacyTriggerCommand::Get(const GUID *, ULONG, void *, void *out)
+{
+    if (!out)
+        return E_POINTER;
+    *static_cast<ZVALUE *>(out) = m_index;
+    return S_OK;
+}
+
+KxListCommand::KxListCommand(QObject *host, QObject *parent)
+    : KxLegacyCommandBase_KListCommand(host, parent)
+{
+}
+
+void KxListCommand::onTriggered()
+{
+    // A face with a core command of its own runs that one.
+    if (item())
+        click();
+    else
+        KListCommand::onTriggered();
+}
+
+bool KxListCommand::isTriggerable() const
+{
+    return KListCommand::isTriggerable();
+}
+
+void KxListCommand::update()
+{
+    if (item()) {
+        refresh();
+    } else if (KCommand *face = referenceCommand()) {
+        face->instantUpdate();
+        setEnabled(face->isEnabled());
+    }
+}
+
+KxComboBoxCommand::KxComboBoxCommand(QObject *host, QObject *parent)
+    : KxLegacyCommandBase_KComboBoxCommand(host, parent)
+{
+}
+
+HRESULT KxComboBoxCommand::Get(const GUID *, ULONG code, void *, void *out)
+{
+    if (!out)
+        return E_POINTER;
+    ZVALUE &answer = *static_cast<ZVALUE *>(out);
+    switch (code >> 16) {
+    case StateText:
+        answer = reinterpret_cast<ZVALUE>(bstrFrom(selectedText()));
+        return S_OK;
+    case StateIndex:
+    case StateValue:
+        answer = selectedIndex();
+        return S_OK;
+    default:
+        return E_NOTIMPL;
+    }
+}
+
+void KxComboBoxCommand::zavUpdate(IActionTarget *target)
+{
+    if (!isNeedUpdate())
+        return;
+    updateItems(target);
+    const QString text = askText(target, StateText);
+    if (!text.isEmpty()) {
+        if (text != selectedText())
+            setSelectedText(text);
+        return;
+    }
+    const int index = askNumber(target, StateIndex, -1);
+    if (index >= 0 && index != selectedIndex())
+        setSelectedIndex(index);
+}
+
+void KxComboBoxCommand::updateItems(IActionTarget *target)
+{
+    ZVALUE list = 0;
+    askState(target, StateList, nullptr, &list);
+    // The answer carries a reference.
+    const auto strings = zbase::adoptPtr(reinterpret_cast<IROStrings *>(list));
+    if (strings)
+        setItems(toQStringList(strings.get()).join(QLatin1Char(';')));
+}
+
+KxLableComboBoxCommand::KxLableComboBoxCommand(QObject *host, QObject *parent, const QString &label)
+    : KxComboBoxCommand(host, parent)
+    , m_label(label)
+{
+}
+
+KxFontSizeComboboxCommandBase::KxFontSizeComboboxCommandBase(QObject *host, QObject *parent)
+    : KxComboBoxCommand(host, parent)
+{
+    setEditable(true);
+    setLineEditWidth(52);
+}
+
+KxCheckBoxCommand::KxCheckBoxCommand(QObject *host, QObject *parent)
+    : KxLegacyCommandBase_KCheckBoxCommand(host, parent)
+{
+}
+
+KxMRUCommand::KxMRUCommand(QObject *host, QObject *parent)
+    : KxLegacyCommandBase_KMRUCommand(host, parent)
+{
+}
+
+HRESULT KxMRUCommand::Get(const GUID *, ULONG, void *, void *out)
+{
+    if (!out)
+        return E_POINTER;
+    *static_cast<ZVALUE *>(out) = index();
+    return S_OK;
+}
+
+void KxMRUCommand::zavUpdate(IActionTarget *target)
+{
+    ZVALUE list = 0;
+    askState(target, StateList, nullptr, &list);
+    const auto strings = zbase::adoptPtr(reinterpret_cast<IROStrings *>(list));
+    setStrings(toQStringList(strings.get()));
+    setIndex(askNumber(target, StateIndex, -1));
+}
+
+KxMultiModeCommand::KxMultiModeCommand(QObject *host, QObject *parent)
+    : KxLegacyCommandBase_KMultiModeCommand(host, parent)
+{
+}
+
+KxLiteLineEditorCommand::KxLiteLineEditorCommand(QObject *host, QObject *parent)
+    : KxLegacyCommandBase_KLiteLineEditorCommand(host, parent)
+{
+}
+
+HRESULT KxLiteLineEditorCommand::Get(const GUID *, ULONG code, void *, void *out)
+{
+    if (!out)
+        return E_POINTER;
+    ZVALUE &answer = *static_cast<ZVALUE *>(out);
+    if (code >> 16 == StateText)
+        answer = reinterpret_cast<ZVALUE>(bstrFrom(value()));
+    else
+        answer = value().toInt();
+    return S_OK;
+}
+
+void KxLiteLineEditorCommand::zavUpdate(IActionTarget *target)
+{
+    setValue(askText(target, StateText));
+}
+
+QStringList toQStringList(IROStrings *strings)
+{
+    QStringList list;
+    int32_t count = 0;
+    if (!strings || FAILED(strings->GetCount(&count)))
+        return list;
+    for (int32_t i = 0; i < count; ++i) {
+        BSTR text = nullptr;
+        if (SUCCEEDED(strings->GetItem(i, &text)))
+            list.append(bstrToQString(text));
+        SysFreeString(text);
+    }
+    return list;
+}

@@ -1,0 +1,154 @@
+#include "core/app/command/spin_command.h"
+
+#include "core/app/command/command_widgets.h"
+#include "core/app/popup/tool_tip.h"
+#include "core/app/widgets/unit_edit.h"
+
+#include <QHBoxLayout>
+#include <QHelpEvent>
+#include <QLabel>
+
+namespace {
+int px(double size)
+{
+    return qRound(KQIVStyle::dpiScaled(size));
+}
+}
+
+KFormatSpinboxPanelBase::KFormatSpinboxPanelBase(KCommand *command, QWidget *parent)
+    : QWidget(parent)
+    , m_command(command)
+{
+}
+
+KDoubleSpinBoxBase *KFormatSpinboxPanelBase::createSpinBox()
+{
+    return new KDoubleSpinBoxBase(this);
+}
+
+void KFormatSpinboxPanelBase::init()
+{
+    if (m_box)
+        return;
+    auto *layout = new QHBoxLayout(this);
+    layout->setContentsMargins(px(3), 0, px(3), 0);
+    layout->setSpacing(px(5));
+    auto *label = new QLabel(m_command->getDrawText(), this);
+    label->setMinimumWidth(px(42));
+    m_box = createSpinBox();
+    m_box->setFixedSize(px(84), px(24));
+    layout->addWidget(label);
+    layout->addWidget(m_box);
+    setFixedHeight(px(24));
+    setFocusProxy(m_box);
+    label->setBuddy(m_box);
+    if (auto *spin = qobject_cast<KxSpinboxCommand *>(m_command.data()))
+        connect(m_box, &KDoubleSpinBoxBase::valueEdited, spin, &KxSpinboxCommand::onValueChanged);
+    connect(m_command, &KCommand::changed, this, [this] { refresh(); });
+    followCommand(this, m_command);
+    refresh();
+}
+
+void KFormatSpinboxPanelBase::setSpinBoxButtonSymbols(int symbols)
+{
+    m_box->setButtonSymbols(QAbstractSpinBox::ButtonSymbols(symbols));
+}
+
+bool KFormatSpinboxPanelBase::canUpdateValue() const
+{
+    return !m_box->isFocused() || !m_box->lineEdit()->isModified();
+}
+
+void KFormatSpinboxPanelBase::refresh()
+{
+    const auto *spin = qobject_cast<KxSpinboxCommand *>(m_command.data());
+    if (!spin || !m_box || !canUpdateValue())
+        return;
+    const QSignalBlocker quiet(m_box);
+    m_box->setDecimals(spin->decimals());
+    m_box->setRange(spin->lowerBound(), spin->upperBound());
+    m_box->setSingleStep(spin->step());
+    m_box->setSuffix(spin->suffix().isEmpty() ? QString() : QLatin1Char(' ') + spin->suffix());
+    const double value = spin->getValue();
+    if (value < 0 && spin->lowerBound() >= 0)
+        m_box->clear();
+    else
+        m_box->setValue(value);
+}
+
+bool KFormatSpinboxPanelBase::event(QEvent *event)
+{
+    if (event->type() == QEvent::ToolTip && m_command && KToolTip::showForCommand(m_command, this, static_cast<QHelpEvent *>(event)->globalPos()))
+        return true;
+    return QWidget::event(event);
+}
+
+KxSpinboxCommand::KxSpinboxCommand(QObject *host, QObject *parent)
+    : KxLegacyCommandBase_KCommand(host, parent)
+{
+}
+
+KFormatSpinboxPanel *KxSpinboxCommand::createSpinboxPanel(QWidget *parent)
+{
+    auto *panel = new KFormatSpinboxPanel(this, parent);
+    panel->init();
+    return panel;
+}
+
+QWidget *KxSpinboxCommand::createPocketWidget(QWidget *parent)
+{
+    return createSpinboxPanel(parent);
+}
+
+HRESULT KxSpinboxCommand::Get(const GUID *, ULONG, void *, void *out)
+{
+    if (!out)
+        return E_POINTER;
+    *static_cast<ZVALUE *>(out) = toCore(m_value);
+    return S_OK;
+}
+
+void KxSpinboxCommand::zavUpdate(IActionTarget *target)
+{
+    const int32_t value = askNumber(target, StateValue, NoValue);
+    const double now = value == MixedValue || value == NoValue ? -1 : fromCore(value);
+    if (now == m_value)
+        return;
+    m_value = now;
+    notifyChanged();
+}
+
+void KxSpinboxCommand::onValueChanged(double value)
+{
+    m_value = value;
+    trigger();
+}
+
+KxWidthSpinboxCommand::KxWidthSpinboxCommand(QObject *host, QObject *parent)
+    : KxSpinboxCommand(host, parent)
+{
+    const KUnitDefine *units = KUnitDefine::getInstance();
+    setSuffix(units->currentUnitName());
+    setDecimals(2);
+    setUpperBound(units->Convert(142.24, QStringLiteral("cm"), suffix()));
+    setStep(units->getCurrentMeasurementUnit() >= 2 ? 1 : 0.1);
+}
+
+double KxWidthSpinboxCommand::fromCore(int32_t value) const
+{
+    return KUnitDefine::getInstance()->Convert(value / 20.0, QStringLiteral("pt"), suffix());
+}
+
+int32_t KxWidthSpinboxCommand::toCore(double value) const
+{
+    return qRound(KUnitDefine::getInstance()->Convert(value, suffix(), QStringLiteral("pt")) * 20);
+}
+
+KxTimeSpinBoxCommand::KxTimeSpinBoxCommand(QObject *host, QObject *parent)
+    : KxSpinboxCommand(host, parent)
+{
+    setDecimals(2);
+    setUpperBound(59);
+    setStep(0.25);
+    setSuffix(tr("s"));
+}

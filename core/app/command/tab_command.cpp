@@ -1,0 +1,66 @@
+#include "core/app/command/tab_command.h"
+
+#include "core/app/application/application.h"
+#include "core/app/window/main_window.h"
+#include "core/drawing/shape_face.h"
+#include "core/layer/view.h"
+
+KRbTabCommand::KRbTabCommand(QObject *host, QObject *parent)
+    : KListCommand(host, parent)
+{
+}
+
+KContextCategoryCommand::KContextCategoryCommand(QObject *host, QObject *parent)
+    : KRbTabCommand(host, parent)
+{
+    setVisible(false);
+}
+
+KxContextCategory::KxContextCategory(QObject *host, QObject *parent)
+    : KContextCategoryCommand(host, parent)
+{
+}
+
+IKView *KxContextCategory::_getCoreView(QObject *host)
+{
+    const KxMainWindow *window = KxApplication::findRelativeMainWindowX(host);
+    return window ? window->getActiveCoreView() : nullptr;
+}
+
+KxShapeToolContext::KxShapeToolContext(QObject *host, QObject *parent)
+    : KxContextCategory(host, parent)
+{
+    setContextName(QStringLiteral("Shape"));
+}
+
+KxTextToolContext::KxTextToolContext(QObject *host, QObject *parent)
+    : KxShapeToolContext(host, parent)
+{
+    setContextName(QStringLiteral("Text"));
+}
+
+bool KxContextCategory::_getShapeRange(QObject *host, IKShapeRange **range)
+{
+    *range = nullptr;
+    IKView *view = _getCoreView(host);
+    if (!view)
+        return false;
+    // The view's selection is the live range of its shapes.
+    return SUCCEEDED(view->QueryService(iidOf<IKShapeSelection>(), reinterpret_cast<void **>(range))) && *range;
+}
+
+bool KxShapeToolContext::isCoreVisible()
+{
+    IKShapeRange *range = nullptr;
+    if (!_getShapeRange(host(), &range))
+        return false;
+    LONG count = 0;
+    range->GetShapeCount(&count);
+    range->Release();
+    return count > 0;
+}
+
+bool KxTextToolContext::isCoreVisible()
+{
+    return KxShapeToolContext::isCoreVisible();
+}

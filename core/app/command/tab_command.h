@@ -1,0 +1,58 @@
+#pragma once
+// Ribbon tabs; some appear only while they are of use.
+#include "core/app/command/command.h"
+
+struct IKShapeRange;
+struct IKView;
+
+class KRbTabCommand : public KListCommand {
+    Q_OBJECT
+public:
+    Q_INVOKABLE KRbTabCommand(QObject *host, QObject *parent);
+};
+
+class KContextCategoryCommand : public KRbTabCommand {
+    Q_OBJECT
+public:
+    KContextCategoryCommand(QObject *host, QObject *parent);
+    QString contextName() const { return m_context; }
+    void setContextName(const QString &name) { m_context = name; }
+
+private:
+    QString m_context;
+};
+
+class KxContextCategory : public KContextCategoryCommand {
+    Q_OBJECT
+public:
+    Q_INVOKABLE KxContextCategory(QObject *host, QObject *parent);
+
+    /// Names the colour of the tab in the theme class "KRbTabWidget"; empty for the common one.
+    virtual QString getContextThemeTag() { return QString(); }
+    /// Whether the tab belongs on the ribbon for what is selected now. Asked after each idle pass.
+    virtual bool isCoreVisible() { return false; }
+    /// The tab is selected when it appears the next time.
+    void setVisibleRaise(bool on) { m_raise = on; }
+    bool takeVisibleRaise() { return std::exchange(m_raise, false); }
+
+    static IKView *_getCoreView(QObject *host);
+    /// The shapes selected in the active view; the caller releases them.
+    static bool _getShapeRange(QObject *host, IKShapeRange **range);
+
+private:
+    bool m_raise = false;
+};
+
+class KxShapeToolContext : public KxContextCategory {
+    Q_OBJECT
+public:
+    Q_INVOKABLE KxShapeToolContext(QObject *host, QObject *parent);
+    bool isCoreVisible() override;
+};
+
+class KxTextToolContext : public KxShapeToolContext {
+    Q_OBJECT
+public:
+    Q_INVOKABLE KxTextToolContext(QObject *host, QObject *parent);
+    bool isCoreVisible() override;
+};

@@ -1,0 +1,135 @@
+#include "core/app/dialog/file_dialog.h"
+
+#include "core/app/dialog/message_box.h"
+#include "core/base/parameters.h"
+
+#include <QFileDialog>
+#include <QRegularExpression>
+
+namespace {
+
+constexpr int SeveralFiles = 0x200;
+
+/// The answer outlives the call, so unlike parameter maps it is counted.
+class AnswerMap final : public KROStringsMapImpl {
+public:
+    uint32_t AddRef() override { return ++m_count; }
+    uint32_t Release() override
+    {
+        const uint32_t left = --m_count;
+        if (!left)
+            delete this;
+        return left;
+    }
+
+private:
+    uint32_t m_count = 1;
+};
+
+QString value(IROStringsMap *parameters, const char16_t *name)
+{
+    return parameters ? mapValue(parameters, name) : QString();
+}
+
+}
+
+QStringList filterEntries(const QString &filter)
+{
+    QStringList entries;
+    const QStringList parts = filter.split(QLatin1Char('|'));
+    for (int i = 0; i + 1 < parts.size(); i += 2) {
+        QString patterns = parts.at(i + 1);
+        patterns.replace(QLatin1Char(';'), QLatin1Char(' '));
+        if (patterns == QLatin1String("*.*"))
+            patterns = QStringLiteral("*");
+        // The patterns may already stand in the description.
+        const QString name = parts.at(i).section(QLatin1Char('('), 0, 0).trimmed();
+        entries.append(QStringLiteral("%1 (%2)").arg(name, patterns));
+    }
+    return entries;
+}
+
+QString withExtension(const QString &path, const QString &filterEntry, const QString &standard)
+{
+    const QString patterns = filterEntry.section(QLatin1Char('('), -1).section(QLatin1Char(')'), 0, 0);
+    QStringList extensions;
+    for (const QString &pattern : patterns.split(QLatin1Char(' '), Qt::SkipEmptyParts)) {
+        if (pattern.startsWith(QLatin1String("*.")) && pattern.size() > 2)
+            extensions.append(pattern.mid(1));
+    }
+    for (const QString &extension : extensions) {
+        if (path.endsWith(extension, Qt::CaseInsensitive))
+            return path;
+    }
+    if (!extensions.isEmpty())
+        return path + extensions.first();
+    if (standard.isEmpty() || !QFileInfo(path).suffix().isEmpty())
+        return path;
+    return path + (standard.startsWith(QLatin1Char('.')) ? QString() : QStringLiteral(".")) + standard;
+}
+
+int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUnknown *)
+{
+    if (answer)
+        *answer = nullptr;
+    const bool save = id == SaveFileBox || id == EncryptedSaveBox, folder = id == FolderBox;
+    const QStringList filters = filterEntries(value(parameters, u"Filter"));
+    const int filterIndex = qMax(1, value(parameters, u"FilterIndex").toInt());
+    const QString extension = value(parameters, u"DefaultExt");
+
+    QFileDialog dialog(dialogParent());
+    const QString title = value(parameters, u"Title");
+    if (!title.isEmpty())
+        dialog.setWindowTitle(title);
+    const QString start = value(parameters, folder ? u"Root" : u"InitialDir");
+    if (!start.isEmpty())
+        dialog.setDirectory(start);
+    dialog.setAcceptMode(save ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
+    dialog.setFileMode(folder                                                    ? QFileDialog::Directory
+            : save                                                               ? QFileDialog::AnyFile
+            : value(parameters, u"Options").toInt(nullptr, 0) & SeveralFiles ? QFileDialog::ExistingFiles
+                                                                                 : QFileDialog::ExistingFile);
+    dialog.setOption(QFileDialog::ShowDirsOnly, folder);
+    dialog.setOption(QFileDialog::DontUseNativeDialog, isUnattended());
+    if (!folder && !filters.isEmpty()) {
+        dialog.setNameFilters(filters);
+        dialog.selectNameFilter(filters.value(filterIndex - 1));
+    }
+    QString name = value(parameters, save ? u"DefaultFileName" : u"FileName");
+    if (name.isEmpty())
+        name = value(parameters, u"FileName");
+    if (!name.isEmpty())
+        dialog.selectFile(name);
+
+    QStringList chosen;
+    int chosenFilter = filterIndex;
+    const QVariant prepared = takeTestAnswer(dialog.windowTitle());
+    if (prepared.isValid()) {
+        chosen = prepared.toStringList();
+    } else if (runModal(&dialog) == QDialog::Accepted) {
+        chosen = dialog.selectedFiles();
+        chosenFilter = qMax(0, filters.indexOf(dialog.selectedNameFilter())) + 1;
+    }
+    chosen.removeAll(QString());
+    if (chosen.isEmpty())
+        return InputCancelled;
+    if (save) {
+        const QString typed = chosen.first(), complete = withExtension(typed, filters.value(chosenFilter - 1), extension);
+        // The dialog asked about the name that was typed, not about the one that it becomes.
+        if (complete != typed && QFileInfo::exists(complete)
+            && zMessageBox(nullptr, QFileDialog::tr("%1 already exists.\nDo you want to replace it?").arg(QFileInfo(complete).fileName()), dialog.windowTitle(),
+                   BoxYesNo | BoxWarning | BoxSecondDefault)
+                != AnswerYes)
+            return InputCancelled;
+        chosen = QStringList { complete };
+    }
+    if (answer) {
+        auto *map = new AnswerMap;
+        map->addString(folder ? QStringLiteral("PathName") : QStringLiteral("FileNames"), chosen.join(QLatin1Char(';')));
+        map->addString(QStringLiteral("FilterIndex"), QString::number(chosenFilter));
+        map->addString(QStringLiteral("OpenSavedFile"), QStringLiteral("0"));
+        map->addString(QStringLiteral("NeverCheckFormat"), QStringLiteral("0"));
+        *answer = map;
+    }
+    return InputChosen;
+}

@@ -1,0 +1,16 @@
+#pragma once
+#include <QStringList>
+
+struct IROStringsMap;
+struct IUnknown;
+
+enum KInputBoxId { OpenFileBox = 0x3000, SaveFileBox = 0x3001, FolderBox = 0x3002, LinkedFileBox = 0x3007, EncryptedSaveBox = 0x3008 };
+enum { InputChosen = 1, InputCancelled = 2 };
+
+/// The file dialogs, asked by names and values; `answer` comes with a reference.
+int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUnknown *callback);
+
+/// "Pictures|*.png;*.jpg|All files|*.*" as Qt wants it, one entry for each pair.
+QStringList filterEntries(const QString &filter);
+/// The path with the extension of the chosen entry when the user typed none.
+QString withExtension(const QString &path, const QString &filterEntry, const QString &standard);

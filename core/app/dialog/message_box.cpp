@@ -1,0 +1,142 @@
+#include "core/app/dialog/message_box.h"
+
+#include "core/app/application/application.h"
+#include "core/app/window/main_window.h"
+#include "core/runtime/log.h"
+
+#include <QMessageBox>
+#include <QPushButton>
+#include <QTimer>
+
+namespace {
+
+constexpr char AnswersProperty[] = "testAnswers";
+
+struct Choice {
+    QMessageBox::StandardButton button;
+    int answer;
+};
+
+const QVector<Choice> &choices(uint32_t flags)
+{
+    static const QVector<Choice> sets[] = {
+        { { QMessageBox::Ok, AnswerOk } },
+        { { QMessageBox::Ok, AnswerOk }, { QMessageBox::Cancel, AnswerCancel } },
+        { { QMessageBox::Abort, AnswerAbort }, { QMessageBox::Retry, AnswerRetry }, { QMessageBox::Ignore, AnswerIgnore } },
+        { { QMessageBox::Yes, AnswerYes }, { QMessageBox::No, AnswerNo }, { QMessageBox::Cancel, AnswerCancel } },
+        { { QMessageBox::Yes, AnswerYes }, { QMessageBox::No, AnswerNo } },
+        { { QMessageBox::Retry, AnswerRetry }, { QMessageBox::Cancel, AnswerCancel } },
+    };
+    const uint32_t kind = flags & 0xF;
+    return sets[kind < std::size(sets) ? kind : 0];
+}
+
+QMessageBox::Icon iconOf(uint32_t flags)
+{
+    switch (flags & 0xF0) {
+    case BoxError:
+        return QMessageBox::Critical;
+    case BoxQuestion:
+        return QMessageBox::Question;
+    case BoxWarning:
+        return QMessageBox::Warning;
+    case BoxInformation:
+        return QMessageBox::Information;
+    default:
+        return QMessageBox::NoIcon;
+    }
+}
+
+QVariantList answers()
+{
+    return qApp->property(AnswersProperty).toList();
+}
+
+}
+
+bool isUnattended()
+{
+    const QString platform = QGuiApplication::platformName();
+    return platform == QLatin1String("offscreen") || platform == QLatin1String("minimal");
+}
+
+void prepareTestAnswers(const QVariantList &list)
+{
+    qApp->setProperty(AnswersProperty, list);
+}
+
+QVariant takeTestAnswer(const QString &what)
+{
+    QVariantList list = answers();
+    if (list.isEmpty() || list.first().userType() == qMetaTypeId<KDialogScript>())
+        return QVariant();
+    const QVariant answer = list.takeFirst();
+    prepareTestAnswers(list);
+    KxLogger::writeInfo(QStringLiteral("dialog"), QStringLiteral("%1: answered %2").arg(what, answer.toString()));
+    return answer;
+}
+
+QWidget *dialogParent()
+{
+    if (QWidget *modal = QApplication::activeModalWidget())
+        return modal;
+    return KxApplication::currentMainWindow();
+}
+
+int runModal(QDialog *dialog)
+{
+    const QVariant prepared = takeTestAnswer(dialog->windowTitle());
+    if (prepared.isValid())
+        return prepared.toInt();
+    QVariantList list = answers();
+    if (!list.isEmpty()) {
+        const auto script = list.takeFirst().value<KDialogScript>();
+        prepareTestAnswers(list);
+        QTimer::singleShot(0, dialog, [dialog, script] { script(dialog); });
+    } else if (isUnattended()) {
+        KxLogger::writeWarning(QStringLiteral("dialog"), QStringLiteral("nobody answers \"%1\"").arg(dialog->windowTitle()));
+        return QDialog::Rejected;
+    }
+    KxApplication *application = KxApplication::instance();
+    if (application)
+        application->enterModal();
+    const int result = dialog->exec();
+    if (application)
+        application->leaveModal();
+    return result;
+}
+
+int zMessageBox(QWidget *parent, const QString &text, const QString &caption, uint32_t flags, const QStringList &buttonTexts)
+{
+    const QVector<Choice> &set = choices(flags);
+    const int standard = qBound(0, int((flags & 0xF00) >> 8), set.size() - 1);
+    KxLogger::writeInfo(QStringLiteral("dialog"), text);
+    const QVariant prepared = takeTestAnswer(text);
+    if (prepared.isValid())
+        return prepared.toInt();
+    if (answers().isEmpty() && isUnattended())
+        return set.at(standard).answer;
+
+    if (KApplication *application = KApplication::instance())
+        application->closeSplashScreen();
+    QMessageBox box(parent ? parent : dialogParent());
+    box.setWindowTitle(caption.isEmpty() ? QGuiApplication::applicationDisplayName() : caption);
+    box.setText(text);
+    box.setTextFormat(Qt::PlainText);
+    box.setIcon(iconOf(flags));
+    for (int i = 0; i < set.size(); ++i) {
+        QPushButton *button = box.addButton(set.at(i).button);
+        if (i < buttonTexts.size())
+            button->setText(buttonTexts.at(i));
+        if (i == standard)
+            box.setDefaultButton(button);
+    }
+    runModal(&box);
+    const QMessageBox::StandardButton pressed = box.standardButton(box.clickedButton());
+    for (const Choice &choice : set) {
+        if (choice.button == pressed)
+            return choice.answer;
+    }
+    // Closed without a button: the harmless answer.
+    return set.last().answer;
+}

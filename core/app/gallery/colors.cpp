@@ -1,0 +1,580 @@
+#include "core/app/gallery/colors.h"
+
+#include "core/app/application/application.h"
+#include "core/app/gallery/gallery_view.h"
+#include "core/app/ribbon/tool_button.h"
+#include "core/app/style/draw_help.h"
+#include "core/runtime/log.h"
+
+#include <QPainter>
+
+namespace {
+
+constexpr int RecentCount = 10;
+
+int px(double size)
+{
+    return qRound(KQIVStyle::dpiScaled(size));
+}
+
+/// The theme's twelve colours; those of the blank presentation while none is open.
+QVector<QColor> themeColors()
+{
+    if (KxApplication *application = KxApplication::instance()) {
+        const QVector<QColor> active = application->getActiveColorMapping();
+        if (active.size() >= 12)
+            return active;
+    }
+    static const QVector<QColor> blank { "#000000", "#ffffff", "#44546a", "#e7e6e6", "#4472c4", "#ed7d31", "#a5a5a5", "#ffc000", "#5b9bd5",
+        "#70ad47", "#0563c1", "#954f72" };
+    return blank;
+}
+
+class ActiveTheme : public drawing::Color::InterpretingDelegation {
+public:
+    drawing::Color interpretScheme(drawing::Color::SchemeColor color) const override
+    {
+        using C = drawing::Color;
+        static const QHash<int, int> mapped { { C::Background1, C::Light1 }, { C::Text1, C::Dark1 }, { C::Background2, C::Light2 }, { C::Text2, C::Dark2 } };
+        const QVector<QColor> colors = themeColors();
+        return C::fromQColor(colors.value(mapped.value(color, color)));
+    }
+};
+
+struct StandardColor {
+    unsigned rgb;
+    const char *name;
+};
+constexpr StandardColor StandardColors[] = {
+    { 0xC00000, QT_TRANSLATE_NOOP("KxColorModel", "Dark Red") }, { 0xFF0000, QT_TRANSLATE_NOOP("KxColorModel", "Red") },
+    { 0xFFC000, QT_TRANSLATE_NOOP("KxColorModel", "Orange") }, { 0xFFFF00, QT_TRANSLATE_NOOP("KxColorModel", "Yellow") },
+    { 0x92D050, QT_TRANSLATE_NOOP("KxColorModel", "Light Green") }, { 0x00B050, QT_TRANSLATE_NOOP("KxColorModel", "Green") },
+    { 0x00B0F0, QT_TRANSLATE_NOOP("KxColorModel", "Light Blue") }, { 0x0070C0, QT_TRANSLATE_NOOP("KxColorModel", "Blue") },
+    { 0x002060, QT_TRANSLATE_NOOP("KxColorModel", "Dark Blue") }, { 0x7030A0, QT_TRANSLATE_NOOP("KxColorModel", "Purple") },
+};
+
+/// Lighter and darker forms of a theme colour: share of its luminance kept, share added.
+struct Shade {
+    double keep, add;
+};
+QVector<Shade> shadesOf(const QColor &base)
+{
+    const double light = base.lightnessF();
+    if (light >= 0.99)
+        return { { 0.95, 0 }, { 0.85, 0 }, { 0.75, 0 }, { 0.65, 0 }, { 0.5, 0 } };
+    if (light > 0.8)
+        return { { 0.9, 0 }, { 0.75, 0 }, { 0.5, 0 }, { 0.25, 0 }, { 0.1, 0 } };
+    if (light <= 0.01)
+        return { { 0.5, 0.5 }, { 0.65, 0.35 }, { 0.75, 0.25 }, { 0.85, 0.15 }, { 0.95, 0.05 } };
+    if (light < 0.2)
+        return { { 0.1, 0.9 }, { 0.25, 0.75 }, { 0.5, 0.5 }, { 0.75, 0.25 }, { 0.9, 0.1 } };
+    return { { 0.2, 0.8 }, { 0.4, 0.6 }, { 0.6, 0.4 }, { 0.75, 0 }, { 0.5, 0 } };
+}
+
+void drawSwatch(QPainter *painter, const QRect &rect, const QColor &color, bool hovered, bool checked)
+{
+    const KSkinColors &c = KAppSkin::instance()->colors();
+    painter->fillRect(rect, color);
+    const bool marked = hovered || checked;
+    KDrawHelper::drawBorder(painter, rect, marked ? c.accent : c.line);
+    if (!marked)
+        return;
+    // A second, light line keeps the mark visible on any colour.
+    KDrawHelper::drawBorder(painter, rect.adjusted(1, 1, -1, -1), checked ? c.accent : c.surface);
+    if (checked)
+        KDrawHelper::drawBorder(painter, rect.adjusted(2, 2, -2, -2), c.surface);
+}
+
+QVector<QColor> &recent()
+{
+    static QVector<QColor> colors;
+    return colors;
+}
+
+}
+
+KThemeColorItem::KThemeColorItem(int schemeIndex, double transparency)
+    : drawing::Color(SchemeColor(schemeIndex))
+{
+    setTransparency(transparency);
+}
+
+QColor KThemeColorItem::toQColor() const
+{
+    return toRgb(ActiveTheme());
+}
+
+QSize KxColorItem::sizeHint(ViewType) const
+{
+    return QSize(px(18), px(18));
+}
+
+void KxColorItem::drawItem(QPainter *painter, const QRect &rect, ViewType)
+{
+    drawSwatch(painter, rect, m_color.toQColor(), isHovered(), isChecked());
+}
+
+KxNoColorItem::KxNoColorItem(const QString &text, KGalleryAbstractModel *model)
+    : KGalleryModelButtonItem(text, model)
+{
+}
+
+KxAutoColorItem::KxAutoColorItem(KGalleryAbstractModel *model)
+    : KGalleryModelButtonItem(KxColorModel::tr("Automatic"), model)
+    , m_color(QColor(Qt::black), true)
+{
+}
+
+void KxAutoColorItem::setShowText(bool on)
+{
+    setText(on ? KxColorModel::tr("Automatic") : QString());
+}
+
+void KxAutoColorItem::drawContent(QPainter *painter, const QRect &rect, ViewType)
+{
+    const QRect box(rect.left() + px(6), rect.center().y() - px(7), px(14), px(14));
+    drawSwatch(painter, box, m_color.toQColor(), false, false);
+    KDrawHelpFunc::drawColorText(painter, rect.adjusted(px(28), 0, 0, 0), Qt::AlignVCenter | Qt::AlignLeft, text(), KAppSkin::instance()->colors().text);
+}
+
+QSize KxGradientFillItem::sizeHint(ViewType) const
+{
+    return QSize(px(38), px(24));
+}
+
+void KxGradientFillItem::drawItem(QPainter *painter, const QRect &rect, ViewType)
+{
+    QLinearGradient gradient(rect.topLeft(), rect.bottomLeft());
+    gradient.setStops(m_stops);
+    painter->fillRect(rect, gradient);
+    KDrawHelper::drawBorder(painter, rect, isHovered() || isChecked() ? KAppSkin::instance()->colors().accent : KAppSkin::instance()->colors().line);
+}
+
+KxSeparatorItem::KxSeparatorItem(KGalleryAbstractModel *model)
+    : KGalleryModelAbstractItem(model)
+{
+    setToNewLine(true);
+}
+
+QSize KxSeparatorItem::sizeHint(ViewType) const
+{
+    return QSize(-1, px(7));
+}
+
+void KxSeparatorItem::drawItem(QPainter *painter, const QRect &rect, ViewType)
+{
+    painter->fillRect(QRect(rect.left(), rect.center().y(), rect.width(), 1), KAppSkin::instance()->colors().line);
+}
+
+KxColorModel::KxColorModel(IKApplication *application, QObject *parent)
+    : KGalleryAbstractModel(application, parent)
+{
+    setColumns(10);
+}
+
+bool KxColorModel::prepareItems()
+{
+    if (m_prepared)
+        return true;
+    updateDynamicPart();
+    m_prepared = true;
+    return true;
+}
+
+void KxColorModel::updateDynamicPart()
+{
+    _addThemeClrs();
+    _addStandardClrs();
+    if (!m_hideGradient && (modelType() == Fill || modelType() == Line))
+        _addGradient();
+    _addRecentClrs();
+    _addNoColor(modelType() == Line ? tr("No Outline") : modelType() == Fill ? tr("No Fill") : tr("No Color"));
+}
+
+int KxColorModel::emptySection(Section section)
+{
+    int at = -1;
+    for (const QPointer<KGalleryModelAbstractItem> &item : std::exchange(m_sections[section], {})) {
+        const int index = item ? indexOf(item) : -1;
+        if (index < 0)
+            continue;
+        if (at < 0)
+            at = index;
+        removeElement(index);
+    }
+    if (!m_order.contains(section))
+        m_order.append(section);
+    if (at >= 0)
+        return at;
+    // Behind the sections that were asked for earlier.
+    at = 0;
+    for (const Section before : m_order) {
+        if (before == section)
+            break;
+        for (const QPointer<KGalleryModelAbstractItem> &item : m_sections[before])
+            at = qMax(at, indexOf(item) + 1);
+    }
+    return at;
+}
+
+void KxColorModel::put(Section section, int at, KGalleryModelAbstractItem *item)
+{
+    insertElement(at, item);
+    m_sections[section].append(item);
+}
+
+KxColorItem *KxColorModel::swatch(const KThemeColorItem &color, const QString &name, bool newLine)
+{
+    auto *item = new KxColorItem(this);
+    item->setColor(color);
+    item->setDetail(name);
+    item->setToNewLine(newLine);
+    item->setHSpace(px(3));
+    item->setVSpace(px(3));
+    return item;
+}
+
+void KxColorModel::_addAutoColor()
+{
+    const int at = emptySection(AutoSection);
+    m_auto = new KxAutoColorItem(this);
+    put(AutoSection, at, m_auto);
+}
+
+void KxColorModel::_addNoColor(const QString &text)
+{
+    const int at = emptySection(NoColorSection);
+    auto *item = new KxNoColorItem(text, this);
+    put(NoColorSection, at, item);
+}
+
+void KxColorModel::_addThemeClrs()
+{
+    using C = drawing::Color;
+    static const struct {
+        C::SchemeColor color;
+        const char *name;
+    } columns[] = {
+        { C::Background1, QT_TR_NOOP("Background 1") }, { C::Text1, QT_TR_NOOP("Text 1") }, { C::Background2, QT_TR_NOOP("Background 2") },
+        { C::Text2, QT_TR_NOOP("Text 2") }, { C::Accent1, QT_TR_NOOP("Accent 1") }, { C::Accent2, QT_TR_NOOP("Accent 2") },
+        { C::Accent3, QT_TR_NOOP("Accent 3") }, { C::Accent4, QT_TR_NOOP("Accent 4") }, { C::Accent5, QT_TR_NOOP("Accent 5") },
+        { C::Accent6, QT_TR_NOOP("Accent 6") },
+    };
+    int at = emptySection(ThemeSection);
+    put(ThemeSection, at++, new KGalleryModelTitleItem(tr("Theme Colors"), this));
+    for (const auto &column : columns) {
+        KxColorItem *item = swatch(KThemeColorItem(int(column.color), 0.0), tr(column.name), &column == columns);
+        item->setVSpace(px(7));
+        put(ThemeSection, at++, item);
+    }
+    for (int row = 0; row < 5; ++row) {
+        for (const auto &column : columns) {
+            KThemeColorItem color(int(column.color), 0.0);
+            const Shade shade = shadesOf(color.toQColor()).at(row);
+            color.addTransform(C::LumMod, shade.keep);
+            if (shade.add > 0)
+                color.addTransform(C::LumOff, shade.add);
+            const int percent = qRound(100 * (shade.add > 0 ? shade.add : 1 - shade.keep));
+            const QString name = (shade.add > 0 ? tr("%1, Lighter %2%") : tr("%1, Darker %2%")).arg(tr(column.name)).arg(percent);
+            KxColorItem *item = swatch(color, name, &column == columns);
+            item->setVSpace(row == 4 ? px(3) : 0);
+            put(ThemeSection, at++, item);
+        }
+    }
+}
+
+void KxColorModel::_addStandardClrs()
+{
+    int at = emptySection(StandardSection);
+    put(StandardSection, at++, new KGalleryModelTitleItem(tr("Standard Colors"), this));
+    for (const StandardColor &color : StandardColors)
+        put(StandardSection, at++, swatch(QColor(QRgb(0xff000000 | color.rgb)), tr(color.name), &color == StandardColors));
+}
+
+void KxColorModel::_addGradient()
+{
+    int at = emptySection(GradientSection);
+    m_gradientTitle = new KGalleryModelTitleItem(tr("Gradients"), this);
+    put(GradientSection, at++, m_gradientTitle);
+    const QVector<QColor> colors = themeColors();
+    for (int i = 0; i < 6; ++i) {
+        auto *item = new KxGradientFillItem(this);
+        const QColor base = colors.at(4 + i);
+        item->setStops({ { 0, base.lighter(135) }, { 1, base } });
+        item->setToNewLine(i == 0);
+        item->setHSpace(px(4));
+        item->setVSpace(px(4));
+        put(GradientSection, at++, item);
+    }
+}
+
+void KxColorModel::_addRecentClrs()
+{
+    int at = emptySection(RecentSection);
+    m_recentTitle = nullptr;
+    if (recent().isEmpty())
+        return;
+    m_recentTitle = new KGalleryModelTitleItem(tr("Recent Colors"), this);
+    put(RecentSection, at++, m_recentTitle);
+    for (int i = 0; i < recent().size(); ++i)
+        put(RecentSection, at++, swatch(recent().at(i), recent().at(i).name(), i == 0));
+}
+
+void KxColorModel::_transformExtraClrs(IExtraColors *colors, int limit)
+{
+    int at = m_recentTitle ? indexOf(m_recentTitle) + 1 : count();
+    while (qobject_cast<KxColorItem *>(element(at)))
+        ++at;
+    for (int i = colors ? colors->count() : 0; i >= 1 && m_sections[RecentSection].size() <= limit; --i) {
+        const QColor color = colors->colorAt(i);
+        if (_isInRecentColor(color))
+            continue;
+        if (m_recentTitle)
+            m_recentTitle->setVisible(true);
+        put(RecentSection, at, swatch(color, color.name(), m_sections[RecentSection].isEmpty()));
+        ++at;
+    }
+}
+
+void KxColorModel::clearRecentColor()
+{
+    for (const QPointer<KGalleryModelAbstractItem> &item : std::exchange(m_sections[RecentSection], {})) {
+        if (item && item != m_recentTitle)
+            removeElement(indexOf(item));
+    }
+}
+
+bool KxColorModel::_isInRecentColor(const QColor &color) const
+{
+    for (const QPointer<KGalleryModelAbstractItem> &item : m_sections[RecentSection]) {
+        const auto *swatch = qobject_cast<KxColorItem *>(item.data());
+        if (swatch && swatch->getColor().toQColor() == color)
+            return true;
+    }
+    return false;
+}
+
+const QVector<QColor> &KxColorModel::recentColors()
+{
+    return recent();
+}
+
+void KxColorModel::addRecentColor(const QColor &color)
+{
+    if (!color.isValid())
+        return;
+    recent().removeAll(color);
+    recent().prepend(color);
+    if (recent().size() > RecentCount)
+        recent().resize(RecentCount);
+}
+
+QVector<KxGradientFillItem *> KxColorModel::getStandardGradients() const
+{
+    QVector<KxGradientFillItem *> gradients;
+    for (const QPointer<KGalleryModelAbstractItem> &item : m_sections[GradientSection]) {
+        if (auto *gradient = qobject_cast<KxGradientFillItem *>(item.data()))
+            gradients.append(gradient);
+    }
+    return gradients;
+}
+
+KxGradientFillItem *KxColorModel::getStardardGradient(const QString &first, const QString &second) const
+{
+    for (KxGradientFillItem *gradient : getStandardGradients()) {
+        if (gradient->stops().first().second == QColor(first) && gradient->stops().last().second == QColor(second))
+            return gradient;
+    }
+    return nullptr;
+}
+
+int KxColorModel::putIndexByThemeClr(const KThemeColorItem &color, bool noColor)
+{
+    fetchItems();
+    int found = -1;
+    const QColor shown = color.toQColor();
+    for (int i = 0; i < count() && found < 0; ++i) {
+        if (noColor && qobject_cast<KxNoColorItem *>(element(i)))
+            found = i;
+        const auto *item = qobject_cast<KxColorItem *>(element(i));
+        if (!noColor && item && !color.isEmpty() && (item->getColor() == color || item->getColor().toQColor() == shown))
+            found = i;
+    }
+    setCurrentIndex(found);
+    return found;
+}
+
+namespace {
+/// The model of a command that has none of its own class.
+class PlainColorModel : public KxColorModel {
+public:
+    PlainColorModel(int type, QObject *parent)
+        : KxColorModel(KxApplication::coreApplication(), parent)
+        , m_type(type)
+    {
+    }
+    int modelType() const override { return m_type; }
+
+private:
+    int m_type;
+};
+}
+
+KxColorCommand::KxColorCommand(QObject *host, QObject *parent)
+    : KxGalleryCommand(host, parent)
+{
+}
+
+void KxColorCommand::setColorType(int type)
+{
+    m_type = type;
+    setDataSource(new PlainColorModel(type, this));
+    if (!m_bar.isValid()) {
+        const QColor first = type == KxColorModel::Highlight ? Qt::yellow : type == KxColorModel::Font ? Qt::red : themeColors().at(4);
+        m_last = first;
+        updateColorIcon(first);
+    }
+}
+
+QWidget *KxColorCommand::createPocketWidget(QWidget *parent)
+{
+    auto *button = new KMenuButton(parent);
+    button->setDefaultCommand(this);
+    const auto sync = [this, button] { button->setBarColor(m_bar); };
+    connect(this, &KCommand::changed, button, sync);
+    sync();
+    return button;
+}
+
+QWidget *KxColorCommand::createExtendedWidget(QWidget *parent)
+{
+    if (auto *model = qobject_cast<KxColorModel *>(dataSource())) {
+        model->setProperty("_Caller_", property("_Caller_"));
+        model->fetchItems();
+        if (m_type >= 0)
+            model->updateDynamicPart();
+    }
+    return KxGalleryCommand::createExtendedWidget(parent);
+}
+
+HRESULT KxColorCommand::Get(const GUID *, ULONG, void *, void *out)
+{
+    if (!out)
+        return E_POINTER;
+    // Red in the lowest byte, alpha in the highest; -1 takes the colour away.
+    const QColor color = m_last.toQColor();
+    *static_cast<ZVALUE *>(out) = m_noColor
+        ? ZVALUE(-1)
+        : ZVALUE(uint32_t(color.red()) | uint32_t(color.green()) << 8 | uint32_t(color.blue()) << 16 | uint32_t(color.alpha()) << 24);
+    return S_OK;
+}
+
+void KxColorCommand::onTriggered()
+{
+    if (auto *model = qobject_cast<KxColorModel *>(dataSource()))
+        putColor(model, m_last, m_noColor);
+    else
+        click();
+}
+
+void KxColorCommand::updateRecentColor()
+{
+    KxColorModel::addRecentColor(m_last.toQColor());
+}
+
+void KxColorCommand::updateColorIcon(const QColor &color)
+{
+    if (color == m_bar)
+        return;
+    m_bar = color;
+    notifyChanged();
+}
+
+void KxColorCommand::putColor(KxColorModel *model, const KThemeColorItem &color, bool noColor)
+{
+    if (!model)
+        return;
+    HRESULT result = E_NOTIMPL;
+    switch (model->modelType()) {
+    case KxColorModel::Font:
+        result = PutFontColor(color, noColor);
+        break;
+    case KxColorModel::Highlight:
+        result = PutHighlightColor(color, noColor);
+        break;
+    case KxColorModel::Fill:
+        result = PutFillColor(color, noColor);
+        break;
+    case KxColorModel::Line:
+        result = PutLineColor(color, noColor);
+        break;
+    default:
+        break;
+    }
+    // The core command takes the colour from this command.
+    if (result == E_NOTIMPL)
+        run(OLECMDEXECOPT_DODEFAULT, this);
+}
+
+void KxColorCommand::applyGradient(int)
+{
+    Z_NOT_WRITTEN();
+}
+
+bool KxColorCommand::getColorItem(KThemeColorItem &color, bool &noColor, int index) const
+{
+    KGalleryModelAbstractItem *item = dataSource() ? dataSource()->element(index) : nullptr;
+    noColor = qobject_cast<KxNoColorItem *>(item);
+    if (const auto *swatch = qobject_cast<KxColorItem *>(item))
+        color = swatch->getColor();
+    else if (const auto *automatic = qobject_cast<KxAutoColorItem *>(item))
+        color = automatic->getColor();
+    else
+        return noColor;
+    return true;
+}
+
+void KxColorCommand::onIndexClicked(int index)
+{
+    auto *model = qobject_cast<KxColorModel *>(dataSource());
+    if (!model)
+        return;
+    if (qobject_cast<KxGradientFillItem *>(model->element(index))) {
+        applyGradient(index);
+        return;
+    }
+    KThemeColorItem color;
+    if (!getColorItem(color, m_noColor, index))
+        return;
+    if (!m_noColor) {
+        m_last = color;
+        updateColorIcon(color.toQColor());
+        if (color.type() != drawing::Color::TypeScheme)
+            updateRecentColor();
+    }
+    putColor(model, m_last, m_noColor);
+}
+
+HRESULT PutFontColor(const KThemeColorItem &, bool)
+{
+    Z_NOT_WRITTEN();
+    return E_NOTIMPL;
+}
+
+HRESULT PutHighlightColor(const KThemeColorItem &, bool)
+{
+    Z_NOT_WRITTEN();
+    return E_NOTIMPL;
+}
+
+HRESULT PutFillColor(const KThemeColorItem &, bool)
+{
+    Z_NOT_WRITTEN();
+    return E_NOTIMPL;
+}
+
+HRESULT PutLineColor(const KThemeColorItem &, bool)
+{
+    Z_NOT_WRITTEN();
+    return E_NOTIMPL;
+}

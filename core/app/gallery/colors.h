@@ -1,0 +1,190 @@
+#pragma once
+// Colours to choose from: of the theme, standard ones and those used lately.
+#include "core/app/gallery/gallery_command.h"
+#include "core/app/gallery/gallery_model.h"
+#include "core/drawing/color.h"
+
+#include <QHash>
+
+/// A colour that may stand for one of the theme.
+class KThemeColorItem : public drawing::Color {
+public:
+    KThemeColorItem() = default;
+    KThemeColorItem(const drawing::Color &color)
+        : drawing::Color(color)
+    {
+    }
+    KThemeColorItem(const QColor &color, bool automatic = false)
+        : drawing::Color(fromQColor(color, automatic))
+    {
+    }
+    KThemeColorItem(int schemeIndex, double transparency);
+
+    /// As it looks in the active presentation.
+    QColor toQColor() const;
+    double getTransparency() const { return 1 - opacity(); }
+    void setTransparency(double transparency) { setOpacity(1 - transparency); }
+};
+Q_DECLARE_METATYPE(KThemeColorItem)
+
+/// A list of colours that others keep; positions count from 1.
+struct IExtraColors : IUnknown {
+    virtual int count() = 0;
+    virtual void add(const QColor &color) = 0;
+    virtual QColor colorAt(int index) = 0;
+};
+Z_NAMED_IID(IExtraColors)
+
+class KxColorItem : public KGalleryModelAbstractItem {
+    Q_OBJECT
+public:
+    using KGalleryModelAbstractItem::KGalleryModelAbstractItem;
+    KThemeColorItem getColor() const { return m_color; }
+    void setColor(const KThemeColorItem &color) { m_color = color; }
+    QSize sizeHint(ViewType type) const override;
+    void drawItem(QPainter *painter, const QRect &rect, ViewType type) override;
+
+private:
+    KThemeColorItem m_color;
+};
+
+class KxNoColorItem : public KGalleryModelButtonItem {
+    Q_OBJECT
+public:
+    KxNoColorItem(const QString &text, KGalleryAbstractModel *model);
+};
+
+class KxAutoColorItem : public KGalleryModelButtonItem {
+    Q_OBJECT
+public:
+    explicit KxAutoColorItem(KGalleryAbstractModel *model);
+    void setShowText(bool on);
+    KThemeColorItem getColor() const { return m_color; }
+    void setColor(const KThemeColorItem &color) { m_color = color; }
+    void drawContent(QPainter *painter, const QRect &rect, ViewType type) override;
+
+private:
+    KThemeColorItem m_color;
+};
+
+/// A prepared gradient; the index tells which.
+class KxGradientFillItem : public KGalleryModelAbstractItem {
+    Q_OBJECT
+public:
+    using KGalleryModelAbstractItem::KGalleryModelAbstractItem;
+    QGradientStops stops() const { return m_stops; }
+    void setStops(const QGradientStops &stops) { m_stops = stops; }
+    QSize sizeHint(ViewType type) const override;
+    void drawItem(QPainter *painter, const QRect &rect, ViewType type) override;
+
+private:
+    QGradientStops m_stops;
+};
+
+class KxSeparatorItem : public KGalleryModelAbstractItem {
+    Q_OBJECT
+public:
+    explicit KxSeparatorItem(KGalleryAbstractModel *model);
+    QSize sizeHint(ViewType type) const override;
+    void drawItem(QPainter *painter, const QRect &rect, ViewType type) override;
+    bool isSelectable() const override { return false; }
+};
+using KxTextItem = KGalleryModelTitleItem;
+
+class KxColorModel : public KGalleryAbstractModel {
+    Q_OBJECT
+public:
+    enum ModelType { Fill, Line, Font, Highlight, FontOutline, Shadow, ThreeD, Ink, TableBorder = 14, Background = 15, Guides = 18 };
+
+    KxColorModel(IKApplication *application, QObject *parent);
+
+    virtual int modelType() const { return Fill; }
+    bool prepareItems() override;
+    /// The parts that follow the presentation; runs at every drop-down.
+    virtual void updateDynamicPart();
+    virtual void hideGradientFillEntrance(bool hide) { m_hideGradient = hide; }
+    /// Marks the entry of a colour; its index, or -1.
+    virtual int putIndexByThemeClr(const KThemeColorItem &color, bool noColor);
+    int checkColor(const KThemeColorItem &color) { return putIndexByThemeClr(color, false); }
+
+    KxAutoColorItem *getAutoColor() const { return m_auto; }
+    bool _isInRecentColor(const QColor &color) const;
+    void clearRecentColor();
+    /// The colours that were used last, newest first, the same for all models.
+    static const QVector<QColor> &recentColors();
+    static void addRecentColor(const QColor &color);
+    QVector<KxGradientFillItem *> getStandardGradients() const;
+    KxGradientFillItem *getStardardGradient(const QString &first, const QString &second) const;
+    void reportData(const QString &event, const QHash<QString, QString> &fields) { }
+
+protected:
+    // Each replaces what it added before, at the same place.
+    void _addAutoColor();
+    void _addThemeClrs();
+    void _addStandardClrs();
+    void _addGradient();
+    bool _addOnlineGradient() { return false; }
+    void _addRecentClrs();
+    void _addNoColor(const QString &text);
+    /// Adds the newest of a list to the recent colours, up to `limit` in all.
+    void _transformExtraClrs(IExtraColors *colors, int limit);
+
+    KGalleryModelTitleItem *m_gradientTitle = nullptr, *m_recentTitle = nullptr;
+    KGalleryModelContainerItem *m_onlineGradient = nullptr;
+    bool m_prepared = false, m_hideGradient = false;
+
+private:
+    enum Section { AutoSection, NoColorSection, ThemeSection, StandardSection, GradientSection, RecentSection, SectionCount };
+    /// Where the section begins, without what it held.
+    int emptySection(Section section);
+    void put(Section section, int at, KGalleryModelAbstractItem *item);
+    KxColorItem *swatch(const KThemeColorItem &color, const QString &name, bool newLine);
+
+    QPointer<KxAutoColorItem> m_auto;
+    QVector<QPointer<KGalleryModelAbstractItem>> m_sections[SectionCount];
+    QVector<Section> m_order;
+};
+
+/// A split button with a colour: the face applies the last one, the arrow opens the choice.
+class KxColorCommand : public KxGalleryCommand {
+    Q_OBJECT
+    Q_PROPERTY(int colorType READ colorType WRITE setColorType)
+public:
+    Q_INVOKABLE KxColorCommand(QObject *host, QObject *parent);
+
+    /// Makes a model of its own when no class above did: a KxColorModel::ModelType.
+    int colorType() const { return m_type; }
+    void setColorType(int type);
+
+    QWidget *createPocketWidget(QWidget *parent) override;
+    QWidget *createExtendedWidget(QWidget *parent) override;
+    void onTriggered() override;
+    bool isTriggerable() const override { return true; }
+    void zavUpdate(IActionTarget *) override { }
+    HRESULT Get(const GUID *group, ULONG code, void *in, void *out) override;
+
+    virtual void updateRecentColor();
+    /// The bar under the icon.
+    virtual void updateColorIcon(const QColor &color);
+    /// Gives the selection a colour, as one undo step.
+    virtual void putColor(KxColorModel *model, const KThemeColorItem &color, bool noColor);
+    virtual void applyGradient(int index);
+    /// The colour of an entry; false for entries that are none.
+    bool getColorItem(KThemeColorItem &color, bool &noColor, int index) const;
+    virtual int getFormatOptionType() const { return 0; }
+
+protected Q_SLOTS:
+    void onIndexClicked(int index) override;
+
+private:
+    int m_type = -1;
+    KThemeColorItem m_last;
+    QColor m_bar;
+    bool m_noColor = false;
+};
+
+// Colour of the selection's text, its highlight, shapes' fills and lines.
+HRESULT PutFontColor(const KThemeColorItem &color, bool noColor);
+HRESULT PutHighlightColor(const KThemeColorItem &color, bool noColor);
+HRESULT PutFillColor(const KThemeColorItem &color, bool noColor);
+HRESULT PutLineColor(const KThemeColorItem &color, bool noColor);

@@ -1,0 +1,358 @@
+#include "core/app/gallery/font_box.h"
+
+#include "core/app/application/application.h"
+#include "core/app/dialog/message_box.h"
+#include "core/app/style/draw_help.h"
+#include "core/layer/application.h"
+#include "core/layer/document.h"
+
+#include <QAbstractItemView>
+#include <QCompleter>
+#include <QFontDatabase>
+#include <QKeyEvent>
+#include <QPainter>
+
+namespace {
+
+int px(double size)
+{
+    return qRound(KQIVStyle::dpiScaled(size));
+}
+
+IKDocument *activeDocument()
+{
+    IKApplication *application = KxApplication::coreApplication();
+    return application ? application->activeDocument() : nullptr;
+}
+
+}
+
+KxGalleryModelFontItem::KxGalleryModelFontItem(KGalleryAbstractModel *model, const QString &family, int schemeIndex)
+    : KGalleryModelAbstractItem(model)
+    , m_family(family)
+    , m_scheme(schemeIndex)
+{
+    setText(family);
+    setToNewLine(true);
+}
+
+QSize KxGalleryModelFontItem::sizeHint(ViewType) const
+{
+    return QSize(-1, px(28));
+}
+
+void KxGalleryModelFontItem::drawContent(QPainter *painter, const QRect &rect, ViewType)
+{
+    const KSkinColors &c = KAppSkin::instance()->colors();
+    QFont font(m_family);
+    font.setPixelSize(px(15));
+    // A face without letters is named in the program's own font.
+    static QHash<QString, bool> readable;
+    if (!readable.contains(m_family))
+        readable.insert(m_family, QFontDatabase().writingSystems(m_family).contains(QFontDatabase::Latin) && QFontMetrics(font).inFont(QLatin1Char('a')));
+    painter->save();
+    painter->setFont(readable.value(m_family) ? font : QApplication::font());
+    painter->setPen(c.text);
+    painter->setClipRect(rect);
+    painter->drawText(rect.adjusted(px(8), 0, -px(6), 0), Qt::AlignVCenter | Qt::AlignLeft | Qt::TextSingleLine, m_family);
+    painter->restore();
+}
+
+KxGalleryFontComboBox::KxGalleryFontComboBox(QWidget *parent)
+    : KGalleryComboBox(parent)
+{
+    setModel(new KGalleryAbstractModel(KxApplication::coreApplication(), this));
+    setEditable(true);
+    lineEdit()->installEventFilter(this);
+    setFixedHeight(px(24));
+    connect(lineEdit(), &QLineEdit::returnPressed, this, &KxGalleryFontComboBox::commitText);
+}
+
+QSize KxGalleryFontComboBox::sizeHint() const
+{
+    return QSize(px(144), px(24));
+}
+
+void KxGalleryFontComboBox::fill()
+{
+    KGalleryAbstractModel *list = model();
+    list->clear();
+    updateThemeFonts();
+    const auto section = [list](const QString &title, const QStringList &families) {
+        if (families.isEmpty())
+            return;
+        list->addHeader(title);
+        for (const QString &family : families)
+            list->addElement(new KxGalleryModelFontItem(list, family));
+    };
+    QStringList used = getDocumentFonts(activeDocument());
+    used.removeDuplicates();
+    section(tr("In This Presentation"), used);
+    QStringList all = QFontDatabase().families();
+    all.erase(std::remove_if(all.begin(), all.end(), [](const QString &family) { return family.startsWith(QLatin1Char('.')) || QFontDatabase().isPrivateFamily(family); }), all.end());
+    section(tr("All Fonts"), all);
+    list->setDirty(false);
+}
+
+KxGalleryModelFontItem *KxGalleryFontComboBox::findElemInAllFontList(const QString &family) const
+{
+    for (int i = 0; i < model()->count(); ++i) {
+        auto *item = qobject_cast<KxGalleryModelFontItem *>(model()->element(i));
+        if (item && item->family().compare(family, Qt::CaseInsensitive) == 0)
+            return item;
+    }
+    return nullptr;
+}
+
+void KxGalleryFontComboBox::showPopup()
+{
+    fill();
+    if (const KxGalleryModelFontItem *item = findElemInAllFontList(m_shown))
+        model()->setCurrentIndex(model()->indexOf(item));
+    lineEdit()->setText(m_shown);
+    KGalleryComboBox::showPopup();
+}
+
+void KxGalleryFontComboBox::setCurrentText(const QString &family, bool force)
+{
+    if (!force && (isPopuping() || (lineEdit()->hasFocus() && lineEdit()->isModified())))
+        return;
+    m_shown = family;
+    if (lineEdit()->text() != family)
+        lineEdit()->setText(family);
+    lineEdit()->setCursorPosition(0);
+}
+
+void KxGalleryFontComboBox::setSchemeFont(const QString &family, qint32, bool force)
+{
+    setCurrentText(family, force);
+}
+
+void KxGalleryFontComboBox::commitText()
+{
+    const QString typed = lineEdit()->text().trimmed();
+    lineEdit()->setModified(false);
+    if (typed.isEmpty()) {
+        lineEdit()->setText(m_shown);
+        return;
+    }
+    if (!model()->count())
+        fill();
+    KxGalleryModelFontItem *item = findElemInAllFontList(typed);
+    // A font that isn't installed may be on the machine where the slides are shown.
+    const bool foreign = !item;
+    if (foreign)
+        item = new KxGalleryModelFontItem(model(), typed);
+    m_shown = item->family();
+    lineEdit()->setText(m_shown);
+    Q_EMIT indexClicked(item);
+    if (foreign)
+        delete item;
+}
+
+bool KxGalleryFontComboBox::eventFilter(QObject *watched, QEvent *event)
+{
+    if (watched != lineEdit())
+        return KGalleryComboBox::eventFilter(watched, event);
+    if (event->type() == QEvent::KeyPress) {
+        auto *key = static_cast<QKeyEvent *>(event);
+        if (key->key() == Qt::Key_Escape) {
+            lineEdit()->setModified(false);
+            lineEdit()->setText(m_shown);
+            return true;
+        }
+        if (key->key() == Qt::Key_Down || key->key() == Qt::Key_F4) {
+            showPopup();
+            return true;
+        }
+        if (!key->text().isEmpty() && key->text().at(0).isPrint() && !(key->modifiers() & (Qt::ControlModifier | Qt::AltModifier))) {
+            // Completes the name and selects what was added, so that typing goes on.
+            if (!model()->count())
+                fill();
+            lineEdit()->insert(key->text());
+            lineEdit()->setModified(true);
+            const QString typed = lineEdit()->text();
+            for (int i = 0; i < model()->count() && lineEdit()->cursorPosition() == typed.size(); ++i) {
+                const auto *item = qobject_cast<KxGalleryModelFontItem *>(model()->element(i));
+                if (item && item->family().size() > typed.size() && item->family().startsWith(typed, Qt::CaseInsensitive)) {
+                    lineEdit()->setText(typed + item->family().mid(typed.size()));
+                    lineEdit()->setModified(true);
+                    lineEdit()->setSelection(item->family().size(), typed.size() - item->family().size());
+                    break;
+                }
+            }
+            return true;
+        }
+    } else if (event->type() == QEvent::FocusOut && lineEdit()->isModified() && !isPopuping()) {
+        lineEdit()->setModified(false);
+        lineEdit()->setText(m_shown);
+    } else if (event->type() == QEvent::MouseButtonRelease && !lineEdit()->hasSelectedText()) {
+        lineEdit()->selectAll();
+    }
+    return KGalleryComboBox::eventFilter(watched, event);
+}
+
+KCmdFontPreviewer::~KCmdFontPreviewer()
+{
+    for (const QMetaObject::Connection &link : m_links)
+        QObject::disconnect(link);
+}
+
+IKTransactionTool *KCmdFontPreviewer::getCurrentDocTransTool() const
+{
+    IKDocument *document = activeDocument();
+    return document ? document->GetTextTransactionTool() : nullptr;
+}
+
+void KCmdFontPreviewer::hover(const std::function<bool()> &apply)
+{
+    if (!m_popupOpen)
+        return;
+    endPreviewTrans();
+    if (!startPreviewTrans())
+        return;
+    if (apply()) {
+        m_previewed = true;
+        afterSimulateTrigger();
+    } else {
+        endPreviewTrans();
+    }
+}
+
+void KCmdFontPreviewer::registerService(KxGalleryFontPreviewComboBox *box, uint32_t, bool livePreview)
+{
+    m_links.append(QObject::connect(box, &KGalleryComboBox::popupShown, [this] { enterPopupShow(); }));
+    m_links.append(QObject::connect(box, &KGalleryComboBox::popupHidden, [this] { leavePopupShow(); }));
+    if (livePreview)
+        m_links.append(QObject::connect(box->model(), &KGalleryAbstractModel::indexHovered, [this, box](int index) {
+            KGalleryModelAbstractItem *item = box->model()->element(index);
+            if (item)
+                hover([this, item] { return simulateTrigger(item); });
+            else
+                endPreviewTrans();
+        }));
+}
+
+void KCmdFontPreviewer::registerService(KxFontSizePreviewComboBox *box, uint32_t id, bool livePreview)
+{
+    registerService(static_cast<KComboBox *>(box), id, livePreview);
+}
+
+void KCmdFontPreviewer::registerService(KComboBox *box, uint32_t, bool livePreview)
+{
+    m_links.append(QObject::connect(box, &KLiteComboBox::popupShown, [this] { enterPopupShow(); }));
+    m_links.append(QObject::connect(box, &KLiteComboBox::popupHidden, [this] { leavePopupShow(); }));
+    if (livePreview)
+        m_links.append(QObject::connect(box, QOverload<const QString &>::of(&QComboBox::textHighlighted),
+            [this](const QString &text) { hover([this, text] { return simulateTrigger(text); }); }));
+}
+
+bool KCmdFontPreviewer::startPreviewTrans()
+{
+    IKTransactionTool *tool = getCurrentDocTransTool();
+    if (m_transOpen || !tool || FAILED(tool->StartTrans(1)))
+        return false;
+    m_transOpen = true;
+    return true;
+}
+
+bool KCmdFontPreviewer::endPreviewTrans()
+{
+    IKTransactionTool *tool = m_transOpen ? getCurrentDocTransTool() : nullptr;
+    if (!tool)
+        return false;
+    tool->Rollback();
+    m_transOpen = false;
+    return true;
+}
+
+void KCmdFontPreviewer::enterPopupShow()
+{
+    m_popupOpen = true;
+    notifyPreviewState(true);
+}
+
+void KCmdFontPreviewer::leavePopupShow()
+{
+    endPreviewTrans();
+    m_popupOpen = false;
+    notifyPreviewState(false);
+    if (!needDelayClearStatus())
+        resetStatus();
+}
+
+void KCmdFontPreviewer::resetStatus()
+{
+    m_previewed = false;
+}
+
+KxFontComboboxCommand::KxFontComboboxCommand(QObject *host, QObject *parent)
+    : KxLegacyCommandBase_KCommand(host, parent)
+{
+}
+
+void KxFontComboboxCommand::setMinimumWidth(int width)
+{
+    m_minimum = int(KQIVStyle::dpiScaled(width));
+}
+
+void KxFontComboboxCommand::setFixedWidth(int width)
+{
+    m_fixed = int(KQIVStyle::dpiScaled(width));
+}
+
+QSizePolicy::Policy KxFontComboboxCommand::convertSizePolicy(const QString &name)
+{
+    static const QHash<QString, QSizePolicy::Policy> policies {
+        { QStringLiteral("Fixed"), QSizePolicy::Fixed },
+        { QStringLiteral("Minimum"), QSizePolicy::Minimum },
+        { QStringLiteral("MinimumExpanding"), QSizePolicy::MinimumExpanding },
+        { QStringLiteral("Expanding"), QSizePolicy::Expanding },
+        { QStringLiteral("Ignored"), QSizePolicy::Ignored },
+    };
+    return policies.value(name, QSizePolicy::Preferred);
+}
+
+QWidget *KxFontComboboxCommand::createPocketWidget(QWidget *parent)
+{
+    auto *box = new KxGalleryFontPreviewComboBox(parent);
+    box->setDefaultCommand(this);
+    if (m_fixed > 0)
+        box->setFixedWidth2(m_fixed);
+    else
+        box->setFixedWidth(qMax(m_minimum, box->sizeHint().width()));
+    connect(box, &KGalleryComboBox::indexClicked, this, &KxFontComboboxCommand::on_triggered);
+    connect(this, &KxFontComboboxCommand::comboBoxEditTextChange, box, &KxGalleryFontComboBox::setCurrentText);
+    connect(this, &KxFontComboboxCommand::schemeFontChange, box, &KxGalleryFontComboBox::setSchemeFont);
+    box->setCurrentText(m_family, true);
+    return box;
+}
+
+HRESULT KxFontComboboxCommand::Get(const GUID *, ULONG, void *, void *out)
+{
+    if (!out)
+        return E_POINTER;
+    // The handler frees the text.
+    *static_cast<ZVALUE *>(out) = reinterpret_cast<ZVALUE>(bstrFrom(m_chosen));
+    return S_OK;
+}
+
+void KxFontComboboxCommand::zavUpdate(IActionTarget *target)
+{
+    m_family = askText(target, StateText);
+    Q_EMIT comboBoxEditTextChange(m_family, false);
+}
+
+void KxFontComboboxCommand::triggerItem(const QString &family)
+{
+    m_chosen = family;
+    trigger();
+}
+
+void KxFontComboboxCommand::on_triggered(KGalleryModelAbstractItem *item)
+{
+    const auto *font = qobject_cast<KxGalleryModelFontItem *>(item);
+    const QString family = font ? font->family() : item ? item->text() : QString();
+    if (!family.isEmpty())
+        triggerItem(family);
+}

@@ -1,0 +1,139 @@
+#pragma once
+// Font name and size of the selection, shown in the document while the pointer rests on a choice.
+#include "core/app/command/legacy_command.h"
+#include "core/app/gallery/gallery_combo.h"
+#include "core/app/widgets/combo_box.h"
+#include "core/store/transaction.h"
+
+struct IKDocument;
+
+class KxGalleryModelFontItem : public KGalleryModelAbstractItem {
+    Q_OBJECT
+public:
+    KxGalleryModelFontItem(KGalleryAbstractModel *model, const QString &family, int schemeIndex = -1);
+    /// Index of a theme font, -1 for ordinary ones.
+    int schemeIndex() const { return m_scheme; }
+    QString family() const { return m_family; }
+    QSize sizeHint(ViewType type) const override;
+    void drawContent(QPainter *painter, const QRect &rect, ViewType type) override;
+
+private:
+    QString m_family;
+    int m_scheme;
+};
+
+/// All families, each drawn in its own face: first those of the theme, then those of the document.
+class KxGalleryFontComboBox : public KGalleryComboBox {
+    Q_OBJECT
+public:
+    explicit KxGalleryFontComboBox(QWidget *parent = nullptr);
+
+    virtual void updateThemeFonts() { }
+    virtual QObject *createResumeHelper(QObject *) { return nullptr; }
+    virtual QStringList getDocumentFonts(IKDocument *) { return {}; }
+    virtual QStringList getDocumentServiceFontNames(IKDocument *) { return {}; }
+    virtual bool isKindOrSingleTypeMatch() { return false; }
+    virtual bool hasSubObjectFlag() { return false; }
+    /// Ignores the case of letters; null when there is no such font.
+    KxGalleryModelFontItem *findElemInAllFontList(const QString &family) const;
+    void showPopup() override;
+    QSize sizeHint() const override;
+
+public Q_SLOTS:
+    void setCurrentText(const QString &family, bool force = false);
+    virtual void setSchemeFont(const QString &family, qint32 schemeIndex, bool force = false);
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
+private:
+    void fill();
+    void commitText();
+    QString m_shown;
+};
+
+class KxGalleryFontPreviewComboBox : public KxGalleryFontComboBox {
+    Q_OBJECT
+public:
+    using KxGalleryFontComboBox::KxGalleryFontComboBox;
+};
+
+class KxFontSizePreviewComboBox : public KComboBox {
+    Q_OBJECT
+public:
+    using KComboBox::KComboBox;
+};
+
+/// Applies the entry under the pointer inside an open step and takes it back when the pointer leaves.
+class KCmdFontPreviewer {
+public:
+    virtual ~KCmdFontPreviewer();
+
+    virtual void registerService(KxGalleryFontPreviewComboBox *box, uint32_t commandId, bool livePreview);
+    virtual void registerService(KxFontSizePreviewComboBox *box, uint32_t commandId, bool livePreview);
+    virtual void registerService(KComboBox *box, uint32_t commandId, bool livePreview);
+    virtual bool startPreviewTrans();
+    /// True when an open step was taken back.
+    virtual bool endPreviewTrans();
+    virtual void enterPopupShow();
+    virtual void leavePopupShow();
+    virtual void tryPopupHideOnDisableLivePreview() { }
+    virtual void notifyPreviewState(bool) { }
+    /// A click is on its way to the core: the state is needed until it has run.
+    virtual bool needDelayClearStatus() { return false; }
+    virtual bool simulateTrigger(KGalleryModelAbstractItem *) { return false; }
+    virtual bool simulateTrigger(const QString &) { return false; }
+    virtual void resetStatus();
+    virtual void afterSimulateTrigger() { }
+
+    /// False while a preview is open, so that the box doesn't jump.
+    bool isNeedUpdateCommand() const { return !m_popupOpen; }
+    IKTransactionTool *getCurrentDocTransTool() const;
+
+protected:
+    bool m_transOpen = false, m_previewed = false;
+
+private:
+    void hover(const std::function<bool()> &apply);
+    QVector<QMetaObject::Connection> m_links;
+    bool m_popupOpen = false;
+};
+
+class KxFontComboboxCommand : public KxLegacyCommandBase_KCommand {
+    Q_OBJECT
+    Q_PROPERTY(QString zavCmd READ zavCmd WRITE setZavCmd)
+    Q_PROPERTY(int minimumWidth READ minimumWidth WRITE setMinimumWidth)
+    Q_PROPERTY(int fixedWidth READ fixedWidth WRITE setFixedWidth)
+    Q_PROPERTY(QString verticalPolicy READ verticalPolicy WRITE setVerticalPolicy)
+    Q_PROPERTY(QString horizontalPolicy READ horizontalPolicy WRITE setHorizontalPolicy)
+public:
+    Q_INVOKABLE KxFontComboboxCommand(QObject *host, QObject *parent);
+
+    // Device pixels; set in unscaled ones.
+    int minimumWidth() const { return m_minimum; }
+    void setMinimumWidth(int width);
+    virtual int fixedWidth() const { return m_fixed; }
+    void setFixedWidth(int width);
+    QString verticalPolicy() const { return m_vertical; }
+    void setVerticalPolicy(const QString &policy) { m_vertical = policy; }
+    QString horizontalPolicy() const { return m_horizontal; }
+    void setHorizontalPolicy(const QString &policy) { m_horizontal = policy; }
+    static QSizePolicy::Policy convertSizePolicy(const QString &name);
+
+    QWidget *createPocketWidget(QWidget *parent) override;
+    HRESULT Get(const GUID *group, ULONG code, void *in, void *out) override;
+    void zavUpdate(IActionTarget *target) override;
+    /// Gives the selection this font.
+    virtual void triggerItem(const QString &family);
+
+public Q_SLOTS:
+    virtual void on_triggered(KGalleryModelAbstractItem *item);
+
+Q_SIGNALS:
+    void comboBoxEditTextChange(const QString &text, bool force);
+    void schemeFontChange(const QString &family, qint32 schemeIndex, bool force);
+
+private:
+    QString m_family, m_chosen, m_vertical, m_horizontal;
+    int m_minimum = 0, m_fixed = 0;
+};

@@ -1,0 +1,78 @@
+#pragma once
+#include "core/app/gallery/gallery_view.h"
+
+#include "core/app/popup/popup.h"
+
+#include <QLineEdit>
+
+/// The part of a gallery box that shows the current item.
+class KGalleryComboBoxLineWidget : public QWidget {
+    Q_OBJECT
+public:
+    explicit KGalleryComboBoxLineWidget(class KGalleryComboBox *box);
+
+protected:
+    void paintEvent(QPaintEvent *event) override;
+    KGalleryComboBox *m_box;
+};
+
+/// A box whose list is a gallery.
+class KGalleryComboBox : public QWidget {
+    Q_OBJECT
+public:
+    explicit KGalleryComboBox(QWidget *parent = nullptr, int viewTypeNumber = 0, bool = false, bool = false, bool = false, bool = false);
+    ~KGalleryComboBox() override;
+
+    KGalleryAbstractModel *model() const { return m_model; }
+    void setModel(KGalleryAbstractModel *model, KGalleryViewType type = {}, bool owned = false);
+    void addElement(KGalleryModelAbstractItem *item);
+    void insertElement(int index, KGalleryModelAbstractItem *item);
+    int currentIndex() const;
+    void setCurrentIndex(int index, bool notify = true);
+    bool isEditable() const { return m_edit; }
+    void setEditable(bool editable);
+    QLineEdit *lineEdit() const { return m_edit; }
+    KGalleryComboBoxLineWidget *lineWidget() const { return m_line; }
+    void setLineWidget(KGalleryComboBoxLineWidget *widget);
+    void setFixedWidth2(int width) { setFixedWidth(width); }
+    bool isPopuping() const;
+    int leftRadius() const;
+    int rightRadius() const;
+    KCommand *command() const { return m_command; }
+    virtual void setDefaultCommand(KCommand *command);
+    /// Of the open list, null while it is closed.
+    KGalleryView *galleryView() const;
+    /// Rows of the list before it scrolls.
+    void setMaxViewNum(int count) { m_maxRows = count; }
+
+    QSize sizeHint() const override;
+
+public Q_SLOTS:
+    virtual void showPopup();
+    virtual void hidePopup();
+
+Q_SIGNALS:
+    void currentIndexChanged(int index);
+    void indexClicked(KGalleryModelAbstractItem *item);
+    void textEdited(const QString &text);
+    void popupShown();
+    void popupHidden();
+
+protected:
+    bool event(QEvent *event) override;
+    void paintEvent(QPaintEvent *event) override;
+    void mousePressEvent(QMouseEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
+    virtual void itemChosen(int index);
+
+private:
+    QPointer<KGalleryAbstractModel> m_model;
+    QPointer<KCommand> m_command;
+    QPointer<KPopupWidget> m_popup;
+    QPointer<KScrollGalleryView> m_list;
+    KGalleryComboBoxLineWidget *m_line;
+    QPointer<QLineEdit> m_edit;
+    KGalleryViewType m_type;
+    int m_maxRows = 12;
+};

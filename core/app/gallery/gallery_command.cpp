@@ -1,0 +1,144 @@
+#include "core/app/gallery/gallery_command.h"
+
+#include "core/app/application/application.h"
+#include "core/app/gallery/gallery_view.h"
+
+#include <QScreen>
+#include <QWindow>
+
+KGalleryCommand::KGalleryCommand(QObject *host, QObject *parent)
+    : KListCommand(host, parent)
+{
+}
+
+void KGalleryCommand::setDataSource(KGalleryAbstractModel *model)
+{
+    if (model == m_model)
+        return;
+    if (m_model)
+        disconnect(m_model, nullptr, this, nullptr);
+    m_model = model;
+    if (!model)
+        return;
+    if (!model->parent())
+        model->setParent(this);
+    connect(model, &KGalleryAbstractModel::indexClicked, this, &KGalleryCommand::onIndexClicked);
+}
+
+void KGalleryCommand::addStaticItem(const StaticItem &item)
+{
+    if (!m_model)
+        setDataSource(new KGalleryAbstractModel(KxApplication::coreApplication(), this));
+    m_static.append(item);
+    auto *entry = new KxStaticGalleryModelItem(m_model, item.index, item.value);
+    entry->setText(item.text);
+    entry->setDetail(item.text);
+    if (!item.icon.isEmpty())
+        entry->setIcon(KApplication::loadIcon(item.icon));
+    m_model->addElement(entry);
+    m_model->setDirty(false);
+}
+
+void KGalleryCommand::setWidth(int width)
+{
+    if (width == m_width)
+        return;
+    m_width = width;
+    Q_EMIT widthChange(width);
+}
+
+bool KGalleryCommand::screenResolutionLess1280(QWidget *widget)
+{
+    const QScreen *screen = widget->window()->windowHandle() ? widget->window()->windowHandle()->screen() : QGuiApplication::primaryScreen();
+    return screen && screen->geometry().width() < 1280;
+}
+
+QWidget *KGalleryCommand::createPocketWidget(QWidget *parent)
+{
+    return KListCommand::createPocketWidget(parent);
+}
+
+QWidget *KGalleryCommand::createInlineWidget(QWidget *parent)
+{
+    auto *gallery = new KGalleryInline(this, parent);
+    gallery->setGeometryWidth(m_width);
+    connect(this, &KGalleryCommand::widthChange, gallery, &KGalleryCentralWidget::on_fixWidthChange);
+    return gallery;
+}
+
+QWidget *KGalleryCommand::createExtendedWidget(QWidget *parent)
+{
+    return new KGallery(this, parent);
+}
+
+void KGalleryCommand::beforePopup()
+{
+    KListCommand::beforePopup();
+    instantUpdate();
+}
+
+void KGalleryCommand::copyProperties(KCommand *target)
+{
+    KListCommand::copyProperties(target);
+    auto *gallery = qobject_cast<KGalleryCommand *>(target);
+    if (!gallery)
+        return;
+    gallery->m_width = m_width;
+    if (m_model && gallery->m_model)
+        gallery->m_model->copyProperty(m_model);
+    if (gallery->m_static.isEmpty()) {
+        for (const StaticItem &item : m_static)
+            gallery->addStaticItem(item);
+    }
+}
+
+void KGalleryCommand::onIndexClicked(int index)
+{
+    if (m_model)
+        m_model->setCurrentIndex(index);
+    trigger();
+}
+
+KxGalleryCommand::KxGalleryCommand(QObject *host, QObject *parent)
+    : KxLegacyCommandBase_KGalleryCommand(host, parent)
+{
+}
+
+HRESULT KxGalleryCommand::Get(const GUID *, ULONG, void *, void *out)
+{
+    if (!out)
+        return E_POINTER;
+    *static_cast<ZVALUE *>(out) = m_chosen;
+    return S_OK;
+}
+
+void KxGalleryCommand::zavUpdate(IActionTarget *target)
+{
+    if (!dataSource())
+        return;
+    const int index = askNumber(target, StateIndex, -1);
+    dataSource()->setCurrentIndex(index);
+}
+
+void KxGalleryCommand::onIndexClicked(int index)
+{
+    m_chosen = index;
+    click();
+}
+
+void KxGalleryCommand::onTriggered()
+{
+    if (referenceCommand())
+        KListCommand::onTriggered();
+    else
+        click();
+}
+
+HRESULT KxStaticGalleryCommand::Get(const GUID *group, ULONG code, void *in, void *out)
+{
+    const auto *item = dataSource() ? qobject_cast<KxStaticGalleryModelItem *>(dataSource()->element(chosenIndex())) : nullptr;
+    if (!out || !item || item->value().isEmpty())
+        return KxGalleryCommand::Get(group, code, in, out);
+    *static_cast<ZVALUE *>(out) = item->value().toInt(nullptr, 0);
+    return S_OK;
+}

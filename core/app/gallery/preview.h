@@ -1,0 +1,49 @@
+#pragma once
+// Shows a choice in the document while the pointer rests on it, and takes it back when it leaves.
+#include "core/base/ptr.h"
+#include "core/store/transaction.h"
+
+#include <QObject>
+#include <QPointer>
+#include <QVariantList>
+#include <QWidget>
+
+struct IKApplication;
+
+class KTransPreview : public QObject {
+    Q_OBJECT
+public:
+    explicit KTransPreview(QObject *command);
+    ~KTransPreview() override;
+
+    bool isInPreview() const { return m_tool.get(); }
+    /// The view that is painted again; the preview ends when it goes.
+    void setPreviewView(QWidget *view);
+    /// Keeps the change as one undo step, or takes it back.
+    virtual void endPreview(bool keep);
+    /// The document counts as saved again when it did before the preview.
+    virtual void restoreDocDirtyStatus();
+
+Q_SIGNALS:
+    /// Make the change now; it lies in an open step.
+    void doPreview(const QVariantList &arguments);
+
+protected:
+    bool begin(const QString &name, const QVariantList &arguments);
+
+private:
+    void repaint();
+    zbase::tv_stdptr<IKTransactionTool> m_tool;
+    QPointer<QWidget> m_view;
+    QMetaObject::Connection m_viewGone;
+    QString m_name;
+    bool m_wasModified = false;
+};
+
+class KTransPreviewEx : public KTransPreview {
+    Q_OBJECT
+public:
+    using KTransPreview::KTransPreview;
+    /// Takes an earlier preview back first.
+    void beginPreviewEx(const QString &name, const QVariantList &arguments);
+};

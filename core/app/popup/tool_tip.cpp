@@ -1,0 +1,63 @@
+#include "core/app/popup/tool_tip.h"
+
+#include "core/app/application/application.h"
+#include "core/app/application/resource_file.h"
+#include "core/app/command/command.h"
+#include "core/app/style/skin.h"
+
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QKeySequence>
+#include <QToolTip>
+
+const KTip *KTips::getTip(const QString &key)
+{
+    if (!m_read) {
+        m_read = true;
+        QFile file(appResourceFile(QStringLiteral("res/tips.json")));
+        const QJsonObject all = file.open(QIODevice::ReadOnly) ? QJsonDocument::fromJson(file.readAll()).object() : QJsonObject();
+        for (auto entry = all.begin(); entry != all.end(); ++entry) {
+            const QJsonObject values = entry.value().toObject();
+            const auto text = [&](const char *name) { return QCoreApplication::translate("tips", values.value(QLatin1String(name)).toString().toUtf8().constData()); };
+            KTip &tip = m_tips[entry.key()];
+            tip.m_title = text("title");
+            tip.m_content = text("content");
+            tip.m_link = text("link");
+            tip.m_picture = values.value(QLatin1String("picture")).toString();
+            tip.m_linkUrl = values.value(QLatin1String("url")).toString();
+        }
+    }
+    const auto found = m_tips.constFind(key);
+    return found == m_tips.constEnd() ? nullptr : &*found;
+}
+
+void KToolTip::showText(const QPoint &position, const QString &title, const QString &content, const QString &link, const QString &picture,
+    const QString &, const QString &, QWidget *anchor, const QRect &area, const QString &, bool, const QVariantMap &, bool)
+{
+    const QString secondary = KAppSkin::instance()->colors().secondary.name();
+    QString text = QStringLiteral("<b>%1</b>").arg(title.toHtmlEscaped());
+    if (!content.isEmpty())
+        text += QStringLiteral("<br/><span style='color:%1'>%2</span>").arg(secondary, content.toHtmlEscaped().replace(QLatin1Char('\n'), QLatin1String("<br/>")));
+    if (!picture.isEmpty())
+        text += QStringLiteral("<br/><img src='%1'/>").arg(picture.toHtmlEscaped());
+    if (!link.isEmpty())
+        text += QStringLiteral("<br/>%1").arg(link.toHtmlEscaped());
+    QToolTip::showText(position, text, anchor, area);
+}
+
+bool KToolTip::showForCommand(KCommand *command, QWidget *anchor, const QPoint &position)
+{
+    if (const KTip *tip = command->customTip().isEmpty() ? nullptr : KApplication::tips()->getTip(command->customTip())) {
+        showText(position, tip->tipTitle(), tip->tipContent(), tip->tipLink(), tip->tipPicUrl(), tip->tipPicPosition(), tip->tipLinkUrl(), anchor);
+        return true;
+    }
+    QString title = command->getDrawText();
+    const QString keys = command->property("shortcut").toString().section(QLatin1Char(';'), 0, 0);
+    if (!keys.isEmpty())
+        title += QStringLiteral(" (%1)").arg(QKeySequence(keys).toString(QKeySequence::NativeText));
+    if (title.isEmpty() && command->detail().isEmpty())
+        return false;
+    showText(position, title.isEmpty() ? command->detail() : title, title.isEmpty() ? QString() : command->detail(), QString(), QString(),
+        QString(), QString(), anchor);
+    return true;
+}

@@ -1,0 +1,44 @@
+#pragma once
+#include <QHash>
+#include <QRect>
+#include <QString>
+#include <QVariantMap>
+
+class KCommand;
+class QWidget;
+
+/// A tool tip with title, text, link and picture, found by the key that a command names.
+class KTip {
+public:
+    QString tipTitle() const { return m_title; }
+    QString tipContent() const { return m_content; }
+    QString tipLink() const { return m_link; }
+    QString tipPicUrl() const { return m_picture; }
+    QString tipPicPosition() const { return m_picturePosition; }
+    QString tipLinkUrl() const { return m_linkUrl; }
+
+private:
+    friend class KTips;
+    QString m_title, m_content, m_link, m_picture, m_picturePosition, m_linkUrl;
+};
+
+/// All rich tips, read from the resources when the first one is asked for.
+class KTips {
+public:
+    /// Null when nobody wrote one.
+    const KTip *getTip(const QString &key);
+
+private:
+    QHash<QString, KTip> m_tips;
+    bool m_read = false;
+};
+
+class KToolTip {
+public:
+    static void showText(const QPoint &position, const QString &title, const QString &content, const QString &link = QString(),
+        const QString &picture = QString(), const QString &picturePosition = QString(), const QString &linkUrl = QString(),
+        QWidget *anchor = nullptr, const QRect &area = QRect(), const QString & = QString(), bool = false,
+        const QVariantMap & = QVariantMap(), bool = false);
+    /// The command's rich tip, else its name, keys and what it does; false when there is nothing to say.
+    static bool showForCommand(KCommand *command, QWidget *anchor, const QPoint &position);
+};

@@ -1,0 +1,313 @@
+#include "core/app/ribbon/file_menu.h"
+
+#include "core/app/application/application.h"
+#include "core/app/application/idle.h"
+#include "core/app/command/command_factory.h"
+#include "core/app/popup/popup.h"
+#include "core/app/ribbon/tool_button.h"
+#include "core/app/style/draw_help.h"
+#include "core/app/window/main_window.h"
+
+#include <QDateTime>
+#include <QFileIconProvider>
+#include <QHBoxLayout>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QPainter>
+#include <QScrollArea>
+#include <QStackedWidget>
+#include <QStyledItemDelegate>
+
+namespace {
+
+int px(double size)
+{
+    return qRound(KQIVStyle::dpiScaled(size));
+}
+
+/// A row of the left side: icon, name, and the mark of the one whose content is shown.
+class Entry : public KToolButton {
+public:
+    Entry(KCommand *command, QWidget *parent)
+        : KToolButton(parent)
+    {
+        setButtonStyle(ShowIcon | ShowText);
+        setEntrance(QStringLiteral("rbFileMenu"));
+        setDefaultCommand(command);
+        setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+        setFixedHeight(px(38));
+    }
+    bool current = false;
+
+protected:
+    void handleLeftClick() override { Q_EMIT LButtonPressed(); }
+    void mousePressEvent(QMouseEvent *event) override { QAbstractButton::mousePressEvent(event); }
+    void paintEvent(QPaintEvent *) override
+    {
+        const KSkinColors &c = KAppSkin::instance()->colors();
+        QPainter painter(this);
+        if (current || (underMouse() && isEnabled()) || hasFocus())
+            KDrawHelper::drawBackGroundPlus(&painter, rect().adjusted(px(6), 1, -px(6), -1), current ? c.checked : c.hover, QColor(), KQIVStyle::dpiScaled(5));
+        icon().paint(&painter, QRect(px(18), (height() - px(18)) / 2, px(18), px(18)), Qt::AlignCenter, isEnabled() ? QIcon::Normal : QIcon::Disabled);
+        painter.setPen(isEnabled() ? c.text : c.disabled);
+        painter.drawText(rect().adjusted(px(48), 0, -px(12), 0), Qt::AlignVCenter | Qt::AlignLeft, text());
+    }
+};
+
+/// Name above, folder below.
+class FileDelegate : public QStyledItemDelegate {
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+    QSize sizeHint(const QStyleOptionViewItem &, const QModelIndex &) const override { return QSize(px(300), px(52)); }
+    void paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override
+    {
+        const KSkinColors &c = KAppSkin::instance()->colors();
+        if (option.state & (QStyle::State_MouseOver | QStyle::State_Selected))
+            KDrawHelper::drawBackGroundPlus(painter, option.rect.adjusted(0, 1, 0, -1), c.hover, QColor(), KQIVStyle::dpiScaled(5));
+        const QFileInfo file(index.data(Qt::UserRole).toString());
+        const QRect icon(option.rect.left() + px(12), option.rect.center().y() - px(14), px(28), px(28));
+        qvariant_cast<QIcon>(index.data(Qt::DecorationRole)).paint(painter, icon);
+        const QRect text = option.rect.adjusted(px(52), px(7), -px(12), -px(7));
+        painter->save();
+        painter->setPen(c.text);
+        painter->drawText(text, Qt::AlignTop | Qt::AlignLeft, option.fontMetrics.elidedText(file.fileName(), Qt::ElideMiddle, text.width()));
+        painter->setPen(c.secondary);
+        painter->drawText(text, Qt::AlignBottom | Qt::AlignLeft, option.fontMetrics.elidedText(QDir::toNativeSeparators(file.path()), Qt::ElideMiddle, text.width()));
+        painter->restore();
+    }
+};
+
+QLabel *heading(const QString &text, QWidget *parent)
+{
+    auto *label = new QLabel(text, parent);
+    QFont font = label->font();
+    font.setPixelSize(px(22));
+    label->setFont(font);
+    return label;
+}
+
+QWidget *recentFilesPane(QWidget *parent)
+{
+    auto *pane = new QWidget(parent);
+    auto *layout = new QVBoxLayout(pane);
+    layout->setContentsMargins(px(32), px(28), px(32), px(20));
+    layout->setSpacing(px(12));
+    layout->addWidget(heading(KxFileMenuWidget::tr("Recent"), pane));
+    auto *search = new QLineEdit(pane);
+    search->setPlaceholderText(KxFileMenuWidget::tr("Search by name"));
+    search->setClearButtonEnabled(true);
+    search->setMaximumWidth(px(420));
+    auto *list = new QListWidget(pane);
+    list->setFrameShape(QFrame::NoFrame);
+    list->setMouseTracking(true);
+    list->setItemDelegate(new FileDelegate(list));
+    const QStringList files = KxApplication::instance() ? KxApplication::instance()->recentFileList() : QStringList();
+    QFileIconProvider icons;
+    for (const QString &path : files) {
+        auto *item = new QListWidgetItem(icons.icon(QFileInfo(path)), QString(), list);
+        item->setData(Qt::UserRole, path);
+        item->setToolTip(QDir::toNativeSeparators(path));
+        item->setData(Qt::AccessibleTextRole, QFileInfo(path).fileName());
+    }
+    auto *empty = new QLabel(KxFileMenuWidget::tr("Presentations that you open appear here."), pane);
+    empty->setEnabled(false);
+    empty->setVisible(files.isEmpty());
+    search->setVisible(!files.isEmpty());
+    layout->addWidget(search);
+    layout->addWidget(empty);
+    layout->addWidget(list, 1);
+    QObject::connect(search, &QLineEdit::textChanged, list, [list](const QString &text) {
+        for (int i = 0; i < list->count(); ++i)
+            list->item(i)->setHidden(!list->item(i)->data(Qt::UserRole).toString().contains(text, Qt::CaseInsensitive));
+    });
+    const auto open = [pane](QListWidgetItem *item) {
+        const QString path = item->data(Qt::UserRole).toString();
+        KEvent close(ClosePopupEvent);
+        sendPropagatedEvent(pane, &close);
+        if (KxApplication *application = KxApplication::instance())
+            application->openRecentFile(path);
+    };
+    QObject::connect(list, &QListWidget::itemClicked, pane, open);
+    QObject::connect(list, &QListWidget::itemActivated, pane, open);
+    return pane;
+}
+
+/// The entries of a list as large rows with their descriptions.
+QWidget *entriesPane(KAbstractListCommand *command, QWidget *parent)
+{
+    auto *pane = new QWidget(parent);
+    auto *layout = new QVBoxLayout(pane);
+    layout->setContentsMargins(px(32), px(28), px(32), px(20));
+    layout->setSpacing(px(4));
+    layout->addWidget(heading(command->getDrawText(), pane));
+    layout->addSpacing(px(10));
+    for (int i = 0; i < command->count(); ++i) {
+        KCommand *entry = command->subCommand(i);
+        auto *row = new Entry(entry, pane);
+        row->setMaximumWidth(px(360));
+        QObject::connect(row, &KToolButton::LButtonPressed, pane, [pane, entry = QPointer<KCommand>(entry)] {
+            KEvent close(ClosePopupEvent);
+            sendPropagatedEvent(pane, &close);
+            if (entry)
+                entry->trigger();
+        });
+        layout->addWidget(row);
+    }
+    layout->addStretch(1);
+    return pane;
+}
+
+}
+
+KxRbFileMenuPopupPaneCommand::KxRbFileMenuPopupPaneCommand(QObject *host, QObject *parent)
+    : KxListCommand(host, parent)
+{
+}
+
+QWidget *KxRbFileMenuPopupPaneCommand::createExtendedWidget(QWidget *parent)
+{
+    return m_pane == QLatin1String("recent") ? recentFilesPane(parent) : entriesPane(this, parent);
+}
+
+KxFileMenuWidget::KxFileMenuWidget(KMainWindow *window)
+    : QWidget(window)
+    , m_window(window)
+    , m_list(new QWidget)
+    , m_panes(new QStackedWidget(this))
+{
+    setObjectName(QStringLiteral("fileMenu"));
+    setFocusPolicy(Qt::StrongFocus);
+    auto *layout = new QHBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->setSpacing(0);
+    auto *scroll = new QScrollArea(this);
+    scroll->setFrameShape(QFrame::NoFrame);
+    scroll->setWidgetResizable(true);
+    scroll->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    scroll->setFixedWidth(px(240));
+    scroll->viewport()->setAutoFillBackground(false);
+    scroll->setWidget(m_list);
+    m_list->setAutoFillBackground(false);
+    layout->addWidget(scroll);
+    layout->addWidget(m_panes, 1);
+
+    auto *column = new QVBoxLayout(m_list);
+    column->setContentsMargins(0, px(12), 0, px(12));
+    column->setSpacing(px(1));
+    auto *back = new KTriggerCommand(window, this);
+    back->setText(tr("Back"));
+    back->setIconName(QStringLiteral("go-previous"));
+    auto *backEntry = new Entry(back, m_list);
+    connect(backEntry, &KToolButton::LButtonPressed, this, &KxFileMenuWidget::closeMenu);
+    column->addWidget(backEntry);
+    column->addSpacing(px(8));
+    const KListCommand *section = window->commands()->section(QStringLiteral("fileMenu"));
+    for (const KAbstractListCommand::Entry &entry : section->entries()) {
+        if (!entry.command) {
+            column->addSpacing(px(10));
+            continue;
+        }
+        auto *row = new Entry(entry.command, m_list);
+        connect(row, &KToolButton::LButtonPressed, this, [this, command = entry.command] { choose(command); });
+        column->addWidget(row);
+    }
+    column->addStretch(1);
+    window->installEventFilter(this);
+}
+
+void KxFileMenuWidget::open(const QString &entry)
+{
+    KListCommand *section = m_window->commands()->section(QStringLiteral("fileMenu"));
+    section->beforePopup();
+    // What a pane shows, such as the recent files, is read anew.
+    for (const auto &made : std::exchange(m_made, {}))
+        delete made.second;
+    KCommand *first = entry.isEmpty() ? nullptr : m_window->commands()->findCommand(entry);
+    for (int i = 0; i < section->count() && !first; ++i) {
+        if (qobject_cast<KxRbFileMenuPopupPaneCommand *>(section->subCommand(i)))
+            first = section->subCommand(i);
+    }
+    showPane(first);
+    setGeometry(m_window->rect());
+    show();
+    raise();
+    setFocus();
+}
+
+void KxFileMenuWidget::closeMenu()
+{
+    hide();
+    if (QWidget *view = m_window->currentView())
+        view->setFocus();
+}
+
+void KxFileMenuWidget::choose(KCommand *command)
+{
+    if (!command || !command->isEnabled())
+        return;
+    if (command->isExtensible()) {
+        showPane(command);
+        return;
+    }
+    closeMenu();
+    command->setEntrance(QStringLiteral("rbFileMenu"));
+    command->trigger();
+}
+
+void KxFileMenuWidget::showPane(KCommand *command)
+{
+    if (!command)
+        return;
+    m_current = command;
+    QWidget *pane = nullptr;
+    for (const auto &made : m_made) {
+        if (made.first == command)
+            pane = made.second;
+    }
+    if (!pane) {
+        command->beforePopup();
+        pane = qobject_cast<KxRbFileMenuPopupPaneCommand *>(command) ? command->requestWidget(m_panes, KCommand::ExtendedWidget)
+                                                                      : entriesPane(qobject_cast<KAbstractListCommand *>(command), m_panes);
+        m_panes->addWidget(pane);
+        m_made.append({ command, pane });
+    }
+    m_panes->setCurrentWidget(pane);
+    for (KToolButton *button : m_list->findChildren<KToolButton *>()) {
+        static_cast<Entry *>(button)->current = button->command() == command;
+        button->update();
+    }
+}
+
+bool KxFileMenuWidget::event(QEvent *event)
+{
+    if (event->type() == QEvent::Type(ClosePopupEvent)) {
+        closeMenu();
+        return true;
+    }
+    return QWidget::event(event);
+}
+
+bool KxFileMenuWidget::eventFilter(QObject *watched, QEvent *event)
+{
+    if (watched == m_window && event->type() == QEvent::Resize && isVisible())
+        setGeometry(m_window->rect());
+    return QWidget::eventFilter(watched, event);
+}
+
+void KxFileMenuWidget::paintEvent(QPaintEvent *)
+{
+    const KSkinColors &c = KAppSkin::instance()->colors();
+    QPainter painter(this);
+    painter.fillRect(rect(), c.surface);
+    painter.fillRect(QRect(0, 0, px(240), height()), c.window);
+}
+
+void KxFileMenuWidget::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_Escape)
+        closeMenu();
+    else
+        QWidget::keyPressEvent(event);
+}

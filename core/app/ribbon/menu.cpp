@@ -1,0 +1,246 @@
+#include "core/app/ribbon/menu.h"
+
+#include "core/app/command/list_commands.h"
+#include "core/app/popup/popup.h"
+
+#include <QMouseEvent>
+#include <QPainter>
+#include <QStyleOptionMenuItem>
+#include <QWidgetAction>
+
+KSceneItem::KSceneItem(const QMetaObject *key, Creator creator, KSceneBase *scene)
+    : m_key(key)
+    , m_creator(std::move(creator))
+    , m_scene(scene)
+{
+}
+
+KSceneItem::~KSceneItem()
+{
+    m_scene->unregisterItem(this);
+}
+
+void KSceneBase::registerItem(KSceneItem *item)
+{
+    if (!m_items.contains(item))
+        m_items.append(item);
+}
+
+void KSceneBase::unregisterItem(KSceneItem *item)
+{
+    m_items.removeOne(item);
+}
+
+KSceneItem *KSceneBase::walk(const QMetaObject *type) const
+{
+    for (; type; type = type->superClass()) {
+        for (KSceneItem *item : m_items) {
+            if (item->key() == type)
+                return item;
+        }
+    }
+    return nullptr;
+}
+
+KSceneBase *KMenuWidget::createMenuItemScene()
+{
+    static KSceneBase scene;
+    return &scene;
+}
+
+KMenuWidget::KMenuWidget(KCommand *command, QWidget *parent, bool embedded)
+    : QMenu(parent)
+    , m_command(command)
+    , m_entrance(QStringLiteral("tabButton"))
+{
+    if (embedded)
+        setWindowFlags(Qt::Widget);
+    setToolTipsVisible(false);
+    if (const auto *upper = qobject_cast<KMenuWidget *>(parent))
+        m_entrance = upper->entrance();
+    updateItems();
+}
+
+void KMenuWidget::updateItems()
+{
+    clear();
+    if (const auto *list = qobject_cast<KAbstractListCommand *>(m_command.data()))
+        addEntries(list);
+    tidySeparators();
+}
+
+void KMenuWidget::addEntries(const KAbstractListCommand *list)
+{
+    for (const KAbstractListCommand::Entry &entry : list->entries()) {
+        if (entry.command)
+            addCommand(entry.command);
+        else if (entry.mark == KAbstractListCommand::Title)
+            addSection(entry.text);
+        else if (entry.mark == KAbstractListCommand::Separator)
+            addSeparator();
+    }
+}
+
+void KMenuWidget::addCommand(KCommand *command)
+{
+    if (!command->isVisible())
+        return;
+    if (auto *texts = qobject_cast<KMRUCommand *>(command)) {
+        addEntries(texts);
+        return;
+    }
+    if (KSceneItem *special = createMenuItemScene()->find(command->metaObject())) {
+        auto *row = new QWidgetAction(this);
+        row->setDefaultWidget(special->create(command, this));
+        addAction(row);
+        return;
+    }
+    if (command->isCustomWidget()) {
+        auto *row = new QWidgetAction(this);
+        row->setDefaultWidget(command->requestWidget(this, KCommand::PocketWidget));
+        addAction(row);
+        return;
+    }
+
+    QString text = command->text();
+    // Keys are shown, not bound: the window's shortcuts run the command.
+    const QString keys = command->property("shortcut").toString().section(QLatin1Char(';'), 0, 0);
+    if (!keys.isEmpty())
+        text += QLatin1Char('\t') + QKeySequence(keys).toString(QKeySequence::NativeText);
+
+    const bool opens = command->isExtensible();
+    QAction *action = nullptr;
+    if (opens) {
+        // Filled when it opens, since most sub-menus never do.
+        auto *menu = new QMenu(text, this);
+        action = menu->menuAction();
+        addMenu(menu);
+        connect(menu, &QMenu::aboutToShow, menu, [this, menu, command = QPointer<KCommand>(command)] {
+            if (!command || !menu->isEmpty())
+                return;
+            command->beforePopup();
+            QWidget *content = command->requestWidget(menu, KCommand::ExtendedWidget);
+            if (auto *entries = qobject_cast<KMenuWidget *>(content)) {
+                entries->setEntrance(m_entrance);
+                for (QAction *entry : entries->actions())
+                    menu->addAction(entry);
+            } else if (content) {
+                auto *row = new QWidgetAction(menu);
+                row->setDefaultWidget(content);
+                menu->addAction(row);
+            }
+        });
+    } else {
+        action = addAction(text);
+        connect(action, &QAction::triggered, this, [this, command = QPointer<KCommand>(command)] {
+            if (command)
+                run(command);
+        });
+    }
+    action->setIcon(command->icon());
+    action->setIconVisibleInMenu(true);
+    action->setEnabled(command->isEnabled());
+    action->setStatusTip(command->detail());
+    action->setObjectName(command->commandName());
+    if (command->checkedHint() || qobject_cast<KCheckBoxCommand *>(command)) {
+        action->setCheckable(true);
+        action->setChecked(command->checkedHint());
+    }
+}
+
+void KMenuWidget::run(KCommand *command)
+{
+    command->setEntrance(m_entrance);
+    command->trigger();
+}
+
+void KMenuWidget::tidySeparators()
+{
+    bool after = false;
+    const QList<QAction *> entries = actions();
+    for (int i = 0; i < entries.size(); ++i) {
+        QAction *entry = entries.at(i);
+        if (!entry->isSeparator()) {
+            after = true;
+            continue;
+        }
+        const bool last = std::all_of(entries.begin() + i, entries.end(), [](QAction *rest) { return rest->isSeparator(); });
+        if (last || (entry->text().isEmpty() && !after))
+            removeAction(entry);
+        after = false;
+    }
+}
+
+KMenuWidgetItem::KMenuWidgetItem(KCommand *command, KMenuWidget *menu)
+    : QWidget(menu)
+    , m_command(command)
+    , m_menu(menu)
+{
+    command->attachWidget(this);
+    connect(command, &KCommand::changed, this, [this] { update(); });
+}
+
+void KMenuWidgetItem::initStyleOption(QStyleOptionMenuItem *option) const
+{
+    option->initFrom(this);
+    option->font = font();
+    option->menuItemType = m_command && m_command->isExtensible() ? QStyleOptionMenuItem::SubMenu : QStyleOptionMenuItem::Normal;
+    if (!m_command)
+        return;
+    option->text = m_command->text();
+    option->icon = m_command->icon();
+    option->checked = m_command->checkedHint();
+    option->checkType = option->checked ? QStyleOptionMenuItem::NonExclusive : QStyleOptionMenuItem::NotCheckable;
+    option->state.setFlag(QStyle::State_Enabled, m_command->isEnabled());
+    option->state.setFlag(QStyle::State_Selected, underMouse());
+}
+
+QSize KMenuWidgetItem::sizeHint() const
+{
+    QStyleOptionMenuItem option;
+    initStyleOption(&option);
+    const QSize text(fontMetrics().horizontalAdvance(option.text), fontMetrics().height());
+    return style()->sizeFromContents(QStyle::CT_MenuItem, &option, text, this);
+}
+
+void KMenuWidgetItem::paintEvent(QPaintEvent *)
+{
+    QStyleOptionMenuItem option;
+    initStyleOption(&option);
+    QPainter painter(this);
+    style()->drawControl(QStyle::CE_MenuItem, &option, &painter, this);
+}
+
+void KMenuWidgetItem::enterEvent(QEvent *)
+{
+    update();
+}
+
+void KMenuWidgetItem::leaveEvent(QEvent *)
+{
+    update();
+}
+
+void KMenuWidgetItem::mouseReleaseEvent(QMouseEvent *event)
+{
+    if (event->button() == Qt::LeftButton && rect().contains(event->pos()))
+        hotKeyTrigger();
+}
+
+void KMenuWidgetItem::hotKeyTrigger()
+{
+    if (!m_command || !m_command->isEnabled())
+        return;
+    const QPointer<KCommand> command(m_command);
+    command->setEntrance(m_menu->entrance());
+    m_menu->hide();
+    command->trigger();
+}
+
+void KMenuWidgetPopupItem::hotKeyTrigger()
+{
+    if (!command() || !command()->isEnabled())
+        return;
+    aboutToPopup();
+    openCommandPopup(command(), this, [] { });
+}

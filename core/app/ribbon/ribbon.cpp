@@ -1,0 +1,386 @@
+#include "core/app/ribbon/ribbon.h"
+
+#include "core/app/command/command_factory.h"
+#include "core/app/command/tab_command.h"
+#include "core/app/popup/popup.h"
+#include "core/app/ribbon/ribbon_group.h"
+#include "core/app/style/draw_help.h"
+
+#include <QHBoxLayout>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QStackedWidget>
+#include <QVBoxLayout>
+
+namespace {
+
+int px(double size)
+{
+    return qRound(KQIVStyle::dpiScaled(size));
+}
+
+/// The sheet on which the pages lie.
+class Card : public QWidget {
+public:
+    using QWidget::QWidget;
+
+protected:
+    void paintEvent(QPaintEvent *) override
+    {
+        const KSkinColors &c = KAppSkin::instance()->colors();
+        QPainter painter(this);
+        KDrawHelper::drawBackGroundPlus(&painter, rect(), c.surface, c.line, KQIVStyle::dpiScaled(6));
+    }
+};
+
+}
+
+KRbTabFileButton::KRbTabFileButton(QWidget *parent)
+    : KToolButton(parent)
+{
+    setObjectName(QStringLiteral("fileButton"));
+    setButtonStyle(ShowText);
+}
+
+QSize KRbTabFileButton::sizeHint() const
+{
+    return QSize(fontMetrics().horizontalAdvance(text()) + px(28), px(26));
+}
+
+void KRbTabFileButton::paintEvent(QPaintEvent *)
+{
+    const KSkinColors &c = KAppSkin::instance()->colors();
+    QPainter painter(this);
+    QColor fill = c.accent;
+    if (isDown())
+        fill = fill.darker(125);
+    else if (underMouse())
+        fill = fill.darker(110);
+    KDrawHelper::drawBackGroundPlus(&painter, rect(), fill, QColor(), KQIVStyle::dpiScaled(4));
+    KDrawHelpFunc::drawColorText(&painter, rect(), Qt::AlignCenter, text(), c.accentText);
+    if (hasFocus())
+        KDrawHelper::drawBorder(&painter, rect().adjusted(2, 2, -2, -2), c.accentText, KQIVStyle::dpiScaled(3));
+}
+
+KRbSubTabBar::KRbSubTabBar(QWidget *parent)
+    : QTabBar(parent)
+{
+    setObjectName(QStringLiteral("ribbonTabs"));
+    setExpanding(false);
+    setDrawBase(false);
+    setUsesScrollButtons(true);
+    setElideMode(Qt::ElideNone);
+    setFocusPolicy(Qt::TabFocus);
+    setMouseTracking(true);
+}
+
+void KRbSubTabBar::setStatus(int status, bool)
+{
+    if (status == m_status)
+        return;
+    m_status = status;
+    Q_EMIT statusChanged(status);
+    update();
+}
+
+void KRbSubTabBar::setTabAccent(int index, const QColor &color)
+{
+    setTabData(index, color);
+}
+
+QSize KRbSubTabBar::tabSizeHint(int index) const
+{
+    QFont bold = font();
+    bold.setWeight(QFont::DemiBold);
+    return QSize(QFontMetrics(bold).horizontalAdvance(tabText(index).remove(QLatin1Char('&'))) + px(22), px(32));
+}
+
+void KRbSubTabBar::paintEvent(QPaintEvent *)
+{
+    const KSkinColors &c = KAppSkin::instance()->colors();
+    QPainter painter(this);
+    const QPoint pointer = mapFromGlobal(QCursor::pos());
+    for (int i = 0; i < count(); ++i) {
+        const QRect tab = tabRect(i);
+        const bool selected = i == currentIndex() && m_status == Open;
+        const QColor own = tabData(i).value<QColor>();
+        const QColor accent = own.isValid() ? own : c.accent;
+        if (!selected && underMouse() && tab.contains(pointer))
+            KDrawHelper::drawBackGroundPlus(&painter, tab.adjusted(px(2), px(4), -px(2), -px(4)), c.hover, QColor(), KQIVStyle::dpiScaled(4));
+        QFont font = this->font();
+        font.setWeight(selected ? QFont::DemiBold : QFont::Normal);
+        painter.setFont(font);
+        painter.setPen(selected || own.isValid() ? accent : c.text);
+        painter.drawText(tab, Qt::AlignCenter | Qt::TextHideMnemonic, tabText(i));
+        if (selected) {
+            const int inset = px(11), thick = px(3);
+            KDrawHelper::drawBackGroundPlus(&painter, QRect(tab.left() + inset, tab.bottom() - thick - px(1), tab.width() - 2 * inset, thick), accent, QColor(), thick / 2.0);
+        }
+        if (hasFocus() && i == currentIndex())
+            KDrawHelper::drawBorder(&painter, tab.adjusted(px(2), px(4), -px(2), -px(4)), accent, KQIVStyle::dpiScaled(4));
+    }
+}
+
+void KRbSubTabBar::wheelEvent(QWheelEvent *event)
+{
+    // Over the tabs a turn changes the tab, as users expect; a folded ribbon stays as it is.
+    if (m_status == Open)
+        QTabBar::wheelEvent(event);
+}
+
+KRbTabWidget::KRbTabWidget(QWidget *parent)
+    : QWidget(parent)
+    , m_file(nullptr)
+    , m_quick(new QWidget(this))
+    , m_corner(new QWidget(this))
+    , m_row(new QWidget(this))
+    , m_card(new Card(this))
+    , m_tabs(nullptr)
+    , m_pages(new QStackedWidget(m_card))
+{
+    setObjectName(QStringLiteral("ribbon"));
+    setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins(px(6), px(2), px(6), px(6));
+    column->setSpacing(px(2));
+    column->addWidget(m_row);
+    column->addWidget(m_card);
+
+    m_file = new KRbTabFileButton(m_row);
+    m_tabs = new KRbSubTabBar(m_row);
+    auto *row = new QHBoxLayout(m_row);
+    row->setContentsMargins(0, 0, 0, 0);
+    row->setSpacing(px(6));
+    row->addWidget(m_file, 0, Qt::AlignVCenter);
+    row->addWidget(m_quick, 0, Qt::AlignVCenter);
+    row->addWidget(m_tabs, 1);
+    row->addWidget(m_corner, 0, Qt::AlignVCenter);
+    for (QWidget *bar : { m_quick, m_corner }) {
+        auto *layout = new QHBoxLayout(bar);
+        layout->setContentsMargins(0, 0, 0, 0);
+        layout->setSpacing(px(1));
+    }
+
+    auto *card = new QVBoxLayout(m_card);
+    card->setContentsMargins(1, 0, 1, 0);
+    card->addWidget(m_pages);
+    m_pages->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+    m_card->setFixedHeight(KRbGroup::contentHeight() + KRbGroup::titleHeight() + px(9));
+
+    connect(m_tabs, &QTabBar::currentChanged, this, [this](int index) {
+        if (!m_syncing)
+            showPage(tabAt(index));
+    });
+    connect(m_tabs, &QTabBar::tabBarDoubleClicked, this, [this](int index) {
+        if (index >= 0)
+            toggleFolded();
+    });
+    connect(m_tabs, &QTabBar::tabBarClicked, this, [this](int index) {
+        if (index >= 0 && m_tabs->status() == KRbSubTabBar::Folded) {
+            m_tabs->setCurrentIndex(index);
+            openOverDocument();
+        }
+    });
+    connect(m_tabs, &KRbSubTabBar::statusChanged, this, &KRbTabWidget::applyStatus);
+    m_card->installEventFilter(this);
+}
+
+void KRbTabWidget::fillBar(QHBoxLayout *bar, const KAbstractListCommand *list, const QString &entrance)
+{
+    if (!list)
+        return;
+    for (const KAbstractListCommand::Entry &entry : list->entries()) {
+        QWidget *widget = entry.command ? entry.command->requestWidget(bar->parentWidget(), KCommand::PocketWidget) : nullptr;
+        if (!widget)
+            continue;
+        if (auto *button = qobject_cast<KToolButton *>(widget)) {
+            button->setItemForm(KItemForm::Small);
+            button->setEntrance(entrance);
+        }
+        bar->addWidget(widget);
+    }
+}
+
+void KRbTabWidget::setCommands(KCommands *commands)
+{
+    fillBar(static_cast<QHBoxLayout *>(m_quick->layout()), commands->section(QStringLiteral("quickAccess")), QStringLiteral("qaToolbar"));
+    fillBar(static_cast<QHBoxLayout *>(m_corner->layout()), commands->section(QStringLiteral("rightCorner")), QStringLiteral("tabButton"));
+    if (KListCommand *file = commands->section(QStringLiteral("fileMenu"))) {
+        m_file->setText(tr("File"));
+        file->setText(m_file->text());
+    }
+    const KListCommand *ribbon = commands->section(QStringLiteral("ribbon"));
+    for (int i = 0; ribbon && i < ribbon->count(); ++i) {
+        auto *command = qobject_cast<KRbTabCommand *>(ribbon->subCommand(i));
+        if (!command)
+            continue;
+        Tab tab;
+        tab.command = command;
+        tab.context = qobject_cast<KxContextCategory *>(command);
+        m_all.append(tab);
+        connect(command, &KCommand::changed, this, &KRbTabWidget::syncTabs);
+    }
+    updateContextTabs();
+    syncTabs();
+    // The first ordinary tab, whatever stands before it.
+    for (int i = 0; i < m_order.size(); ++i) {
+        if (!m_all.at(m_order.at(i)).context) {
+            m_tabs->setCurrentIndex(i);
+            showPage(m_order.at(i));
+            break;
+        }
+    }
+}
+
+int KRbTabWidget::tabAt(int barIndex) const
+{
+    return m_order.value(barIndex, -1);
+}
+
+KRbTabCommand *KRbTabWidget::currentTab() const
+{
+    const int tab = tabAt(m_tabs->currentIndex());
+    return tab < 0 ? nullptr : m_all.at(tab).command.data();
+}
+
+void KRbTabWidget::setCurrentTab(const QString &commandName)
+{
+    for (int i = 0; i < m_order.size(); ++i) {
+        if (m_all.at(m_order.at(i)).command->commandName() == commandName)
+            m_tabs->setCurrentIndex(i);
+    }
+}
+
+void KRbTabWidget::setCurrentItemByContextName(const QString &name)
+{
+    for (int i = 0; i < m_order.size(); ++i) {
+        const auto *context = qobject_cast<KContextCategoryCommand *>(m_all.at(m_order.at(i)).command.data());
+        if (context && context->contextName() == name)
+            m_tabs->setCurrentIndex(i);
+    }
+}
+
+void KRbTabWidget::syncTabs()
+{
+    m_syncing = true;
+    const int current = tabAt(m_tabs->currentIndex());
+    int raise = -1, at = 0;
+    for (int i = 0; i < m_all.size(); ++i) {
+        Tab &tab = m_all[i];
+        const bool wanted = tab.command && tab.command->isVisible();
+        if (wanted && !tab.shown) {
+            m_tabs->insertTab(at, tab.command->getDrawText());
+            m_order.insert(at, i);
+            if (auto *context = qobject_cast<KxContextCategory *>(tab.command.data())) {
+                const QString tag = context->getContextThemeTag();
+                m_tabs->setTabAccent(at, KAppSkin::instance()->color(QStringLiteral("KRbTabWidget"), tag.isEmpty() ? QStringLiteral("context") : tag));
+                if (context->takeVisibleRaise())
+                    raise = i;
+            }
+        } else if (!wanted && tab.shown) {
+            m_tabs->removeTab(at);
+            m_order.removeAt(at);
+        } else if (wanted && m_tabs->tabText(at) != tab.command->getDrawText()) {
+            m_tabs->setTabText(at, tab.command->getDrawText());
+        }
+        tab.shown = wanted;
+        at += wanted;
+    }
+    // A tab that went away gives its place to the last ordinary one.
+    int next = raise >= 0 ? raise : current;
+    if (next < 0 || !m_all.at(next).shown)
+        next = m_lastOrdinary;
+    m_syncing = false;
+    const int index = m_order.indexOf(next);
+    if (index < 0)
+        return;
+    m_tabs->setCurrentIndex(index);
+    showPage(next);
+}
+
+void KRbTabWidget::showPage(int index)
+{
+    if (index < 0)
+        return;
+    Tab &tab = m_all[index];
+    if (!tab.context)
+        m_lastOrdinary = index;
+    // Built when it is first seen: most tabs of a session never are.
+    if (!tab.page) {
+        tab.page = new KRbPage(tab.command, m_pages);
+        m_pages->addWidget(tab.page);
+    }
+    if (m_pages->currentWidget() == tab.page)
+        return;
+    for (KRbGroup *group : tab.page->groups()) {
+        if (group->command())
+            group->command()->beforePopup();
+    }
+    m_pages->setCurrentWidget(tab.page);
+}
+
+void KRbTabWidget::updateContextTabs()
+{
+    for (const Tab &tab : m_all) {
+        if (auto *context = qobject_cast<KxContextCategory *>(tab.command.data()))
+            context->setVisible(context->isCoreVisible());
+    }
+}
+
+void KRbTabWidget::toggleFolded()
+{
+    m_tabs->setStatus(m_tabs->status() == KRbSubTabBar::Open ? KRbSubTabBar::Folded : KRbSubTabBar::Open, true);
+}
+
+void KRbTabWidget::setNeatMode(bool on, bool remember)
+{
+    m_tabs->setStatus(on ? KRbSubTabBar::Folded : KRbSubTabBar::Open, remember);
+}
+
+void KRbTabWidget::setTitleMode(bool on, bool)
+{
+    m_file->setVisible(!on);
+    m_tabs->setVisible(!on);
+    m_corner->setVisible(!on);
+    m_card->setVisible(!on && m_tabs->status() == KRbSubTabBar::Open);
+}
+
+void KRbTabWidget::setTabbarVisible(bool visible, bool)
+{
+    m_row->setVisible(visible);
+}
+
+void KRbTabWidget::applyStatus()
+{
+    if (m_floating)
+        m_floating->forceClose();
+    m_card->setVisible(m_tabs->status() == KRbSubTabBar::Open);
+}
+
+void KRbTabWidget::openOverDocument()
+{
+    if (m_floating)
+        return;
+    m_floating = new KPopupWidget(this);
+    m_floating->setPopupStyle(0);
+    m_floating->setFixedWidth(m_row->width());
+    m_floating->setContentWidget(m_card);
+    m_card->show();
+    connect(m_floating, &KPopupWidget::aboutToHide, this, [this] {
+        layout()->addWidget(m_card);
+        m_card->setVisible(m_tabs->status() == KRbSubTabBar::Open);
+        m_floating->deleteLater();
+        m_floating = nullptr;
+    });
+    m_floating->showAt(KPopupWidget::getWidgetGlobalRect(m_row));
+}
+
+bool KRbTabWidget::eventFilter(QObject *watched, QEvent *event)
+{
+    return QWidget::eventFilter(watched, event);
+}
+
+void KRbTabWidget::paintEvent(QPaintEvent *)
+{
+    QPainter(this).fillRect(rect(), KAppSkin::instance()->colors().window);
+}

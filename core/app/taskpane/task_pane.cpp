@@ -1,0 +1,357 @@
+#include "core/app/taskpane/task_pane.h"
+
+#include "core/app/application/application.h"
+#include "core/app/command/command_factory.h"
+#include "core/app/ribbon/tool_button.h"
+#include "core/app/style/draw_help.h"
+#include "core/app/window/main_window.h"
+#include "core/layer/application.h"
+
+#include <QCloseEvent>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QPainter>
+#include <QStackedWidget>
+
+namespace {
+
+int px(double size)
+{
+    return qRound(KQIVStyle::dpiScaled(size));
+}
+
+/// Name of the pane and a button that closes it.
+class TitleBar : public QWidget {
+public:
+    explicit TitleBar(QDockWidget *dock)
+        : QWidget(dock)
+    {
+        auto *layout = new QHBoxLayout(this);
+        layout->setContentsMargins(px(12), px(6), px(6), px(4));
+        auto *label = new QLabel(dock->windowTitle(), this);
+        QFont font = label->font();
+        font.setPixelSize(px(14));
+        font.setWeight(QFont::DemiBold);
+        label->setFont(font);
+        connect(dock, &QWidget::windowTitleChanged, label, &QLabel::setText);
+        auto *close = new KToolButton(this);
+        close->setIcon(KApplication::loadIcon(QStringLiteral("Close")));
+        close->setToolTip(QDockWidget::tr("Close"));
+        connect(close, &QAbstractButton::clicked, dock, &QWidget::close);
+        layout->addWidget(label, 1);
+        layout->addWidget(close);
+    }
+};
+
+class Stack : public QStackedWidget {
+protected:
+    void paintEvent(QPaintEvent *) override
+    {
+        QPainter(this).fillRect(rect(), KAppSkin::instance()->colors().surface);
+    }
+};
+
+HRESULT handOut(IUnknown *object, IUnknown **out)
+{
+    if (!out)
+        return E_POINTER;
+    *out = object;
+    if (object)
+        object->AddRef();
+    return S_OK;
+}
+
+}
+
+KxTaskPaneCommand::KxTaskPaneCommand(QObject *host, QObject *parent)
+    : KTriggerCommand(host, parent)
+{
+}
+
+void KxTaskPaneCommand::trigger()
+{
+    const KxMainWindow *window = mainWindow();
+    KxTaskPaneContainer *container = window ? window->taskpaneContainer() : nullptr;
+    if (!container)
+        return;
+    if (container->isActivated(this))
+        container->deactivateItem(m_type);
+    else
+        container->activateItem(this);
+    Q_EMIT triggered();
+}
+
+void KxTaskPaneCommand::update()
+{
+    const KxMainWindow *window = mainWindow();
+    const KxTaskPaneContainer *container = window ? window->taskpaneContainer() : nullptr;
+    setEnabled(container && !container->isLock());
+    setCheckedHint(container && container->isActivated(this));
+}
+
+KxTaskPaneApiAdapter *KxTaskPaneCommand::requestApiAdapter(KxTaskPaneContainer *container, IKTaskPane *pane)
+{
+    return new KxTaskPaneApiAdapter(this, container, pane);
+}
+
+KxTaskPaneApiAdapter::KxTaskPaneApiAdapter(KxTaskPaneCommand *command, KxTaskPaneContainer *container, IKTaskPane *pane)
+    : QObject(container)
+    , KxTaskPaneCoreNotify(pane, this)
+    , m_command(command)
+    , m_container(container)
+    , m_pane(pane)
+{
+}
+
+KxTaskPaneApiAdapter::~KxTaskPaneApiAdapter() = default;
+
+int KxTaskPaneApiAdapter::typeId() const
+{
+    return m_pane ? m_pane->GetType() : m_command ? m_command->taskpaneType() : 0;
+}
+
+HRESULT KxTaskPaneApiAdapter::Activate()
+{
+    m_container->show(this);
+    return S_OK;
+}
+
+HRESULT KxTaskPaneApiAdapter::Deactivate()
+{
+    return S_OK;
+}
+
+HRESULT KxTaskPaneApiAdapter::Update()
+{
+    return S_OK;
+}
+
+HRESULT KxTaskPaneApiAdapter::IsExposed(BOOL *exposed)
+{
+    return exposed ? (*exposed = m_widget && m_widget->isVisible(), S_OK) : E_POINTER;
+}
+
+HRESULT KxTaskPaneApiAdapter::Get_Caption(BSTR *caption)
+{
+    return m_pane ? m_pane->GetCaption(caption) : E_FAIL;
+}
+
+HRESULT KxTaskPaneApiAdapter::Set_Caption(const WCHAR *caption)
+{
+    return m_pane ? m_pane->SetCaption(caption) : E_FAIL;
+}
+
+HRESULT KxTaskPaneApiAdapter::Get_ObjParam(IUnknown **param)
+{
+    return handOut(m_pane ? m_pane->GetObjParam() : nullptr, param);
+}
+
+HRESULT KxTaskPaneApiAdapter::Set_ObjParam(IUnknown *param)
+{
+    if (m_pane && m_pane->GetObjParam() != param)
+        m_pane->SetObjParam(param);
+    return S_OK;
+}
+
+HRESULT KxTaskPaneApiAdapter::Get_EnvParam(IUnknown **param)
+{
+    return handOut(m_pane ? m_pane->GetEnvParam() : nullptr, param);
+}
+
+HRESULT KxTaskPaneApiAdapter::Set_EnvParam(IUnknown *param)
+{
+    if (m_pane && m_pane->GetEnvParam() != param)
+        m_pane->SetEnvParam(param);
+    return S_OK;
+}
+
+HRESULT KxTaskPaneApiAdapter::QueryInterface(const GUID &id, void **out)
+{
+    if (!out)
+        return E_POINTER;
+    const bool known = id == iidOf<IUnknown>() || id == iidOf<IShellBaseCtrl>();
+    *out = known ? static_cast<IShellBaseCtrl *>(this) : nullptr;
+    return known ? S_OK : E_NOINTERFACE;
+}
+
+bool KxTaskPaneApiAdapter::visibleNotify(zavNotify *)
+{
+    if (m_pane && !m_pane->GetVisible())
+        m_container->hideItem(this);
+    return true;
+}
+
+bool KxTaskPaneApiAdapter::taskPaneCoreNotify(IKTaskPane *, zavNotify *notify)
+{
+    if (notify->code == NotifyTaskPaneUpdate)
+        Update();
+    return true;
+}
+
+bool KxTaskPaneApiAdapter::destroyNotify(zavNotify *)
+{
+    m_pane = nullptr;
+    return true;
+}
+
+KxTaskPaneContainer::KxTaskPaneContainer(KxMainWindow *window, IKTaskPanes *panes)
+    : QDockWidget(window->dockArea())
+    , KCollectionCoreNotify(nullptr, this)
+    , m_window(window)
+    , m_panes(panes)
+    , m_stack(new Stack)
+{
+    if (!m_panes)
+        _zav_CreateTaskPanes(KxApplication::coreApplication(), nullptr, window->coreMainWindow(), m_panes.put());
+    addCoreObject(m_panes.get());
+    setObjectName(QStringLiteral("taskPanes"));
+    setFeatures(DockWidgetMovable | DockWidgetClosable | DockWidgetFloatable);
+    setAllowedAreas(Qt::LeftDockWidgetArea | Qt::RightDockWidgetArea);
+    setTitleBarWidget(new TitleBar(this));
+    setWidget(m_stack);
+    m_stack->setMinimumWidth(px(260));
+    window->addDockWidget(Qt::RightDockWidgetArea, this);
+    window->setTaskPaneContainer(this);
+    hide();
+}
+
+KxTaskPaneContainer::~KxTaskPaneContainer() = default;
+
+KxTaskPaneCommand *KxTaskPaneContainer::commandOf(int type) const
+{
+    const KCommands *commands = m_window->commands();
+    for (KCommand *command : commands ? commands->all() : QVector<KCommand *>()) {
+        auto *pane = qobject_cast<KxTaskPaneCommand *>(command);
+        if (pane && pane->taskpaneType() == type)
+            return pane;
+    }
+    return nullptr;
+}
+
+KxTaskPaneApiAdapter *KxTaskPaneContainer::getItem(int type)
+{
+    for (KxTaskPaneApiAdapter *item : m_items) {
+        if (item->typeId() == type)
+            return item;
+    }
+    KxTaskPaneCommand *command = commandOf(type);
+    KxTaskPaneApiAdapter *item = command ? command->requestApiAdapter(this, m_panes->GetPane(type)) : nullptr;
+    if (item)
+        m_items.append(item);
+    return item;
+}
+
+QWidget *KxTaskPaneContainer::getTaskPane() const
+{
+    return m_active ? m_active->m_widget.data() : nullptr;
+}
+
+bool KxTaskPaneContainer::isActivated(int type) const
+{
+    return isVisible() && m_active && m_active->typeId() == type;
+}
+
+bool KxTaskPaneContainer::isActivated(const KxTaskPaneCommand *command) const
+{
+    return isActivated(command->taskpaneType());
+}
+
+void KxTaskPaneContainer::activateItem(int type)
+{
+    KxTaskPaneApiAdapter *item = getItem(type);
+    if (!item || m_locked)
+        return;
+    if (item->taskPane())
+        item->taskPane()->Activate();
+    // The core stays silent when the pane was active before it was hidden.
+    if (!isActivated(type))
+        item->Activate();
+}
+
+void KxTaskPaneContainer::activateItem(KCommand *command)
+{
+    if (const auto *pane = qobject_cast<KxTaskPaneCommand *>(command))
+        activateItem(pane->taskpaneType());
+}
+
+void KxTaskPaneContainer::deactivateItem(int type)
+{
+    for (KxTaskPaneApiAdapter *item : m_items) {
+        if (item->typeId() == type && item->taskPane())
+            item->taskPane()->SetVisible(false);
+    }
+}
+
+KAbstractListCommand *KxTaskPaneContainer::getCommandsPackage() const
+{
+    return m_window->commands() ? m_window->commands()->section(QStringLiteral("taskPanes")) : nullptr;
+}
+
+void KxTaskPaneContainer::show(KxTaskPaneApiAdapter *item)
+{
+    if (m_locked || !item->command())
+        return;
+    const bool fresh = !item->m_widget;
+    if (fresh) {
+        item->m_widget = item->command()->createExtendedWidget(m_stack);
+        if (item->m_widget)
+            m_stack->addWidget(item->m_widget);
+    }
+    if (!item->m_widget)
+        return;
+    if (fresh)
+        item->widgetCreated();
+    KxTaskPaneApiAdapter *before = m_active;
+    m_active = item;
+    if (before && before != item)
+        before->Deactivate();
+    m_stack->setCurrentWidget(item->m_widget);
+    setWindowTitle(item->command()->getDrawText());
+    QDockWidget::show();
+    raise();
+}
+
+void KxTaskPaneContainer::hideItem(KxTaskPaneApiAdapter *item)
+{
+    if (item != m_active)
+        return;
+    m_active = nullptr;
+    item->Deactivate();
+    hide();
+}
+
+void KxTaskPaneContainer::closeEvent(QCloseEvent *event)
+{
+    if (m_active && m_active->taskPane())
+        m_active->taskPane()->SetVisible(false);
+    event->accept();
+}
+
+bool KxTaskPaneContainer::activeItemNotify(zavNotify *notify)
+{
+    auto *pane = static_cast<IKTaskPane *>(notify->sender);
+    if (KxTaskPaneApiAdapter *item = pane ? getItem(pane->GetType()) : nullptr)
+        item->Activate();
+    return true;
+}
+
+KxTpBaseStateCmmand::KxTpBaseStateCmmand(QObject *host, QObject *parent, const QString &zavCmd)
+    : KxLegacyTriggerCommand(host, parent, zavCmd)
+{
+}
+
+HRESULT KxTpBaseStateCmmand::Get(const GUID *, ULONG, void *, void *out)
+{
+    if (!out)
+        return E_POINTER;
+    *static_cast<ZVALUE *>(out) = m_selection;
+    return S_OK;
+}
+
+void KxTpBaseStateCmmand::setSelectedIndex(int type, int index)
+{
+    if (type == -1 || index == -1)
+        return;
+    m_selection = uint16_t((index & 0xFF) << 8 | (type & 0xFF));
+    m_selectionValue = m_selection;
+}

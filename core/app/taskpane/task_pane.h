@@ -1,0 +1,180 @@
+#pragma once
+// Panes beside the document: a command opens each, an adapter connects its widget with the core.
+#include "core/app/command/legacy_command.h"
+#include "core/app/taskpane/core_task_panes.h"
+#include "core/app/window/shell_faces.h"
+#include "core/base/notify_sink.h"
+
+#include <QDockWidget>
+
+class KxMainWindow;
+class KxTaskPaneApiAdapter;
+class KxTaskPaneContainer;
+class QStackedWidget;
+
+class KxTaskPaneCommand : public KTriggerCommand {
+    Q_OBJECT
+    Q_PROPERTY(int taskpaneType READ taskpaneType WRITE setTaskpaneType)
+public:
+    Q_INVOKABLE KxTaskPaneCommand(QObject *host, QObject *parent);
+
+    int taskpaneType() const { return m_type; }
+    void setTaskpaneType(int type) { m_type = type; }
+    /// Opens the pane, or closes it when it is in front.
+    void trigger() override;
+    void update() override;
+    /// Null when the pane has nothing to connect.
+    virtual KxTaskPaneApiAdapter *requestApiAdapter(KxTaskPaneContainer *container, IKTaskPane *pane);
+
+private:
+    int m_type = 0;
+};
+
+/// One pane of the container. The core sets the parameters, before the widget exists or after.
+class KxTaskPaneApiAdapter : public QObject, public IShellBaseCtrl, public KxTaskPaneCoreNotify {
+    Q_OBJECT
+public:
+    KxTaskPaneApiAdapter(KxTaskPaneCommand *command, KxTaskPaneContainer *container, IKTaskPane *pane);
+    ~KxTaskPaneApiAdapter() override;
+
+    KxTaskPaneCommand *command() const { return m_command; }
+    KxTaskPaneContainer *container() const { return m_container; }
+    IKTaskPane *taskPane() const { return m_pane; }
+    int typeId() const;
+    /// Null until the first showing, and when it was destroyed.
+    QWidget *widget() override { return m_widget; }
+    /// Higher ones come to the front by themselves.
+    int autoActivationPriority() const { return m_priority; }
+    void setAutoActivationPriority(int priority) { m_priority = priority; }
+
+    virtual HRESULT Activate();
+    virtual HRESULT Deactivate();
+    virtual HRESULT Update();
+    virtual HRESULT IsExposed(BOOL *exposed);
+    virtual HRESULT Clear() { return S_OK; }
+    virtual HRESULT Get_Caption(BSTR *caption);
+    virtual HRESULT Set_Caption(const WCHAR *caption);
+    // Out-parameters come with a reference.
+    virtual HRESULT Get_ObjParam(IUnknown **param);
+    virtual HRESULT Set_ObjParam(IUnknown *param);
+    virtual HRESULT Get_EnvParam(IUnknown **param);
+    virtual HRESULT Set_EnvParam(IUnknown *param);
+    /// The widget was just made; both parameters can be read.
+    virtual void widgetCreated() { }
+
+    HRESULT QueryInterface(const GUID &id, void **out) override;
+    uint32_t AddRef() override { return 2; }
+    uint32_t Release() override { return 1; }
+
+protected:
+    bool visibleNotify(zavNotify *notify) override;
+    bool taskPaneCoreNotify(IKTaskPane *pane, zavNotify *notify) override;
+    bool destroyNotify(zavNotify *notify) override;
+
+private:
+    friend class KxTaskPaneContainer;
+    QPointer<KxTaskPaneCommand> m_command;
+    KxTaskPaneContainer *m_container;
+    IKTaskPane *m_pane;
+    QPointer<QWidget> m_widget;
+    int m_priority = 0;
+};
+
+class KxTaskPaneContainer : public QDockWidget, public KCollectionCoreNotify {
+    Q_OBJECT
+public:
+    /// The core's panes may be null: then the container keeps its own.
+    explicit KxTaskPaneContainer(KxMainWindow *window, IKTaskPanes *panes = nullptr);
+    ~KxTaskPaneContainer() override;
+
+    /// Made on the first request; null when no command has the type.
+    KxTaskPaneApiAdapter *getItem(int type);
+    QList<KxTaskPaneApiAdapter *> items() const { return m_items; }
+    /// The widget in front.
+    QWidget *getTaskPane() const;
+    KxTaskPaneApiAdapter *activeItem() const { return m_active; }
+    bool isActivated(int type) const;
+    bool isActivated(const KxTaskPaneCommand *command) const;
+    void activateItem(int type);
+    void activateItem(KCommand *command);
+    void deactivateItem(int type);
+    /// Hidden on purpose, whatever asks for a pane.
+    bool isLock() const { return m_locked; }
+    void setLock(bool locked) { m_locked = locked; }
+    KAbstractListCommand *getCommandsPackage() const;
+
+protected:
+    void closeEvent(QCloseEvent *event) override;
+    bool activeItemNotify(zavNotify *notify) override;
+
+private:
+    friend class KxTaskPaneApiAdapter;
+    void show(KxTaskPaneApiAdapter *item);
+    void hideItem(KxTaskPaneApiAdapter *item);
+    KxTaskPaneCommand *commandOf(int type) const;
+
+    KxMainWindow *m_window;
+    zbase::tv_stdptr<IKTaskPanes> m_panes;
+    QStackedWidget *m_stack;
+    QList<KxTaskPaneApiAdapter *> m_items;
+    QPointer<KxTaskPaneApiAdapter> m_active;
+    bool m_locked = false;
+};
+
+/// Runs a core command with the gallery item that a pane chose: group in the low byte, item in the next.
+class KxTpBaseStateCmmand : public KxLegacyTriggerCommand {
+    Q_OBJECT
+public:
+    KxTpBaseStateCmmand(QObject *host, QObject *parent, const QString &zavCmd);
+    uint16_t selection() const { return m_selection; }
+    HRESULT Get(const GUID *group, ULONG code, void *in, void *out) override;
+    void *queryParam() override { return &m_selectionValue; }
+
+public Q_SLOTS:
+    void setSelectedIndex(int type, int index);
+
+private:
+    uint16_t m_selection = 0;
+    ZVALUE m_selectionValue = 0;
+};
+
+class KxTpBaseCommand : public KxTpBaseStateCmmand {
+    Q_OBJECT
+public:
+    KxTpBaseCommand(QObject *host, QObject *parent, const QString &zavCmd, int = -1)
+        : KxTpBaseStateCmmand(host, parent, zavCmd)
+    {
+    }
+};
+
+// Panes that the layer names; the program fills most of them.
+class KxTpClipArtCommand : public KxTaskPaneCommand {
+    Q_OBJECT
+public:
+    using KxTaskPaneCommand::KxTaskPaneCommand;
+};
+class KxTpNewDocCommand : public KxTaskPaneCommand {
+    Q_OBJECT
+public:
+    using KxTaskPaneCommand::KxTaskPaneCommand;
+};
+class KxTpBackupCommand : public KxTaskPaneCommand {
+    Q_OBJECT
+public:
+    using KxTaskPaneCommand::KxTaskPaneCommand;
+};
+class KxTpColorSchemeCommand : public KxTaskPaneCommand {
+    Q_OBJECT
+public:
+    using KxTaskPaneCommand::KxTaskPaneCommand;
+};
+class KxTpTableStyleCommand : public KxTaskPaneCommand {
+    Q_OBJECT
+public:
+    using KxTaskPaneCommand::KxTaskPaneCommand;
+};
+class KxObjectSelectCommand : public KxTaskPaneCommand {
+    Q_OBJECT
+public:
+    using KxTaskPaneCommand::KxTaskPaneCommand;
+};

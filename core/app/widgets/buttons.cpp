@@ -1,0 +1,98 @@
+#include "core/app/widgets/buttons.h"
+
+#include "core/app/application/application.h"
+#include "core/app/style/draw_help.h"
+
+#include <QAction>
+#include <QPainter>
+
+KxLinkLabel::KxLinkLabel(QWidget *parent)
+    : QLabel(parent)
+{
+    setTextFormat(Qt::RichText);
+    setTextInteractionFlags(Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard);
+    connect(this, &QLabel::linkActivated, this, &KxLinkLabel::clicked);
+}
+
+void KxLinkLabel::initText(const QString &text, const QString &tip)
+{
+    m_text = text;
+    const QColor color = isEnabled() ? KAppSkin::instance()->colors().accent : KAppSkin::instance()->colors().disabled;
+    setText(QStringLiteral("<a href='#' style='color:%1;text-decoration:none'>%2</a>").arg(color.name(), text.toHtmlEscaped()));
+    if (!tip.isEmpty())
+        setToolTip(tip);
+}
+
+void KxLinkLabel::changeEvent(QEvent *event)
+{
+    QLabel::changeEvent(event);
+    if ((event->type() == QEvent::EnabledChange || event->type() == QEvent::PaletteChange) && !m_text.isEmpty())
+        initText(m_text);
+}
+
+KLineWidget::KLineWidget(QWidget *parent)
+    : QWidget(parent)
+{
+    setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+}
+
+QSize KLineWidget::sizeHint() const
+{
+    return QSize(10, 1 + m_margins.top() + m_margins.bottom());
+}
+
+void KLineWidget::paintEvent(QPaintEvent *)
+{
+    QPainter(this).fillRect(rect().marginsRemoved(m_margins), KAppSkin::instance()->colors().line);
+}
+
+void KSeparatorWidget::setMargins(const QMargins &margins)
+{
+    m_margins = margins;
+    updateGeometry();
+}
+
+void KListWidget::setVisibilityItems(int count)
+{
+    m_rows = count;
+    updateGeometry();
+}
+
+QSize KListWidget::sizeHint() const
+{
+    const QSize standard = QListWidget::sizeHint();
+    if (m_rows <= 0)
+        return standard;
+    const int row = count() ? sizeHintForRow(0) : fontMetrics().height() + 4;
+    return QSize(standard.width(), m_rows * row + 2 * frameWidth());
+}
+
+KPwdLineEdit::KPwdLineEdit(QWidget *parent)
+    : QLineEdit(parent)
+{
+    setEchoMode(Password);
+}
+
+KPwdLineEditReveal::KPwdLineEditReveal(QWidget *parent)
+    : KPwdLineEdit(parent)
+{
+    QAction *eye = addAction(KApplication::loadIcon(QStringLiteral("view-visible")), TrailingPosition);
+    eye->setCheckable(true);
+    connect(eye, &QAction::toggled, this, [this](bool on) { setEchoMode(on ? Normal : Password); });
+}
+
+KFitStackedWidget::KFitStackedWidget(QWidget *parent)
+    : QStackedWidget(parent)
+{
+    connect(this, &QStackedWidget::currentChanged, this, [this] { updateGeometry(); });
+}
+
+QSize KFitStackedWidget::sizeHint() const
+{
+    return currentWidget() ? currentWidget()->sizeHint() : QSize();
+}
+
+QSize KFitStackedWidget::minimumSizeHint() const
+{
+    return currentWidget() ? currentWidget()->minimumSizeHint() : QSize();
+}

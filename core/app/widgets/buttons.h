@@ -1,0 +1,133 @@
+#pragma once
+#include "core/app/ribbon/tool_button.h"
+
+#include <QCheckBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QPushButton>
+#include <QRadioButton>
+#include <QScrollArea>
+#include <QScrollBar>
+#include <QStackedWidget>
+
+class KCheckBox : public QCheckBox {
+    Q_OBJECT
+public:
+    using QCheckBox::QCheckBox;
+};
+using KTaskPaneCheckBox = KCheckBox;
+
+class KRadioButton : public QRadioButton {
+    Q_OBJECT
+public:
+    using QRadioButton::QRadioButton;
+};
+using KRadioButtonCtrl = KRadioButton;
+
+class KLiteButton : public QPushButton {
+    Q_OBJECT
+public:
+    using QPushButton::QPushButton;
+    void applyThemeClass(const QString &, bool = false) { }
+};
+using KTaskPanePushButton = KLiteButton;
+using KContentPushButton = KLiteButton;
+using KLeftIconPushButton = KLiteButton;
+
+/// An icon without a frame.
+class KIconButton : public KToolButton {
+    Q_OBJECT
+public:
+    using KToolButton::KToolButton;
+};
+using KIconPushButton = KIconButton;
+using KRbLabelToolButton = KIconButton;
+using KRNCloseButton = KIconButton;
+using KTaskPaneCloseButton = KIconButton;
+
+class KLiteLabel : public QLabel {
+    Q_OBJECT
+public:
+    using QLabel::QLabel;
+};
+
+/// Text that acts like a link.
+class KxLinkLabel : public QLabel {
+    Q_OBJECT
+public:
+    explicit KxLinkLabel(QWidget *parent = nullptr);
+    void initText(const QString &text, const QString &tip = QString());
+    QString getBaseText() const { return m_text; }
+
+Q_SIGNALS:
+    void clicked();
+
+protected:
+    void changeEvent(QEvent *event) override;
+
+private:
+    QString m_text;
+};
+
+/// A thin line between things.
+class KLineWidget : public QWidget {
+    Q_OBJECT
+public:
+    explicit KLineWidget(QWidget *parent = nullptr);
+    QSize sizeHint() const override;
+
+protected:
+    void paintEvent(QPaintEvent *event) override;
+    QMargins m_margins;
+};
+
+class KSeparatorWidget : public KLineWidget {
+    Q_OBJECT
+public:
+    using KLineWidget::KLineWidget;
+    void setMargins(const QMargins &margins);
+};
+
+class KListWidget : public QListWidget {
+    Q_OBJECT
+public:
+    using QListWidget::QListWidget;
+    /// Rows that the height shows.
+    void setVisibilityItems(int count);
+    QSize sizeHint() const override;
+
+private:
+    int m_rows = 0;
+};
+
+using KLineEdit = QLineEdit;
+class KPwdLineEdit : public QLineEdit {
+    Q_OBJECT
+public:
+    explicit KPwdLineEdit(QWidget *parent = nullptr);
+};
+/// With an eye that shows what was typed.
+class KPwdLineEditReveal : public KPwdLineEdit {
+    Q_OBJECT
+public:
+    explicit KPwdLineEditReveal(QWidget *parent = nullptr);
+};
+
+/// As high as its current page, not as its highest.
+class KFitStackedWidget : public QStackedWidget {
+    Q_OBJECT
+public:
+    explicit KFitStackedWidget(QWidget *parent = nullptr);
+    QSize sizeHint() const override;
+    QSize minimumSizeHint() const override;
+};
+
+class KLiteScrollBar : public QScrollBar {
+    Q_OBJECT
+public:
+    using QScrollBar::QScrollBar;
+    void setSubLineButtonVisible(bool) { }
+    void setAddLineButtonVisible(bool) { }
+};
+using KScrollBarWheelFixed = KLiteScrollBar;

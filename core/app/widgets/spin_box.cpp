@@ -1,0 +1,131 @@
+#include "core/app/widgets/spin_box.h"
+
+#include <QLineEdit>
+
+KLiteSpinEditor::KLiteSpinEditor(QWidget *parent)
+    : QAbstractSpinBox(parent)
+{
+}
+
+bool KLiteSpinEditor::isFocused() const
+{
+    return hasFocus() || lineEdit()->hasFocus();
+}
+
+KDoubleSpinBoxBase::KDoubleSpinBoxBase(QWidget *parent)
+    : QDoubleSpinBox(parent)
+{
+    // Only finished input changes the document.
+    setKeyboardTracking(false);
+    connect(lineEdit(), &QLineEdit::returnPressed, this, &KDoubleSpinBoxBase::commitText);
+    connect(this, QOverload<double>::of(&QDoubleSpinBox::valueChanged), this, [this] { m_cleared = false; });
+}
+
+bool KDoubleSpinBoxBase::isFocused() const
+{
+    return hasFocus() || lineEdit()->hasFocus();
+}
+
+void KDoubleSpinBoxBase::clear()
+{
+    m_cleared = true;
+    lineEdit()->clear();
+}
+
+QString KDoubleSpinBoxBase::textFromValue(double value) const
+{
+    // Without the zeros that carry nothing: 2.5, not 2.50.
+    QString text = QDoubleSpinBox::textFromValue(value);
+    const QString point = locale().decimalPoint();
+    if (text.contains(point)) {
+        while (text.endsWith(QLatin1Char('0')))
+            text.chop(1);
+        if (text.endsWith(point))
+            text.chop(point.size());
+    }
+    return text;
+}
+
+void KDoubleSpinBoxBase::commitText()
+{
+    if (!lineEdit()->isModified())
+        return;
+    lineEdit()->setModified(false);
+    if (lineEdit()->text().trimmed().isEmpty())
+        return;
+    interpretText();
+    m_cleared = false;
+    Q_EMIT valueEdited(value());
+}
+
+void KDoubleSpinBoxBase::stepBy(int steps)
+{
+    const double before = value();
+    QDoubleSpinBox::stepBy(steps);
+    m_cleared = false;
+    if (value() != before)
+        Q_EMIT valueEdited(value());
+}
+
+void KDoubleSpinBoxBase::focusOutEvent(QFocusEvent *event)
+{
+    commitText();
+    const bool cleared = m_cleared;
+    QDoubleSpinBox::focusOutEvent(event);
+    // Qt writes the old value back into an empty field.
+    if (cleared)
+        clear();
+}
+
+KSecondsEdit::KSecondsEdit(QWidget *parent)
+    : KLiteSpinEditor(parent)
+{
+    setSeconds(0);
+    connect(this, &QAbstractSpinBox::editingFinished, this, &KSecondsEdit::checkAndSetText);
+}
+
+void KSecondsEdit::setSeconds(double seconds)
+{
+    m_seconds = qBound(0.0, seconds, 99 * 60 + 59.99);
+    lineEdit()->setText(convertSecondsToText(m_seconds));
+}
+
+QString KSecondsEdit::convertSecondsToText(double seconds)
+{
+    const int hundredths = qRound(seconds * 100);
+    QString text = QStringLiteral("%1:%2").arg(hundredths / 6000, 2, 10, QLatin1Char('0')).arg(hundredths / 100 % 60, 2, 10, QLatin1Char('0'));
+    if (hundredths % 100)
+        text += QStringLiteral(".%1").arg(hundredths % 100, 2, 10, QLatin1Char('0'));
+    return text;
+}
+
+double KSecondsEdit::convertTextToSeconds(const QString &text)
+{
+    const QStringList parts = text.trimmed().split(QLatin1Char(':'));
+    if (parts.size() > 2)
+        return -1;
+    double seconds = 0;
+    for (const QString &part : parts) {
+        bool valid = false;
+        const double value = part.toDouble(&valid);
+        if (!valid || value < 0)
+            return -1;
+        seconds = seconds * 60 + value;
+    }
+    return seconds;
+}
+
+void KSecondsEdit::checkAndSetText()
+{
+    const double typed = convertTextToSeconds(lineEdit()->text());
+    const double before = m_seconds;
+    setSeconds(typed < 0 ? m_seconds : typed);
+    if (m_seconds != before)
+        Q_EMIT secondsChanged(m_seconds);
+}
+
+void KSecondsEdit::stepBy(int steps)
+{
+    setSeconds(m_seconds + steps);
+    Q_EMIT secondsChanged(m_seconds);
+}

@@ -1,0 +1,69 @@
+#pragma once
+#include <QDoubleSpinBox>
+#include <QPointer>
+#include <QSpinBox>
+
+/// A field with steps; the common base of number, time and unit fields.
+class KLiteSpinEditor : public QAbstractSpinBox {
+    Q_OBJECT
+public:
+    explicit KLiteSpinEditor(QWidget *parent = nullptr);
+    void applyThemeClass(const QString &, bool = false) { }
+    QLineEdit *lineEdit() const { return QAbstractSpinBox::lineEdit(); }
+    bool isFocused() const;
+
+protected:
+    StepEnabled stepEnabled() const override { return StepUpEnabled | StepDownEnabled; }
+};
+
+class KDoubleSpinBoxBase : public QDoubleSpinBox {
+    Q_OBJECT
+public:
+    explicit KDoubleSpinBoxBase(QWidget *parent = nullptr);
+    void applyThemeClass(const QString &, bool = false) { }
+    QLineEdit *lineEdit() const { return QDoubleSpinBox::lineEdit(); }
+    bool isFocused() const;
+    /// An empty field stands for values that differ.
+    void clear() override;
+    bool isCleared() const { return m_cleared; }
+    void commitText();
+    /// The value inside the range.
+    double validValue(double value) const { return qBound(minimum(), value, maximum()); }
+
+Q_SIGNALS:
+    /// The user chose or typed a value; not sent for values set by code.
+    void valueEdited(double value);
+
+protected:
+    QString textFromValue(double value) const override;
+    void stepBy(int steps) override;
+    void focusOutEvent(QFocusEvent *event) override;
+
+private:
+    bool m_cleared = false;
+};
+using KLiteDoubleSpinBox = KDoubleSpinBoxBase;
+using KFdmtlDoubleSpinBox = KDoubleSpinBoxBase;
+using KFormatAbstractSpinBox = KDoubleSpinBoxBase;
+using KFormatDoubleSpinBox = KDoubleSpinBoxBase;
+using KFormatDoubleSpinBoxEx = KDoubleSpinBoxBase;
+
+/// Minutes and seconds.
+class KSecondsEdit : public KLiteSpinEditor {
+    Q_OBJECT
+public:
+    explicit KSecondsEdit(QWidget *parent = nullptr);
+    double seconds() const { return m_seconds; }
+    void setSeconds(double seconds);
+    static QString convertSecondsToText(double seconds);
+    /// -1 for text that is no time.
+    static double convertTextToSeconds(const QString &text);
+    void checkAndSetText();
+    void stepBy(int steps) override;
+
+Q_SIGNALS:
+    void secondsChanged(double seconds);
+
+private:
+    double m_seconds = 0;
+};

@@ -1,0 +1,190 @@
+#include "core/app/widgets/unit_edit.h"
+
+#include "core/app/style/style.h"
+#include "core/runtime/settings.h"
+
+#include <QLineEdit>
+#include <QLocale>
+#include <QRegularExpression>
+
+namespace {
+
+struct UnitSize {
+    const char *name;
+    double points;
+};
+constexpr UnitSize Units[] = { { KUnitDefine::Inches, 72 }, { KUnitDefine::Centimeters, 72 / 2.54 }, { KUnitDefine::Millimeters, 72 / 25.4 }, { KUnitDefine::Points, 1 } };
+
+double pointsOf(const QString &unit)
+{
+    for (const UnitSize &known : Units) {
+        if (unit.compare(QLatin1String(known.name), Qt::CaseInsensitive) == 0)
+            return known.points;
+    }
+    return 0;
+}
+
+}
+
+KUnitDefine *KUnitDefine::getInstance()
+{
+    static KUnitDefine units;
+    return &units;
+}
+
+double KUnitDefine::Convert(double value, const QString &from, const QString &to) const
+{
+    const double source = pointsOf(from), target = pointsOf(to);
+    return source > 0 && target > 0 ? value * source / target : value;
+}
+
+int KUnitDefine::getCurrentMeasurementUnit() const
+{
+    KxSettings settings;
+    settings.beginGroup(QStringLiteral("Application Settings"));
+    const int chosen = settings.value(QStringLiteral("MeasurementUnit"), -1).toInt();
+    if (chosen >= 0 && chosen < int(std::size(Units)))
+        return chosen;
+    return QLocale().measurementSystem() == QLocale::ImperialUSSystem ? 0 : 1;
+}
+
+QString KUnitDefine::currentUnitName() const
+{
+    return QLatin1String(Units[getCurrentMeasurementUnit()].name);
+}
+
+double convertToCurrentUnitValue(double value, const QString &unit)
+{
+    const KUnitDefine *units = KUnitDefine::getInstance();
+    return units->Convert(value, unit, units->currentUnitName());
+}
+
+double currentToSpecialUnitValue(double value, const QString &unit)
+{
+    const KUnitDefine *units = KUnitDefine::getInstance();
+    return units->Convert(value, units->currentUnitName(), unit);
+}
+
+KUnitCtrl::KUnitCtrl(QWidget *parent)
+    : KLiteSpinEditor(parent)
+{
+    setUnits({ QStringLiteral("cm,2,0,1000,0.1") });
+    connect(this, &QAbstractSpinBox::editingFinished, this, &KUnitCtrl::commit);
+}
+
+void KUnitCtrl::setUnits(const QStringList &units)
+{
+    m_units.clear();
+    for (const QString &entry : units) {
+        const QStringList parts = entry.split(QLatin1Char(','));
+        if (parts.size() < 5)
+            continue;
+        m_units.append({ parts.at(0).trimmed(), parts.at(1).toInt(), parts.at(2).toDouble(), parts.at(3).toDouble(), parts.at(4).toDouble() });
+    }
+    if (m_units.isEmpty())
+        m_units.append({ QStringLiteral("cm"), 2, 0, 1000, 0.1 });
+    m_current = 0;
+    show();
+}
+
+QString KUnitCtrl::currentUnitName() const
+{
+    return m_units.at(m_current).name;
+}
+
+void KUnitCtrl::setCurrentUnitName(const QString &unit)
+{
+    for (int i = 0; i < m_units.size(); ++i) {
+        if (m_units.at(i).name == unit)
+            m_current = i;
+    }
+    show();
+}
+
+QString KUnitCtrl::textOf(double value) const
+{
+    const Unit &unit = m_units.at(m_current);
+    const double shown = KUnitDefine::getInstance()->Convert(value, m_units.first().name, unit.name);
+    QString text = locale().toString(shown, 'f', unit.decimals);
+    const QString point = locale().decimalPoint();
+    if (text.contains(point)) {
+        while (text.endsWith(QLatin1Char('0')))
+            text.chop(1);
+        if (text.endsWith(point))
+            text.chop(point.size());
+    }
+    return m_labelHidden ? text : text + QLatin1Char(' ') + unit.name;
+}
+
+void KUnitCtrl::show()
+{
+    lineEdit()->setText(m_cleared ? QString() : textOf(m_value));
+}
+
+void KUnitCtrl::setValue(double value)
+{
+    const Unit &base = m_units.first();
+    m_value = qBound(base.min, value, base.max);
+    m_cleared = false;
+    show();
+}
+
+void KUnitCtrl::hideLabel(bool hide)
+{
+    m_labelHidden = hide;
+    show();
+}
+
+void KUnitCtrl::setClearText(bool clear, bool)
+{
+    m_cleared = clear;
+    show();
+}
+
+void KUnitCtrl::selectAllText()
+{
+    lineEdit()->selectAll();
+}
+
+void KUnitCtrl::commit()
+{
+    if (!lineEdit()->isModified())
+        return;
+    lineEdit()->setModified(false);
+    static const QRegularExpression form(QStringLiteral("^\\s*([-+]?[\\d.,]+)\\s*([a-zA-Z]*)\\s*$"));
+    const QRegularExpressionMatch match = form.match(lineEdit()->text());
+    bool valid = false;
+    const double typed = match.hasMatch() ? locale().toDouble(match.captured(1), &valid) : 0;
+    const QString unit = match.captured(2).isEmpty() ? currentUnitName() : match.captured(2);
+    if (!valid || pointsOf(unit) <= 0) {
+        show();
+        return;
+    }
+    // A unit that was typed counts for this value only.
+    const double before = m_value;
+    const bool wasCleared = m_cleared;
+    setValue(KUnitDefine::getInstance()->Convert(typed, unit, m_units.first().name));
+    if (m_value == before && !wasCleared)
+        return;
+    m_fromEdit = true;
+    Q_EMIT valueChanged(m_value, true);
+    m_fromEdit = false;
+}
+
+void KUnitCtrl::stepBy(int steps)
+{
+    const Unit &unit = m_units.at(m_current);
+    double step = unit.step;
+    Q_EMIT updateSingleStep(unit.name, lineEdit()->text(), &step);
+    const KUnitDefine *units = KUnitDefine::getInstance();
+    // In whole steps of the unit that is shown.
+    const double shown = units->Convert(m_value, m_units.first().name, unit.name);
+    const double next = qRound(shown / step + steps) * step;
+    setValue(units->Convert(next, unit.name, m_units.first().name));
+    Q_EMIT valueChanged(m_value, true);
+}
+
+QSize KUnitCtrl::sizeHint() const
+{
+    return QSize(fontMetrics().horizontalAdvance(QStringLiteral("8888.88 cm")) + qRound(KQIVStyle::dpiScaled(26)), qRound(KQIVStyle::dpiScaled(24)));
+}

@@ -1,0 +1,63 @@
+#pragma once
+#include "core/app/widgets/spin_box.h"
+
+#include <QVector>
+
+/// Lengths in the units that people use.
+class KUnitDefine {
+public:
+    static constexpr char Inches[] = "in", Centimeters[] = "cm", Millimeters[] = "mm", Points[] = "pt";
+
+    static KUnitDefine *getInstance();
+    /// The value unchanged when a unit is unknown.
+    double Convert(double value, const QString &from, const QString &to) const;
+    /// 0 inches, 1 centimetres, 2 millimetres, 3 points: what the desktop's language uses unless the user chose another.
+    int getCurrentMeasurementUnit() const;
+    QString currentUnitName() const;
+};
+/// Between a value in `unit` and one in the current unit.
+double convertToCurrentUnitValue(double value, const QString &unit);
+double currentToSpecialUnitValue(double value, const QString &unit);
+
+/// A length with its unit. value() is in the unit of the first entry of setUnits, whatever the field shows.
+class KUnitCtrl : public KLiteSpinEditor {
+    Q_OBJECT
+public:
+    explicit KUnitCtrl(QWidget *parent = nullptr);
+
+    /// Entries "unit, decimals, min, max, step".
+    void setUnits(const QStringList &units);
+    double value() const { return m_value; }
+    void setValue(double value);
+    QString currentUnitName() const;
+    void setCurrentUnitName(const QString &unit);
+    /// The number alone.
+    void hideLabel(bool hide = true);
+    /// An empty field stands for values that differ.
+    void setClearText(bool clear, bool = false);
+    bool cleanText() const { return m_cleared; }
+    /// True while valueChanged comes from the keyboard.
+    bool isSignalFromEdit() const { return m_fromEdit; }
+    void selectAllText();
+    void stepBy(int steps) override;
+    QSize sizeHint() const override;
+
+Q_SIGNALS:
+    void valueChanged(double value, bool byUser);
+    void updateSingleStep(QString unit, QString text, double *step);
+
+private:
+    struct Unit {
+        QString name;
+        int decimals;
+        double min, max, step;
+    };
+    void commit();
+    void show();
+    QString textOf(double value) const;
+
+    QVector<Unit> m_units;
+    int m_current = 0;
+    double m_value = 0;
+    bool m_cleared = false, m_labelHidden = false, m_fromEdit = false;
+};

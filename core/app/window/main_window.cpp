@@ -1,0 +1,308 @@
+#include "core/app/window/main_window.h"
+
+#include "core/app/application/application.h"
+#include "core/app/application/idle.h"
+#include "core/app/command/command_factory.h"
+#include "core/app/ribbon/menu.h"
+#include "core/app/ribbon/ribbon.h"
+#include "core/app/ribbon/status_bar.h"
+#include "core/app/style/skin.h"
+#include "core/app/taskpane/task_pane.h"
+#include "core/app/window/shortcuts.h"
+#include "core/app/window/sub_window.h"
+#include "core/base/notify_records.h"
+#include "core/layer/application.h"
+
+#include <QCloseEvent>
+#include <QDockWidget>
+#include <QMainWindow>
+#include <QPainter>
+#include <QScreen>
+#include <QVBoxLayout>
+
+KMainWindow::KMainWindow(KApplication *application)
+    : KCommandBarsCoreNotify(nullptr, this)
+    , m_application(application)
+    , m_header(new KRbTabWidget(this))
+    , m_dockArea(new QMainWindow(this))
+{
+    static int windows = 0;
+    m_id = ++windows;
+    setAttribute(Qt::WA_OpaquePaintEvent);
+    // Maximised documents have a tab, so they need no title bar.
+    setAttribute(Qt::WA_CanHostQMdiSubWindowTitleBar);
+    // Used for its docks alone, inside this window.
+    m_dockArea->setWindowFlags(Qt::Widget);
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->setSpacing(0);
+    layout->addWidget(m_header);
+    layout->addWidget(m_dockArea, 1);
+    m_dockArea->setDockOptions(QMainWindow::AllowNestedDocks | QMainWindow::AnimatedDocks);
+}
+
+KMainWindow::~KMainWindow()
+{
+    // Documents close while there is still a window that they can ask.
+    if (m_mdiArea) {
+        disconnect(m_mdiArea, nullptr, this, nullptr);
+        delete m_mdiArea;
+    }
+}
+
+KApplication *KMainWindow::getApplication(QObject *)
+{
+    return KApplication::instance();
+}
+
+void KMainWindow::InitMdiArea(KMdiArea *area)
+{
+    m_mdiArea = area;
+    m_dockArea->setCentralWidget(area);
+}
+
+KSubWindow *KMainWindow::currentSubWindow() const
+{
+    const QMdiSubWindow *frame = m_mdiArea ? m_mdiArea->currentSubWindow() : nullptr;
+    return frame ? qobject_cast<KSubWindow *>(frame->widget()) : nullptr;
+}
+
+void KMainWindow::addDockWidget(Qt::DockWidgetArea area, QDockWidget *dock)
+{
+    m_dockArea->addDockWidget(area, dock);
+}
+
+void KMainWindow::splitDockWidget(QDockWidget *first, QDockWidget *second, Qt::Orientation direction)
+{
+    m_dockArea->splitDockWidget(first, second, direction);
+}
+
+QList<QDockWidget *> KMainWindow::DockWidgetPool() const
+{
+    return m_dockArea->findChildren<QDockWidget *>(QString(), Qt::FindDirectChildrenOnly);
+}
+
+void KMainWindow::setCaption(const QString &caption)
+{
+    setWindowTitle(caption);
+}
+
+void KMainWindow::showToFront()
+{
+    if (isMinimized())
+        setWindowState(windowState() & ~Qt::WindowMinimized);
+    show();
+    raise();
+    activateWindow();
+}
+
+void KMainWindow::CloseSplashScreen()
+{
+    if (m_application)
+        m_application->closeSplashScreen();
+}
+
+KStatusBar *KMainWindow::createStatusBar(KCommand *command)
+{
+    auto *bar = new KStatusBar(this);
+    bar->setDefaultCommand(command);
+    return bar;
+}
+
+void KMainWindow::buildCommands()
+{
+    QString path;
+    if (m_commands || !ribbonDescriptionFile(path))
+        return;
+    m_commands = new KCommands(this);
+    m_commands->load(path);
+    m_header->setCommands(m_commands);
+    m_shortcuts = new KShortcuts(m_commands, this);
+    m_shortcuts->add(QKeySequence(Qt::CTRL | Qt::Key_F1), [this] { m_header->toggleFolded(); });
+    if (KListCommand *section = m_commands->section(QStringLiteral("statusBar"))) {
+        m_statusBar = createStatusBar(section);
+        layout()->addWidget(m_statusBar);
+    }
+    if (const KListCommand *bars = m_commands->section(QStringLiteral("quickHelp"))) {
+        for (int i = 0; i < bars->count(); ++i)
+            _CreateQuickHelpBar(bars->subCommand(i));
+    }
+    if (KCommand *fonts = m_commands->findCommand(QStringLiteral("FontMissRemind")))
+        _CreateFontMissRemind(fonts);
+}
+
+KCommand *KMainWindow::popupCommandBar(const QString &name, const QPoint &position)
+{
+    KListCommand *list = m_commands ? m_commands->menu(name) : nullptr;
+    if (!list)
+        return nullptr;
+    list->beforePopup();
+    KMenuWidget menu(list, this);
+    menu.setEntrance(QStringLiteral("contextMenu"));
+    const QAction *chosen = menu.isEmpty() ? nullptr : menu.exec(position);
+    return chosen ? m_commands->findCommand(chosen->objectName()) : nullptr;
+}
+
+void KMainWindow::mdiSubWindowChange()
+{
+    updateTitle();
+    if (KAppIdleService *idle = KApplication::idleService())
+        idle->markDirty();
+}
+
+void KMainWindow::mainwindowFirstShownEvent(QEvent *) { }
+
+bool KMainWindow::event(QEvent *event)
+{
+    return QWidget::event(event);
+}
+
+void KMainWindow::showEvent(QShowEvent *event)
+{
+    QWidget::showEvent(event);
+    if (m_firstShown)
+        return;
+    m_firstShown = true;
+    // After the window is on the screen, so that nothing here delays it.
+    QTimer::singleShot(0, this, [this] {
+        QEvent shown(QEvent::Show);
+        mainwindowFirstShownEvent(&shown);
+        Q_EMIT mainWindowFirstShown(qobject_cast<KxMainWindow *>(this));
+    });
+}
+
+void KMainWindow::paintEvent(QPaintEvent *)
+{
+    QPainter(this).fillRect(rect(), KAppSkin::instance()->colors().window);
+}
+
+KxMainWindow::KxMainWindow(KxApplication *application, IKMainWindow *core, bool)
+    : KMainWindow(application)
+    , KxWindowBase(this)
+    , KxMainWindowCoreNotify(core, this)
+    , KxWindowsCoreNotify(core ? core->windows() : nullptr, this)
+    , m_core(core)
+{
+    if (core)
+        core->setShellObject(static_cast<IShellWindow *>(this));
+    resize(qRound(KQIVStyle::dpiScaled(1280)), qRound(KQIVStyle::dpiScaled(800)));
+}
+
+KxMainWindow::~KxMainWindow()
+{
+    delete m_ribbonConfig;
+}
+
+HRESULT KxMainWindow::QueryInterface(const GUID &id, void **out)
+{
+    return KxWindowBase::QueryInterface(id, out);
+}
+
+IKApplication *KxMainWindow::getCoreApplication() const
+{
+    return KxApplication::coreApplication();
+}
+
+IKView *KxMainWindow::getActiveCoreView() const
+{
+    IKWindow *window = m_core ? m_core->activeWindow() : nullptr;
+    return window ? window->GetActiveView() : nullptr;
+}
+
+KxSubWindow *KxMainWindow::currentDocumentWindow() const
+{
+    return qobject_cast<KxSubWindow *>(currentSubWindow());
+}
+
+bool KxMainWindow::curSubwindowIsPluginPage() const
+{
+    return currentSubWindow() && !currentDocumentWindow();
+}
+
+void KxMainWindow::restoreWindowRect()
+{
+    QSettings settings(QStringLiteral("Talvane"), QStringLiteral("Office"));
+    settings.beginGroup(QStringLiteral("MainWindow"));
+    const QByteArray geometry = settings.value(QStringLiteral("geometry")).toByteArray();
+    if (geometry.isEmpty() || !restoreGeometry(geometry)) {
+        const QRect screen = QGuiApplication::primaryScreen()->availableGeometry();
+        resize(size().boundedTo(screen.size() * 0.95));
+        move(screen.center() - rect().center());
+    }
+}
+
+void KxMainWindow::saveWindowRect()
+{
+    QSettings settings(QStringLiteral("Talvane"), QStringLiteral("Office"));
+    settings.setValue(QStringLiteral("MainWindow/geometry"), saveGeometry());
+}
+
+void KxMainWindow::setLastState(const QString &name, int value)
+{
+    QSettings(QStringLiteral("Talvane"), QStringLiteral("Office")).setValue(QStringLiteral("MainWindow/") + name, value);
+}
+
+int KxMainWindow::lastState(const QString &name, int otherwise) const
+{
+    return QSettings(QStringLiteral("Talvane"), QStringLiteral("Office")).value(QStringLiteral("MainWindow/") + name, otherwise).toInt();
+}
+
+KxCustomRibbonConfig *KxMainWindow::getCustomRibbonCfg()
+{
+    if (!m_ribbonConfig)
+        m_ribbonConfig = new KxCustomRibbonConfig;
+    return m_ribbonConfig;
+}
+
+/// The frame that stands for a core window: the first sink that registered on it.
+static KxSubWindow *frameOf(IKWindow *window)
+{
+    auto *sink = dynamic_cast<KCoreNotifyBase *>(window ? window->GetCoreNotify(3) : nullptr);
+    return sink ? qobject_cast<KxSubWindow *>(sink->notifyOwner()) : nullptr;
+}
+
+bool KxMainWindow::addWindowNotify(IKWindow *window, zavNotify *)
+{
+    KxSubWindow *frame = frameOf(window);
+    if (!frame)
+        createSubWindow(window);
+    else if (getMdiArea())
+        getMdiArea()->addSubWindow(frame);
+    if (KxSubWindow *shown = frameOf(window)) {
+        shown->show();
+        shown->activate();
+    }
+    return true;
+}
+
+bool KxMainWindow::removeWindowNotify(IKWindow *window, zavNotify *)
+{
+    KxSubWindow *frame = frameOf(window);
+    if (!frame)
+        return true;
+    // The core has decided: the frame may not ask again.
+    QWidget *outer = qobject_cast<QMdiSubWindow *>(frame->parentWidget()) ? frame->parentWidget() : frame;
+    outer->hide();
+    outer->deleteLater();
+    return true;
+}
+
+bool KxMainWindow::windowsActiveNotify(IKWindow *window, zavNotify *)
+{
+    if (KxSubWindow *frame = frameOf(window))
+        frame->activate();
+    return true;
+}
+
+void KxMainWindow::closeEvent(QCloseEvent *event)
+{
+    if (m_core) {
+        zavQueryCloseNotify query(m_core, true);
+        if (!m_core->FireCoreNotify(&query)) {
+            event->ignore();
+            return;
+        }
+    }
+    saveWindowRect();
+    event->accept();
+}

@@ -1,0 +1,174 @@
+#pragma once
+// The main window: ribbon on top, documents and docked panes in the middle, status bar below.
+#include "core/app/window/window_base.h"
+#include "core/base/notify_sink.h"
+
+#include <QPointer>
+#include <QSettings>
+
+class KApplication;
+class KCommand;
+class KCommands;
+class KMdiArea;
+class KRbTabWidget;
+class KStatusBar;
+class KSubWindow;
+class KxApplication;
+class KxCustomRibbonConfig;
+class KxFormatGetter;
+class KxMainWindow;
+class KxSubWindow;
+class KxTaskPaneContainer;
+class KShortcuts;
+class QDockWidget;
+class QMainWindow;
+struct IKApplication;
+
+class KMainWindow : public QWidget, public KCommandBarsCoreNotify {
+    Q_OBJECT
+public:
+    explicit KMainWindow(KApplication *application);
+    ~KMainWindow() override;
+
+    /// Null until the description was read.
+    KCommands *commands() const { return m_commands; }
+    KRbTabWidget *headerBar() const { return m_header; }
+    KStatusBar *statusBar() const { return m_statusBar; }
+    KShortcuts *shortcuts() const { return m_shortcuts; }
+    KMdiArea *getMdiArea() const { return m_mdiArea; }
+    void InitMdiArea(KMdiArea *area);
+    KSubWindow *currentSubWindow() const;
+    /// Holds the document area and everything that docks beside it.
+    QMainWindow *dockArea() const { return m_dockArea; }
+    void addDockWidget(Qt::DockWidgetArea area, QDockWidget *dock);
+    void splitDockWidget(QDockWidget *first, QDockWidget *second, Qt::Orientation direction);
+    QList<QDockWidget *> DockWidgetPool() const;
+
+    QString caption() const { return windowTitle(); }
+    void setCaption(const QString &caption);
+    virtual void updateTitle() { }
+    virtual void showToFront();
+    void ensureWinId() { winId(); }
+    void CloseSplashScreen();
+    int uniqueId() const { return m_id; }
+    static KApplication *getApplication(QObject *host);
+
+    virtual KApplication *application() const { return m_application; }
+    virtual KStatusBar *createStatusBar(KCommand *command);
+    virtual void refreshToolBarGroup(bool) { }
+    virtual void _CreateFontMissRemind(KCommand *) { }
+    virtual void _CreateQuickHelpBar(KCommand *) { }
+    /// 1 is the ordinary one.
+    virtual void setDisplayMode(int mode) { m_displayMode = mode - 1; }
+    int displayMode() const { return m_displayMode + 1; }
+    virtual void rebuildDeviceDependentResources() { }
+    virtual void executeIdZavEx(const QString &) { }
+    virtual IKCoreNotifyFilter *commandBarNotifyFilter() { return nullptr; }
+    virtual void closeWindow() { close(); }
+    virtual QWidget *currentView() { return nullptr; }
+    /// Names the description of the commands; false when the window has none.
+    virtual bool ribbonDescriptionFile(QString &) { return false; }
+    virtual QWidget *createDrTipWidget() { return nullptr; }
+    virtual QWidget *drTipWidget() { return nullptr; }
+    virtual void pyrelNotifyOpenFiles(const QStringList &, const QVariantMap &) { }
+    virtual void startPendingShows() { }
+    virtual KxFormatGetter *formatGetter() { return nullptr; }
+    virtual void updatePluginPageTaskPane() { }
+    virtual void reattachTopLevels() { }
+    virtual bool isBlankPresentation(IUnknown *, int *) { return false; }
+    virtual bool globalFlag() const { return false; }
+    virtual void setGlobalFlag(bool) { }
+
+    /// Reads the description and builds ribbon, status bar and shortcuts from it. Once, after construction.
+    void buildCommands();
+    /// Runs a context menu or float bar of the description at a screen point; the command that was chosen, or null.
+    KCommand *popupCommandBar(const QString &name, const QPoint &position);
+
+Q_SIGNALS:
+    void mainWindowFirstShown(KxMainWindow *window);
+    void operableStateChanged(bool operable);
+
+public Q_SLOTS:
+    virtual void mdiSubWindowChange();
+
+protected:
+    virtual void mainwindowFirstShownEvent(QEvent *);
+    bool event(QEvent *event) override;
+    void showEvent(QShowEvent *event) override;
+    void paintEvent(QPaintEvent *event) override;
+
+private:
+    KApplication *m_application;
+    KCommands *m_commands = nullptr;
+    KRbTabWidget *m_header;
+    QMainWindow *m_dockArea;
+    KMdiArea *m_mdiArea = nullptr;
+    KStatusBar *m_statusBar = nullptr;
+    KShortcuts *m_shortcuts = nullptr;
+    int m_id;
+    int m_displayMode = 0;
+    bool m_firstShown = false;
+};
+
+class KxMainWindow : public KMainWindow, public KxWindowBase, public KxMainWindowCoreNotify, public KxWindowsCoreNotify {
+    Q_OBJECT
+public:
+    /// The core window may be null.
+    KxMainWindow(KxApplication *application, IKMainWindow *core, bool = false);
+    ~KxMainWindow() override;
+
+    HRESULT QueryInterface(const GUID &id, void **out) override;
+    uint32_t AddRef() override { return 2; }
+    uint32_t Release() override { return 1; }
+
+    IKMainWindow *coreMainWindow() const { return m_core; }
+    IKApplication *getCoreApplication() const;
+    /// No reference added.
+    IKView *getActiveCoreView() const;
+    KxTaskPaneContainer *taskpaneContainer() const { return m_taskPanes; }
+    /// Null on a tab without a document.
+    KxSubWindow *currentDocumentWindow() const;
+    bool curSubwindowIsPluginPage() const;
+
+    bool isPrintPreview() const { return m_printPreview; }
+    virtual void set2022PrintPreview(bool on) { m_printPreview = on; }
+    /// Tool-bar group of the active view.
+    virtual int toolbarGroupIndex() const { return 0; }
+    bool hasSelectRangeDlg() const { return false; }
+    bool GetShieldButton() const { return false; }
+
+    void restoreWindowRect();
+    void setLastState(const QString &name, int value);
+    int lastState(const QString &name, int otherwise = 0) const;
+
+    void loadCustomRibbonConfig() { }
+    KxCustomRibbonConfig *getCustomRibbonCfg();
+    void updateCustomRibbonControl() { }
+    void endDelayHeaderBar(bool) { }
+    void flushSysEventsAfterRestoredRect() { }
+    void onCheckShowGradeTipBar() { }
+
+    virtual QWidget *createSubWindow(IKWindow *) { return nullptr; }
+
+protected:
+    bool addWindowNotify(IKWindow *window, zavNotify *notify) override;
+    bool removeWindowNotify(IKWindow *window, zavNotify *notify) override;
+    bool windowsActiveNotify(IKWindow *window, zavNotify *notify) override;
+    void closeEvent(QCloseEvent *event) override;
+    void setTaskPaneContainer(KxTaskPaneContainer *container) { m_taskPanes = container; }
+
+private:
+    friend class KxTaskPaneContainer;
+    void saveWindowRect();
+
+    IKMainWindow *m_core;
+    KxTaskPaneContainer *m_taskPanes = nullptr;
+    KxCustomRibbonConfig *m_ribbonConfig = nullptr;
+    bool m_printPreview = false;
+};
+
+/// Which places of the ribbon the user changed; nothing can be changed yet.
+class KxCustomRibbonConfig {
+public:
+    void init() { }
+};

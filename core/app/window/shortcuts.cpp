@@ -1,0 +1,83 @@
+#include "core/app/window/shortcuts.h"
+
+#include "core/app/command/command_factory.h"
+
+#include <QShortcut>
+#include <QWidget>
+
+KShortcuts::KShortcuts(KCommands *commands, QWidget *window)
+    : QObject(window)
+    , m_window(window)
+{
+    for (KCommand *command : commands->all()) {
+        for (const QString &text : command->property("shortcut").toString().split(QLatin1Char(';'), Qt::SkipEmptyParts)) {
+            const QKeySequence keys(text.trimmed(), QKeySequence::PortableText);
+            const QString name = keys.toString(QKeySequence::PortableText);
+            // The first command of the file that asks for the keys has them.
+            if (keys.isEmpty() || m_shortcuts.contains(name))
+                continue;
+            m_commands.insert(name, command);
+            add(keys, [this, command = QPointer<KCommand>(command)] { run(command); });
+        }
+    }
+}
+
+void KShortcuts::add(const QKeySequence &keys, const std::function<void()> &action)
+{
+    auto *shortcut = new QShortcut(keys, m_window);
+    shortcut->setContext(Qt::WindowShortcut);
+    connect(shortcut, &QShortcut::activated, this, action);
+    m_shortcuts.insert(keys.toString(QKeySequence::PortableText), shortcut);
+}
+
+void KShortcuts::run(KCommand *command)
+{
+    if (!command)
+        return;
+    command->setProperty("_Caller_", QStringLiteral("KShortcut"));
+    command->instantUpdate();
+    if (command->isEnabled()) {
+        command->setEntrance(QStringLiteral("shortcut"));
+        const QPointer<KCommand> alive(command);
+        command->trigger();
+        if (!alive)
+            return;
+    }
+    command->setProperty("_Caller_", QVariant());
+}
+
+QShortcut *KShortcuts::shortcutAt(const QString &keys) const
+{
+    return m_shortcuts.value(keys);
+}
+
+KCommand *KShortcuts::commandAt(const QString &keys) const
+{
+    return m_commands.value(keys);
+}
+
+void KShortcuts::setEnabled(const QString &commandName, bool on)
+{
+    for (auto entry = m_commands.constBegin(); entry != m_commands.constEnd(); ++entry) {
+        if (entry.value() && entry.value()->commandName() == commandName && m_shortcuts.value(entry.key()))
+            m_shortcuts.value(entry.key())->setEnabled(on);
+    }
+}
+
+KShortcutsWrapper::KShortcutsWrapper(KCommands *commands)
+    : QObject(commands)
+    , m_commands(commands)
+{
+}
+
+void KShortcutsWrapper::attach(QWidget *window)
+{
+    delete m_shortcuts;
+    m_shortcuts = new KShortcuts(m_commands, window);
+}
+
+void KShortcutsWrapper::polishShortcutXml(const QString &name, bool on)
+{
+    if (m_shortcuts)
+        m_shortcuts->setEnabled(name, on);
+}

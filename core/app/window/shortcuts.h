@@ -1,0 +1,46 @@
+#pragma once
+#include <QHash>
+#include <QKeySequence>
+#include <QObject>
+#include <QPointer>
+
+#include <functional>
+
+class KCommand;
+class KCommands;
+class QShortcut;
+
+/// The keys of a window's commands.
+class KShortcuts : public QObject {
+    Q_OBJECT
+public:
+    /// Binds the "shortcut" of every command to keys pressed in `window`.
+    KShortcuts(KCommands *commands, QWidget *window);
+
+    /// By portable text, such as "Ctrl+B"; null when nothing has these keys.
+    QShortcut *shortcutAt(const QString &keys) const;
+    KCommand *commandAt(const QString &keys) const;
+    void add(const QKeySequence &keys, const std::function<void()> &action);
+    /// Switches the shortcuts of one command.
+    void setEnabled(const QString &commandName, bool on);
+
+private:
+    void run(KCommand *command);
+
+    QWidget *m_window;
+    QHash<QString, QPointer<QShortcut>> m_shortcuts;
+    QHash<QString, QPointer<KCommand>> m_commands;
+};
+
+/// Makes the keys of a main window work in another top-level window, such as a slide show.
+class KShortcutsWrapper : public QObject {
+    Q_OBJECT
+public:
+    explicit KShortcutsWrapper(KCommands *commands);
+    void attach(QWidget *window);
+    void polishShortcutXml(const QString &name, bool on);
+
+private:
+    KCommands *m_commands;
+    QPointer<KShortcuts> m_shortcuts;
+};

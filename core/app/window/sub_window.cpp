@@ -1,0 +1,392 @@
+#include "core/app/window/sub_window.h"
+
+#include "core/app/application/application.h"
+#include "core/app/command/command.h"
+#include "core/app/popup/popup.h"
+#include "core/app/style/draw_help.h"
+#include "core/app/window/main_window.h"
+#include "core/base/notify_records.h"
+#include "core/layer/application.h"
+
+#include <QCloseEvent>
+#include <QHBoxLayout>
+#include <QPainter>
+
+namespace {
+int px(double size)
+{
+    return qRound(KQIVStyle::dpiScaled(size));
+}
+}
+
+void KxViews::addView(KxView *view)
+{
+    if (view && !m_views.contains(view))
+        m_views.append(view);
+}
+
+void KxViews::removeView(KxView *view)
+{
+    m_views.removeOne(view);
+    if (m_active == view)
+        m_active = nullptr;
+}
+
+void KxViews::setActiveView(KxView *view)
+{
+    addView(view);
+    m_active = view;
+}
+
+KSubWindow::KSubWindow(QWidget *parent)
+    : QWidget(parent)
+{
+}
+
+QPixmap KSubWindow::getPreviewImg()
+{
+    return grab();
+}
+
+KxSubWindow::KxSubWindow(QWidget *parent, IKWindow *window)
+    : KSubWindow(parent)
+    , KxWindowBase(this)
+    , KxWindowCoreNotify(window, this) // first, since the core finds the frame by it
+    , KxViewsCoreNotify(window ? window->GetViews() : nullptr, this)
+    , m_window(window)
+{
+}
+
+KxSubWindow::~KxSubWindow() = default;
+
+HRESULT KxSubWindow::QueryInterface(const GUID &id, void **out)
+{
+    return KxWindowBase::QueryInterface(id, out);
+}
+
+KxMainWindow *KxSubWindow::mainWindow() const
+{
+    return KxApplication::findRelativeMainWindowX(const_cast<KxSubWindow *>(this));
+}
+
+void KxSubWindow::activate()
+{
+    const KxMainWindow *window = mainWindow();
+    auto *frame = qobject_cast<QMdiSubWindow *>(parentWidget());
+    if (window && window->getMdiArea() && frame)
+        window->getMdiArea()->setActiveSubWindow(frame);
+}
+
+bool KxSubWindow::getActivated() const
+{
+    const KxMainWindow *window = mainWindow();
+    return window && window->currentSubWindow() == this;
+}
+
+void KxSubWindow::windowStateIconChanged()
+{
+    setWindowIcon(queryStateFlag() ? securityIcon() : smallIcon());
+}
+
+bool KxSubWindow::destroyNotify(zavNotify *notify)
+{
+    if (notify->sender == m_window)
+        m_window = nullptr;
+    return true;
+}
+
+KMdiSubWindow::KMdiSubWindow(QWidget *parent, Qt::WindowFlags flags)
+    : QMdiSubWindow(parent, flags)
+{
+}
+
+void KMdiSubWindow::closeEvent(QCloseEvent *event)
+{
+    auto *content = qobject_cast<KSubWindow *>(widget());
+    if (content && !content->queryClose()) {
+        event->ignore();
+        return;
+    }
+    QMdiSubWindow::closeEvent(event);
+}
+
+KDocTabbarEx::KDocTabbarEx(KMdiArea *area)
+    : QTabBar(area)
+    , m_area(area)
+{
+    setObjectName(QStringLiteral("documentTabs"));
+    setExpanding(false);
+    setMovable(true);
+    setDrawBase(false);
+    setElideMode(Qt::ElideMiddle);
+    setUsesScrollButtons(true);
+    setMouseTracking(true);
+    setFocusPolicy(Qt::NoFocus);
+    connect(this, &QTabBar::currentChanged, this, [this](int index) {
+        if (QMdiSubWindow *window = subWindowAt(index))
+            m_area->setActiveSubWindow(window);
+    });
+    connect(this, &QTabBar::tabMoved, this, [this](int from, int to) { m_windows.move(from, to); });
+    connect(area, &QMdiArea::subWindowActivated, this, [this](QMdiSubWindow *window) {
+        const QSignalBlocker quiet(this);
+        if (const int index = findSubWindow(window); index >= 0)
+            setCurrentIndex(index);
+        update();
+    });
+}
+
+int KDocTabbarEx::findSubWindow(QMdiSubWindow *window) const
+{
+    return window ? m_windows.indexOf(window) : -1;
+}
+
+QMdiSubWindow *KDocTabbarEx::subWindowAt(int index) const
+{
+    return m_windows.value(index);
+}
+
+void KDocTabbarEx::addSubWindow(QMdiSubWindow *window)
+{
+    if (findSubWindow(window) >= 0)
+        return;
+    m_windows.append(window);
+    const auto title = [window] { return window->windowTitle().remove(QLatin1String("[*]")) + (window->isWindowModified() ? QStringLiteral(" •") : QString()); };
+    addTab(window->windowIcon(), title());
+    const auto sync = [this, window, title] {
+        const int index = findSubWindow(window);
+        if (index < 0)
+            return;
+        setTabText(index, title());
+        setTabToolTip(index, title());
+        setTabIcon(index, window->windowIcon());
+    };
+    connect(window, &QWidget::windowTitleChanged, this, sync);
+    connect(window, &QWidget::windowIconChanged, this, sync);
+    connect(window, &QObject::destroyed, this, &KDocTabbarEx::removeSubWindow);
+}
+
+void KDocTabbarEx::removeSubWindow(QObject *)
+{
+    for (int i = m_windows.size() - 1; i >= 0; --i) {
+        if (m_windows.at(i))
+            continue;
+        m_windows.removeAt(i);
+        removeTab(i);
+    }
+}
+
+QSize KDocTabbarEx::tabSizeHint(int index) const
+{
+    const int icon = tabIcon(index).isNull() ? 0 : px(20);
+    return QSize(qBound(px(110), fontMetrics().horizontalAdvance(tabText(index)) + icon + px(42), px(240)), px(30));
+}
+
+QRect KDocTabbarEx::closeRect(int index) const
+{
+    const QRect tab = tabRect(index);
+    return QRect(tab.right() - px(22), tab.center().y() - px(8) + 1, px(16), px(16));
+}
+
+void KDocTabbarEx::paintEvent(QPaintEvent *)
+{
+    const KSkinColors &c = KAppSkin::instance()->colors();
+    QPainter painter(this);
+    const QPoint pointer = mapFromGlobal(QCursor::pos());
+    for (int i = 0; i < count(); ++i) {
+        const QRect tab = tabRect(i);
+        const bool current = i == currentIndex(), over = underMouse() && tab.contains(pointer);
+        if (current)
+            KDrawHelper::drawBackGroundPlus(&painter, QRectF(tab).adjusted(0, px(2), 0, px(4)), c.surface, c.line, KQIVStyle::dpiScaled(5), 3);
+        else if (over)
+            KDrawHelper::drawBackGroundPlus(&painter, tab.adjusted(1, px(3), -1, -px(2)), c.hover, QColor(), KQIVStyle::dpiScaled(4));
+        int left = tab.left() + px(10);
+        if (!tabIcon(i).isNull()) {
+            tabIcon(i).paint(&painter, QRect(left, tab.center().y() - px(8) + 1, px(16), px(16)));
+            left += px(20);
+        }
+        const QRect text(left, tab.top() + px(1), tab.right() - px(24) - left, tab.height());
+        painter.setPen(current ? c.text : c.secondary);
+        painter.drawText(text, Qt::AlignVCenter | Qt::AlignLeft, fontMetrics().elidedText(tabText(i), Qt::ElideMiddle, text.width()));
+        if (!current && !over)
+            continue;
+        const QRect close = closeRect(i);
+        if (m_overClose == i)
+            KDrawHelper::drawBackGroundPlus(&painter, close, m_pressedClose == i ? c.pressed : c.checked, QColor(), KQIVStyle::dpiScaled(3));
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(QPen(c.secondary, KQIVStyle::dpiScaled(1.2), Qt::SolidLine, Qt::RoundCap));
+        const QRectF cross = QRectF(close).adjusted(px(5), px(5), -px(5), -px(5));
+        painter.drawLine(cross.topLeft(), cross.bottomRight());
+        painter.drawLine(cross.topRight(), cross.bottomLeft());
+        painter.setRenderHint(QPainter::Antialiasing, false);
+    }
+}
+
+void KDocTabbarEx::mousePressEvent(QMouseEvent *event)
+{
+    const int index = tabAt(event->pos());
+    m_pressedClose = -1;
+    if (index >= 0 && (event->button() == Qt::MiddleButton || (event->button() == Qt::LeftButton && closeRect(index).contains(event->pos())))) {
+        m_pressedClose = index;
+        update();
+        return;
+    }
+    QTabBar::mousePressEvent(event);
+}
+
+void KDocTabbarEx::mouseReleaseEvent(QMouseEvent *event)
+{
+    const int pressed = std::exchange(m_pressedClose, -1);
+    if (pressed >= 0) {
+        update();
+        QMdiSubWindow *window = subWindowAt(pressed);
+        if (window && tabAt(event->pos()) == pressed)
+            window->close();
+        return;
+    }
+    QTabBar::mouseReleaseEvent(event);
+}
+
+void KDocTabbarEx::mouseMoveEvent(QMouseEvent *event)
+{
+    const int index = tabAt(event->pos());
+    const int over = index >= 0 && closeRect(index).contains(event->pos()) ? index : -1;
+    m_overClose = over;
+    update();
+    QTabBar::mouseMoveEvent(event);
+}
+
+void KDocTabbarEx::leaveEvent(QEvent *event)
+{
+    m_overClose = -1;
+    update();
+    QTabBar::leaveEvent(event);
+}
+
+void KDocTabbarEx::contextMenuEvent(QContextMenuEvent *event)
+{
+    if (tabAt(event->pos()) >= 0)
+        setCurrentIndex(tabAt(event->pos()));
+    if (KxMainWindow *window = KxApplication::findRelativeMainWindowX(this))
+        window->popupCommandBar(QStringLiteral("TabMenu Popup Menu"), event->globalPos());
+}
+
+KMdiArea::KMdiArea(QWidget *parent)
+    : QMdiArea(parent)
+    , m_bar(new QWidget(this))
+    , m_tabs(new KDocTabbarEx(this))
+{
+    auto *layout = new QHBoxLayout(m_bar);
+    layout->setContentsMargins(px(6), 0, px(6), 0);
+    layout->setSpacing(px(2));
+    layout->addWidget(m_tabs);
+    layout->addStretch(1);
+    setFrameShape(NoFrame);
+    setOption(DontMaximizeSubWindowOnActivation, false);
+    connect(this, &QMdiArea::subWindowActivated, this, [this] {
+        placeTabs();
+        Q_EMIT curSubWindowChange();
+        Q_EMIT statusChanged(this);
+    });
+}
+
+KMdiArea::~KMdiArea()
+{
+    // While the area can still follow its windows.
+    qDeleteAll(subWindowList());
+}
+
+void KMdiArea::init()
+{
+    setBackground(Qt::NoBrush);
+    placeTabs();
+}
+
+QMdiSubWindow *KMdiArea::addSubWindow(QWidget *widget, Qt::WindowFlags flags)
+{
+    QMdiSubWindow *frame = addSubWindowInternal(widget, flags);
+    if (!frame)
+        return nullptr;
+    m_tabs->addSubWindow(frame);
+    connect(frame, &QObject::destroyed, this, [this] {
+        placeTabs();
+        Q_EMIT statusChanged(this);
+    });
+    frame->showMaximized();
+    placeTabs();
+    Q_EMIT statusChanged(this);
+    return frame;
+}
+
+QMdiSubWindow *KMdiArea::addSubWindowInternal(QWidget *widget, Qt::WindowFlags flags)
+{
+    if (!widget) {
+        qWarning("QMdiArea::addSubWindow: null pointer to widget");
+        return nullptr;
+    }
+    auto *frame = qobject_cast<QMdiSubWindow *>(widget);
+    if (!frame) {
+        frame = new KMdiSubWindow(viewport(), flags);
+        frame->setAttribute(Qt::WA_DeleteOnClose);
+        frame->setWidget(widget);
+    }
+    return QMdiArea::addSubWindow(frame, flags);
+}
+
+void KMdiArea::setDocTabbarVisible(bool visible)
+{
+    m_tabsVisible = visible;
+    placeTabs();
+}
+
+void KMdiArea::setNewButton(KCommand *command)
+{
+    delete m_new;
+    m_new = command->requestWidget(m_bar, KCommand::PocketWidget);
+    static_cast<QHBoxLayout *>(m_bar->layout())->insertWidget(1, m_new, 0, Qt::AlignVCenter);
+}
+
+void KMdiArea::placeTabs()
+{
+    const bool shown = m_tabsVisible && m_tabs->count() > 0;
+    const int height = shown ? px(30) : 0;
+    setViewportMargins(0, height, 0, 0);
+    m_bar->setGeometry(0, 0, width(), height);
+    m_bar->setVisible(shown);
+}
+
+void KMdiArea::resizeEvent(QResizeEvent *event)
+{
+    QMdiArea::resizeEvent(event);
+    placeTabs();
+}
+
+void KMdiArea::paintEvent(QPaintEvent *)
+{
+    QPainter(viewport()).fillRect(viewport()->rect(), KAppSkin::instance()->colors().window);
+}
+
+void KMdiArea::vertTileSubWindows(bool sideBySide)
+{
+    const QList<QMdiSubWindow *> windows = subWindowList();
+    for (int i = 0; i < windows.size(); ++i) {
+        if (auto *own = qobject_cast<KMdiSubWindow *>(windows.at(i)))
+            own->beforeMdiRearrange(sideBySide);
+        windows.at(i)->showNormal();
+        const QSize area = viewport()->size();
+        const int count = windows.size();
+        windows.at(i)->setGeometry(sideBySide ? QRect(i * area.width() / count, 0, area.width() / count, area.height())
+                                              : QRect(0, i * area.height() / count, area.width(), area.height() / count));
+    }
+}
+
+void KMdiArea::cascadeSubWindows(bool)
+{
+    for (QMdiSubWindow *window : subWindowList())
+        window->showNormal();
+    QMdiArea::cascadeSubWindows();
+}
+
+void KMdiArea::resizeMdiArea()
+{
+    placeTabs();
+}
