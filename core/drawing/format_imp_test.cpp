@@ -1,5 +1,6 @@
 #include "core/drawing/document_for_tests.h"
 #include "core/drawing/dynamic_shape_factory.h"
+#include "core/drawing/flushers.h"
 #include "core/drawing/format_imp.h"
 #include "core/drawing/shape_prop_data.h"
 #include "core/drawing/shape_types.h"
@@ -130,6 +131,24 @@ TEST_F(FormatTest, flatPropertiesGoBothWays)
     ASSERT_EQ(3, gradient.stops().size());
     EXPECT_EQ(0x00FF00u, gradient.stops()[1].color.getRgb());
     EXPECT_EQ(0.5, gradient.stops()[1].pos);
+}
+
+TEST_F(FormatTest, keepsItsLookUnderAnotherTheme)
+{
+    AbstractShape *shape = factory->createNormalShape(ShapeRect, true);
+    Color accent(Color::Accent2);
+    accent.addTransform(Color::Tint, 0.5);
+    shape->mutableOutline().setFill(Fill(accent));
+    const auto look = [&] {
+        return std::make_pair(seen(read(fills, &KFillFormat_Imp::_getFillForeColor, shape)),
+            seen(read(lines, &KLineFormat_Imp::_get_FillForeColor, shape)));
+    };
+    const auto before = look();
+    SourceFormatKeeper::convertShape(*shape);
+    document->theme->colors.setColor(Color::Accent1, Color::fromRgb(0));
+    document->theme->colors.setColor(Color::Accent2, Color::fromRgb(0));
+    EXPECT_EQ(before, look());
+    EXPECT_EQ(12700, read(lines, &KLineFormat_Imp::_get_StrokeWidth, shape).toDouble()) << "the theme's width stays, too";
 }
 
 TEST(ShapeTypes, numbersAgreeWithThemselves)

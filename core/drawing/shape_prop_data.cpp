@@ -103,6 +103,8 @@ Fill KShapePropDataImpl::createFillFromProp()
     const int kind = getProp(PropFillKind);
     auto *atom = reinterpret_cast<IKBlipAtom *>(getObject(PropFillPicture));
     switch (kind) {
+    case FillKindNone:
+        return {};
     case OldFillBackground:
         return Fill(FillBackground);
     case OldFillPattern:

@@ -1,4 +1,5 @@
 // Flat properties of old files, answered from what shapes hold today.
+#include "core/drawing/flushers.h"
 #include "core/drawing/format_imp.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape_data.h"
@@ -27,43 +28,11 @@ Value object(const void *value)
     return value ? Value(reinterpret_cast<ZVALUE>(value)) : std::nullopt;
 }
 
-Value colorOf(const AbstractShape &shape, const Color &color)
-{
-    return color.isEmpty() ? Value() : ZVALUE(int32_t(ColorConverter::convert(color, shape.colorScheme())));
-}
-
 /// The fill that old files would write: a picture counts as one.
-Fill fillOf(const AbstractShape &shape)
+FlatSource flatSource(const AbstractShape &shape)
 {
-    return shape.hasPictureProp() ? shape.picture() : shape.fill();
-}
-
-Color firstColor(const Fill &fill)
-{
-    return fill.type() == FillGradient && !fill.stops().isEmpty() ? fill.stops().first().color : fill.color();
-}
-
-Color lastColor(const Fill &fill)
-{
-    return fill.type() == FillGradient && !fill.stops().isEmpty() ? fill.stops().last().color : fill.backgroundColor();
-}
-
-Value fillKind(const Fill &fill)
-{
-    switch (fill.type()) {
-    case FillBackground:
-        return OldFillBackground;
-    case FillSolid:
-        return OldFillSolid;
-    case FillPattern:
-        return OldFillPattern;
-    case FillPicture:
-        return OldFillTexture;
-    case FillGradient:
-        return fill.shadeType() == ShadeLinear ? FillKindLinear : FillKindPath;
-    default:
-        return FillKindNone;
-    }
+    return { shape.hasPictureProp() ? shape.picture() : shape.fill(), shape.outline(), shape.effects(), shape.shape3D(),
+        shape.colorScheme() };
 }
 
 template <class Member>
@@ -130,47 +99,11 @@ constexpr struct Row {
     { PropFitShape, [](S s) { return autoSize(s, 1); } },
     { PropFitText, [](S s) { return autoSize(s, 2); } },
 
-    { PropFilled, [](S s) { return ifSet(!fillOf(s).isNull(), fillOf(s).type() != FillNone); } },
-    { PropFillKind, [](S s) { return fillKind(fillOf(s)); } },
-    { PropFillColor, [](S s) { return colorOf(s, firstColor(fillOf(s))); } },
-    { PropFillBackColor, [](S s) { return colorOf(s, lastColor(fillOf(s))); } },
-    { PropFillOpacity,
-        [](S s) { return fillOf(s).isNull() ? Value() : number(firstColor(fillOf(s)).opacity() * Fixed); } },
-    { PropFillBackOpacity,
-        [](S s) { return fillOf(s).isNull() ? Value() : number(lastColor(fillOf(s)).opacity() * Fixed); } },
-    { PropFillAngle,
-        [](S s) { return fillOf(s).hasLinearAngle() ? number(fillOf(s).linearAngle().degree() * Fixed) : Value(); } },
-    { PropFillFocus, [](S s) { return ifSet(fillOf(s).hasLegacyGradientFocus(), fillOf(s).legacyGradientFocus()); } },
-    { PropFillPicture, [](S s) { return object(s.fill().blip().blipAtom()); } },
-    { PropRotateFill, [](S s) { return ifSet(fillOf(s).hasRotateWithShape(), fillOf(s).rotateWithShape()); } },
-    { PropFillLockRatio,
-        [](S s) { return ifSet(fillOf(s).hasLockPictAspectRatio(), fillOf(s).lockPictAspectRatio()); } },
     { PropCropLeft, [](S s) { return number(s.picture().sourceRectangle().left * Fixed); } },
     { PropCropRight, [](S s) { return number(s.picture().sourceRectangle().right * Fixed); } },
     { PropCropTop, [](S s) { return number(s.picture().sourceRectangle().top * Fixed); } },
     { PropCropBottom, [](S s) { return number(s.picture().sourceRectangle().bottom * Fixed); } },
 
-    { PropLine, [](S s) { return ifSet(s.outline().hasFill(), s.outline().fill().type() != FillNone); } },
-    { PropLineColor, [](S s) { return colorOf(s, firstColor(s.outline().fill())); } },
-    { PropLineBackColor, [](S s) { return colorOf(s, lastColor(s.outline().fill())); } },
-    { PropLineOpacity,
-        [](S s) { return s.outline().hasFill() ? number(firstColor(s.outline().fill()).opacity() * Fixed) : Value(); } },
-    { PropLineWidth, [](S s) { return s.outline().hasWidth() ? number(s.outline().width()) : Value(); } },
-    { PropLineCompound,
-        [](S s) { return ifSet(s.outline().hasCompoundLine(), oldCompound(s.outline().compoundLine())); } },
-    { PropLineDash, [](S s) { return ifSet(s.outline().hasDashType(), oldDash(s.outline().dashType())); } },
-    { PropLineCap, [](S s) { return ifSet(s.outline().hasEndingCap(), oldCap(s.outline().endingCap())); } },
-    { PropLineJoin, [](S s) { return ifSet(s.outline().hasJoinType(), oldJoin(s.outline().joinType())); } },
-    { PropHeadEnd, [](S s) { return ifSet(s.outline().hasHeadEnd(), s.outline().headEndType()); } },
-    { PropHeadWidth, [](S s) { return ifSet(s.outline().hasHeadEndWidth(), s.outline().headEndWidth()); } },
-    { PropHeadLength, [](S s) { return ifSet(s.outline().hasHeadEndLength(), s.outline().headEndLength()); } },
-    { PropTailEnd, [](S s) { return ifSet(s.outline().hasTailEnd(), s.outline().tailEndType()); } },
-    { PropTailWidth, [](S s) { return ifSet(s.outline().hasTailEndWidth(), s.outline().tailEndWidth()); } },
-    { PropTailLength, [](S s) { return ifSet(s.outline().hasTailEndLength(), s.outline().tailEndLength()); } },
-
-    { PropShadow, [](S s) { return ifSet(s.hasEffectsProp(), s.effects().hasOuterShadow()); } },
-    { PropExtruded, [](S s) { return ifSet(s.hasShape3D(), s.shape3D().extrusionHeight() > 0); } },
-    { PropMaterial, [](S s) { return ifSet(s.shape3D().hasPresetMaterialType(), s.shape3D().presetMaterialType()); } },
     { PropPicture, [](S s) { return object(s.picID()); } },
     { PropDiagramNode, [](S s) { return ifSet(s.data().rare.get().diagramNodeKind >= 0, s.data().rare.get().diagramNodeKind); } },
     { PropDiagramLayout,
@@ -183,12 +116,16 @@ HRESULT AbstractShape::GetProperty(uint32_t id, ZVALUE *out)
 {
     if (!out)
         return E_INVALIDARG;
+    Value own;
     for (const Row &row : kRows) {
-        const Value value = row.id == id ? row.read(*this) : std::nullopt;
-        if (value) {
-            *out = *value;
-            return S_OK;
-        }
+        if (row.id == id)
+            own = row.read(*this);
+    }
+    if (!own)
+        own = flatSource(*this).read(id);
+    if (own) {
+        *out = *own;
+        return S_OK;
     }
     const zav::KPropertyBag *old = data().rare.get().oldProperties.get();
     const ZVALUE *value = old ? old->ownValue(id) : nullptr;
@@ -210,6 +147,7 @@ HRESULT AbstractShape::GetPropertyBag(zav::KPropertyBag **out)
         if (const Value value = row.read(*this))
             bag.set(row.id, *value);
     }
+    flatSource(*this).write(PropFilled, PropMaterial, bag);
     bag->AddRef();
     *out = bag.get();
     return S_OK;

@@ -1,0 +1,222 @@
+#include "core/drawing/flushers.h"
+
+#include <cmath>
+
+namespace drawing {
+
+namespace {
+
+constexpr double Fixed = 65536; // 1.0 in 16.16
+
+using Value = std::optional<ZVALUE>;
+using S = const FlatSource &;
+
+Value number(double value)
+{
+    return ZVALUE(int32_t(std::lround(value)));
+}
+
+template <class Member>
+Value ifSet(bool isSet, Member value)
+{
+    return isSet ? Value(ZVALUE(int32_t(value))) : std::nullopt;
+}
+
+Value packed(S s, const Color &color)
+{
+    return color.isEmpty() ? Value() : ZVALUE(int32_t(ColorConverter::convert(color, s.colors)));
+}
+
+Value opacity(const Fill &fill, const Color &color)
+{
+    return fill.isNull() ? Value() : number(color.opacity() * Fixed);
+}
+
+Color firstColor(const Fill &fill)
+{
+    return fill.type() == FillGradient && !fill.stops().isEmpty() ? fill.stops().first().color : fill.color();
+}
+
+Color lastColor(const Fill &fill)
+{
+    return fill.type() == FillGradient && !fill.stops().isEmpty() ? fill.stops().last().color : fill.backgroundColor();
+}
+
+Value fillKind(const Fill &fill)
+{
+    switch (fill.type()) {
+    case FillBackground:
+        return OldFillBackground;
+    case FillSolid:
+        return OldFillSolid;
+    case FillPattern:
+        return OldFillPattern;
+    case FillPicture:
+        return OldFillTexture;
+    case FillGradient:
+        return fill.shadeType() == ShadeLinear ? FillKindLinear : FillKindPath;
+    default:
+        return FillKindNone;
+    }
+}
+
+const OuterShadowEffect *shadow(S s)
+{
+    return s.effects.getOuterShadow();
+}
+
+Value shadowOffset(S s, double (*part)(double))
+{
+    constexpr double Radian = 3.14159265358979323846 / 180;
+    return shadow(s) ? number(shadow(s)->distance * part(shadow(s)->direction.degree() * Radian)) : Value();
+}
+
+constexpr struct Row {
+    uint32_t id;
+    Value (*read)(S);
+} kRows[] = {
+    { PropFilled, [](S s) { return ifSet(!s.fill.isNull(), s.fill.type() != FillNone); } },
+    { PropFillKind, [](S s) { return fillKind(s.fill); } },
+    { PropFillColor, [](S s) { return packed(s, firstColor(s.fill)); } },
+    { PropFillOpacity, [](S s) { return opacity(s.fill, firstColor(s.fill)); } },
+    { PropFillBackColor, [](S s) { return packed(s, lastColor(s.fill)); } },
+    { PropFillBackOpacity, [](S s) { return opacity(s.fill, lastColor(s.fill)); } },
+    { PropFillAngle,
+        [](S s) { return s.fill.hasLinearAngle() ? number(s.fill.linearAngle().degree() * Fixed) : Value(); } },
+    { PropFillFocus, [](S s) { return ifSet(s.fill.type() == FillGradient, 100); } },
+    { PropFillPicture,
+        [](S s) {
+            const IKBlipAtom *atom = s.fill.blip().blipAtom();
+            return atom ? Value(reinterpret_cast<ZVALUE>(atom)) : std::nullopt;
+        } },
+    { PropRotateFill, [](S s) { return ifSet(s.fill.hasRotateWithShape(), s.fill.rotateWithShape()); } },
+    { PropFillLockRatio, [](S s) { return ifSet(s.fill.hasLockPictAspectRatio(), s.fill.lockPictAspectRatio()); } },
+
+    { PropLine, [](S s) { return ifSet(s.line.hasFill(), s.line.fill().type() != FillNone); } },
+    { PropLineColor, [](S s) { return packed(s, firstColor(s.line.fill())); } },
+    { PropLineOpacity, [](S s) { return opacity(s.line.fill(), firstColor(s.line.fill())); } },
+    { PropLineBackColor, [](S s) { return packed(s, lastColor(s.line.fill())); } },
+    { PropLineWidth, [](S s) { return s.line.hasWidth() ? number(s.line.width()) : Value(); } },
+    { PropLineCompound, [](S s) { return ifSet(s.line.hasCompoundLine(), oldCompound(s.line.compoundLine())); } },
+    { PropLineDash, [](S s) { return ifSet(s.line.hasDashType(), oldDash(s.line.dashType())); } },
+    { PropHeadEnd, [](S s) { return ifSet(s.line.hasHeadEnd(), s.line.headEndType()); } },
+    { PropHeadWidth, [](S s) { return ifSet(s.line.hasHeadEndWidth(), s.line.headEndWidth()); } },
+    { PropHeadLength, [](S s) { return ifSet(s.line.hasHeadEndLength(), s.line.headEndLength()); } },
+    { PropTailEnd, [](S s) { return ifSet(s.line.hasTailEnd(), s.line.tailEndType()); } },
+    { PropTailWidth, [](S s) { return ifSet(s.line.hasTailEndWidth(), s.line.tailEndWidth()); } },
+    { PropTailLength, [](S s) { return ifSet(s.line.hasTailEndLength(), s.line.tailEndLength()); } },
+    { PropLineJoin, [](S s) { return ifSet(s.line.hasJoinType(), oldJoin(s.line.joinType())); } },
+    { PropLineCap, [](S s) { return ifSet(s.line.hasEndingCap(), oldCap(s.line.endingCap())); } },
+
+    { PropShadow, [](S s) { return ifSet(!s.effects.isNull(), shadow(s) != nullptr); } },
+    { PropShadowColor, [](S s) { return shadow(s) ? packed(s, shadow(s)->color) : Value(); } },
+    { PropShadowOpacity, [](S s) { return shadow(s) ? number(shadow(s)->color.opacity() * Fixed) : Value(); } },
+    { PropShadowX, [](S s) { return shadowOffset(s, [](double angle) { return std::cos(angle); }); } },
+    { PropShadowY, [](S s) { return shadowOffset(s, [](double angle) { return std::sin(angle); }); } },
+
+    { PropExtrusionColor,
+        [](S s) { return s.shape3D.hasExtrusionColor() ? packed(s, s.shape3D.extrusionColor()) : Value(); } },
+    { PropExtruded, [](S s) { return ifSet(!s.shape3D.isNull(), s.shape3D.extrusionHeight() > 0); } },
+    { PropMaterial, [](S s) { return ifSet(s.shape3D.hasPresetMaterialType(), s.shape3D.presetMaterialType()); } },
+};
+
+void writeTo(zav::KPropertyBagRef &bag, const FlatSource &source, uint32_t first, uint32_t last)
+{
+    if (!bag)
+        bag = zav::KPropertyBagRef(getDefaultShapePropTable());
+    source.write(first, last, bag);
+}
+
+}
+
+std::optional<ZVALUE> FlatSource::read(uint32_t id) const
+{
+    for (const Row &row : kRows) {
+        if (row.id == id)
+            return row.read(*this);
+    }
+    return std::nullopt;
+}
+
+void FlatSource::write(uint32_t first, uint32_t last, zav::KPropertyBagRef &bag) const
+{
+    for (const Row &row : kRows) {
+        const bool isWanted = propertyKey(row.id) >= propertyKey(first) && propertyKey(row.id) <= propertyKey(last);
+        if (const Value value = isWanted ? row.read(*this) : std::nullopt)
+            bag.set(row.id, *value);
+    }
+}
+
+SchemeColorInterpreter KFlusherContext::colors(const Color *placeholder) const
+{
+    const SchemeColorInterpreter own = themeAgent ? themeAgent->colorInterpreter() : SchemeColorInterpreter();
+    return placeholder ? own.withPhColor(*placeholder) : own;
+}
+
+static SchemeColorInterpreter colorsOf(const KFlusherContext *context, const Color *placeholder)
+{
+    return (context ? *context : KFlusherContext()).colors(placeholder);
+}
+
+void FillFlusher::flush(const Fill &fill, const KFlusherContext *context, zav::KPropertyBagRef &bag,
+    const Color *placeholder, bool isExplicit)
+{
+    if (fill.isNull())
+        return;
+    FlatSource source;
+    source.fill = fill;
+    source.colors = colorsOf(context, placeholder);
+    writeTo(bag, source, PropFilled, PropFillLockRatio);
+    if (isExplicit)
+        bag.set(PropFillExplicit, 1);
+}
+
+void LineFlusher::flush(
+    const Outline &line, const KFlusherContext *context, zav::KPropertyBagRef &bag, const Color *placeholder, bool)
+{
+    if (line.isNull())
+        return;
+    FlatSource source;
+    source.line = line;
+    source.colors = colorsOf(context, placeholder);
+    writeTo(bag, source, PropLine, PropLineCap);
+}
+
+void ShadowFlusher::flush(
+    const EffectList &effects, const KFlusherContext *context, zav::KPropertyBagRef &bag, const Color *placeholder)
+{
+    if (effects.isNull())
+        return;
+    FlatSource source;
+    source.effects = effects;
+    source.colors = colorsOf(context, placeholder);
+    writeTo(bag, source, PropShadow, PropShadowY);
+}
+
+void Shape3DPropertiesFlusher::flush(const Shape3D &shape, const KFlusherContext *context, zav::KPropertyBagRef &bag)
+{
+    if (shape.isNull())
+        return;
+    FlatSource source;
+    source.shape3D = shape;
+    source.colors = colorsOf(context, nullptr);
+    writeTo(bag, source, PropExtrusionColor, PropMaterial);
+}
+
+bool hasUnSupportLine(const Outline &line, const KFlusherContext *)
+{
+    return line.fill().type() == FillGradient || line.fill().type() == FillPicture || !line.customDash().isEmpty();
+}
+
+bool hasUnSupportScene3D(const Scene3D &scene)
+{
+    return has3DRotFlip(scene);
+}
+
+bool hasUnSupportShape3D(const Shape3D &shape)
+{
+    const auto isBevel = [](const Bevel &bevel) { return bevel.width > 0 && bevel.height > 0; };
+    return isBevel(shape.topBevel()) || isBevel(shape.bottomBevel()) || shape.contourWidth() > 0;
+}
+
+}
