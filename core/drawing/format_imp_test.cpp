@@ -2,7 +2,9 @@
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/flushers.h"
 #include "core/drawing/format_imp.h"
+#include "core/drawing/mru_colors.h"
 #include "core/drawing/shape_prop_data.h"
+#include "core/drawing/shape_style_gallery.h"
 #include "core/drawing/shape_types.h"
 
 #include <gtest/gtest.h>
@@ -149,6 +151,29 @@ TEST_F(FormatTest, keepsItsLookUnderAnotherTheme)
     document->theme->colors.setColor(Color::Accent2, Color::fromRgb(0));
     EXPECT_EQ(before, look());
     EXPECT_EQ(12700, read(lines, &KLineFormat_Imp::_get_StrokeWidth, shape).toDouble()) << "the theme's width stays, too";
+}
+
+TEST_F(FormatTest, styleGalleryKnowsItsNumbers)
+{
+    zbase::tv_stdptr<IKShapeStyleHelper> gallery;
+    ASSERT_EQ(S_OK, _TxCreateShapeStyleHelper(gallery.put()));
+    ShapeStyle style;
+    for (int number = 1; number <= IKShapeStyleHelper::Count; ++number) {
+        ASSERT_EQ(S_OK, gallery->GetStyle(number, &style));
+        EXPECT_EQ(number, gallery->GetNumber(style));
+    }
+    EXPECT_EQ(0, gallery->GetNumber(ShapeStyle()));
+    EXPECT_EQ(E_INVALIDARG, gallery->GetStyle(43, &style));
+}
+
+TEST(RecentColours, newestFirstEachOnce)
+{
+    const auto colors = zbase::adoptPtr<IKMruColors>(zbase::KComObject<KMruColors>::create());
+    for (uint32_t i = 0; i < 15; ++i)
+        colors->add(i % 12);
+    EXPECT_EQ(10, colors->count());
+    EXPECT_EQ(2u, colors->colorAt(0));
+    EXPECT_EQ(11u, colors->colorAt(3));
 }
 
 TEST(ShapeTypes, numbersAgreeWithThemselves)
