@@ -1,9 +1,11 @@
-// Draws fills, lines and effects side by side: looksheet OUT.png fills|lines|effects|scenes|reliefs|warps [ZOOM] [ROTATION]
+// Draws fills, lines and effects side by side: looksheet OUT.png fills|lines|effects|pictures|scenes|reliefs|warps [ZOOM] [ROTATION]
+#include "core/drawing/data_mgr.h"
 #include "core/drawing/outline_painter.h"
 #include "core/drawing/renderer.h"
 #include "core/drawing/text_warp.h"
 #include "core/paint/hatch.h"
 #include "core/paint/painter_ext.h"
+#include "core/store/data_layer.h"
 
 #include <QApplication>
 
@@ -276,6 +278,95 @@ QVector<Sample> scenes()
     return all;
 }
 
+/// A picture that shows which side is up.
+QImage testPicture(bool clearCorners)
+{
+    QImage image(240, 160, QImage::Format_ARGB32_Premultiplied);
+    image.fill(clearCorners ? Qt::transparent : Qt::white);
+    QPainter p(&image);
+    p.setRenderHint(QPainter::Antialiasing);
+    QLinearGradient sky(0, 0, 0, 160);
+    sky.setStops({ { 0, QColor(60, 130, 220) }, { 0.7, QColor(220, 240, 255) }, { 0.7, QColor(90, 160, 70) }, { 1, QColor(40, 90, 30) } });
+    p.setBrush(sky);
+    p.setPen(QPen(Qt::darkRed, 6));
+    if (clearCorners)
+        p.drawEllipse(3, 3, 234, 154);
+    else
+        p.drawRect(3, 3, 234, 154);
+    p.setFont(QFont("Liberation Sans", 70, QFont::Bold));
+    p.drawText(QRect(20, 0, 200, 160), Qt::AlignVCenter, "F 7");
+    return image;
+}
+
+QVector<Sample> pictures()
+{
+    static zbase::tv_stdptr<IKDrawingService> service;
+    static zbase::tv_stdptr<IKDataLayer> store;
+    static zbase::tv_stdptr<IKDrawingDataMgr> manager;
+    CreateDrawingService2(service.put());
+    _zav_CreateDataLayer(store.put());
+    service->createDataMgr(store.get(), manager.put());
+    const auto fill = [](const QImage &image) {
+        BlipAtomPtr atom;
+        manager->pictureStore()->createFromImage(BlipPng, image, atom.put());
+        Fill fill(FillPicture);
+        fill.setBlip(Blip(atom.get()));
+        fill.setStretched(true);
+        return fill;
+    };
+    QVector<Sample> all;
+    const auto add = [&](const QString &name, const Fill &fill, PresetShapeType shape = ShapeRect) -> Sample & {
+        Sample s;
+        s.name = name;
+        s.body = fill;
+        s.geometry = Geometry2D(shape);
+        all.append(s);
+        return all.last();
+    };
+    const Fill plain = fill(testPicture(false)), clear = fill(testPicture(true));
+    add("stretched", plain);
+    add("in an ellipse", plain, ShapeEllipse).line = solidLine(2);
+    add("cropped", plain).body.setSourceRectangle({ 0.25, 0, 0.25, 0.5 });
+    add("cropped in a star", plain, ShapeStar5).body.setSourceRectangle({ 0.1, 0.1, 0.1, 0.1 });
+    add("margin", plain).body.setSourceRectangle({ -0.2, -0.2, -0.2, -0.2 });
+    add("margin, ellipse", plain, ShapeEllipse).body.setSourceRectangle({ -0.2, -0.2, -0.2, -0.2 });
+    add("inset", plain).body.setStretchRectangle({ 0.2, 0, 0.1, 0.3 });
+    add("upright", plain, ShapeHeart).body.setRotateWithShape(false);
+    for (int flip : { 0, 1, 2, 3 }) {
+        Fill tiles = plain;
+        tiles.setStretched(false);
+        tiles.setTileFlip(TileFlipMode(flip));
+        tiles.setTileHorizontalRatio(0.25);
+        tiles.setTileVerticalRatio(0.25);
+        tiles.setTileAlignment(flip == 0 ? AlignCenter : AlignTopLeft);
+        add(QString("tiles, flip %1").arg(flip), tiles, flip == 3 ? ShapeEllipse : ShapeRect);
+    }
+    const auto with = [&](const QString &name, AbstractEffect *effect) {
+        Fill changed = plain;
+        changed.mutableBlip().mutableEffects().append(effect);
+        add(name, changed);
+    };
+    with("grey", new GrayscaleEffect);
+    auto *duotone = new DuotoneEffect;
+    duotone->dark = Color::fromRgb(0x200040);
+    duotone->light = Color::fromRgb(0xFFE0A0);
+    with("duotone", duotone);
+    with("bright", new LuminanceEffect(0.3, 0));
+    with("contrast", new LuminanceEffect(0, 0.5));
+    with("half clear", new AlphaModulateFixedEffect(0.5));
+    with("black and white", new BiLevelEffect(0.5));
+    EffectList shadow;
+    shadow.mutableOuterShadow().color = translucent(0, 0.6);
+    shadow.mutableOuterShadow().distance = 8 * Point;
+    shadow.mutableOuterShadow().direction.setDegree(45);
+    shadow.mutableOuterShadow().blurRadius = 4 * Point;
+    add("shadow of what shows", clear).effectList = shadow;
+    Sample &ring = add("line of pictures", Fill::No, ShapeEllipse);
+    ring.line = solidLine(20);
+    ring.line.setFill(plain);
+    return all;
+}
+
 QVector<Sample> reliefs()
 {
     QVector<Sample> all;
@@ -340,10 +431,11 @@ int main(int argc, char **argv)
         : what == "effects"                   ? effects()
         : what == "scenes"                    ? scenes()
         : what == "reliefs"                   ? reliefs()
+        : what == "pictures"                  ? pictures()
         : what == "warps"                     ? warps()
                                               : QVector<Sample>();
     if (samples.isEmpty()) {
-        std::fprintf(stderr, "looksheet OUT.png fills|lines|effects|scenes|reliefs|warps [ZOOM] [ROTATION]\n");
+        std::fprintf(stderr, "looksheet OUT.png fills|lines|effects|pictures|scenes|reliefs|warps [ZOOM] [ROTATION]\n");
         return 2;
     }
     const double zoom = argc > 3 ? atof(argv[3]) : 1, rotation = argc > 4 ? atof(argv[4]) : 0;
