@@ -183,6 +183,38 @@ bool hasCharacter(const QString &family, uint32_t character)
     return rawFont(family).supportsCharacter(character);
 }
 
+/// Scripts such as Thai have fonts of their own.
+static QString familyOfScript(uint32_t character, const QString &otherwise)
+{
+    static constexpr struct {
+        QChar::Script script;
+        QFontDatabase::WritingSystem system;
+    } systems[] = { { QChar::Script_Thai, QFontDatabase::Thai }, { QChar::Script_Devanagari, QFontDatabase::Devanagari },
+        { QChar::Script_Arabic, QFontDatabase::Arabic }, { QChar::Script_Hebrew, QFontDatabase::Hebrew },
+        { QChar::Script_Bengali, QFontDatabase::Bengali }, { QChar::Script_Gurmukhi, QFontDatabase::Gurmukhi },
+        { QChar::Script_Gujarati, QFontDatabase::Gujarati }, { QChar::Script_Oriya, QFontDatabase::Oriya },
+        { QChar::Script_Tamil, QFontDatabase::Tamil }, { QChar::Script_Telugu, QFontDatabase::Telugu },
+        { QChar::Script_Kannada, QFontDatabase::Kannada }, { QChar::Script_Malayalam, QFontDatabase::Malayalam },
+        { QChar::Script_Sinhala, QFontDatabase::Sinhala }, { QChar::Script_Lao, QFontDatabase::Lao },
+        { QChar::Script_Tibetan, QFontDatabase::Tibetan }, { QChar::Script_Myanmar, QFontDatabase::Myanmar },
+        { QChar::Script_Georgian, QFontDatabase::Georgian }, { QChar::Script_Khmer, QFontDatabase::Khmer },
+        { QChar::Script_Armenian, QFontDatabase::Armenian }, { QChar::Script_Syriac, QFontDatabase::Syriac } };
+    for (const auto &entry : systems) {
+        if (entry.script != QChar::script(character))
+            continue;
+        QString answer;
+        const QStringList families = QFontDatabase().families(entry.system);
+        for (const QString &family : families) {
+            // One plain face serves all: those for running text in preference to display and serif cuts.
+            if (hasCharacter(family, character)
+                && (answer.isEmpty() || (family.startsWith(QLatin1String("Noto Sans")) && family.size() < answer.size())))
+                answer = family;
+        }
+        return answer.isEmpty() ? otherwise : answer;
+    }
+    return otherwise;
+}
+
 QString familyFor(uint32_t character, const QString &first, bool japanese)
 {
     if (hasCharacter(first, character))
@@ -201,7 +233,8 @@ QString familyFor(uint32_t character, const QString &first, bool japanese)
                 break;
             }
         }
-        // Scripts with a font of their own, such as Thai, are left to the system.
+        if (answer == first)
+            answer = familyOfScript(character, first);
     }
     return answer;
 }

@@ -1,0 +1,345 @@
+#include "core/text/text_layout.h"
+
+#include <cmath>
+
+// ----------------------------------------------------------------------------------------------------------- TxLayout
+
+double TxLayout::lineWidth() const
+{
+    return columns > 1 && width > 0 ? qMax(20.0, (width - (columns - 1) * columnGap) / columns) : width;
+}
+
+namespace {
+
+/// Finds paragraphs of an earlier layout. After an edit those before it keep their place from the start, those behind it
+/// from the end.
+class Earlier {
+public:
+    Earlier(const ZavRenderCache *cache, size_t count)
+        : m_cache(cache)
+        , m_shift(cache ? int(cache->paragraphs().size()) - int(count) : 0)
+    {
+    }
+    template <class Same>
+    std::shared_ptr<const TxParagraph> find(int index, Same &&same) const
+    {
+        if (!m_cache)
+            return nullptr;
+        for (const int at : { index, index + m_shift }) {
+            if (at < 0 || at >= int(m_cache->paragraphs().size()))
+                continue;
+            const auto &layout = m_cache->paragraphs()[size_t(at)].layout;
+            if (same(layout->source()))
+                return layout;
+            if (!m_shift)
+                break;
+        }
+        return nullptr;
+    }
+
+private:
+    const ZavRenderCache *m_cache;
+    int m_shift;
+};
+
+}
+
+std::shared_ptr<ZavRenderCache> TxLayout::layOut(ITextStream *stream, const ZavRenderCache *cache) const
+{
+    std::vector<TxParaSource> sources;
+    TxSourceReader reader(stream, theme, fontScale, turned);
+    for (TxParaSource source; reader.next(source);) {
+        source.width = lineWidth();
+        source.reduction = reduction;
+        sources.push_back(std::move(source));
+    }
+    const Earlier earlier(cache, sources.size());
+
+    if (width <= 0) {
+        // Lines are aligned within the widest of them, which must be known first.
+        double widest = regionWidth;
+        for (size_t i = 0; i < sources.size(); ++i) {
+            auto known = earlier.find(int(i), [&](const TxParaSource &old) {
+                sources[i].width = old.width;
+                return sources[i].isEqual(old);
+            });
+            sources[i].width = 0;
+            widest = qMax(widest, known ? known->naturalWidth() : TxParagraph(sources[i]).naturalWidth());
+        }
+        // Rounding must not push the last word of the widest line into the next one.
+        for (TxParaSource &source : sources)
+            source.width = std::ceil(widest) + 2;
+    }
+
+    std::vector<std::shared_ptr<const TxParagraph>> paragraphs;
+    paragraphs.reserve(sources.size());
+    for (size_t i = 0; i < sources.size(); ++i) {
+        auto known = earlier.find(int(i), [&](const TxParaSource &old) { return sources[i].isEqual(old); });
+        paragraphs.push_back(known ? known : std::make_shared<const TxParagraph>(std::move(sources[i])));
+    }
+    return arrange(std::move(paragraphs));
+}
+
+std::shared_ptr<ZavRenderCache> TxLayout::layOutText(const QString &text, ITextStream *stream) const
+{
+    TxParaSource source;
+    TxSourceReader reader(stream, theme, fontScale, turned);
+    if (!reader.next(source))
+        return nullptr;
+    TxSourceReader::replaceText(source, text, turned);
+    source.width = lineWidth();
+    source.reduction = reduction;
+    return arrange({ std::make_shared<const TxParagraph>(std::move(source)) });
+}
+
+std::shared_ptr<ZavRenderCache> TxLayout::arrange(std::vector<std::shared_ptr<const TxParagraph>> paragraphs) const
+{
+    auto cache = std::make_shared<ZavRenderCache>();
+    const double columnWidth = lineWidth();
+    double y = 0, lowest = 0, left = 0, right = 0;
+    int column = 0, stream = 0, display = 0;
+    auto columnX = [&] { return (columnsRightToLeft ? columns - 1 - column : column) * (columnWidth + columnGap); };
+    bool any = false;
+
+    for (size_t i = 0; i < paragraphs.size(); ++i) {
+        const auto &layout = paragraphs[i];
+        ZavRenderCache::Paragraph para;
+        para.layout = layout;
+        para.spaceBefore = i || outerSpacing ? layout->spaceBefore() : 0;
+        para.spaceAfter = i + 1 < paragraphs.size() || outerSpacing ? layout->spaceAfter() : 0;
+        para.firstLine = int(cache->m_lines.size());
+        para.streamStart = stream;
+        para.displayStart = display;
+        para.displayLength = layout->source().text.size() + 1;
+        para.top = y;
+        y += para.spaceBefore;
+        for (size_t l = 0; l < layout->lines().size(); ++l) {
+            const TxParagraph::Line &box = layout->lines()[l];
+            if (column + 1 < columns && regionHeight > 0 && y + box.height > regionHeight + 1 && y > 0) {
+                ++column;
+                y = 0;
+                if (l == 0)
+                    para.top = 0;
+            }
+            cache->m_lines.push_back({ int(i), int(l), columnX(), y, column });
+            const double x = columnX() + box.x;
+            left = any ? qMin(left, x) : x;
+            right = any ? qMax(right, x + box.width) : x + box.width;
+            any = true;
+            y += box.height;
+            lowest = qMax(lowest, y);
+        }
+        if (layout->source().bullet.exists())
+            left = qMin(left, columnX() + layout->bulletX());
+        para.x = columnX();
+        y += para.spaceAfter;
+        stream += layout->source().streamLength();
+        display += para.displayLength;
+        cache->m_naturalWidth = qMax(cache->m_naturalWidth, layout->naturalWidth());
+        cache->m_paragraphs.push_back(std::move(para));
+    }
+    cache->m_bounds = QRectF(left, 0, right - left, outerSpacing ? qMax(lowest, y) : lowest);
+    return cache;
+}
+
+// ----------------------------------------------------------------------------------------------------- ZavRenderCache
+
+const TxParagraph::Line &ZavRenderCache::lineBox(int line) const
+{
+    const Line &at = m_lines.at(size_t(line));
+    return m_paragraphs[size_t(at.paragraph)].layout->lines()[size_t(at.index)];
+}
+
+int ZavRenderCache::paragraphAt(int position) const
+{
+    const auto behind = std::upper_bound(m_paragraphs.begin(), m_paragraphs.end(), position,
+        [](int pos, const Paragraph &para) { return pos < para.streamStart; });
+    return qMax(0, int(behind - m_paragraphs.begin()) - 1);
+}
+
+HRESULT ZavRenderCache::locate(int position, int flags, TxLocation &out, bool isDisplay) const
+{
+    if (m_paragraphs.empty() || position < 0)
+        return IndexPastEnd;
+    int index;
+    int local; // in the paragraph, as displayed
+    if (isDisplay) {
+        const auto behind = std::upper_bound(m_paragraphs.begin(), m_paragraphs.end(), position,
+            [](int pos, const Paragraph &para) { return pos < para.displayStart; });
+        index = qMax(0, int(behind - m_paragraphs.begin()) - 1);
+        local = position - m_paragraphs[size_t(index)].displayStart;
+    } else {
+        index = paragraphAt(position);
+        const Paragraph &para = m_paragraphs[size_t(index)];
+        local = para.layout->toDisplay(position - para.streamStart);
+        if (index + 1 == int(m_paragraphs.size()) && position > para.streamStart + para.layout->source().streamLength())
+            return IndexPastEnd;
+    }
+    const Paragraph &para = m_paragraphs[size_t(index)];
+    local = qMin(local, para.displayLength);
+
+    const auto &boxes = para.layout->lines();
+    int line = 0;
+    while (line + 1 < int(boxes.size())
+        && (flags & Leading ? local > boxes[size_t(line + 1)].start : local >= boxes[size_t(line + 1)].start))
+        ++line;
+    const Line &at = m_lines[size_t(para.firstLine + line)];
+    out.paragraph = index;
+    out.line = para.firstLine + line;
+    out.lineTop = at.top;
+    out.lineHeight = boxes[size_t(line)].height;
+    out.x = at.x + para.layout->xOf(line, local);
+    out.offsetInLine = local - boxes[size_t(line)].start;
+    out.display = para.displayStart + local;
+    return S_OK;
+}
+
+HRESULT ZavRenderCache::hit(QPointF point, TxPointHit &hit, TxLocation *location, int divisor) const
+{
+    if (m_lines.empty())
+        return E_FAIL;
+    // The column first, then the last line that begins above the point.
+    int column = 0;
+    for (const Line &line : m_lines) {
+        if (point.x() >= line.x)
+            column = line.column;
+    }
+    int index = -1;
+    for (int i = 0; i < int(m_lines.size()); ++i) {
+        const Line &line = m_lines[size_t(i)];
+        if (line.column == column && (index < 0 || line.top <= point.y()))
+            index = i;
+    }
+    const Line &line = m_lines[size_t(index)];
+    const Paragraph &para = m_paragraphs[size_t(line.paragraph)];
+    const TxParagraph::Line &box = lineBox(index);
+    const double x = point.x() - line.x;
+    const int local = para.layout->posAt(line.index, x, divisor != 1);
+
+    bool inside = false;
+    hit.position = para.streamStart + para.layout->toStream(local, &inside);
+    hit.x = line.x + para.layout->xOf(line.index, local);
+    hit.flags = inside ? TxPointHit::InsideField : 0;
+    if (x > box.x + box.width)
+        hit.flags |= TxPointHit::BehindLine;
+    if (local == box.start) {
+        hit.flags |= TxPointHit::AtLineStart;
+        const double bullet = para.layout->bulletX();
+        if (line.index == 0 && para.layout->source().bullet.exists() && x >= bullet
+            && x <= bullet + para.layout->bulletWidth())
+            hit.flags |= TxPointHit::OnBullet;
+    }
+    if (location) {
+        location->paragraph = line.paragraph;
+        location->line = index;
+        location->lineTop = line.top;
+        location->lineHeight = box.height;
+        location->x = hit.x;
+        location->offsetInLine = local - box.start;
+        location->display = para.displayStart + local;
+    }
+    return S_OK;
+}
+
+QVector<QRectF> ZavRenderCache::rangeRects(const TxBeanGCPRange &range, bool wholeLines) const
+{
+    QVector<QRectF> rects;
+    for (int i = paragraphAt(range.start); i < int(m_paragraphs.size()); ++i) {
+        const Paragraph &para = m_paragraphs[size_t(i)];
+        if (para.streamStart >= range.end())
+            break;
+        const int from = para.layout->toDisplay(qMax(0, range.start - para.streamStart));
+        const int to = para.layout->toDisplay(qMin(range.end() - para.streamStart, para.layout->source().streamLength()));
+        const auto &boxes = para.layout->lines();
+        for (int l = 0; l < int(boxes.size()); ++l) {
+            const TxParagraph::Line &box = boxes[size_t(l)];
+            const int start = qMax(from, box.start), end = qMin(to, box.start + box.length);
+            if (start >= end)
+                continue;
+            const Line &line = m_lines[size_t(para.firstLine + l)];
+            const bool last = l + 1 == int(boxes.size());
+            const int textEnd = box.start + box.length - (last ? 1 : 0);
+            auto add = [&](double a, double b) {
+                rects.append(QRectF(line.x + qMin(a, b), line.top, qAbs(b - a), box.height));
+            };
+            if (para.layout->isBidirectional()) {
+                // Neighbours in the text may lie apart in the line.
+                double a = 0, b = 0;
+                bool open = false;
+                for (int pos = start; pos < qMin(end, textEnd);) {
+                    const int next = qMin(para.layout->nextCluster(pos), textEnd);
+                    const double x1 = para.layout->xOf(l, pos), x2 = para.layout->xOf(l, next);
+                    if (open && std::abs(x1 - b) > 1) {
+                        add(a, b);
+                        open = false;
+                    }
+                    a = open ? a : x1;
+                    b = x2;
+                    open = true;
+                    pos = qMax(next, pos + 1);
+                }
+                if (open)
+                    add(a, b);
+            } else if (start < textEnd) {
+                add(para.layout->xOf(l, start), para.layout->xOf(l, qMin(end, textEnd)));
+            }
+            if (wholeLines && last && end > textEnd) {
+                // A selected mark shows as a little room behind the text.
+                const double x = para.layout->xOf(l, textEnd);
+                add(x, x + para.layout->source().formats.first().size / 4);
+            }
+        }
+    }
+    return rects;
+}
+
+int ZavRenderCache::lineAt(int position, bool endOfLine) const
+{
+    TxLocation at;
+    return SUCCEEDED(locate(position, endOfLine ? Leading : 0, at)) ? at.line : int(m_lines.size()) - 1;
+}
+
+QRectF ZavRenderCache::caret(int position, bool endOfLine) const
+{
+    TxLocation at;
+    if (FAILED(locate(position, endOfLine ? Leading : 0, at)))
+        return QRectF();
+    return QRectF(at.x, at.lineTop, 0, at.lineHeight);
+}
+
+int ZavRenderCache::lineStart(int line) const
+{
+    const Paragraph &para = m_paragraphs[size_t(m_lines.at(size_t(line)).paragraph)];
+    return para.streamStart + para.layout->toStream(lineBox(line).start);
+}
+
+int ZavRenderCache::lineEnd(int line) const
+{
+    const Line &at = m_lines.at(size_t(line));
+    const Paragraph &para = m_paragraphs[size_t(at.paragraph)];
+    const TxParagraph::Line &box = lineBox(line);
+    int end = box.start + box.length;
+    if (at.index + 1 == int(para.layout->lines().size())
+        || para.layout->source().text.at(end - 1) == QChar(QChar::LineSeparator))
+        --end;
+    return para.streamStart + para.layout->toStream(end);
+}
+
+int ZavRenderCache::clusterEnd(int position) const
+{
+    const Paragraph &para = m_paragraphs[size_t(paragraphAt(position))];
+    const int local = para.layout->toDisplay(position - para.streamStart);
+    if (local + 1 >= para.displayLength)
+        return para.streamStart + para.layout->source().streamLength();
+    // A field is one step, however long it shows.
+    return qMax(position + 1, para.streamStart + para.layout->toStream(para.layout->nextCluster(local)));
+}
+
+int ZavRenderCache::clusterStart(int position) const
+{
+    const Paragraph &para = m_paragraphs[size_t(paragraphAt(position))];
+    const int local = para.layout->toDisplay(position - para.streamStart);
+    if (local == 0)
+        return qMax(0, position - 1);
+    return qMin(position - 1, para.streamStart + para.layout->toStream(para.layout->previousCluster(local)));
+}

@@ -1,0 +1,291 @@
+#pragma once
+// Text in lines. All lengths are twips; x grows with the lines, y from line to line.
+#include "core/drawing/fetcher.h"
+#include "core/text/text_stream_face.h"
+
+#include <QColor>
+#include <QFont>
+#include <QGlyphRun>
+#include <QPointF>
+#include <QRectF>
+#include <QString>
+#include <QVector>
+
+#include <memory>
+#include <vector>
+
+class IMathLayout;
+class QTextLayout;
+namespace drawing {
+class IThemeAgent;
+class ITextFrameRender;
+}
+
+/// What a run of characters looks like, with everything resolved: styles, theme, substitutes for fonts.
+struct TxCharFormat {
+    QString latin, asian, complex; ///< installed families; asian and complex may be empty
+    QString symbolFont; ///< the name of the symbol font that the run's characters or private codes belong to
+    bool latinHeavy = false, asianHeavy = false; ///< the missing font was heavier than its substitute
+    bool symbolText = false; ///< the run's own font is a symbol font
+    bool bold = false, italic = false, kerning = false, emboss = false, shadow = false, hidden = false;
+    int underline = 0, strike = 0, capitals = 0;
+    int position = 0; ///< per cent of the size
+    int language = 0;
+    double size = TxDefaultFontSize;
+    double spacing = 0;
+    drawing::FillFetcher fill;
+    drawing::OutlineFetcher outline;
+    drawing::EffectList effects;
+    QColor color; ///< of the fill; stands for all of it where only one colour will do
+    QColor highlight, underlineColor; ///< invalid: none, as the text
+
+    bool isEqual(const TxCharFormat &other) const;
+};
+
+struct TxParaFormat {
+    int align = TxAlignLeft;
+    int level = 0;
+    int baselineAlign = TxBaselineAuto;
+    int lineSpacing = TxLineSpacing::lines(100); ///< packed
+    int spaceBefore = 0, spaceAfter = 0; ///< packed
+    double left = 0, first = 0, right = 0; ///< first is relative to left
+    bool rightToLeft = false, kinsoku = true, breakInWord = false, hanging = true;
+    ZVALUE tabs = 0; ///< TxTabStops; compared by contents
+
+    bool isEqual(const TxParaFormat &other) const;
+};
+
+/// What stands before a paragraph.
+struct TxBullet {
+    QString text; ///< empty: a picture, or nothing
+    int picture = -1;
+    int format = -1; ///< among the paragraph's formats
+    int number = 0;
+    bool exists() const { return format >= 0; }
+};
+
+/// A piece of a paragraph in one font.
+struct TxSegment {
+    enum Kind : uint8_t { Text, Math };
+
+    int start = 0, length = 0; ///< characters as displayed
+    int format = 0;
+    QString family;
+    bool heavy = false;
+    bool upright = false; ///< stays upright when lines are turned
+    bool small = false; ///< a small capital
+    Kind kind = Text;
+};
+
+/// Stretches of the stream and how many characters show them: fields and hidden text differ.
+struct TxMapEntry {
+    int stream = 0, display = 0;
+};
+
+/// All that a paragraph's layout depends on. Equal sources share one layout.
+struct TxParaSource {
+    QString text; ///< as displayed, without the mark
+    QVector<TxCharFormat> formats; ///< the first one also gives an empty paragraph its height
+    QVector<TxSegment> segments;
+    QVector<TxMapEntry> map; ///< with the mark
+    TxParaFormat para;
+    TxBullet bullet;
+    double width = 0; ///< 0: lines end only at breaks
+    double leastHeight = 1.2; ///< of a line, for a size of 1
+    double reduction = 0; ///< taken off spacing in per cent
+
+    bool isEqual(const TxParaSource &other) const;
+    int streamLength() const;
+};
+
+/// A paragraph in lines, from y = 0. Never changes, so layouts of several versions of a text share it.
+class TxParagraph {
+public:
+    struct Line {
+        int start = 0, length = 0; ///< characters as displayed; the last line has the mark
+        double x = 0, width = 0; ///< of what is seen
+        double top = 0, height = 0;
+        double baseline = 0; ///< below the top
+        int part = 0, index = 0; ///< where Qt has it
+    };
+    /// Glyphs of one format in one line.
+    struct Piece {
+        QGlyphRun glyphs;
+        int format = 0;
+        int start = 0, length = 0;
+        double x = 0, width = 0;
+        double rise = 0; ///< above the baseline
+        double scale = 1; ///< of the glyphs
+        bool upright = false;
+        bool rightToLeft = false;
+    };
+
+    explicit TxParagraph(TxParaSource source);
+    ~TxParagraph();
+
+    const TxParaSource &source() const { return m_source; }
+    const std::vector<Line> &lines() const { return m_lines; }
+    double height() const { return m_height; }
+    double spaceBefore() const { return m_spaceBefore; }
+    double spaceAfter() const { return m_spaceAfter; }
+    double naturalWidth() const { return m_naturalWidth; }
+    double bulletX() const { return m_bulletX; }
+    double bulletWidth() const { return m_bulletWidth; }
+
+    /// Made when a line is first painted.
+    const std::vector<Piece> &pieces(int line) const;
+    const std::vector<Piece> &bulletPieces() const;
+
+    /// x of a character's leading edge (displayed positions).
+    double xOf(int line, int pos) const;
+    /// The position whose edge lies nearest.
+    int posAt(int line, double x, bool nearest = true) const;
+    int nextCluster(int pos) const;
+    int previousCluster(int pos) const;
+    bool isBidirectional() const { return m_bidirectional; }
+
+    int toDisplay(int streamPos) const;
+    int toStream(int displayPos, bool *insideField = nullptr) const;
+
+private:
+    struct Part {
+        std::unique_ptr<QTextLayout> layout;
+        int start = 0;
+    };
+
+    QFont fontOf(const TxCharFormat &format, const QString &family, bool heavy, bool small = false) const;
+    std::unique_ptr<QTextLayout> makeLayout(int from, double start) const;
+    void layOutBullet();
+    void breakLines(double firstStart);
+    void measure(Line &line) const;
+    void addPieces(std::vector<Piece> &out, const QTextLayout &layout, int line, int textStart,
+        const QVector<TxSegment> &segments) const;
+
+    TxParaSource m_source;
+    std::vector<Part> m_parts;
+    std::unique_ptr<QTextLayout> m_bullet;
+    std::vector<Line> m_lines;
+    double m_unit = 1; ///< twips for one pixel of Qt's layout
+    double m_height = 0, m_spaceBefore = 0, m_spaceAfter = 0, m_naturalWidth = 0;
+    double m_bulletX = 0, m_bulletWidth = 0;
+    bool m_bidirectional = false;
+    mutable std::vector<std::vector<Piece>> m_pieces;
+    mutable std::vector<Piece> m_bulletPieces;
+};
+
+/// Where a text position lies.
+struct TxLocation {
+    int paragraph = 0, line = 0; ///< line of the whole text
+    double lineTop = 0, lineHeight = 0;
+    double x = 0;
+    int offsetInLine = 0;
+    int display = 0;
+};
+
+/// The text position under a point.
+struct TxPointHit {
+    enum Flag { OnBullet = 0x1, AtLineStart = 0x2, InsideField = 0x4, InsideObject = 0x8, BehindLine = 0x10 };
+
+    int position = 0;
+    double x = 0;
+    int flags = 0;
+    QRect objectBox;
+};
+
+/// A whole text, laid out.
+class ZavRenderCache {
+public:
+    enum LocateFlag {
+        Leading = 0x2000, ///< a position at a line break belongs to the earlier line
+        Trailing = 0x4000,
+    };
+    struct Paragraph {
+        std::shared_ptr<const TxParagraph> layout;
+        double top = 0; ///< of the room before it
+        double x = 0; ///< of the column
+        double spaceBefore = 0, spaceAfter = 0;
+        int firstLine = 0;
+        int streamStart = 0;
+        int displayStart = 0;
+        int displayLength = 0; ///< with its mark
+    };
+    struct Line {
+        int paragraph = 0;
+        int index = 0; ///< in the paragraph
+        double x = 0, top = 0; ///< of the paragraph's left edge and the line box
+        int column = 0;
+    };
+
+    const std::vector<Paragraph> &paragraphs() const { return m_paragraphs; }
+    const std::vector<Line> &lines() const { return m_lines; }
+    const TxParagraph::Line &lineBox(int line) const;
+
+    /// All lines, without room for turned or raised parts beyond them.
+    QRectF bounds() const { return m_bounds; }
+    double height() const { return m_bounds.bottom(); }
+    /// The widest line with its indents.
+    double naturalWidth() const { return m_naturalWidth; }
+
+    HRESULT locate(int position, int flags, TxLocation &out, bool isDisplay = false) const;
+    /// divisor 2: the nearest edge of a character, 1: the edge before the one under the point.
+    HRESULT hit(QPointF point, TxPointHit &hit, TxLocation *location = nullptr, int divisor = 2) const;
+    /// One box for each line and direction.
+    QVector<QRectF> rangeRects(const TxBeanGCPRange &range, bool wholeLines = false) const;
+    QRectF caret(int position, bool endOfLine = false) const;
+    int lineAt(int position, bool endOfLine = false) const;
+    int lineStart(int line) const;
+    /// Before the mark or break that ends the line.
+    int lineEnd(int line) const;
+    /// The end of the cluster that begins at or before the position.
+    int clusterEnd(int position) const;
+    int clusterStart(int position) const;
+
+private:
+    friend class TxLayout;
+    int paragraphAt(int position) const;
+
+    std::vector<Paragraph> m_paragraphs;
+    std::vector<Line> m_lines;
+    QRectF m_bounds;
+    double m_naturalWidth = 0;
+};
+
+/// Lays out a stream, using what an earlier layout has of it.
+class TxLayout {
+public:
+    double width = 0; ///< of the lines; 0: they end only at breaks
+    double regionWidth = 0; ///< where unbroken lines are aligned; 0: within the widest
+    double regionHeight = 0; ///< where a column ends; 0: never
+    double fontScale = 1;
+    double reduction = 0;
+    int columns = 1;
+    double columnGap = 0;
+    bool columnsRightToLeft = false;
+    bool outerSpacing = false; ///< room before the first and after the last paragraph counts
+    bool turned = false; ///< East Asian characters stand upright in turned lines
+    drawing::IThemeAgent *theme = nullptr;
+
+    std::shared_ptr<ZavRenderCache> layOut(ITextStream *stream, const ZavRenderCache *earlier) const;
+    /// A text of its own in the formats of the stream's first paragraph.
+    std::shared_ptr<ZavRenderCache> layOutText(const QString &text, ITextStream *stream) const;
+
+private:
+    std::shared_ptr<ZavRenderCache> arrange(std::vector<std::shared_ptr<const TxParagraph>> paragraphs) const;
+    double lineWidth() const;
+};
+
+/// Reads a stream paragraph by paragraph into what layouts are made of.
+class TxSourceReader {
+public:
+    TxSourceReader(ITextStream *stream, drawing::IThemeAgent *theme, double fontScale, bool turned);
+    ~TxSourceReader();
+
+    /// False behind the last paragraph.
+    bool next(TxParaSource &out);
+    /// Puts another text in the place of the paragraph's own.
+    static void replaceText(TxParaSource &source, const QString &text, bool turned);
+
+private:
+    struct Private;
+    std::unique_ptr<Private> d;
+};

@@ -1,0 +1,398 @@
+#include "core/store/block.h"
+#include "core/text/fonts.h"
+#include "core/text/text_layout.h"
+
+#include <QLocale>
+#include <QTextCharFormat>
+#include <QTextLayout>
+
+#include <cmath>
+
+namespace {
+
+/// Raised and lowered text is written at two thirds of its size.
+constexpr double kScriptSize = 2.0 / 3;
+constexpr double kSmallCapitalSize = 0.8;
+/// Qt's shaper fails above this size; larger text is laid out smaller and scaled.
+constexpr double kMaxPixelSize = 32000;
+/// Wide enough for any line without wrapping.
+constexpr double kEndless = 4e6;
+
+struct FontHeight {
+    double ascent, descent;
+};
+
+FontHeight heightOf(const TxCharFormat &format, const QString &family, bool heavy)
+{
+    const TxFontMetrics &metrics = TxFonts::metrics(family, format.bold || heavy, format.italic);
+    return { metrics.ascent * format.size, metrics.descent * format.size };
+}
+
+}
+
+TxParagraph::TxParagraph(TxParaSource source)
+    : m_source(std::move(source))
+{
+    double largest = 0;
+    for (const TxCharFormat &format : qAsConst(m_source.formats))
+        largest = qMax(largest, format.size);
+    m_unit = qMax(1.0, std::ceil(largest / kMaxPixelSize));
+    m_bidirectional = m_source.para.rightToLeft
+        || std::any_of(m_source.text.begin(), m_source.text.end(), [](QChar c) {
+               return c.direction() == QChar::DirR || c.direction() == QChar::DirAL;
+           });
+
+    const TxParaFormat &para = m_source.para;
+    layOutBullet();
+    const double start = para.left + para.first;
+    // Text stands at the left indent, or right behind a bullet that needs more room.
+    breakLines(m_source.bullet.exists() ? qMax(para.left, start + m_bulletWidth) : start);
+
+    auto space = [&](int packed) {
+        const double amount = TxParaSpace::amount(packed);
+        return TxParaSpace::isTwips(packed) ? amount : amount / 100 * largest * m_source.leastHeight;
+    };
+    m_spaceBefore = space(para.spaceBefore);
+    m_spaceAfter = space(para.spaceAfter);
+    m_pieces.resize(m_lines.size());
+}
+
+TxParagraph::~TxParagraph() = default;
+
+QFont TxParagraph::fontOf(const TxCharFormat &format, const QString &family, bool heavy, bool small) const
+{
+    const double size = format.size * (format.position ? kScriptSize : 1) * (small ? kSmallCapitalSize : 1) / m_unit;
+    QFont font = TxFonts::font(family, size, format.bold || heavy, format.italic);
+    font.setKerning(format.kerning);
+    font.setLetterSpacing(QFont::AbsoluteSpacing, format.spacing / m_unit);
+    return font;
+}
+
+static QList<QTextOption::Tab> tabStops(const TxParaFormat &para, double start, double width, double unit)
+{
+    TxTabStops stops;
+    if (para.tabs && KSharedBlock::size(para.tabs) >= sizeof stops)
+        std::memcpy(&stops, reinterpret_cast<const void *>(para.tabs), sizeof stops);
+    QList<QTextOption::Tab> tabs;
+    // Behind a hanging start the text's own edge is a stop.
+    if (start < para.left)
+        tabs.append(QTextOption::Tab((para.left - start) / unit, QTextOption::LeftTab));
+    double last = start;
+    const int count = qBound(0, int(stops.count), int(TxTabStops::Max));
+    for (int i = 0; i < count; ++i) {
+        static constexpr QTextOption::TabType kinds[] = { QTextOption::LeftTab, QTextOption::CenterTab,
+            QTextOption::RightTab, QTextOption::DelimiterTab };
+        const double at = stops.positions[i];
+        last = qMax(last, at);
+        if (at > start)
+            tabs.append(QTextOption::Tab((at - start) / unit, kinds[stops.stops[i].kind & 3],
+                stops.stops[i].kind == TxTabStops::Decimal ? QLocale().decimalPoint() : QChar()));
+    }
+    const double distance = stops.defaultDistance > 0 ? stops.defaultDistance : 1440;
+    const double end = width > 0 ? start + width : last + 40 * distance;
+    for (double at = (std::floor(last / distance) + 1) * distance; at < end && tabs.size() < 200; at += distance)
+        tabs.append(QTextOption::Tab((at - start) / unit, QTextOption::LeftTab));
+    std::sort(tabs.begin(), tabs.end(), [](const auto &a, const auto &b) { return a.position < b.position; });
+    return tabs;
+}
+
+/// The text from a position on, with tabs measured from where its lines start.
+std::unique_ptr<QTextLayout> TxParagraph::makeLayout(int from, double start) const
+{
+    const TxParaFormat &para = m_source.para;
+    QVector<QTextLayout::FormatRange> ranges;
+    ranges.reserve(m_source.segments.size());
+    for (const TxSegment &segment : m_source.segments) {
+        if (segment.start + segment.length <= from)
+            continue;
+        const int cut = qMax(0, from - segment.start);
+        QTextLayout::FormatRange range;
+        range.start = segment.start + cut - from;
+        range.length = segment.length - cut;
+        range.format.setFont(fontOf(m_source.formats.at(segment.format), segment.family, segment.heavy, segment.small));
+        ranges.append(range);
+    }
+    // Qt takes spacing from this font wherever a range does not say otherwise, so it is a plain one.
+    const TxCharFormat &first = m_source.formats.first();
+    auto layout = std::make_unique<QTextLayout>(m_source.text.mid(from),
+        TxFonts::font(first.latin, first.size / m_unit, first.bold, first.italic));
+    layout->setFormats(ranges);
+    layout->setCacheEnabled(true);
+
+    QTextOption option;
+    option.setUseDesignMetrics(true);
+    option.setTextDirection(para.rightToLeft ? Qt::RightToLeft : Qt::LeftToRight);
+    option.setWrapMode(m_source.width <= 0               ? QTextOption::ManualWrap
+            : para.breakInWord || !para.kinsoku ? QTextOption::WrapAnywhere
+                                                : QTextOption::WrapAtWordBoundaryOrAnywhere);
+    const bool justified = para.align == TxAlignJustify || para.align >= TxAlignDistribute;
+    option.setAlignment(justified && m_source.width > 0 ? Qt::AlignJustify : Qt::AlignLeft | Qt::AlignAbsolute);
+    if (m_source.text.contains(QChar(TxTab)))
+        option.setTabs(tabStops(para, start, m_source.width, m_unit));
+    layout->setTextOption(option);
+    return layout;
+}
+
+void TxParagraph::layOutBullet()
+{
+    if (!m_source.bullet.exists())
+        return;
+    const TxCharFormat &format = m_source.formats.at(m_source.bullet.format);
+    if (m_source.bullet.picture >= 0) {
+        m_bulletWidth = format.size;
+        return;
+    }
+    m_bullet = std::make_unique<QTextLayout>(m_source.bullet.text, fontOf(format, format.latin, format.latinHeavy));
+    QTextOption option(Qt::AlignLeft | Qt::AlignAbsolute);
+    option.setUseDesignMetrics(true);
+    option.setWrapMode(QTextOption::NoWrap);
+    m_bullet->setTextOption(option);
+    m_bullet->beginLayout();
+    QTextLine line = m_bullet->createLine();
+    line.setLineWidth(kEndless);
+    m_bullet->endLayout();
+    m_bulletWidth = line.naturalTextWidth() * m_unit;
+}
+
+void TxParagraph::breakLines(double firstStart)
+{
+    const TxParaFormat &para = m_source.para;
+    const bool wraps = m_source.width > 0;
+    const double room = wraps ? m_source.width : kEndless;
+    // Qt measures tabs from the start of a line and knows one list for a layout.
+    const bool alone = firstStart != para.left && m_source.text.contains(QChar(TxTab));
+
+    int from = 0;
+    do {
+        const bool first = m_lines.empty();
+        Part part { makeLayout(from, first ? firstStart : para.left), from };
+        part.layout->beginLayout();
+        for (;;) {
+            QTextLine line = part.layout->createLine();
+            if (!line.isValid())
+                break;
+            const double start = m_lines.empty() ? firstStart : para.left;
+            const double width = qMax(room - start - para.right, 20.0);
+            line.setLineWidth(width / m_unit);
+
+            Line box;
+            box.part = int(m_parts.size());
+            box.index = line.lineNumber();
+            box.start = from + line.textStart();
+            box.length = line.textLength();
+            box.width = line.naturalTextWidth() * m_unit;
+            m_naturalWidth = qMax(m_naturalWidth, start + box.width + para.right);
+            const double rest = wraps ? width - box.width : 0;
+            const double left = para.rightToLeft ? para.right : start;
+            const bool toRight = para.align == TxAlignRight
+                || (para.rightToLeft && para.align != TxAlignLeft && para.align != TxAlignCenter);
+            // A line that is wider than its room starts where it would otherwise.
+            box.x = left + (rest <= 0 ? 0 : para.align == TxAlignCenter ? rest / 2 : toRight ? rest : 0);
+            line.setPosition(QPointF(box.x / m_unit, 0));
+            measure(box);
+            m_lines.push_back(box);
+            if (alone && first)
+                break;
+        }
+        part.layout->endLayout();
+        m_parts.push_back(std::move(part));
+        from = m_lines.back().start + m_lines.back().length;
+    } while (from < m_source.text.size());
+    m_lines.back().length += 1; // the mark
+
+    for (Line &line : m_lines) {
+        line.top = m_height;
+        m_height += line.height;
+    }
+    if (m_source.bullet.exists()) {
+        const double start = para.left + para.first;
+        m_bulletX = para.rightToLeft && wraps ? room - start - m_bulletWidth : start;
+        // The bullet goes with the text of a line that doesn't start at its indent.
+        if (!para.rightToLeft && para.align != TxAlignLeft)
+            m_bulletX += m_lines.front().x - firstStart;
+        m_naturalWidth = qMax(m_naturalWidth, start + m_bulletWidth);
+    }
+}
+
+void TxParagraph::measure(Line &line) const
+{
+    double ascent = 0, descent = 0, largest = 0;
+    auto add = [&](const TxCharFormat &format, const QString &family, bool heavy) {
+        const FontHeight height = heightOf(format, family, heavy);
+        ascent = qMax(ascent, height.ascent);
+        descent = qMax(descent, height.descent);
+        largest = qMax(largest, format.size);
+    };
+    const int end = line.start + line.length;
+    for (const TxSegment &segment : m_source.segments) {
+        if (segment.start < end && segment.start + segment.length > line.start)
+            add(m_source.formats.at(segment.format), segment.family, segment.heavy);
+    }
+    if (largest == 0) {
+        // An empty line is as high as the text before it.
+        const TxSegment *before = nullptr;
+        for (const TxSegment &segment : m_source.segments)
+            before = segment.start < line.start ? &segment : before;
+        const TxCharFormat &format = before ? m_source.formats.at(before->format) : m_source.formats.first();
+        add(format, before ? before->family : format.latin, false);
+    }
+    ascent = qMax(ascent, largest * m_source.leastHeight - descent);
+
+    const int packed = m_source.para.lineSpacing;
+    if (TxLineSpacing::isTwips(packed)) {
+        line.height = TxLineSpacing::amount(packed);
+        line.baseline = line.height * 0.8;
+        return;
+    }
+    const double factor = qMax(0.1, TxLineSpacing::amount(packed) / 100.0 - m_source.reduction);
+    line.height = (ascent + descent) * factor;
+    line.baseline = line.height - descent;
+}
+
+// ------------------------------------------------------------------------------------------------------------- glyphs
+
+void TxParagraph::addPieces(std::vector<Piece> &out, const QTextLayout &layout, int index, int textStart,
+    const QVector<TxSegment> &segments) const
+{
+    const QTextLine line = layout.lineAt(index);
+    const int from = textStart + line.textStart(), to = from + line.textLength();
+    const double baseline = line.y() + line.ascent();
+    for (const TxSegment &segment : segments) {
+        const int start = qMax(from, segment.start), end = qMin(to, segment.start + segment.length);
+        if (start >= end)
+            continue;
+        const TxCharFormat &format = m_source.formats.at(segment.format);
+        const double a = line.cursorToX(start - textStart) * m_unit, b = line.cursorToX(end - textStart) * m_unit;
+        bool first = true;
+        const auto runs = line.glyphRuns(start - textStart, end - start);
+        for (QGlyphRun run : runs) {
+            QVector<QPointF> positions = run.positions();
+            for (QPointF &position : positions)
+                position.ry() -= baseline;
+            run.setPositions(positions);
+            Piece piece;
+            piece.glyphs = run;
+            piece.format = segment.format;
+            piece.start = start;
+            piece.length = end - start;
+            piece.x = qMin(a, b);
+            piece.width = first ? qAbs(b - a) : 0; // lines under the text are drawn once
+            piece.rise = format.position / 100.0 * format.size;
+            piece.scale = m_unit;
+            piece.upright = segment.upright;
+            piece.rightToLeft = run.isRightToLeft();
+            out.push_back(std::move(piece));
+            first = false;
+        }
+        if (first && end > start) {
+            // Blanks alone have no glyphs, but may be underlined.
+            Piece piece;
+            piece.format = segment.format;
+            piece.start = start;
+            piece.length = end - start;
+            piece.x = qMin(a, b);
+            piece.width = qAbs(b - a);
+            out.push_back(std::move(piece));
+        }
+    }
+}
+
+const std::vector<TxParagraph::Piece> &TxParagraph::pieces(int line) const
+{
+    std::vector<Piece> &pieces = m_pieces.at(size_t(line));
+    const Line &box = m_lines.at(size_t(line));
+    if (pieces.empty() && !m_source.text.isEmpty()) {
+        const Part &part = m_parts.at(size_t(box.part));
+        addPieces(pieces, *part.layout, box.index, part.start, m_source.segments);
+    }
+    return pieces;
+}
+
+const std::vector<TxParagraph::Piece> &TxParagraph::bulletPieces() const
+{
+    if (m_bulletPieces.empty() && m_bullet) {
+        const TxCharFormat &format = m_source.formats.at(m_source.bullet.format);
+        TxSegment whole;
+        whole.length = m_source.bullet.text.size();
+        whole.format = m_source.bullet.format;
+        whole.family = format.latin;
+        addPieces(m_bulletPieces, *m_bullet, 0, 0, { whole });
+    }
+    return m_bulletPieces;
+}
+
+// ------------------------------------------------------------------------------------------------------------- places
+
+double TxParagraph::xOf(int line, int pos) const
+{
+    const Line &box = m_lines.at(size_t(line));
+    const Part &part = m_parts.at(size_t(box.part));
+    return part.layout->lineAt(box.index).cursorToX(qMin(pos, m_source.text.size()) - part.start) * m_unit;
+}
+
+int TxParagraph::posAt(int line, double x, bool nearest) const
+{
+    const Line &box = m_lines.at(size_t(line));
+    const Part &part = m_parts.at(size_t(box.part));
+    const int pos = part.start
+        + part.layout->lineAt(box.index)
+              .xToCursor(x / m_unit, nearest ? QTextLine::CursorBetweenCharacters : QTextLine::CursorOnCharacter);
+    // The break at a line's end lies behind its last place for a caret.
+    int last = box.start + box.length;
+    if (line + 1 == int(m_lines.size()))
+        --last;
+    else if (last > box.start && m_source.text.at(last - 1) == QChar(QChar::LineSeparator))
+        --last;
+    return qBound(box.start, pos, last);
+}
+
+int TxParagraph::nextCluster(int pos) const
+{
+    for (const Part &part : m_parts) {
+        const int local = pos - part.start;
+        if (local >= 0 && local < part.layout->text().size())
+            return part.start + part.layout->nextCursorPosition(local);
+    }
+    return pos + 1;
+}
+
+int TxParagraph::previousCluster(int pos) const
+{
+    for (auto part = m_parts.rbegin(); part != m_parts.rend(); ++part) {
+        const int local = pos - part->start;
+        if (local > 0)
+            return part->start + part->layout->previousCursorPosition(local);
+    }
+    return qMax(0, pos - 1);
+}
+
+int TxParagraph::toDisplay(int streamPos) const
+{
+    int stream = 0, display = 0;
+    for (const TxMapEntry &entry : m_source.map) {
+        if (streamPos < stream + entry.stream)
+            return entry.stream == entry.display ? display + streamPos - stream : display;
+        stream += entry.stream;
+        display += entry.display;
+    }
+    return display;
+}
+
+int TxParagraph::toStream(int displayPos, bool *insideField) const
+{
+    int stream = 0, display = 0;
+    for (const TxMapEntry &entry : m_source.map) {
+        if (displayPos < display + entry.display) {
+            const int inside = displayPos - display;
+            if (entry.stream == entry.display)
+                return stream + inside;
+            if (insideField)
+                *insideField = inside > 0;
+            // The nearer end of the field.
+            return stream + (inside * 2 > entry.display ? entry.stream : 0);
+        }
+        stream += entry.stream;
+        display += entry.display;
+    }
+    return stream;
+}

@@ -1,0 +1,532 @@
+// From stored formats to what is seen: styles, theme, fonts and fields resolved.
+#include "core/text/text_layout.h"
+
+#include "core/base/ptr.h"
+#include "core/base/strings.h"
+#include "core/drawing/blip.h"
+#include "core/drawing/dl_values.h"
+#include "core/drawing/theme.h"
+#include "core/text/field.h"
+#include "core/text/font_table.h"
+#include "core/text/fonts.h"
+#include "core/text/math_face.h"
+#include "core/text/numbering.h"
+#include "core/text/text_format.h"
+#include "core/text/text_frame.h"
+
+#include <cmath>
+
+using drawing::Color;
+
+// ----------------------------------------------------------------------------------------------------------- equality
+
+static bool sameFetcher(const drawing::FillFetcher &a, const drawing::FillFetcher &b)
+{
+    return a.getFill() == b.getFill();
+}
+
+bool TxCharFormat::isEqual(const TxCharFormat &o) const
+{
+    return size == o.size && latin == o.latin && asian == o.asian && complex == o.complex && symbolFont == o.symbolFont
+        && latinHeavy == o.latinHeavy && asianHeavy == o.asianHeavy && symbolText == o.symbolText && bold == o.bold
+        && italic == o.italic && kerning == o.kerning && emboss == o.emboss && shadow == o.shadow && hidden == o.hidden
+        && underline == o.underline && strike == o.strike && capitals == o.capitals && position == o.position
+        && language == o.language && spacing == o.spacing && color == o.color && highlight == o.highlight
+        && underlineColor == o.underlineColor && sameFetcher(fill, o.fill) && outline.getLine() == o.outline.getLine()
+        && effects == o.effects;
+}
+
+static bool sameBytes(ZVALUE a, ZVALUE b)
+{
+    return a == b || (a && b && KSharedBlock::isEqual(a, b));
+}
+
+bool TxParaFormat::isEqual(const TxParaFormat &o) const
+{
+    return align == o.align && level == o.level && baselineAlign == o.baselineAlign && lineSpacing == o.lineSpacing
+        && spaceBefore == o.spaceBefore && spaceAfter == o.spaceAfter && left == o.left && first == o.first
+        && right == o.right && rightToLeft == o.rightToLeft && kinsoku == o.kinsoku && breakInWord == o.breakInWord
+        && hanging == o.hanging && sameBytes(tabs, o.tabs);
+}
+
+static bool sameBullet(const TxBullet &a, const TxBullet &b)
+{
+    return a.text == b.text && a.picture == b.picture && a.format == b.format && a.number == b.number;
+}
+
+bool TxParaSource::isEqual(const TxParaSource &o) const
+{
+    auto sameSegment = [](const TxSegment &a, const TxSegment &b) {
+        return a.length == b.length && a.format == b.format && a.heavy == b.heavy && a.upright == b.upright
+            && a.small == b.small && a.kind == b.kind && a.family == b.family;
+    };
+    return text == o.text && width == o.width && leastHeight == o.leastHeight && reduction == o.reduction
+        && para.isEqual(o.para) && sameBullet(bullet, o.bullet) && formats.size() == o.formats.size()
+        && segments.size() == o.segments.size() && map.size() == o.map.size()
+        && std::equal(segments.begin(), segments.end(), o.segments.begin(), sameSegment)
+        && std::equal(map.begin(), map.end(), o.map.begin(),
+            [](TxMapEntry a, TxMapEntry b) { return a.stream == b.stream && a.display == b.display; })
+        && std::equal(formats.begin(), formats.end(), o.formats.begin(),
+            [](const TxCharFormat &a, const TxCharFormat &b) { return a.isEqual(b); });
+}
+
+int TxParaSource::streamLength() const
+{
+    int length = 0;
+    for (const TxMapEntry &entry : map)
+        length += entry.stream;
+    return length;
+}
+
+// ------------------------------------------------------------------------------------------------------------- reader
+
+struct TxSourceReader::Private {
+    ITextStream *stream;
+    drawing::IThemeAgent *theme;
+    IKFontTable *table;
+    KFontTable *fonts;
+    drawing::SchemeColorInterpreter colors;
+    double scale;
+    bool turned;
+    int para = 0;
+    int nextField = 0;
+    TxNumbering numbering;
+    /// A run may go on over several paragraphs.
+    int span = -1;
+    TxBeanGCPRange spanRange;
+    TxCharFormat spanFormat;
+    zbase::tv_stdptr<KTextFontBase> spanFont;
+
+    struct Face {
+        QString family;
+        QString name;
+        bool heavy = false;
+    };
+    Face face(int id, int style, int language) const;
+    TxCharFormat format(KTextFontBase *font) const;
+    TxParaFormat paraFormat(KTextParaBase *para, int start) const;
+    bool moveTo(int pos);
+    void addField(TxParaSource &out, KPlaceholderFilter *filter, int pos);
+    void addBullet(TxParaSource &out, KTextParaBase *para, int start);
+};
+
+static bool isSymbolCode(QChar c)
+{
+    return c.unicode() >= 0xF020 && c.unicode() <= 0xF0FF;
+}
+
+TxSourceReader::Private::Face TxSourceReader::Private::face(int id, int style, int language) const
+{
+    Face face;
+    if (TxThemeFont::isReference(id))
+        id = _TxFontFamilyParse(id, theme, table, language);
+    TxFontFamilyName named;
+    if (id < 0 || !table || FAILED(table->GetAt(id, &named)))
+        return face;
+    face.name = named.name();
+    face.family = fonts ? fonts->renderFamily(id, style) : TxFonts::installedFamily(face.name);
+    if (face.family.isEmpty())
+        face.family = TxFonts::substitute(face.name);
+    face.heavy = face.family != face.name && TxFonts::isHeavy(face.name) && !TxFonts::isHeavy(face.family);
+    return face;
+}
+
+template <class Holder>
+static auto inner(ZVALUE value) -> decltype(reinterpret_cast<Holder *>(value)->inner())
+{
+    static const std::decay_t<decltype(reinterpret_cast<Holder *>(value)->inner())> none {};
+    const auto *holder = reinterpret_cast<Holder *>(value);
+    return holder && holder->hasInner() ? holder->inner() : none;
+}
+
+TxCharFormat TxSourceReader::Private::format(KTextFontBase *font) const
+{
+    TxCharFormat f;
+    auto number = [font](uint32_t id) { return int(font->GetPropA(id, nullptr)); };
+    f.bold = number(Chp::Bold);
+    f.italic = number(Chp::Italic);
+    f.language = number(Chp::Language);
+    const int style = (f.bold ? 1 : 0) | (f.italic ? 2 : 0);
+
+    int inherited = 0, isDefault = 0;
+    int latin = int(font->GetProp2(Chp::FontLatin, &inherited, &isDefault));
+    if (isDefault)
+        latin = TxThemeFont::MinorLatin;
+    const Face latinFace = face(latin, style, f.language);
+    f.latin = latinFace.family.isEmpty() ? TxFonts::substitute(QStringLiteral("Calibri")) : latinFace.family;
+    f.latinHeavy = latinFace.heavy;
+    f.symbolText = TxFonts::isSymbolFont(latinFace.name) && latinFace.family != latinFace.name;
+    if (f.symbolText)
+        f.symbolFont = latinFace.name;
+
+    const int asian = number(Chp::FontAsian), complex = number(Chp::FontComplex), symbol = number(Chp::FontSymbol);
+    if (asian > 0) {
+        const Face asianFace = face(asian, style, f.language);
+        f.asian = asianFace.family;
+        f.asianHeavy = asianFace.heavy;
+    }
+    if (complex > 0)
+        f.complex = face(complex, style, f.language).family;
+    if (symbol >= 0 && !f.symbolText)
+        f.symbolFont = face(symbol, style, f.language).name;
+
+    int size = 0;
+    font->GetSize(&size);
+    // Shrunk text takes whole points.
+    f.size = scale == 1 ? size : qMax(20.0, std::floor(size * scale / 20 + 0.5) * 20);
+    const int kerning = number(Chp::Kerning);
+    f.kerning = kerning > 0 && size * 5 >= kerning;
+    f.spacing = number(Chp::Spacing) / 5.0 * scale;
+    f.position = number(Chp::Position);
+    f.capitals = number(Chp::Capitals);
+    f.underline = number(Chp::Underline);
+    f.strike = number(Chp::Strike);
+    f.emboss = number(Chp::Emboss);
+    f.shadow = number(Chp::Shadow);
+    f.hidden = number(Chp::Vanish);
+
+    drawing::Fill fill = inner<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr));
+    if (fill.isNull())
+        fill = drawing::Fill(Color(Color::Text1));
+    if (font->HasTextAction()) {
+        QColor own;
+        int underline = 1;
+        const bool asked = font->GetHlinkUnderline(underline);
+        fill = drawing::Fill(font->GetHlinkClr(&own) ? Color::fromQColor(own) : Color(Color::Hyperlink));
+        if (underline && (asked || !f.underline))
+            f.underline = TxUnderlineSingle;
+    }
+    f.fill = drawing::FillFetcher(colors, fill);
+    f.color = f.fill.fillColor();
+    // Without a theme, scheme colours mean nothing; text must still be seen.
+    if (!f.color.isValid() && fill.type() != drawing::FillNone)
+        f.color = Qt::black;
+    const drawing::Outline &outline = inner<drawing::DlOutline>(font->GetPropA(Chp::Outline, nullptr));
+    if (!outline.isNull())
+        f.outline = drawing::OutlineFetcher(colors, outline);
+    f.effects = inner<drawing::DlEffectList>(font->GetPropA(Chp::Effects, nullptr));
+    const drawing::Fill &highlight = inner<drawing::DlFill>(font->GetPropA(Chp::Highlight, nullptr));
+    if (!highlight.isNull())
+        f.highlight = drawing::FillFetcher(colors, highlight).fillColor();
+    if (f.underline) {
+        const auto &underline = inner<drawing::DlTextUnderlineFill>(font->GetPropA(Chp::UnderlineFill, nullptr));
+        if (!underline.useTextFill && !underline.fill.isNull())
+            f.underlineColor = drawing::FillFetcher(colors, underline.fill).fillColor();
+    }
+    return f;
+}
+
+TxParaFormat TxSourceReader::Private::paraFormat(KTextParaBase *para, int start) const
+{
+    TxParaFormat f;
+    auto number = [para](uint32_t id) { return int(para->GetPropA(id, nullptr, nullptr)); };
+    f.align = number(Pap::Alignment);
+    f.level = qBound(0, number(Pap::Level), TxMaxLevel);
+    f.baselineAlign = number(Pap::BaselineAlign);
+    f.lineSpacing = number(Pap::LineSpacing);
+    f.spaceBefore = number(Pap::SpaceBefore);
+    f.spaceAfter = number(Pap::SpaceAfter);
+    auto indent = [&](uint32_t id) {
+        const int packed = number(id);
+        return TxIndent::isCharacters(packed) ? __TxCalcFirstIndent(stream, start, TxIndent::amount(packed))
+                                              : TxIndent::amount(packed);
+    };
+    f.left = indent(Pap::LeftIndent);
+    f.first = indent(Pap::FirstIndent);
+    f.right = indent(Pap::RightIndent);
+    f.rightToLeft = number(Pap::RightToLeft) & 1;
+    f.kinsoku = number(Pap::Kinsoku);
+    f.breakInWord = number(Pap::BreakInWord);
+    f.hanging = number(Pap::HangingPunctuation);
+    f.tabs = para->GetPropA(Pap::TabStops, nullptr, nullptr);
+    return f;
+}
+
+/// Makes the run that holds the position the current one.
+bool TxSourceReader::Private::moveTo(int pos)
+{
+    if (span >= 0 && pos >= spanRange.start && pos < spanRange.end())
+        return true;
+    int index = span >= 0 && pos == spanRange.end() ? span + 1 : stream->LocateSpanGCP(pos);
+    if (index < 0 || FAILED(stream->GetCurTextFont(index, spanFont.put(), &spanRange)) || !spanFont)
+        return false;
+    span = index;
+    spanFormat = format(spanFont.get());
+    return true;
+}
+
+namespace {
+/// Takes the text that a field shows.
+class FieldText final : public KTextRenderBase {
+public:
+    HRESULT AddSpan(const WCHAR *span, int n, IKTextFont *, int, int) override
+    {
+        text += QString::fromUtf16(span, n);
+        return S_OK;
+    }
+    QString text;
+};
+}
+
+static void addMap(TxParaSource &out, int stream, int display)
+{
+    // Plain text needs one entry, however many runs it has.
+    if (!out.map.isEmpty() && stream == display && out.map.last().stream == out.map.last().display) {
+        out.map.last().stream += stream;
+        out.map.last().display += display;
+    } else {
+        out.map.append({ stream, display });
+    }
+}
+
+void TxSourceReader::Private::addField(TxParaSource &out, KPlaceholderFilter *filter, int pos)
+{
+    FieldText shown;
+    filter->SetChpx(spanFont.get());
+    filter->SetRunRange(pos, 1);
+    filter->renderSpan(&shown);
+    filter->SetChpx(nullptr);
+    shown.text.replace(QChar(TxParagraphMark), QChar(QChar::LineSeparator));
+    out.text += shown.text;
+    addMap(out, 1, shown.text.size());
+}
+
+// -------------------------------------------------------------------------------------------------- fonts by script
+
+/// Splits what was added to the text from a position on into pieces of one font.
+static void addSegments(TxParaSource &out, int from, int format, bool turned)
+{
+    const TxCharFormat &f = out.formats.at(format);
+    const bool cjk = __IsCjk(f.language);
+    TxFonts::Script previous = cjk ? TxFonts::Asian : TxFonts::Latin;
+    TxSegment piece;
+    piece.start = from;
+    auto close = [&](int end) {
+        piece.length = end - piece.start;
+        if (piece.length > 0)
+            out.segments.append(piece);
+        piece.start = end;
+    };
+    for (int i = from; i < out.text.size();) {
+        const QChar first = out.text.at(i);
+        int length = 1;
+        uint32_t c = first.unicode();
+        if (first.isHighSurrogate() && i + 1 < out.text.size() && out.text.at(i + 1).isLowSurrogate()) {
+            c = QChar::surrogateToUcs4(first, out.text.at(i + 1));
+            length = 2;
+        }
+
+        TxSegment now;
+        now.format = format;
+        now.start = piece.start;
+        TxFonts::Script script = TxFonts::scriptOf(c);
+        const bool joins = QChar::isMark(c) || c == 0x200D || c == 0xFE0F || (c >= 0x1F3FB && c <= 0x1F3FF);
+        if ((f.symbolText && c >= 0x20 && c <= 0xFF) || isSymbolCode(first)) {
+            // Codes of a missing symbol font become the Unicode characters that look like them.
+            const uint32_t character = TxFonts::symbolCharacter(f.symbolFont, c & 0xFF);
+            if (character && character < 0x10000)
+                out.text[i] = QChar(ushort(character));
+            now.family = TxFonts::familyFor(out.text.at(i).unicode(), f.latin);
+        } else if (joins && i > from) {
+            // Marks stay with their base, the parts of an emoji together.
+            now.family = piece.family;
+            now.heavy = piece.heavy;
+            now.upright = piece.upright;
+            script = previous;
+        } else {
+            if (i + length < out.text.size() && out.text.at(i + length).unicode() == 0xFE0F)
+                script = TxFonts::Emoji;
+            if (script == TxFonts::Shared)
+                script = previous == TxFonts::Emoji ? (cjk ? TxFonts::Asian : TxFonts::Latin) : previous;
+            if (c == ' ' && previous != TxFonts::Emoji)
+                script = previous;
+            switch (script) {
+            case TxFonts::Asian:
+                now.family = f.asian;
+                now.heavy = f.asianHeavy;
+                now.upright = turned;
+                break;
+            case TxFonts::Complex:
+                now.family = f.complex;
+                break;
+            case TxFonts::Emoji:
+                now.family = TxFonts::installedFamily(QStringLiteral("Noto Color Emoji"));
+                now.upright = turned;
+                break;
+            default:
+                now.heavy = f.latinHeavy;
+                break;
+            }
+            if (now.family.isEmpty())
+                now.family = f.latin;
+            if (c >= 0x80 && script != TxFonts::Emoji && !TxFonts::hasCharacter(now.family, c)) {
+                const bool japanese = (f.language & 0x3FF) == 0x11 || (c >= 0x3040 && c < 0x3100);
+                now.family = TxFonts::familyFor(c, now.family, japanese);
+            }
+        }
+        // Capitals are written here: Qt knows them for a whole layout only.
+        if (f.capitals && length == 1 && out.text.at(i).isLower()) {
+            out.text[i] = out.text.at(i).toUpper();
+            now.small = f.capitals == 1 && !out.text.at(i).isLower();
+        } else if (f.capitals == 1 && i > from && (joins || !out.text.at(i).isLetter())) {
+            now.small = piece.small;
+        }
+        if (i == from)
+            piece = now;
+        else if (now.family != piece.family || now.heavy != piece.heavy || now.upright != piece.upright
+            || now.small != piece.small) {
+            close(i);
+            now.start = i;
+            piece = now;
+        }
+        previous = script;
+        i += length;
+    }
+    close(out.text.size());
+}
+
+// ------------------------------------------------------------------------------------------------------------ bullets
+
+void TxSourceReader::Private::addBullet(TxParaSource &out, KTextParaBase *para, int start)
+{
+    auto number = [para](uint32_t id) { return int(para->GetPropA(id, nullptr, nullptr)); };
+    const int type = number(Pap::ListType);
+    int entryNumber = -1, flag = 0, scheme = 3, first = 1, picture = -1;
+    if (type == TxNumberList || type == TxPictureList)
+        para->GetNoLineNumber(&entryNumber, &flag);
+    TxListEntry entry;
+    if (type == TxNumberList) {
+        stream->GetAutonum(entryNumber, flag, start, &scheme, &first, 2);
+        entry = { scheme, first, -1 };
+    }
+    // An empty paragraph shows no number and does not count.
+    const bool empty = out.text.isEmpty();
+    const int shown = empty && type == TxNumberList ? 0 : numbering.next(out.para.level, type == TxNumberList ? &entry : nullptr);
+    if (type == TxNoList || empty)
+        return;
+
+    TxCharFormat f = out.formats.first();
+    f.underline = f.strike = f.position = f.capitals = 0;
+    f.highlight = QColor();
+    f.spacing = 0;
+    const int percent = number(Pap::BulletSize);
+    f.size = percent < 0 ? -percent / 5.0 * scale : f.size * (percent ? percent : 100) / 100.0;
+
+    const auto &color = inner<drawing::DlTextBulletColor>(para->GetPropA(Pap::BulletColor, nullptr, nullptr));
+    if (color.hasBuClr()) {
+        f.fill = drawing::FillFetcher(colors, drawing::Fill(color.color()));
+        f.color = f.fill.fillColor();
+    }
+    const auto &font = inner<drawing::DlTextBulletFont>(para->GetPropA(Pap::BulletFont, nullptr, nullptr));
+    if (font.kind() == drawing::TextBulletFont::Own) {
+        const Face own = face(font.fontID(), 0, f.language);
+        if (!own.family.isEmpty()) {
+            f.latin = f.asian = own.family;
+            f.latinHeavy = own.heavy;
+            f.symbolText = TxFonts::isSymbolFont(own.name) && own.family != own.name;
+            f.symbolFont = own.name;
+        }
+    }
+
+    if (type == TxNumberList) {
+        out.bullet.text = numberText(scheme, shown);
+        out.bullet.number = shown;
+    } else if (type == TxPictureList && stream->GetImageHandle(entryNumber, flag, nullptr, &picture, &start) == S_OK) {
+        out.bullet.picture = picture;
+    } else {
+        const int character = number(Pap::BulletChar);
+        out.bullet.text = QString(QChar(ushort(character ? character : 0x2022)));
+    }
+    out.bullet.format = out.formats.size();
+    out.formats.append(f);
+}
+
+// ------------------------------------------------------------------------------------------------------------- public
+
+TxSourceReader::TxSourceReader(ITextStream *stream, drawing::IThemeAgent *theme, double fontScale, bool turned)
+    : d(new Private)
+{
+    d->stream = stream;
+    d->theme = theme;
+    d->table = stream->GetFontTable();
+    d->fonts = dynamic_cast<KFontTable *>(d->table);
+    if (theme)
+        d->colors = theme->colorInterpreter();
+    d->scale = fontScale;
+    d->turned = turned;
+}
+
+TxSourceReader::~TxSourceReader() = default;
+
+bool TxSourceReader::next(TxParaSource &out)
+{
+    out = TxParaSource();
+    zbase::tv_stdptr<KTextParaBase> para;
+    TxBeanGCPRange range;
+    if (d->para >= d->stream->GetParaCount() || FAILED(d->stream->GetCurTextPara(d->para, para.put(), &range)) || !para)
+        return false;
+    ++d->para;
+    out.para = d->paraFormat(para.get(), range.start);
+    out.leastHeight = double(d->stream->GetHeightPercent(d->para - 1));
+
+    QString stored(range.length, Qt::Uninitialized);
+    d->stream->GetText(reinterpret_cast<WCHAR *>(stored.data()), range.length, &range);
+    const int end = range.end() - 1; // before the mark
+
+    const int fields = d->stream->GetPlaceholderCount();
+    int fieldPos = -1;
+    zbase::tv_stdptr<KPlaceholderFilter> filter;
+    auto findField = [&](int from) {
+        fieldPos = -1;
+        for (; d->nextField < fields; ++d->nextField) {
+            if (SUCCEEDED(d->stream->GetPlaceholder(d->nextField, fieldPos, filter.put())) && fieldPos >= from)
+                return;
+        }
+        fieldPos = -1;
+    };
+    findField(range.start);
+
+    for (int pos = range.start; pos < end;) {
+        if (!d->moveTo(pos))
+            break;
+        const int runEnd = qMin(d->spanRange.end(), end);
+        const int from = out.text.size();
+        while (pos < runEnd) {
+            if (pos == fieldPos) {
+                d->addField(out, filter.get(), pos);
+                ++pos;
+                ++d->nextField;
+                findField(pos);
+                continue;
+            }
+            const int stop = fieldPos > pos ? qMin(runEnd, fieldPos) : runEnd;
+            if (!d->spanFormat.hidden)
+                out.text += stored.midRef(pos - range.start, stop - pos);
+            addMap(out, stop - pos, d->spanFormat.hidden ? 0 : stop - pos);
+            pos = stop;
+        }
+        if (out.text.size() == from)
+            continue;
+        if (out.formats.isEmpty() || !out.formats.last().isEqual(d->spanFormat))
+            out.formats.append(d->spanFormat);
+        addSegments(out, from, out.formats.size() - 1, d->turned);
+    }
+    // The mark's own format gives an empty paragraph its height.
+    d->moveTo(end);
+    if (out.formats.isEmpty())
+        out.formats.append(d->spanFormat);
+    addMap(out, 1, 1);
+    out.text.replace(QChar(TxLineBreak), QChar(QChar::LineSeparator));
+    d->addBullet(out, para.get(), range.start);
+    return true;
+}
+
+void TxSourceReader::replaceText(TxParaSource &source, const QString &text, bool turned)
+{
+    source.text = text;
+    source.text.replace(QChar(TxLineBreak), QChar(QChar::LineSeparator));
+    source.text.replace(QChar(TxParagraphMark), QChar(QChar::LineSeparator));
+    source.segments.clear();
+    source.map = { { text.size() + 1, text.size() + 1 } };
+    addSegments(source, 0, 0, turned);
+}
