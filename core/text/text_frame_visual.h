@@ -68,10 +68,14 @@ public:
     virtual bool warpedArttext(bool reserved) const;
     virtual bool ignoreAdjustWidth() const { return true; }
     virtual void updateGeometry(const QRectF &rect);
+    using DefaultVisual::updateGeometry;
+    void setGeometry(const QRectF &rect) override;
     ITextStream *getITextStreamForRender() const override;
     AbstractTextframeVisual *getTextFrameVisual() override { return this; }
-    /// Maps layout coordinates (lines run along x) to this visual.
-    QTransform renderMatrix() const;
+    /// From the layout, where lines run along x, to this visual; for a text of that height, negative = the present one.
+    QTransform renderMatrix(double textHeight = -1) const;
+    /// Tried sizes while the text is fitted; negative ends it.
+    void setTrialScale(double scale, double reduction);
     virtual QTransform _relativeTopVisualTrans() const;
 
     // --- Measuring. range null = whole text; bound true = without the room that lines leave.
@@ -120,6 +124,10 @@ protected:
     mutable bool m_needReRender = true;
 
 private:
+    double anchorOffset(double textHeight) const;
+    void growShape();
+
+    double m_trialScale = -1, m_trialReduction = 0;
     QPointF m_offset;
     QRectF m_rect3D;
     bool m_editing = false;
@@ -131,8 +139,6 @@ class TextframeVisual : public AbstractTextframeVisual {
 public:
     using AbstractTextframeVisual::AbstractTextframeVisual;
 
-    QRectF geometry() const override;
-    HRESULT getBoundRect(const TxBeanGCPRange *range, bool bound, RECT &out, int flags) override;
     ShapeVisual *shapeVisual() const;
 };
 

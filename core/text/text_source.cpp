@@ -338,7 +338,8 @@ static void addSegments(TxParaSource &out, int from, int format, bool turned)
                 script = TxFonts::Emoji;
             if (script == TxFonts::Shared)
                 script = previous == TxFonts::Emoji ? (cjk ? TxFonts::Asian : TxFonts::Latin) : previous;
-            if (c == ' ' && previous != TxFonts::Emoji)
+            const bool blank = c == ' ' && i > from && previous != TxFonts::Emoji;
+            if (blank)
                 script = previous;
             switch (script) {
             case TxFonts::Asian:
@@ -357,6 +358,9 @@ static void addSegments(TxParaSource &out, int from, int format, bool turned)
                 now.heavy = f.latinHeavy;
                 break;
             }
+            // A blank between words of a rare script stays in their font.
+            if (blank)
+                now.family = piece.family;
             if (now.family.isEmpty())
                 now.family = f.latin;
             if (c >= 0x80 && script != TxFonts::Emoji && !TxFonts::hasCharacter(now.family, c)) {

@@ -9,6 +9,7 @@
 #include <QRegion>
 #include <memory>
 
+class TxLayout;
 class ZavRenderCache;
 struct ZavHitTest;
 namespace zpt {
@@ -50,6 +51,8 @@ struct TxEditEnv {
     } flags;
 };
 
+/// Points and rectangles are those of the layout, where lines run along x; the operations whose names end in Ex take and
+/// answer those of the frame's visual.
 struct IKTextViewHit : IUnknown {
     /// Region flag: lines end only at breaks.
     static constexpr unsigned NoWrap = 0x10000000;
@@ -118,7 +121,8 @@ public:
     virtual double _GetMinFontScale() { return 0.25; }
     virtual double _GetMaxFontScale() { return 1.0; }
 
-    virtual HRESULT _Render(ITextStream *stream, const QRect *rect, ZavRenderCache **cache);
+    /// Lays the stream out anew; what did not change is taken from the cache that comes in.
+    virtual HRESULT _Render(ITextStream *stream, const QRect *rect, std::shared_ptr<ZavRenderCache> *cache);
     virtual HRESULT _AdjustScriptPos() { return S_OK; }
     virtual int GetTextHeader() { return TextTypeOther; }
 
@@ -131,8 +135,10 @@ public:
     int LocateLineFirstGcp(int line);
     /// End of the cluster at the position.
     int GetTextCharEndPos(int pos);
-    /// Null until the text was laid out.
-    ZavRenderCache *GetRenderCache() const { return m_cache.get(); }
+    /// Null until the text was laid out, and after a change until it is laid out again.
+    ZavRenderCache *GetRenderCache() const { return m_isCurrent ? m_cache.get() : nullptr; }
+    /// The same, laid out when needed; null without a text.
+    ZavRenderCache *upToDateCache() { return SUCCEEDED(_ReRender()) ? m_cache.get() : nullptr; }
     ITextStream *GetTextStream() const;
     const QRect &textRegion() const { return m_region; }
     bool wraps() const { return (m_wrapFlags & NoWrap) == 0; }
@@ -148,7 +154,10 @@ protected:
     int m_vertical = 0;
 
 private:
+    TxLayout layoutFor(const QRect &region) const;
     std::shared_ptr<ZavRenderCache> layOutPrompt(const WCHAR *text, const QRect *region);
+
+    bool m_isCurrent = false;
 
     AbstractTextStream *m_promptStream = nullptr;
     int m_promptIsDefault = 0;

@@ -1,0 +1,567 @@
+#include "core/text/text_frame_visual.h"
+
+#include "core/drawing/shape.h"
+#include "core/drawing/shape_visual.h"
+#include "core/layer/change_hints.h"
+#include "core/layer/context.h"
+#include "core/layer/hit_test.h"
+#include "core/layer/layer_control.h"
+#include "core/paint/painter_ext.h"
+#include "core/text/text_filter_helper.h"
+#include "core/text/text_layout.h"
+#include "core/text/text_painter.h"
+#include "core/text/text_selection.h"
+#include "core/text/text_stream_face.h"
+
+#include <cmath>
+
+namespace drawing {
+
+constexpr double kEmuPerTwip = 635;
+
+AbstractTextframeVisual::AbstractTextframeVisual(AbstractContext *context)
+    : DefaultVisual(context)
+{
+}
+
+AbstractTextframeVisual::~AbstractTextframeVisual() = default;
+
+// -------------------------------------------------------------------------------------------------------------- links
+
+AbstractTextFrame *AbstractTextframeVisual::getTextFrame() const
+{
+    return static_cast<AbstractTextFrame *>(getModel());
+}
+
+AbstractTextStream *AbstractTextframeVisual::getTextStream() const
+{
+    AbstractTextFrame *frame = getTextFrame();
+    return frame ? frame->textstream() : nullptr;
+}
+
+ITextStream *AbstractTextframeVisual::getITextStreamForRender() const
+{
+    return getTextStream();
+}
+
+bool AbstractTextframeVisual::hasText() const
+{
+    AbstractTextFrame *frame = getTextFrame();
+    return frame && frame->hasText();
+}
+
+IThemeAgent *AbstractTextframeVisual::getTheme() const
+{
+    IThemeAgent *theme = getContext() ? getContext()->getTheme() : nullptr;
+    return theme || !getTextFrame() ? theme : getTextFrame()->getTheme();
+}
+
+// -------------------------------------------------------------------------------------------------------- arrangement
+
+QMargins AbstractTextframeVisual::textInset() const
+{
+    return getTextFrame() ? getTextFrame()->textInset() : QMargins();
+}
+
+QRectF AbstractTextframeVisual::getRenderRect() const
+{
+    const QMargins inset = textInset();
+    QRectF inner = rect().adjusted(inset.left() / kEmuPerTwip, inset.top() / kEmuPerTwip, -inset.right() / kEmuPerTwip,
+        -inset.bottom() / kEmuPerTwip);
+    // Insets that leave no room share what there is.
+    if (inner.width() < 1) {
+        inner.setLeft(rect().center().x());
+        inner.setWidth(1);
+    }
+    if (inner.height() < 0) {
+        inner.setTop(rect().center().y());
+        inner.setHeight(0);
+    }
+    return inner;
+}
+
+QRectF AbstractTextframeVisual::getStreamPage() const
+{
+    const QSizeF size = getRenderRect().size();
+    return QRectF(QPointF(), isVertical() ? size.transposed() : size);
+}
+
+bool AbstractTextframeVisual::textWarpLine() const
+{
+    return !getTextFrame() || getTextFrame()->textWrap() != TextWrapEnum::None;
+}
+
+TextAnchoringType AbstractTextframeVisual::textAnchorType() const
+{
+    return getTextFrame() ? getTextFrame()->textAnchorType() : TextAnchoringType::Top;
+}
+
+TextVerticalType AbstractTextframeVisual::verticalType() const
+{
+    return getTextFrame() ? getTextFrame()->verticalType() : TextVerticalType::Horizontal;
+}
+
+PresetShapeType AbstractTextframeVisual::textShapeType() const
+{
+    return getTextFrame() ? getTextFrame()->textShapeType() : PresetShapeType(227);
+}
+
+bool AbstractTextframeVisual::isVertical() const
+{
+    return verticalType() != TextVerticalType::Horizontal;
+}
+
+double AbstractTextframeVisual::fontScale() const
+{
+    return m_trialScale >= 0 ? m_trialScale : getTextFrame() ? getTextFrame()->fontScale() : 1;
+}
+
+double AbstractTextframeVisual::lineSpaceReduction() const
+{
+    return m_trialScale >= 0 ? m_trialReduction : getTextFrame() ? getTextFrame()->lineSpaceReduction() : 0;
+}
+
+void AbstractTextframeVisual::setTrialScale(double scale, double reduction)
+{
+    m_trialScale = scale;
+    m_trialReduction = reduction;
+    m_needReRender = true;
+}
+
+void AbstractTextframeVisual::setTextRenderOffsetY(double y)
+{
+    m_offset.setY(y);
+    markRedrawDirty(RedrawContent);
+}
+
+/// How far the text lies behind the start of its area. Text that is too long reaches out on the sides its anchor leaves.
+double AbstractTextframeVisual::anchorOffset(double textHeight) const
+{
+    const double room = getStreamPage().height() - textHeight;
+    switch (textAnchorType()) {
+    case TextAnchoringType::Middle:
+    case TextAnchoringType::Distributed:
+        return room / 2;
+    case TextAnchoringType::Bottom:
+        return room;
+    default:
+        return 0;
+    }
+}
+
+HRESULT AbstractTextframeVisual::getOffset(RECT &offset, int) const
+{
+    const ZavRenderCache *text = viewHit() ? viewHit()->upToDateCache() : nullptr;
+    offset = {};
+    offset.left = int(m_offset.x());
+    offset.top = int(m_offset.y() + (text ? anchorOffset(text->height()) : 0));
+    return S_OK;
+}
+
+QTransform AbstractTextframeVisual::renderMatrix(double textHeight) const
+{
+    ZavRenderCache *text = textHeight < 0 && viewHit() ? viewHit()->upToDateCache() : nullptr;
+    if (textHeight < 0)
+        textHeight = text ? text->height() : 0;
+    const QRectF area = getRenderRect();
+    const QSizeF page = getStreamPage().size();
+
+    QTransform matrix;
+    AbstractTextFrame *frame = getTextFrame();
+    if (frame) {
+        double turn = double(frame->textFrameRotation().value()) / Angle::PerDegree;
+        if (frame->upRight()) {
+            const auto *shape = dynamic_cast<const ShapeVisual *>(getSupVisual());
+            turn -= shape ? shape->rotation() : 0;
+        }
+        if (turn != 0) {
+            matrix.translate(rect().center().x(), rect().center().y());
+            matrix.rotate(turn);
+            matrix.translate(-rect().center().x(), -rect().center().y());
+        }
+    }
+    switch (verticalType()) {
+    case TextVerticalType::Horizontal:
+        matrix.translate(area.left(), area.top());
+        break;
+    case TextVerticalType::Turned270:
+        matrix.translate(area.left(), area.bottom());
+        matrix.rotate(-90);
+        break;
+    default:
+        matrix.translate(area.right(), area.top());
+        matrix.rotate(90);
+        break;
+    }
+    double x = m_offset.x();
+    if (text && (!textWarpLine() || (frame && frame->textAnchorCenter()))) {
+        // Lines that nothing breaks reach out on the sides their alignment leaves; the block is as wide as the widest.
+        const double width = textWarpLine() ? page.width() : text->naturalWidth();
+        const int align = text->paragraphs().empty() ? TxAlignLeft : text->paragraphs().front().layout->source().para.align;
+        if (frame && frame->textAnchorCenter())
+            x += textWarpLine() ? (page.width() - text->bounds().width()) / 2 - text->bounds().left()
+                                : (page.width() - width) / 2;
+        else if (align == TxAlignCenter)
+            x += (page.width() - width) / 2;
+        else if (align == TxAlignRight)
+            x += page.width() - width;
+    }
+    matrix.translate(x, m_offset.y() + anchorOffset(textHeight));
+    return matrix;
+}
+
+QTransform AbstractTextframeVisual::_relativeTopVisualTrans() const
+{
+    return calcTransFromCurrent2Root();
+}
+
+bool AbstractTextframeVisual::parentverticalFlip() const
+{
+    const auto *shape = dynamic_cast<const ShapeVisual *>(getSupVisual());
+    return shape && shape->verticalFlip();
+}
+
+bool AbstractTextframeVisual::warpedArttext(bool) const
+{
+    return textShapeType() != PresetShapeType(227);
+}
+
+void AbstractTextframeVisual::updateGeometry(const QRectF &rect)
+{
+    setGeometry(rect);
+    m_needReRender = true;
+}
+
+void AbstractTextframeVisual::setGeometry(const QRectF &rect)
+{
+    if (rect.size() != geometry().size())
+        m_needReRender = true;
+    DefaultVisual::setGeometry(rect);
+}
+
+// ------------------------------------------------------------------------------------------------------------- layout
+
+KTextViewHitBase *AbstractTextframeVisual::createTextViewHit(const QRect &region, int flags)
+{
+    KTextViewHitBase *hit = nullptr;
+    _TxCreateTextViewHit(this, region, unsigned(flags), 0, isVertical(), &hit);
+    return hit;
+}
+
+KTextViewHitBase *AbstractTextframeVisual::viewHit() const
+{
+    auto *self = const_cast<AbstractTextframeVisual *>(this);
+    if (m_viewHit && !m_needReRender)
+        return m_viewHit.get();
+    m_needReRender = false;
+    const QRect region(QPoint(), getStreamPage().size().toSize());
+    unsigned flags = textWarpLine() ? 0 : IKTextViewHit::NoWrap, second = 0;
+    if (!m_viewHit) {
+        m_viewHit = zbase::adoptPtr(self->createTextViewHit(region, int(flags)));
+    } else {
+        m_viewHit->SetTextRegion(region, &flags, &second);
+        m_viewHit->_ClearRender();
+    }
+    return m_viewHit.get();
+}
+
+int AbstractTextframeVisual::getLineCount()
+{
+    return viewHit() ? viewHit()->GetLineCount() : 0;
+}
+
+void AbstractTextframeVisual::onModelChanged(AbstractModel *model, unsigned hint)
+{
+    constexpr unsigned Matters = ChangeHint::Text | ChangeHint::TextLayout | ChangeHint::Theme | ChangeHint::Size
+        | ChangeHint::Geometry | ChangeHint::Fill;
+    if (hint & Matters)
+        m_needReRender = true;
+    DefaultVisual::onModelChanged(model, hint);
+}
+
+// ----------------------------------------------------------------------------------------------------------- painting
+
+void AbstractTextframeVisual::prepareDrawContent(DrawContent &content, int flags)
+{
+    content.flags |= unsigned(flags);
+    const QRect box = rect().toRect();
+    content.rect = { box.left(), box.top(), box.left() + box.width(), box.top() + box.height() };
+}
+
+QColor AbstractTextframeVisual::getBGColor()
+{
+    return QColor();
+}
+
+void AbstractTextframeVisual::clipOverFlow(zpt::PainterExt *painter, VisualPaintEvent *, const DrawContent &)
+{
+    const AbstractTextFrame *frame = getTextFrame();
+    if (!frame || isTextEditState())
+        return;
+    const bool across = frame->horOverflow() == TextHorOverflowEnum::Clip;
+    const bool down = frame->verOverflow() != TextVerOverflowEnum::Overflow;
+    if (!across && !down)
+        return;
+    constexpr double Far = 1e6;
+    painter->setClipRect(rect().adjusted(across ? 0 : -Far, down ? 0 : -Far, across ? 0 : Far, down ? 0 : Far),
+        Qt::IntersectClip);
+}
+
+HRESULT AbstractTextframeVisual::draw(zpt::PainterExt *painter, DrawContent *content)
+{
+    KTextViewHitBase *hit = viewHit();
+    if (!hit || !getITextStreamForRender())
+        return S_FALSE;
+    zpt::GraphicsStorer saved(painter->painter());
+    clipOverFlow(painter, nullptr, *content);
+    painter->setTransform(renderMatrix(), true);
+    if (isTextEditState())
+        drawInverteRange(painter, content);
+    return hit->Draw(painter, content, nullptr, 0);
+}
+
+HRESULT AbstractTextframeVisual::drawInverteRange(zpt::PainterExt *painter, DrawContent *content)
+{
+    TextSelection *selection = getRenderTextSelection();
+    if (!selection || selection->getTextSelectionType() < TxSelCharacters)
+        return S_FALSE;
+    return viewHit()->DrawInverteRange(painter, content, selection->range());
+}
+
+void AbstractTextframeVisual::doPaint(zpt::PainterExt *painter, const KDrawingEnvParam &)
+{
+    DrawContent content;
+    prepareDrawContent(content, drawContentOption4Paint());
+    draw(painter, &content);
+}
+
+void AbstractTextframeVisual::drawService(QPainter *painter, const KDrawingEnvParam &environment)
+{
+    zpt::PainterExt wrapped(painter);
+    doPaint(&wrapped, environment);
+}
+
+QRectF AbstractTextframeVisual::serviceBound() const
+{
+    return const_cast<AbstractTextframeVisual *>(this)->calcTextRegion(nullptr, true, 0);
+}
+
+QPainterPath AbstractTextframeVisual::serviceOutline() const
+{
+    QPainterPath all;
+    all.setFillRule(Qt::WindingFill);
+    const TextPath text = const_cast<AbstractTextframeVisual *>(this)->getEffectTextPaths(nullptr, true, 0);
+    for (const QPainterPath &path : text.paths)
+        all.addPath(path);
+    return all;
+}
+
+TextPath AbstractTextframeVisual::getEffectTextPaths(const TxBeanGCPRange *range, bool, int)
+{
+    TextPath text;
+    ZavRenderCache *cache = hasText() && viewHit() ? viewHit()->upToDateCache() : nullptr;
+    if (!cache)
+        return text;
+    const QTransform matrix = renderMatrix();
+    text.paths = TxPainter::outlines(*cache, range ? *range : TxBeanGCPRange { 0, -1 });
+    for (QPainterPath &path : text.paths)
+        path = matrix.map(path);
+    return text;
+}
+
+// ---------------------------------------------------------------------------------------------------------- measuring
+
+QRectF AbstractTextframeVisual::calcTextRegion(const TxBeanGCPRange *range, bool bound, int flags)
+{
+    if (!getITextStreamForRender() || !viewHit())
+        return QRectF();
+    DrawContent content;
+    prepareDrawContent(content, flags);
+    return renderMatrix().mapRect(viewHit()->GetEffectBoundRect(&content, range, bound));
+}
+
+HRESULT AbstractTextframeVisual::getTxtRangeRect(const TxBeanGCPRange *range, bool bound, RECT *out, int flags, bool)
+{
+    if (!out)
+        return E_INVALIDARG;
+    const QRect rect = calcTextRegion(range, bound, flags).toAlignedRect();
+    *out = { rect.left(), rect.top(), rect.left() + rect.width(), rect.top() + rect.height() };
+    return S_OK;
+}
+
+HRESULT AbstractTextframeVisual::getBoundRect(const TxBeanGCPRange *range, bool bound, RECT &out, int flags)
+{
+    return getTxtRangeRect(range, bound, &out, flags, false);
+}
+
+QRectF AbstractTextframeVisual::getEffectBoundRect(const TxBeanGCPRange *range, bool bound, int flags)
+{
+    return calcTextRegion(range, bound, flags);
+}
+
+HRESULT AbstractTextframeVisual::getEditBoundRect(RECT &rect) const
+{
+    const QRect area = getRenderRect().toAlignedRect();
+    rect = { area.left(), area.top(), area.left() + area.width(), area.top() + area.height() };
+    return S_OK;
+}
+
+QRectF AbstractTextframeVisual::boundingRectSelf(int flag) const
+{
+    // Text may reach beyond its frame.
+    return hasText() ? rect() | serviceBound() : DefaultVisual::boundingRectSelf(flag);
+}
+
+bool AbstractTextframeVisual::isNeedHitTest(const QPointF &point) const
+{
+    return hasText() && DefaultVisual::isNeedHitTest(point);
+}
+
+ZavHitTest AbstractTextframeVisual::hitTestSelf(const QPointF &point, bool)
+{
+    const bool hit = isTextEditState() ? rect().contains(point) || calcTextRegion(nullptr, true, 0).contains(point)
+                                       : hasText() && calcTextRegion(nullptr, true, 0).contains(point);
+    if (!hit)
+        return {};
+    constexpr unsigned short TextCode = 0x4000;
+    ZavHitTest result;
+    result.code = TextCode | (isVertical() ? 1 : 0);
+    result.kind = HitText;
+    result.object = getTextFrame()->getParent();
+    result.control = getLayerControl();
+    return result;
+}
+
+// ------------------------------------------------------------------------------------------------------------ fitting
+
+void AbstractTextframeVisual::autoFit(int)
+{
+    AbstractTextFrame *frame = getTextFrame();
+    AbstractTextStream *stream = getTextStream();
+    if (!frame || !stream)
+        return;
+    switch (frame->autoFit()) {
+    case TextAutoFit::ShrinkText: {
+        if (!stream->AutoFitText())
+            return;
+        const QSize page = getStreamPage().size().toSize();
+        RECT rect { 0, 0, page.width(), page.height() };
+        TxEditEnv env;
+        viewHit()->AutoFit(rect, env);
+        m_needReRender = true;
+        break;
+    }
+    case TextAutoFit::ShapeToText:
+        autoFit2Text();
+        break;
+    case TextAutoFit::None:
+        break;
+    }
+}
+
+int AbstractTextframeVisual::canDecreaseFont()
+{
+    const QSize page = getStreamPage().size().toSize();
+    RECT rect { 0, 0, page.width(), page.height() };
+    TxEditEnv env;
+    return viewHit() && viewHit()->CanReduceFont(rect, env);
+}
+
+void AbstractTextframeVisual::autoFit2Text()
+{
+    growShape();
+}
+
+/// Gives the shape the size of its text. The side that the text is anchored to stays.
+void AbstractTextframeVisual::growShape()
+{
+    auto *shape = dynamic_cast<ShapeVisual *>(getSupVisual());
+    ZavRenderCache *text = viewHit() ? viewHit()->upToDateCache() : nullptr;
+    if (!shape || !text)
+        return;
+    const QSizeF page = getStreamPage().size();
+    double across = textWarpLine() ? 0 : text->naturalWidth() - page.width();
+    double down = text->height() - page.height();
+    if (isVertical())
+        std::swap(across, down);
+    if (std::abs(across) < 1 && std::abs(down) < 1)
+        return;
+
+    QRectF anchor = shape->getAnchorRect();
+    const int align = text->paragraphs().front().layout->source().para.align;
+    const double keptX = align == TxAlignCenter ? 0.5 : align == TxAlignRight ? 1 : 0;
+    const double keptY = textAnchorType() == TextAnchoringType::Middle ? 0.5
+        : textAnchorType() == TextAnchoringType::Bottom                ? 1
+                                                                       : 0;
+    anchor = QRectF(anchor.x() - across * keptX, anchor.y() - down * keptY, qMax(1.0, anchor.width() + across),
+        qMax(1.0, anchor.height() + down));
+    shape->setAnchorRect(anchor);
+    m_needReRender = true;
+}
+
+// ------------------------------------------------------------------------------------------------------------ editing
+
+void AbstractTextframeVisual::setTextEditState(bool on)
+{
+    if (m_editing == on)
+        return;
+    m_editing = on;
+    markRedrawDirty(RedrawContent);
+}
+
+void AbstractTextframeVisual::enterTextEditState()
+{
+    setTextEditState(true);
+}
+
+TextSelection *AbstractTextframeVisual::getRenderTextSelection() const
+{
+    AbstractTextFrame *frame = getTextFrame();
+    return frame && getContext()
+        ? static_cast<TextSelection *>(frame->getSelectionNoCreate(getContext()->getSelDescriptor()))
+        : nullptr;
+}
+
+void AbstractTextframeVisual::prepareTextEditEnv(TxEditEnv &env) const
+{
+    getEditBoundRect(env.frame);
+}
+
+HRESULT AbstractTextframeVisual::createTextFilterHelper(IKTextHost *host, IKTextEdit **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    auto *helper = zbase::KComObject<KTxFilterHelper>::create();
+    RECT rect;
+    getEditBoundRect(rect);
+    helper->Init(this, host, viewHit(), rect);
+    TxEditEnv env;
+    prepareTextEditEnv(env);
+    helper->UpdateEditEnv(rect, env, 1);
+    *out = helper;
+    return S_OK;
+}
+
+// ---------------------------------------------------------------------------------------------------- TextframeVisual
+
+ShapeVisual *TextframeVisual::shapeVisual() const
+{
+    return dynamic_cast<ShapeVisual *>(getSupVisual());
+}
+
+AbstractVisual *TextFrameFactory::createNormalVisual(AbstractModel *, AbstractContext *context)
+{
+    return new TextframeVisual(context);
+}
+
+AbstractLayerControl *TextFrameFactory::createLayerControl(AbstractLayer *, AbstractContext *)
+{
+    return nullptr;
+}
+
+}
+
+void __CalcMargin2RenderMatrix(const drawing::AbstractTextframeVisual *visual, const RECT &, QTransform &out)
+{
+    out = visual->renderMatrix();
+}

@@ -1,0 +1,348 @@
+#include "core/text/text_view_hit.h"
+
+#include "core/base/strings.h"
+#include "core/layer/hit_test.h"
+#include "core/paint/painter_ext.h"
+#include "core/text/text_format.h"
+#include "core/text/text_frame_visual.h"
+#include "core/text/text_layout.h"
+#include "core/text/text_painter.h"
+
+#include <cmath>
+
+static const QColor kSelectionColor(0x4A, 0x90, 0xD9, 90);
+
+KTextViewHitBase::KTextViewHitBase() = default;
+KTextViewHitBase::KTextViewHitBase(const KTextViewHitBase &other) = default;
+KTextViewHitBase &KTextViewHitBase::operator=(const KTextViewHitBase &other) = default;
+KTextViewHitBase::~KTextViewHitBase() = default;
+
+void KTextViewHitBase::Init(drawing::ITextFrameRender *render)
+{
+    m_render = render;
+}
+
+ITextStream *KTextViewHitBase::GetTextStream() const
+{
+    return m_render ? m_render->getITextStreamForRender() : nullptr;
+}
+
+HRESULT KTextViewHitBase::SetTextRegion(const QRect &region, unsigned *wrapFlags, unsigned *)
+{
+    const unsigned flags = wrapFlags ? *wrapFlags : m_wrapFlags;
+    if (region != m_region || flags != m_wrapFlags)
+        m_isCurrent = false;
+    m_region = region;
+    m_wrapFlags = flags;
+    return S_OK;
+}
+
+HRESULT KTextViewHitBase::SetTextEffects(int)
+{
+    return S_OK;
+}
+
+HRESULT KTextViewHitBase::SetRenderContent(int vertical)
+{
+    m_vertical = vertical;
+    return S_OK;
+}
+
+// -------------------------------------------------------------------------------------------------------------- layout
+
+TxLayout KTextViewHitBase::layoutFor(const QRect &region) const
+{
+    TxLayout layout;
+    layout.width = wraps() ? qMax(20, region.width()) : 0;
+    layout.regionWidth = 0;
+    layout.regionHeight = region.height();
+    layout.theme = m_render->getTheme();
+    layout.fontScale = m_render->fontScale();
+    layout.reduction = m_render->lineSpaceReduction();
+    layout.turned = m_render->verticalType() == drawing::TextVerticalType::EastAsian
+        || m_render->verticalType() == drawing::TextVerticalType::MongolianVertical;
+    if (const drawing::AbstractTextFrame *frame = m_render->getTextFrame()) {
+        layout.columns = qBound(1, frame->column(), 16);
+        layout.columnGap = frame->columnSpacing() / 635.0;
+        layout.columnsRightToLeft = frame->columnRightToLeft();
+        layout.outerSpacing = frame->paraSpacing();
+    }
+    return layout;
+}
+
+HRESULT KTextViewHitBase::_Render(ITextStream *stream, const QRect *rect, std::shared_ptr<ZavRenderCache> *cache)
+{
+    if (!stream || !m_render)
+        return E_FAIL;
+    *cache = layoutFor(rect ? *rect : m_region).layOut(stream, cache->get());
+    return *cache ? S_OK : E_FAIL;
+}
+
+HRESULT KTextViewHitBase::_ReRender()
+{
+    if (m_isCurrent)
+        return S_OK;
+    const HRESULT hr = _Render(GetTextStream(), &m_region, &m_cache);
+    m_isCurrent = SUCCEEDED(hr);
+    return hr;
+}
+
+void KTextViewHitBase::_ClearRender()
+{
+    // The old lines stay: the next layout takes what did not change from them.
+    m_isCurrent = false;
+}
+
+HRESULT KTextViewHitBase::AdjustRenderCache()
+{
+    _ClearRender();
+    return _ReRender();
+}
+
+std::shared_ptr<ZavRenderCache> KTextViewHitBase::layOutPrompt(const WCHAR *text, const QRect *region)
+{
+    ITextStream *stream = m_promptStream ? m_promptStream : GetTextStream();
+    if (!stream || !m_render)
+        return nullptr;
+    return layoutFor(region ? *region : m_region).layOutText(toQString(text), stream);
+}
+
+HRESULT KTextViewHitBase::SetPlaceholderPromptContext(int isDefault, AbstractTextStream *stream)
+{
+    m_promptIsDefault = isDefault;
+    m_promptStream = stream;
+    return S_OK;
+}
+
+// ------------------------------------------------------------------------------------------------------------ painting
+
+HRESULT KTextViewHitBase::Draw(zpt::PainterExt *painter, DrawContent *content, const TxBeanGCPRange *range, int)
+{
+    const HRESULT hr = _ReRender();
+    if (FAILED(hr))
+        return hr;
+    DrawContent what = *content;
+    if (range)
+        what.only = *range;
+    auto *stream = dynamic_cast<AbstractTextStream *>(GetTextStream());
+    TxPainter(painter->painter(), what, stream ? stream->GetPicBulletMgr() : nullptr).draw(*m_cache);
+    return S_OK;
+}
+
+HRESULT KTextViewHitBase::DrawEx(const WCHAR *text, zpt::PainterExt *painter, const RECT *, DrawContent *content)
+{
+    const auto prompt = layOutPrompt(text, nullptr);
+    if (!prompt)
+        return E_FAIL;
+    zpt::GraphicsStorer saved(painter->painter());
+    painter->setTransform(m_render->getTextFrameVisual()->renderMatrix(prompt->height()), true);
+    TxPainter(painter->painter(), *content).draw(*prompt);
+    return S_OK;
+}
+
+HRESULT KTextViewHitBase::DrawShadowText(zpt::PainterExt *painter, DrawContent *content)
+{
+    return Draw(painter, content, nullptr, 0);
+}
+
+HRESULT KTextViewHitBase::__GetLineDraw(zpt::PainterExt *, DrawContent *content)
+{
+    const HRESULT hr = _ReRender();
+    if (SUCCEEDED(hr) && content) {
+        content->lineRects.clear();
+        for (int i = 0; i < int(m_cache->lines().size()); ++i) {
+            const TxParagraph::Line &box = m_cache->lineBox(i);
+            const ZavRenderCache::Line &line = m_cache->lines()[size_t(i)];
+            content->lineRects.append(QRectF(line.x + box.x, line.top, box.width, box.height).toRect());
+        }
+    }
+    return hr;
+}
+
+HRESULT KTextViewHitBase::DrawInverteRange(zpt::PainterExt *painter, DrawContent *, const TxBeanGCPRange &range)
+{
+    const HRESULT hr = _ReRender();
+    if (FAILED(hr))
+        return hr;
+    const QVector<QRectF> rects = m_cache->rangeRects(range, true);
+    for (const QRectF &rect : rects)
+        painter->painter()->fillRect(rect, kSelectionColor);
+    return S_OK;
+}
+
+// ----------------------------------------------------------------------------------------------------------- measuring
+
+static QRectF unitedRects(const QVector<QRectF> &rects)
+{
+    QRectF all;
+    for (const QRectF &rect : rects)
+        all |= rect;
+    return all;
+}
+
+static RECT outerRect(const QRectF &rect)
+{
+    return { int(std::floor(rect.left())), int(std::floor(rect.top())), int(std::ceil(rect.right())),
+        int(std::ceil(rect.bottom())) };
+}
+
+HRESULT KTextViewHitBase::GetBoundRect(const TxBeanGCPRange *range, bool, RECT &out)
+{
+    const HRESULT hr = _ReRender();
+    if (SUCCEEDED(hr))
+        out = outerRect(range ? unitedRects(m_cache->rangeRects(*range)) : m_cache->bounds());
+    return hr;
+}
+
+HRESULT KTextViewHitBase::GetBoundRectEx(const WCHAR *text, const QRect *region, RECT &out)
+{
+    const auto prompt = layOutPrompt(text, region);
+    if (!prompt)
+        return E_FAIL;
+    out = outerRect(m_render->getTextFrameVisual()->renderMatrix(prompt->height()).mapRect(prompt->bounds()));
+    return S_OK;
+}
+
+QRectF KTextViewHitBase::GetEffectBoundRect(DrawContent *, const TxBeanGCPRange *range, bool)
+{
+    if (FAILED(_ReRender()))
+        return QRectF();
+    return range ? unitedRects(m_cache->rangeRects(*range)) : m_cache->bounds();
+}
+
+QRectF KTextViewHitBase::GetEffectBoundRectEx(DrawContent *, const WCHAR *text)
+{
+    RECT rect;
+    return SUCCEEDED(GetBoundRectEx(text, nullptr, rect)) ? QRectF(rect.left, rect.top, rect.width(), rect.height())
+                                                          : QRectF();
+}
+
+int KTextViewHitBase::GetLineCount()
+{
+    return SUCCEEDED(_ReRender()) ? int(m_cache->lines().size()) : 0;
+}
+
+int KTextViewHitBase::GetAlignMode(int pos)
+{
+    ITextStream *stream = GetTextStream();
+    zbase::tv_stdptr<KTextParaBase> para;
+    int align = TxAlignLeft;
+    if (stream && SUCCEEDED(stream->GetCurTextPara(stream->LocateParaGCP(pos), para.put(), nullptr)) && para)
+        para->GetAlignment(&align);
+    return align;
+}
+
+int KTextViewHitBase::LocateLineIndex(int pos)
+{
+    return SUCCEEDED(_ReRender()) ? m_cache->lineAt(pos) : -1;
+}
+
+int KTextViewHitBase::LocateLineFirstGcp(int line)
+{
+    return SUCCEEDED(_ReRender()) && line >= 0 && line < int(m_cache->lines().size()) ? m_cache->lineStart(line) : -1;
+}
+
+int KTextViewHitBase::GetTextCharEndPos(int pos)
+{
+    return SUCCEEDED(_ReRender()) ? m_cache->clusterEnd(pos) : pos + 1;
+}
+
+int KTextViewHitBase::HitTestTextAction(int x, int y, ZavHitTest &out)
+{
+    if (FAILED(_ReRender()))
+        return 0;
+    TxPointHit hit;
+    m_cache->hit(QPointF(x, y), hit, nullptr, 1);
+    if (hit.flags & TxPointHit::BehindLine)
+        return 0;
+    ITextStream *stream = GetTextStream();
+    zbase::tv_stdptr<KTextFontBase> font;
+    if (FAILED(stream->GetCurTextFont(stream->LocateSpanGCP(hit.position), font.put(), nullptr)) || !font->HasTextAction())
+        return 0;
+    out.object = reinterpret_cast<void *>(font->GetHyperlink());
+    return 1;
+}
+
+// ------------------------------------------------------------------------------------------------------------- fitting
+
+constexpr double kTolerance = 0.00001;
+
+bool KTextViewHitBase::IsFitted(const RECT &rect, const TxEditEnv &)
+{
+    return FAILED(_ReRender()) || m_cache->height() <= rect.height() + 1;
+}
+
+BOOL KTextViewHitBase::CanReduceFont(RECT &, TxEditEnv &)
+{
+    return m_render && m_render->fontScale() - _GetMinFontScale() > kTolerance;
+}
+
+BOOL KTextViewHitBase::CanIncreaseFont(RECT &, TxEditEnv &)
+{
+    return m_render && _GetMaxFontScale() - m_render->fontScale() > kTolerance;
+}
+
+/// Line spacing gives way before the letters do, but never by more than a fifth.
+static double reductionAt(double scale)
+{
+    return scale >= 0.9 - kTolerance ? 0.1 : 0.2;
+}
+
+HRESULT KTextViewHitBase::DecreaseFont(RECT &rect, TxEditEnv &env)
+{
+    drawing::AbstractTextframeVisual *visual = m_render->getTextFrameVisual();
+    const double scale = m_render->fontScale(), reduction = m_render->lineSpaceReduction();
+    if (_CanChangeLineSpacing() && reduction < kTolerance && scale > 1 - kTolerance) {
+        visual->setTrialScale(scale, 0.1);
+    } else {
+        if (!CanReduceFont(rect, env))
+            return S_FALSE;
+        const double next = qMax(_GetMinFontScale(), scale - _GetMinFontScaleStep());
+        visual->setTrialScale(next, _CanChangeLineSpacing() ? reductionAt(next) : 0);
+    }
+    _ClearRender();
+    return S_OK;
+}
+
+HRESULT KTextViewHitBase::IncreaseFont(RECT &rect, TxEditEnv &env)
+{
+    if (!CanIncreaseFont(rect, env))
+        return S_FALSE;
+    const double next = qMin(_GetMaxFontScale(), m_render->fontScale() + _GetMaxFontScaleStep());
+    m_render->getTextFrameVisual()->setTrialScale(next,
+        next > 1 - kTolerance || !_CanChangeLineSpacing() ? 0 : reductionAt(next));
+    _ClearRender();
+    return S_OK;
+}
+
+HRESULT KTextViewHitBase::AutoFit(RECT &rect, TxEditEnv &env)
+{
+    drawing::AbstractTextframeVisual *visual = m_render ? m_render->getTextFrameVisual() : nullptr;
+    drawing::AbstractTextFrame *frame = m_render ? m_render->getTextFrame() : nullptr;
+    if (!visual || !frame)
+        return E_FAIL;
+    // Always from full size, so that the result depends on the text alone and not on how it came about.
+    visual->setTrialScale(1, 0);
+    _ClearRender();
+    while (!IsFitted(rect, env) && DecreaseFont(rect, env) == S_OK) { }
+    const double scale = visual->fontScale(), reduction = visual->lineSpaceReduction();
+    visual->setTrialScale(-1, 0);
+    if (std::abs(frame->fontScale() - scale) > kTolerance)
+        frame->setFontScale(scale);
+    if (std::abs(frame->lineSpaceReduction() - reduction) > kTolerance)
+        frame->setLineSpaceReduction(reduction);
+    return S_OK;
+}
+
+HRESULT _TxCreateTextViewHit(drawing::ITextFrameRender *render, const QRect &region, unsigned flags, unsigned second,
+    int renderContent, KTextViewHitBase **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    auto *hit = zbase::KComObject<KTextViewHitBase>::create();
+    hit->Init(render);
+    hit->SetRenderContent(renderContent);
+    hit->SetTextRegion(region, &flags, &second);
+    *out = hit;
+    return S_OK;
+}
