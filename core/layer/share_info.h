@@ -88,6 +88,9 @@ public:
 class TextFmtPainterShareInfo : public FilterShareInfo<ShareTextFormatPainter> {
 public:
     bool continuous = false;
+    /// lock: stays on until cancelled.
+    void initialize(bool lock) { continuous = lock; }
+    bool isLocked() const { return continuous; }
     void clear() override
     {
         continuous = false;

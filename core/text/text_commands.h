@@ -8,6 +8,11 @@ class TextFrameControl;
 }
 class AbstractLayerControl;
 
+enum TxCommand : uint32_t {
+    TxCmdSelectAll = 43003,
+    TxCmdExitEdit = 44021,
+};
+
 /// A handler without state: its user value is the root control of the pane in which the command runs.
 class KDgTxCmd : public ICommandHandle {
 public:

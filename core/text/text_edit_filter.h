@@ -49,10 +49,19 @@ public:
     HRESULT OnNotify(ULONG code, ZVALUE a, ZVALUE b) override;
     HRESULT OnGesture(int gesture, int x, int y) override;
 
+    void OnFocusLeave() override;
+    void OnSelectionChange() override;
+    void OnLeaveUIL() override;
+    void OnTextEditLeaveUIL() override;
+
+    /// Begins editing: the caret or selection is where it was left.
     virtual HRESULT enterFilter();
-    virtual HRESULT leaveFilter(int a, int *out1, int *out2);
+    /// selectShape: the shape around the text is selected instead.
+    virtual HRESULT leaveFilter(int selectShape, int *out1, int *out2);
+    /// False leaves a pointer event to the others: with a modifier key a press means the shape, unless its text is edited.
     virtual bool canResponseOnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift);
-    virtual bool isScrolling() const { return false; }
+    /// A drag at this point scrolls the text.
+    virtual bool isScrolling(int x, int y) const;
     virtual HRESULT updateEditEnv();
     virtual void onEnterTextEdit();
     virtual void onLeaveTextEdit();
@@ -65,13 +74,14 @@ public:
 
     /// The text editor, made on first use.
     KTxFilterHelper *textEditFilterHelper();
+    KTxFilterHelper *existingHelper() const { return m_helper.get(); }
     TextSelection *textSelection() const;
     AbstractTextframeVisual *textframeVisual() const;
     TextFrameControl *control() const;
 
     // --- IKTextHost
-    void *GetGpHandle() override { return nullptr; }
-    void ReleaseGpHandle(void *) override { }
+    void *GetGpHandle() override;
+    void ReleaseGpHandle(void *handle) override;
     uint32_t GetBkColor() override;
     HRESULT SetCursor(int id) override;
     HRESULT ShowCaret(bool on) override;
@@ -93,6 +103,7 @@ protected:
 
     LayerUilControl *m_uil = nullptr;
     zbase::tv_stdptr<KTxFilterHelper> m_helper;
+    zpt::PainterExt *m_painter = nullptr;
     QRect m_caretRect;
     bool m_inDrag = false;
     bool m_caretHidden = false;

@@ -6,6 +6,10 @@
 #include "core/text/text_selection.h"
 #include "core/text/text_view_hit.h"
 
+#include <QElapsedTimer>
+
+#include <functional>
+
 class KTextFormatPainter;
 struct IDropSource;
 struct IKMathMovementAdjuster;
@@ -75,6 +79,7 @@ struct IKTextEdit : IUnknown {
     /// Formats changed from outside: lay out, refit, show the caret anew.
     virtual HRESULT OnFormatsChange(int a, unsigned b, unsigned c) = 0;
     virtual HRESULT SelectAll(bool withMark) = 0;
+    /// What is selected when a text is entered by keyboard or command: all of it.
     virtual HRESULT InitSelectRange() = 0;
 };
 Z_IID(IKTextEdit, "06848291-44DD-4A1A-81A1-60C0731FF5E2")
@@ -126,7 +131,7 @@ public:
     HRESULT LocateSelectedText() override;
     HRESULT OnEditEnd(int reserved) override;
 
-    // Changes made by others while the text is edited.
+    // Others change the text while it is edited: the area before the change, then the change.
     virtual HRESULT _GetInvalidRect(RECT *out);
     virtual HRESULT _DataInsert(const RECT *rect, int hadSelection, int flag);
     virtual HRESULT _DataDelete(const RECT *rect);
@@ -135,10 +140,22 @@ public:
     drawing::AbstractTextframeVisual *textframeVisual() const { return m_visual; }
     drawing::AbstractTextFrame *textFrame() const;
     drawing::TextSelection *selection() const { return m_selection; }
+    /// Laid out; null without a text.
     ZavRenderCache *GetRenderCache() const;
     /// The position under a point.
     int GetCaretPos(int x, int y, int flag, int *a, int *b);
+    /// Shows the caret where it is now; scroll non-zero brings it into view.
     HRESULT __UpdateCaretPos(const RECT *rect, int scroll, int flag);
+    /// In the visual's coordinates.
+    QRectF caretRect() const;
+    /// The next typed character begins a new undo step.
+    void endTyping();
+    /// The text or its selection is no longer what was last shown: undo, scripts and other panes change them too.
+    bool isStale() const;
+
+    // What the editor works on goes away.
+    void forgetSelection();
+    void forgetVisual();
 
 protected:
     virtual ~KTxFilterHelper();
@@ -158,9 +175,11 @@ protected:
     virtual bool filterKeyCode(ULONG key, ZAV_ShiftState shift);
     virtual int _ForceDealTab() { return 0; }
     virtual bool _IsActive();
-    virtual void _OmitLastPara(int &start, int &end);
+    /// Whether a selection that reaches the end leaves the final mark out.
+    virtual bool _OmitLastPara() { return true; }
 
     // Movement; NotHandled at the text's edge
+    /// Arrow keys. Here the edge ends the key, too; cells hand it on to their table.
     virtual HRESULT _Deal_CommonMove(ULONG key, ZAV_ShiftState shift);
     virtual HRESULT _MoveLeft(int unit, int count, bool extend, ZAV_ShiftState shift);
     virtual HRESULT _MoveRight(int unit, int count, bool extend, ZAV_ShiftState shift);
@@ -169,23 +188,30 @@ protected:
     virtual HRESULT _Deal_PageDown_PageUp(ULONG key, ZAV_ShiftState shift);
     /// Whether a selection takes the paragraph mark along.
     virtual void _SelectCarryReturn(int anchor, int &pos, int length);
+    /// Last word on a range that the mouse selects.
     virtual HRESULT _UpdateTextRange(int &start, int &end, int flags);
     virtual IKMathMovementAdjuster *getMathMoveAdjuster(drawing::AbstractTextFrame *frame, int flag);
+    /// What a key moves by, and whether it selects.
     int __ParseUnit(ULONG key, ZAV_ShiftState shift) const;
-    int _Render_MoveUp(int pos, int lines);
-    int _Render_MoveDown(int pos, int lines);
+    bool __ParseMovement(ZAV_ShiftState shift) const { return shift & ShiftKey; }
+    /// The position so many lines away at the remembered x; the same one at the edge.
+    int _Render_MoveUp(int pos, int lines, bool *lineEnd = nullptr);
+    int _Render_MoveDown(int pos, int lines, bool *lineEnd = nullptr);
+    /// Without the final mark: where the caret can go.
     int __GetLength() const;
 
     // Mouse
     virtual HRESULT OnMouseUp(ZAV_ShiftState shift, int x, int y, int flag);
+    /// Non-zero when the point lies on the number or bullet of a paragraph.
     virtual int _Hit_Autonum(int x, int y);
-    int _Render_Hit(int x, int y, int *a, int divisor);
+    int _Render_Hit(int x, int y, bool *lineEnd, int divisor);
 
     // Painting and scrolling
     virtual HRESULT _OnPaint(int drawSelection, zpt::PainterExt *painter);
     virtual HRESULT _GetDrawContent(DrawContent &content);
     virtual HRESULT _GetOffset();
     virtual HRESULT _DoRender(int a, int b);
+    /// Non-zero when the position lies outside what is seen; delta: how far to scroll.
     virtual int _IsScroll(int pos, int a, int b, int *delta);
     void __ShowCaret(int flag);
     virtual HRESULT SaveSelectionData();
@@ -196,23 +222,56 @@ protected:
     virtual HRESULT _FormatPaste();
     virtual HRESULT CreateTextFormatPainter(KTextFormatPainter **out);
 
-    /// Begins or goes on with the undo step "Typing"; ends with a caret move, another command or Enter.
-    void beginTyping();
-    void endTyping();
-    void afterChange(const RECT &before);
-    void moveCaret(int pos, bool extend);
-    /// Twips of the visual to those of its lines, and back.
+    enum Run { NoRun, TypingRun, DeletingRun };
+    /// Runs one change as an undo step of that kind. Neighbouring changes of one kind make one step. S_FALSE leaves no
+    /// step behind.
+    HRESULT change(Run run, const std::function<HRESULT()> &edit);
+    HRESULT changeParagraphs(const std::function<bool(KTextParaBase *)> &edit);
+    /// Deletes a range and puts the caret there.
+    HRESULT erase(const TxBeanGCPRange &range);
+    void moveCaret(int pos, bool extend, bool lineEnd = false);
+    void selectRange(int ref, int insertion, int type);
+    HRESULT moveAlong(int unit, int count, bool extend, bool back);
+    HRESULT moveAcross(int unit, int count, bool extend, bool up);
+    HRESULT moveToEdge(ULONG key, ZAV_ShiftState shift);
+    int wordEdge(int pos, bool back) const;
+    TxBeanGCPRange unitAt(int pos, int unit) const;
+    TxBeanGCPRange paragraphAt(int pos) const;
+    bool scrolls() const { return m_env.mode & 1; }
+    void showSelection();
+    HRESULT press(ZAV_ShiftState shift, int x, int y);
+    HRESULT drag(int x, int y);
     QPointF toLayout(QPointF point) const;
-    QRectF fromLayout(const QRectF &rect) const;
 
     drawing::AbstractTextframeVisual *m_visual = nullptr;
     drawing::TextSelection *m_selection = nullptr;
     IKTextHost *m_host = nullptr;
     IKTextTransactionTool *m_tool = nullptr;
+    KTextFormatPainter *m_formatPainter = nullptr;
     zbase::tv_stdptr<KTextViewHitBase> m_viewHit;
     RECT m_rect;
     TxEditEnv m_env;
     QPoint m_offset;
     WCHAR m_highSurrogate = 0;
-    bool m_typing = false;
+
+private:
+    struct State {
+        uint32_t revision = 0;
+        int ref = 0, insertion = 0;
+        bool operator==(const State &other) const
+        {
+            return revision == other.revision && ref == other.ref && insertion == other.insertion;
+        }
+    };
+    State state() const;
+
+    Run m_run = NoRun;
+    State m_afterRun; ///< where the run can go on
+    State m_shown;
+    State m_saved;
+    int m_dragUnit = 0; ///< what a drag selects by; 0: no drag
+    TxBeanGCPRange m_dragStart; ///< the unit that the drag began in
+    QPoint m_pressedAt;
+    QElapsedTimer m_sinceDoubleClick;
+    bool m_active = false;
 };

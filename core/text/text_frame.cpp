@@ -1,5 +1,8 @@
 #include "core/text/text_frame.h"
 
+#include "core/drawing/dynamic_shape_factory.h"
+#include "core/drawing/shape.h"
+#include "core/drawing/theme.h"
 #include "core/layer/change_hints.h"
 #include "core/layer/context.h"
 #include "core/layer/layer_types.h"
@@ -7,8 +10,9 @@
 #include "core/store/transaction_tool.h"
 #include "core/text/font_table.h"
 #include "core/text/math_face.h"
-#include "core/text/text_selection.h"
+#include "core/text/text_frame_visual.h"
 #include "core/text/text_range.h"
+#include "core/text/text_selection.h"
 #include "core/text/text_stream.h"
 #include "core/text/text_styles.h"
 
@@ -51,6 +55,11 @@ AbstractTextStream *AbstractTextFrame::ensureTextStream()
         KTextStreamBase *stream = nullptr;
         if (SUCCEEDED(zav::createAtom(data ? data->getDataLayer() : nullptr, &stream)))
             setTextStream(stream);
+        if (stream && m_initialStyles) {
+            const auto own = _TxCloneTextStyles(m_initialStyles.get(), data ? data->getDataLayer() : nullptr);
+            stream->SetTextBoxStyles(own.get());
+            m_initialStyles.reset();
+        }
     }
     return m_stream;
 }
@@ -83,7 +92,7 @@ QList<zav::KStyleSheet *> AbstractTextFrame::getTextStyleSheets()
 
 zav::KStyleSheet *AbstractTextFrame::getTextFrameStyleSheet()
 {
-    IKTextStyles *styles = m_stream ? m_stream->GetTextBoxStyles() : nullptr;
+    IKTextStyles *styles = m_stream ? m_stream->GetTextBoxStyles() : m_initialStyles.get();
     zav::KStyleSheet *sheet = nullptr;
     return styles && styles->GetStyleSheet(TextTypeOther, &sheet) == S_OK ? sheet : nullptr;
 }
@@ -97,6 +106,54 @@ void AbstractTextFrame::setShapeTextStyleSheet(zav::KStyleSheet *sheet)
 {
     m_shapeSheet = sheet;
 }
+
+void AbstractTextFrame::setInitialStyles(IKTextStyles *styles)
+{
+    m_initialStyles = styles;
+}
+
+void AbstractTextFrame::setFrameProperties(const AbstractTextFrameProperty &other)
+{
+    editFrameData();
+    m_data = ZavAtomPtr(other.frameData().clone());
+}
+
+AbstractModel *AbstractTextFrame::cloneContent(AbstractShape *host)
+{
+    AbstractModel *made = host->createTextFrame();
+    auto *copy = dynamic_cast<AbstractTextFrame *>(made);
+    if (!copy)
+        return made;
+    copy->m_data = m_data;
+    copy->m_shapeSheet = m_shapeSheet;
+    copy->m_initialStyles = m_initialStyles;
+    ITextStream *text = nullptr;
+    if (m_stream && SUCCEEDED(m_stream->Clone(nullptr, &text)))
+        copy->setTextStream(static_cast<AbstractTextStream *>(text));
+    return made;
+}
+
+static AbstractModel *makeFrame(AbstractShape *)
+{
+    return new TextFrame;
+}
+
+static void applyTextDefaults(AbstractShape *shape, const ThemeDefObject &object)
+{
+    AbstractTextFrame *frame = shape->makeTextFrame();
+    if (!frame)
+        return;
+    if (object.textBoxProperty())
+        frame->setFrameProperties(*object.textBoxProperty());
+    frame->setInitialStyles(zbase::tv_stdptr<IUnknown>(object.lstStyle()).query<IKTextStyles>().get());
+}
+
+// Drawings lie below the text engine and learn here how shapes come by their text.
+static const bool s_isRegistered = [] {
+    AbstractShape::setTextFrameMaker(makeFrame);
+    KDefaultDynamicShapeFactory::setTextDefaults(applyTextDefaults);
+    return true;
+}();
 
 // -------------------------------------------------------------------------------------------------------- services
 
@@ -160,6 +217,12 @@ int AbstractTextFrame::getLayerType() const
 ZavAtomPtr &AbstractTextFrame::getAtom(int)
 {
     return m_data;
+}
+
+AbstractTextframeVisual *AbstractTextFrame::textVisual()
+{
+    AbstractContext *context = getActiveContext();
+    return context ? dynamic_cast<AbstractTextframeVisual *>(getVisual(context)) : nullptr;
 }
 
 AbstractSelection *AbstractTextFrame::createSelection(int id)

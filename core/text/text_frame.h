@@ -2,6 +2,7 @@
 // The text frame of a shape: owns the text, knows its styles and how it is arranged.
 #include "core/base/com_object.h"
 #include "core/base/ptr.h"
+#include "core/drawing/shape_face.h"
 #include "core/drawing/text_face.h"
 #include "core/layer/layer.h"
 #include "core/layer/model.h"
@@ -17,6 +18,7 @@ struct IKOMathMgr;
 struct IKOMathSettings;
 struct IKOMathTextFace;
 struct IKPicBulletMgr;
+struct IKTextStyles;
 struct IKTransactionTool;
 namespace zav {
 class KStyleSheet;
@@ -78,7 +80,8 @@ class AbstractTextFrame : public zbase::KNonAddRefReleaseUnknown<IKTextFrame>,
                           public DefaultLayer,
                           public AbstractTextFrameProperty,
                           public IKDataSync,
-                          public ITextLayoutSync {
+                          public ITextLayoutSync,
+                          public IShapeContent {
 public:
     AbstractTextFrame();
     ~AbstractTextFrame() override;
@@ -103,6 +106,10 @@ public:
     /// List styles that the shape brings along.
     virtual zav::KStyleSheet *getShapeTextStyleSheet();
     void setShapeTextStyleSheet(zav::KStyleSheet *sheet);
+    /// List styles that the text gets as its own once it is made.
+    void setInitialStyles(IKTextStyles *styles);
+    /// Takes over all properties of another frame or of a default.
+    void setFrameProperties(const AbstractTextFrameProperty &other);
 
     virtual bool isNormalTextFrame() const { return false; }
     virtual bool isPlaceHolder() const { return false; }
@@ -134,6 +141,7 @@ public:
     void notifyModelChanged(unsigned hint) override;
     /// The visual in the active pane, made on first call.
     AbstractTextframeVisual *textVisual();
+    AbstractModel *cloneContent(AbstractShape *host) override;
 
     // --- IKTextFrame
     bool HasText() const override { return hasText(); }
@@ -167,12 +175,12 @@ protected:
     TextFrameData *editFrameData() override;
     /// Takes over the reference of a new stream, bound to this frame.
     void setTextStream(AbstractTextStream *stream);
-
     AbstractTextStream *m_stream = nullptr;
 
 private:
     ZavAtomPtr m_data;
     zbase::tv_stdptr<zav::KStyleSheet> m_shapeSheet;
+    zbase::tv_stdptr<IKTextStyles> m_initialStyles;
     IKOMathTextFace *m_math = nullptr;
     IKOMathMgr *m_mathMgr = nullptr;
 };

@@ -71,6 +71,8 @@ public:
 
     AbstractTextFrame *textFrame() const { return m_frame; }
     KTextEditFilter *getTextEditFilter() const { return m_editFilter; }
+    /// The pane seen from this text: points and rectangles are twips of the frame's own layer.
+    IKViewportService *getViewPortService() override;
     /// Null while nothing was edited here.
     IKTextEdit *getFilterHelper() const;
     TextSelection *getTextSelection(bool create) const;
@@ -85,7 +87,6 @@ public:
     HRESULT onDropText(const QPointF &point, const QMimeData *mime) override;
     void onFocusEnter() override;
     void onFocusLeave() override;
-    HRESULT translateHitTest(const ZavHitTest &hit, ZAV_ShiftState shift, ZAV_HitTest *out) override;
     HRESULT translateCursor(uint32_t code, int *cursor) override;
     virtual bool canContinueForMathRelatedCmd(ULONG command) const;
 
@@ -93,6 +94,9 @@ protected:
     AbstractTextFrame *m_frame;
     KTextEditFilter *m_editFilter = nullptr; ///< held by the interaction control
     std::unique_ptr<KDgTxCmds> m_textCmds;
+
+private:
+    std::unique_ptr<class TextViewport> m_viewport;
 };
 
 }

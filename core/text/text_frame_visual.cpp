@@ -7,7 +7,8 @@
 #include "core/layer/hit_test.h"
 #include "core/layer/layer_control.h"
 #include "core/paint/painter_ext.h"
-#include "core/text/text_filter_helper.h"
+#include "core/text/text_edit_filter.h"
+#include "core/text/text_frame_control.h"
 #include "core/text/text_layout.h"
 #include "core/text/text_painter.h"
 #include "core/text/text_selection.h"
@@ -24,7 +25,11 @@ AbstractTextframeVisual::AbstractTextframeVisual(AbstractContext *context)
 {
 }
 
-AbstractTextframeVisual::~AbstractTextframeVisual() = default;
+AbstractTextframeVisual::~AbstractTextframeVisual()
+{
+    if (m_editor)
+        m_editor->forgetVisual();
+}
 
 // -------------------------------------------------------------------------------------------------------------- links
 
@@ -511,7 +516,9 @@ void AbstractTextframeVisual::setTextEditState(bool on)
 
 void AbstractTextframeVisual::enterTextEditState()
 {
-    setTextEditState(true);
+    auto *control = dynamic_cast<TextFrameControl *>(getLayerControl());
+    if (control && control->getTextEditFilter())
+        control->getTextEditFilter()->enterFilter();
 }
 
 TextSelection *AbstractTextframeVisual::getRenderTextSelection() const

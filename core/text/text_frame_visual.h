@@ -11,6 +11,7 @@
 struct IKTextEdit;
 struct IKTextHost;
 class DrawContent;
+class KTxFilterHelper;
 
 namespace drawing {
 
@@ -110,6 +111,8 @@ public:
     virtual void prepareTextEditEnv(TxEditEnv &env) const;
     virtual HRESULT getEditBoundRect(RECT &rect) const;
     virtual HRESULT createTextFilterHelper(IKTextHost *host, IKTextEdit **out);
+    /// The editor at work on this visual, if any; told when the visual goes.
+    void setEditor(KTxFilterHelper *editor) { m_editor = editor; }
     /// An emptied text box was left; idle time removes it.
     void setLeftEmpty(bool on) { m_leftEmpty = on; }
     bool isLeftEmpty() const { return m_leftEmpty; }
@@ -130,6 +133,7 @@ private:
     double m_trialScale = -1, m_trialReduction = 0;
     QPointF m_offset;
     QRectF m_rect3D;
+    KTxFilterHelper *m_editor = nullptr;
     bool m_editing = false;
     bool m_leftEmpty = false;
 };

@@ -238,6 +238,12 @@ int KTextRangeBase::IsAllRange()
     return m_stream && range.start == 0 && range.length >= m_stream->GetLength() - 1;
 }
 
+HRESULT KTextRangeBase::OnFormatsChange(int, unsigned, unsigned)
+{
+    // Everybody who shows the text hears of its changes already.
+    return m_stream ? S_OK : E_FAIL;
+}
+
 HRESULT _TxCreateTextRange(ITextStream *stream, const TxBeanGCPRange &range, IKTextRange **out)
 {
     if (!stream || !out)

@@ -43,6 +43,8 @@ struct IKTextRange : IUnknown {
     virtual HRESULT SetTextStream(ITextStream *stream) = 0;
     virtual bool InTxEditting() = 0;
     virtual void UpdateInverteRef() = 0;
+    /// Formats in the range were changed by other ways than through this face.
+    virtual HRESULT OnFormatsChange(int a, unsigned b, unsigned c) = 0;
 };
 Z_NAMED_IID(IKTextRange)
 
@@ -112,6 +114,7 @@ public:
     HRESULT SetTextStream(ITextStream *stream) override;
     bool InTxEditting() override { return false; }
     void UpdateInverteRef() override { }
+    HRESULT OnFormatsChange(int a, unsigned b, unsigned c) override;
 
     /// Both ends in order.
     TxBeanGCPRange range();

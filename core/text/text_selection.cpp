@@ -23,7 +23,7 @@ public:
         if (m_frame->isFree())
             return;
         auto *selection = static_cast<TextSelection *>(frame->getSelection(selectionId));
-        selection->selectSubLayer(frame, ReplaceSelection, true);
+        selection->activate();
         selection->setTextRange(m_ref, m_insertion);
         selection->setTextSelectionType(m_type);
     }
@@ -40,7 +40,17 @@ TextSelection::TextSelection(int id)
 {
 }
 
-TextSelection::~TextSelection() = default;
+TextSelection::~TextSelection()
+{
+    if (m_edit)
+        m_edit->forgetSelection();
+}
+
+void TextSelection::activate()
+{
+    if (AbstractSelection *above = selectionAbove())
+        above->selectSubLayer(m_layer, ReplaceSelection, true);
+}
 
 AbstractTextFrame *TextSelection::frame() const
 {

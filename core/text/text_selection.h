@@ -3,6 +3,8 @@
 #include "core/layer/selection.h"
 #include "core/text/text_range.h"
 
+class KTxFilterHelper;
+
 /// What is selected, and the units of movement.
 enum TxSelectionType {
     TxSelNone = 0,
@@ -104,15 +106,17 @@ public:
     bool _isModelSelectedSelf(AbstractModel *) override { return false; }
     void _deselectModelSelf(AbstractModel *) override { }
 
-    /// Set while a filter helper edits this selection; asked for IKTextEdit.
-    void setTextEdit(IUnknown *edit) { m_edit = edit; }
+    /// Set while an editor works on this selection; asked for IKTextEdit.
+    void setTextEdit(KTxFilterHelper *edit) { m_edit = edit; }
+    /// Makes the frame's layer the one that the user works in.
+    void activate();
 
 private:
     AbstractTextFrame *frame() const;
 
     int m_id;
     AbstractLayer *m_layer = nullptr;
-    IUnknown *m_edit = nullptr;
+    KTxFilterHelper *m_edit = nullptr;
     zbase::tv_stdptr<KTextFontBase> m_tempFont;
     QVector<TxTabRange<KTextParaBase>> m_tabRanges;
     TxSelectionType m_type = TxSelNone;

@@ -205,16 +205,8 @@ HRESULT KTextStreamBase::CopyDataTo(KTextStreamBase *target)
         if (SUCCEEDED(field.filter->clone(copy.put())))
             field.filter = copy;
     }
-    if (data.boxStyles) {
-        zav::KStyleSheet *sheet = _GetSelfTextStyleSheet();
-        IKDataLayer *layer = _zav_GetDataLayer(target);
-        TxStyleSource *source = nullptr;
-        if (sheet && SUCCEEDED(zav::createAtom(layer, &source))) {
-            source->sheets.insert(TextTypeOther, sheet->clone(layer));
-            data.boxStyles = zbase::adoptPtr<IKTextStyles>(zbase::KComObject<KTextInShapeStyles>::create(source));
-            source->Release();
-        }
-    }
+    if (data.boxStyles)
+        data.boxStyles = _TxCloneTextStyles(data.boxStyles.get(), _zav_GetDataLayer(target));
     target->setData(std::move(data));
     return S_OK;
 }

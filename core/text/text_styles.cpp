@@ -433,6 +433,18 @@ HRESULT _TxLinkStyleSource(IKDataLayer *layer, IUnknown *source, IUnknown **out)
     return S_OK;
 }
 
+zbase::tv_stdptr<IKTextStyles> _TxCloneTextStyles(IKTextStyles *styles, IKDataLayer *layer)
+{
+    KStyleSheet *sheet = nullptr;
+    TxStyleSource *source = nullptr;
+    if (!styles || styles->GetStyleSheet(TextTypeOther, &sheet) != S_OK || FAILED(createAtom(layer, &source)))
+        return {};
+    source->sheets.insert(TextTypeOther, sheet->clone(layer));
+    const auto copy = zbase::adoptPtr<IKTextStyles>(zbase::KComObject<KTextInShapeStyles>::create(source));
+    source->Release();
+    return copy;
+}
+
 HRESULT _TxGetDefaultTextProps(IKDataLayer *layer, IUnknown **out)
 {
     return _TxCreateStyleSource(layer, out, 0);

@@ -1,0 +1,474 @@
+#include "core/text/text_edit_filter.h"
+
+#include "core/layer/context.h"
+#include "core/layer/uil_control.h"
+#include "core/layer/view.h"
+#include "core/paint/painter_ext.h"
+#include "core/runtime/dirs.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "core/text/text_commands.h"
+#include "core/text/text_frame_control.h"
+#include "core/text/text_frame_visual.h"
+
+#include <QDrag>
+#include <QGuiApplication>
+#include <QInputMethod>
+#include <QMimeData>
+#include <QPalette>
+
+namespace drawing {
+
+HRESULT KTextDropHelper::ResetDragRange()
+{
+    for (IKTextRange *range : qAsConst(m_ranges)) {
+        if (range)
+            range->Release();
+    }
+    m_ranges.clear();
+    return S_OK;
+}
+
+KTextEditFilter::~KTextEditFilter() = default;
+
+HRESULT KTextEditFilter::Init(LayerUilControl *control)
+{
+    m_uil = control;
+    setLayerControl(control ? control->getLayerControl() : nullptr);
+    return m_layerControl ? S_OK : E_INVALIDARG;
+}
+
+TextFrameControl *KTextEditFilter::control() const
+{
+    return static_cast<TextFrameControl *>(m_layerControl);
+}
+
+AbstractTextframeVisual *KTextEditFilter::textframeVisual() const
+{
+    return m_layerControl ? dynamic_cast<AbstractTextframeVisual *>(m_layerControl->getVisual()) : nullptr;
+}
+
+TextSelection *KTextEditFilter::textSelection() const
+{
+    return control() ? control()->getTextSelection(true) : nullptr;
+}
+
+KTxFilterHelper *KTextEditFilter::textEditFilterHelper()
+{
+    AbstractTextframeVisual *visual = textframeVisual();
+    // The pane may have made its visuals anew.
+    if (m_helper && m_helper->textframeVisual() == visual && m_helper->selection())
+        return m_helper.get();
+    m_helper.reset();
+    IKTextEdit *edit = nullptr;
+    if (visual && SUCCEEDED(visual->createTextFilterHelper(this, &edit)))
+        m_helper = zbase::adoptPtr(static_cast<KTxFilterHelper *>(edit));
+    if (m_helper)
+        m_helper->SetTransactionTool(m_layerControl->getTransactionTool());
+    return m_helper.get();
+}
+
+// ------------------------------------------------------------------------------------------------- beginning and ending
+
+HRESULT KTextEditFilter::enterFilter()
+{
+    AbstractTextframeVisual *visual = textframeVisual();
+    if (!visual || !m_layerControl->canEdit())
+        return E_FAIL;
+    KTxFilterHelper *helper = textEditFilterHelper();
+    if (!helper)
+        return E_FAIL;
+    if (m_entered && visual->isTextEditState() && textSelection()->isActive())
+        return S_OK;
+    const HRESULT hr = helper->enter();
+    if (FAILED(hr))
+        return hr;
+    textSelection()->activate();
+    m_entered = true;
+    visual->setTextEditState(true);
+    visual->setLeftEmpty(false);
+    updateEditEnv();
+    onEnterTextEdit();
+    helper->__UpdateCaretPos(nullptr, 1, 0);
+    return S_OK;
+}
+
+HRESULT KTextEditFilter::leaveFilter(int selectShape, int *out1, int *out2)
+{
+    if (out1)
+        *out1 = 0;
+    if (out2)
+        *out2 = 0;
+    if (!m_entered)
+        return S_FALSE;
+    // First of all: what follows tells everybody that the selection changed.
+    m_entered = false;
+    if (m_helper)
+        m_helper->leave();
+    if (AbstractTextframeVisual *visual = textframeVisual())
+        visual->setTextEditState(false);
+    onLeaveTextEdit();
+    AbstractLayerControl *above = m_layerControl->getSupLayerControl();
+    if (selectShape && above && above->getSelection())
+        above->getSelection()->selectModel(control()->textFrame()->getParent(), ReplaceSelection);
+    return S_OK;
+}
+
+HRESULT KTextEditFilter::updateEditEnv()
+{
+    AbstractTextframeVisual *visual = textframeVisual();
+    if (!visual || !m_helper)
+        return E_FAIL;
+    RECT rect;
+    visual->getEditBoundRect(rect);
+    TxEditEnv env;
+    visual->prepareTextEditEnv(env);
+    return m_helper->UpdateEditEnv(rect, env, 1);
+}
+
+void KTextEditFilter::onEnterTextEdit()
+{
+}
+
+void KTextEditFilter::onLeaveTextEdit()
+{
+}
+
+void KTextEditFilter::onTextEditNotyfy()
+{
+}
+
+void KTextEditFilter::OnFocusLeave()
+{
+    leaveFilter(0, nullptr, nullptr);
+}
+
+void KTextEditFilter::OnLeaveUIL()
+{
+    leaveFilter(0, nullptr, nullptr);
+}
+
+void KTextEditFilter::OnTextEditLeaveUIL()
+{
+    leaveFilter(0, nullptr, nullptr);
+}
+
+void KTextEditFilter::OnSelectionChange()
+{
+    if (m_entered && !textSelection()->isActive())
+        leaveFilter(0, nullptr, nullptr);
+}
+
+// --------------------------------------------------------------------------------------------------------------- input
+
+bool KTextEditFilter::canResponseOnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift)
+{
+    const uint32_t action = mouseAction(event);
+    const bool begins = action == MousePress || action == MouseDoubleClick;
+    return !begins || !(shift & (ShiftKey | CtrlKey)) || (textframeVisual() && textframeVisual()->isTextEditState());
+}
+
+HRESULT KTextEditFilter::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y)
+{
+    AbstractTextframeVisual *visual = textframeVisual();
+    if (!visual || !canResponseOnMouse(event, shift))
+        return NotHandled;
+    const bool captured = m_uil && m_uil->IsInCaptureState();
+    if (!captured && visual->hitTestSelf(QPointF(x, y)).isEmpty())
+        return NotHandled;
+    if (!m_entered) {
+        const uint32_t action = mouseAction(event);
+        if (action != MousePress && action != MouseDoubleClick)
+            return action == mouseAction(MouseMove) ? SetCursor(visual->isVertical() ? CursorVerticalText : CursorText)
+                                                    : NotHandled;
+        if (enterFilter() != S_OK)
+            return NotHandled;
+    }
+    const HRESULT hr = textEditFilterHelper()->OnMouse(event, shift, x, y);
+    if (event == MouseRelease)
+        onTextEditNotyfy();
+    return hr;
+}
+
+HRESULT KTextEditFilter::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift)
+{
+    if (!m_entered || !textEditFilterHelper())
+        return NotHandled;
+    if (key == KeyEscape)
+        return event == KeyDown ? leaveFilter(1, nullptr, nullptr) : S_OK;
+    const HRESULT hr = m_helper->OnKeyBoard(event, key, shift, 0);
+    if (event == KeyDown && hr == S_OK)
+        onTextEditNotyfy();
+    return hr;
+}
+
+HRESULT KTextEditFilter::OnWideChar(ULONG character)
+{
+    if (!m_entered || !textEditFilterHelper())
+        return NotHandled;
+    const HRESULT hr = m_helper->OnWideChar(WCHAR(character));
+    if (hr == S_OK)
+        onTextEditNotyfy();
+    return hr;
+}
+
+HRESULT KTextEditFilter::OnCommand(const GUID *, ULONG id, ULONG, void *)
+{
+    if (!m_entered || !textEditFilterHelper())
+        return NotHandled;
+    switch (id) {
+    case TxCmdSelectAll:
+        return m_helper->SelectAll(false);
+    case TxCmdExitEdit:
+        return leaveFilter(1, nullptr, nullptr);
+    default:
+        m_helper->endTyping();
+        return NotHandled;
+    }
+}
+
+HRESULT KTextEditFilter::OnNotify(ULONG code, ZVALUE a, ZVALUE b)
+{
+    if (!m_entered || !m_helper)
+        return NotHandled;
+    switch (code) {
+    case ViewDeactivated:
+        // The user is in another pane, or picks a font in a box: the selection must still be there afterwards.
+        m_helper->endTyping();
+        ShowCaretEx(false);
+        break;
+    case ViewActivated:
+    case ZoomChanged:
+    case ClientSizeChanged:
+    case ScrolledHorizontally:
+    case ScrolledVertically:
+        updateEditEnv();
+        m_helper->__UpdateCaretPos(nullptr, 0, 0);
+        break;
+    case ViewIdle:
+        if (m_helper->isStale())
+            m_helper->OnSelectionMoved();
+        break;
+    case ScrollRepeat: {
+        IKViewportService *viewport = m_layerControl->getViewPortService();
+        POINT point { int(a), int(b) };
+        if (viewport && SUCCEEDED(viewport->DPtoLP(&point, 1)))
+            m_helper->OnMouse(MouseMove, LeftButton, point.x, point.y);
+        break;
+    }
+    default:
+        break;
+    }
+    return NotHandled;
+}
+
+HRESULT KTextEditFilter::OnGesture(int gesture, int x, int y)
+{
+    enum { Down = 1, Up = 2, Move = 4 };
+    switch (gesture) {
+    case Down:
+        return OnMouse(MousePress, LeftButton, x, y);
+    case Up:
+        return OnMouse(MouseRelease, 0, x, y);
+    case Move:
+        return OnMouse(MouseMove, LeftButton, x, y);
+    default:
+        return NotHandled;
+    }
+}
+
+HRESULT KTextEditFilter::OnPaint(zpt::PainterExt *, paintRecord *)
+{
+    // The frame's visual paints text and selection; the pane paints the caret.
+    return NotHandled;
+}
+
+// ---------------------------------------------------------------------------------------------------------------- host
+
+uint32_t KTextEditFilter::GetBkColor()
+{
+    const QColor color = textframeVisual() ? textframeVisual()->getBGColor() : QColor();
+    return color.isValid() ? color.rgba() : 0xFFFFFFFF;
+}
+
+HRESULT KTextEditFilter::SetCursor(int id)
+{
+    ICursor *cursor = m_layerControl ? m_layerControl->getCursor() : nullptr;
+    if (!cursor)
+        return E_FAIL;
+    cursor->setCursor(id);
+    return S_OK;
+}
+
+void KTextEditFilter::ShowCaretEx(bool on)
+{
+    if (ICaret *caret = m_layerControl ? m_layerControl->getCaret() : nullptr)
+        caret->put_Visible(on && !m_caretHidden);
+}
+
+HRESULT KTextEditFilter::ShowCaret(bool on)
+{
+    ShowCaretEx(on);
+    return S_OK;
+}
+
+HRESULT KTextEditFilter::SetForceCaretHidden(bool on)
+{
+    m_caretHidden = on;
+    if (on)
+        ShowCaretEx(false);
+    return S_OK;
+}
+
+HRESULT KTextEditFilter::SetCaretPos(int x, int y, int width, int height)
+{
+    IKViewportService *viewport = m_layerControl ? m_layerControl->getViewPortService() : nullptr;
+    ICaret *caret = m_layerControl ? m_layerControl->getCaret() : nullptr;
+    if (!viewport || !caret || !textframeVisual())
+        return E_FAIL;
+    const QRect place(x, y, width, height);
+    if (place != m_caretRect) {
+        m_caretRect = place;
+        scrollToShow(place);
+    }
+    POINT ends[] = { { x, y }, { x + width, y + height } };
+    viewport->LPtoDP(ends, 2);
+    // In a turned shape the ends may come in any order.
+    const QRect device = QRect(QPoint(ends[0].x, ends[0].y), QPoint(ends[1].x, ends[1].y)).normalized();
+    caret->put_Left(device.left());
+    caret->put_Top(device.top());
+    caret->put_Width(qMax(1, device.width() - 1));
+    caret->put_Height(qMax(1, device.height() - 1));
+    return ShowCaret(true);
+}
+
+void KTextEditFilter::scrollToShow(const QRect &rect)
+{
+    IKViewportService *viewport = m_layerControl->getViewPortService();
+    QRect seen;
+    if (!viewport || FAILED(viewport->GetViewRect(&seen)) || seen.intersects(rect))
+        return;
+    if (IKScrollBar *bar = m_layerControl->getVertScrollBar())
+        bar->setValue(bar->value() + (rect.top() < seen.top() ? rect.top() - seen.top() : rect.bottom() - seen.bottom()));
+}
+
+HRESULT KTextEditFilter::TxInvalidateRect(const RECT *, int)
+{
+    if (!textframeVisual())
+        return E_FAIL;
+    textframeVisual()->markRedrawDirty(RedrawContent);
+    return S_OK;
+}
+
+HRESULT KTextEditFilter::TxNotify(int, void *)
+{
+    return S_OK;
+}
+
+HRESULT KTextEditFilter::TxSetCapture(bool on)
+{
+    if (!m_uil)
+        return E_FAIL;
+    if (on)
+        m_uil->EnterCaptureState();
+    else
+        m_uil->LeaveCaptureState();
+    m_layerControl->setScrollRepeat(on);
+    return S_OK;
+}
+
+bool KTextEditFilter::isScrolling(int, int) const
+{
+    return false;
+}
+
+HRESULT KTextEditFilter::TxPopMenu(int, int, int, int)
+{
+    return NotHandled;
+}
+
+HRESULT KTextEditFilter::_TxPopUp_OMath_TextEdit(int, int, int)
+{
+    return NotHandled;
+}
+
+uint32_t KTextEditFilter::InterpretSysColor(int index)
+{
+    enum { Window = 5, WindowText = 8, Highlight = 13, HighlightText = 14 };
+    const QPalette palette = QGuiApplication::palette();
+    const QPalette::ColorRole role = index == Window ? QPalette::Base
+        : index == Highlight                         ? QPalette::Highlight
+        : index == HighlightText                     ? QPalette::HighlightedText
+                                                     : QPalette::Text;
+    return palette.color(role).rgba();
+}
+
+int KTextEditFilter::GetCurrentInputLangID()
+{
+    return zrt::i18n::localeToLcid(QGuiApplication::inputMethod()->locale().name());
+}
+
+void *KTextEditFilter::GetGpHandle()
+{
+    ICanvas *canvas = m_layerControl ? m_layerControl->getCanvas() : nullptr;
+    if (!m_painter && canvas) {
+        m_painter = canvas->getPainter();
+        PreparePainter(m_painter);
+    }
+    return m_painter;
+}
+
+void KTextEditFilter::ReleaseGpHandle(void *handle)
+{
+    if (!handle || handle != m_painter)
+        return;
+    m_layerControl->getCanvas()->releasePainter(m_painter);
+    m_painter = nullptr;
+}
+
+HRESULT KTextEditFilter::PreparePainter(zpt::PainterExt *painter)
+{
+    IKViewportService *viewport = m_layerControl ? m_layerControl->getViewPortService() : nullptr;
+    return viewport && painter ? viewport->PreparePainter(painter, 0) : E_FAIL;
+}
+
+// ---------------------------------------------------------------------------------------------------------------- drag
+
+HRESULT KTextEditFilter::BeginOleDrop()
+{
+    ResetDragRange();
+    IKTextRange *range = nullptr;
+    const TxBeanGCPRange selected = textSelection()->range();
+    const HRESULT hr = textSelection()->GetRange(selected.start, selected.length, &range);
+    if (SUCCEEDED(hr))
+        m_ranges.append(range);
+    return hr;
+}
+
+HRESULT KTextEditFilter::DoTextOleDrop(IDropSource *)
+{
+    IKDataTransfer *transfer = m_layerControl->getDataTransfer();
+    QDrag *drag = transfer ? transfer->drag() : nullptr;
+    AbstractTextStream *stream = control()->textFrame()->textstream();
+    if (!drag || !stream || m_ranges.isEmpty())
+        return E_FAIL;
+    auto *data = new QMimeData;
+    const TxBeanGCPRange range = textSelection()->range();
+    data->setText(stream->text(range.start, range.length).replace(QChar(TxParagraphMark), QLatin1Char('\n')));
+    drag->setMimeData(data);
+
+    KTransToolGuard step(m_layerControl->getTransactionTool(),
+        zrt::kCachedTr("zav_drawing", "Drag-and-Drop", "DRAWING2_DRAG_DROP"));
+    m_inDrag = true;
+    const Qt::DropAction action = drag->exec(Qt::CopyAction | Qt::MoveAction, Qt::MoveAction);
+    m_inDrag = false;
+    if (action == Qt::MoveAction && NeedDeleteDropRangeText()) {
+        for (IKTextRange *dragged : qAsConst(m_ranges))
+            dragged->DeleteText(1);
+        textframeVisual()->autoFit(0);
+    }
+    step.done = action != Qt::IgnoreAction;
+    return ResetDragRange();
+}
+
+}

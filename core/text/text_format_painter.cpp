@@ -1,0 +1,193 @@
+#include "core/text/text_format_painter.h"
+
+#include "core/drawing/dl_values.h"
+#include "core/layer/layer_control.h"
+#include "core/layer/share_info.h"
+#include "core/layer/view_objects.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "core/text/font_table.h"
+#include "core/text/text_edit_filter.h"
+#include "core/text/text_frame_control.h"
+
+#include <QMap>
+
+namespace {
+
+// What of a text's look travels. Links, fields, languages and equations stay.
+constexpr uint32_t kCharacterIds[] = { Chp::FontSize, Chp::TextColor, Chp::Bold, Chp::Italic, Chp::Underline,
+    Chp::UnderlineFill, Chp::Position, Chp::Shadow, Chp::Emboss, Chp::Outline, Chp::Effects, Chp::Spacing, Chp::Kerning,
+    Chp::Strike, Chp::Capitals, Chp::Highlight };
+constexpr uint32_t kFontIds[] = { Chp::FontLatin, Chp::FontAsian, Chp::FontComplex, Chp::FontSymbol };
+constexpr uint32_t kParagraphIds[] = { Pap::Alignment, Pap::LineSpacing, Pap::SpaceBefore, Pap::SpaceAfter,
+    Pap::LeftIndent, Pap::FirstIndent, Pap::ListType, Pap::BulletChar, Pap::OwnBulletChar, Pap::BulletFont,
+    Pap::OwnBulletFont, Pap::BulletColor, Pap::OwnBulletColor, Pap::BulletSize, Pap::OwnBulletSize, Pap::BaselineAlign };
+
+struct PickedFormat {
+    zav::KPropertyBagRef characters, paragraph;
+    QMap<uint32_t, TxFontFamilyName> fonts; ///< documents number their fonts differently
+};
+
+PickedFormat &picked()
+{
+    static PickedFormat format;
+    return format;
+}
+
+}
+
+KTextFormatPainter::~KTextFormatPainter()
+{
+    if (TextFmtPainterShareInfo *info = shared())
+        info->unregisterFilter(this);
+}
+
+HRESULT KTextFormatPainter::Init(AbstractLayerControl *control)
+{
+    setLayerControl(control);
+    if (TextFmtPainterShareInfo *info = shared())
+        info->registerFilter(this);
+    return S_OK;
+}
+
+TextFmtPainterShareInfo *KTextFormatPainter::shared() const
+{
+    GlobalFilterMgr *manager = m_layerControl ? m_layerControl->getGlobalFilterMgr() : nullptr;
+    return manager ? dynamic_cast<TextFmtPainterShareInfo *>(manager->getShareInfo(ShareTextFormatPainter)) : nullptr;
+}
+
+bool KTextFormatPainter::hasFormat()
+{
+    return bool(picked().characters);
+}
+
+HRESULT KTextFormatPainter::pickUp(IKTextRange *range)
+{
+    if (!range || !range->GetTextStream())
+        return E_FAIL;
+    int end = 0;
+    const int start = range->GetPos(&end);
+    // A selection shows the format of its first character.
+    zbase::tv_stdptr<IKTextRange> first;
+    range->GetRange(qMin(start, end), start == end ? 0 : 1, first.put());
+    zbase::tv_stdptr<IKTextFont> font;
+    zbase::tv_stdptr<IKTextPara> para;
+    HRESULT hr = first->GetTextFont(font.put(), 0);
+    if (SUCCEEDED(hr))
+        hr = first->GetTextPara(para.put(), 0);
+    if (FAILED(hr))
+        return hr;
+
+    PickedFormat format;
+    format.characters = zav::KPropertyBagRef(getDefaultTextPropTable());
+    format.paragraph = zav::KPropertyBagRef(getDefaultParaPropTable());
+    for (const uint32_t id : kCharacterIds)
+        format.characters.set(id, font->GetPropA(id, nullptr));
+    IKFontTable *table = static_cast<AbstractTextStream *>(range->GetTextStream())->GetFontTable();
+    for (const uint32_t id : kFontIds) {
+        const ZVALUE value = font->GetPropA(id, nullptr);
+        format.characters.set(id, value);
+        TxFontFamilyName family;
+        if (table && int(value) >= 0 && !TxThemeFont::isReference(int(value)) && SUCCEEDED(table->GetAt(int(value), &family)))
+            format.fonts.insert(id, family);
+    }
+    for (const uint32_t id : kParagraphIds)
+        format.paragraph.set(id, para->GetPropA(id, nullptr, nullptr));
+    picked() = format;
+    return S_OK;
+}
+
+HRESULT KTextFormatPainter::apply(IKTextRange *range, IKTransactionTool *tool)
+{
+    if (!range || !range->GetTextStream() || !hasFormat())
+        return S_FALSE;
+    auto *stream = static_cast<AbstractTextStream *>(range->GetTextStream());
+    int end = 0;
+    int start = range->GetPos(&end);
+    if (start > end)
+        std::swap(start, end);
+    if (start == end) {
+        stream->FindSegmentation(start, 0, &start, 0);
+        stream->FindSegmentation(start, 1, &end, 0);
+    }
+    const TxBeanGCPRange where { start, end - start };
+
+    zav::KPropertyBagRef characters(picked().characters);
+    if (IKFontTable *table = stream->GetFontTable()) {
+        for (auto font = picked().fonts.cbegin(); font != picked().fonts.cend(); ++font) {
+            int id = 0;
+            if (SUCCEEDED(table->Add(font.value(), &id)))
+                characters.set(font.key(), id);
+        }
+    }
+    KTransToolGuard step(tool, zrt::kCachedTr("zav_drawing", "Apply Text Format", "DRAWING2_FORMATPAINTER"));
+    HRESULT hr = stream->SetTextPropEx(where, characters.get(), TxMerge, 0, 0, nullptr);
+    const int last = stream->LocateParaGCP(qMax(start, end - 1));
+    for (int i = stream->LocateParaGCP(start); SUCCEEDED(hr) && i >= 0 && i <= last; ++i) {
+        TxBeanGCPRange para;
+        stream->GetCurTextPara(i, nullptr, &para);
+        if (start <= para.start && end >= para.end() - 1)
+            hr = stream->SetParaProp(para, picked().paragraph.get(), TxMerge, 0, 0);
+    }
+    step.done = SUCCEEDED(hr);
+    return hr;
+}
+
+HRESULT KTextFormatPainter::GetCurrTextRange(IKTextRange **out)
+{
+    auto *control = dynamic_cast<drawing::TextFrameControl *>(m_layerControl);
+    *out = control ? control->getTextRange() : nullptr;
+    if (!*out)
+        return E_FAIL;
+    (*out)->AddRef();
+    return S_OK;
+}
+
+HRESULT KTextFormatPainter::PickupTextFormat()
+{
+    zbase::tv_stdptr<IKTextRange> range;
+    const HRESULT hr = GetCurrTextRange(range.put());
+    return SUCCEEDED(hr) ? pickUp(range.get()) : hr;
+}
+
+HRESULT KTextFormatPainter::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y)
+{
+    const TextFmtPainterShareInfo *info = shared();
+    auto *control = dynamic_cast<drawing::TextFrameControl *>(m_layerControl);
+    if (!info || !info->isActive() || !control || !control->getTextEditFilter())
+        return NotHandled;
+    if (event == MouseRightPress)
+        return ExitUil();
+    // The text is marked as always; the release then formats it.
+    const HRESULT hr = control->getTextEditFilter()->OnMouse(event, shift, x, y);
+    if (event == MouseRelease)
+        return OnLButtonUp(event, shift, x, y);
+    if (ICursor *cursor = control->getCursor())
+        cursor->setCursor(CursorPainter);
+    return hr;
+}
+
+HRESULT KTextFormatPainter::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState)
+{
+    const TextFmtPainterShareInfo *info = shared();
+    return info && info->isActive() && event == KeyDown && key == KeyEscape ? ExitUil() : NotHandled;
+}
+
+HRESULT KTextFormatPainter::OnLButtonUp(ZAV_MouseEvent, ZAV_ShiftState, int, int)
+{
+    zbase::tv_stdptr<IKTextRange> range;
+    HRESULT hr = GetCurrTextRange(range.put());
+    if (SUCCEEDED(hr))
+        hr = apply(range.get(), m_layerControl->getTransactionTool());
+    const TextFmtPainterShareInfo *info = shared();
+    if (!info || !info->isLocked())
+        ExitUil();
+    return hr;
+}
+
+HRESULT KTextFormatPainter::ExitUil()
+{
+    if (TextFmtPainterShareInfo *info = shared())
+        info->clear();
+    return S_OK;
+}

@@ -1,0 +1,205 @@
+#include "core/text/text_frame_control.h"
+
+#include "core/layer/context.h"
+#include "core/layer/uil_control.h"
+#include "core/layer/view.h"
+#include "core/paint/painter_ext.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "core/text/text_commands.h"
+#include "core/text/text_edit_filter.h"
+#include "core/text/text_format_painter.h"
+#include "core/text/text_selection.h"
+
+#include <QMimeData>
+
+namespace drawing {
+
+/// Stands between the pane and one text, whose layer may lie turned and scaled in the pane.
+class TextViewport : public zbase::KFakeUnknown<KViewportServiceBase> {
+public:
+    TextViewport(AbstractLayerControl *control, IKViewportService *pane)
+        : m_control(control)
+        , m_pane(pane)
+    {
+    }
+    IKViewportService *pane() const { return m_pane; }
+
+    HRESULT DPtoLP(POINT *points, int count) override
+    {
+        const HRESULT hr = m_pane->DPtoLP(points, count);
+        const QTransform toText = toPane().inverted();
+        for (int i = 0; SUCCEEDED(hr) && i < count; ++i) {
+            const QPointF p = toText.map(QPointF(points[i].x, points[i].y));
+            points[i] = { int(p.x()), int(p.y()) };
+        }
+        return hr;
+    }
+    HRESULT LPtoDP(POINT *points, int count) override
+    {
+        const QTransform transform = toPane();
+        for (int i = 0; i < count; ++i) {
+            const QPointF p = transform.map(QPointF(points[i].x, points[i].y));
+            points[i] = { qRound(p.x()), qRound(p.y()) };
+        }
+        return m_pane->LPtoDP(points, count);
+    }
+    HRESULT GetViewRect(QRect *out) override
+    {
+        const HRESULT hr = m_pane->GetViewRect(out);
+        if (SUCCEEDED(hr))
+            *out = toPane().inverted().mapRect(QRectF(*out)).toAlignedRect();
+        return hr;
+    }
+    HRESULT PreparePainter(zpt::PainterExt *painter, int mode) override
+    {
+        const HRESULT hr = m_pane->PreparePainter(painter, mode);
+        if (SUCCEEDED(hr) && mode == 0)
+            painter->setTransform(toPane(), true);
+        return hr;
+    }
+    HRESULT Invalidate(const QRect *rect, int flags) override
+    {
+        if (!rect)
+            return m_pane->Invalidate(nullptr, flags);
+        const QRect area = toPane().mapRect(QRectF(*rect)).toAlignedRect();
+        return m_pane->Invalidate(&area, flags);
+    }
+    HRESULT TestPoint(int x, int y, VARIANT_BOOL *inAutoScrollZone) override
+    {
+        const QPointF p = toPane().map(QPointF(x, y));
+        return m_pane->TestPoint(int(p.x()), int(p.y()), inAutoScrollZone);
+    }
+    HRESULT SetViewState(int value) override { return m_pane->SetViewState(value); }
+    HRESULT GetZoom(float *percent) override { return m_pane->GetZoom(percent); }
+    HRESULT SetZoom(float percent) override { return m_pane->SetZoom(percent); }
+
+private:
+    QTransform toPane() const
+    {
+        const AbstractVisual *visual = m_control->getVisual();
+        return visual ? visual->calcTransFromCurrent2View() : QTransform();
+    }
+
+    AbstractLayerControl *m_control;
+    IKViewportService *m_pane;
+};
+
+TextFrameControl::TextFrameControl(AbstractTextFrame *frame, AbstractContext *context)
+    : DefaultLayerControl(frame, context)
+    , m_frame(frame)
+{
+}
+
+TextFrameControl::~TextFrameControl() = default;
+
+IKViewportService *TextFrameControl::getViewPortService()
+{
+    IKViewportService *pane = DefaultLayerControl::getViewPortService();
+    if (!pane)
+        return nullptr;
+    if (!m_viewport || m_viewport->pane() != pane)
+        m_viewport = std::make_unique<TextViewport>(this, pane);
+    return m_viewport.get();
+}
+
+IKTextEdit *TextFrameControl::getFilterHelper() const
+{
+    return m_editFilter ? m_editFilter->existingHelper() : nullptr;
+}
+
+TextSelection *TextFrameControl::getTextSelection(bool create) const
+{
+    const int id = m_context->getSelDescriptor();
+    return dynamic_cast<TextSelection *>(create ? m_frame->getSelection(id) : m_frame->getSelectionNoCreate(id));
+}
+
+IKTextRange *TextFrameControl::getTextRange() const
+{
+    return getTextSelection(true);
+}
+
+HRESULT TextFrameControl::initUilControl()
+{
+    if (m_editFilter)
+        return S_OK;
+    const auto painter = zbase::adoptPtr(zbase::KComObject<KTextFormatPainter>::create());
+    painter->Init(this);
+    getUilControl()->PushHookFilterUil(painter.get());
+    const auto filter = zbase::adoptPtr(zbase::KComObject<KTextEditFilter>::create());
+    filter->Init(getUilControl());
+    getUilControl()->PushHookFilterUil(filter.get());
+    m_editFilter = filter.get();
+    return S_OK;
+}
+
+void TextFrameControl::registerTextCmds()
+{
+}
+
+TextFrameApiFactory *TextFrameControl::getApiFactory()
+{
+    static TextFrameApiFactory none;
+    return &none;
+}
+
+HRESULT TextFrameControl::createApiTextFrame(IKCoreObject *, IKCoreObject **)
+{
+    return E_NOTIMPL;
+}
+
+AbstractVisualFactory *TextFrameControl::getVisualFactory()
+{
+    static TextFrameFactory factory;
+    return &factory;
+}
+
+HRESULT TextFrameControl::onDropText(const QPointF &point, const QMimeData *mime)
+{
+    if (!mime || !mime->hasText() || !m_editFilter || m_editFilter->enterFilter() != S_OK)
+        return E_FAIL;
+    KTxFilterHelper *editor = m_editFilter->textEditFilterHelper();
+    const int pos = editor->GetCaretPos(int(point.x()), int(point.y()), 0, nullptr, nullptr);
+    const QString text = mime->text();
+    KTransToolGuard step(getTransactionTool(), zrt::kCachedTr("zav_drawing", "Drag-and-Drop", "DRAWING2_DRAG_DROP"));
+    const HRESULT hr = m_frame->textstream()->InsertText(pos, 0, reinterpret_cast<const WCHAR *>(text.utf16()), text.size(), nullptr, 0);
+    if (SUCCEEDED(hr)) {
+        getTextSelection(true)->setTextRange(pos, qMin(pos + text.size(), m_frame->textstream()->GetLength() - 1));
+        editor->_DataInsert(nullptr, 0, 1);
+        step.done = 1;
+    }
+    return hr;
+}
+
+void TextFrameControl::onFocusEnter()
+{
+    DefaultLayerControl::onFocusEnter();
+}
+
+void TextFrameControl::onFocusLeave()
+{
+    DefaultLayerControl::onFocusLeave();
+}
+
+HRESULT TextFrameControl::translateCursor(uint32_t code, int *cursor)
+{
+    if (code >> 16 != HitText)
+        return DefaultLayerControl::translateCursor(code, cursor);
+    *cursor = code & 1 ? CursorVerticalText : CursorText;
+    return S_OK;
+}
+
+bool TextFrameControl::canContinueForMathRelatedCmd(ULONG) const
+{
+    return false;
+}
+
+}
+
+drawing::TextFrameApiFactory *_TxGetTextFrameApiFactory(IKTextFrame *face)
+{
+    drawing::AbstractTextFrame *frame = face ? face->textFrameObject() : nullptr;
+    AbstractContext *context = frame ? frame->getActiveContext() : nullptr;
+    auto *control = context ? dynamic_cast<drawing::TextFrameControl *>(frame->getLayerControl(context)) : nullptr;
+    return control ? control->getApiFactory() : nullptr;
+}

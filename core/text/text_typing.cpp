@@ -1,0 +1,271 @@
+// What typing does to a text.
+#include "core/base/memory.h"
+#include "core/base/strings.h"
+#include "core/runtime/texts.h"
+#include "core/store/transaction.h"
+#include "core/text/text_filter_helper.h"
+#include "core/text/text_frame_visual.h"
+#include "core/text/text_layout.h"
+
+#include <QChar>
+
+static const WCHAR *typingName()
+{
+    return zrt::kCachedTr("zav_drawing", "Typing", "DRAWING2_KEY_TYPE");
+}
+
+static const WCHAR *deletingName()
+{
+    return zrt::kCachedTr("zav_drawing", "Clear", "DRAWING2_KEY_DELETE");
+}
+
+static bool isNextUndo(IKTransactionTool *tool, const WCHAR *name)
+{
+    BSTR *names = nullptr;
+    int count = 0;
+    if (FAILED(tool->GetUndoList(&names, 1, &count)))
+        return false;
+    const bool same = count > 0 && toQString(names[0]) == toQString(name);
+    for (int i = 0; i < count; ++i)
+        SysFreeString(names[i]);
+    CoTaskMemFree(names);
+    return same;
+}
+
+void KTxFilterHelper::endTyping()
+{
+    if (m_run != NoRun && m_tool)
+        m_tool->SetTypingState(0);
+    m_run = NoRun;
+}
+
+HRESULT KTxFilterHelper::change(Run run, const std::function<HRESULT()> &edit)
+{
+    AbstractTextStream *stream = textStream();
+    drawing::AbstractTextFrame *frame = textFrame();
+    if (!stream || !frame)
+        return E_FAIL;
+    if (stream->isEditLocked())
+        return EditLocked;
+    const WCHAR *name = run == DeletingRun ? deletingName() : typingName();
+    IKTransactionTool *tool = m_tool ? m_tool : stream->GetTransaction();
+    // Undo, a script or a command in between begins a new step.
+    const bool goesOn = run != NoRun && run == m_run && state() == m_afterRun && tool && isNextUndo(tool, name);
+
+    frame->SyncBeforeStartTrans();
+    HRESULT hr = tool ? tool->StartTrans(1) : S_OK;
+    if (FAILED(hr))
+        return hr;
+    const uint32_t before = stream->revision();
+    hr = edit();
+    const bool changed = SUCCEEDED(hr) && stream->revision() != before;
+    if (changed) {
+        m_visual->autoFit(0);
+        frame->SyncBeforeCommitTrans();
+    }
+    if (tool && changed)
+        tool->CommitTrans(name, goesOn ? CommitMerge : CommitStep, 0);
+    else if (tool)
+        tool->Rollback();
+
+    m_selection->setXPos(-1);
+    m_selection->setTextSelectionType(m_selection->range().length ? TxSelCharacters : TxSelCaret);
+    showSelection();
+    if (m_host && changed)
+        m_host->TxNotify(IKTextHost::HeightChanged, stream);
+    m_run = changed ? run : NoRun;
+    m_afterRun = state();
+    if (m_tool && m_run != NoRun)
+        m_tool->SetTypingState(1);
+    return hr;
+}
+
+HRESULT KTxFilterHelper::changeParagraphs(const std::function<bool(KTextParaBase *)> &edit)
+{
+    return change(NoRun, [&] {
+        AbstractTextStream *stream = textStream();
+        const TxBeanGCPRange range = m_selection->range();
+        const int last = stream->LocateParaGCP(qMax(range.start, range.end() - 1));
+        HRESULT hr = S_FALSE;
+        for (int i = stream->LocateParaGCP(range.start); i >= 0 && i <= last; ++i) {
+            zbase::tv_stdptr<KTextParaBase> para;
+            TxBeanGCPRange where;
+            if (SUCCEEDED(stream->GetCurTextPara(i, para.put(), &where)) && edit(para.get()))
+                hr = stream->SetTextPara(&where, 1, para.get(), TxMerge, 0, 0);
+            if (FAILED(hr))
+                break;
+        }
+        return hr;
+    });
+}
+
+// -------------------------------------------------------------------------------------------------------------- typing
+
+HRESULT KTxFilterHelper::OnWideChar(WCHAR character)
+{
+    constexpr WCHAR Delete = 0x7F;
+    if (!m_active || !m_selection)
+        return NotHandled;
+    if (character < ' ' || character == Delete)
+        return NotHandled;
+    if (QChar::isHighSurrogate(character)) {
+        m_highSurrogate = character;
+        return S_OK;
+    }
+    if (QChar::isLowSurrogate(character)) {
+        const WCHAR pair[] = { m_highSurrogate, character };
+        m_highSurrogate = 0;
+        return pair[0] ? _TypeChar(pair, 2) : S_FALSE;
+    }
+    m_highSurrogate = 0;
+    return _TypeChar(&character, 1);
+}
+
+HRESULT KTxFilterHelper::_TypeChar(const WCHAR *text, int n)
+{
+    return change(TypingRun, [&] { return m_selection->insertText(text, n, nullptr, 0); });
+}
+
+HRESULT KTxFilterHelper::_TypeEnter(ZAV_ShiftState shift)
+{
+    // Each paragraph is a step of its own, and goes on with what is typed into it.
+    endTyping();
+    int a = 0, b = 0;
+    return change(TypingRun, [&] { return _InsertParagraph(shift, a, b); });
+}
+
+HRESULT KTxFilterHelper::_InsertParagraph(ZAV_ShiftState shift, int &, int &)
+{
+    return m_selection->InsertParagraph(shift & ShiftKey ? TxLineBreak : TxParagraphMark);
+}
+
+HRESULT KTxFilterHelper::_TypeTab(int force)
+{
+    if (!force && !_IsActive())
+        return NotHandled;
+    const TxBeanGCPRange range = m_selection->range();
+    const TxBeanGCPRange first = paragraphAt(range.start);
+    const bool several = range.end() > first.end();
+    if (several || (range.start == first.start && (range.length || textFrame()->isPlaceHolder()))) {
+        return changeParagraphs([](KTextParaBase *para) {
+            int level = 0;
+            para->GetOutline(&level);
+            return level < TxMaxLevel && SUCCEEDED(para->SetOutline(level + 1));
+        });
+    }
+    if (range.start == first.start && !range.length) {
+        // A list in a plain text box has levels, too.
+        zbase::tv_stdptr<KTextParaBase> para;
+        AbstractTextStream *stream = textStream();
+        int bullet = 0;
+        if (SUCCEEDED(stream->GetCurTextPara(stream->LocateParaGCP(range.start), para.put(), nullptr)))
+            para->GetVisible(&bullet);
+        if (bullet) {
+            return changeParagraphs([](KTextParaBase *one) {
+                int level = 0;
+                one->GetOutline(&level);
+                return level < TxMaxLevel && SUCCEEDED(one->SetOutline(level + 1));
+            });
+        }
+    }
+    const WCHAR tab = '\t';
+    return _TypeChar(&tab, 1);
+}
+
+HRESULT KTxFilterHelper::_TypeShiftTab(int force)
+{
+    if (!force && !_IsActive())
+        return NotHandled;
+    return changeParagraphs([](KTextParaBase *para) {
+        int level = 0;
+        para->GetOutline(&level);
+        return level > 0 && SUCCEEDED(para->SetOutline(level - 1));
+    });
+}
+
+int KTxFilterHelper::_TypeIndent(int back)
+{
+    // Tab at the start of a paragraph indents its first line, once more all of it; Shift+Tab goes the same way back.
+    constexpr float Step = 36; // points
+    const TxBeanGCPRange range = m_selection->range();
+    if (range.start != paragraphAt(range.start).start)
+        return 0;
+    return changeParagraphs([back](KTextParaBase *para) {
+        int bullet = 0;
+        para->GetVisible(&bullet);
+        if (bullet)
+            return false;
+        const float first = para->GetCoreFirstLineIndent() / 20.f;
+        const float left = TxIndent::twips(int(para->GetCoreLeftIndent())) / 20.f;
+        if (!back) {
+            if (first <= left)
+                para->SetFirstLineIndent(left + Step);
+            else
+                para->SetLeftIndent(left + Step);
+        } else if (first > left) {
+            para->SetFirstLineIndent(left);
+        } else if (left > 0) {
+            para->SetLeftIndent(qMax(0.f, left - Step));
+        } else {
+            return false;
+        }
+        return true;
+    }) == S_OK;
+}
+
+// ------------------------------------------------------------------------------------------------------------ deleting
+
+HRESULT KTxFilterHelper::erase(const TxBeanGCPRange &range)
+{
+    if (range.length <= 0)
+        return S_FALSE;
+    return change(DeletingRun, [&] {
+        const HRESULT hr = textStream()->DeleteText(&range, 1, 1, 0);
+        if (SUCCEEDED(hr))
+            m_selection->setTextRange(range.start, range.start);
+        return hr;
+    });
+}
+
+HRESULT KTxFilterHelper::_Delete(ULONG key, ZAV_ShiftState shift, int flag)
+{
+    const TxBeanGCPRange range = m_selection->range();
+    if (!range.length && shift & CtrlKey) {
+        const int other = wordEdge(range.start, key == KeyBackspace);
+        return erase({ qMin(other, range.start), qAbs(other - range.start) });
+    }
+    return key == KeyBackspace ? _BackKey(flag) : _DeleteKey(shift);
+}
+
+HRESULT KTxFilterHelper::_BackKey(int)
+{
+    const TxBeanGCPRange range = m_selection->range();
+    if (range.length)
+        return erase(range);
+    AbstractTextStream *stream = textStream();
+    const int pos = range.start;
+    if (pos == paragraphAt(pos).start) {
+        zbase::tv_stdptr<KTextParaBase> para;
+        int bullet = 0;
+        if (SUCCEEDED(stream->GetCurTextPara(stream->LocateParaGCP(pos), para.put(), nullptr)))
+            para->GetVisible(&bullet);
+        if (bullet)
+            return changeParagraphs([](KTextParaBase *one) { return SUCCEEDED(one->SetVisible(0)); });
+    }
+    const ZavRenderCache *text = GetRenderCache();
+    if (pos == 0 || !text)
+        return S_FALSE;
+    const int start = text->clusterStart(pos);
+    return erase({ start, pos - start });
+}
+
+HRESULT KTxFilterHelper::_DeleteKey(ZAV_ShiftState)
+{
+    const TxBeanGCPRange range = m_selection->range();
+    if (range.length)
+        return erase(range);
+    const ZavRenderCache *text = GetRenderCache();
+    if (range.start >= __GetLength() || !text)
+        return S_FALSE;
+    return erase({ range.start, text->clusterEnd(range.start) - range.start });
+}
