@@ -2,6 +2,7 @@
 // Fields: text that is made when it is shown.
 #include "core/base/unknown.h"
 
+#include <QDateTime>
 #include <QString>
 
 class AbstractTextStream;
@@ -58,11 +59,36 @@ private:
     int32_t m_count = 1;
 };
 
+/// A date or time: one of the numbered formats of the run's language, or a pattern of its own.
+class KRtfDateTimeFilter : public KPlaceholderFilter {
+public:
+    static constexpr int FormatCount = 13;
+
+    /// A fixed date shows the moment in which the field was made.
+    KRtfDateTimeFilter(int formatIndex, bool update);
+    explicit KRtfDateTimeFilter(const QString &pattern);
+
+    int fieldKind() const override;
+    HRESULT clone(KPlaceholderFilter **out) override;
+    HRESULT getText(BSTR *out) override;
+    int formatIndex() const { return m_index; }
+    /// The pattern of a custom field as new text for the caller; fails for a numbered format.
+    HRESULT GetDateTimeCustomText(BSTR *out) const;
+
+protected:
+    ~KRtfDateTimeFilter() override = default;
+
+private:
+    QString m_pattern; ///< empty: by number
+    QDateTime m_fixed; ///< invalid: the current time
+    int m_index = 0;
+};
+
 /// A date or time in one of the numbered formats of the run's language. update: the current time, else the time now.
 HRESULT _TxCreateDateTime(int formatIndex, int update, KPlaceholderFilter **out);
 /// The same from a name such as "datetime3", or a name and a format of its own.
 HRESULT _TxCreateDateTimeText(const WCHAR *format, KPlaceholderFilter **out);
-/// The format text of a language; empty when there is none.
+/// The pattern of a language, such as "yyyy-mm-dd hh:mm AM/PM"; empty when there is none.
 QString _TxGetDateTimeFormat(int language, int formatIndex);
 
 /// Tells fields which slide is shown. Implemented by the program; set it before painting a slide.

@@ -1,6 +1,8 @@
 #include "core/text/text_frame_control.h"
 
+#include "core/drawing/shape_visual.h"
 #include "core/layer/context.h"
+#include "core/layer/layer_types.h"
 #include "core/layer/uil_control.h"
 #include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
@@ -193,6 +195,27 @@ bool TextFrameControl::canContinueForMathRelatedCmd(ULONG) const
 {
     return false;
 }
+
+// Every pane shows texts through a control; where slides are edited, it takes input.
+static const bool s_isRegistered = [] {
+    ShapeTreeFactory::setControlMaker(LayerType::TextFrame, [](AbstractLayer *layer, AbstractContext *context) {
+        auto *control = new TextFrameControl(static_cast<AbstractTextFrame *>(layer), context);
+        switch (context->getLayoutType()) {
+        case SlideView:
+        case NotesView:
+        case NotesPageView:
+        case MasterView:
+        case HandoutMasterView:
+        case NotesMasterView:
+            control->initUilControl();
+            break;
+        default:
+            break;
+        }
+        return static_cast<AbstractLayerControl *>(control);
+    });
+    return true;
+}();
 
 }
 
