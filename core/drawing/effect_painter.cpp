@@ -13,7 +13,7 @@ namespace {
 constexpr double Pi = 3.14159265358979323846;
 constexpr double EmuPerTwip = 635;
 /// More pixels don't make a soft picture better.
-constexpr double MostMaskPixels = 4e6;
+constexpr double MostMaskPixels = 2e6;
 constexpr double MostLookPixels = 16e6;
 
 double twips(double emu)
@@ -266,7 +266,7 @@ void EffectPainter::paintReflection(QPainter *painter) const
     if (!reflection)
         return;
     const QTransform place = reflectionPlace(*reflection);
-    LookImage image(painter, m_source.bounds, true);
+    LookImage image(painter, m_source.bounds, place, twips(reflection->blurRadius));
     if (image.isNull())
         return;
     image.paint([&](QPainter *p) {
@@ -291,7 +291,7 @@ void EffectPainter::paintReflection(QPainter *painter) const
     });
     if (reflection->blurRadius > 0)
         blur(image.image(), twips(reflection->blurRadius) * deviceScale(painter) / image.pixel());
-    image.draw(painter, place);
+    image.draw(painter);
 }
 
 bool EffectPainter::changesLook(const EffectList &effects)
@@ -310,7 +310,7 @@ void EffectPainter::paintLook(QPainter *painter) const
     const SoftEdgesEffect *soft = m_effects.effects().getSoftEdges();
     const BlurEffect *blurred = m_effects.effects().getBlur();
     const double spread = blurred ? twips(blurred->radius) : 0;
-    LookImage image(painter, m_source.bounds.adjusted(-spread, -spread, spread, spread));
+    LookImage image(painter, m_source.bounds.adjusted(-spread, -spread, spread, spread), {}, spread);
     if (image.isNull())
         return;
     image.paint([&](QPainter *p) {
@@ -347,17 +347,21 @@ QRectF EffectPainter::bounds() const
     return all;
 }
 
-LookImage::LookImage(QPainter *target, const QRectF &bounds, bool whole)
+LookImage::LookImage(QPainter *target, const QRectF &bounds, const QTransform &place, double spread)
     : m_combined(target->combinedTransform())
     , m_world(target->worldTransform())
+    , m_place(place.isIdentity() ? place : m_combined.inverted() * place * m_combined)
     , m_window(target->window())
     , m_viewport(target->viewport())
     , m_hints(target->renderHints())
 {
     const QPaintDevice *device = target->device();
     QRectF area = m_combined.mapRect(bounds).adjusted(-2, -2, 2, 2);
-    if (device && !whole)
-        area &= QRectF(0, 0, device->width(), device->height());
+    if (device) {
+        const double around = 2 + spread * deviceScale(target);
+        const QRectF seen = QRectF(0, 0, device->width(), device->height()).adjusted(-around, -around, around, around);
+        area &= m_place.inverted().mapRect(seen);
+    }
     if (area.isEmpty() || !std::isfinite(area.width() * area.height()))
         return;
     const QRect pixels = area.toAlignedRect();
@@ -390,15 +394,14 @@ void LookImage::paint(const std::function<void(QPainter *)> &look)
     look(&p);
 }
 
-void LookImage::draw(QPainter *target, const QTransform &place) const
+void LookImage::draw(QPainter *target) const
 {
     if (m_image.isNull())
         return;
     target->save();
     target->resetTransform();
     QTransform back = QTransform::fromScale(1 / m_scale, 1 / m_scale) * QTransform::fromTranslate(m_corner.x(), m_corner.y());
-    if (!place.isIdentity())
-        back = back * m_combined.inverted() * place * m_combined;
+    back *= m_place;
     target->setWorldTransform(back);
     target->setRenderHint(QPainter::SmoothPixmapTransform, back.type() > QTransform::TxTranslate);
     target->drawImage(QPointF(), m_image);

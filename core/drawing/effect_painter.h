@@ -74,8 +74,9 @@ const OuterShadowEffect *effectiveShadow(const EffectList &effects, OuterShadowE
 /// Something painted off the screen, pixel for pixel as the target would show it.
 class LookImage {
 public:
-    /// Empty when nothing of bounds lies on the target, unless `whole` asks for hidden parts too.
-    LookImage(QPainter *target, const QRectF &bounds, bool whole = false);
+    /// Only what can be seen of bounds, when it is drawn at that place. Null when that is nothing. What will be blurred
+    /// needs its surroundings too, as far as it spreads.
+    LookImage(QPainter *target, const QRectF &bounds, const QTransform &place = {}, double spread = 0);
 
     bool isNull() const { return m_image.isNull(); }
     /// Paints in the coordinates of the target as it stood.
@@ -83,14 +84,14 @@ public:
     QImage &image() { return m_image; }
     /// Device pixels of the target for one of the image.
     double pixel() const { return 1 / m_scale; }
-    /// Draws it where it belongs, or where place moves it in the target's coordinates.
-    void draw(QPainter *target, const QTransform &place = {}) const;
+    /// Where it belongs, moved by the place that it was made for.
+    void draw(QPainter *target) const;
 
 private:
     QImage m_image;
     QPoint m_corner;
     double m_scale = 1;
-    QTransform m_combined, m_world;
+    QTransform m_combined, m_world, m_place;
     QRect m_window, m_viewport;
     QPainter::RenderHints m_hints;
 };

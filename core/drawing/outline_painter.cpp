@@ -241,6 +241,17 @@ double turning(const QPainterPath &path)
     return area;
 }
 
+/// So many dashes that nobody can tell them from a line, and painting would take seconds.
+bool isEndless(const QPainterPath &path, const QPen &pen)
+{
+    constexpr double Most = 20000;
+    double period = 0;
+    for (double dash : pen.dashPattern())
+        period += dash;
+    const QRectF box = path.controlPointRect();
+    return period > 0 && 2 * (box.width() + box.height()) > Most * period * qMax(pen.widthF(), 1.0);
+}
+
 /// Only horizontal and vertical lines: these look clean on whole pixels.
 bool isRectilinear(const QPainterPath &path, const QTransform &transform)
 {
@@ -364,6 +375,8 @@ void strokeOutline(QPainter *painter, const QPainterPath &path, const OutlineFet
                 pen.setDashPattern(dashes);
             pen.setWidthF(stroke.width);
         }
+        if (isEndless(stroke.path, pen))
+            pen.setStyle(Qt::SolidLine);
         p.strokePath(stroke.path, pen, isRectilinear(stroke.path, combined));
     }
     if (!all.heads.isEmpty())

@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QElapsedTimer>
 #include <QPainter>
 
 using namespace drawing;
@@ -240,4 +241,40 @@ TEST(ImageEffects, recolourPictures)
     EXPECT_EQ(qRgb(128, 128, 128), with(new LuminanceEffect(0, -1), qRgb(10, 200, 90)));
     EXPECT_EQ(128, qAlpha(with(new AlphaModulateFixedEffect(0.5), qRgb(1, 2, 3))));
     EXPECT_EQ(qRgb(255, 255, 255), with(new BiLevelEffect(0.5), qRgb(200, 200, 100)));
+}
+
+/// Files hold what they like: sizes of nothing, shapes larger than a town, values far out of range.
+TEST(Renderer, survivesAbsurdShapes)
+{
+    struct Absurd : Model {
+        QSizeF size;
+        AdjustValues adjusts;
+        QRectF rect() const override { return { QPointF(), size }; }
+        PathItemList getPaths() const override { return geometry.paths(size * Emu, adjusts, 1 / Emu); }
+    };
+    const double sizes[][2] = { { 0, 0 }, { 0, 900 }, { 1e7, 1 }, { 3e6, 3e6 }, { 1e-3, 1e-3 } };
+    const double values[] = { 0, -2147483648.0, 2147483647.0, 1e300 };
+    for (int type = 0; type < PresetShapeCount; type += 3) {
+        for (int i = 0; i < 5; ++i) {
+            Absurd model;
+            model.geometry = Geometry2D(PresetShapeType(type));
+            model.size = { sizes[i][0], sizes[i][1] };
+            for (int n = 1; n <= 8 && i % 4 > 0; ++n)
+                model.adjusts.emplace_back("adj" + QByteArray::number(n), values[(i + n) % 4]);
+            model.line = thickLine(i == 2 ? 0.1 : 3);
+            model.line.setDashType(DashSysDot);
+            model.line.setHeadEnd(EndArrow);
+            model.line.setTailEnd(EndOval);
+            if (type % 5 == i) {
+                model.effectList.mutableOuterShadow().color = Color::fromRgb(0);
+                model.effectList.mutableOuterShadow().blurRadius = 5 * Point;
+                model.effectList.mutableReflection();
+                model.effectList.mutableSoftEdges().radius = 1e9;
+            }
+            QElapsedTimer time;
+            time.start();
+            painted(model);
+            EXPECT_LT(time.elapsed(), 1000) << presetShapeName(PresetShapeType(type)).constData() << ' ' << i;
+        }
+    }
 }
