@@ -1,5 +1,7 @@
 #include "core/drawing/geometry_2d.h"
 
+#include "core/drawing/vml_geometry.h"
+
 #include <gtest/gtest.h>
 
 #include <cmath>
@@ -139,4 +141,32 @@ TEST(CustomGeometry, ownOutlineIsStretchedToTheShape)
     const VertexInfo info = geometry.calcVertexInfo({ 40, 80 })[0];
     EXPECT_EQ((QVector<QPoint> { { 0, 0 }, { 40, 0 }, { 40, 80 }, { 0, 0 } }), info.points);
     EXPECT_EQ(VertexInfo::Line | VertexInfo::Closed, info.types.last());
+}
+
+TEST(VmlGeometry, commandsTakeTheirVertices)
+{
+    const QPoint square[] = { { 10, 10 }, { 110, 10 }, { 110, 60 }, { 10, 60 } };
+    const uint16_t closed[] = { VmlMoveTo, VmlLineTo | 3, VmlClose | 1, VmlEnd };
+    VmlGeometry2D geometry;
+    geometry.setCoordOrigin(10, 10);
+    geometry.setCoordSize(100, 50);
+    geometry.setVertices(square, 4);
+    geometry.setPathCmds(closed, 4);
+    PathItemList items = geometry.buildPaths({ 400, 100 });
+    ASSERT_EQ(1, items.size());
+    EXPECT_EQ(QRectF(0, 0, 400, 100), items[0].path.boundingRect());
+    EXPECT_TRUE(items[0].path.contains(QPointF(200, 50)));
+
+    // A whole ellipse by its angles, in a part that is not filled; then more lines than there are vertices.
+    const QPoint ellipse[] = { { 60, 35 }, { 50, 25 }, { 0, 360 * 65536 }, { 10, 10 }, { 20, 20 } };
+    const uint16_t parts[] = { 0xAA00, 0xA203, VmlEnd, VmlMoveTo, VmlLineTo | 9, VmlEnd };
+    geometry.setVertices(ellipse, 5);
+    geometry.setPathCmds(parts, 6);
+    items = geometry.buildPaths({ 400, 100 });
+    ASSERT_EQ(2, items.size());
+    EXPECT_EQ(PathFillNone, items[0].fillMode);
+    const QRectF box = items[0].path.boundingRect();
+    EXPECT_NEAR(400, box.width(), 0.1);
+    EXPECT_NEAR(100, box.height(), 0.1);
+    EXPECT_EQ(2, items[1].path.elementCount());
 }
