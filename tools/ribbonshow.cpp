@@ -89,17 +89,19 @@ int main(int argc, char **argv)
     const QStringList size = options.value("size").split('x');
     window.resize(size.value(0).toInt(), size.value(1).toInt());
     window.show();
-    if (options.isSet("contexts")) {
+    const auto arrange = [&] {
         for (KCommand *command : window.commands()->all()) {
-            if (qobject_cast<KxContextCategory *>(command))
+            if (options.isSet("contexts") && qobject_cast<KxContextCategory *>(command))
                 command->setVisible(true);
         }
-    }
-    if (options.isSet("tab"))
-        window.headerBar()->setCurrentTab(options.value("tab"));
+        if (options.isSet("tab"))
+            window.headerBar()->setCurrentTab(options.value("tab"));
+    };
+    arrange();
     if (options.isSet("picture")) {
         QTimer::singleShot(300, &window, [&] {
             KxApplication::ForceIdle();
+            arrange();
             QApplication::processEvents();
             window.grab().save(options.value("picture"));
             application.quit();

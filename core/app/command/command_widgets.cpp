@@ -2,8 +2,11 @@
 
 #include "core/app/command/command.h"
 #include "core/app/popup/tool_tip.h"
+#include "core/app/ribbon/ribbon.h"
+#include "core/app/window/main_window.h"
 
 #include <QAbstractItemView>
+#include <QApplication>
 #include <QHBoxLayout>
 #include <QHelpEvent>
 #include <QKeyEvent>
@@ -37,6 +40,17 @@ void followCommand(QWidget *widget, KCommand *command)
     };
     QObject::connect(command, &KCommand::changed, widget, sync);
     sync();
+}
+
+void giveFocusBack(QWidget *widget)
+{
+    auto *window = qobject_cast<KxMainWindow *>(widget->window());
+    if (!window || !window->headerBar()->isAncestorOf(widget))
+        return;
+    if (QWidget *view = window->currentView())
+        view->setFocus();
+    else if (QWidget *focus = QApplication::focusWidget())
+        focus->clearFocus();
 }
 
 KCommandComboBox::KCommandComboBox(KComboBoxCommand *command, QWidget *parent)
@@ -79,8 +93,10 @@ void KCommandComboBox::commit(const QString &text)
     m_choosing = true;
     const QPointer<KCommandComboBox> self(this);
     m_command->comboBoxTriggered(text);
-    if (self)
-        m_choosing = false;
+    if (!self)
+        return;
+    m_choosing = false;
+    giveFocusBack(this);
 }
 
 bool KCommandComboBox::event(QEvent *event)
@@ -93,8 +109,7 @@ void KCommandComboBox::keyPressEvent(QKeyEvent *event)
     if (event->key() == Qt::Key_Escape && isEditable() && m_command) {
         setEditText(m_command->selectedText());
         lineEdit()->setModified(false);
-        if (window()->focusProxy())
-            window()->focusProxy()->setFocus();
+        giveFocusBack(this);
         return;
     }
     QComboBox::keyPressEvent(event);
@@ -118,7 +133,7 @@ KLabelledControl::KLabelledControl(KCommand *command, QWidget *control, QWidget 
     layout->setContentsMargins(px(3), 0, px(3), 0);
     layout->setSpacing(px(5));
     auto *label = new QLabel(command->getDrawText(), this);
-    label->setMinimumWidth(px(48));
+    label->setMinimumWidth(px(54));
     label->setBuddy(control);
     control->setParent(this);
     layout->addWidget(label);

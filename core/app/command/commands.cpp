@@ -157,8 +157,11 @@ void KCommands::setAttributes(KCommand *command, const KDomElement &element)
     if (attributes.contains(QStringLiteral("cmdFlags")))
         command->setFlag(element.attribute(QStringLiteral("cmdFlags")).toUInt(nullptr, 16));
     const QString legacy = element.attribute(QStringLiteral("zavCmd"));
-    if (!legacy.isEmpty())
+    if (!legacy.isEmpty()) {
         command->setProperty("zavCmd", legacy);
+        if (command->property("zavCmd").toString() != legacy)
+            fault(QStringLiteral("line %1: no core command is called %2").arg(element.lineNumber()).arg(legacy));
+    }
     if (attributes.contains(QStringLiteral("icon")))
         command->setIconName(element.attribute(QStringLiteral("icon")));
     else if (!legacy.isEmpty())

@@ -1,13 +1,11 @@
 #include "core/app/gallery/font_box.h"
 
 #include "core/app/application/application.h"
-#include "core/app/dialog/message_box.h"
+#include "core/app/command/command_widgets.h"
 #include "core/app/style/draw_help.h"
 #include "core/layer/application.h"
 #include "core/layer/document.h"
 
-#include <QAbstractItemView>
-#include <QCompleter>
 #include <QFontDatabase>
 #include <QKeyEvent>
 #include <QPainter>
@@ -49,7 +47,7 @@ void KxGalleryModelFontItem::drawContent(QPainter *painter, const QRect &rect, V
     // A face without letters is named in the program's own font.
     static QHash<QString, bool> readable;
     if (!readable.contains(m_family))
-        readable.insert(m_family, QFontDatabase().writingSystems(m_family).contains(QFontDatabase::Latin) && QFontMetrics(font).inFont(QLatin1Char('a')));
+        readable.insert(m_family, !QFontDatabase().writingSystems(m_family).contains(QFontDatabase::Symbol) && QFontMetrics(font).inFont(QLatin1Char('a')));
     painter->save();
     painter->setFont(readable.value(m_family) ? font : QApplication::font());
     painter->setPen(c.text);
@@ -65,6 +63,7 @@ KxGalleryFontComboBox::KxGalleryFontComboBox(QWidget *parent)
     setEditable(true);
     lineEdit()->installEventFilter(this);
     setFixedHeight(px(24));
+    setPopupWidth(px(280));
     connect(lineEdit(), &QLineEdit::returnPressed, this, &KxGalleryFontComboBox::commitText);
 }
 
@@ -88,8 +87,14 @@ void KxGalleryFontComboBox::fill()
     QStringList used = getDocumentFonts(activeDocument());
     used.removeDuplicates();
     section(tr("In This Presentation"), used);
-    QStringList all = QFontDatabase().families();
-    all.erase(std::remove_if(all.begin(), all.end(), [](const QString &family) { return family.startsWith(QLatin1Char('.')) || QFontDatabase().isPrivateFamily(family); }), all.end());
+    const QFontDatabase fonts;
+    QStringList all;
+    for (const QString &family : fonts.families()) {
+        // Equal names of several makers count once.
+        const QString name = family.section(QLatin1String(" ["), 0, 0);
+        if (!fonts.isPrivateFamily(family) && !all.contains(name))
+            all.append(name);
+    }
     section(tr("All Fonts"), all);
     list->setDirty(false);
 }
@@ -148,6 +153,7 @@ void KxGalleryFontComboBox::commitText()
     Q_EMIT indexClicked(item);
     if (foreign)
         delete item;
+    giveFocusBack(this);
 }
 
 bool KxGalleryFontComboBox::eventFilter(QObject *watched, QEvent *event)
@@ -159,6 +165,7 @@ bool KxGalleryFontComboBox::eventFilter(QObject *watched, QEvent *event)
         if (key->key() == Qt::Key_Escape) {
             lineEdit()->setModified(false);
             lineEdit()->setText(m_shown);
+            giveFocusBack(this);
             return true;
         }
         if (key->key() == Qt::Key_Down || key->key() == Qt::Key_F4) {

@@ -182,13 +182,15 @@ void KGalleryComboBox::showPopup()
     m_popup = new KPopupWidgetEx(this);
     m_list = new KScrollGalleryView(m_model, m_type, m_popup);
     m_list->setMaxHeight(m_maxRows * px(28));
-    m_list->setMinimumWidth(width() - 2);
+    m_list->setMinimumWidth(qMax(width() - 2, m_popupWidth));
+    m_list->setGalleryViewWidth(qMax(width() - 2, m_popupWidth));
     m_popup->setContentWidget(m_list);
     connect(m_popup, &KPopupWidget::aboutToHide, this, [this] {
         m_popup->deleteLater();
         m_popup = nullptr;
         update();
         Q_EMIT popupHidden();
+        giveFocusBack(this);
     });
     m_popup->showAt(KPopupWidget::getWidgetGlobalRect(this));
     m_list->setFocus();

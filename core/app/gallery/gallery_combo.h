@@ -44,6 +44,8 @@ public:
     KGalleryView *galleryView() const;
     /// Rows of the list before it scrolls.
     void setMaxViewNum(int count) { m_maxRows = count; }
+    /// Of the list, when it needs more room than the box.
+    void setPopupWidth(int width) { m_popupWidth = width; }
 
     QSize sizeHint() const override;
 
@@ -74,5 +76,5 @@ private:
     KGalleryComboBoxLineWidget *m_line;
     QPointer<QLineEdit> m_edit;
     KGalleryViewType m_type;
-    int m_maxRows = 12;
+    int m_maxRows = 12, m_popupWidth = 0;
 };

@@ -11,6 +11,7 @@
 #include <QKeyEvent>
 #include <QPainter>
 #include <QScrollBar>
+#include <QTimer>
 #include <QToolTip>
 #include <QVBoxLayout>
 
@@ -395,6 +396,17 @@ QSize KScrollGalleryView::sizeHint() const
     if (size.height() > most)
         size = QSize(size.width() + verticalScrollBar()->sizeHint().width(), most);
     return size;
+}
+
+void KScrollGalleryView::showEvent(QShowEvent *event)
+{
+    QScrollArea::showEvent(event);
+    // The view has its full height only when the show is over.
+    QTimer::singleShot(0, this, [this] {
+        const QRect current = m_view->model() ? m_view->itemRect(m_view->model()->currentIndex()) : QRect();
+        if (current.isValid())
+            ensureVisible(0, current.center().y(), 0, viewport()->height() / 2);
+    });
 }
 
 KFixedScrollGalleryView::KFixedScrollGalleryView(KGalleryAbstractModel *model, KGalleryViewType type, QWidget *parent)

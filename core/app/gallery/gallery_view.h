@@ -74,6 +74,9 @@ public:
     void setGalleryViewWidth(int width) { m_width = width; }
     void setMaxHeight(int height) { m_maxHeight = height; }
 
+protected:
+    void showEvent(QShowEvent *event) override;
+
 private:
     KGalleryView *m_view;
     int m_width = 0, m_maxHeight = 0;

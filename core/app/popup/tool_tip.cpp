@@ -35,9 +35,9 @@ void KToolTip::showText(const QPoint &position, const QString &title, const QStr
     const QString &, const QString &, QWidget *anchor, const QRect &area, const QString &, bool, const QVariantMap &, bool)
 {
     const QString secondary = KAppSkin::instance()->colors().secondary.name();
-    QString text = QStringLiteral("<b>%1</b>").arg(title.toHtmlEscaped());
+    QString text = QStringLiteral("<p style='white-space:pre;margin:0'><b>%1</b></p>").arg(title.toHtmlEscaped());
     if (!content.isEmpty())
-        text += QStringLiteral("<br/><span style='color:%1'>%2</span>").arg(secondary, content.toHtmlEscaped().replace(QLatin1Char('\n'), QLatin1String("<br/>")));
+        text += QStringLiteral("<p style='margin:0;color:%1'>%2</p>").arg(secondary, content.toHtmlEscaped().replace(QLatin1Char('\n'), QLatin1String("<br/>")));
     if (!picture.isEmpty())
         text += QStringLiteral("<br/><img src='%1'/>").arg(picture.toHtmlEscaped());
     if (!link.isEmpty())

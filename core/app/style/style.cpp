@@ -223,6 +223,8 @@ int KQIVStyle::pixelMetric(PixelMetric metric, const QStyleOption *option, const
         return px(3);
     case PM_SubMenuOverlap:
         return -px(2);
+    case PM_ToolTipLabelFrameWidth:
+        return px(6);
     case PM_TabBarTabHSpace:
         return px(24);
     case PM_TabBarTabVSpace:

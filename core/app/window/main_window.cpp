@@ -3,6 +3,7 @@
 #include "core/app/application/application.h"
 #include "core/app/application/idle.h"
 #include "core/app/command/command_factory.h"
+#include "core/app/ribbon/file_menu.h"
 #include "core/app/ribbon/menu.h"
 #include "core/app/ribbon/ribbon.h"
 #include "core/app/ribbon/status_bar.h"
@@ -119,16 +120,28 @@ void KMainWindow::buildCommands()
     m_header->setCommands(m_commands);
     m_shortcuts = new KShortcuts(m_commands, this);
     m_shortcuts->add(QKeySequence(Qt::CTRL | Qt::Key_F1), [this] { m_header->toggleFolded(); });
+    connect(m_header->fileButton(), &KToolButton::LButtonPressed, this, [this] { openFileMenu(); });
     if (KListCommand *section = m_commands->section(QStringLiteral("statusBar"))) {
         m_statusBar = createStatusBar(section);
         layout()->addWidget(m_statusBar);
     }
+    if (KCommand *fresh = m_commands->findCommand(QStringLiteral("TabBarNewButton")); fresh && m_mdiArea)
+        m_mdiArea->setNewButton(fresh);
     if (const KListCommand *bars = m_commands->section(QStringLiteral("quickHelp"))) {
         for (int i = 0; i < bars->count(); ++i)
             _CreateQuickHelpBar(bars->subCommand(i));
     }
     if (KCommand *fonts = m_commands->findCommand(QStringLiteral("FontMissRemind")))
         _CreateFontMissRemind(fonts);
+}
+
+void KMainWindow::openFileMenu(const QString &entry)
+{
+    if (!m_commands || !m_commands->section(QStringLiteral("fileMenu")))
+        return;
+    if (!m_fileMenu)
+        m_fileMenu = new KxFileMenuWidget(this);
+    m_fileMenu->open(entry);
 }
 
 KCommand *KMainWindow::popupCommandBar(const QString &name, const QPoint &position)

@@ -15,6 +15,7 @@ class KStatusBar;
 class KSubWindow;
 class KxApplication;
 class KxCustomRibbonConfig;
+class KxFileMenuWidget;
 class KxFormatGetter;
 class KxMainWindow;
 class KxSubWindow;
@@ -81,6 +82,8 @@ public:
 
     /// Reads the description and builds ribbon, status bar and shortcuts from it. Once, after construction.
     void buildCommands();
+    /// The panel behind the file button, at one of its entries when named.
+    void openFileMenu(const QString &entry = QString());
     /// Runs a context menu or float bar of the description at a screen point; the command that was chosen, or null.
     KCommand *popupCommandBar(const QString &name, const QPoint &position);
 
@@ -105,6 +108,7 @@ private:
     KMdiArea *m_mdiArea = nullptr;
     KStatusBar *m_statusBar = nullptr;
     KShortcuts *m_shortcuts = nullptr;
+    KxFileMenuWidget *m_fileMenu = nullptr;
     int m_id;
     int m_displayMode = 0;
     bool m_firstShown = false;

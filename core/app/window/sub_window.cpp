@@ -9,7 +9,6 @@
 #include "core/layer/application.h"
 
 #include <QCloseEvent>
-#include <QHBoxLayout>
 #include <QPainter>
 
 namespace {
@@ -159,6 +158,7 @@ void KDocTabbarEx::addSubWindow(QMdiSubWindow *window)
         setTabText(index, title());
         setTabToolTip(index, title());
         setTabIcon(index, window->windowIcon());
+        m_area->resizeMdiArea();
     };
     connect(window, &QWidget::windowTitleChanged, this, sync);
     connect(window, &QWidget::windowIconChanged, this, sync);
@@ -275,11 +275,7 @@ KMdiArea::KMdiArea(QWidget *parent)
     , m_bar(new QWidget(this))
     , m_tabs(new KDocTabbarEx(this))
 {
-    auto *layout = new QHBoxLayout(m_bar);
-    layout->setContentsMargins(px(6), 0, px(6), 0);
-    layout->setSpacing(px(2));
-    layout->addWidget(m_tabs);
-    layout->addStretch(1);
+    m_tabs->setParent(m_bar);
     setFrameShape(NoFrame);
     setOption(DontMaximizeSubWindowOnActivation, false);
     connect(this, &QMdiArea::subWindowActivated, this, [this] {
@@ -342,7 +338,7 @@ void KMdiArea::setNewButton(KCommand *command)
 {
     delete m_new;
     m_new = command->requestWidget(m_bar, KCommand::PocketWidget);
-    static_cast<QHBoxLayout *>(m_bar->layout())->insertWidget(1, m_new, 0, Qt::AlignVCenter);
+    placeTabs();
 }
 
 void KMdiArea::placeTabs()
@@ -352,6 +348,11 @@ void KMdiArea::placeTabs()
     setViewportMargins(0, height, 0, 0);
     m_bar->setGeometry(0, 0, width(), height);
     m_bar->setVisible(shown);
+    const int margin = px(6), button = m_new ? px(26) : 0;
+    const int tabs = qMin(m_tabs->sizeHint().width(), width() - 2 * margin - button);
+    m_tabs->setGeometry(margin, 0, tabs, height);
+    if (m_new)
+        m_new->setGeometry(margin + tabs + px(2), (height - px(24)) / 2, px(24), px(24));
 }
 
 void KMdiArea::resizeEvent(QResizeEvent *event)
