@@ -69,6 +69,28 @@ TEST(Color, appliesTransformsInOrder)
     EXPECT_NE(color, other);
 }
 
+// What themes of the last twenty years made of their first accent.
+TEST(Color, themeStylesLookAsTheyAlwaysDid)
+{
+    const struct {
+        Color::TransformOperation first;
+        double amount, saturation;
+        unsigned result;
+    } cases[] = {
+        { Color::Shade, 0.95, 1.05, 0x4A7EBB },
+        { Color::Shade, 0.51, 1.30, 0x2C5D98 },
+        { Color::Shade, 0.93, 1.30, 0x3C7BC7 },
+        { Color::Shade, 0.94, 1.35, 0x3A7CCB },
+        { Color::Tint, 0.50, 3.00, 0xA3C4FF },
+    };
+    for (const auto &c : cases) {
+        Color color = Color::fromRgb(0x4F81BD);
+        color.addTransform(c.first, c.amount);
+        color.addTransform(Color::SatMod, c.saturation);
+        expectNear(c.result, color.toRgb(), std::to_string(c.amount));
+    }
+}
+
 TEST(Color, everyKindGivesTheSameRed)
 {
     Color hsl;
