@@ -76,7 +76,8 @@ QRectF turned(const QRectF &r, int quarters)
 }
 
 /// The corners between start (0, 0), which leaves to the right, and end. What the line comes back over, it goes around.
-std::vector<QPointF> corners(const QPointF &end, KOPLDirection endDirection, const QRectF &startBox, const QRectF &endBox)
+std::vector<QPointF> corners(
+    const QPointF &end, KOPLDirection endDirection, const QRectF &startBox, const QRectF &endBox)
 {
     const double x = end.x(), y = end.y();
     const double clearRight = std::max({ 0.0, startBox.right() }) + Stub;
@@ -194,7 +195,8 @@ void lay(AbstractShape &connector, KOPLConnectorType type, const std::vector<QPo
         connector.setGeometry2D(geometry);
     if (place != *connector.transform2D()) {
         connector.setTransform2D(place);
-        connector.notifyModelChanged(ChangeHint::Anchor | ChangeHint::Rotation | ChangeHint::Flip | ChangeHint::Geometry);
+        connector.notifyModelChanged(
+            ChangeHint::Anchor | ChangeHint::Rotation | ChangeHint::Flip | ChangeHint::Geometry);
     }
 }
 
@@ -209,7 +211,8 @@ void layOut(AbstractShape &connector, bool keepAdjusts)
     const QSizeF size = connector.extents();
     const AbstractShape *start
         = connector.hasStartConnection() ? tree->find(connector.startConnection().shapeId) : nullptr;
-    const AbstractShape *finish = connector.hasEndConnection() ? tree->find(connector.endConnection().shapeId) : nullptr;
+    const AbstractShape *finish =
+        connector.hasEndConnection() ? tree->find(connector.endConnection().shapeId) : nullptr;
     if (!start && !finish)
         return;
     End begin, end;
@@ -356,7 +359,9 @@ HRESULT KConnectRouter2::Arrange()
         m_points = { m_begin, m_end };
         return S_OK;
     }
-    const auto box = [](const QRect &r) { return QRectF(QPointF(r.topLeft()) * EmuPerTwip, QSizeF(r.size()) * EmuPerTwip); };
+    const auto box = [](const QRect &r) {
+        return QRectF(QPointF(r.topLeft()) * EmuPerTwip, QSizeF(r.size()) * EmuPerTwip);
+    };
     m_points.clear();
     for (const QPointF &point : route({ QPointF(m_begin) * EmuPerTwip, m_beginDirection, box(m_beginRect) },
              { QPointF(m_end) * EmuPerTwip, m_endDirection, box(m_endRect) }))

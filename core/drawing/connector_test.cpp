@@ -56,7 +56,8 @@ TEST(Connector, elbowsReachTheirSites)
         ASSERT_EQ(S_OK, KConnectRouter2::RerouteConnector(line, a, from, b, to));
         const std::vector<QPointF> points = drawn(*line);
         ASSERT_GE(points.size(), 2u);
-        const std::string what = "case " + std::to_string(i) + " from " + std::to_string(from) + " to " + std::to_string(to);
+        const std::string what =
+            "case " + std::to_string(i) + " from " + std::to_string(from) + " to " + std::to_string(to);
         EXPECT_LT(distance(site(*a, from), points.front()), 1000) << what;
         EXPECT_LT(distance(site(*b, to), points.back()), 1000) << what;
         for (size_t p = 1; p < points.size(); ++p) {
@@ -64,7 +65,8 @@ TEST(Connector, elbowsReachTheirSites)
             EXPECT_LT(std::min(std::fabs(step.x()), std::fabs(step.y())), 1000) << what;
         }
         const auto isInside = [](const AbstractShape &shape, const QPointF &near, const QPointF &next) {
-            const QRectF box = ownToParent(shape).mapRect(QRectF(QPointF(), shape.extents())).adjusted(2000, 2000, -2000, -2000);
+            const QRectF box =
+                ownToParent(shape).mapRect(QRectF(QPointF(), shape.extents())).adjusted(2000, 2000, -2000, -2000);
             return box.contains(near + (next - near) / std::max(1.0, distance(near, next)) * 5000);
         };
         EXPECT_FALSE(isInside(*a, points.front(), points[1])) << what;

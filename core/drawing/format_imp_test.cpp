@@ -25,7 +25,10 @@ struct FormatTest : testing::Test {
         QVariant value;
         return SUCCEEDED((imp.*getter)(shape, value)) ? value : QVariant("failed");
     }
-    unsigned seen(const QVariant &color) { return color.value<Color>().toRgb(document->theme->colorInterpreter()).rgb(); }
+    unsigned seen(const QVariant &color)
+    {
+        return color.value<Color>().toRgb(document->theme->colorInterpreter()).rgb();
+    }
 };
 
 }
@@ -46,7 +49,8 @@ TEST_F(FormatTest, newShapesTakeTheThemesLook)
     ThemeDefObject red;
     red.setFill(Fill(Color::fromRgb(0xFF0000)));
     document->theme->setThemePart(ThemeDefObject::Shape, &red);
-    EXPECT_EQ(0xFFFF0000, seen(read(fills, &KFillFormat_Imp::_getFillForeColor, factory->createNormalShape(ShapeRect, true))));
+    EXPECT_EQ(0xFFFF0000,
+        seen(read(fills, &KFillFormat_Imp::_getFillForeColor, factory->createNormalShape(ShapeRect, true))));
 }
 
 TEST_F(FormatTest, fillsKeepWhatShows)
@@ -150,7 +154,8 @@ TEST_F(FormatTest, keepsItsLookUnderAnotherTheme)
     document->theme->colors.setColor(Color::Accent1, Color::fromRgb(0));
     document->theme->colors.setColor(Color::Accent2, Color::fromRgb(0));
     EXPECT_EQ(before, look());
-    EXPECT_EQ(12700, read(lines, &KLineFormat_Imp::_get_StrokeWidth, shape).toDouble()) << "the theme's width stays, too";
+    EXPECT_EQ(12700, read(lines, &KLineFormat_Imp::_get_StrokeWidth, shape).toDouble())
+        << "the theme's width stays, too";
 }
 
 TEST_F(FormatTest, styleGalleryKnowsItsNumbers)

@@ -282,7 +282,8 @@ void AbstractShape::setTransform2D(const Transform2D &transform)
     unsigned hint = ChangeHint::Anchor;
     if (old.rotation() != transform.rotation())
         hint |= ChangeHint::Rotation;
-    if (old.horizontalFlipped() != transform.horizontalFlipped() || old.verticalFlipped() != transform.verticalFlipped())
+    if (old.horizontalFlipped() != transform.horizontalFlipped()
+        || old.verticalFlipped() != transform.verticalFlipped())
         hint |= ChangeHint::Flip;
     edit(hint).transform = transform;
 }

@@ -48,9 +48,9 @@ bool ShapeData::isEqual(const ZavAtomData *other) const
 {
     const auto *o = static_cast<const ShapeData *>(other);
     return o && stated == o->stated && on == o->on && locks == o->locks && oldType == o->oldType
-        && blackWhiteMode == o->blackWhiteMode && transform == o->transform && geometry == o->geometry && fill == o->fill
-        && outline == o->outline && effects == o->effects && scene3D == o->scene3D && shape3D == o->shape3D
-        && style == o->style && picture == o->picture && name == o->name && title == o->title
+        && blackWhiteMode == o->blackWhiteMode && transform == o->transform && geometry == o->geometry
+        && fill == o->fill && outline == o->outline && effects == o->effects && scene3D == o->scene3D
+        && shape3D == o->shape3D && style == o->style && picture == o->picture && name == o->name && title == o->title
         && description == o->description && start == o->start && end == o->end && rare == o->rare;
 }
 

@@ -177,7 +177,8 @@ protected:
 /// What hangs below a shape and can be copied with it: text, table, chart, diagram. Found by dynamic_cast.
 class IShapeContent {
 public:
-    /// A copy in no tree yet, with one reference for the caller; null when it can't be copied. The host is where it goes.
+    /// A copy in no tree yet, with one reference for the caller; null when it can't be copied. The host is where it
+    /// goes.
     virtual AbstractModel *cloneContent(AbstractShape *host) = 0;
 
 protected:

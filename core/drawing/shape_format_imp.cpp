@@ -131,7 +131,8 @@ bool Shape_Imp::_isGeoFillShadeShapeOK(Shape *shape)
 
 bool Shape_Imp::_isGeoShadowOK(Shape *shape)
 {
-    return shape->isGroupShape() || anyPath(shape, [](const PainterPathItem &item) { return item.fill || item.stroke; });
+    return shape->isGroupShape()
+        || anyPath(shape, [](const PainterPathItem &item) { return item.fill || item.stroke; });
 }
 
 bool Shape_Imp::_isGeo3DOK(Shape *shape)

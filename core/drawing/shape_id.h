@@ -30,7 +30,8 @@ public:
     virtual ~AbstractShapeIDAllocate() = default;
     /// Reserves an id that the shape brings along; false when it is taken.
     virtual bool insertID(AbstractShape *shape, unsigned id) = 0;
-    /// A free id, for setId of the shape. For shapes of old markup the ids come in blocks of 1024, whose number is told.
+    /// A free id, for setId of the shape. For shapes of old markup the ids come in blocks of 1024, whose number is
+    /// told.
     virtual unsigned allocID(unsigned *block, bool isVml) = 0;
     virtual unsigned allocDMLID() = 0;
     virtual unsigned allocVMLID(unsigned *block) = 0;

@@ -34,8 +34,8 @@ QTransform parentToPage(const AbstractShape &shape)
         const QSizeF size = placeOf(*group).size(), space = group->childExtents();
         QTransform step;
         step.translate(-group->childOffset().x(), -group->childOffset().y());
-        step *= QTransform::fromScale(
-            space.width() > 0 ? size.width() / space.width() : 1, space.height() > 0 ? size.height() / space.height() : 1);
+        step *= QTransform::fromScale(space.width() > 0 ? size.width() / space.width() : 1,
+            space.height() > 0 ? size.height() / space.height() : 1);
         transform *= step * ownToParent(*group);
     }
     return transform;

@@ -23,7 +23,8 @@ enum ShapeProperty : uint32_t {
     PropFillFocus = 0xE0000049, ///< per cent, -100 to 100
     PropFillToLeft = 0xE000004F, PropFillToTop = 0xE0000050, ///< 16.16
     PropFillPicture = 0xB0000053, PropTextureName = 0xF0000054,
-    PropRotateFill = 0xE0000056, PropFillLockRatio = 0xE0000057, PropFillExplicit = 0xE0000059, PropRecolor = 0xE000005A,
+    PropRotateFill = 0xE0000056, PropFillLockRatio = 0xE0000057, PropFillExplicit = 0xE0000059,
+    PropRecolor = 0xE000005A,
     PropCropLeft = 0xE000005D, PropCropRight, PropCropTop, PropCropBottom, ///< 16.16
 
     PropLine = 0xE0000066, PropLineColor = 0xE0000067, PropLineOpacity = 0xE0000068, PropLineBackColor = 0xE0000069,

@@ -105,11 +105,11 @@ constexpr struct Row {
     { PropCropBottom, [](S s) { return number(s.picture().sourceRectangle().bottom * Fixed); } },
 
     { PropPicture, [](S s) { return object(s.picID()); } },
-    { PropDiagramNode, [](S s) { return ifSet(s.data().rare.get().diagramNodeKind >= 0, s.data().rare.get().diagramNodeKind); } },
+    { PropDiagramNode,
+        [](S s) { return ifSet(s.data().rare.get().diagramNodeKind >= 0, s.data().rare.get().diagramNodeKind); } },
     { PropDiagramLayout,
         [](S s) { return ifSet(s.data().rare.get().diagramNodeLayout >= 0, s.data().rare.get().diagramNodeLayout); } },
 };
-
 }
 
 HRESULT AbstractShape::GetProperty(uint32_t id, ZVALUE *out)

@@ -68,8 +68,8 @@ HRESULT commonValue(const QList<drawing::AbstractShape *> &shapes, QVariant &val
     return S_OK;
 }
 
-HRESULT _GetCommonProperty(IKShapeRange *range, HRESULT (*getter)(drawing::AbstractShape *, QVariant &), QVariant &value,
-    int mode);
+HRESULT _GetCommonProperty(
+    IKShapeRange *range, HRESULT (*getter)(drawing::AbstractShape *, QVariant &), QVariant &value, int mode);
 /// Stops at the first failure.
 HRESULT _SetCommonProperty(IKShapeRange *range, HRESULT (*setter)(drawing::AbstractShape *, const QVariant &),
     const QVariant &value, int mode);

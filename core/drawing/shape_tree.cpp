@@ -163,7 +163,8 @@ const std::vector<AbstractShape *> &ShapeTree::connectors()
     return m_connectors;
 }
 
-/// Shapes from elsewhere keep their ids where these are free. Connectors among them follow the shapes that got new ones.
+/// Shapes from elsewhere keep their ids where these are free. Connectors among them follow the shapes that got new
+/// ones.
 void ShapeTree::reserveIds(AbstractShape *shape)
 {
     AbstractShapeIDAllocate *ids = getIDAllocate();

@@ -244,7 +244,8 @@ TEST(ShapeSelection, followsGroupsAndRemoval)
     const auto document = newDocument();
     ShapeTree *tree = document->tree;
     GroupShape *group = tree->_createGroupShape(-1);
-    AbstractShape *a = document->add(ShapeRect, {}), *b = document->add(ShapeRect, {}), *c = document->add(ShapeRect, {});
+    AbstractShape *a = document->add(ShapeRect, {}), *b = document->add(ShapeRect, {}),
+                  *c = document->add(ShapeRect, {});
     group->AddShape(a);
     group->AddShape(b);
     const int id = document->allotSelDescriptor();
@@ -267,7 +268,8 @@ TEST(ShapeRange, gathersByMode)
 {
     const auto document = newDocument();
     GroupShape *group = document->tree->_createGroupShape(-1);
-    AbstractShape *a = document->add(ShapeRect, {}), *b = document->add(ShapeRect, {}), *c = document->add(ShapeRect, {});
+    AbstractShape *a = document->add(ShapeRect, {}), *b = document->add(ShapeRect, {}),
+                  *c = document->add(ShapeRect, {});
     group->AddShape(a);
     group->AddShape(b);
     tv_stdptr<IKShapeRange> range;
