@@ -13,6 +13,11 @@ add_library(precompiled OBJECT "${CMAKE_SOURCE_DIR}/cmake/precompiled.cpp")
 target_link_libraries(precompiled PRIVATE own_code)
 target_precompile_headers(precompiled PRIVATE "${CMAKE_SOURCE_DIR}/cmake/precompiled.h")
 
+# The generated rules don't notice that a file was added; configuring again does.
+function(rescan_for_moc target)
+  file(REMOVE "${CMAKE_CURRENT_BINARY_DIR}/${target}_autogen/timestamp")
+endfunction()
+
 # own_sources(TARGET FOLDER...): adds the sources of the folders to TARGET, without tests.
 function(own_sources target)
   foreach(folder IN LISTS ARGN)
@@ -23,6 +28,7 @@ function(own_sources target)
   target_link_libraries(${target} PRIVATE own_code)
   target_precompile_headers(${target} REUSE_FROM precompiled)
   set_target_properties(${target} PROPERTIES AUTOMOC ON AUTOUIC ON)
+  rescan_for_moc(${target})
 endfunction()
 
 # own_tests(TARGET FOLDER...): one test program of all *_test.cpp below the folders.
@@ -36,6 +42,7 @@ function(own_tests target)
   target_link_libraries(${target} PRIVATE own_code GTest::gmock GTest::gtest)
   target_precompile_headers(${target} REUSE_FROM precompiled)
   set_target_properties(${target} PROPERTIES AUTOMOC ON)
+  rescan_for_moc(${target})
   add_test(NAME ${target} COMMAND ${target})
   set_tests_properties(${target} PROPERTIES TIMEOUT 900
       ENVIRONMENT "QT_QPA_PLATFORM=offscreen;VYN_SAMPLES=${CMAKE_SOURCE_DIR}/../shared/samples")
