@@ -2,6 +2,7 @@
 // The records at the root of a presentation.
 #include "core/store/atom.h"
 #include "vyn/model/slides/slide_data.h"
+#include "vyn/model/slides/slide_id.h"
 
 struct IKTransactionTool;
 
@@ -136,12 +137,4 @@ public:
 
 private:
     int m_isNew;
-};
-
-/// The record of a view layer: that of a slide, and six settings.
-class DKViewDataBase : public DKSlideDataBase {
-public:
-    enum Property { Value21 = BasePropertyCount, Value22, Value23, Value24, Value25, Value26 };
-
-    DKViewDataBase();
 };

@@ -4,7 +4,7 @@
 
 #include <map>
 
-class KVPresentation;
+class IPresentationHost;
 class SlideLayer;
 struct IKDocument;
 struct IPresentation;
@@ -38,7 +38,6 @@ public:
     TxIdAllocOperator *getTextIdAllocOperator() override;
     bool getFlag(int key) override;
     void setFlag(int key, bool value) override;
-    chart::KCT3DSphereModelCacheManager *getSphereModelCache() override;
 
 private:
     IPresentation *m_presentation;
@@ -62,9 +61,10 @@ public:
     /// Index -1 appends.
     HRESULT insertSlide(int category, int index, SlideLayer *layer);
 
-    /// The presentation's automation object; it owns this layer.
-    void setDocument(KVPresentation *document);
-    IKDocument *getDocument() const;
+    /// The presentation's automation object, in two roles; it owns this layer. Both null for a document without one.
+    void setDocument(IKDocument *document, IPresentationHost *host);
+    IKDocument *getDocument() const { return m_document; }
+    IPresentationHost *host() const { return m_host; }
     IPresentation *getPresentation();
 
     void setRollBackState(bool rollingBack) { m_rollingBack = rollingBack; }
@@ -72,12 +72,15 @@ public:
 
     /// A slide has another layout now, or a layout another master: its shapes are told after the transaction.
     void onSlideLayerFollowChanged(SlideLayer *layer);
-    void disConnectionWebextension();
 
     AbstractGlobalData *getGlobalData() override;
     AbstractContext *getActiveContext() override;
     AbstractContext *getApiContext() override;
     AbstractContext *createImgGenDocEnv() override;
+    /// Views lie above the models; they say here how a document is shown that no pane shows: the maker attaches a control
+    /// and a visual for the context.
+    using OffScreenMaker = void (*)(VynDocumentLayer *layer, AbstractContext *context);
+    static void setOffScreenMaker(OffScreenMaker maker);
     AbstractSelection *createSelection(int selectionId) override;
     void doAfterTransaction(ZavTransactionType type) override;
     bool duringTransactionGenerativeProcess() override;
@@ -94,7 +97,8 @@ private:
     SlideContainer *addSlideCat(int category);
     AbstractContext *fallbackContext();
 
-    KVPresentation *m_document = nullptr;
+    IKDocument *m_document = nullptr;
+    IPresentationHost *m_host = nullptr;
     std::vector<int> m_changedSlides, m_changedLayouts; ///< ids
     AbstractContext *m_fallbackContext = nullptr;
     bool m_rollingBack = false;

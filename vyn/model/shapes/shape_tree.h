@@ -2,19 +2,14 @@
 #include "core/drawing/shape_tree.h"
 #include "vyn/model/shapes/placeholder.h"
 
-#include <memory>
-
 class SlideLayer;
 class VynIndividualShape;
 struct ISlideBase;
 
-/// The shapes of one slide, notes page, master or layout. Makes the kind of shape that the page needs, and tells
-/// animation, guides and followers what happens to the shapes.
+/// The shapes of one slide, notes page, master or layout. Makes the kind of shape that the page needs, and tells guides
+/// and followers what happens to its placeholders.
 class VynShapeTree : public drawing::ShapeTree {
 public:
-    VynShapeTree();
-    ~VynShapeTree() override;
-
     void init(IKDrawingDataMgr *data, ISlideBase *slide);
     ISlideBase *getSlide() const { return m_slide; }
     SlideLayer *getSlideLayer() const;
@@ -23,16 +18,9 @@ public:
     VynIndividualShape *createShapeForPlaceholder(int type, int index);
 
     int getModelType() const override { return ModelType::ShapeTree; }
-    int getLayerType() const override { return LayerType::ShapeTree; }
     drawing::AbstractShape *_createIndividualShape(int type, int index) override;
     drawing::GroupShape *_createGroupShape(int index) override;
     drawing::BackgroundShape *getBackground(int which) override;
-    AbstractSelection *createSelection(int selectionId) override;
-    AbstractModel *createChartLayer() override;
-    drawing::KDynamicShapeFactory *createDynamicShapeFactory() override;
-    drawing::AbstractShapeIDAllocate *getIDAllocate() override;
-    drawing::ShapeTreeApiFactory *getApiFactory() override;
-
     void fireDrawingChange(drawing::AbstractShape *shape) override;
     void notifyInsertShapes(const std::vector<drawing::AbstractShape *> &shapes) override;
     void notifyModifyShapes(const std::vector<drawing::AbstractShape *> &shapes, const std::vector<unsigned> &hints) override;
@@ -40,15 +28,17 @@ public:
     void notifyRemovedShapes() override;
 
     void beforeInsertModelInTransaction(AbstractModel *parent, AbstractModel *model, int index) override;
-    void onLayerBeforeAddModel(AbstractModel *parent, AbstractModel *model, int index) override;
     void onLayerBeforeRemoveModel(AbstractModel *parent, AbstractModel *model, int index) override;
     void onLayerAfterRemoveModel(AbstractModel *model) override;
     void onLayerAfterModelChanged(AbstractModel *model, unsigned hints) override;
 
 private:
+    template <class Shape>
+    Shape *place(Shape *shape, int index);
     void notifyGuildLinesBeforeRemoveShape(IKShape *shape);
 
     ISlideBase *m_slide = nullptr;
-    std::unique_ptr<drawing::AbstractShapeIDAllocate> m_idAllocator;
-    std::unique_ptr<drawing::ShapeTreeApiFactory> m_apiFactory;
 };
+
+/// The placeholders that inherit from this one: of layouts, slides or notes pages.
+std::vector<VynIndividualShape *> placeholderFollowers(const VynIndividualShape *shape);

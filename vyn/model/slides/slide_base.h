@@ -37,8 +37,6 @@ struct ISlideBase : IUnknown {
     virtual HRESULT getSlideId(int *out) = 0;
     /// Keeps the category. Only while the document is being built (see IPresentation::beginUpdateScope), else S_FALSE.
     virtual HRESULT setSlideNumber(int number) = 0;
-    /// Removes animation effects whose target is gone or shows nothing.
-    virtual HRESULT removeEmptyTargetEffects() = 0;
     virtual IKDrawingCanvas *getDrawingCanvas() = 0;
     virtual HRESULT queryDrawingCanvas(IKDrawingCanvas **out) = 0;
     virtual VynShapeTree *getShapeTree() = 0;
@@ -83,14 +81,8 @@ struct ISlideBase : IUnknown {
     /// Master, layout, notes master or handout master.
     virtual bool isMasterKind() = 0;
 
-    // Animation; E_ACCESSDENIED for kinds without.
+    /// The slide's animation; E_NOINTERFACE when it has none.
     virtual HRESULT getTimingRoot(ITimingRoot **out) = 0;
-    virtual HRESULT getTimeLine(IUnknown **out) = 0;
-    virtual HRESULT createTimingNode(IUnknown **out) = 0;
-    virtual HRESULT queryTimeLine(IUnknown **out) = 0;
-    virtual HRESULT registerTimingNode(IUnknown *node) = 0;
-    virtual HRESULT getTimingMain(IUnknown **out) = 0;
-    virtual HRESULT ensureTimingMain(IUnknown **out) = 0;
 
     virtual HRESULT getHeadersFooters(IHeaderFooter **out) = 0;
     /// Of masters and layouts only.

@@ -48,6 +48,14 @@ public:
     DKNormalSlideData();
 };
 
+/// The record of a view layer: that of a slide, and six settings.
+class DKViewDataBase : public DKSlideDataBase {
+public:
+    enum Property { Value21 = BasePropertyCount, Value22, Value23, Value24, Value25, Value26 };
+
+    DKViewDataBase();
+};
+
 /// The design data of a slide master.
 class DKSlideMaster : public zav::KDTDAtom, public DlAtomDataImpl<IKAtomData> {
 public:

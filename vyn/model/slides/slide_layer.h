@@ -1,4 +1,5 @@
 #pragma once
+#include "core/base/ptr.h"
 #include "core/layer/context.h"
 #include "core/layer/layer.h"
 #include "core/layer/model.h"
@@ -9,10 +10,11 @@
 #include <unordered_map>
 
 class DKSlideMaster;
+class KTextEnv;
+class SlideLayer;
 class VynShapeTree;
 struct IColorSchemeData;
 struct IKDrawingCanvas;
-struct IKView;
 struct ISlideBase;
 
 /// One view of one slide, with the slide's theme.
@@ -26,16 +28,16 @@ public:
 class VynSlideGlobalData : public AbstractGlobalData {
 public:
     explicit VynSlideGlobalData(SlideLayer *slide);
+    ~VynSlideGlobalData() override;
 
     IKTextEnv *getTextEnv() override;
     drawing::IThemeAgent *getThemeAgent() override;
-    TxIdAllocOperator *getTextIdAllocOperator() override;
     bool getFlag(int key) override;
     void setFlag(int key, bool value) override;
-    chart::KCT3DSphereModelCacheManager *getSphereModelCache() override;
 
 private:
     SlideLayer *m_slide;
+    zbase::tv_stdptr<KTextEnv> m_textEnv;
     std::unordered_map<int, bool> m_flags;
 };
 
@@ -70,11 +72,6 @@ public:
     /// The window with that selection id shows the slide now, or no longer.
     void onDisplaySlideChanged(int selectionId, DisplaySlideChangeState state);
 
-    void activeAllWebExtension(IKView *view);
-    void setDisplayAllWebExtension(int show);
-    void setDisplayAllWebExtensionOsr(int show);
-    void updateAllWebExtension();
-
     // The slide's data record, as the kinds of slides keep it. These do not ask whether the document may be changed.
     virtual HRESULT initContent(bool withTiming) = 0;
     virtual HRESULT queryDrawingCanvas(IKDrawingCanvas **out) = 0;
@@ -99,14 +96,8 @@ public:
     virtual void terminate() { }
 
 private:
-    void notifySlideChanged();
-
     ISlideBase *m_slide;
     VynShapeTree *m_shapeTree = nullptr;
     std::unique_ptr<VynSlideGlobalData> m_globalData;
     std::map<int, std::unique_ptr<AbstractContext>> m_contexts; ///< by visual descriptor
 };
-
-/// Whether an effect of the slide's main sequence aims at a placeholder, or at something else.
-bool mainSequenceTargetsPlaceholder(ISlideBase *slide);
-bool mainSequenceTargetsNonPlaceholder(ISlideBase *slide);

@@ -1,0 +1,298 @@
+#include "vyn/model/document/document_layer.h"
+
+#include "core/drawing/shape_tree.h"
+#include "core/layer/change_hints.h"
+#include "core/layer/data_change.h"
+#include "core/layer/document.h"
+#include "core/store/data_layer.h"
+#include "vyn/model/document/document_selection.h"
+#include "vyn/model/document/presentation_host.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_selections.h"
+
+#include <algorithm>
+
+using drawing::AbstractShape;
+
+// --- Containers
+
+SlideContainer::SlideContainer(int category)
+    : DefaultLayer(static_cast<AbstractModel *>(this))
+    , m_category(category)
+{
+}
+
+SlideLayer *SlideContainer::slideAt(int index) const
+{
+    return static_cast<SlideLayer *>(getChild(index));
+}
+
+int SlideContainer::indexOfId(int id) const
+{
+    for (int i = 0; i < getChildCount(); ++i) {
+        if (slideAt(i)->getSlideId() == id)
+            return i;
+    }
+    return -1;
+}
+
+SlideLayer *SlideContainer::slideById(int id) const
+{
+    return slideAt(indexOfId(id));
+}
+
+AbstractSelection *SlideContainer::createSelection(int selectionId)
+{
+    return new SlideContainerSelection(selectionId);
+}
+
+void SlideContainer::onLayerBeforeRemoveModel(AbstractModel *parent, AbstractModel *model, int index)
+{
+    DefaultLayer::onLayerBeforeRemoveModel(parent, model, index);
+    const auto *slide = dynamic_cast<SlideLayer *>(model);
+    auto *document = static_cast<VynDocumentLayer *>(getSupLayer());
+    IPresentation *presentation = document ? document->getPresentation() : nullptr;
+    const VynShapeTree *tree = slide ? slide->getShapeTree() : nullptr;
+    zbase::tv_stdptr<IUnknown> guides;
+    if (!presentation || !tree || FAILED(presentation->getGuideLines(0, guides.put())))
+        return;
+    const auto listener = guides.query<IKDataChangeNotify>();
+    for (int i = 0; listener && i < tree->childCount(); ++i) {
+        IKShape *shape = tree->childAt(i);
+        if (tree->childAt(i)->getModelType() == ModelType::IndividualShape)
+            listener->OnShapesRemoved(&shape, 1);
+    }
+}
+
+// --- What the document's parts ask for
+
+VynDocumentGlobalData::VynDocumentGlobalData(AbstractLayer *layer, IPresentation *presentation)
+    : AbstractGlobalData(layer)
+    , m_presentation(presentation)
+{
+}
+
+IKDataLayer *VynDocumentGlobalData::getDataLayer()
+{
+    return m_presentation ? m_presentation->getDataLayer() : nullptr;
+}
+
+TxIdAllocOperator *VynDocumentGlobalData::getTextIdAllocOperator()
+{
+    return m_presentation ? m_presentation->getTextIdAllocOperator() : nullptr;
+}
+
+bool VynDocumentGlobalData::getFlag(int key)
+{
+    const auto found = m_flags.find(key);
+    return found != m_flags.end() && found->second;
+}
+
+void VynDocumentGlobalData::setFlag(int key, bool value)
+{
+    m_flags[key] = value;
+}
+
+// --- The document
+
+VynDocumentLayer::VynDocumentLayer()
+{
+    addSlideCat(CategorySlide);
+}
+
+VynDocumentLayer::~VynDocumentLayer() = default;
+
+SlideContainer *VynDocumentLayer::getSlideCat(int category) const
+{
+    for (AbstractModel *child : children()) {
+        auto *container = static_cast<SlideContainer *>(child);
+        if (container->category() == category)
+            return container;
+    }
+    return nullptr;
+}
+
+SlideContainer *VynDocumentLayer::addSlideCat(int category)
+{
+    return adopt(this, new SlideContainer(category));
+}
+
+SlideLayer *VynDocumentLayer::getSlide(int category, int index) const
+{
+    const SlideContainer *container = getSlideCat(category);
+    return container ? container->slideAt(index) : nullptr;
+}
+
+SlideLayer *VynDocumentLayer::getSlideById(int id) const
+{
+    const SlideContainer *container = getSlideCat(slideCategoryOf(id));
+    return container ? container->slideById(id) : nullptr;
+}
+
+int VynDocumentLayer::getSlideIndex(int id) const
+{
+    const SlideContainer *container = getSlideCat(slideCategoryOf(id));
+    return container ? container->indexOfId(id) : -1;
+}
+
+int VynDocumentLayer::getSlideCount(int category) const
+{
+    const SlideContainer *container = getSlideCat(category);
+    return container ? container->getChildCount() : 0;
+}
+
+HRESULT VynDocumentLayer::insertSlide(int category, int index, SlideLayer *layer)
+{
+    if (!layer)
+        return E_INVALIDARG;
+    SlideContainer *container = getSlideCat(category);
+    if (!container)
+        container = addSlideCat(category);
+    container->insertChild(index < 0 ? container->getChildCount() : index, layer);
+    return S_OK;
+}
+
+HRESULT VynDocumentLayer::moveSlide(int category, int target, int source)
+{
+    if (target == source)
+        return S_FALSE;
+    SlideContainer *container = getSlideCat(category);
+    if (!container)
+        return E_NOINTERFACE;
+    const int count = container->getChildCount();
+    if (source < 0 || source >= count || target < 0 || target > count)
+        return E_INVALIDARG;
+    container->moveChild(source, target > source ? target - 1 : target);
+    return S_OK;
+}
+
+HRESULT VynDocumentLayer::removeSlide(SlideLayer *layer)
+{
+    SlideContainer *container = layer ? getSlideCat(slideCategoryOf(layer->getSlideId())) : nullptr;
+    if (!container)
+        return E_FAIL;
+    container->removeChild(layer);
+    return S_OK;
+}
+
+void VynDocumentLayer::termSlides()
+{
+    for (AbstractModel *container : children()) {
+        for (AbstractModel *slide : container->children())
+            static_cast<SlideLayer *>(slide)->terminate();
+    }
+}
+
+void VynDocumentLayer::setDocument(IKDocument *document, IPresentationHost *host)
+{
+    m_document = document;
+    m_host = host;
+}
+
+IPresentation *VynDocumentLayer::getPresentation()
+{
+    return dynamic_cast<IPresentation *>(this);
+}
+
+void VynDocumentLayer::onSlideLayerFollowChanged(SlideLayer *layer)
+{
+    if (layer->getLayerType() == LayerType::Slide)
+        m_changedSlides.push_back(layer->getSlideId());
+    else if (layer->getLayerType() == LayerType::SlideLayout)
+        m_changedLayouts.push_back(layer->getSlideId());
+}
+
+/// Shapes look up again what they inherit.
+static void refreshShapes(SlideLayer *slide)
+{
+    const VynShapeTree *tree = slide->getShapeTree();
+    for (int i = 0; tree && i < tree->childCount(); ++i) {
+        tree->childAt(i)->notifyModelChanged(ChangeHint::Everything);
+        tree->childAt(i)->OnThemeChange();
+    }
+}
+
+void VynDocumentLayer::doAfterTransaction(ZavTransactionType type)
+{
+    AbstractRootModel::doAfterTransaction(type);
+    if (m_changedSlides.empty() && m_changedLayouts.empty())
+        return;
+    const std::vector<int> slides = std::exchange(m_changedSlides, {});
+    const std::vector<int> layouts = std::exchange(m_changedLayouts, {});
+    const auto holds = [](const std::vector<int> &ids, int id) { return std::count(ids.begin(), ids.end(), id) > 0; };
+    std::vector<SlideLayer *> affected;
+    for (int id : layouts) {
+        SlideLayer *layout = getSlideById(id);
+        if (layout && !std::count(affected.begin(), affected.end(), layout))
+            affected.push_back(layout);
+    }
+    for (int i = 0; i < getSlideCount(CategorySlide); ++i) {
+        SlideLayer *slide = getSlide(CategorySlide, i);
+        if (holds(slides, slide->getSlideId()) || holds(layouts, slide->getFollowId()))
+            affected.push_back(slide);
+    }
+    for (SlideLayer *slide : affected)
+        refreshShapes(slide);
+}
+
+// --- Answers that depend on who shows the document
+
+bool VynDocumentLayer::duringTransactionGenerativeProcess()
+{
+    return m_host && m_host->isDerivingChanges();
+}
+
+bool VynDocumentLayer::enableModelNotify(AbstractModel *, unsigned)
+{
+    return !m_host || m_host->acceptsModelNotices();
+}
+
+AbstractGlobalData *VynDocumentLayer::getGlobalData()
+{
+    if (!m_globalData)
+        m_globalData = std::make_shared<VynDocumentGlobalData>(this, getPresentation());
+    return m_globalData.get();
+}
+
+AbstractContext *VynDocumentLayer::getActiveContext()
+{
+    AbstractContext *context = nullptr;
+    return m_host && m_host->activeContext(false, &context) ? context : fallbackContext();
+}
+
+AbstractContext *VynDocumentLayer::getApiContext()
+{
+    AbstractContext *context = nullptr;
+    return m_host && m_host->activeContext(true, &context) ? context : fallbackContext();
+}
+
+AbstractContext *VynDocumentLayer::fallbackContext()
+{
+    if (!m_fallbackContext)
+        m_fallbackContext = createImgGenDocEnv();
+    return m_fallbackContext;
+}
+
+static VynDocumentLayer::OffScreenMaker s_offScreenMaker;
+
+void VynDocumentLayer::setOffScreenMaker(OffScreenMaker maker)
+{
+    s_offScreenMaker = maker;
+}
+
+AbstractContext *VynDocumentLayer::createImgGenDocEnv()
+{
+    constexpr int OffScreenView = 17;
+    if (!s_offScreenMaker)
+        return nullptr;
+    AbstractContext *context = allotContext(allotSelDescriptor(), OffScreenView);
+    s_offScreenMaker(this, context);
+    return context;
+}
+
+AbstractSelection *VynDocumentLayer::createSelection(int selectionId)
+{
+    return new VynDocumentSelection(selectionId);
+}

@@ -1,0 +1,7 @@
+#pragma once
+#include "vyn/model/shapes/placeholder.h"
+
+#include <QString>
+
+QString placeholderEnglishName(PlaceholderType type);
+QString placeholderTranslatedName(PlaceholderType type);

@@ -1,0 +1,207 @@
+#include "vyn/model/shapes/shape_tree.h"
+
+#include "core/layer/change_hints.h"
+#include "core/layer/data_change.h"
+#include "vyn/model/document/document_layer.h"
+#include "vyn/model/document/presentation_host.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/shapes/client_data.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+using drawing::AbstractShape;
+using zbase::tv_stdptr;
+
+void VynShapeTree::init(IKDrawingDataMgr *data, ISlideBase *slide)
+{
+    ShapeTree::init(data, true);
+    m_slide = slide;
+}
+
+SlideLayer *VynShapeTree::getSlideLayer() const
+{
+    return m_slide ? m_slide->getSlideLayer() : nullptr;
+}
+
+// --- New shapes
+
+/// Gives a new shape what the presentation keeps with each, and puts it into the tree.
+template <class Shape>
+Shape *VynShapeTree::place(Shape *shape, int index)
+{
+    if (m_slide) {
+        tv_stdptr<IKPresClientData> data;
+        m_slide->createClientData(shape, data.put());
+        shape->AdviseClientData(data.get());
+        tv_stdptr<IKClientAnchor> anchor;
+        m_slide->createClientAnchor(shape, anchor.put());
+        shape->AdviseClientAnchor(anchor.get());
+    }
+    return adopt(this, shape, index);
+}
+
+AbstractShape *VynShapeTree::_createIndividualShape(int, int index)
+{
+    return place(new VynIndividualShape, index);
+}
+
+drawing::GroupShape *VynShapeTree::_createGroupShape(int index)
+{
+    return place(new VynGroupShape, index);
+}
+
+VynIndividualShape *VynShapeTree::createShapeForPlaceholder(int type, int index)
+{
+    auto *shape = static_cast<VynIndividualShape *>(_createIndividualShape(type, index));
+    shape->setLock(drawing::LockGroup, true);
+    return shape;
+}
+
+drawing::BackgroundShape *VynShapeTree::getBackground(int which)
+{
+    if (!m_slide)
+        return nullptr;
+    const bool isLayout = getSlideLayer()->getLayerType() == LayerType::SlideLayout;
+    return which == 0 && isLayout ? m_slide->getEffectiveBackground() : m_slide->getBackground(0);
+}
+
+// --- Followers
+
+static void collectFollowers(SlideLayer *page, const VynIndividualShape *shape, std::vector<VynIndividualShape *> &found)
+{
+    for (AbstractShape *child : collectSlideShapes(page->getSlide(), [](AbstractShape *c) { return !c->isGroupShape(); })) {
+        auto *candidate = dynamic_cast<VynIndividualShape *>(child);
+        if (candidate && candidate->isPlaceholder() && candidate->follow() == shape)
+            found.push_back(candidate);
+    }
+}
+
+std::vector<VynIndividualShape *> placeholderFollowers(const VynIndividualShape *shape)
+{
+    std::vector<VynIndividualShape *> found;
+    ISlideBase *page = shape->getSlideBase();
+    const VynDocumentLayer *document = getDocumentLayer(shape);
+    if (!page || !document || !page->isMasterKind())
+        return found;
+    const int type = page->getSlideLayer()->getLayerType(), id = page->getSlideLayer()->getSlideId();
+    if (type == LayerType::SlideMaster) {
+        for (int i = 0; i < document->getSlideCount(CategoryLayout); ++i) {
+            if (document->getSlide(CategoryLayout, i)->getFollowId() == id)
+                collectFollowers(document->getSlide(CategoryLayout, i), shape, found);
+        }
+    }
+    for (int i = 0; i < document->getSlideCount(CategorySlide); ++i) {
+        SlideLayer *slide = document->getSlide(CategorySlide, i);
+        if (type == LayerType::NotesMaster) {
+            INotesPage *notes = static_cast<ISlide *>(slide->getSlide())->getNotesPage();
+            if (notes)
+                collectFollowers(notes->getSlideLayer(), shape, found);
+        } else if (type != LayerType::HandoutMaster) {
+            collectFollowers(slide, shape, found); // through the layout, or past one without the placeholder
+        }
+    }
+    return found;
+}
+
+static VynIndividualShape *asPlaceholder(AbstractModel *model)
+{
+    auto *shape = dynamic_cast<VynIndividualShape *>(model);
+    return shape && shape->isPlaceholder() ? shape : nullptr;
+}
+
+// --- What happens to the shapes
+
+void VynShapeTree::beforeInsertModelInTransaction(AbstractModel *parent, AbstractModel *model, int index)
+{
+    // The text frame of a prompt comes by itself whenever somebody looks.
+    const auto *shape = dynamic_cast<const AbstractShape *>(parent);
+    if (model->getModelType() == ModelType::TextFrame && shape && isFakeTextFrameSp(shape))
+        return;
+    ShapeTree::beforeInsertModelInTransaction(parent, model, index);
+}
+
+void VynShapeTree::notifyGuildLinesBeforeRemoveShape(IKShape *shape)
+{
+    IPresentation *presentation = m_slide ? m_slide->getPresentation() : nullptr;
+    tv_stdptr<IUnknown> guides;
+    if (!presentation || FAILED(presentation->getGuideLines(0, guides.put())))
+        return;
+    if (const auto listener = guides.query<IKDataChangeNotify>())
+        listener->OnShapesRemoved(&shape, 1);
+}
+
+void VynShapeTree::onLayerBeforeRemoveModel(AbstractModel *parent, AbstractModel *model, int index)
+{
+    if (VynIndividualShape *placeholder = asPlaceholder(model)) {
+        // What took its place from here keeps it.
+        if (!isTransactionExecuting()) {
+            for (VynIndividualShape *follower : placeholderFollowers(placeholder))
+                follower->synTransform2dData();
+        }
+    }
+    if (auto *shape = dynamic_cast<VynIndividualShape *>(model))
+        notifyGuildLinesBeforeRemoveShape(shape);
+    ShapeTree::onLayerBeforeRemoveModel(parent, model, index);
+}
+
+void VynShapeTree::onLayerAfterRemoveModel(AbstractModel *model)
+{
+    const VynDocumentLayer *document = getDocumentLayer(this);
+    IPresentation *presentation = m_slide ? m_slide->getPresentation() : nullptr;
+    if (dynamic_cast<drawing::GroupShape *>(model) && document && document->host() && presentation
+        && !presentation->isInUpdateScope())
+        document->host()->groupRemoved();
+    ShapeTree::onLayerAfterRemoveModel(model);
+}
+
+void VynShapeTree::onLayerAfterModelChanged(AbstractModel *model, unsigned hints)
+{
+    VynDocumentLayer *document = getDocumentLayer(this);
+    IPresentation *presentation = document ? document->getPresentation() : nullptr;
+    if (presentation && presentation->isInUpdateScope())
+        return;
+    if (VynIndividualShape *placeholder = asPlaceholder(model)) {
+        for (VynIndividualShape *follower : placeholderFollowers(placeholder))
+            follower->notifyModelChanged(hints);
+    }
+    auto *shape = dynamic_cast<AbstractShape *>(model);
+    if (shape && hints & ChangeHint::Anchor && document && document->host() && !isTransactionExecuting()
+        && !duringTransactionGenerativeProcess())
+        document->host()->shapeChanged(shape);
+    ShapeTree::onLayerAfterModelChanged(model, hints);
+}
+
+void VynShapeTree::fireDrawingChange(AbstractShape *shape)
+{
+    ShapeTree::fireDrawingChange(shape);
+    const VynDocumentLayer *document = getDocumentLayer(this);
+    if (document && document->host() && m_slide)
+        document->host()->slideChanged(m_slide);
+}
+
+void VynShapeTree::notifyInsertShapes(const std::vector<AbstractShape *> &shapes)
+{
+    ShapeTree::notifyInsertShapes(shapes);
+    fireDrawingChange(nullptr);
+}
+
+void VynShapeTree::notifyModifyShapes(const std::vector<AbstractShape *> &shapes, const std::vector<unsigned> &hints)
+{
+    ShapeTree::notifyModifyShapes(shapes, hints);
+    fireDrawingChange(nullptr);
+}
+
+void VynShapeTree::notifyMoveShapes(const std::vector<AbstractShape *> &shapes)
+{
+    ShapeTree::notifyMoveShapes(shapes);
+    fireDrawingChange(nullptr);
+}
+
+void VynShapeTree::notifyRemovedShapes()
+{
+    ShapeTree::notifyRemovedShapes();
+    fireDrawingChange(nullptr);
+}

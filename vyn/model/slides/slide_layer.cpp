@@ -1,0 +1,238 @@
+#include "vyn/model/slides/slide_layer.h"
+
+#include "core/base/com_object.h"
+#include "core/store/trans_command.h"
+#include "vyn/model/document/document_layer.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/document/presentation_host.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_context.h"
+#include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_selections.h"
+#include "vyn/model/text/text_environment.h"
+
+std::atomic<int> SlideLayer::s_class_type_counter { 0 };
+
+// --- Contexts
+
+NormalSlideContext::NormalSlideContext(SlideLayer *slide, AbstractContext *view)
+    : m_slide(slide)
+    , m_view(view)
+    , m_layoutType(view->getLayoutType())
+    , m_visualDescriptor(view->getVisualDescriptor())
+    , m_selDescriptor(view->getSelDescriptor())
+{
+}
+
+drawing::IThemeAgent *NormalSlideContext::getTheme() const
+{
+    if (m_theme)
+        return m_theme;
+    ISlideBase *slide = getSlide();
+    return slide ? slide->getThemeAgent() : nullptr;
+}
+
+AbstractContext *SlideLayer::allotContext(AbstractContext *viewContext)
+{
+    std::unique_ptr<AbstractContext> context;
+    if (LayerType::isMasterKind(getLayerType()))
+        context = std::make_unique<MasterSlideContext>(this, viewContext);
+    else
+        context = std::make_unique<NormalSlideContext>(this, viewContext);
+    auto &place = m_contexts[context->getVisualDescriptor()];
+    place = std::move(context);
+    return place.get();
+}
+
+// --- What the slide's parts ask for
+
+VynSlideGlobalData::VynSlideGlobalData(SlideLayer *slide)
+    : AbstractGlobalData(slide)
+    , m_slide(slide)
+{
+}
+
+VynSlideGlobalData::~VynSlideGlobalData() = default;
+
+IKTextEnv *VynSlideGlobalData::getTextEnv()
+{
+    auto *presentation = m_textEnv ? nullptr : static_cast<KPresentation *>(getDocumentLayer(m_slide));
+    if (presentation && presentation->document())
+        m_textEnv.attach(zbase::KComObject<KTextEnv>::create(presentation->document(), m_slide->getSlide()));
+    return m_textEnv.get();
+}
+
+drawing::IThemeAgent *VynSlideGlobalData::getThemeAgent()
+{
+    return m_slide->getSlide()->getThemeAgent();
+}
+
+bool VynSlideGlobalData::getFlag(int key)
+{
+    const auto found = m_flags.find(key);
+    return found != m_flags.end() && found->second;
+}
+
+void VynSlideGlobalData::setFlag(int key, bool value)
+{
+    m_flags[key] = value;
+}
+
+// --- The slide
+
+SlideLayer::SlideLayer(ISlideBase *slide)
+    : DefaultLayer(static_cast<AbstractModel *>(this))
+    , m_slide(slide)
+{
+    ++s_class_type_counter;
+}
+
+SlideLayer::~SlideLayer()
+{
+    --s_class_type_counter;
+}
+
+VynShapeTree *SlideLayer::createShapeTree()
+{
+    return m_shapeTree = adopt(this, new VynShapeTree);
+}
+
+AbstractSelection *SlideLayer::createSelection(int selectionId)
+{
+    return new SlideSelection(selectionId);
+}
+
+AbstractGlobalData *SlideLayer::getGlobalData()
+{
+    if (!m_globalData)
+        m_globalData = std::make_unique<VynSlideGlobalData>(this);
+    return m_globalData.get();
+}
+
+static IPresentationHost *hostOf(const AbstractModel *model)
+{
+    const VynDocumentLayer *document = getDocumentLayer(model);
+    return document ? document->host() : nullptr;
+}
+
+void SlideLayer::onSelfAfterTransaction(ZavTransactionType type)
+{
+    const AbstractLayerTransaction *changes = type == TransactionCommitting ? getTrans() : nullptr;
+    if (!changes)
+        return;
+    const auto isBackground = [](const AbstractModel *model) { return model->getModelType() == ModelType::Background; };
+    bool changed = false;
+    for (int i = 0; i < changes->getSubTransactionCount(); ++i)
+        changed |= isBackground(changes->getSubTransaction(i)->getModel());
+    for (const AbstractModel *model : changes->getModifyModels())
+        changed |= isBackground(model);
+    if (changed)
+        onBackgroundChanged();
+}
+
+void SlideLayer::onBackgroundChanged()
+{
+    if (IPresentationHost *host = hostOf(this))
+        host->slideChanged(m_slide);
+}
+
+/// Shapes look their colours and styles up again, here and in everything that follows the slide.
+static void refreshTheme(SlideLayer *slide)
+{
+    // Undo has put the overrides back already.
+    if (!slide->isTransactionExecuting())
+        slide->clearThemeOverride();
+    const VynShapeTree *tree = slide->getShapeTree();
+    for (int i = 0; tree && i < tree->childCount(); ++i)
+        tree->childAt(i)->OnThemeChange();
+
+    if (auto *normal = dynamic_cast<ISlide *>(slide->getSlide())) {
+        if (INotesPage *notes = normal->getNotesPage())
+            refreshTheme(notes->getSlideLayer());
+        return;
+    }
+    const VynDocumentLayer *document = getDocumentLayer(slide);
+    const int followers = slide->getLayerType() == LayerType::SlideMaster ? CategoryLayout
+        : slide->getLayerType() == LayerType::SlideLayout                 ? CategorySlide
+                                                                          : 0;
+    for (int i = 0; document && followers && i < document->getSlideCount(followers); ++i) {
+        SlideLayer *follower = document->getSlide(followers, i);
+        if (follower->getFollowId() == slide->getSlideId())
+            refreshTheme(follower);
+    }
+}
+
+void SlideLayer::onThemeChanged()
+{
+    refreshTheme(this);
+    IPresentation *presentation = m_slide->getPresentation();
+    IPresentationHost *host = hostOf(this);
+    if (host && presentation && !presentation->isInUpdateScope())
+        host->themeChanged(m_slide);
+}
+
+namespace {
+
+/// The theme is in the records; what was derived from it is made anew after undo and redo.
+class KStyleChangeTransCommand : public IKTransCommand {
+    Z_MAP_BEGIN(KStyleChangeTransCommand)
+    Z_ITEM(IKTransCommand)
+    Z_MAP_END
+public:
+    explicit KStyleChangeTransCommand(SlideLayer *slide)
+        : m_slide(slide)
+    {
+    }
+    HRESULT Redo() override { return refresh(); }
+    HRESULT Undo() override { return refresh(); }
+    HRESULT GetType(int *out) override
+    {
+        constexpr int StyleChange = 0x70078;
+        *out = StyleChange;
+        return S_OK;
+    }
+
+protected:
+    ~KStyleChangeTransCommand() = default;
+
+private:
+    HRESULT refresh()
+    {
+        m_slide->onThemeChanged();
+        return S_OK;
+    }
+    // A reference: the slide may be removed later, and only the history keeps it then.
+    ObjectRef<SlideLayer> m_slide;
+};
+
+}
+
+HRESULT SlideLayer::createThemeChangeCommand(IKTransCommand **out)
+{
+    *out = zbase::KComObject<KStyleChangeTransCommand>::create(this);
+    return S_OK;
+}
+
+void SlideLayer::onDisplaySlideChanged(int selectionId, DisplaySlideChangeState state)
+{
+    if (state != Hidden)
+        return;
+    IPresentationHost *host = hostOf(this);
+    const bool dropsData = host && host->dropsHiddenViewData();
+    std::vector<AbstractContext *> left;
+    for (const ViewVisual &entry : visuals()) {
+        const int view = entry.context->getLayoutType();
+        const bool showsOneSlide = view == 13 || (view >= 0 && view <= 7 && view != 3);
+        if (showsOneSlide && entry.context->getSelDescriptor() == selectionId)
+            left.push_back(entry.context);
+    }
+    for (AbstractContext *context : left) {
+        leaveUILOfView(context);
+        if (dropsData)
+            destroyDataOfView(context);
+    }
+    if (host)
+        host->deactivateFormControls();
+}

@@ -1,0 +1,143 @@
+#include "vyn/model/slides/slide_lookup.h"
+
+#include "core/base/strings.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
+#include "vyn/model/document/document_layer.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_layer.h"
+
+using drawing::AbstractShape;
+
+ISlideBase *getSlideBase(const AbstractModel *model)
+{
+    for (AbstractLayer *layer = model ? model->getLayer() : nullptr; layer; layer = layer->getSupLayer()) {
+        if (LayerType::isSlideKind(layer->getLayerType()))
+            return static_cast<SlideLayer *>(layer)->getSlide();
+    }
+    return nullptr;
+}
+
+VynDocumentLayer *getDocumentLayer(const AbstractModel *model)
+{
+    for (AbstractLayer *layer = model ? model->getLayer() : nullptr; layer; layer = layer->getSupLayer()) {
+        if (layer->getLayerType() == LayerType::Document)
+            return static_cast<VynDocumentLayer *>(layer);
+    }
+    return nullptr;
+}
+
+bool isSlideMaster(ISlideBase *slide)
+{
+    return slide && slide->getSlideLayer()->getLayerType() == LayerType::SlideMaster;
+}
+
+bool isNotesMaster(ISlideBase *slide)
+{
+    return slide && slide->getSlideLayer()->getLayerType() == LayerType::NotesMaster;
+}
+
+std::vector<AbstractShape *> collectSlideShapes(ISlideBase *slide, const std::function<bool(AbstractShape *)> &test)
+{
+    std::vector<AbstractShape *> found;
+    const VynShapeTree *tree = slide ? slide->getShapeTree() : nullptr;
+    for (int i = 0; tree && i < tree->childCount(); ++i) {
+        if (test(tree->childAt(i)))
+            found.push_back(tree->childAt(i));
+    }
+    return found;
+}
+
+VynIndividualShape *GetPlaceholderShape(ISlideBase *slide, PlaceholderType type)
+{
+    const VynShapeTree *tree = slide ? slide->getShapeTree() : nullptr;
+    for (int i = 0; tree && i < tree->childCount(); ++i) {
+        auto *shape = dynamic_cast<VynIndividualShape *>(tree->childAt(i));
+        if (shape && shape->isPlaceholder() && shape->placeholderType() == type)
+            return shape;
+    }
+    return nullptr;
+}
+
+int maxPlaceholderIndex(ISlideBase *slide)
+{
+    int largest = -1;
+    collectSlideShapes(slide, [&](AbstractShape *child) {
+        const auto *shape = dynamic_cast<VynIndividualShape *>(child);
+        if (shape && shape->isPlaceholder())
+            largest = std::max(largest, static_cast<int>(shape->placeholder()->index()));
+        return false;
+    });
+    return largest;
+}
+
+std::vector<SlideLayer *> mastersAndLayouts(const VynDocumentLayer *document)
+{
+    std::vector<SlideLayer *> list;
+    for (int m = 0; m < document->getSlideCount(CategoryMaster); ++m) {
+        SlideLayer *master = document->getSlide(CategoryMaster, m);
+        list.push_back(master);
+        for (int l = 0; l < document->getSlideCount(CategoryLayout); ++l) {
+            SlideLayer *layout = document->getSlide(CategoryLayout, l);
+            if (layout->getFollowId() == master->getSlideId())
+                list.push_back(layout);
+        }
+    }
+    return list;
+}
+
+QString slideTitleText(ISlideBase *slide)
+{
+    const auto titles = collectSlideShapes(slide, [](AbstractShape *child) {
+        const auto *shape = dynamic_cast<VynIndividualShape *>(child);
+        return shape && shape->isPlaceholder()
+            && (shape->placeholderType() == PlaceholderTitle || shape->placeholderType() == PlaceholderCenterTitle);
+    });
+    for (AbstractShape *title : titles) {
+        drawing::AbstractTextFrame *frame = title->textFrame();
+        AbstractTextStream *stream = frame && frame->hasText() ? frame->textstream() : nullptr;
+        const int length = stream ? stream->GetLength() - 1 : 0; // without the closing paragraph mark
+        zbase::tv_bstr text;
+        if (length > 0 && SUCCEEDED(stream->GetTextEx(0, length, text.put())))
+            return text.toQString();
+    }
+    return {};
+}
+
+bool hasContent(AbstractShape *shape)
+{
+    // The shape's own text frame: asking a placeholder would make one for its prompt.
+    const drawing::AbstractTextFrame *text = shape->AbstractShape::textFrame();
+    return (text && text->hasText()) || shape->isPicture() || shape->hasPictureProp() || shape->hasTable()
+        || shape->hasGraphicData() || shape->isOleObjectShape() || shape->hasMedia();
+}
+
+bool isFakeTextFrameSp(const AbstractShape *shape)
+{
+    if (shape->isGroupShape())
+        return false;
+    if (shape->isInk())
+        return true;
+    const auto *placeholder = dynamic_cast<const VynIndividualShape *>(shape);
+    ISlideBase *slide = placeholder && placeholder->isPlaceholder() ? getSlideBase(shape) : nullptr;
+    if (!slide || slide->getSlideLayer()->getLayerType() != LayerType::Slide)
+        return false;
+    const PlaceholderType type = placeholder->placeholderType();
+    return (type >= PlaceholderChart && type <= PlaceholderMedia) || type == PlaceholderPicture;
+}
+
+// Not inverses of each other: the automation has fewer types.
+
+int Placeholder2VyPlaceholder(PlaceholderType type)
+{
+    static constexpr int types[] = { 1, 2, 3, 4, 16, 13, 15, 14, 7, 8, 12, 11, 11, 10, 9, 7 };
+    return type >= PlaceholderTitle && type <= PlaceholderPicture ? types[type] : -2;
+}
+
+PlaceholderType VyPlaceholder2Placeholder(int type)
+{
+    static constexpr int types[] = { 8, 0, 1, 2, 3, 0, 1, 8, 9, 15, 13, 12, 10, 5, 7, 6, 4, 8 };
+    return type >= 0 && type <= 17 ? static_cast<PlaceholderType>(types[type]) : PlaceholderObject;
+}

@@ -1,0 +1,45 @@
+#pragma once
+// From any part of a slide to the slide and its document, and from a slide to its placeholders.
+#include "vyn/model/shapes/placeholder.h"
+
+#include <functional>
+#include <vector>
+
+class AbstractModel;
+class QString;
+class SlideLayer;
+class VynDocumentLayer;
+class VynIndividualShape;
+struct ISlideBase;
+
+namespace drawing {
+class AbstractShape;
+}
+
+/// The slide, notes page, master or layout that the model lies on; null outside of slides.
+ISlideBase *getSlideBase(const AbstractModel *model);
+VynDocumentLayer *getDocumentLayer(const AbstractModel *model);
+bool isSlideMaster(ISlideBase *slide);
+bool isNotesMaster(ISlideBase *slide);
+
+// Of the shapes that lie directly on the slide, in tree order; groups are not searched.
+
+/// The first placeholder of that type; null when there is none.
+VynIndividualShape *GetPlaceholderShape(ISlideBase *slide, PlaceholderType type);
+std::vector<drawing::AbstractShape *> collectSlideShapes(ISlideBase *slide,
+    const std::function<bool(drawing::AbstractShape *)> &test);
+/// -1 without placeholders; a placeholder that states no index counts as 0.
+int maxPlaceholderIndex(ISlideBase *slide);
+/// Every master, each followed by its layouts.
+std::vector<SlideLayer *> mastersAndLayouts(const VynDocumentLayer *document);
+/// The text of the first title that has some; empty without.
+QString slideTitleText(ISlideBase *slide);
+
+/// The shape holds text, a picture, a table, an object or a medium of its own.
+bool hasContent(drawing::AbstractShape *shape);
+/// An empty placeholder of a slide that waits for a chart, picture or the like: its text frame only shows the prompt.
+bool isFakeTextFrameSp(const drawing::AbstractShape *shape);
+
+// Between the placeholder types of the model and those of the automation; -2 stands for "no placeholder".
+int Placeholder2VyPlaceholder(PlaceholderType type);
+PlaceholderType VyPlaceholder2Placeholder(int type);
