@@ -63,6 +63,12 @@ public:
 
 protected:
     virtual void draw(QPainter *painter) = 0;
+    /// Fill and picture are painted later, by the overlay that mixes with them.
+    bool isPostponed() const
+    {
+        const EffectList &effects = m_single->effects().effects();
+        return !effects.isNull() && effects.hasFillOverlay() && !m_single->isDrawingBody();
+    }
     IRenderModel *model() const { return m_single->model(); }
 
     FillArea area(const FillFetcher &fill, const QPainterPath *outline)
@@ -94,6 +100,8 @@ public:
 protected:
     void draw(QPainter *painter) override
     {
+        if (isPostponed())
+            return;
         const PathItemList items = model()->getPaths();
         const FillFetcher fill = model()->fill();
         const QPainterPath outline = fill.type() == FillGradient ? joined(items) : QPainterPath();
@@ -124,7 +132,7 @@ protected:
     {
         const BlipFillFetcher picture = model()->blipFill();
         const zpt::VariantImage *frame = model()->getCurrentFrameImage();
-        if (!picture.isVisible() && !frame)
+        if ((!picture.isVisible() && !frame) || isPostponed())
             return;
         FillArea area;
         area.rect = model()->rect();
@@ -136,6 +144,39 @@ protected:
             if (item.fill)
                 fillPath(painter, item.path, picture, area, item.fillMode);
         }
+    }
+};
+
+/// A second fill that is mixed with what the shape shows.
+class OverlayLayer : public ModelLayer {
+public:
+    explicit OverlayLayer(SingleVisualRenderer *renderer)
+        : ModelLayer(renderer, RenderContent)
+    {
+    }
+
+protected:
+    void draw(QPainter *painter) override
+    {
+        constexpr QPainter::CompositionMode kModes[] = { QPainter::CompositionMode_SourceOver,
+            QPainter::CompositionMode_Multiply, QPainter::CompositionMode_Screen, QPainter::CompositionMode_Darken,
+            QPainter::CompositionMode_Lighten };
+        const EffectListFeather &effects = m_single->effects();
+        const FillOverlayEffect &overlay = *effects.effects().getFillOverlay();
+        const FillFetcher fill(effects.colorSchemeInterpreter(), overlay.fill);
+        const PathItemList items = model()->getPaths();
+        const QPainterPath outline = joined(items);
+        // Mixed by themselves, or what lies behind the shape would take part.
+        LookImage image(painter, outline.controlPointRect());
+        image.paint([&](QPainter *p) {
+            m_single->drawBody(p);
+            p->setCompositionMode(kModes[qBound(0, int(overlay.blend), 4)]);
+            for (const PainterPathItem &item : items) {
+                if (item.fill)
+                    fillPath(p, item.path, fill, area(fill, &outline), item.fillMode);
+            }
+        });
+        image.draw(painter);
     }
 };
 
@@ -299,6 +340,8 @@ void SingleVisualRenderer::initLayers()
     }
     addLayer(new FillLayer(this));
     addPictureLayer();
+    if (!effects().effects().isNull() && effects().effects().hasFillOverlay())
+        addLayer(new OverlayLayer(this));
     if (!m_model->shape3DProps().isNull())
         addLayer(new BevelLayer(this));
     addLayer(new OutlineLayer(this));
@@ -439,6 +482,13 @@ void SingleVisualRenderer::draw(QPainter *painter, int stage)
     renderLayers(painter, RenderOuterShadow, qMin<int>(stage, RenderReflection));
     if (stage >= RenderFill)
         EffectPainter(effectSource(), effects()).paintLook(painter);
+}
+
+void SingleVisualRenderer::drawBody(QPainter *painter)
+{
+    m_drawingBody = true;
+    renderLayers(painter, RenderFill, RenderPicture);
+    m_drawingBody = false;
 }
 
 void SingleVisualRenderer::draw(zpt::PainterExt *painter, int stage)

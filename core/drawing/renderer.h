@@ -188,6 +188,9 @@ public:
     /// Outlines with their lines, without effects.
     virtual QRectF getGeometryBounds(const QTransform &transform);
 
+    /// Fill and picture alone, for a layer that changes them.
+    void drawBody(QPainter *painter);
+    bool isDrawingBody() const { return m_drawingBody; }
     /// What effects are made from: everything between fill and text.
     const EffectSource &effectSource();
     const EffectListFeather &effects();
@@ -198,6 +201,7 @@ private:
 
     IRenderModel *m_model;
     QStack<QTransform> m_transforms;
+    bool m_drawingBody = false;
     std::unique_ptr<EffectSource> m_source;
     std::unique_ptr<EffectListFeather> m_effects;
 };

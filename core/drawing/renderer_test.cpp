@@ -153,6 +153,21 @@ TEST(Renderer, shadowsFallWhereTheyShould)
     EXPECT_EQ(qRgb(0, 255, 0), image.pixel(215, 130));
 }
 
+TEST(Renderer, overlaysMixWithTheShapeAlone)
+{
+    Model model;
+    Color half = Color::fromRgb(0xFF0000);
+    half.setOpacity(0.5);
+    model.body = Fill(half);
+    FillOverlayEffect &overlay = model.effectList.mutableFillOverlay();
+    overlay.fill = Fill(Color::fromRgb(0xFFFF00));
+    overlay.blend = BlendMultiply;
+    const QRgb mixed = painted(model).pixel(150, 130);
+    EXPECT_EQ(255, qAlpha(mixed));
+    EXPECT_EQ(255, qRed(mixed));
+    EXPECT_NEAR(127, qGreen(mixed), 2);
+}
+
 TEST(Renderer, stagesLeaveOutWhatComesLater)
 {
     Model model;
