@@ -135,7 +135,8 @@ public:
         struct Factory : ShapeTreeFactory {
             AbstractLayerControl *createLayerControl(AbstractLayer *layer, AbstractContext *context) override
             {
-                return new PageControl(layer, context);
+                AbstractLayerControl *own = ShapeTreeFactory::createLayerControl(layer, context);
+                return own ? own : new PageControl(layer, context);
             }
         };
         static Factory factory;
@@ -525,7 +526,9 @@ QImage Deck::paint(int slide, int width)
                 return;
             const uint64_t type = placeholder ? masterType(placeholder->type) : 0;
             const Sheet sheet = zav::KStyleSheet::create(nullptr);
-            overlay(sheet.get(), styles[type == "title"_x ? 0 : type == "body"_x ? 1 : 2].get());
+            // Only placeholders follow the master; text boxes are like those of the whole file.
+            overlay(sheet.get(), !placeholder ? m_defaultStyle.get()
+                    : styles[type == "title"_x ? 0 : type == "body"_x ? 1 : 2].get());
             if (shape->hasStyle()) {
                 const FontReference font = shape->style().fontReference();
                 for (int level = 0; level <= TxMaxLevel && !font.color().isEmpty(); ++level) {

@@ -122,9 +122,9 @@ std::unique_ptr<QTextLayout> TxParagraph::makeLayout(int from, double start) con
     QTextOption option;
     option.setUseDesignMetrics(true);
     option.setTextDirection(para.rightToLeft ? Qt::RightToLeft : Qt::LeftToRight);
-    option.setWrapMode(m_source.width <= 0               ? QTextOption::ManualWrap
-            : para.breakInWord || !para.kinsoku ? QTextOption::WrapAnywhere
-                                                : QTextOption::WrapAtWordBoundaryOrAnywhere);
+    option.setWrapMode(m_source.width <= 0 ? QTextOption::ManualWrap
+            : para.breakInWord             ? QTextOption::WrapAnywhere
+                                           : QTextOption::WrapAtWordBoundaryOrAnywhere);
     const bool justified = para.align == TxAlignJustify || para.align >= TxAlignDistribute;
     option.setAlignment(justified && m_source.width > 0 ? Qt::AlignJustify : Qt::AlignLeft | Qt::AlignAbsolute);
     if (m_source.text.contains(QChar(TxTab)))

@@ -441,6 +441,16 @@ void TxSourceReader::Private::addBullet(TxParaSource &out, KTextParaBase *para, 
         const int character = number(Pap::BulletChar);
         out.bullet.text = QString(QChar(ushort(character ? character : 0x2022)));
     }
+    if (!out.bullet.text.isEmpty()) {
+        // Missing symbol fonts and rare scripts are dealt with as in the text itself.
+        TxParaSource own;
+        own.text = out.bullet.text;
+        own.formats.append(f);
+        addSegments(own, 0, 0, false);
+        out.bullet.text = own.text;
+        f.latin = own.segments.first().family;
+        f.latinHeavy = own.segments.first().heavy;
+    }
     out.bullet.format = out.formats.size();
     out.formats.append(f);
 }

@@ -355,6 +355,7 @@ void KTextStreamBase::setData(TxData data)
     for (TxPara &para : data.paras)
         para.unit.reset();
     m_data = std::move(data);
+    m_data.settleSpans(0, m_data.text.size());
     clampRanges();
 }
 

@@ -143,45 +143,69 @@ int TxData::splitSpan(int pos)
     return index + 1;
 }
 
-/// Joins equal neighbours among the runs from first to last and those beside them.
-void TxData::joinSpans(int first, int last)
+void TxData::settleSpans(int from, int to)
 {
-    first = qMax(first - 1, 0);
-    last = qMin(last + 1, spans.size() - 1);
-    int index, start;
-    m_spanPlace.get(index, start);
-    for (int i = last; i > first; --i) {
-        const TxSpan &a = spans.at(i - 1), &b = spans.at(i);
-        if (a.chp.get() != b.chp.get() && !isEqualPropertyBag(a.chp.get(), b.chp.get()))
-            continue;
-        spans[i - 1].length += b.length;
-        spans.remove(i);
+    int start;
+    int first = spanAt(qMax(from, 0), &start);
+    int last = spanAt(qMin(to, text.size()));
+    if (first > 0)
+        start -= spans.at(--first).length;
+    if (last + 1 < spans.size())
+        ++last;
+
+    QVector<TxSpan> now;
+    now.reserve(last - first + 2);
+    int paraBegin;
+    int para = paraAt(start, &paraBegin);
+    int pos = start;
+    for (int i = first; i <= last; ++i) {
+        const TxSpan &span = spans.at(i);
+        for (int left = span.length; left > 0;) {
+            const int paraEnd = paraBegin + paras.at(para).length;
+            const int n = qMin(left, paraEnd - pos);
+            const bool joins = !now.isEmpty() && pos > paraBegin
+                && (now.last().chp.get() == span.chp.get() || isEqualPropertyBag(now.last().chp.get(), span.chp.get()));
+            if (joins)
+                now.last().length += n;
+            else
+                now.append({ n, span.chp });
+            left -= n;
+            pos += n;
+            if (pos == paraEnd && para + 1 < paras.size()) {
+                paraBegin = paraEnd;
+                ++para;
+            }
+        }
     }
-    if (index >= first)
-        m_spanPlace.set(0, 0);
+    const int before = last - first + 1, common = qMin(before, now.size());
+    std::copy(now.begin(), now.begin() + common, spans.begin() + first);
+    if (now.size() < before) {
+        spans.remove(first + common, before - common);
+    } else if (now.size() > before) {
+        spans.insert(first + common, now.size() - common, TxSpan());
+        std::copy(now.begin() + common, now.end(), spans.begin() + first + common);
+    }
+    m_spanPlace.set(first, start);
+}
+
+bool TxData::growSpan(int pos, QStringView added, const KPropertyBagRef &chp)
+{
+    const bool atParaStart = pos == 0 || text.at(pos - 1) == QChar(TxParagraphMark);
+    const int index = spanAt(atParaStart ? pos : pos - 1);
+    if (chp.get() != spans.at(index).chp.get() || added.contains(QChar(TxParagraphMark)))
+        return false;
+    spans[index].length += int(added.size());
+    return true;
 }
 
 void TxData::replaceSpans(int pos, int removed, int added, const KPropertyBagRef &chp)
 {
-    // Typing: the run before grows.
-    int start;
-    int index = spanAt(removed ? pos : qMax(pos - 1, 0), &start);
-    if (!removed && index >= 0 && chp.get() == spans.at(index).chp.get()) {
-        spans[index].length += added;
-        return;
-    }
-    if (removed) {
-        const int first = splitSpan(pos);
-        const int behind = splitSpan(pos + removed);
-        spans.remove(first, behind - first);
-        index = first;
-    } else {
-        index = splitSpan(pos);
-    }
+    const int first = splitSpan(pos);
+    if (removed)
+        spans.remove(first, splitSpan(pos + removed) - first);
     if (added)
-        spans.insert(index, TxSpan { added, chp });
+        spans.insert(first, TxSpan { added, chp });
     m_spanPlace.set(0, 0);
-    joinSpans(index, index);
 }
 
 void TxData::replaceParas(int pos, int removed, QStringView added, TxParaChanges *changes)
@@ -263,7 +287,9 @@ void TxData::replace(int pos, int removed, QStringView added, const KPropertyBag
         const bool atParaStart = pos == 0 || text.at(pos - 1) == QChar(TxParagraphMark);
         format = spans.at(spanAt(atParaStart ? pos : pos - 1)).chp;
     }
-    replaceSpans(pos, removed, n, format);
+    const bool grown = !removed && growSpan(pos, added, format);
+    if (!grown)
+        replaceSpans(pos, removed, n, format);
     replaceParas(pos, removed, added, changes);
 
     if (!fields.isEmpty()) {
@@ -277,6 +303,8 @@ void TxData::replace(int pos, int removed, QStringView added, const KPropertyBag
         text.insert(pos, added.data(), n);
     else
         text.replace(pos, removed, added.data(), n);
+    if (!grown)
+        settleSpans(pos - 1, pos + n);
     Q_ASSERT(check());
 }
 
@@ -303,7 +331,7 @@ void TxData::applyChp(TxBeanGCPRange range, const KPropertyBag *bag, int mode)
         }
         chp = to;
     }
-    joinSpans(first, behind - 1);
+    settleSpans(range.start, range.end());
 }
 
 void TxData::applyPap(TxBeanGCPRange range, const KPropertyBag *bag, int mode)

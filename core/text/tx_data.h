@@ -60,7 +60,7 @@ struct TxParaChanges {
 
 struct TxData {
     QString text; ///< ends with a paragraph mark once init() has run
-    QVector<TxSpan> spans; ///< cover the text; equal neighbours are one
+    QVector<TxSpan> spans; ///< cover the text; equal neighbours in a paragraph are one, none reaches over a mark
     QVector<TxPara> paras; ///< each ends behind its mark
     QVector<TxField> fields; ///< by position
     QVector<TxListEntry> lists;
@@ -87,6 +87,9 @@ struct TxData {
     int paraStart(int index) const;
     /// The first field at or behind the position.
     int fieldAt(int pos) const;
+
+    /// Brings runs between two positions into order: styles differ from paragraph to paragraph, so a run ends with its own.
+    void settleSpans(int from, int to);
 
     /// Runs and paragraphs fit the text. Debug builds ask after every change.
     bool check() const;
@@ -126,7 +129,8 @@ private:
 
     /// Index of the run that begins at the position.
     int splitSpan(int pos);
-    void joinSpans(int first, int last);
+    /// Typing: a run takes the new characters in.
+    bool growSpan(int pos, QStringView added, const zav::KPropertyBagRef &chp);
     void replaceSpans(int pos, int removed, int added, const zav::KPropertyBagRef &chp);
     void replaceParas(int pos, int removed, QStringView added, TxParaChanges *changes);
 

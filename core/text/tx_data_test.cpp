@@ -54,8 +54,13 @@ void compare(const PlainText &plain, const TxData &data)
         ASSERT_EQ('\r', plain.text[pos - 1].unicode());
     }
     ASSERT_EQ(plain.text.size(), pos);
-    for (int i = 1; i < data.spans.size(); ++i)
-        ASSERT_FALSE(isEqualPropertyBag(data.spans[i - 1].chp.get(), data.spans[i].chp.get())) << "runs not joined";
+    for (int i = 1, at = data.spans[0].length; i < data.spans.size(); at += data.spans[i++].length) {
+        ASSERT_TRUE(data.text[at - 1] == QChar(TxParagraphMark)
+            || !isEqualPropertyBag(data.spans[i - 1].chp.get(), data.spans[i].chp.get()))
+            << "runs not joined";
+        ASSERT_FALSE(QStringView(data.text).mid(at, data.spans[i].length - 1).contains(QChar(TxParagraphMark)))
+            << "a run reaches over a mark";
+    }
 }
 
 }
