@@ -1,4 +1,4 @@
-// Draws fills, lines and effects side by side: looksheet OUT.png fills|lines|effects|pictures|scenes|reliefs|warps [ZOOM] [ROTATION]
+// Draws fills, lines and effects side by side: looksheet OUT.png|OUT.pdf fills|lines|effects|pictures|scenes|reliefs|warps [ZOOM] [ROTATION]
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/outline_painter.h"
 #include "core/drawing/renderer.h"
@@ -8,6 +8,7 @@
 #include "core/store/data_layer.h"
 
 #include <QApplication>
+#include <QPdfWriter>
 
 #include <cstdio>
 
@@ -435,14 +436,25 @@ int main(int argc, char **argv)
         : what == "warps"                     ? warps()
                                               : QVector<Sample>();
     if (samples.isEmpty()) {
-        std::fprintf(stderr, "looksheet OUT.png fills|lines|effects|pictures|scenes|reliefs|warps [ZOOM] [ROTATION]\n");
+        std::fprintf(stderr, "looksheet OUT.png|OUT.pdf fills|lines|effects|pictures|scenes|reliefs|warps [ZOOM] [ROTATION]\n");
         return 2;
     }
     const double zoom = argc > 3 ? atof(argv[3]) : 1, rotation = argc > 4 ? atof(argv[4]) : 0;
     constexpr int Columns = 8, Cell = 200, Dpi = 96;
     const int rows = (samples.size() + Columns - 1) / Columns;
-    zpt::ImagePainter painter(int(Columns * Cell * zoom), int(rows * Cell * zoom), 1,
-        QImage::Format_ARGB32_Premultiplied, 0xFFFFFFFF, Dpi, Dpi);
+    const QSize size(int(Columns * Cell * zoom), int(rows * Cell * zoom));
+    const QString out = QString::fromLocal8Bit(argv[1]);
+    QImage image(size, QImage::Format_ARGB32_Premultiplied);
+    image.fill(Qt::white);
+    image.setDotsPerMeterX(qRound(Dpi / 0.0254));
+    image.setDotsPerMeterY(qRound(Dpi / 0.0254));
+    std::unique_ptr<QPdfWriter> pdf;
+    if (out.endsWith(".pdf")) {
+        pdf = std::make_unique<QPdfWriter>(out);
+        pdf->setPageSize(QPageSize(QSizeF(size) * 72 / Dpi, QPageSize::Point));
+        pdf->setPageMargins({});
+    }
+    zpt::PainterExt painter(pdf ? static_cast<QPaintDevice *>(pdf.get()) : &image);
     painter.setupPageCoordinate();
     constexpr double Twips = 1440.0 / Dpi;
     for (int i = 0; i < samples.size(); ++i) {
@@ -463,5 +475,5 @@ int main(int argc, char **argv)
         painter.restore();
     }
     painter.end();
-    return painter.image().save(argv[1]) ? 0 : 1;
+    return pdf || image.save(out) ? 0 : 1;
 }

@@ -4,11 +4,12 @@
 
 #include <QByteArray>
 #include <QImage>
-#include <QPainter>
 #include <QRectF>
 #include <QTransform>
 
 #include <functional>
+
+class QPainter;
 
 namespace drawing {
 
@@ -70,30 +71,5 @@ private:
 
 /// A preset shadow as one with scale, skew and blur; null without such an effect.
 const OuterShadowEffect *effectiveShadow(const EffectList &effects, OuterShadowEffect &storage);
-
-/// Something painted off the screen, pixel for pixel as the target would show it.
-class LookImage {
-public:
-    /// Only what can be seen of bounds, when it is drawn at that place. Null when that is nothing. What will be blurred
-    /// needs its surroundings too, as far as it spreads.
-    LookImage(QPainter *target, const QRectF &bounds, const QTransform &place = {}, double spread = 0);
-
-    bool isNull() const { return m_image.isNull(); }
-    /// Paints in the coordinates of the target as it stood.
-    void paint(const std::function<void(QPainter *)> &look);
-    QImage &image() { return m_image; }
-    /// Device pixels of the target for one of the image.
-    double pixel() const { return 1 / m_scale; }
-    /// Where it belongs, moved by the place that it was made for.
-    void draw(QPainter *target) const;
-
-private:
-    QImage m_image;
-    QPoint m_corner;
-    double m_scale = 1;
-    QTransform m_combined, m_world, m_place;
-    QRect m_window, m_viewport;
-    QPainter::RenderHints m_hints;
-};
 
 }

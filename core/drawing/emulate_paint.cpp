@@ -1,4 +1,4 @@
-#include "core/drawing/effect_painter.h"
+#include "core/drawing/look_image.h"
 #include "core/drawing/renderer.h"
 #include "core/layer/visual.h"
 #include "core/paint/painter_ext.h"

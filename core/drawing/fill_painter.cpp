@@ -2,6 +2,7 @@
 
 #include "core/drawing/image_cache.h"
 #include "core/drawing/image_effects.h"
+#include "core/drawing/look_image.h"
 #include "core/drawing/svg.h"
 #include "core/paint/hatch.h"
 #include "core/paint/painter_ext.h"
@@ -336,7 +337,15 @@ void fillWithPicture(QPainter *painter, const QPainterPath &path, const FillFetc
         limit.closeSubpath();
         seen = path.intersected(limit);
     }
-    painter->fillPath(seen, stretchedBrush(image, place, area.transform));
+    if (canPaintTextures(painter)) {
+        painter->fillPath(seen, stretchedBrush(image, place, area.transform));
+        return;
+    }
+    painter->save();
+    painter->setClipPath(seen, Qt::IntersectClip);
+    painter->setTransform(area.transform, true);
+    painter->drawImage(place, image);
+    painter->restore();
 }
 
 }
@@ -401,7 +410,14 @@ void fillPath(
         fillWithPicture(painter, path, fill, turned && !fill.rotateWithShape() ? upright(area) : area);
     } else {
         const QBrush brush = fillBrush(painter, fill, area, pathFillMode);
-        if (brush.style() == Qt::TexturePattern)
+        const bool textured = brush.style() == Qt::TexturePattern;
+        if (textured && !canPaintTextures(painter)) {
+            LookImage image(painter, path.boundingRect());
+            image.paint([&](QPainter *p) { fillPath(p, path, fill, area, pathFillMode); });
+            image.draw(painter);
+            return;
+        }
+        if (textured)
             painter->setRenderHint(QPainter::SmoothPixmapTransform, fill.type() != FillPattern);
         painter->fillPath(path, brush);
     }

@@ -3,6 +3,7 @@
 #include "core/drawing/camera.h"
 #include "core/drawing/effect_painter.h"
 #include "core/drawing/image_cache.h"
+#include "core/drawing/look_image.h"
 #include "core/drawing/outline_painter.h"
 #include "core/drawing/relief_painter.h"
 #include "core/drawing/text_face.h"
@@ -211,12 +212,22 @@ protected:
         const PathItemList items = model()->getPaths();
         if (isStacked(items))
             return; // painted with the fill
-        FillArea area = model()->fillArea();
-        const QBrush brush = lineBrush(painter, line, area, joined(items));
-        for (const PainterPathItem &item : items) {
-            if (item.stroke)
-                strokeOutline(painter, item.path, line, brush);
+        const FillArea area = model()->fillArea();
+        const QPainterPath all = joined(items);
+        const auto stroke = [&](QPainter *p, const QBrush &brush) {
+            for (const PainterPathItem &item : items) {
+                if (item.stroke)
+                    strokeOutline(p, item.path, line, brush);
+            }
+        };
+        const QBrush brush = lineBrush(painter, line, area, all);
+        if (brush.style() != Qt::TexturePattern || canPaintTextures(painter)) {
+            stroke(painter, brush);
+            return;
         }
+        LookImage image(painter, m_single->getGeometryBounds({}));
+        image.paint([&](QPainter *p) { stroke(p, lineBrush(p, line, area, all)); });
+        image.draw(painter);
     }
 };
 

@@ -1,0 +1,85 @@
+#include "core/drawing/look_image.h"
+
+#include <QPaintEngine>
+
+#include <cmath>
+
+namespace drawing {
+
+namespace {
+
+constexpr double MostPixels = 16e6;
+constexpr double FinestDpi = 300;
+
+}
+
+bool canPaintTextures(const QPainter *painter)
+{
+    const QPaintEngine *engine = painter->paintEngine();
+    return engine && engine->type() == QPaintEngine::Raster;
+}
+
+LookImage::LookImage(QPainter *target, const QRectF &bounds, const QTransform &place, double spread)
+    : m_combined(target->combinedTransform())
+    , m_world(target->worldTransform())
+    , m_place(place.isIdentity() ? place : m_combined.inverted() * place * m_combined)
+    , m_window(target->window())
+    , m_viewport(target->viewport())
+    , m_hints(target->renderHints())
+{
+    const QPaintDevice *device = target->device();
+    QRectF area = m_combined.mapRect(bounds).adjusted(-2, -2, 2, 2);
+    if (device) {
+        const double around = 2 + spread * std::sqrt(std::fabs(m_combined.determinant()));
+        const QRectF seen = QRectF(0, 0, device->width(), device->height()).adjusted(-around, -around, around, around);
+        area &= m_place.inverted().mapRect(seen);
+    }
+    if (area.isEmpty() || !std::isfinite(area.width() * area.height()))
+        return;
+    const QRect pixels = area.toAlignedRect();
+    const double count = double(pixels.width()) * pixels.height();
+    const double dpi = device ? device->logicalDpiX() : 0;
+    m_scale = dpi > FinestDpi ? FinestDpi / dpi : 1;
+    m_scale = qMin(m_scale, std::sqrt(MostPixels / count));
+    m_corner = pixels.topLeft();
+    m_image = QImage(int(std::ceil(pixels.width() * m_scale)), int(std::ceil(pixels.height() * m_scale)),
+        QImage::Format_ARGB32_Premultiplied);
+    if (m_image.isNull())
+        return;
+    m_image.fill(0);
+    if (device) {
+        m_image.setDotsPerMeterX(qRound(device->logicalDpiX() * m_scale / 0.0254));
+        m_image.setDotsPerMeterY(qRound(device->logicalDpiY() * m_scale / 0.0254));
+    }
+}
+
+void LookImage::paint(const std::function<void(QPainter *)> &look)
+{
+    if (m_image.isNull())
+        return;
+    QPainter p(&m_image);
+    p.setRenderHints(m_hints);
+    // The same page units as the target's, so that whoever asks for the zoom gets the same answer.
+    p.setWindow(m_window);
+    p.setViewport(m_viewport);
+    const QTransform view = m_world.inverted() * m_combined;
+    p.setWorldTransform(m_combined * QTransform::fromTranslate(-m_corner.x(), -m_corner.y())
+        * QTransform::fromScale(m_scale, m_scale) * view.inverted());
+    look(&p);
+}
+
+void LookImage::draw(QPainter *target) const
+{
+    if (m_image.isNull())
+        return;
+    target->save();
+    target->resetTransform();
+    QTransform back = QTransform::fromScale(1 / m_scale, 1 / m_scale) * QTransform::fromTranslate(m_corner.x(), m_corner.y());
+    back *= m_place;
+    target->setWorldTransform(back);
+    target->setRenderHint(QPainter::SmoothPixmapTransform, back.type() > QTransform::TxTranslate);
+    target->drawImage(QPointF(), m_image);
+    target->restore();
+}
+
+}

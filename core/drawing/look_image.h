@@ -1,0 +1,40 @@
+#pragma once
+// Painting by way of a picture: for what has to be changed as a whole, or what a device can't paint itself.
+#include <QImage>
+#include <QPainter>
+#include <QTransform>
+
+#include <functional>
+
+namespace drawing {
+
+/// Something painted off the target first, pixel for pixel as the target would show it. For printers, whose pixels are
+/// too fine to be stored, in a resolution that nobody can tell from theirs.
+class LookImage {
+public:
+    /// Only what can be seen of bounds, when it is drawn at that place. Null when that is nothing. What will be blurred
+    /// needs its surroundings too, as far as it spreads.
+    LookImage(QPainter *target, const QRectF &bounds, const QTransform &place = {}, double spread = 0);
+
+    bool isNull() const { return m_image.isNull(); }
+    /// Paints in the coordinates of the target as it stood.
+    void paint(const std::function<void(QPainter *)> &look);
+    QImage &image() { return m_image; }
+    /// Device pixels of the target for one of the image.
+    double pixel() const { return 1 / m_scale; }
+    /// Where it belongs, moved by the place that it was made for.
+    void draw(QPainter *target) const;
+
+private:
+    QImage m_image;
+    QPoint m_corner;
+    double m_scale = 1;
+    QTransform m_combined, m_world, m_place;
+    QRect m_window, m_viewport;
+    QPainter::RenderHints m_hints;
+};
+
+/// Printers and files take pictures, but lose the places of pictures that serve as brushes.
+bool canPaintTextures(const QPainter *painter);
+
+}
