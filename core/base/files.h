@@ -50,12 +50,18 @@ BOOL _XFileUnlockWrite(FileLock lock);
 BOOL _XFileCanLockForRW(const WCHAR *path, int = 1);
 /// Who holds it, by the owner file; empty when nobody does or the name is unknown.
 QString fileLockOwner(const QString &path);
+/// The name that owner files tell; the account's until somebody sets it.
+void setLockUserName(const QString &name);
 
 // ---- Backups ----
 
-/// folder/name~time~.ext: decodeBackupFileName gives the name back.
-BOOL _zav_EncodeBackupFileName(const WCHAR *folder, const WCHAR *name, int, int, int, int, const WCHAR *extension, WCHAR *buffer);
-BOOL _zav_DecodeBackupFileName(const WCHAR *path, WCHAR *name, int capacity);
+/// The name of a backup tells which document it belongs to: "Budget.pptx.%2Fhome%2Fann.~20260305-141203.pptx".
+/// The document may be given with or without its folder. The buffer holds 260 characters; S_OK when the name fits.
+HRESULT _zav_EncodeBackupFileName(
+    const WCHAR *folder, const WCHAR *document, int, int, int, int, const WCHAR *extension, WCHAR *buffer);
+/// The document's full path and the two parts between its name and the extension; false and empty for other files.
+bool _zav_DecodeBackupFileName(
+    const WCHAR *path, QString *document, QString *folderPart = nullptr, QString *timePart = nullptr);
 BOOL _zav_IsBackupOrRecorveryFile(const WCHAR *path);
 
 struct KTemporaryFileHelper {
@@ -64,6 +70,10 @@ struct KTemporaryFileHelper {
 };
 
 // ---- Other facts ----
+
+struct IStream;
+/// One entry of a zip package as a stream in memory. E_FAIL when the package or the entry can't be read.
+HRESULT _XExtractFileByStream(IStream *package, const WCHAR *entry, int, IStream **out);
 
 /// On a disk of another machine.
 bool isNetworkPath(const QString &path);

@@ -25,7 +25,7 @@ struct tagFILTERMEDIUM {
     ZVALUE second = 0;
 };
 
-/// The name is copied, interfaces are counted. A block is shared: only its first owner frees it.
+/// The name and a block are copied, interfaces are counted.
 HRESULT _zav_CopyFilterMedium(const tagFILTERMEDIUM *source, tagFILTERMEDIUM *target);
 void _zav_ReleaseFilterMedium(tagFILTERMEDIUM *medium);
 

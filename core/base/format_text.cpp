@@ -133,7 +133,9 @@ private:
         }
         if (value.kind == FormatValue::Unsigned)
             return signedText(place, QString::number(bits));
-        digits = QString::number(qAbs(value.integer)).rightJustified(place.precision, QLatin1Char('0'));
+        // The lowest number has no positive twin.
+        const uint64_t size = value.integer < 0 ? 0 - uint64_t(value.integer) : uint64_t(value.integer);
+        digits = QString::number(size).rightJustified(place.precision, QLatin1Char('0'));
         return signedText(place, value.integer < 0 ? QLatin1Char('-') + digits : digits);
     }
 

@@ -1,0 +1,448 @@
+#include "core/base/compound_file.h"
+
+#include <QtEndian>
+
+#include <climits>
+
+namespace {
+
+const QByteArray kMagic = QByteArray::fromHex("d0cf11e0a1b11ae1");
+
+constexpr uint32_t EndOfChain = 0xFFFFFFFE, FreeSector = 0xFFFFFFFF, TableSector = 0xFFFFFFFD, MapSector = 0xFFFFFFFC;
+constexpr uint32_t NoEntry = 0xFFFFFFFF;
+constexpr int HeaderSize = 512, EntrySize = 128, MapInHeader = 109, SmallSectorSize = 64;
+constexpr uint32_t SmallStreamLimit = 4096;
+constexpr int DeepestStorage = 100;
+enum EntryKind : uint8_t { KindStorage = 1, KindStream = 2, KindRoot = 5 };
+
+template <class T>
+T get(const char *at)
+{
+    return qFromLittleEndian<T>(at);
+}
+template <class T>
+void put(char *at, T value)
+{
+    qToLittleEndian<T>(value, at);
+}
+
+CLSID getClass(const char *at)
+{
+    CLSID id { get<uint32_t>(at), get<uint16_t>(at + 4), get<uint16_t>(at + 6), {} };
+    std::memcpy(id.Data4, at + 8, 8);
+    return id;
+}
+
+void putClass(char *at, const CLSID &id)
+{
+    put(at, id.Data1);
+    put(at + 4, id.Data2);
+    put(at + 6, id.Data3);
+    std::memcpy(at + 8, id.Data4, 8);
+}
+
+/// Shorter names come first, then upper-case letters decide.
+bool nameBefore(const QString &a, const QString &b)
+{
+    if (a.size() != b.size())
+        return a.size() < b.size();
+    for (int i = 0; i < a.size(); ++i) {
+        const QChar x = a[i].toUpper(), y = b[i].toUpper();
+        if (x != y)
+            return x < y;
+    }
+    return false;
+}
+
+class Reader {
+public:
+    explicit Reader(const QByteArray &file)
+        : m_file(file)
+        // No sector belongs to two streams, so a file can't hold more than itself, once in each sector size.
+        , m_budget(int64_t(file.size()) * 2)
+    {
+    }
+
+    std::shared_ptr<StorageEntry> read()
+    {
+        if (m_file.size() < HeaderSize || !isCompoundFile(m_file))
+            return nullptr;
+        const int shift = get<uint16_t>(m_file.constData() + 30);
+        if (shift != 9 && shift != 12)
+            return nullptr;
+        m_sectorSize = 1 << shift;
+        m_wideSizes = shift == 12;
+        readTable();
+        m_directory = chain(get<uint32_t>(m_file.constData() + 48), INT_MAX);
+        if (m_directory.size() < EntrySize)
+            return nullptr;
+        m_smallStream = chain(get<uint32_t>(m_directory.constData() + 116), sizeOf(m_directory.constData()));
+        const QByteArray smallTable = chain(get<uint32_t>(m_file.constData() + 60), INT_MAX);
+        m_smallTable.resize(size_t(smallTable.size()) / 4);
+        for (size_t i = 0; i < m_smallTable.size(); ++i)
+            m_smallTable[i] = get<uint32_t>(smallTable.constData() + i * 4);
+        m_seen.resize(size_t(m_directory.size()) / EntrySize);
+        m_seen[0] = true;
+        auto root = readEntry(0, 0);
+        root->isStorage = true;
+        return root;
+    }
+
+private:
+    /// Sector numbers begin behind the header. Null when the file ends before.
+    const char *sector(uint32_t number, int *there = nullptr) const
+    {
+        const int64_t at = (int64_t(number) + 1) * m_sectorSize;
+        if (at >= m_file.size())
+            return nullptr;
+        const int size = int(std::min<int64_t>(m_sectorSize, m_file.size() - at));
+        if (there)
+            *there = size;
+        return there || size == m_sectorSize ? m_file.constData() + at : nullptr;
+    }
+
+    void readTable()
+    {
+        const size_t mostSectors = size_t(m_file.size() / m_sectorSize);
+        const auto addTableSector = [&](uint32_t number) {
+            const char *data = m_table.size() <= mostSectors ? sector(number) : nullptr;
+            for (int i = 0; data && i < m_sectorSize; i += 4)
+                m_table.push_back(get<uint32_t>(data + i));
+        };
+        for (int i = 0; i < MapInHeader; ++i) {
+            const uint32_t number = get<uint32_t>(m_file.constData() + 76 + i * 4);
+            if (number < MapSector)
+                addTableSector(number);
+        }
+        uint32_t next = get<uint32_t>(m_file.constData() + 68);
+        for (size_t count = 0; next < MapSector && count < mostSectors; ++count) {
+            const char *map = sector(next);
+            if (!map)
+                break;
+            for (int i = 0; i + 4 < m_sectorSize; i += 4) {
+                const uint32_t number = get<uint32_t>(map + i);
+                if (number < MapSector)
+                    addTableSector(number);
+            }
+            next = get<uint32_t>(map + m_sectorSize - 4);
+        }
+    }
+
+    QByteArray chain(uint32_t first, int64_t size)
+    {
+        QByteArray data;
+        size = std::min(size, m_budget);
+        size_t steps = 0;
+        for (uint32_t next = first; next < MapSector && data.size() < size && steps <= m_table.size(); ++steps) {
+            int there = 0;
+            const char *bytes = sector(next, &there);
+            if (!bytes)
+                break;
+            data.append(bytes, int(std::min<int64_t>(there, size - data.size())));
+            next = next < m_table.size() ? m_table[next] : EndOfChain;
+        }
+        m_budget -= data.size();
+        return data;
+    }
+
+    QByteArray smallChain(uint32_t first, int64_t size)
+    {
+        QByteArray data;
+        size = std::min(size, m_budget);
+        size_t steps = 0;
+        for (uint32_t next = first; next < m_smallTable.size() && data.size() < size && steps <= m_smallTable.size(); ++steps) {
+            const int64_t at = int64_t(next) * SmallSectorSize;
+            const int64_t there = std::min<int64_t>({ SmallSectorSize, m_smallStream.size() - at, size - data.size() });
+            if (there <= 0)
+                break;
+            data.append(m_smallStream.constData() + at, int(there));
+            next = m_smallTable[next];
+        }
+        m_budget -= data.size();
+        return data;
+    }
+
+    int64_t sizeOf(const char *entry) const
+    {
+        // Old writers leave rubbish in the upper half.
+        return m_wideSizes ? int64_t(std::min<uint64_t>(get<uint64_t>(entry + 120), INT_MAX)) : get<uint32_t>(entry + 120);
+    }
+
+    std::shared_ptr<StorageEntry> readEntry(uint32_t index, int depth)
+    {
+        const char *entry = m_directory.constData() + size_t(index) * EntrySize;
+        auto made = std::make_shared<StorageEntry>();
+        const int letters = std::clamp(get<uint16_t>(entry + 64) / 2 - 1, 0, 31);
+        for (int i = 0; i < letters; ++i)
+            made->name += QChar(get<uint16_t>(entry + i * 2));
+        made->classId = getClass(entry + 80);
+        made->stateBits = get<uint32_t>(entry + 96);
+        made->created = get<uint64_t>(entry + 100);
+        made->modified = get<uint64_t>(entry + 108);
+        const int kind = entry[66];
+        made->isStorage = kind == KindStorage || kind == KindRoot;
+        if (made->isStorage) {
+            readChildren(get<uint32_t>(entry + 76), *made, depth + 1);
+        } else {
+            const int64_t size = sizeOf(entry);
+            const uint32_t first = get<uint32_t>(entry + 116);
+            made->data = shareBlock(gblFromBytes(size < SmallStreamLimit ? smallChain(first, size) : chain(first, size)));
+        }
+        return made;
+    }
+
+    /// Siblings form a search tree; it is walked without recursion, since a hostile one may be a long list.
+    void readChildren(uint32_t first, StorageEntry &parent, int depth)
+    {
+        std::vector<uint32_t> open { first };
+        while (!open.empty() && depth < DeepestStorage) {
+            const uint32_t index = open.back();
+            open.pop_back();
+            if (index >= m_seen.size() || m_seen[index])
+                continue;
+            m_seen[index] = true;
+            const char *entry = m_directory.constData() + size_t(index) * EntrySize;
+            if (entry[66] == KindStorage || entry[66] == KindStream)
+                parent.children.push_back(readEntry(index, depth));
+            open.push_back(get<uint32_t>(entry + 68));
+            open.push_back(get<uint32_t>(entry + 72));
+        }
+        std::sort(parent.children.begin(), parent.children.end(),
+            [](const auto &a, const auto &b) { return nameBefore(a->name, b->name); });
+    }
+
+    const QByteArray &m_file;
+    int64_t m_budget;
+    int m_sectorSize = 512;
+    bool m_wideSizes = false;
+    std::vector<uint32_t> m_table, m_smallTable;
+    std::vector<bool> m_seen;
+    QByteArray m_directory, m_smallStream;
+};
+
+class Writer {
+public:
+    QByteArray write(const StorageEntry &root)
+    {
+        m_file.fill(0, HeaderSize);
+        addEntry(root, KindRoot);
+        writeChildren(root, 0);
+        // The root's data are the small streams of all others.
+        const uint32_t smallStart = addChain(m_smallStream);
+        setData(0, smallStart, uint32_t(m_smallStream.size()));
+        QByteArray smallTable;
+        for (const uint32_t next : m_smallTable)
+            appendNumber(smallTable, next);
+        const uint32_t smallTableSectors = sectorsFor(smallTable.size());
+        const uint32_t smallTableStart = addChain(smallTable, char(0xFF));
+        while (m_directory.size() % SectorSize)
+            addFreeEntry();
+        const uint32_t directoryStart = addChain(m_directory);
+        writeTable();
+        writeHeader(directoryStart, smallTableStart, smallTableSectors);
+        return m_file;
+    }
+
+private:
+    static constexpr int SectorSize = 512, NumbersInSector = SectorSize / 4;
+
+    static uint32_t sectorsFor(int size) { return uint32_t((int64_t(size) + SectorSize - 1) / SectorSize); }
+    static void appendNumber(QByteArray &data, uint32_t value)
+    {
+        char bytes[4];
+        put(bytes, value);
+        data.append(bytes, 4);
+    }
+
+    uint32_t addChain(const QByteArray &data, char filler = 0)
+    {
+        const uint32_t count = sectorsFor(data.size());
+        if (!count)
+            return EndOfChain;
+        const auto first = uint32_t(m_table.size());
+        for (uint32_t i = 1; i < count; ++i)
+            m_table.push_back(first + i);
+        m_table.push_back(EndOfChain);
+        m_file.append(data);
+        if (const int rest = data.size() % SectorSize)
+            m_file.append(SectorSize - rest, filler);
+        return first;
+    }
+
+    uint32_t addSmallChain(const QByteArray &data)
+    {
+        if (data.isEmpty())
+            return EndOfChain;
+        const int count = (data.size() + SmallSectorSize - 1) / SmallSectorSize;
+        const auto first = uint32_t(m_smallTable.size());
+        for (int i = 1; i < count; ++i)
+            m_smallTable.push_back(first + uint32_t(i));
+        m_smallTable.push_back(EndOfChain);
+        m_smallStream.append(data);
+        if (const int rest = data.size() % SmallSectorSize)
+            m_smallStream.append(SmallSectorSize - rest, 0);
+        return first;
+    }
+
+    uint32_t addEntry(const StorageEntry &entry, EntryKind kind)
+    {
+        const auto index = uint32_t(m_directory.size() / EntrySize);
+        m_directory.append(EntrySize, 0);
+        char *at = m_directory.data() + size_t(index) * EntrySize;
+        const QString name = kind == KindRoot ? QStringLiteral("Root Entry") : entry.name.left(31);
+        for (int i = 0; i < name.size(); ++i)
+            put(at + i * 2, uint16_t(name[i].unicode()));
+        put(at + 64, uint16_t((name.size() + 1) * 2));
+        at[66] = char(kind);
+        at[67] = 1;
+        for (const int link : { 68, 72, 76 })
+            put(at + link, NoEntry);
+        putClass(at + 80, entry.classId);
+        put(at + 96, entry.stateBits);
+        put(at + 100, entry.created);
+        put(at + 108, entry.modified);
+        return index;
+    }
+
+    void addFreeEntry()
+    {
+        const int index = m_directory.size();
+        m_directory.append(EntrySize, 0);
+        for (const int link : { 68, 72, 76 })
+            put(m_directory.data() + index + link, NoEntry);
+    }
+
+    void setLink(uint32_t index, int offset, uint32_t value)
+    {
+        put(m_directory.data() + size_t(index) * EntrySize + offset, value);
+    }
+
+    void setData(uint32_t index, uint32_t start, uint32_t size)
+    {
+        setLink(index, 116, start);
+        setLink(index, 120, size);
+    }
+
+    void writeChildren(const StorageEntry &storage, uint32_t index)
+    {
+        std::vector<uint32_t> indexes;
+        for (const auto &child : storage.children) {
+            indexes.push_back(addEntry(*child, child->isStorage ? KindStorage : KindStream));
+            if (child->isStorage)
+                continue;
+            const QByteArray data = gblToBytes(child->data.get());
+            const bool small = data.size() < int(SmallStreamLimit);
+            setData(indexes.back(), small ? addSmallChain(data) : addChain(data), uint32_t(data.size()));
+        }
+        int levels = 0;
+        while ((size_t(1) << levels) - 1 < indexes.size())
+            ++levels;
+        const bool full = (size_t(1) << levels) - 1 == indexes.size();
+        setLink(index, 76, linkTree(indexes, 0, int(indexes.size()), full ? -1 : levels - 1));
+        for (size_t i = 0; i < indexes.size(); ++i) {
+            if (storage.children[i]->isStorage)
+                writeChildren(*storage.children[i], indexes[i]);
+        }
+    }
+
+    /// A balanced tree whose lowest level is red when it isn't full: as the format wants it.
+    uint32_t linkTree(const std::vector<uint32_t> &indexes, int from, int to, int redLevel)
+    {
+        if (from >= to)
+            return NoEntry;
+        const int middle = (from + to) / 2;
+        const uint32_t index = indexes[size_t(middle)];
+        if (redLevel == 0)
+            m_directory.data()[size_t(index) * EntrySize + 67] = 0;
+        setLink(index, 68, linkTree(indexes, from, middle, redLevel - 1));
+        setLink(index, 72, linkTree(indexes, middle + 1, to, redLevel - 1));
+        return index;
+    }
+
+    /// The sector table describes its own sectors too, so their number comes first.
+    void writeTable()
+    {
+        const auto used = uint32_t(m_table.size());
+        uint32_t tables = 0, maps = 0;
+        for (;;) {
+            const uint32_t needed = (used + tables + maps + NumbersInSector - 1) / NumbersInSector;
+            const uint32_t neededMaps = needed > MapInHeader ? (needed - MapInHeader + NumbersInSector - 2) / (NumbersInSector - 1) : 0;
+            if (needed == tables && neededMaps == maps)
+                break;
+            tables = needed;
+            maps = neededMaps;
+        }
+        m_tableStart = used;
+        m_tableCount = tables;
+        m_mapStart = maps ? used + tables : EndOfChain;
+        m_mapCount = maps;
+        m_table.insert(m_table.end(), tables, TableSector);
+        m_table.insert(m_table.end(), maps, MapSector);
+        m_table.resize(size_t(tables) * NumbersInSector, FreeSector);
+        for (const uint32_t next : m_table)
+            appendNumber(m_file, next);
+        uint32_t table = MapInHeader;
+        for (uint32_t map = 0; map < maps; ++map) {
+            for (int i = 0; i < NumbersInSector - 1; ++i, ++table)
+                appendNumber(m_file, table < tables ? m_tableStart + table : FreeSector);
+            appendNumber(m_file, map + 1 < maps ? m_mapStart + map + 1 : EndOfChain);
+        }
+    }
+
+    void writeHeader(uint32_t directory, uint32_t smallTable, uint32_t smallTableSectors)
+    {
+        char *at = m_file.data();
+        std::memcpy(at, kMagic.constData(), size_t(kMagic.size()));
+        put<uint16_t>(at + 24, 0x3E);
+        put<uint16_t>(at + 26, 3);
+        put<uint16_t>(at + 28, 0xFFFE);
+        put<uint16_t>(at + 30, 9);
+        put<uint16_t>(at + 32, 6);
+        put(at + 44, m_tableCount);
+        put(at + 48, directory);
+        put(at + 56, SmallStreamLimit);
+        put(at + 60, smallTable);
+        put(at + 64, smallTableSectors);
+        put(at + 68, m_mapStart);
+        put(at + 72, m_mapCount);
+        for (uint32_t i = 0; i < MapInHeader; ++i)
+            put(at + 76 + i * 4, i < m_tableCount ? m_tableStart + i : FreeSector);
+    }
+
+    QByteArray m_file, m_directory, m_smallStream;
+    std::vector<uint32_t> m_table, m_smallTable;
+    uint32_t m_tableStart = 0, m_tableCount = 0, m_mapStart = EndOfChain, m_mapCount = 0;
+};
+
+}
+
+std::shared_ptr<StorageEntry> StorageEntry::find(const QString &wanted) const
+{
+    for (const auto &child : children) {
+        if (!child->name.compare(wanted, Qt::CaseInsensitive))
+            return child;
+    }
+    return nullptr;
+}
+
+void StorageEntry::insert(std::shared_ptr<StorageEntry> child)
+{
+    const auto place = std::upper_bound(children.begin(), children.end(), child,
+        [](const auto &a, const auto &b) { return nameBefore(a->name, b->name); });
+    children.insert(place, std::move(child));
+}
+
+bool isCompoundFile(const QByteArray &start)
+{
+    return start.startsWith(kMagic);
+}
+
+std::shared_ptr<StorageEntry> readCompoundFile(const QByteArray &file)
+{
+    return Reader(file).read();
+}
+
+QByteArray writeCompoundFile(const StorageEntry &root)
+{
+    return Writer().write(root);
+}

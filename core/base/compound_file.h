@@ -1,0 +1,28 @@
+#pragma once
+// The bytes of compound files: a file system of sectors with a tree of named storages and streams.
+#include "core/base/block_bytes.h"
+
+#include <QByteArray>
+#include <QString>
+
+#include <memory>
+#include <vector>
+
+struct StorageEntry {
+    QString name;
+    bool isStorage = false;
+    CLSID classId {};
+    uint32_t stateBits = 0;
+    uint64_t created = 0, modified = 0; ///< 100 ns since 1601
+    SharedBlock data; ///< of a stream
+    std::vector<std::shared_ptr<StorageEntry>> children; ///< in the order of the file format
+
+    /// Case does not matter; null when there is none.
+    std::shared_ptr<StorageEntry> find(const QString &name) const;
+    void insert(std::shared_ptr<StorageEntry> child);
+};
+
+bool isCompoundFile(const QByteArray &start);
+/// Null when it is no compound file. From a damaged one everything readable comes.
+std::shared_ptr<StorageEntry> readCompoundFile(const QByteArray &file);
+QByteArray writeCompoundFile(const StorageEntry &root);

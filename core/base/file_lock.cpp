@@ -1,0 +1,201 @@
+#include "core/base/file_lock.h"
+#include "core/base/files.h"
+#include "core/base/strings.h"
+
+#include <QFile>
+#include <QFileInfo>
+#include <QMutex>
+#include <QSysInfo>
+#include <QtEndian>
+
+#include <cerrno>
+#include <vector>
+
+#include <fcntl.h>
+#include <pwd.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+struct HeldLock {
+    QString path;
+    QString ownerFile; ///< empty when the folder takes no file
+    int file = -1;
+};
+
+namespace {
+
+struct Locks {
+    QMutex mutex;
+    std::vector<HeldLock *> held;
+    QString userName;
+};
+Locks &locks()
+{
+    static auto *all = new Locks;
+    return *all;
+}
+
+QString realPath(const QString &path)
+{
+    const QString real = QFileInfo(stdPath(path)).canonicalFilePath();
+    return real.isEmpty() ? stdPath(path) : real;
+}
+
+HeldLock *heldLock(const QString &path)
+{
+    for (HeldLock *lock : locks().held) {
+        if (lock->path == path)
+            return lock;
+    }
+    return nullptr;
+}
+
+/// 0 when the lock is ours. Disks without locks count as good: the owner file speaks for them.
+int lockWhole(int file)
+{
+    struct flock whole {};
+    whole.l_type = F_WRLCK;
+    whole.l_whence = SEEK_SET;
+    if (::fcntl(file, F_OFD_SETLK, &whole) == 0 || errno == ENOLCK || errno == EINVAL || errno == EOPNOTSUPP)
+        return 0;
+    return errno;
+}
+
+// ---- The owner file: a name in 8-bit and in 16-bit characters, then our machine, which other programs skip ----
+
+constexpr int LongestName = 54, NameBytes = 1 + LongestName + 2 + 2 * LongestName;
+
+QString ownerFileOf(const QString &path)
+{
+    const QFileInfo file(path);
+    return file.path() + QLatin1String("/~$") + file.fileName();
+}
+
+QString userName()
+{
+    if (!locks().userName.isEmpty())
+        return locks().userName;
+    const passwd *account = ::getpwuid(::getuid());
+    return account ? QString::fromLocal8Bit(account->pw_name) : QString();
+}
+
+QByteArray ownerRecord()
+{
+    QByteArray narrow = userName().toLocal8Bit().left(LongestName);
+    const QString wide = QString::fromLocal8Bit(narrow);
+    QByteArray record(1, char(narrow.size()));
+    if (narrow.size() < LongestName)
+        narrow.append('\0');
+    record += narrow.leftJustified(LongestName, ' ');
+    const auto append = [&record](ushort unit) { record.append(char(unit & 0xFF)).append(char(unit >> 8)); };
+    append(ushort(wide.size()));
+    for (int i = 0; i < LongestName; ++i)
+        append(i < wide.size() ? wide[i].unicode() : ushort(' '));
+    return record + QSysInfo::machineHostName().toUtf8();
+}
+
+QByteArray readOwnerRecord(const QString &path)
+{
+    QFile file(ownerFileOf(path));
+    return file.open(QIODevice::ReadOnly) ? file.read(1024) : QByteArray();
+}
+
+/// Somebody on another machine has it. Owner files on our own disks are only left behind by a crash: there, the
+/// system's lock tells the truth.
+bool isHeldElsewhere(const QString &path)
+{
+    const QByteArray record = readOwnerRecord(path);
+    return !record.isEmpty() && isNetworkPath(path) && record.mid(NameBytes) != QSysInfo::machineHostName().toUtf8();
+}
+
+}
+
+void setLockUserName(const QString &name)
+{
+    QMutexLocker guard(&locks().mutex);
+    locks().userName = name;
+}
+
+QString fileLockOwner(const QString &path)
+{
+    const QByteArray record = readOwnerRecord(realPath(path));
+    const int length = record.isEmpty() ? 0 : std::min<int>(uchar(record[0]), LongestName);
+    const QByteArray name = record.mid(1, length);
+    return QString::fromLocal8Bit(name.constData());
+}
+
+FileLock _XFileLockWrite(const WCHAR *path)
+{
+    QMutexLocker guard(&locks().mutex);
+    const QString real = realPath(toQString(path));
+    if (heldLock(real) || isHeldElsewhere(real))
+        return FileLockFailed;
+    const int file = ::open(QFile::encodeName(real).constData(), O_RDWR | O_CLOEXEC);
+    if (file < 0)
+        return FileLockFailed;
+    if (lockWhole(file) != 0) {
+        ::close(file);
+        return FileLockFailed;
+    }
+    auto *lock = new HeldLock { real, ownerFileOf(real), file };
+    QFile owner(lock->ownerFile);
+    if (!owner.open(QIODevice::WriteOnly | QIODevice::Truncate) || owner.write(ownerRecord()) < 0)
+        lock->ownerFile.clear();
+    locks().held.push_back(lock);
+    return reinterpret_cast<FileLock>(lock);
+}
+
+BOOL _XFileUnlockWrite(FileLock handle)
+{
+    QMutexLocker guard(&locks().mutex);
+    auto &held = locks().held;
+    const auto place = std::find(held.begin(), held.end(), reinterpret_cast<HeldLock *>(handle));
+    if (place == held.end())
+        return 0;
+    HeldLock *lock = *place;
+    held.erase(place);
+    if (!lock->ownerFile.isEmpty())
+        QFile::remove(lock->ownerFile);
+    ::close(lock->file);
+    delete lock;
+    return 1;
+}
+
+BOOL _XFileCanLockForRW(const WCHAR *path, int)
+{
+    QMutexLocker guard(&locks().mutex);
+    const QString real = realPath(toQString(path));
+    if (heldLock(real))
+        return 1;
+    if (isHeldElsewhere(real))
+        return 0;
+    const int file = ::open(QFile::encodeName(real).constData(), O_RDWR | O_CLOEXEC);
+    if (file < 0)
+        return 0;
+    const bool free = lockWhole(file) == 0;
+    ::close(file);
+    return free;
+}
+
+HeldLockMover::HeldLockMover(const QByteArray &target, const QByteArray &fresh)
+    : m_target(target)
+{
+    locks().mutex.lock();
+    m_lock = heldLock(QFile::decodeName(target));
+    if (m_lock) {
+        m_newFile = ::open(fresh.constData(), O_RDWR | O_CLOEXEC);
+        if (m_newFile >= 0)
+            lockWhole(m_newFile);
+    }
+}
+
+HeldLockMover::~HeldLockMover()
+{
+    struct stat now {}, moved {};
+    if (m_newFile >= 0 && ::stat(m_target.constData(), &now) == 0 && ::fstat(m_newFile, &moved) == 0
+        && now.st_ino == moved.st_ino && now.st_dev == moved.st_dev)
+        std::swap(m_lock->file, m_newFile);
+    if (m_newFile >= 0)
+        ::close(m_newFile);
+    locks().mutex.unlock();
+}

@@ -1,0 +1,189 @@
+#include "core/base/files.h"
+#include "core/base/strings.h"
+
+#include <QDateTime>
+#include <QFileInfo>
+#include <QRegularExpression>
+#include <QStorageInfo>
+#include <QTemporaryFile>
+#include <QUrl>
+
+#include <cerrno>
+
+static QString withSlashes(const WCHAR *path)
+{
+    return toQString(path).replace(QLatin1Char('\\'), QLatin1Char('/'));
+}
+
+QString stdPath(const QString &path)
+{
+    const QString plain = QString(path).replace(QLatin1Char('\\'), QLatin1Char('/'));
+    return plain.isEmpty() ? QString() : QDir::cleanPath(QFileInfo(plain).absoluteFilePath());
+}
+
+BOOL _XStdPath(WCHAR *buffer, const WCHAR *path, int, int, int, int)
+{
+    const QString clean = stdPath(toQString(path));
+    return !clean.isEmpty() && copyText(buffer, MaxPath, clean);
+}
+
+/// Links lead to the file itself; what does not exist keeps its name.
+static QString identityOf(const QString &path)
+{
+    const QString real = QFileInfo(path).canonicalFilePath();
+    return real.isEmpty() ? path : real;
+}
+
+BOOL _XCmpPath(const WCHAR *a, const WCHAR *b, int, int, int)
+{
+    const QString x = stdPath(toQString(a)), y = stdPath(toQString(b));
+    return x == y || (!x.isEmpty() && identityOf(x) == identityOf(y));
+}
+
+int _XPathType(const WCHAR *path)
+{
+    return withSlashes(path).startsWith(QLatin1Char('/')) ? PathAbsolute : PathRelative;
+}
+
+BOOL _XRelativePathToAbsolutePath(const WCHAR *folder, const WCHAR *path, WCHAR *buffer, int capacity)
+{
+    const QString joined = QDir::cleanPath(QDir(withSlashes(folder)).absoluteFilePath(withSlashes(path)));
+    return capacity > 0 && copyText(buffer, size_t(capacity), joined);
+}
+
+BOOL _XIsFileExist(const WCHAR *path)
+{
+    return QFileInfo(withSlashes(path)).isFile();
+}
+
+BOOL _XIsDirExist(const WCHAR *path)
+{
+    return QFileInfo(withSlashes(path)).isDir();
+}
+
+BOOL _XIsReadOnly(const WCHAR *path)
+{
+    const QFileInfo file(withSlashes(path));
+    return file.exists() && !file.isWritable();
+}
+
+BOOL _XIsWritableDir(const WCHAR *path)
+{
+    // Permissions tell little about network folders and full disks.
+    QTemporaryFile probe(withSlashes(path) + QLatin1String("/.vyn-XXXXXX"));
+    return probe.open();
+}
+
+BOOL _zav_IsShortcut(const WCHAR *)
+{
+    return 0;
+}
+
+BOOL _zav_GetShortcutTarget(const WCHAR *, WCHAR *, int)
+{
+    return 0;
+}
+
+HRESULT fileErrorToResult(int error)
+{
+    switch (error) {
+    case 0: return S_OK;
+    case ENOSPC:
+    case EDQUOT:
+    case EFBIG: return E_DISKFULL;
+    case EACCES:
+    case EPERM:
+    case EROFS: return E_ACCESSDENIED;
+    case ENOENT:
+    case ENOTDIR: return STG_E_FILENOTFOUND;
+    case ENOMEM: return E_OUTOFMEMORY;
+    default: return E_FAIL;
+    }
+}
+
+bool isNetworkPath(const QString &path)
+{
+    static const char *const kinds[] = { "nfs", "nfs4", "cifs", "smb3", "smbfs", "fuse.sshfs", "fuse.gvfsd-fuse", "davfs", "afs", "9p" };
+    const QFileInfo file(path);
+    const QByteArray type = QStorageInfo(file.exists() ? path : file.path()).fileSystemType();
+    return std::any_of(std::begin(kinds), std::end(kinds), [&](const char *kind) { return type == kind; });
+}
+
+// ---- Backups ----
+
+static const QRegularExpression &timePattern()
+{
+    static const QRegularExpression pattern(QStringLiteral("^~\\d{8}-\\d{6}$"));
+    return pattern;
+}
+
+HRESULT _zav_EncodeBackupFileName(
+    const WCHAR *folder, const WCHAR *document, int, int, int, int, const WCHAR *extension, WCHAR *buffer)
+{
+    constexpr int LongestFileName = 255; ///< bytes
+    const QFileInfo file(withSlashes(document));
+    QString suffix = toQString(extension);
+    if (!suffix.isEmpty() && !suffix.startsWith(QLatin1Char('.')))
+        suffix.prepend(QLatin1Char('.'));
+    const QString time = QDateTime::currentDateTime().toString(QStringLiteral("~yyyyMMdd-hhmmss"));
+    QString source;
+    if (file.isAbsolute())
+        source = QString::fromLatin1(QUrl::toPercentEncoding(file.path(), {}, ".~"));
+
+    const auto nameWith = [&](const QString &name, const QString &part) {
+        return name + QLatin1Char('.') + part + QLatin1Char('.') + time + suffix;
+    };
+    const QString place = QDir::cleanPath(withSlashes(folder)) + QLatin1Char('/');
+    const auto fits = [&](const QString &name) {
+        return name.toUtf8().size() <= LongestFileName && place.size() + name.size() < MaxPath;
+    };
+    // What is too long loses the folder first, then the end of its name.
+    QString base = file.fileName(), name = nameWith(base, source);
+    if (!fits(name))
+        name = nameWith(base, QString());
+    while (!fits(name) && base.size() > 1) {
+        base.chop(1);
+        name = nameWith(base, QString());
+    }
+    return fits(name) && copyText(buffer, MaxPath, place + name) ? S_OK : E_FAIL;
+}
+
+bool _zav_DecodeBackupFileName(const WCHAR *path, QString *document, QString *folderPart, QString *timePart)
+{
+    for (QString *out : { document, folderPart, timePart }) {
+        if (out)
+            out->clear();
+    }
+    QString whole = withSlashes(path);
+    while (whole.endsWith(QLatin1Char('/')))
+        whole.chop(1);
+    const QFileInfo file(whole);
+    QStringList parts = file.fileName().split(QLatin1Char('.'));
+    // The extension may be missing.
+    if (parts.size() > 2 && !timePattern().match(parts.last()).hasMatch())
+        parts.removeLast();
+    if (parts.size() < 3 || !timePattern().match(parts.last()).hasMatch())
+        return false;
+    const QString time = parts.takeLast(), source = parts.takeLast();
+    const QString folder = QUrl::fromPercentEncoding(source.toLatin1());
+    const QString name = parts.join(QLatin1Char('.'));
+    if (document)
+        *document = folder.startsWith(QLatin1Char('/')) ? QDir::cleanPath(folder + QLatin1Char('/') + name) : name;
+    if (folderPart)
+        *folderPart = source;
+    if (timePart)
+        *timePart = time;
+    return true;
+}
+
+BOOL _zav_IsBackupOrRecorveryFile(const WCHAR *path)
+{
+    return _zav_DecodeBackupFileName(path, nullptr);
+}
+
+QString KTemporaryFileHelper::GenerateFile(const QString &extension, const QString &folder)
+{
+    QTemporaryFile file((folder.isEmpty() ? QDir::tempPath() : folder) + QLatin1String("/vyn-XXXXXX") + extension);
+    file.setAutoRemove(false);
+    return file.open() ? file.fileName() : QString();
+}

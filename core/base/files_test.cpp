@@ -1,0 +1,179 @@
+#include "core/base/files.h"
+#include "core/base/strings.h"
+
+#include <gtest/gtest.h>
+
+#include <QFileInfo>
+#include <QTemporaryDir>
+
+#include <fcntl.h>
+#include <sys/mount.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+QByteArray content(const QString &path)
+{
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray("<none>");
+}
+
+void fill(const QString &path, const QByteArray &bytes)
+{
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(bytes);
+}
+
+/// A small disk of its own, where the system lets us make one.
+struct SmallDisk {
+    explicit SmallDisk(const QString &path) : path(path)
+    {
+        QDir().mkpath(path);
+        mounted = ::mount("none", qPrintable(path), "tmpfs", 0, "size=64k") == 0;
+    }
+    ~SmallDisk()
+    {
+        if (mounted)
+            ::umount(qPrintable(path));
+    }
+    QString path;
+    bool mounted;
+};
+
+/// What another process would find.
+bool isLockedForOthers(const QString &path)
+{
+    const int file = ::open(qPrintable(path), O_RDWR);
+    struct flock whole {};
+    whole.l_type = F_WRLCK;
+    const bool free = ::fcntl(file, F_OFD_SETLK, &whole) == 0;
+    ::close(file);
+    return !free;
+}
+
+}
+
+TEST(ReplaceFile, keepsRightsLinksAndBackup)
+{
+    QTemporaryDir folder;
+    const QString target = folder.filePath("deck.pptx"), fresh = folder.filePath("new.tmp"), backup = folder.filePath("deck.bak");
+    fill(target, "old");
+    fill(backup, "older");
+    fill(fresh, "new");
+    ::chmod(qPrintable(target), 0640);
+    ::chown(qPrintable(target), 12, 34);
+    const QString link = folder.filePath("link.pptx");
+    QFile::link(target, link);
+
+    ASSERT_EQ(S_OK, zReplaceFile(link, fresh, backup));
+    EXPECT_EQ("new", content(target));
+    EXPECT_EQ("old", content(backup));
+    EXPECT_TRUE(QFileInfo(link).isSymLink());
+    EXPECT_FALSE(QFileInfo::exists(fresh));
+    struct stat facts {};
+    ::stat(qPrintable(target), &facts);
+    EXPECT_EQ(0640u, facts.st_mode & 0777);
+    if (::geteuid() == 0) {
+        EXPECT_EQ(12u, facts.st_uid);
+    }
+    EXPECT_EQ(3, QDir(folder.path()).entryList(QDir::Files | QDir::Hidden).size()) << "something was left behind";
+
+    fill(fresh, "first");
+    EXPECT_EQ(S_OK, zReplaceFile(folder.filePath("not there yet"), fresh));
+    EXPECT_EQ(STG_E_FILENOTFOUND, zReplaceFile(target, folder.filePath("nothing"), backup));
+    EXPECT_EQ("new", content(target));
+    EXPECT_EQ("old", content(backup));
+}
+
+TEST(ReplaceFile, fullDiskLeavesEverythingAsItWas)
+{
+    QTemporaryDir folder;
+    const SmallDisk disk(folder.filePath("disk"));
+    if (!disk.mounted)
+        GTEST_SKIP() << "no right to make a small disk";
+    const QString target = disk.path + "/deck.pptx", fresh = folder.filePath("new.tmp");
+    fill(target, "old");
+    fill(fresh, QByteArray(200000, 'n'));
+    EXPECT_EQ(E_DISKFULL, zReplaceFile(target, fresh));
+    EXPECT_EQ("old", content(target));
+    EXPECT_EQ(200000, content(fresh).size());
+    EXPECT_EQ(1, QDir(disk.path).entryList(QDir::Files | QDir::Hidden).size());
+    // From another disk it works too when there is room.
+    fill(fresh, "new");
+    EXPECT_EQ(S_OK, zReplaceFile(target, fresh));
+    EXPECT_EQ("new", content(target));
+    EXPECT_FALSE(QFileInfo::exists(fresh));
+}
+
+TEST(FileLock, staysOnTheDocumentWhenItIsReplaced)
+{
+    QTemporaryDir folder;
+    const QString path = folder.filePath("deck.pptx"), fresh = folder.filePath("new.tmp");
+    fill(path, "old");
+    setLockUserName("Ann Müller");
+    EXPECT_TRUE(_XFileCanLockForRW(wstr(path)));
+    const FileLock lock = _XFileLockWrite(wstr(path));
+    ASSERT_TRUE(lock != NoFileLock && lock != FileLockFailed);
+    EXPECT_EQ("Ann Müller", fileLockOwner(path));
+    EXPECT_TRUE(isLockedForOthers(path));
+    EXPECT_EQ(FileLockFailed, _XFileLockWrite(wstr(path)));
+
+    fill(fresh, "new");
+    ASSERT_EQ(S_OK, zReplaceFile(path, fresh));
+    EXPECT_TRUE(isLockedForOthers(path));
+    EXPECT_TRUE(_XFileUnlockWrite(lock));
+    EXPECT_FALSE(isLockedForOthers(path));
+    EXPECT_EQ(QStringList("deck.pptx"), QDir(folder.path()).entryList(QDir::Files | QDir::Hidden));
+    EXPECT_FALSE(_XFileUnlockWrite(lock));
+
+    // An owner file that a crash left behind locks nobody out.
+    fill(folder.filePath("~$deck.pptx"), QByteArray("\3Bob") + QByteArray(161, ' '));
+    EXPECT_TRUE(_XFileCanLockForRW(wstr(path)));
+    const int other = ::open(qPrintable(path), O_RDWR);
+    struct flock whole {};
+    whole.l_type = F_WRLCK;
+    ::fcntl(other, F_OFD_SETLK, &whole);
+    EXPECT_FALSE(_XFileCanLockForRW(wstr(path)));
+    EXPECT_EQ(FileLockFailed, _XFileLockWrite(wstr(path)));
+    ::close(other);
+    setLockUserName({});
+}
+
+TEST(BackupName, leadsBackToTheDocument)
+{
+    const QString longName = QString(150, QChar(0xE4)) + ".pptx";
+    const struct { QString document, expected; } cases[] = {
+        { "/home/ann/my.docs/Budget 100% (v1.2).pptx", "/home/ann/my.docs/Budget 100% (v1.2).pptx" },
+        { "/Präsentation", "/Präsentation" },
+        { "Presentation1", "Presentation1" },
+        { "/home/ann/" + longName, longName.left(116) }, // too long for a file name: the folder and the end go
+    };
+    for (const auto &c : cases) {
+        WCHAR buffer[MaxPath];
+        ASSERT_EQ(S_OK, _zav_EncodeBackupFileName(u"/backup", wstr(c.document), 1, 0, 1, 1, u".pptx", buffer));
+        QString document, folder, time;
+        ASSERT_TRUE(_zav_DecodeBackupFileName(buffer, &document, &folder, &time));
+        EXPECT_EQ(c.expected.toStdString(), document.toStdString());
+        // Restored backups are saved again under a name of the same parts.
+        EXPECT_TRUE(_zav_IsBackupOrRecorveryFile(wstr(c.document + '.' + folder + '.' + time + ".pptx")));
+    }
+    EXPECT_FALSE(_zav_IsBackupOrRecorveryFile(u"/home/ann/Budget.2023.pptx"));
+    EXPECT_FALSE(_zav_IsBackupOrRecorveryFile(u""));
+}
+
+TEST(Paths, compareAndJoin)
+{
+    QTemporaryDir folder;
+    const QString file = folder.filePath("a"), link = folder.filePath("b");
+    fill(file, "x");
+    QFile::link(file, link);
+    EXPECT_TRUE(_XCmpPath(wstr(file), wstr(link)));
+    EXPECT_TRUE(_XCmpPath(u"/x/../y//z", u"\\y\\z"));
+    EXPECT_FALSE(_XCmpPath(u"/y/Z", u"/y/z"));
+    WCHAR buffer[MaxPath];
+    ASSERT_TRUE(_XRelativePathToAbsolutePath(u"/decks/2024", u"..\\pics\\a.png", buffer, MaxPath));
+    EXPECT_EQ("/decks/pics/a.png", toQString(buffer));
+    EXPECT_FALSE(_XStdPath(buffer, wstr('/' + QString(300, 'x'))));
+}

@@ -1,0 +1,188 @@
+#include "core/base/module_loader.h"
+#include "core/base/strings.h"
+
+#include <QFileInfo>
+#include <QMap>
+#include <QMutex>
+
+#include <dlfcn.h>
+
+namespace {
+
+struct Module {
+    void *handle = nullptr; ///< null: built in
+    QMap<QByteArray, void *> entries;
+    bool isThere = true; ///< a built-in one that was taken back stays in memory for its holders
+};
+
+struct Loader {
+    QMutex mutex;
+    QMap<QString, Module *> builtin;
+    QMap<QString, Module *> loaded; ///< by file
+    QMap<QString, QString> errors;
+    QString folder;
+};
+
+Loader &loader()
+{
+    static auto *all = new Loader;
+    return *all;
+}
+
+/// "plugins\PptxRW.dll" and "/pptxrw" are one module.
+QString nameOf(const QString &path)
+{
+    QString name = QString(path).replace(QLatin1Char('\\'), QLatin1Char('/'));
+    name = name.mid(name.lastIndexOf(QLatin1Char('/')) + 1);
+    if (name.endsWith(QLatin1String(".dll"), Qt::CaseInsensitive))
+        name.chop(4);
+    return name;
+}
+
+/// With the lock held.
+Module *builtinModule(const QString &path)
+{
+    Module *module = loader().builtin.value(nameOf(path).toLower());
+    return module && module->isThere ? module : nullptr;
+}
+
+QString folderOf(const QString &path)
+{
+    // Only add-ons stand outside the folder of the modules, and they come with an absolute path.
+    const QFileInfo file(QString(path).replace(QLatin1Char('\\'), QLatin1Char('/')));
+    return file.isAbsolute() && file.dir().exists() && !file.dir().isRoot() ? file.path() : zbase::moduleFolder();
+}
+
+/// Empty when no file of that name exists.
+QString fileOf(const QString &path)
+{
+    const QString folder = folderOf(path), name = nameOf(path);
+    for (const QString &form : { QStringLiteral("%1/lib%2.so"), QStringLiteral("%1/%2.so") }) {
+        const QString file = form.arg(folder, name);
+        if (QFileInfo::exists(file))
+            return file;
+    }
+    return {};
+}
+
+}
+
+namespace zbase {
+
+void registerBuiltinModule(const QString &name, std::initializer_list<ModuleEntry> entries)
+{
+    Loader &all = loader();
+    QMutexLocker lock(&all.mutex);
+    Module *&module = all.builtin[name.toLower()];
+    if (!module)
+        module = new Module;
+    module->isThere = entries.size() > 0;
+    module->entries.clear();
+    for (const ModuleEntry &entry : entries)
+        module->entries.insert(entry.name, entry.function);
+}
+
+void setModuleFolder(const QString &folder)
+{
+    QMutexLocker lock(&loader().mutex);
+    loader().folder = folder;
+}
+
+QString moduleFolder()
+{
+    QMutexLocker lock(&loader().mutex);
+    return loader().folder.isEmpty() ? zOwnModuleFolder() + QLatin1String("vyn") : loader().folder;
+}
+
+bool moduleExists(const QString &name)
+{
+    {
+        QMutexLocker lock(&loader().mutex);
+        if (builtinModule(name))
+            return true;
+    }
+    return !fileOf(name).isEmpty();
+}
+
+}
+
+HMODULE loadModule(const QString &path)
+{
+    Loader &all = loader();
+    const QString name = nameOf(path), folder = folderOf(path), file = fileOf(path);
+    QMutexLocker lock(&all.mutex);
+    if (Module *module = builtinModule(path))
+        return module;
+    if (Module *module = all.loaded.value(file))
+        return module;
+    if (file.isEmpty()) {
+        all.errors[name] = QStringLiteral("There is no file \u201clib%1.so\u201d in \u201c%2\u201d.").arg(name, folder);
+        return nullptr;
+    }
+    // Loading runs the module's own start, which may load others.
+    lock.unlock();
+    void *handle = dlopen(QFile::encodeName(file).constData(), RTLD_NOW | RTLD_LOCAL | RTLD_NODELETE);
+    const QString error = handle ? QString() : QString::fromLocal8Bit(dlerror());
+    lock.relock();
+    if (!handle) {
+        all.errors[name] = QStringLiteral("\u201c%1\u201d can't be loaded: %2").arg(file, error);
+        return nullptr;
+    }
+    Module *&module = all.loaded[file];
+    if (!module)
+        module = new Module { handle, {} };
+    return module;
+}
+
+HMODULE _Xloadlibrary(const WCHAR *path, uint32_t)
+{
+    return loadModule(toQString(path));
+}
+
+static void *entryOf(HMODULE handle, const QByteArray &name)
+{
+    auto *module = static_cast<Module *>(handle);
+    if (!module)
+        return nullptr;
+    return module->handle ? dlsym(module->handle, name.constData()) : module->entries.value(name);
+}
+
+BOOL _Xgetprocaddr(HMODULE module, const WCHAR *name, void **out)
+{
+    if (!out)
+        return 0;
+    *out = entryOf(module, toQString(name).toLatin1());
+    return *out != nullptr;
+}
+
+BOOL _Xfreelibrary(HMODULE module)
+{
+    return module != nullptr;
+}
+
+QString moduleError(const QString &name)
+{
+    QMutexLocker lock(&loader().mutex);
+    return loader().errors.value(nameOf(name));
+}
+
+QString zOwnModuleFolder()
+{
+    Dl_info info {};
+    // The address of anything in this shared object tells which file it came from.
+    if (!dladdr(reinterpret_cast<const void *>(&zOwnModuleFolder), &info) || !info.dli_fname)
+        return {};
+    return QFileInfo(QFile::decodeName(info.dli_fname)).canonicalPath() + QLatin1Char('/');
+}
+
+bool KModule::load()
+{
+    if (!m_module)
+        m_module = loadModule(m_path);
+    return isLoaded();
+}
+
+void *KModule::address(const char *name)
+{
+    return load() ? entryOf(m_module, name) : nullptr;
+}

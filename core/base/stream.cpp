@@ -1,0 +1,383 @@
+#include "core/base/stream.h"
+#include "core/base/block_bytes.h"
+#include "core/base/com_object.h"
+#include "core/base/files.h"
+#include "core/base/ptr.h"
+#include "core/base/strings.h"
+
+#include <QDateTime>
+#include <QFile>
+#include <QFileInfo>
+
+#include <climits>
+#include <memory>
+
+#include <cerrno>
+
+namespace {
+
+/// Streams with the same ground see the same bytes.
+struct Ground {
+    virtual ~Ground() = default;
+    virtual int64_t size() = 0;
+    virtual int64_t read(int64_t at, char *buffer, int64_t count) = 0; ///< -1: failed
+    virtual HRESULT write(int64_t at, const char *buffer, int64_t count) = 0;
+    virtual HRESULT resize(int64_t size) = 0;
+    virtual HRESULT flush() { return S_OK; }
+    virtual HGBL block() { return nullptr; }
+};
+
+class BlockGround : public Ground {
+public:
+    explicit BlockGround(SharedBlock block, bool writable = true)
+        : m_block(std::move(block))
+        , m_writable(writable)
+    {
+    }
+    BlockGround(HGBL block, bool owned)
+        : m_block(owned ? shareBlock(block) : SharedBlock(SharedBlock(), block))
+    {
+    }
+    int64_t size() override { return gblBytes(m_block.get()).size(); }
+    int64_t read(int64_t at, char *buffer, int64_t count) override
+    {
+        const QByteArray &bytes = gblBytes(m_block.get());
+        const int64_t there = std::clamp<int64_t>(bytes.size() - at, 0, count);
+        if (there > 0)
+            std::memcpy(buffer, bytes.constData() + at, size_t(there));
+        return there;
+    }
+    HRESULT write(int64_t at, const char *buffer, int64_t count) override
+    {
+        if (count == 0)
+            return S_OK;
+        if (!m_writable)
+            return STG_E_ACCESSDENIED;
+        if (at + count > size()) {
+            const HRESULT hr = resize(at + count);
+            if (FAILED(hr))
+                return hr;
+        }
+        std::memcpy(gblBytes(m_block.get()).data() + at, buffer, size_t(count));
+        return S_OK;
+    }
+    HRESULT resize(int64_t size) override
+    {
+        if (!m_writable)
+            return STG_E_ACCESSDENIED;
+        return _XGblReAlloc(m_block.get(), size_t(size), 0) ? S_OK : STG_E_MEDIUMFULL;
+    }
+    HGBL block() override { return m_block.get(); }
+
+private:
+    SharedBlock m_block;
+    bool m_writable = true;
+};
+
+class DeviceGround : public Ground {
+public:
+    explicit DeviceGround(QIODevice *device)
+        : m_device(device)
+    {
+    }
+    explicit DeviceGround(std::unique_ptr<QFile> file)
+        : m_device(file.get())
+        , m_file(std::move(file))
+    {
+    }
+    int64_t size() override { return m_device->size(); }
+    int64_t read(int64_t at, char *buffer, int64_t count) override
+    {
+        return m_device->seek(at) ? m_device->read(buffer, count) : 0;
+    }
+    HRESULT write(int64_t at, const char *buffer, int64_t count) override
+    {
+        if (!m_device->isWritable())
+            return STG_E_ACCESSDENIED;
+        return m_device->seek(at) && m_device->write(buffer, count) == count ? S_OK : failure();
+    }
+    HRESULT resize(int64_t size) override
+    {
+        auto *file = qobject_cast<QFileDevice *>(m_device);
+        return file && file->resize(size) ? S_OK : failure();
+    }
+    HRESULT flush() override
+    {
+        auto *file = qobject_cast<QFileDevice *>(m_device);
+        return !file || file->flush() ? S_OK : failure();
+    }
+
+private:
+    static HRESULT failure() { return errno == ENOSPC ? STG_E_MEDIUMFULL : STG_E_WRITEFAULT; }
+
+    QIODevice *m_device;
+    std::unique_ptr<QFile> m_file;
+};
+
+class Stream : public zbase::KUnknown<IStream> {
+public:
+    explicit Stream(std::shared_ptr<Ground> ground, int64_t position = 0)
+        : m_ground(std::move(ground))
+        , m_position(position)
+    {
+    }
+
+    HRESULT QueryInterface(const GUID &id, void **out) override
+    {
+        if (out && id == iidOf<ISequentialStream>()) {
+            *out = static_cast<ISequentialStream *>(this);
+            AddRef();
+            return S_OK;
+        }
+        return KUnknown::QueryInterface(id, out);
+    }
+
+    HRESULT Read(void *buffer, uint32_t size, uint32_t *read) override
+    {
+        const int64_t count = m_ground->read(m_position, static_cast<char *>(buffer), size);
+        if (read)
+            *read = uint32_t(std::max<int64_t>(count, 0));
+        if (count < 0)
+            return STG_E_READFAULT;
+        m_position += count;
+        return count == int64_t(size) ? S_OK : S_FALSE;
+    }
+    HRESULT Write(const void *buffer, uint32_t size, uint32_t *written) override
+    {
+        const HRESULT hr = m_ground->write(m_position, static_cast<const char *>(buffer), size);
+        if (written)
+            *written = SUCCEEDED(hr) ? size : 0;
+        if (SUCCEEDED(hr))
+            m_position += size;
+        return hr;
+    }
+    HRESULT Seek(int64_t move, uint32_t origin, uint64_t *position) override
+    {
+        const int64_t from = origin == STREAM_SEEK_SET ? 0 : origin == STREAM_SEEK_CUR ? m_position : m_ground->size();
+        if (origin > STREAM_SEEK_END || move < -from || move > LLONG_MAX - from)
+            return STG_E_INVALIDFUNCTION;
+        m_position = from + move;
+        if (position)
+            *position = uint64_t(m_position);
+        return S_OK;
+    }
+    HRESULT SetSize(uint64_t size) override { return size > LLONG_MAX ? STG_E_MEDIUMFULL : m_ground->resize(int64_t(size)); }
+    HRESULT CopyTo(IStream *target, uint64_t size, uint64_t *read, uint64_t *written) override
+    {
+        if (!target)
+            return E_POINTER;
+        uint64_t copied = 0;
+        HRESULT hr = S_OK;
+        std::vector<char> buffer(64 * 1024);
+        while (copied < size && SUCCEEDED(hr)) {
+            uint32_t count = 0;
+            hr = Read(buffer.data(), uint32_t(std::min<uint64_t>(buffer.size(), size - copied)), &count);
+            if (FAILED(hr) || count == 0)
+                break;
+            hr = target->Write(buffer.data(), count, nullptr);
+            if (SUCCEEDED(hr))
+                copied += count;
+        }
+        if (read)
+            *read = copied;
+        if (written)
+            *written = copied;
+        return FAILED(hr) ? hr : S_OK;
+    }
+    HRESULT Commit(uint32_t) override { return m_ground->flush(); }
+    HRESULT Revert() override { return S_OK; }
+    HRESULT LockRegion(uint64_t, uint64_t, uint32_t) override { return STG_E_INVALIDFUNCTION; }
+    HRESULT UnlockRegion(uint64_t, uint64_t, uint32_t) override { return STG_E_INVALIDFUNCTION; }
+    HRESULT Stat(STATSTG *stat, uint32_t) override
+    {
+        if (!stat)
+            return E_POINTER;
+        *stat = {};
+        stat->type = STGTY_STREAM;
+        stat->cbSize = uint64_t(m_ground->size());
+        return S_OK;
+    }
+    HRESULT Clone(IStream **out) override
+    {
+        if (!out)
+            return E_POINTER;
+        *out = new Stream(m_ground, m_position);
+        return S_OK;
+    }
+
+    Ground &ground() { return *m_ground; }
+
+private:
+    std::shared_ptr<Ground> m_ground;
+    int64_t m_position;
+};
+
+class LockBytes : public zbase::KUnknown<ILockBytes> {
+public:
+    LockBytes(HGBL block, bool owned)
+        : m_ground(block, owned)
+    {
+    }
+    HRESULT ReadAt(uint64_t offset, void *buffer, uint32_t size, uint32_t *read) override
+    {
+        const int64_t count = offset > INT_MAX ? 0 : m_ground.read(int64_t(offset), static_cast<char *>(buffer), size);
+        if (read)
+            *read = uint32_t(count);
+        return count == int64_t(size) ? S_OK : S_FALSE;
+    }
+    HRESULT WriteAt(uint64_t offset, const void *buffer, uint32_t size, uint32_t *written) override
+    {
+        const HRESULT hr = offset > INT_MAX ? STG_E_MEDIUMFULL
+                                            : m_ground.write(int64_t(offset), static_cast<const char *>(buffer), size);
+        if (written)
+            *written = SUCCEEDED(hr) ? size : 0;
+        return hr;
+    }
+    HRESULT Flush() override { return S_OK; }
+    HRESULT SetSize(uint64_t size) override { return size > INT_MAX ? STG_E_MEDIUMFULL : m_ground.resize(int64_t(size)); }
+    HRESULT Stat(STATSTG *stat, uint32_t) override
+    {
+        if (!stat)
+            return E_POINTER;
+        *stat = {};
+        stat->type = STGTY_LOCKBYTES;
+        stat->cbSize = uint64_t(m_ground.size());
+        return S_OK;
+    }
+    HGBL block() { return m_ground.block(); }
+
+private:
+    BlockGround m_ground;
+};
+
+HRESULT give(std::shared_ptr<Ground> ground, IStream **out)
+{
+    *out = new Stream(std::move(ground));
+    return S_OK;
+}
+
+}
+
+SharedBlock shareBlock(HGBL block)
+{
+    return SharedBlock(block, _XGblFree);
+}
+
+HRESULT createStreamOnSharedBlock(const SharedBlock &block, bool writable, IStream **out)
+{
+    return give(std::make_shared<BlockGround>(block, writable), out);
+}
+
+HRESULT _XCreateFastStreamSpecial(IStream **out)
+{
+    return createStreamOnBytes({}, out);
+}
+
+HRESULT createStreamOnBytes(const QByteArray &bytes, IStream **out)
+{
+    return out ? give(std::make_shared<BlockGround>(gblFromBytes(bytes), true), out) : E_INVALIDARG;
+}
+
+HRESULT createStreamOnDevice(QIODevice *device, IStream **out)
+{
+    return out && device ? give(std::make_shared<DeviceGround>(device), out) : E_INVALIDARG;
+}
+
+HRESULT _XCreateStreamOnFile(const WCHAR *path, uint32_t mode, IStream **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    *out = nullptr;
+    auto file = std::make_unique<QFile>(toQString(path).replace(QLatin1Char('\\'), QLatin1Char('/')));
+    QIODevice::OpenMode open = (mode & (STGM_WRITE | STGM_READWRITE)) ? QIODevice::ReadWrite : QIODevice::ReadOnly;
+    if (mode & STGM_CREATE)
+        open = QIODevice::ReadWrite | QIODevice::Truncate;
+    else if (!file->exists())
+        return STG_E_FILENOTFOUND;
+    if (QFileInfo(*file).isDir() || !file->open(open))
+        return STG_E_ACCESSDENIED;
+    return give(std::make_shared<DeviceGround>(std::move(file)), out);
+}
+
+HRESULT _XCreateStreamOnHGBL(HGBL block, BOOL deleteOnRelease, IStream **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    if (!block)
+        return _XCreateFastStreamSpecial(out);
+    return give(std::make_shared<BlockGround>(block, deleteOnRelease != 0), out);
+}
+
+HRESULT GetHGlobalFromStream(IStream *stream, HGBL *block)
+{
+    if (!block)
+        return E_INVALIDARG;
+    auto *own = dynamic_cast<Stream *>(stream);
+    *block = own ? own->ground().block() : nullptr;
+    return *block ? S_OK : E_INVALIDARG;
+}
+
+HRESULT _XCreateILockBytesOnHGBL(HGBL block, BOOL deleteOnRelease, ILockBytes **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    *out = new LockBytes(block ? block : _XGblAlloc(GblMovableZeroed, 0), !block || deleteOnRelease);
+    return S_OK;
+}
+
+HRESULT _XGetHGBLFromILockBytes(ILockBytes *bytes, HGBL *block)
+{
+    if (!block)
+        return E_INVALIDARG;
+    auto *own = dynamic_cast<LockBytes *>(bytes);
+    *block = own ? own->block() : nullptr;
+    return *block ? S_OK : E_INVALIDARG;
+}
+
+HRESULT _XCreateCacheReadIStream(IStream *stream, uint32_t, IStream **out)
+{
+    if (!stream || !out)
+        return E_INVALIDARG;
+    stream->AddRef();
+    *out = stream;
+    return S_OK;
+}
+
+QByteArray readRestOfStream(IStream *stream, int64_t limit)
+{
+    QByteArray all;
+    if (!stream)
+        return all;
+    // A size told by a stranger is a hint, not a reason to take memory.
+    std::vector<char> buffer(64 * 1024);
+    while (all.size() < limit) {
+        uint32_t count = 0;
+        const HRESULT hr = stream->Read(buffer.data(), uint32_t(std::min<int64_t>(int64_t(buffer.size()), limit - all.size())), &count);
+        if (FAILED(hr) || count == 0)
+            break;
+        all.append(buffer.data(), int(count));
+    }
+    return all;
+}
+
+QByteArray readWholeStream(IStream *stream, int64_t limit)
+{
+    if (!stream)
+        return {};
+    HGBL block = nullptr;
+    if (SUCCEEDED(GetHGlobalFromStream(stream, &block))) {
+        const QByteArray bytes = gblToBytes(block);
+        return bytes.size() <= limit ? bytes : bytes.left(int(limit));
+    }
+    uint64_t position = 0;
+    stream->Seek(0, STREAM_SEEK_CUR, &position);
+    stream->Seek(0, STREAM_SEEK_SET, nullptr);
+    const QByteArray all = readRestOfStream(stream, limit);
+    stream->Seek(int64_t(position), STREAM_SEEK_SET, nullptr);
+    return all;
+}
+
+HRESULT writeToStream(IStream *stream, const QByteArray &bytes)
+{
+    return stream ? stream->Write(bytes.constData(), uint32_t(bytes.size()), nullptr) : E_INVALIDARG;
+}

@@ -1,0 +1,259 @@
+#include "core/runtime/dirs.h"
+#include "core/base/files.h"
+#include "core/base/module_loader.h"
+#include "core/base/strings.h"
+#include "core/runtime/languages.h"
+#include "core/runtime/log.h"
+#include "core/runtime/settings.h"
+
+#include <QFileInfo>
+#include <QLocale>
+#include <QStandardPaths>
+
+namespace {
+
+QString s_program = QStringLiteral("vyn");
+
+QString cleaned(QString path)
+{
+    return QDir::cleanPath(path.replace(QLatin1Char('\\'), QLatin1Char('/')));
+}
+
+HRESULT fill(WCHAR *buffer, int capacity, const QString &path)
+{
+    return capacity > 0 && copyText(buffer, size_t(capacity), path) ? S_OK : E_FAIL;
+}
+
+/// The folder, made when it is missing.
+QString existing(const QString &folder)
+{
+    if (!QDir().mkpath(folder)) {
+        zrt::reportProblem(QCoreApplication::translate(
+            "zav_zavcomm", "The folder \u201c%1\u201d can't be made. What would be kept there is kept only until you close the program.")
+                               .arg(folder));
+    }
+    return folder;
+}
+
+}
+
+namespace zrt {
+
+void init(const QString &, const QString &, const QString &, const QString &program)
+{
+    s_program = program;
+    zbase::setModuleFolder(dirs::frameworks());
+}
+
+QString appName()
+{
+    return s_program;
+}
+
+bool hasLibrary(const QString &name)
+{
+    return zbase::moduleExists(name);
+}
+
+namespace dirs {
+
+QString talvaneHome()
+{
+    static const QString home = [] {
+        const QString wanted = qEnvironmentVariable("VYN_HOME");
+        // Our library lies in <home>/lib.
+        return cleaned(wanted.isEmpty() ? zOwnModuleFolder() + QLatin1String("..") : wanted);
+    }();
+    return home;
+}
+
+QString frameworks()
+{
+    return talvaneHome() + QLatin1String("/lib/vyn");
+}
+
+QString resources()
+{
+    return talvaneHome() + QLatin1String("/share/vyn");
+}
+
+QString launchExePath()
+{
+    static const QString path = QFileInfo(QStringLiteral("/proc/self/exe")).canonicalFilePath();
+    return path;
+}
+
+QString launchPath()
+{
+    return QFileInfo(launchExePath()).path();
+}
+
+QString compactLaunchExePath()
+{
+    return launchExePath();
+}
+
+QString userData()
+{
+    return QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + QLatin1String("/Talvane/Office");
+}
+
+QString documents()
+{
+    const QString folder = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+    return QFileInfo(folder).isDir() ? folder : QDir::homePath();
+}
+
+QString templates(const QString &name)
+{
+    return userData() + QLatin1String("/templates/") + name;
+}
+
+QString backup()
+{
+    return userData() + QLatin1String("/backup");
+}
+
+bool isInDownloadBlackList(const QString &)
+{
+    return false;
+}
+
+}
+
+namespace i18n {
+
+static QString s_language;
+
+QString language(int format, bool)
+{
+    if (s_language.isEmpty()) {
+        const QString chosen = KCommonSettings().value(QStringLiteral("UILanguage")).toString();
+        setLanguage(chosen);
+    }
+    return format == LanguageDash ? QString(s_language).replace(QLatin1Char('_'), QLatin1Char('-')) : s_language;
+}
+
+void setLanguage(const QString &name)
+{
+    const QLocale locale = name.isEmpty() ? QLocale::system() : QLocale(name);
+    s_language = locale.language() == QLocale::C ? QStringLiteral("en_US") : locale.name();
+}
+
+int displayLCID(bool)
+{
+    return localeToLcid(language());
+}
+
+/// Most specific first.
+static QStringList searchFolders()
+{
+    const QString resources = dirs::resources();
+    QStringList folders { dirs::userData(), resources + QLatin1String("/mui/") + language() };
+    const QString english = resources + QLatin1String("/mui/en_US");
+    if (!folders.contains(english))
+        folders << english;
+    return folders << resources;
+}
+
+QStringList getFilePaths(const QString &relative, const QString &)
+{
+    QStringList found;
+    for (const QString &folder : searchFolders()) {
+        const QString path = cleaned(folder + QLatin1Char('/') + relative);
+        if (QFileInfo::exists(path))
+            found << path;
+    }
+    return found;
+}
+
+QString getFilePath(const QString &relative, const QString &)
+{
+    for (const QString &folder : searchFolders()) {
+        const QString path = cleaned(folder + QLatin1Char('/') + relative);
+        if (QFileInfo::exists(path))
+            return path;
+    }
+    return {};
+}
+
+QString getLongFilePath(const QString &relative, const QString &unused)
+{
+    return getFilePath(relative, unused);
+}
+
+QString requireFile(const QString &relative)
+{
+    const QString path = getFilePath(relative);
+    if (path.isEmpty()) {
+        reportProblem(QCoreApplication::translate("zav_zavcomm",
+            "A file of the program is missing: \u201c%1\u201d. Installing the program again brings it back; your documents are safe.")
+                          .arg(dirs::resources() + QLatin1Char('/') + relative));
+    }
+    return path;
+}
+
+}
+
+namespace lang {
+bool isUseCJKScript(int lcid)
+{
+    const int primary = lcid & 0x3FF;
+    return primary == 0x04 || primary == 0x11 || primary == 0x12;
+}
+}
+
+}
+
+HRESULT _zav_GetFilePath(int kind, const WCHAR *name, WCHAR *buffer, int capacity)
+{
+    static const std::map<int, const char *> folders = {
+        { ResourcePicture, "res/pictures/" },
+        { ResourceTexture, "res/textures/" },
+        { ResourceLayoutIcon, "res/layouts/" },
+        { ResourceSound, "res/sounds/" },
+        { ResourceMediaPreview, "res/media/" },
+        { ResourceBulletPicture, "res/bullets/" },
+    };
+    const auto folder = folders.find(kind);
+    if (folder == folders.end())
+        return E_INVALIDARG;
+    const QString relative = QLatin1String(folder->second) + toQString(name);
+    const QString found = zrt::i18n::getFilePath(relative);
+    // Callers that only show the name of what is missing still get it.
+    const HRESULT hr = fill(buffer, capacity, found.isEmpty() ? zrt::dirs::resources() + QLatin1Char('/') + relative : found);
+    return FAILED(hr) ? hr : found.isEmpty() ? STG_E_FILENOTFOUND : S_OK;
+}
+
+HRESULT _zav_GetUserDirInfo(int kind, int, WCHAR *buffer, int capacity)
+{
+    switch (kind) {
+    case UserDirData: return fill(buffer, capacity, existing(zrt::dirs::userData()));
+    case UserDirDocuments: return fill(buffer, capacity, zrt::dirs::documents());
+    case UserDirTemplates: return fill(buffer, capacity, existing(zrt::dirs::userData() + QLatin1String("/templates")));
+    default: return E_INVALIDARG;
+    }
+}
+
+HRESULT _zav_GetDirInfo(int kind, int, int, WCHAR *buffer, int capacity, int)
+{
+    constexpr int Installation = 2, Templates = 0x16;
+    switch (kind) {
+    case Installation: return fill(buffer, capacity, zrt::dirs::talvaneHome());
+    case Templates: return fill(buffer, capacity, zrt::dirs::resources() + QLatin1String("/templates"));
+    default: return E_INVALIDARG;
+    }
+}
+
+HRESULT _zav_GetUserAutoSaveDirInfo(WCHAR *buffer, int capacity, int, const WCHAR *wanted)
+{
+    const QString folder = cleaned(toQString(wanted));
+    const bool usable = !toQString(wanted).isEmpty() && QDir::isAbsolutePath(folder) && QDir().mkpath(folder)
+        && _XIsWritableDir(wstr(folder));
+    return fill(buffer, capacity, usable ? folder : existing(zrt::dirs::backup()));
+}
+
+int _zav_GetCurrentLanguage()
+{
+    return zrt::i18n::displayLCID();
+}

@@ -1,0 +1,125 @@
+#include "core/runtime/exec_guard.h"
+#include "core/runtime/dirs.h"
+#include "core/runtime/exit_operations.h"
+
+#include <csignal>
+#include <cstring>
+
+#include <execinfo.h>
+#include <fcntl.h>
+#include <unistd.h>
+
+namespace {
+
+// Only plain memory: the crash handler reads it when nothing else can be trusted any more.
+constexpr int DeepestStack = 32, LongestName = 64;
+char s_stack[DeepestStack][LongestName];
+std::atomic<int> s_depth { 0 };
+std::atomic<int> s_stage { 0 };
+char s_reportPath[1024];
+
+constexpr int kCrashSignals[] = { SIGSEGV, SIGABRT, SIGFPE, SIGILL, SIGBUS };
+
+void writeText(int file, const char *text)
+{
+    const ssize_t ignored = ::write(file, text, strlen(text));
+    (void)ignored;
+}
+
+/// Calls nothing that takes a lock or memory.
+void onCrash(int number)
+{
+    const int file = ::open(s_reportPath, O_WRONLY | O_CREAT | O_TRUNC, 0600);
+    const int targets[] = { file, STDERR_FILENO };
+    void *frames[64];
+    const int count = ::backtrace(frames, 64);
+    for (const int target : targets) {
+        if (target < 0)
+            continue;
+        char line[] = "crash, signal 00\n";
+        line[14] = char('0' + number / 10);
+        line[15] = char('0' + number % 10);
+        writeText(target, line);
+        for (int i = std::min(s_depth.load(), DeepestStack) - 1; i >= 0; --i) {
+            writeText(target, "  during ");
+            writeText(target, s_stack[i]);
+            writeText(target, "\n");
+        }
+        writeOpenOperations(target);
+        ::backtrace_symbols_fd(frames, count, target);
+    }
+    if (file >= 0)
+        ::close(file);
+    // The default action was put back when this handler began.
+    ::raise(number);
+}
+
+}
+
+QString crashFolder()
+{
+    return zrt::dirs::userData() + QLatin1String("/crash");
+}
+
+KExceptExecGuard *_zav_GetExceptExecGuard()
+{
+    static KExceptExecGuard guard;
+    return &guard;
+}
+
+void KExceptExecGuard::begin(const char *kind, const char *name)
+{
+    const int place = s_depth++;
+    if (place >= DeepestStack)
+        return;
+    char *entry = s_stack[place];
+    const size_t used = std::min(strlen(kind ? kind : ""), size_t(LongestName / 2));
+    memcpy(entry, kind ? kind : "", used);
+    entry[used] = ' ';
+    const size_t rest = std::min(strlen(name ? name : ""), LongestName - used - 2);
+    memcpy(entry + used + 1, name ? name : "", rest);
+    entry[used + 1 + rest] = 0;
+}
+
+void KExceptExecGuard::end()
+{
+    if (s_depth > 0)
+        --s_depth;
+}
+
+QString KExceptExecGuard::lastText(int) const
+{
+    return {};
+}
+
+void _zav_SetProcessStage(int stage)
+{
+    s_stage = stage;
+}
+
+int _zav_GetProcessStage()
+{
+    return s_stage;
+}
+
+void InitUseErrorReport()
+{
+    const QString folder = crashFolder();
+    QDir().mkpath(folder);
+    const QByteArray path = QFile::encodeName(folder + QStringLiteral("/%1.txt").arg(::getpid()));
+    qstrncpy(s_reportPath, path.constData(), sizeof s_reportPath);
+    // The first call loads a library, which a crashed program can't.
+    void *frame[1];
+    ::backtrace(frame, 1);
+
+    static char stack[64 * 1024];
+    stack_t alternate {};
+    alternate.ss_sp = stack;
+    alternate.ss_size = sizeof stack;
+    ::sigaltstack(&alternate, nullptr);
+    struct sigaction action {};
+    action.sa_handler = onCrash;
+    action.sa_flags = SA_ONSTACK | int(SA_RESETHAND) | SA_NODEFER;
+    for (const int number : kCrashSignals)
+        ::sigaction(number, &action, nullptr);
+}

@@ -1,0 +1,180 @@
+#include "core/base/class_table.h"
+#include "core/base/ptr.h"
+#include "core/runtime/at_exit.h"
+#include "core/runtime/dirs.h"
+#include "core/runtime/document_properties.h"
+#include "core/runtime/exec_guard.h"
+#include "core/runtime/exit_operations.h"
+#include "core/runtime/log.h"
+#include "core/runtime/mui_settings.h"
+#include "core/runtime/product.h"
+#include "core/runtime/services.h"
+#include "core/runtime/settings_store.h"
+#include "core/runtime/texts.h"
+#include "core/runtime/thread_pool.h"
+
+#include <gtest/gtest.h>
+
+#include <QDirIterator>
+#include <QFileInfo>
+#include <QTranslator>
+
+#include <fcntl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+TEST(Texts, pointersStayWhenTheLanguageChanges)
+{
+    struct German : QTranslator {
+        QString translate(const char *, const char *source, const char *key, int) const override
+        {
+            return !qstrcmp(source, "Open") && !qstrcmp(key, "verb") ? QStringLiteral("Öffnen") : QString();
+        }
+        bool isEmpty() const override { return false; }
+    } german;
+    QCoreApplication::installTranslator(&german);
+    const WCHAR *open = zrt::kCachedTr("vyn_test", "Open", "verb");
+    EXPECT_EQ("Öffnen", QString::fromUtf16(open));
+    EXPECT_STREQ("Öffnen", zrt::kCachedTrUtf8("vyn_test", "Open", "verb"));
+    EXPECT_EQ("Open", QString::fromUtf16(zrt::kCachedTr("vyn_test", "Open", "adjective")));
+    QCoreApplication::removeTranslator(&german);
+    EXPECT_EQ(open, zrt::kCachedTr("vyn_test", "Open", "verb"));
+}
+
+TEST(Languages, haveNumbersAndNames)
+{
+    const struct { const char *name; int lcid; const char *back; } cases[] = {
+        { "en_US", 0x409, "en_US" }, { "de-AT", 0xC07, "de_AT" }, { "zh-Hant-TW", 0x404, "zh_TW" },
+        { "fr", 0x40C, "fr_FR" }, { "fr_SN", 0x40C, "fr_FR" }, { "xx", 0x409, "en_US" },
+    };
+    for (const auto &c : cases) {
+        EXPECT_EQ(c.lcid, zrt::i18n::localeToLcid(c.name)) << c.name;
+        EXPECT_EQ(c.back, zrt::i18n::lcidToLocale(c.lcid).toStdString());
+    }
+    EXPECT_TRUE(zrt::lang::isUseCJKScript(0x804) && zrt::lang::isUseCJKScript(0x411) && !zrt::lang::isUseCJKScript(0x409));
+}
+
+TEST(Files, userOnesGoFirstAndMissingOnesAreNamed)
+{
+    static QStringList problems;
+    zrt::setProblemObserver([](const QString &message) { problems << message; });
+    problems.clear();
+    EXPECT_EQ("", zrt::i18n::requireFile("config/none.cfg"));
+    EXPECT_EQ("", zrt::i18n::requireFile("config/none.cfg"));
+    zrt::setProblemObserver(nullptr);
+    ASSERT_EQ(1, problems.size());
+    EXPECT_TRUE(problems[0].contains("config/none.cfg")) << qPrintable(problems[0]);
+
+    const QString own = zrt::dirs::userData() + "/config";
+    QDir().mkpath(own);
+    QFile file(own + "/test.cfg");
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write("[List]\nitem[3].symbol=\xC3\xA4\n");
+    file.close();
+    EXPECT_EQ(QStringList(file.fileName()), zrt::i18n::getFilePaths("config/test.cfg"));
+    EXPECT_EQ("ä", zrt::KMuiSettings("config/test.cfg", "List").value("item[3].symbol").toString());
+    file.remove();
+}
+
+TEST(AutoSaveFolder, fallsBackWhenItCannotBeUsed)
+{
+    WCHAR buffer[260];
+    for (const char16_t *wanted : { u"", u"/proc/none/here", u"relative" }) {
+        EXPECT_EQ(S_OK, _zav_GetUserAutoSaveDirInfo(buffer, 260, 0, wanted));
+        EXPECT_EQ(zrt::dirs::backup(), toQString(buffer));
+        EXPECT_TRUE(QFileInfo(zrt::dirs::backup()).isDir());
+    }
+}
+
+TEST(Product, testsMayOverrideTheTable)
+{
+    EXPECT_TRUE(zrt::product::isSupported("SpellCheck"));
+    EXPECT_FALSE(zrt::product::isSupported("NobodyKnowsThis"));
+    zrt::product::overrideValue("SpellCheck", "false");
+    EXPECT_FALSE(zrt::product::isSupported("SpellCheck"));
+    zrt::product::overrideValue("SpellCheck", {});
+    EXPECT_EQ(3, _zav_QueryFeatureState(0x1000065));
+    EXPECT_EQ(0, _zav_QueryFeatureState(0xFFFFFFFF));
+}
+
+TEST(DocumentProperties, builtInOnesAreAlwaysThere)
+{
+    zbase::tv_stdptr<IKDocumentProperties> builtin, custom;
+    _zav_CreateDocumentproperties(nullptr, nullptr, BuiltinProperties, 0, builtin.put());
+    _zav_CreateDocumentproperties(nullptr, nullptr, CustomProperties, 0, custom.put());
+    EXPECT_EQ(VT_EMPTY, documentProperty(builtin.get(), PropTitle).vt);
+    EXPECT_EQ(S_OK, setDocumentProperty(builtin.get(), PropTitle, KVariant(u"Budget")));
+    EXPECT_EQ("Budget", documentProperty(builtin.get(), PropTitle).toQString());
+    const int32_t count = builtin->GetCount();
+    builtin->RemoveAll();
+    EXPECT_EQ(count, builtin->GetCount());
+    EXPECT_EQ(E_ACCESSDENIED, builtin->Add(u"Mine", KVariant(1)));
+    EXPECT_EQ(S_FALSE, setDocumentProperty(builtin.get(), PropThumbnail, KVariant(1)));
+
+    custom->Add(u"ICV", KVariant(u"a"));
+    custom->Add(u"icv", KVariant(u"b"));
+    EXPECT_EQ(1, custom->GetCount());
+    EXPECT_EQ(S_OK, custom->Remove(0));
+    EXPECT_EQ(DISP_E_BADINDEX, custom->Remove(0));
+}
+
+TEST(Process, opensOnlyWhatNothingExecutes)
+{
+    const struct { const char *address; bool safe; } cases[] = {
+        { "https://example.org/a?b", true }, { "mailto:ann@example.org", true }, { "ms-settings:display", false },
+        { "javascript:alert(1)", false }, { "http:", false }, { "file:///bin/sh", false }, { "/bin/sh", false },
+        { "/etc/passwd", true }, { "file:///etc/passwd", true }, { "/no/such/file", false }, { "", false },
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(c.safe, zrt::zsafe::KProcess::checkUrl(c.address)) << c.address;
+}
+
+TEST(AtExit, runsBackwardsAndMayGrow)
+{
+    static std::string order;
+    {
+        const KAtExit exit;
+        KAtExit::registerBeforeExit([] { order += '1'; });
+        KAtExit::registerBeforeExit([] {
+            order += '2';
+            KAtExit::registerBeforeExit([] { order += '3'; });
+        });
+    }
+    EXPECT_EQ("231", order);
+}
+
+TEST(ThreadPool, answersThroughTheFuture)
+{
+    EXPECT_EQ(42, zavlite::KThreadPool::globalInstance()->submit([] { return 42; }).get());
+}
+
+TEST(Crash, leavesAReportThatTheNextRunReads)
+{
+    const pid_t child = ::fork();
+    if (child == 0) {
+        ::dup2(::open("/dev/null", O_WRONLY), STDERR_FILENO);
+        InitUseErrorReport();
+        const KExceptExecScope outer("31", "save");
+        KExceptExitOpChecker::getInstance()->EnterOp(4, "Bold", "two\nlines");
+        KExceptExitOpChecker::getInstance()->EnterOp(6, nullptr, nullptr);
+        KExceptExitOpChecker::getInstance()->LeaveOp(6, nullptr);
+        ::raise(SIGSEGV);
+        ::_exit(0);
+    }
+    int status = 0;
+    ::waitpid(child, &status, 0);
+    EXPECT_TRUE(WIFSIGNALED(status) && WTERMSIG(status) == SIGSEGV);
+    QFile report(crashFolder() + '/' + QString::number(child) + ".txt");
+    ASSERT_TRUE(report.open(QIODevice::ReadOnly));
+    const QByteArray text = report.readAll();
+    EXPECT_TRUE(text.startsWith("crash, signal 11\n  during 31 save\nopen\t4\tBold\ttwo lines\n")) << text.constData();
+    EXPECT_TRUE(text.contains("zav_test")) << "no backtrace";
+
+    KExceptExitOpChecker::getInstance()->Init(3);
+    KSettingsStore &store = KSettingsStore::user();
+    const QString group = "6.0/vyn/ExceptExitOp";
+    EXPECT_EQ("two lines", store.value(group, QStringLiteral("info.%1.4").arg(child)).toString());
+    EXPECT_EQ(1, store.value(group, "sub.4.Bold").toInt());
+    KExceptExitOpChecker::getInstance()->CleanWhenExit();
+    EXPECT_TRUE(store.valueNames("6.0/vyn/ExceptExitInfo").isEmpty());
+}

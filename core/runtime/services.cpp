@@ -1,0 +1,258 @@
+#include "core/runtime/services.h"
+#include "core/base/com_object.h"
+#include "core/base/module_loader.h"
+#include "core/base/strings.h"
+#include "core/runtime/dirs.h"
+#include "core/runtime/log.h"
+#include "core/runtime/product.h"
+#include "core/runtime/settings.h"
+
+#include <QFileInfo>
+#include <QProcess>
+#include <QTemporaryDir>
+#include <QUrl>
+
+#include <pwd.h>
+#include <unistd.h>
+
+// ---- Add-ons ----
+
+bool zpluginconfig::hasPlugin(const QString &name, QString &path, const QString &)
+{
+    path = getPluginPath(name);
+    return !path.isEmpty();
+}
+
+QString zpluginconfig::getPluginPath(const QString &name, const QString &)
+{
+    // A name is one folder, never a way out of it.
+    if (name.isEmpty() || name.contains(QLatin1Char('/')) || name.startsWith(QLatin1Char('.')))
+        return {};
+    const QString path = zrt::dirs::frameworks() + QLatin1String("/addons/") + name;
+    return QFileInfo(path).isDir() ? path : QString();
+}
+
+bool zpluginconfig::isPluginConfiged(const QString &name, const QString &)
+{
+    return !getPluginPath(name).isEmpty();
+}
+
+KPluginManager *KPluginManager::getInstance()
+{
+    static auto *manager = new KPluginManager;
+    return manager;
+}
+
+KPlugin *KPluginManager::getPlugin(const QString &name)
+{
+    const QString path = zpluginconfig::getPluginPath(name);
+    if (path.isEmpty())
+        return nullptr;
+    KPlugin *&plugin = m_plugins[name];
+    if (!plugin)
+        plugin = new KPlugin;
+    plugin->m_path = path;
+    return plugin;
+}
+
+QString KPluginManager::getPluginPath(const QString &name, bool)
+{
+    return zpluginconfig::getPluginPath(name);
+}
+
+KLibraries *KLibraries::getInstance()
+{
+    static KLibraries libraries;
+    return &libraries;
+}
+
+static QString addonLibrary(const QString &path)
+{
+    return QDir::cleanPath(QDir(zrt::dirs::frameworks()).absoluteFilePath(QString(path).replace(QLatin1Char('\\'), QLatin1Char('/'))));
+}
+
+bool KLibraries::load(const QString &path, const QString &)
+{
+    return loadModule(addonLibrary(path)) != nullptr;
+}
+
+void *KLibraries::resolve(const QString &path, const char *entry)
+{
+    void *function = nullptr;
+    _Xgetprocaddr(loadModule(addonLibrary(path)), wstr(QString::fromLatin1(entry)), &function);
+    return function;
+}
+
+KWebDAVService *KWebDAVService::getInstance()
+{
+    static KWebDAVService service;
+    return &service;
+}
+
+// ---- The user ----
+
+static QString accountName()
+{
+    const passwd *account = ::getpwuid(::getuid());
+    if (!account)
+        return {};
+    const QString full = QString::fromLocal8Bit(account->pw_gecos).section(QLatin1Char(','), 0, 0).trimmed();
+    return full.isEmpty() ? QString::fromLocal8Bit(account->pw_name) : full;
+}
+
+static QString userInfo(const char *name)
+{
+    return KCommonSettings().value(QLatin1String("UserInfo/") + QLatin1String(name)).toString();
+}
+
+QString currentUserName()
+{
+    const QString chosen = userInfo("UserName");
+    return chosen.isEmpty() ? accountName() : chosen;
+}
+
+namespace {
+
+QString initialsOf(const QString &name)
+{
+    QString initials;
+    for (const QString &word : name.split(QLatin1Char(' '), Qt::SkipEmptyParts))
+        initials += word[0].toUpper();
+    return initials;
+}
+
+class UserInformation : public zbase::KUnknown<IKUserInformation> {
+public:
+    HRESULT GetUserName(BSTR *name) override { return give(currentUserName(), name); }
+    HRESULT SetUserName(const WCHAR *name) override { return keep("UserName", name); }
+    HRESULT GetUserInitials(BSTR *initials) override
+    {
+        const QString chosen = userInfo("UserInitials");
+        return give(chosen.isEmpty() ? initialsOf(currentUserName()) : chosen, initials);
+    }
+    HRESULT SetUserInitials(const WCHAR *initials) override { return keep("UserInitials", initials); }
+    HRESULT GetCompany(BSTR *company) override { return give(userInfo("Company"), company); }
+    HRESULT SetCompany(const WCHAR *company) override { return keep("Company", company); }
+    HRESULT GetBuildVersion(BSTR *version) override { return give(zrt::info::version(), version); }
+
+private:
+    static HRESULT give(const QString &text, BSTR *out)
+    {
+        if (!out)
+            return E_INVALIDARG;
+        *out = bstrFrom(text);
+        return S_OK;
+    }
+    static HRESULT keep(const char *name, const WCHAR *text)
+    {
+        KCommonSettings().setValue(QLatin1String("UserInfo/") + QLatin1String(name), toQString(text));
+        return S_OK;
+    }
+};
+
+class Permission : public zbase::KUnknown<IKPermission> {
+public:
+    void Bind(IKApplication *, IUnknown *) override { }
+    BOOL IsProtected() override { return 0; }
+    uint32_t GetGrantedRights() override { return 0xFFFFFFFF; }
+};
+
+}
+
+HRESULT _zav_GetUserInformation(IKUserInformation **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    *out = new UserInformation;
+    return S_OK;
+}
+
+HRESULT zav_CreatePermission(IKPermission **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    *out = new Permission;
+    return S_OK;
+}
+
+BSTR _zav_GetCollectDetail(int)
+{
+    return SysAllocString(u"");
+}
+
+HRESULT reportAbsentService(const char *name)
+{
+    KxLogger::writeInfo(QStringLiteral("no such service:"), QString::fromLatin1(name));
+    return E_NOTIMPL;
+}
+
+// ---- Usage events ----
+
+ZDcInfoC *ZDcInfoC::instance()
+{
+    static auto *collector = new ZDcInfoC;
+    return collector;
+}
+
+void ZDcInfoC::postGeneralEvent(const QString &name, const Fields &fields, int, int, int, bool)
+{
+    if (m_observer)
+        m_observer(name, fields);
+}
+
+QString ZDcInfoCDetail::getVersion()
+{
+    return zrt::info::version();
+}
+
+// ---- Mail, other programs ----
+
+HRESULT zav_SendMail(const WCHAR *path, void *, const WCHAR *name)
+{
+    QStringList arguments { QStringLiteral("--attach"), toQString(path) };
+    const QString subject = toQString(name);
+    if (!subject.isEmpty())
+        arguments = QStringList { QStringLiteral("--subject"), subject } + arguments;
+    return QProcess::startDetached(QStringLiteral("xdg-email"), arguments) ? S_OK : E_FAIL;
+}
+
+BOOL _zav_GetSendMailBackupFullFileName(const WCHAR *name, WCHAR *buffer, int capacity)
+{
+    // A folder that only we can read; the mail program may need the copy when we are gone.
+    static const auto *folder = [] {
+        auto *made = new QTemporaryDir(QDir::tempPath() + QLatin1String("/vyn-mail-XXXXXX"));
+        made->setAutoRemove(false);
+        return made;
+    }();
+    return folder->isValid() && copyText(buffer, size_t(capacity), folder->filePath(QFileInfo(toQString(name)).fileName()));
+}
+
+namespace zrt::zsafe {
+
+bool KProcess::checkLocalFileSafe(const QString &path)
+{
+    const QFileInfo file(path);
+    if (file.isDir())
+        return true;
+    return file.isFile() && !file.isExecutable() && file.suffix().compare(QLatin1String("desktop"), Qt::CaseInsensitive) != 0;
+}
+
+bool KProcess::checkUrl(const QString &text)
+{
+    const QUrl url(text, QUrl::TolerantMode);
+    const QString scheme = url.scheme().toLower();
+    if (scheme == QLatin1String("http") || scheme == QLatin1String("https") || scheme == QLatin1String("ftp"))
+        return !url.host().isEmpty();
+    if (scheme == QLatin1String("mailto"))
+        return true;
+    if (url.isLocalFile())
+        return checkLocalFileSafe(url.toLocalFile());
+    return scheme.isEmpty() && checkLocalFileSafe(text);
+}
+
+bool KProcess::StartDetach(const QString &program, const QStringList &arguments, const QString &folder, qint64 *pid)
+{
+    return QProcess::startDetached(program, arguments, folder, pid);
+}
+
+}
