@@ -196,14 +196,4 @@ HRESULT KLayerCommandDispatcher::GetCommandState(ICommandItem *item, ULONG code,
     return commandState(item, code, in, out, m_control->getApplication());
 }
 
-static int g_processStage = 12;
 
-int _zav_GetProcessStage()
-{
-    return g_processStage;
-}
-
-void _zav_SetProcessStage(int stage)
-{
-    g_processStage = stage;
-}

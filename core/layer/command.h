@@ -247,6 +247,3 @@ public:
 };
 class KSecurityDocumentFilterBase : public KCommandFilterBase { };
 
-/// What the process is busy with; 12 is idle, a command id while that runs.
-int _zav_GetProcessStage();
-void _zav_SetProcessStage(int stage);
