@@ -1,9 +1,7 @@
 #include "core/drawing/shape_visual.h"
 
-#include "core/base/com_object.h"
 #include "core/drawing/adjust_handle.h"
-#include "core/drawing/shape_tree.h"
-#include "core/drawing/theme.h"
+#include "core/drawing/document_for_tests.h"
 #include "core/layer/scene_for_tests.h"
 
 #include <gtest/gtest.h>
@@ -15,48 +13,10 @@ namespace {
 constexpr double Emu = 635;
 constexpr double TwipsPerPixel = 15; // at 96 dots per inch
 
-/// Two fills, one line, one accent colour.
-struct Theme : IThemeAgent {
-    Theme()
-    {
-        scheme.setColor(Color::Accent1, Color::fromRgb(0x00FF00));
-        Fill gradient(FillGradient);
-        gradient.setStops({ { Color(Color::PlaceholderColor), 0 }, { Color(Color::PlaceholderColor), 1 } });
-        format.addFill(Fill(Color(Color::PlaceholderColor)));
-        format.addFill(gradient);
-        Outline line;
-        line.setWidth(38100);
-        line.setFill(Fill(Color(Color::PlaceholderColor)));
-        format.addLine(line);
-    }
-    Fill fillAt(int index) override { return format.fillAt(index); }
-    Outline lineAt(int index) override { return format.lineAt(index); }
-    EffectList effectAt(int index) override { return format.effectAt(index); }
-    Shape3D shape3dAt(int index) override { return format.shape3dAt(index); }
-    Scene3D scene3dAt(int index) override { return format.scene3dAt(index); }
-    SchemeColorInterpreter colorInterpreter() override { return { &scheme, &SchemeColorMapping::defaultMapping() }; }
-    const ThemeColorScheme *colorScheme() override { return &scheme; }
-    const ThemeFontScheme *fontScheme() override { return nullptr; }
-    const ThemeFormatScheme *formatScheme() override { return &format; }
-    const ThemeDefObject *getThemePart(int) override { return nullptr; }
-    void setThemePart(int, const ThemeDefObject *) override { }
-    void setColorScheme(ThemeColorScheme *) override { }
-    void setFontScheme(ThemeFontScheme *) override { }
-    void setFormatScheme(ThemeFormatScheme *) override { }
-    void applyTheme(ITheme *, int) override { }
-    const ThemeBaseStyles *themeElements() override { return nullptr; }
-    const SchemeColorMapping *schemeColorMapping() override { return nullptr; }
-    void setHyperlinkScheme(ThemeHyperlinkScheme *) override { }
-    const ThemeHyperlinkScheme *hyperlinkScheme() override { return nullptr; }
-
-    ThemeColorScheme scheme;
-    ThemeFormatScheme format;
-};
-
 struct GlobalData : AbstractGlobalData {
     using AbstractGlobalData::AbstractGlobalData;
     IThemeAgent *getThemeAgent() override { return &theme; }
-    Theme theme;
+    TestTheme theme;
 };
 
 class TreeControl : public DefaultLayerControl {
@@ -156,10 +116,10 @@ TEST_F(ShapeVisuals, takeFromTheThemeWhatTheShapeDoesNotSay)
     shape->removeFill();
     ShapeStyle style;
     style.setFillReference(StyleMatrixReference(1, Color(Color::Accent1)));
-    style.setLineReference(StyleMatrixReference(1, Color::fromRgb(0x0000FF)));
+    style.setLineReference(StyleMatrixReference(3, Color::fromRgb(0x0000FF)));
     shape->setStyle(style);
     QImage image = page->painted();
-    EXPECT_EQ(qRgb(0, 255, 0), image.pixel(150, 125));
+    EXPECT_EQ(qRgb(0x44, 0x72, 0xC4), image.pixel(150, 125));
     EXPECT_EQ(qRgb(0, 0, 255), image.pixel(100, 125));
 
     // A colour of its own keeps the width of the theme's line.
@@ -169,8 +129,8 @@ TEST_F(ShapeVisuals, takeFromTheThemeWhatTheShapeDoesNotSay)
     shape->setFill(Fill::No);
     image = page->painted();
     EXPECT_EQ(0u, image.pixel(150, 125));
-    EXPECT_EQ(qRgb(255, 0, 0), image.pixel(101, 125));
-    EXPECT_EQ(qRgb(255, 0, 0), image.pixel(98, 125));
+    EXPECT_EQ(qRgb(255, 0, 0), image.pixel(100, 125));
+    EXPECT_EQ(qRgb(255, 0, 0), image.pixel(99, 125));
 }
 
 TEST_F(ShapeVisuals, groupsStretchAndTurnTheirMembers)

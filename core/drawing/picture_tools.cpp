@@ -1,0 +1,197 @@
+#include "core/drawing/picture_tools.h"
+
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/effect.h"
+#include "core/drawing/shape_prop_table.h"
+#include "core/drawing/shape_tree.h"
+#include "core/drawing/shape_visual.h"
+#include "core/paint/painter_ext.h"
+#include "core/paint/variant_image.h"
+#include "core/store/property_bag.h"
+
+#include <QPainter>
+
+#include <cmath>
+
+using namespace drawing;
+
+namespace {
+
+constexpr double EmuPerInch = 914400;
+constexpr double TwipsPerInch = 1440;
+constexpr double ScreenDpi = 220;
+constexpr int PictureDpi = 192;
+
+/// The picture of a shape: its own, or that of its fill.
+Fill pictureOf(const AbstractShape *shape)
+{
+    return shape->hasPictureProp() ? shape->picture() : shape->fill();
+}
+
+IKBlipAtom *atomOf(const AbstractShape *shape)
+{
+    const Fill picture = shape ? pictureOf(shape) : Fill();
+    return picture.type() == FillPicture ? picture.blip().blipAtom() : nullptr;
+}
+
+void setPicture(AbstractShape *shape, const Fill &picture)
+{
+    shape->hasPictureProp() ? shape->setPicture(picture) : shape->setFill(picture);
+}
+
+IKPictureStore *storeOf(const AbstractShape *shape)
+{
+    ShapeTree *tree = shape->shapeTree();
+    return tree && tree->drawingDataMgr() ? tree->drawingDataMgr()->pictureStore() : nullptr;
+}
+
+/// Photos as JPEG; what has clear parts or few colours as PNG.
+HRESULT store(IKPictureStore *pictures, const QImage &image, bool photo, IKBlipAtom **out)
+{
+    return pictures->createFromImage(photo ? BlipJpeg : BlipPng, image, out, photo ? 85 : -1);
+}
+
+bool isPhoto(const IKBlipAtom *atom, const zpt::VariantImage &image)
+{
+    return atom->type() == BlipJpeg || (atom->type() != BlipGif && !image.hasAlphaChannel());
+}
+
+/// The size at which the shape shows that many pixels an inch; empty when it has no more.
+QSize reducedSize(const AbstractShape *shape, const zpt::VariantImage &image, double dpi)
+{
+    if (!image.isRaster() || !(dpi > 0))
+        return {};
+    const Fill picture = pictureOf(shape);
+    const RelativeRectangle crop = picture.sourceRectangle();
+    const double w = 1 - crop.left - crop.right, h = 1 - crop.top - crop.bottom;
+    if (w <= 0 || h <= 0 || !picture.isStretched())
+        return {};
+    const QSizeF wanted(
+        shape->extents().width() / EmuPerInch * dpi / w, shape->extents().height() / EmuPerInch * dpi / h);
+    const double part = qMax(wanted.width() / image.orgWidth(), wanted.height() / image.orgHeight());
+    // A tenth less is not worth the loss.
+    if (!(part > 0 && part < 0.9))
+        return {};
+    return { qMax(1, int(std::ceil(image.orgWidth() * part))), qMax(1, int(std::ceil(image.orgHeight() * part))) };
+}
+
+}
+
+void drawing::SetPainterStates(QPainter *from, QPainter *to)
+{
+    to->setWindow(from->window());
+    to->setViewport(from->viewport());
+    to->setWorldTransform(from->worldTransform());
+    to->setRenderHints(from->renderHints());
+}
+
+bool _CanPicDecreResolution(AbstractShape *shape, double dpi)
+{
+    IKBlipAtom *atom = atomOf(shape);
+    return atom && !reducedSize(shape, atom->image(), dpi).isEmpty();
+}
+
+bool _CanDecreaseDPI(IKBlipAtom *picture, AbstractShape *shape)
+{
+    return picture && shape && !reducedSize(shape, picture->image(), ScreenDpi).isEmpty();
+}
+
+HRESULT _PicDecreResolution(AbstractShape *shape, double dpi, int)
+{
+    IKBlipAtom *atom = atomOf(shape);
+    if (!atom || !storeOf(shape))
+        return S_FALSE;
+    const zpt::VariantImage image = atom->image();
+    const QSize size = reducedSize(shape, image, dpi);
+    if (size.isEmpty())
+        return S_FALSE;
+    const QImage smaller = image.toImage().scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    BlipAtomPtr reduced;
+    const HRESULT hr = store(storeOf(shape), smaller, isPhoto(atom, image), reduced.put());
+    if (FAILED(hr))
+        return hr;
+    Fill picture = pictureOf(shape);
+    picture.mutableBlip().setBlipAtom(reduced.get());
+    setPicture(shape, picture);
+    return S_OK;
+}
+
+void _PicCompress(AbstractShape *shape, HRESULT *result)
+{
+    *result = S_OK;
+    IKBlipAtom *atom = atomOf(shape);
+    if (!atom || !storeOf(shape) || !atom->source())
+        return;
+    const zpt::VariantImage image = atom->image();
+    if (!image.isRaster() || image.frameCount() > 1)
+        return;
+    BlipAtomPtr packed;
+    *result = store(storeOf(shape), image.toImage(), isPhoto(atom, image), packed.put());
+    if (FAILED(*result) || packed->source()->size() >= atom->source()->size())
+        return;
+    Fill picture = pictureOf(shape);
+    picture.mutableBlip().setBlipAtom(packed.get());
+    setPicture(shape, picture);
+}
+
+void _PicDeleteCroppedSides(AbstractShape *shape, HRESULT *result)
+{
+    *result = S_OK;
+    IKBlipAtom *atom = atomOf(shape);
+    if (!atom || !storeOf(shape))
+        return;
+    Fill picture = pictureOf(shape);
+    const RelativeRectangle crop = picture.sourceRectangle();
+    // Negative sides are margins, of which there is nothing to delete.
+    const RelativeRectangle cut(qMax(0.0, crop.left), qMax(0.0, crop.top), qMax(0.0, crop.right), qMax(0.0, crop.bottom));
+    const zpt::VariantImage image = atom->image();
+    if (cut.isNull() || !image.isRaster())
+        return;
+    const QImage whole = image.toImage();
+    const QRect kept = cut.of(QRectF(whole.rect())).toAlignedRect() & whole.rect();
+    BlipAtomPtr rest;
+    if (kept.isEmpty())
+        return;
+    *result = store(storeOf(shape), whole.copy(kept), isPhoto(atom, image), rest.put());
+    if (FAILED(*result))
+        return;
+    const double w = 1 - cut.left - cut.right, h = 1 - cut.top - cut.bottom;
+    picture.mutableBlip().setBlipAtom(rest.get());
+    picture.setSourceRectangle({ qMin(0.0, crop.left) / w, qMin(0.0, crop.top) / h, qMin(0.0, crop.right) / w,
+        qMin(0.0, crop.bottom) / h });
+    setPicture(shape, picture);
+}
+
+HRESULT FlushToImage::flushToImage(AbstractShape *shape, IKDrawingDataMgr *pictures, zav::KPropertyBagRef &bag,
+    QRectF *rect, const QRectF *wanted, int)
+{
+    ShapeVisual *visual = shape ? shape->getActiveShapeVisual() : nullptr;
+    if (!visual || !pictures)
+        return E_FAIL;
+    const QTransform toPage = visual->calcTransFromCurrent2Layer();
+    const QRectF area = wanted ? *wanted : toPage.mapRect(visual->boundingRectSelf(1) | visual->boundingRect());
+    if (rect)
+        *rect = area;
+    constexpr double Scale = PictureDpi / TwipsPerInch;
+    const QSize size(int(std::ceil(area.width() * Scale)), int(std::ceil(area.height() * Scale)));
+    zpt::ImagePainter painter(qBound(1, size.width(), 8192), qBound(1, size.height(), 8192), 1,
+        QImage::Format_ARGB32_Premultiplied, 0, PictureDpi, PictureDpi);
+    if (painter.isNull())
+        return E_OUTOFMEMORY;
+    painter.setupPageCoordinate();
+    painter.translate(-area.topLeft());
+    painter.setTransform(toPage, true);
+    KDrawingEnvParam environment;
+    environment.output = true;
+    visual->renderSelf(&painter, &environment);
+    painter.end();
+
+    BlipAtomPtr atom;
+    const HRESULT hr = pictures->pictureStore()->createFromImage(BlipPng, painter.image(), atom.put());
+    if (FAILED(hr))
+        return hr;
+    if (!bag)
+        bag = zav::KPropertyBagRef(getDefaultShapePropTable());
+    bag.set(PropPicture, reinterpret_cast<ZVALUE>(atom.get()));
+    return S_OK;
+}

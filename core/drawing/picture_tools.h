@@ -1,0 +1,47 @@
+#pragma once
+// Pictures that hold more than anybody sees of them, and shapes that become pictures.
+#include "core/base/types.h"
+
+#include <QRectF>
+
+struct IKBlipAtom;
+struct IKDrawingDataMgr;
+class QPainter;
+
+namespace zav {
+class KPropertyBagRef;
+}
+
+namespace zpt {
+class PainterExt;
+}
+
+namespace drawing {
+
+class AbstractShape;
+
+/// Gives a painter the transforms and hints of another.
+void SetPainterStates(QPainter *from, QPainter *to);
+
+}
+
+// These change the picture of the shape, as part of the caller's transaction. Shapes without a picture stay as they are.
+
+/// At most so many pixels for each inch of the shape.
+HRESULT _PicDecreResolution(drawing::AbstractShape *shape, double dpi, int = 0);
+/// Stores it in the format that takes least room. Photos lose what nobody sees, pictures with clear parts lose nothing.
+void _PicCompress(drawing::AbstractShape *shape, HRESULT *result);
+/// What was cropped away is gone afterwards.
+void _PicDeleteCroppedSides(drawing::AbstractShape *shape, HRESULT *result);
+bool _CanPicDecreResolution(drawing::AbstractShape *shape, double dpi);
+/// It has more pixels than a good screen shows.
+bool _CanDecreaseDPI(IKBlipAtom *picture, drawing::AbstractShape *shape);
+
+/// Formats that can't hold a shape get its picture.
+class FlushToImage {
+public:
+    /// Stores the picture with its number in the bag. The rectangle, in twips of the page, is what the picture shows: the
+    /// given one, or all of the shape with its effects.
+    static HRESULT flushToImage(drawing::AbstractShape *shape, IKDrawingDataMgr *pictures, zav::KPropertyBagRef &bag,
+        QRectF *rect, const QRectF *wanted = nullptr, int = 0);
+};

@@ -1,0 +1,54 @@
+#include "core/drawing/picture_tools.h"
+
+#include "core/drawing/document_for_tests.h"
+#include "core/paint/variant_image.h"
+
+#include <gtest/gtest.h>
+
+#include <QPainter>
+
+using namespace drawing;
+
+namespace {
+
+struct PictureTools : testing::Test {
+    PictureTools()
+    {
+        QImage image(800, 400, QImage::Format_RGB32);
+        image.fill(Qt::red);
+        QPainter(&image).fillRect(400, 0, 400, 400, Qt::blue);
+        BlipAtomPtr atom;
+        document.tree->drawingDataMgr()->pictureStore()->createFromImage(BlipPng, image, atom.put());
+        Fill picture(FillPicture);
+        picture.setBlip(Blip(atom.get()));
+        picture.setStretched(true);
+        shape = document.tree->createIndividualShape(ShapeRect);
+        shape->setExtents({ 914400, 914400 });
+        shape->setPicture(picture);
+    }
+    zpt::VariantImage image() const { return shape->picture().blip().blipAtom()->image(); }
+
+    TestDocument document;
+    AbstractShape *shape;
+};
+
+}
+
+TEST_F(PictureTools, keepWhatIsSeen)
+{
+    Fill cropped = shape->picture();
+    cropped.setSourceRectangle({ 0.5, 0, -0.1, 0 }); // the blue half, and a margin
+    shape->setPicture(cropped);
+    HRESULT result = E_FAIL;
+    _PicDeleteCroppedSides(shape, &result);
+    EXPECT_EQ(S_OK, result);
+    EXPECT_EQ(400, image().orgWidth());
+    EXPECT_GT(qBlue(image().toImage().pixel(2, 2)), 200);
+    EXPECT_NEAR(-0.2, shape->picture().sourceRectangle().right, 1e-9);
+    EXPECT_EQ(0, shape->picture().sourceRectangle().left);
+
+    EXPECT_TRUE(_CanPicDecreResolution(shape, 96));
+    EXPECT_EQ(S_OK, _PicDecreResolution(shape, 96));
+    EXPECT_EQ(96, image().orgHeight());
+    EXPECT_FALSE(_CanPicDecreResolution(shape, 96));
+}
