@@ -47,8 +47,25 @@ void keepPart(const opc::Package &package, const opc::Relationship &relationship
     way.removeLast();
 }
 
+/// Old and new ids of the relationships that belong to one piece of kept markup.
+using NewIds = QHash<QString, QString>;
+
+/// A diagram's data name the relationship that leads to its drawing.
+zbase::ByteSourcePtr withNewIds(const zav::RawParts::Part &part, const NewIds &ids)
+{
+    if (!part.name.endsWith(QLatin1String("/diagramData")))
+        return part.bytes;
+    QByteArray bytes = part.bytes->read();
+    const int from = bytes.indexOf("relId=\"") + 7, to = bytes.indexOf('"', from);
+    const QString old = QString::fromUtf8(bytes.mid(from, to - from)), now = ids.value(old, old);
+    if (from < 7 || to < 0 || now == old)
+        return part.bytes;
+    return zbase::byteSource(bytes.replace(from, to - from, now.toUtf8()), part.bytes->name());
+}
+
 /// The relationship that leads to a kept part, which is written the first time it is needed.
-opc::Relationship writePart(opc::PackageWriter &package, const zav::RawParts &raw, const zav::RawParts::Part &part)
+opc::Relationship writePart(opc::PackageWriter &package, const zav::RawParts &raw, const zav::RawParts::Part &part,
+    const NewIds &ids)
 {
     opc::Relationship relationship { QString(), part.name, QString(), part.contentType.isEmpty() };
     if (relationship.external) {
@@ -58,7 +75,7 @@ opc::Relationship writePart(opc::PackageWriter &package, const zav::RawParts &ra
     bool isNew;
     const QString name = part.bytes->name();
     relationship.target = package.share(
-        name.isEmpty() ? QStringLiteral("ppt/parts/part1.bin") : name, part.contentType, part.bytes, &isNew);
+        name.isEmpty() ? QStringLiteral("ppt/parts/part1.bin") : name, part.contentType, withNewIds(part, ids), &isNew);
     if (!isNew)
         return relationship;
     opc::Relationships relationships;
@@ -66,12 +83,37 @@ opc::Relationship writePart(opc::PackageWriter &package, const zav::RawParts &ra
     for (const zav::RawParts::Part &next : raw.parts()) {
         if (!next.owner.startsWith(begin) || next.owner.indexOf(QLatin1Char('#'), begin.size()) >= 0)
             continue;
-        opc::Relationship way = writePart(package, raw, next);
+        opc::Relationship way = writePart(package, raw, next, {});
         way.id = next.owner.mid(begin.size());
         relationships.append(way);
     }
     package.setRelationships(relationship.target, relationships);
     return relationship;
+}
+
+/// Writes the parts that hang on a place, and tells the ids under which they are reached now.
+NewIds writeParts(WriteContext &c, const QString &place)
+{
+    NewIds ids;
+    if (!c.package)
+        return ids;
+    const QString begin = place + QLatin1Char('#');
+    std::vector<const zav::RawParts::Part *> targets;
+    opc::Relationships taken = c.relationships;
+    for (const zav::RawParts::Part &part : c.raw->parts()) {
+        if (!part.owner.startsWith(begin) || part.owner.indexOf(QLatin1Char('#'), begin.size()) >= 0)
+            continue;
+        const QString old = part.owner.mid(begin.size()), now = taken.find(old) ? taken.freeId() : old;
+        ids.insert(old, now);
+        taken.append({ now, QString(), QString(), false });
+        targets.push_back(&part);
+    }
+    for (const zav::RawParts::Part *part : targets) {
+        opc::Relationship relationship = writePart(*c.package, *c.raw, *part, ids);
+        relationship.id = ids.value(part->owner.mid(begin.size()));
+        c.relationships.append(relationship);
+    }
+    return ids;
 }
 
 }
@@ -118,6 +160,8 @@ void writeKept(WriteContext &c, const char *place)
     if (!c.raw || c.raw->isEmpty())
         return;
     const QString owner = QLatin1String(c.area) + QLatin1String(place);
+    NewIds ids;
+    bool isFirst = true;
     for (const zav::RawParts::Part &part : c.raw->parts()) {
         if (part.owner != owner)
             continue;
@@ -125,23 +169,12 @@ void writeKept(WriteContext &c, const char *place)
         xml::Reader reader(markup);
         if (!reader.readRoot())
             continue;
-        // Relationships get new ids in the part that is written now.
+        if (std::exchange(isFirst, false))
+            ids = writeParts(c, owner);
         QByteArray out;
         const char *done = reader.document().constData();
-        QHash<QString, QString> ids;
         for (const std::string_view id : reader.relationIds()) {
-            const QString old = QString::fromUtf8(id.data(), int(id.size()));
-            QString &now = ids[old];
-            if (now.isEmpty()) {
-                for (const zav::RawParts::Part &target : c.raw->parts()) {
-                    if (!c.package || target.owner != ownerOf(owner, old))
-                        continue;
-                    opc::Relationship relationship = writePart(*c.package, *c.raw, target);
-                    relationship.id = now = c.relationships.freeId();
-                    c.relationships.append(relationship);
-                    break;
-                }
-            }
+            const QString now = ids.value(QString::fromUtf8(id.data(), int(id.size())));
             out.append(done, int(id.data() - done)).append(now.toUtf8());
             done = id.data() + id.size();
         }

@@ -25,7 +25,8 @@ public:
     {
     }
 
-    void readGroupContent(GroupShape *group);
+    /// `isNested`: the group has its own name and place already.
+    void readGroupContent(GroupShape *group, bool isNested = false);
     void connect(ShapeTree *tree);
 
 private:
@@ -40,6 +41,7 @@ private:
     void keepAlternate(AbstractShape *shape, const QByteArray &alternate);
     void readShape(AbstractShape *shape);
     void readGraphicFrame(AbstractShape *frame);
+    void readDiagram(GroupShape *frame, const opc::Relationship &drawing);
     void readNonVisual(AbstractShape *shape);
     void readLocks(AbstractShape *shape);
     void readLook(AbstractShape *shape);
@@ -175,7 +177,7 @@ void ShapeReader::readShape(AbstractShape *shape)
             if (AbstractTextFrame *frame = shape->makeTextFrame())
                 readTextBody(c, frame);
             break;
-        default: keepElement(c, "sp");
+        case "extLst"_x: keepElement(c, "sp"); break;
         }
     }
 }
@@ -195,16 +197,39 @@ void ShapeReader::readGraphicFrame(AbstractShape *frame)
             for (xml::Children data(c.xml); data.next();)
                 readGraphicData(c, frame);
             break;
-        default: keepElement(c, "graphicFrame");
+        case "extLst"_x: keepElement(c, "graphicFrame"); break;
         }
     }
+}
+
+/// A diagram as a group of the shapes that its writer drew. As long as they stay as they are, it is written back as the
+/// diagram that it was.
+void ShapeReader::readDiagram(GroupShape *frame, const opc::Relationship &drawing)
+{
+    readGraphicFrame(frame);
+    // Only the diagram's data name it, which nobody reads.
+    keepRelationship(*c.package, c.part, drawing.id, QStringLiteral("graphicData"), *c.raw);
+    xml::Reader reader(c.package->read(drawing.target));
+    if (!reader.readRoot())
+        return;
+    ReadContext inner { reader, c.package, drawing.target, c.pictures, c.fonts, nullptr, c.cache };
+    QHash<unsigned, unsigned> ids;
+    ShapeReader shapes(inner, ids);
+    for (xml::Children child(reader); child.next();) {
+        if (reader.name() == "spTree"_x)
+            shapes.readGroupContent(frame, true);
+    }
+    frame->setChildOffset({ 0, 0 });
+    frame->setChildExtents(frame->extents());
+    c.raw->append({ QStringLiteral("diagram"), contentDigest(frame), QString(), zbase::byteSource({}) });
 }
 
 void ShapeReader::readChild(GroupShape *parent, const QByteArray &alternate)
 {
     ShapeTree *tree = parent->shapeTree();
     const uint64_t kind = c.xml.name();
-    const bool isGroup = kind == "grpSp"_x;
+    const opc::Relationship diagram = kind == "graphicFrame"_x ? findDiagramDrawing(c) : opc::Relationship();
+    const bool isDiagram = !diagram.target.isEmpty(), isGroup = kind == "grpSp"_x || isDiagram;
     AbstractShape *shape = isGroup ? tree->_createGroupShape(-1) : tree->_createIndividualShape(ShapeRect, -1);
     if (!shape) {
         c.xml.skip();
@@ -217,7 +242,9 @@ void ShapeReader::readChild(GroupShape *parent, const QByteArray &alternate)
         shape->decRef();
     }
     withRawParts(shape, [&] {
-        if (isGroup) {
+        if (isDiagram) {
+            readDiagram(static_cast<GroupShape *>(shape), diagram);
+        } else if (isGroup) {
             readGroupContent(static_cast<GroupShape *>(shape));
         } else if (kind == "graphicFrame"_x) {
             readGraphicFrame(shape);
@@ -242,7 +269,7 @@ void ShapeReader::keepAlternate(AbstractShape *shape, const QByteArray &alternat
     shape->setRawParts(raw);
 }
 
-void ShapeReader::readGroupContent(GroupShape *group)
+void ShapeReader::readGroupContent(GroupShape *group, bool isNested)
 {
     for (xml::Children child(c.xml); child.next();) {
         switch (c.xml.name()) {
@@ -252,14 +279,15 @@ void ShapeReader::readGroupContent(GroupShape *group)
         case "graphicFrame"_x:
         case "grpSp"_x: readChild(group, child.alternate()); break;
         case "nvGrpSpPr"_x:
-            if (!group->ownLayer()) // the tree itself has no look
+            if (!group->ownLayer() && !isNested) // the tree itself has no name
                 readNonVisual(group);
             break;
         case "grpSpPr"_x:
-            if (!group->ownLayer()) // the tree itself has no look
+            if (!group->ownLayer() && !isNested)
                 readLook(group);
             break;
-        default: keepElement(c, "grpSp");
+        case "extLst"_x:
+        case "contentPart"_x: keepElement(c, "grpSp"); break;
         }
     }
 }

@@ -57,8 +57,9 @@ void writeNonVisual(WriteContext &c, const Elements &elements, AbstractShape *sh
     xml::Writer &out = c.xml;
     out.start(elements.nonVisual);
     out.start("p:cNvPr").attribute("id", int64_t(std::max(shape->id(), 1u)));
-    // The root has no name; for all others one is made where none was given.
-    out.attribute("name", shape->ownLayer() ? QString() : shape->getName());
+    // The root has no name; for all others one is made where none was given, the same in every language.
+    const QString name = shape->nameValue();
+    out.attribute("name", shape->ownLayer() ? QString() : name.isEmpty() ? shape->getEnglishName() : name);
     if (!shape->description().isNull())
         out.attribute("descr", shape->description());
     if (shape->hasTitle())
@@ -144,9 +145,19 @@ void writeFrame(WriteContext &c, AbstractShape *frame)
     c.xml.end();
 }
 
+/// The shapes of a diagram that nobody touched stand for the diagram.
+bool isUnchangedDiagram(AbstractShape *shape)
+{
+    for (const zav::RawParts::Part &part : shape->rawParts().parts()) {
+        if (part.owner == QLatin1String("diagram"))
+            return part.name == contentDigest(static_cast<GroupShape *>(shape));
+    }
+    return false;
+}
+
 void writeOwn(WriteContext &c, AbstractShape *shape)
 {
-    if (shape->isGroupShape()) {
+    if (shape->isGroupShape() && !isUnchangedDiagram(shape)) {
         writeGroup(c, kGroup.shape, static_cast<GroupShape *>(shape));
         return;
     }
@@ -185,6 +196,14 @@ QString shapeDigest(AbstractShape *shape)
     WriteContext c { out, nullptr, QString(), {}, nullptr, nullptr, nullptr, "" };
     writeOwn(c, shape);
     return QString::fromLatin1(QCryptographicHash::hash(out.finish(), QCryptographicHash::Md5).toHex());
+}
+
+QString contentDigest(GroupShape *group)
+{
+    QCryptographicHash hash(QCryptographicHash::Md5);
+    for (int i = 0; i < group->childCount(); ++i)
+        hash.addData(shapeDigest(group->childAt(i)).toLatin1());
+    return QString::fromLatin1(hash.result().toHex());
 }
 
 void writeShape(WriteContext &c, AbstractShape *shape)

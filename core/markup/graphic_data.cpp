@@ -71,6 +71,34 @@ void readGraphicData(ReadContext &c, AbstractShape *frame)
     readStandIn(inner, frame);
 }
 
+opc::Relationship findDiagramDrawing(const ReadContext &c)
+{
+    static const QString uri = QStringLiteral("http://schemas.openxmlformats.org/drawingml/2006/diagram");
+    for (const Kind &kind : kinds()) {
+        if (kind.uri == uri)
+            return {};
+    }
+    // Looks ahead: the frame is read afterwards.
+    xml::Reader ahead = c.xml;
+    for (xml::Children child(ahead); c.package && child.next();) {
+        if (ahead.name() != "graphic"_x)
+            continue;
+        for (xml::Children data(ahead); data.next();) {
+            if (ahead.string("uri"_x) != uri)
+                return {};
+            for (xml::Children ids(ahead); ids.next();) {
+                const opc::Relationships &relationships = c.package->relationships(c.part);
+                const opc::Relationship *way = relationships.find(ahead.relation("dm"_x));
+                const QByteArray model = way ? c.package->read(way->target) : QByteArray();
+                const int from = model.indexOf("relId=\"") + 7;
+                way = from < 7 ? nullptr : relationships.find(QString::fromUtf8(model.mid(from, model.indexOf('"', from) - from)));
+                return way && !way->external && c.package->has(way->target) ? *way : opc::Relationship();
+            }
+        }
+    }
+    return {};
+}
+
 bool isGraphicFrame(const AbstractShape *shape)
 {
     if (shape->hasGraphicData())

@@ -1,6 +1,6 @@
 #pragma once
 // What reading and writing shapes share.
-#include "core/drawing/shape.h"
+#include "core/drawing/group_shape.h"
 
 namespace dml {
 
@@ -16,5 +16,7 @@ constexpr LockName kLocks[] = { { "noGrp", drawing::LockGroup }, { "noSelect", d
 
 /// Equal as long as the shape would be written alike.
 QString shapeDigest(drawing::AbstractShape *);
+/// The same for the members of a group, wherever the group lies.
+QString contentDigest(drawing::GroupShape *);
 
 }
