@@ -1,9 +1,11 @@
+#include "core/base/com_object.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape_tree.h"
 #include "core/layer/root_model.h"
 #include "core/markup/dml.h"
 #include "core/store/data_layer.h"
 #include "core/store/raw_parts.h"
+#include "core/text/font_table.h"
 
 #include <gtest/gtest.h>
 
@@ -38,7 +40,7 @@ struct Drawing {
     {
         xml::Reader reader(markup);
         ASSERT_TRUE(reader.readRoot());
-        dml::ReadContext c { reader, package, part, pictures.get() };
+        dml::ReadContext c { reader, package, part, pictures.get(), fonts.get() };
         find(c);
         EXPECT_FALSE(reader.failed());
     }
@@ -50,7 +52,7 @@ struct Drawing {
         buffer.open(QIODevice::WriteOnly);
         opc::PackageWriter package(&buffer);
         xml::Writer writer;
-        dml::WriteContext c { writer, &package, "ppt/slides/slide1.xml" };
+        dml::WriteContext c { writer, &package, "ppt/slides/slide1.xml", {}, fonts.get() };
         writer.start("p:sld").attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main")
             .attribute("xmlns:r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships")
             .attribute("xmlns:p", "http://schemas.openxmlformats.org/presentationml/2006/main");
@@ -68,6 +70,7 @@ struct Drawing {
     ObjectRef<Root> root = ObjectRef<Root>::adopt(new Root);
     tv_stdptr<IKDataLayer> store;
     tv_stdptr<IKDrawingDataMgr> pictures;
+    tv_stdptr<IKFontTable> fonts = zbase::adoptPtr<IKFontTable>(zbase::KComObject<KFontTable>::create());
     ShapeTree *tree;
 
 private:
@@ -97,7 +100,7 @@ void outline(xml::Reader &reader, QString &out)
         case "prstGeom"_x: out += reader.string("prst"_x) + ' '; break;
         case "t"_x: out += reader.text(); continue;
         case "grpSpPr"_x:
-            if (out.isEmpty()) // the place of the whole drawing means nothing
+            if (out.trimmed().isEmpty()) // the place of the whole drawing means nothing
                 continue;
             break;
         case "extLst"_x: continue;

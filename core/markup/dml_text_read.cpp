@@ -104,6 +104,10 @@ KPropertyBagRef readRun(ReadContext &c)
     KPropertyBagRef bag(getDefaultTextPropTable());
     readRunAttributes(c.xml, bag);
     zbase::tv_stdptr<IUnknown> actions;
+    const auto setFont = [&](uint32_t id) {
+        if (const int font = readFont(c); font != -1)
+            bag.set(id, font);
+    };
     for (xml::Children child(c.xml); child.next();) {
         const xml::Reader &xml = c.xml;
         switch (xml.name()) {
@@ -118,10 +122,10 @@ KPropertyBagRef readRun(ReadContext &c)
                     put(bag, Chp::UnderlineFill, DlTextUnderlineFill::NewInstance({ readFill(c), false }));
             }
             break;
-        case "latin"_x: bag.set(Chp::FontLatin, std::max(readFont(c), 0)); break;
-        case "ea"_x: bag.set(Chp::FontAsian, std::max(readFont(c), 0)); break;
-        case "cs"_x: bag.set(Chp::FontComplex, readFont(c)); break;
-        case "sym"_x: bag.set(Chp::FontSymbol, readFont(c)); break;
+        case "latin"_x: setFont(Chp::FontLatin); break;
+        case "ea"_x: setFont(Chp::FontAsian); break;
+        case "cs"_x: setFont(Chp::FontComplex); break;
+        case "sym"_x: setFont(Chp::FontSymbol); break;
         case "hlinkClick"_x:
         case "hlinkMouseOver"_x:
             if (c.host)
@@ -281,6 +285,7 @@ private:
 
     ReadContext &c;
     TxData m_data;
+    int m_begin = 0; // of the paragraph
     const KPropertyBagRef m_emptyRun, m_emptyParagraph;
 };
 
@@ -288,8 +293,10 @@ void TextBuilder::append(const QString &text, const KPropertyBagRef &bag)
 {
     if (text.isEmpty())
         return;
+    // Each paragraph begins a run of its own: the level's style stands behind it.
+    const bool isBegin = m_data.text.size() == m_begin;
     m_data.text += text;
-    if (!m_data.spans.isEmpty() && isEqualPropertyBag(m_data.spans.last().chp.get(), bag.get()))
+    if (!isBegin && isEqualPropertyBag(m_data.spans.last().chp.get(), bag.get()))
         m_data.spans.last().length += text.size();
     else
         m_data.spans.append({ text.size(), bag });
@@ -343,7 +350,7 @@ void TextBuilder::readField()
 
 void TextBuilder::readParagraph()
 {
-    const int begin = m_data.text.size();
+    m_begin = m_data.text.size();
     KPropertyBagRef paragraph = m_emptyParagraph, mark;
     for (xml::Children child(c.xml); child.next();) {
         switch (c.xml.name()) {
@@ -392,9 +399,9 @@ void TextBuilder::readParagraph()
     }
     // A mark without a format of its own looks like the text before it.
     if (!mark)
-        mark = m_data.text.size() > begin ? m_data.spans.last().chp : m_emptyRun;
+        mark = m_data.text.size() > m_begin ? m_data.spans.last().chp : m_emptyRun;
     append(QString(QChar(TxParagraphMark)), mark);
-    m_data.paras.append({ m_data.text.size() - begin, paragraph, nullptr });
+    m_data.paras.append({ m_data.text.size() - m_begin, paragraph, nullptr });
 }
 
 TxData TextBuilder::take()

@@ -116,15 +116,12 @@ void writeRun(WriteContext &c, const char *name, const KPropertyBag *bag)
             out.end();
         }
     }
-    // 0 and less stand for "none" where the theme's font is meant.
-    if (const ZVALUE *font = run[Chp::FontLatin])
-        writeFont(c, "a:latin", int(*font));
-    if (const ZVALUE *font = run[Chp::FontAsian]; font && *font)
-        writeFont(c, "a:ea", int(*font));
-    if (const ZVALUE *font = run[Chp::FontComplex]; font && int(*font) > 0)
-        writeFont(c, "a:cs", int(*font));
-    if (const ZVALUE *font = run[Chp::FontSymbol]; font && int(*font) > 0)
-        writeFont(c, "a:sym", int(*font));
+    const std::pair<uint32_t, const char *> fonts[] = { { Chp::FontLatin, "a:latin" }, { Chp::FontAsian, "a:ea" },
+        { Chp::FontComplex, "a:cs" }, { Chp::FontSymbol, "a:sym" } };
+    for (const auto &[id, name] : fonts) {
+        if (const ZVALUE *font = run[id])
+            writeFont(c, name, int(*font));
+    }
     const ZVALUE *actions = run[Chp::Actions];
     if (actions && *actions && c.host)
         c.host->writeActions(c, nullptr, reinterpret_cast<IUnknown *>(*actions));

@@ -1,5 +1,6 @@
 #include "core/markup/graphic_data.h"
 
+#include "core/drawing/data_mgr.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/theme.h"
 #include "core/markup/dml_names.h"
@@ -25,10 +26,38 @@ std::vector<Kind> &kinds()
 
 const QString kPlace = QStringLiteral("graphicData");
 
+/// The picture of an object that only the page's old drawing shows: its shape has the id that the object names.
+void readOldPicture(ReadContext &c, const QString &shapeId, AbstractShape *frame)
+{
+    const opc::Relationship *drawing = c.package ? c.package->relationships(c.part).first("vmlDrawing") : nullptr;
+    xml::Reader reader(drawing ? c.package->read(drawing->target) : QByteArray());
+    if (!drawing || !c.pictures || !reader.readRoot())
+        return;
+    for (xml::Children shape(reader); shape.next();) {
+        if (reader.string("id"_x) != shapeId)
+            continue;
+        for (xml::Children part(reader); part.next();) {
+            const opc::Relationship *way = reader.name() == "imagedata"_x
+                ? c.package->relationships(drawing->target).find(reader.string(xml::Ns::Other, "relid"_x))
+                : nullptr;
+            const auto bytes = way ? c.package->source(way->target) : nullptr;
+            BlipAtomPtr atom;
+            if (!bytes || FAILED(c.pictures->pictureStore()->create(BlipUnknown, bytes, atom.put())))
+                continue;
+            Fill picture(FillPicture);
+            picture.setBlip(Blip(atom.get()));
+            picture.setStretched(true);
+            frame->setPicture(picture);
+        }
+    }
+}
+
 /// Embedded objects bring a picture of themselves.
 void readStandIn(ReadContext &c, AbstractShape *frame)
 {
     for (xml::Children child(c.xml); child.next();) {
+        if (c.xml.has("spid"_x))
+            readOldPicture(c, c.xml.string("spid"_x), frame);
         if (c.xml.name() != "blipFill"_x) {
             readStandIn(c, frame);
             continue;
