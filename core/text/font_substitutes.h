@@ -9,6 +9,7 @@ Arial Narrow, Helvetica Narrow | Liberation Sans Narrow, Nimbus Sans Narrow
 Calibri, Calibri Light | Carlito
 Cambria | Caladea
 Georgia | Gelasio, DejaVu Serif Condensed
+Lucida Bright, Lucida Fax | DejaVu Serif
 Palatino Linotype, Palatino, Book Antiqua | P052, TeX Gyre Pagella
 Century Schoolbook, New Century Schoolbook, Century | C059, TeX Gyre Schola
 Bookman Old Style, Bookman | URW Bookman, TeX Gyre Bonum

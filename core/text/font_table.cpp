@@ -94,6 +94,18 @@ void KFontTable::ClearRenderFontCache(int entry)
         m_rendered[entry].clear();
 }
 
+uint8_t TxFontFamilyName::kind() const
+{
+    enum { FixedPitch = 0x01, PitchBits = 0x03, Roman = 0x10, Modern = 0x30, FamilyBits = 0xF0 };
+    // Both sources are often empty. PANOSE: text faces are 2, their serifs 2 to 10, equal widths 9.
+    const bool panoseText = panose[0] == 2;
+    if ((pitchAndFamily & FamilyBits) == Modern || (pitchAndFamily & PitchBits) == FixedPitch
+        || (panoseText && panose[3] == 9))
+        return TxFonts::Monospaced;
+    const bool serif = (pitchAndFamily & FamilyBits) == Roman || (panoseText && panose[1] >= 2 && panose[1] <= 10);
+    return serif ? TxFonts::Serif : TxFonts::AnyKind;
+}
+
 QString KFontTable::renderFamily(int index, int style)
 {
     if (index < 0 || index >= m_entries.size())
@@ -114,7 +126,7 @@ QString KFontTable::renderFamily(int index, int style)
         if (chosen && entry.alternate != index && entry.alternate >= 0 && entry.alternate < m_entries.size())
             family = TxFonts::installedFamily(m_entries.at(entry.alternate).name());
         if (family.isEmpty())
-            family = TxFonts::substitute(name);
+            family = TxFonts::substitute(name, TxFonts::Kind(named.kind()));
     }
     m_rendered[index] = family;
     return family;

@@ -27,6 +27,8 @@ struct TxFontFamilyName {
     QString name() const { return QString::fromUtf16(faceName); }
     /// Cut to 255 characters.
     void setName(const QString &name);
+    /// What the record tells about the letters, as TxFonts::Kind.
+    uint8_t kind() const;
 };
 
 struct TxFontFamilyNameEx : TxFontFamilyName {

@@ -134,7 +134,7 @@ static QStringList byWords(const QString &name)
     return {};
 }
 
-QString substitute(const QString &name)
+QString substitute(const QString &name, Kind kind)
 {
     const Installed &fonts = installed();
     QStringList candidates = fonts.substitutes.value(name.toCaseFolded());
@@ -146,6 +146,8 @@ QString substitute(const QString &name)
         candidates += fonts.substitutes.value(stem.toCaseFolded());
     }
     candidates += byWords(name);
+    if (kind != AnyKind)
+        candidates += kind == Serif ? QStringLiteral("Liberation Serif") : QStringLiteral("Liberation Mono");
     candidates += { QStringLiteral("Liberation Sans"), QStringLiteral("DejaVu Sans") };
     for (const QString &candidate : qAsConst(candidates)) {
         const QString family = installedFamily(candidate);

@@ -30,8 +30,10 @@ const QStringList &families();
 void refresh();
 /// The family under its own spelling; empty when it is not installed. Localised names are known too.
 QString installedFamily(const QString &name);
-/// An installed family with the same widths where there is one, else of the same kind. Never empty.
-QString substitute(const QString &name);
+enum Kind : uint8_t { AnyKind, Serif, Monospaced };
+/// An installed family with the same widths where there is one, else of the same kind, which counts for names that
+/// nobody knows. Never empty.
+QString substitute(const QString &name, Kind kind = AnyKind);
 /// The name asks for more weight than a substitute has by itself, as "Arial Black" does.
 bool isHeavy(const QString &name);
 
