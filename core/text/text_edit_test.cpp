@@ -1,0 +1,323 @@
+#include "core/text/text_edit.h"
+
+#include "core/drawing/document_for_tests.h"
+#include "core/drawing/shape_visual.h"
+#include "core/layer/scene_for_tests.h"
+#include "core/text/text_frame_control.h"
+#include "core/text/text_layout.h"
+
+#include <gtest/gtest.h>
+
+using namespace drawing;
+
+namespace {
+
+/// A pane in which one text box is edited with pointer and keys. Lengths are twips of the page.
+class Editor {
+public:
+    class Pane : public scene::RootControl {
+    public:
+        Pane(TestDocument *document, AbstractContext *context)
+            : RootControl(document, context)
+            , m_document(document)
+        {
+            struct Controls : ShapeTreeFactory {
+                AbstractLayerControl *createLayerControl(AbstractLayer *layer, AbstractContext *context) override
+                {
+                    struct Drawing : DefaultLayerControl {
+                        using DefaultLayerControl::DefaultLayerControl;
+                        AbstractVisualFactory *getVisualFactory() override
+                        {
+                            static ShapeTreeFactory shapes;
+                            return &shapes;
+                        }
+                    };
+                    return new Drawing(layer, context);
+                }
+            };
+            static Controls controls;
+            factory = &controls;
+            _zav_CreateCaret(nullptr, m_caret.put());
+        }
+        IKTextTransactionTool *getTransactionTool() override
+        {
+            return static_cast<IKTextTransactionTool *>(m_document->tool.get());
+        }
+        ICaret *getCaret() override { return m_caret.get(); }
+        bool canEdit() override { return true; }
+
+    private:
+        TestDocument *m_document;
+        zbase::tv_stdptr<ICaret> m_caret;
+    };
+
+    explicit Editor(const QString &text, const QSizeF &size = { 6000, 3000 })
+        : document(new TestDocument)
+    {
+        context = document->allotContext(document->allotSelDescriptor(), SlideView);
+        pane = new Pane(document, context);
+        document->addVisual(context, new scene::RootVisual(context));
+        document->addControl(context, pane);
+        TestStep step(*document);
+        shape = document->add(PresetShapeType(1), { Place * 635, size * 635 });
+        frame = shape->makeTextFrame();
+        AbstractTextStream *stream = frame->ensureTextStream();
+        stream->InsertText(0, 0, wstr(text), text.size(), nullptr, 0);
+    }
+    ~Editor() { document->decRef(); }
+
+    QString text() { return frame->textstream()->text(0, frame->textstream()->GetLength() - 1).replace('\r', '|'); }
+    TextSelection *selection() { return static_cast<TextSelection *>(frame->getSelection(context->getSelDescriptor())); }
+    /// The text with the selection in brackets, a caret as one.
+    QString shown()
+    {
+        QString all = text();
+        const TxBeanGCPRange range = selection()->range();
+        if (range.length)
+            all.insert(range.end(), ']');
+        return all.insert(range.start, '[');
+    }
+    AbstractTextframeVisual *visual() { return static_cast<AbstractTextframeVisual *>(frame->getVisual(context)); }
+    void enter(int pos = 0)
+    {
+        visual()->enterTextEditState();
+        selection()->setTextRange(pos, pos);
+        selection()->setTextSelectionType(TxSelCaret);
+    }
+    void type(const QString &characters)
+    {
+        for (const QChar c : characters)
+            pane->onWideChar(c.unicode());
+    }
+    HRESULT key(ULONG key, ZAV_ShiftState shift = 0) { return pane->onKeyboard(KeyDown, key, shift); }
+    /// The middle of a character's leading edge, on the page.
+    QPointF at(int pos)
+    {
+        const QRectF caret = visual()->viewHit()->upToDateCache()->caret(pos);
+        return visual()->calcTransFromCurrent2View().map(visual()->renderMatrix().map(caret.center()));
+    }
+    void mouse(ZAV_MouseEvent event, const QPointF &point, ZAV_ShiftState shift = 0)
+    {
+        pane->onMouse(event, shift, point.x(), point.y());
+    }
+    int steps() { return document->tool->GetUndoCount(); }
+
+    static constexpr QPointF Place { 2000, 1000 };
+    TestDocument *document;
+    AbstractContext *context;
+    Pane *pane;
+    AbstractShape *shape;
+    AbstractTextFrame *frame;
+};
+
+}
+
+TEST(TextEditing, typingMakesOneStepForEachRun)
+{
+    Editor e("abc");
+    const int before = e.steps();
+    e.enter(3);
+    e.type("def");
+    e.type(QString::fromUtf8("\xF0\x9F\x98\x80")); // two units, one character
+    EXPECT_EQ(before + 1, e.steps());
+    EXPECT_EQ(QString::fromUtf8("abcdef\xF0\x9F\x98\x80["), e.shown());
+    e.key(KeyBackspace);
+    EXPECT_EQ("abcdef[", e.shown());
+    e.key(KeyHome);
+    e.type("x");
+    EXPECT_EQ(before + 3, e.steps());
+    for (const char *text : { "abcdef", "abcdef\xF0\x9F\x98\x80", "abc" }) {
+        e.document->tool->Undo(0, 1);
+        EXPECT_EQ(QString::fromUtf8(text), e.text());
+    }
+    e.document->tool->Redo(0, 3);
+    EXPECT_EQ("xabcdef", e.text());
+    // After an undo typing begins a step of its own.
+    e.document->tool->Undo(0, 1);
+    e.type("y");
+    e.document->tool->Undo(0, 1);
+    EXPECT_EQ("abcdef", e.text());
+}
+
+TEST(TextEditing, keysMoveAndSelect)
+{
+    constexpr ULONG Left = KeyLeft, Right = KeyRight, Up = KeyUpArrow, Down = KeyDownArrow, Home = KeyHome, End = KeyEnd;
+    const struct {
+        int from;
+        std::vector<std::pair<ULONG, ZAV_ShiftState>> keys;
+        const char *shown;
+    } cases[] = {
+        { 2, { { Right, 0 } }, "one[ two|three four" },
+        { 0, { { Left, 0 } }, "[one two|three four" },
+        { 7, { { Right, 0 } }, "one two|[three four" },
+        { 1, { { Right, CtrlKey } }, "one [two|three four" },
+        { 7, { { Right, CtrlKey } }, "one two|[three four" },
+        { 8, { { Left, CtrlKey } }, "one two[|three four" },
+        { 6, { { Left, CtrlKey } }, "one [two|three four" },
+        { 1, { { Right, ShiftKey }, { Right, ShiftKey } }, "o[ne] two|three four" },
+        { 1, { { Right, ShiftKey }, { Right, ShiftKey }, { Left, 0 } }, "o[ne two|three four" },
+        { 1, { { Right, ShiftKey }, { Right, ShiftKey }, { Right, 0 } }, "one[ two|three four" },
+        { 0, { { Down, 0 } }, "one two|[three four" },
+        { 9, { { Up, 0 }, { Down, 0 } }, "one two|t[hree four" },
+        { 18, { { Up, 0 }, { Down, 0 } }, "one two|three four[" }, // the wished place is remembered
+        { 3, { { Up, 0 } }, "one[ two|three four" },
+        { 3, { { Up, ShiftKey } }, "[one] two|three four" },
+        { 3, { { Down, ShiftKey }, { Down, ShiftKey } }, "one[ two|three four]" },
+        { 10, { { Home, 0 } }, "one two|[three four" },
+        { 10, { { End, ShiftKey } }, "one two|th[ree four]" },
+        { 10, { { Home, CtrlKey | ShiftKey } }, "[one two|th]ree four" },
+        { 3, { { End, CtrlKey } }, "one two|three four[" },
+        { 10, { { Up, CtrlKey } }, "one two|[three four" },
+    };
+    for (const auto &c : cases) {
+        Editor e("one two\rthree four");
+        e.enter(c.from);
+        for (const auto &key : c.keys)
+            EXPECT_NE(NotHandled, e.key(key.first, key.second));
+        EXPECT_EQ(c.shown, e.shown()) << c.from << " " << c.keys.front().first;
+    }
+}
+
+TEST(TextEditing, keysChangeTheText)
+{
+    const struct {
+        const char *text;
+        int from, to;
+        ULONG key;
+        ZAV_ShiftState shift;
+        const char *shown;
+    } cases[] = {
+        { "ab\rcd", 3, 3, KeyBackspace, 0, "ab[cd" },
+        { "ab\rcd", 2, 2, KeyDelete, 0, "ab[cd" },
+        { "ab\rcd", 1, 4, KeyDelete, 0, "a[d" },
+        { "ab\rcd", 5, 5, KeyDelete, 0, "ab|cd[" },
+        { "ab cd", 5, 5, KeyBackspace, CtrlKey, "ab [" },
+        { "ab cd", 0, 0, KeyDelete, CtrlKey, "[cd" },
+        { "abcd", 2, 2, KeyEnter, 0, "ab|[cd" },
+        { "abcd", 1, 3, KeyEnter, ShiftKey, "a\v[d" },
+        { "ab", 1, 1, KeyTab, 0, "a\t[b" },
+        { "e\u0301x", 2, 2, KeyBackspace, 0, "[x" }, // a mark goes with its letter
+    };
+    for (const auto &c : cases) {
+        Editor e(QString::fromUtf8(c.text));
+        e.enter();
+        e.selection()->setTextRange(c.from, c.to);
+        EXPECT_NE(NotHandled, e.key(c.key, c.shift));
+        EXPECT_EQ(c.shown, e.shown()) << c.text;
+    }
+}
+
+TEST(TextEditing, listsChangeTheirLevelAndLoseTheirBullets)
+{
+    Editor e("one\rtwo\rthree");
+    auto para = [&](int index) {
+        zbase::tv_stdptr<KTextParaBase> p;
+        e.frame->textstream()->GetCurTextPara(index, p.put(), nullptr);
+        return p;
+    };
+    {
+        TestStep step(*e.document);
+        for (int i = 0; i < 3; ++i) {
+            TxBeanGCPRange range;
+            e.frame->textstream()->GetCurTextPara(i, nullptr, &range);
+            auto p = para(i);
+            p->SetListType(TxBulletList);
+            e.frame->textstream()->SetTextPara(&range, 1, p.get(), TxMerge, 0, 0);
+        }
+    }
+    auto levels = [&] {
+        QVector<int> all;
+        for (int i = 0; i < 3; ++i) {
+            int level = -1;
+            para(i)->GetOutline(&level);
+            all.append(level);
+        }
+        return all;
+    };
+    e.enter(4);
+    e.key(KeyTab);
+    EXPECT_EQ((QVector<int> { 0, 1, 0 }), levels());
+    e.selection()->setTextRange(5, 10);
+    e.key(KeyTab);
+    EXPECT_EQ((QVector<int> { 0, 2, 1 }), levels());
+    e.key(KeyTab, ShiftKey);
+    EXPECT_EQ((QVector<int> { 0, 1, 0 }), levels());
+
+    e.selection()->setTextRange(4, 4);
+    e.key(KeyBackspace);
+    int bullet = -1;
+    para(1)->GetVisible(&bullet);
+    EXPECT_EQ(0, bullet);
+    EXPECT_EQ("one|[two|three", e.shown());
+    e.key(KeyBackspace);
+    EXPECT_EQ("one[two|three", e.shown());
+}
+
+TEST(TextEditing, pointerPlacesAndSelects)
+{
+    Editor e("one two\rthree four");
+    e.mouse(MousePress, e.at(5), LeftButton);
+    EXPECT_TRUE(e.visual()->isTextEditState());
+    EXPECT_EQ("one t[wo|three four", e.shown());
+    e.mouse(MouseMove, e.at(10), LeftButton);
+    e.mouse(MouseRelease, e.at(10));
+    EXPECT_EQ("one t[wo|th]ree four", e.shown());
+    // A second press takes the word, a third the paragraph.
+    e.mouse(MousePress, e.at(15), LeftButton);
+    e.mouse(MouseRelease, e.at(15));
+    e.mouse(MousePress, e.at(15), LeftButton | SecondPress);
+    EXPECT_EQ("one two|three [four]", e.shown());
+    e.mouse(MouseRelease, e.at(15));
+    e.mouse(MousePress, e.at(15), LeftButton);
+    EXPECT_EQ("one two|[three four]", e.shown());
+    e.mouse(MouseRelease, e.at(15));
+    // A click into the selection without a drag ends it.
+    e.mouse(MousePress, e.at(10), LeftButton);
+    e.mouse(MouseRelease, e.at(10));
+    EXPECT_EQ("one two|th[ree four", e.shown());
+
+    e.key(KeyEscape);
+    EXPECT_FALSE(e.visual()->isTextEditState());
+    EXPECT_EQ(NotHandled, e.pane->onWideChar('x'));
+    EXPECT_EQ("one two|three four", e.text());
+}
+
+TEST(TextEditing, shapeGrowsWithItsText)
+{
+    Editor e("a");
+    {
+        TestStep step(*e.document);
+        e.frame->setAutoFit(TextAutoFit::ShapeToText);
+    }
+    e.enter(1);
+    e.type("b");
+    const double one = e.shape->extents().height();
+    e.key(KeyEnter);
+    e.type("c");
+    EXPECT_GT(e.shape->extents().height(), one * 1.5);
+    e.document->tool->Undo(0, 1);
+    EXPECT_EQ(one, e.shape->extents().height());
+    EXPECT_EQ("ab", e.text());
+}
+
+TEST(TextEditing, textShrinksToItsFrame)
+{
+    Editor e("a", { 6000, 900 });
+    {
+        TestStep step(*e.document);
+        e.frame->setAutoFit(TextAutoFit::ShrinkText);
+    }
+    e.enter(1);
+    e.type("b");
+    EXPECT_EQ(1, e.frame->fontScale());
+    e.key(KeyEnter);
+    e.key(KeyEnter);
+    e.type("c");
+    EXPECT_LT(e.frame->fontScale(), 1);
+    EXPECT_LE(e.visual()->viewHit()->upToDateCache()->height(), e.visual()->getStreamPage().height() + 1);
+    // Back to one line, back to full size.
+    e.key(KeyBackspace);
+    e.key(KeyBackspace);
+    e.key(KeyBackspace);
+    EXPECT_EQ(1, e.frame->fontScale());
+}
