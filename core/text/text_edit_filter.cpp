@@ -138,6 +138,15 @@ void KTextEditFilter::onTextEditNotyfy()
 {
 }
 
+bool KTextEditFilter::HitControlHandleTypeUil(ZAV_MouseEvent, ZAV_ShiftState, QPointF point)
+{
+    AbstractTextframeVisual *visual = textframeVisual();
+    if (!m_entered || !visual)
+        return false;
+    // The margin around the text is left to the shape, which is grabbed there.
+    return visual->getRenderRect().contains(point) || visual->calcTextRegion(nullptr, true, 0).contains(point);
+}
+
 void KTextEditFilter::OnFocusLeave()
 {
     leaveFilter(0, nullptr, nullptr);

@@ -49,6 +49,8 @@ public:
     HRESULT OnNotify(ULONG code, ZVALUE a, ZVALUE b) override;
     HRESULT OnGesture(int gesture, int x, int y) override;
 
+    /// While text is edited, presses in it belong to it, whatever the shape says.
+    bool HitControlHandleTypeUil(ZAV_MouseEvent event, ZAV_ShiftState shift, QPointF point) override;
     void OnFocusLeave() override;
     void OnSelectionChange() override;
     void OnLeaveUIL() override;

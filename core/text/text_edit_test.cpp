@@ -12,6 +12,13 @@ using namespace drawing;
 
 namespace {
 
+class PageVisual : public ShapeTreeVisual {
+public:
+    using ShapeTreeVisual::ShapeTreeVisual;
+    QRectF rect() const override { return { 0, 0, 14400, 10800 }; }
+    QRectF geometry() const override { return rect(); }
+};
+
 /// A pane in which one text box is edited with pointer and keys. Lengths are twips of the page.
 class Editor {
 public:
@@ -28,8 +35,16 @@ public:
                         using DefaultLayerControl::DefaultLayerControl;
                         AbstractVisualFactory *getVisualFactory() override
                         {
-                            static ShapeTreeFactory shapes;
-                            return &shapes;
+                            struct Visuals : ShapeTreeFactory {
+                                AbstractVisual *createNormalVisual(AbstractModel *model, AbstractContext *view) override
+                                {
+                                    return model->getModelType() == ModelType::ShapeTree
+                                        ? new PageVisual(view)
+                                        : ShapeTreeFactory::createNormalVisual(model, view);
+                                }
+                            };
+                            static Visuals visuals;
+                            return &visuals;
                         }
                     };
                     return new Drawing(layer, context);
@@ -60,22 +75,24 @@ public:
         document->addControl(context, pane);
         TestStep step(*document);
         shape = document->add(PresetShapeType(1), { Place * 635, size * 635 });
+        shape->setTextBox(true);
         frame = shape->makeTextFrame();
         AbstractTextStream *stream = frame->ensureTextStream();
         stream->InsertText(0, 0, wstr(text), text.size(), nullptr, 0);
     }
     ~Editor() { document->decRef(); }
 
-    QString text() { return frame->textstream()->text(0, frame->textstream()->GetLength() - 1).replace('\r', '|'); }
+    std::string text() { return plainText().toStdString(); }
+    QString plainText() { return frame->textstream()->text(0, frame->textstream()->GetLength() - 1).replace('\r', '|'); }
     TextSelection *selection() { return static_cast<TextSelection *>(frame->getSelection(context->getSelDescriptor())); }
     /// The text with the selection in brackets, a caret as one.
-    QString shown()
+    std::string shown()
     {
-        QString all = text();
+        QString all = plainText();
         const TxBeanGCPRange range = selection()->range();
         if (range.length)
             all.insert(range.end(), ']');
-        return all.insert(range.start, '[');
+        return all.insert(range.start, '[').toStdString();
     }
     AbstractTextframeVisual *visual() { return static_cast<AbstractTextframeVisual *>(frame->getVisual(context)); }
     void enter(int pos = 0)
@@ -120,7 +137,7 @@ TEST(TextEditing, typingMakesOneStepForEachRun)
     e.type("def");
     e.type(QString::fromUtf8("\xF0\x9F\x98\x80")); // two units, one character
     EXPECT_EQ(before + 1, e.steps());
-    EXPECT_EQ(QString::fromUtf8("abcdef\xF0\x9F\x98\x80["), e.shown());
+    EXPECT_EQ("abcdef\xF0\x9F\x98\x80[", e.shown());
     e.key(KeyBackspace);
     EXPECT_EQ("abcdef[", e.shown());
     e.key(KeyHome);
@@ -128,7 +145,7 @@ TEST(TextEditing, typingMakesOneStepForEachRun)
     EXPECT_EQ(before + 3, e.steps());
     for (const char *text : { "abcdef", "abcdef\xF0\x9F\x98\x80", "abc" }) {
         e.document->tool->Undo(0, 1);
-        EXPECT_EQ(QString::fromUtf8(text), e.text());
+        EXPECT_EQ(text, e.text());
     }
     e.document->tool->Redo(0, 3);
     EXPECT_EQ("xabcdef", e.text());

@@ -17,6 +17,9 @@ KTxFilterHelper::~KTxFilterHelper() = default;
 
 void KTxFilterHelper::zimpFinalRelease()
 {
+    // The pane and the document may be on their way out.
+    m_host = nullptr;
+    m_tool = nullptr;
     leave();
     if (m_visual)
         m_visual->setEditor(nullptr);

@@ -256,6 +256,8 @@ KTextViewHitBase *AbstractTextframeVisual::createTextViewHit(const QRect &region
 KTextViewHitBase *AbstractTextframeVisual::viewHit() const
 {
     auto *self = const_cast<AbstractTextframeVisual *>(this);
+    // Asked for first: a shape that was resized places its text anew, and only then the lines are known to be out of date.
+    geometry();
     if (m_viewHit && !m_needReRender)
         return m_viewHit.get();
     m_needReRender = false;
