@@ -22,23 +22,6 @@ bool isInterface(VARTYPE type)
     return type == VT_UNKNOWN || type == VT_DISPATCH;
 }
 
-QDateTime dateToTime(double days)
-{
-    const double day = std::floor(days);
-    // Before the first day the fraction still counts forwards: -1.25 is 6:00 of the day before.
-    const double fraction = days < 0 ? -std::fmod(days, 1.0) : days - day;
-    const qint64 whole = qint64(days < 0 ? std::ceil(days) : day);
-    return QDateTime(QDate(1899, 12, 30).addDays(whole), QTime(0, 0), Qt::UTC)
-        .addMSecs(qRound64(fraction * 86400000));
-}
-
-double timeToDate(const QDateTime &time)
-{
-    const qint64 day = QDate(1899, 12, 30).daysTo(time.date());
-    const double fraction = time.time().msecsSinceStartOfDay() / 86400000.0;
-    return day < 0 ? day - fraction : day + fraction;
-}
-
 /// A scalar on its way from one type to another.
 struct Number {
     enum Form { None, Signed, Unsigned, Real } form = None;
@@ -201,6 +184,23 @@ HRESULT convert(const VARIANT &source, uint16_t flags, VARTYPE type, VARIANT &an
     return FAILED(error) ? error : convertNumber(number, type, answer);
 }
 
+}
+
+QDateTime dateToTime(double days)
+{
+    const double day = std::floor(days);
+    // Before the first day the fraction still counts forwards: -1.25 is 6:00 of the day before.
+    const double fraction = days < 0 ? -std::fmod(days, 1.0) : days - day;
+    const qint64 whole = qint64(days < 0 ? std::ceil(days) : day);
+    return QDateTime(QDate(1899, 12, 30).addDays(whole), QTime(0, 0), Qt::UTC)
+        .addMSecs(qRound64(fraction * 86400000));
+}
+
+double timeToDate(const QDateTime &time)
+{
+    const qint64 day = QDate(1899, 12, 30).daysTo(time.date());
+    const double fraction = time.time().msecsSinceStartOfDay() / 86400000.0;
+    return day < 0 ? day - fraction : day + fraction;
 }
 
 void VariantInit(VARIANT *value)

@@ -3,6 +3,7 @@
 #include "core/base/strings.h"
 #include "core/base/unknown.h"
 
+class QDateTime;
 struct IDispatch;
 struct SAFEARRAY;
 struct VARIANT;
@@ -91,6 +92,9 @@ HRESULT VariantChangeType(VARIANT *target, const VARIANT *source, uint16_t flags
 
 /// The local time in the form of VT_DATE.
 double _XGetCurrentTime();
+/// Between VT_DATE and the toolkit's times, both without a time zone.
+QDateTime dateToTime(DATE days);
+DATE timeToDate(const QDateTime &time);
 
 struct SAFEARRAYBOUND {
     uint32_t cElements = 0;

@@ -255,4 +255,16 @@ bool KProcess::StartDetach(const QString &program, const QStringList &arguments,
     return QProcess::startDetached(program, arguments, folder, pid);
 }
 
+bool exploreTo(const QString &path, bool select)
+{
+    const QFileInfo file(path);
+    const QString folder = select || !file.isDir() ? file.path() : path;
+    return QFileInfo(folder).isDir() && zunsafe::KShellExecuteExW(folder);
+}
+
+}
+
+bool zrt::zunsafe::KShellExecuteExW(const QString &address)
+{
+    return QProcess::startDetached(QStringLiteral("xdg-open"), { address });
 }

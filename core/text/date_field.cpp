@@ -1,6 +1,7 @@
 // Dates and times that keep themselves up to date.
 #include "core/base/strings.h"
 #include "core/runtime/dirs.h"
+#include "core/runtime/number_format.h"
 #include "core/text/field.h"
 #include "core/text/text_format.h"
 
@@ -49,53 +50,6 @@ QString fromQtPattern(QString pattern)
 {
     pattern.replace(QLatin1Char('\''), QLatin1Char('"'));
     return pattern.toLower().replace(QRegularExpression(QStringLiteral("(?<!y)yy(?!y)")), QStringLiteral("yyyy"));
-}
-
-QString formatted(const QString &pattern, const QDateTime &time, const QLocale &locale)
-{
-    const bool twelve = pattern.contains(QLatin1String("AM/PM"), Qt::CaseInsensitive);
-    QString out;
-    QChar before; // the last letter that stood for something
-    for (int i = 0; i < pattern.size();) {
-        const QChar c = pattern.at(i);
-        if (c == QLatin1Char('"')) {
-            const int end = pattern.indexOf(c, i + 1);
-            out += pattern.mid(i + 1, (end < 0 ? pattern.size() : end) - i - 1);
-            i = end < 0 ? pattern.size() : end + 1;
-            continue;
-        }
-        if (pattern.midRef(i, 5).compare(QLatin1String("AM/PM"), Qt::CaseInsensitive) == 0) {
-            out += time.time().hour() < 12 ? locale.amText() : locale.pmText();
-            i += 5;
-            continue;
-        }
-        const QChar letter = c.toLower();
-        int n = 1;
-        while (i + n < pattern.size() && pattern.at(i + n).toLower() == letter)
-            ++n;
-        const bool minutes = letter == QLatin1Char('m') && (before == QLatin1Char('h') || pattern.mid(i + n, 2).toLower() == QLatin1String(":s"));
-        const auto number = [n](int value) { return QStringLiteral("%1").arg(value, qMin(n, 2), 10, QLatin1Char('0')); };
-        if (letter == QLatin1Char('y'))
-            out += n > 2 ? QString::number(time.date().year()) : number(time.date().year() % 100);
-        else if (minutes)
-            out += number(time.time().minute());
-        else if (letter == QLatin1Char('m'))
-            out += n > 2 ? locale.monthName(time.date().month(), n > 3 ? QLocale::LongFormat : QLocale::ShortFormat)
-                         : number(time.date().month());
-        else if (letter == QLatin1Char('d'))
-            out += n > 2 ? locale.dayName(time.date().dayOfWeek(), n > 3 ? QLocale::LongFormat : QLocale::ShortFormat)
-                         : number(time.date().day());
-        else if (letter == QLatin1Char('h'))
-            out += number(twelve ? (time.time().hour() + 11) % 12 + 1 : time.time().hour());
-        else if (letter == QLatin1Char('s'))
-            out += number(time.time().second());
-        else
-            out += pattern.midRef(i, n);
-        if (QStringLiteral("ymdhs").contains(letter))
-            before = minutes ? QChar() : letter;
-        i += n;
-    }
-    return out;
 }
 
 }
@@ -166,7 +120,8 @@ HRESULT KRtfDateTimeFilter::getText(BSTR *out)
     const int language = m_font ? m_font->GetLanguageID() : 0;
     const QString pattern = m_pattern.isEmpty() ? _TxGetDateTimeFormat(language, m_index) : m_pattern;
     const QDateTime time = m_fixed.isValid() ? m_fixed : QDateTime::currentDateTime();
-    *out = bstrFrom(formatted(pattern, time, localeOf(language > 0 ? language : _zav_GetCurrentLanguage())));
+    const QLocale locale = localeOf(language > 0 ? language : _zav_GetCurrentLanguage());
+    *out = bstrFrom(NumberFormat(pattern).format(timeToDate(time), locale));
     return S_OK;
 }
 

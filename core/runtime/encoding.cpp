@@ -1,0 +1,112 @@
+#include "core/runtime/encoding.h"
+
+#include <QTextCodec>
+
+#include <uchardet/uchardet.h>
+
+namespace {
+
+struct Page {
+    int number;
+    const char *name;
+};
+
+// Names as the detector and the toolkit know them; the first one of a number is used for reading and writing.
+constexpr Page kPages[] = {
+    { CodePageUtf8, "UTF-8" }, { CodePageUtf16, "UTF-16LE" }, { CodePageUtf16Big, "UTF-16BE" }, { CodePageUtf32, "UTF-32LE" },
+    { 936, "GB18030" }, { 936, "GBK" }, { 936, "GB2312" }, { 936, "HZ-GB-2312" }, { 950, "Big5" }, { 950, "EUC-TW" },
+    { 932, "Shift_JIS" }, { 51932, "EUC-JP" }, { 50220, "ISO-2022-JP" },
+    { 949, "CP949" }, { 949, "UHC" }, { 949, "EUC-KR" }, { 949, "ISO-2022-KR" },
+    { 874, "TIS-620" }, { 874, "ISO-8859-11" },
+    { 1250, "Windows-1250" }, { 1251, "Windows-1251" }, { 1252, "Windows-1252" }, { 1253, "Windows-1253" },
+    { 1254, "Windows-1254" }, { 1255, "Windows-1255" }, { 1256, "Windows-1256" }, { 1257, "Windows-1257" }, { 1258, "Windows-1258" },
+    { 20127, "ASCII" }, { 28591, "ISO-8859-1" }, { 28592, "ISO-8859-2" }, { 28593, "ISO-8859-3" }, { 28594, "ISO-8859-4" },
+    { 28595, "ISO-8859-5" }, { 28596, "ISO-8859-6" }, { 28597, "ISO-8859-7" }, { 28598, "ISO-8859-8" }, { 28599, "ISO-8859-9" },
+    { 28600, "ISO-8859-10" }, { 28603, "ISO-8859-13" }, { 28605, "ISO-8859-15" }, { 28606, "ISO-8859-16" },
+    { 20866, "KOI8-R" }, { 866, "IBM866" }, { 855, "IBM855" }, { 852, "IBM852" }, { 10007, "MAC-CYRILLIC" },
+};
+constexpr int Ascii = 20127, Western = 1252;
+
+/// A cut sign at the end is no fault: only the start of the text is seen.
+bool isUtf8(const QByteArray &bytes)
+{
+    QTextCodec::ConverterState state;
+    QTextCodec::codecForName("UTF-8")->toUnicode(bytes.constData(), bytes.size(), &state);
+    return state.invalidChars == 0;
+}
+
+/// Latin text in 16 bits has a zero in every second byte.
+int utf16Page(const QByteArray &bytes)
+{
+    int zeros[2] = { 0, 0 };
+    for (int i = 0; i < bytes.size(); ++i)
+        zeros[i % 2] += bytes[i] == 0;
+    const int many = bytes.size() / 5;
+    return zeros[1] > many && zeros[0] < many / 4 ? CodePageUtf16 : zeros[0] > many && zeros[1] < many / 4 ? CodePageUtf16Big : 0;
+}
+
+QTextCodec *codecOf(int codePage)
+{
+    for (const Page &page : kPages) {
+        if (page.number == codePage) {
+            if (QTextCodec *codec = QTextCodec::codecForName(page.name))
+                return codec;
+        }
+    }
+    return QTextCodec::codecForLocale();
+}
+
+}
+
+int _XGuessEncoding(const void *data, int count, int)
+{
+    const QByteArray bytes = QByteArray::fromRawData(static_cast<const char *>(data), std::max(count, 0));
+    if (bytes.isEmpty())
+        return CodePageUtf8;
+    if (bytes.startsWith("\xEF\xBB\xBF"))
+        return CodePageUtf8;
+    if (bytes.startsWith(QByteArray("\xFF\xFE\0\0", 4)))
+        return CodePageUtf32;
+    if (bytes.startsWith("\xFF\xFE"))
+        return CodePageUtf16;
+    if (bytes.startsWith("\xFE\xFF"))
+        return CodePageUtf16Big;
+    if (const int page = utf16Page(bytes))
+        return page;
+    if (isUtf8(bytes))
+        return CodePageUtf8;
+    uchardet_t detector = uchardet_new();
+    uchardet_handle_data(detector, bytes.constData(), size_t(bytes.size()));
+    uchardet_data_end(detector);
+    const QByteArray name = uchardet_get_charset(detector);
+    uchardet_delete(detector);
+    for (const Page &page : kPages) {
+        if (qstricmp(page.name, name.constData()) == 0)
+            return page.number;
+    }
+    return Western;
+}
+
+int _XCorrectGuessEncoding(int codePage)
+{
+    switch (codePage) {
+    case Ascii:
+    case 28591: return Western;
+    case 28599: return 1254;
+    default: return codePage;
+    }
+}
+
+QString textFromCodePage(const QByteArray &bytes, int codePage)
+{
+    QString text = codecOf(codePage)->toUnicode(bytes);
+    if (text.startsWith(QChar::ByteOrderMark))
+        text.remove(0, 1);
+    return text;
+}
+
+QByteArray textToCodePage(const QString &text, int codePage)
+{
+    QTextCodec::ConverterState state(QTextCodec::IgnoreHeader);
+    return codecOf(codePage)->fromUnicode(text.constData(), text.size(), &state);
+}

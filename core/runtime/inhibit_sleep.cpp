@@ -1,0 +1,53 @@
+#include "core/runtime/inhibit_sleep.h"
+#include "core/runtime/product.h"
+
+#include <QDBusConnection>
+#include <QDBusMessage>
+#include <QDBusPendingCallWatcher>
+#include <QDBusPendingReply>
+
+/// Outlives the object when the desktop answers late.
+struct KInhibitSleep::Request {
+    uint cookie = 0;
+    bool answered = false, ended = false;
+
+    static QDBusMessage call(const char *method)
+    {
+        return QDBusMessage::createMethodCall(QStringLiteral("org.freedesktop.ScreenSaver"),
+            QStringLiteral("/org/freedesktop/ScreenSaver"), QStringLiteral("org.freedesktop.ScreenSaver"), QLatin1String(method));
+    }
+    void release() const
+    {
+        QDBusMessage message = call("UnInhibit");
+        message << cookie;
+        QDBusConnection::sessionBus().send(message);
+    }
+};
+
+KInhibitSleep::KInhibitSleep(const QString &reason)
+    : m_request(std::make_shared<Request>())
+{
+    if (!QDBusConnection::sessionBus().isConnected())
+        return;
+    QDBusMessage message = Request::call("Inhibit");
+    message << QStringLiteral("Vyn") << reason;
+    // Never waits: a show must start also when the desktop is busy.
+    auto *watcher = new QDBusPendingCallWatcher(QDBusConnection::sessionBus().asyncCall(message));
+    QObject::connect(watcher, &QDBusPendingCallWatcher::finished, [request = m_request](QDBusPendingCallWatcher *call) {
+        const QDBusPendingReply<uint> reply = *call;
+        call->deleteLater();
+        if (reply.isError())
+            return;
+        request->cookie = reply.value();
+        request->answered = true;
+        if (request->ended)
+            request->release();
+    });
+}
+
+KInhibitSleep::~KInhibitSleep()
+{
+    m_request->ended = true;
+    if (m_request->answered)
+        m_request->release();
+}

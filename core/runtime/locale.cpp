@@ -1,0 +1,42 @@
+#include "core/runtime/locale.h"
+#include "core/runtime/dirs.h"
+#include "core/runtime/settings.h"
+
+namespace zrt::locale {
+
+static const QString kUnit = QStringLiteral("MeasurementUnit");
+
+void init()
+{
+    setCurrent(createLocale(i18n::language()));
+}
+
+QLocale createLocale(const QString &name)
+{
+    return QLocale(name);
+}
+
+QString toLocaleName(int lcid, const QString &)
+{
+    return i18n::lcidToLocale(lcid);
+}
+
+void setCurrent(const QLocale &locale)
+{
+    QLocale::setDefault(locale);
+}
+
+int measurementUnit()
+{
+    const int usual = QLocale::system().measurementSystem() == QLocale::MetricSystem ? Centimetre : Inch;
+    const int chosen = KCommonSettings().value(kUnit, usual).toInt();
+    return chosen >= Inch && chosen <= Point ? chosen : usual;
+}
+
+void setMeasurementUnit(int unit)
+{
+    if (unit >= Inch && unit <= Point)
+        KCommonSettings().setValue(kUnit, unit);
+}
+
+}

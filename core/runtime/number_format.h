@@ -1,0 +1,59 @@
+#pragma once
+// Numbers, dates and times by pattern, as spreadsheets write them: "#,##0.00", "0%", "yyyy-mm-dd", "h:mm AM/PM".
+#include "core/base/variant.h"
+
+#include <QLocale>
+#include <QString>
+
+#include <memory>
+#include <vector>
+
+/// A pattern read once and used often. Up to four parts, parted by ";": positive, negative, zero, text.
+/// Quoted text stands for itself; [$-407] chooses a language, [dbnum7] a way of writing numbers, [>=100] a condition.
+class NumberFormat {
+public:
+    explicit NumberFormat(const QString &pattern);
+    ~NumberFormat();
+
+    /// Patterns for dates take the number as days since 1899-12-30. The language is the pattern's, else this one.
+    QString format(double value, const QLocale &locale) const;
+    QString format(const QString &text) const;
+    bool isDate() const; ///< the first part has years, days or hours
+
+    struct Token {
+        enum Kind {
+            Literal, Digit, Point, Group, Exponent, General, Text, AmPm,
+            Year, BuddhistYear, Month, Day, Hour, Minute, Second, SecondParts, AllHours, AllMinutes, AllSeconds,
+        } kind;
+        QString text; ///< of literals, and the letters or signs of all others
+    };
+    struct Part {
+        std::vector<Token> tokens;
+        QString locale;
+        int numerals = -1;
+        QChar comparison; ///< '<', '=', '>', or 'l' and 'g' with equality, '!' for all others; null: none
+        double limit = 0;
+        int percents = 0;
+        bool hasTime = false, hasNumber = false, twelveHours = false;
+    };
+
+private:
+    const Part &partFor(double value, bool *keepsSign) const;
+
+    std::vector<Part> m_parts;
+};
+
+/// The language that the user works in, with its own decimal sign.
+QLocale currentLocale();
+
+// ---- The same for callers with handles; 0 is good ----
+
+using XNFHandle = NumberFormat *;
+int _XNFCompileForQiv(const WCHAR *pattern, XNFHandle *handle, int);
+int _XNFFormatEx(const VARIANT *value, XNFHandle handle, BSTR *text, int, int);
+void _XNFRelease(XNFHandle handle);
+int _XNFFormat(const VARIANT *value, const WCHAR *pattern, BSTR *text, int, int);
+WCHAR _XNFGetDecimalPoint();
+WCHAR _XNFGetGroupSeparator();
+inline int _XNFInitMultilingualInfo(int) { return 0; }
+int _XNFGetLangVersion(); ///< LCID
