@@ -1,7 +1,7 @@
 // Reads the formulas of the built-in shapes from resources/shapes/shapes.txt, each shape when it is first asked for.
 #include "core/drawing/geometry_program.h"
+#include "core/runtime/dirs.h"
 
-#include <QCoreApplication>
 #include <QFile>
 #include <QMutex>
 
@@ -122,16 +122,6 @@ void readLine(Words words, GeometryDefinition &shape)
     }
 }
 
-QString tablePath()
-{
-    const QString program = QCoreApplication::applicationDirPath();
-    for (const char *place : { "/../share/vyn/shapes/shapes.txt", "/../../../resources/shapes/shapes.txt" }) {
-        if (QFile::exists(program + place))
-            return program + place;
-    }
-    return {};
-}
-
 /// The text of the table and where each shape begins in it.
 struct Table {
     QByteArray text;
@@ -140,11 +130,9 @@ struct Table {
     Table()
     {
         std::fill(begin, begin + TableSize, -1);
-        QFile file(tablePath());
-        if (!file.open(QIODevice::ReadOnly)) {
-            qWarning("The table of built-in shapes is missing: shapes appear as rectangles.");
-            return;
-        }
+        QFile file(zrt::i18n::requireFile(QStringLiteral("shapes/shapes.txt")));
+        if (!file.open(QIODevice::ReadOnly))
+            return; // all shapes are rectangles then
         text = file.readAll();
         for (int at = text.indexOf("\nshape "); at >= 0; at = text.indexOf("\nshape ", at + 7)) {
             const int name = at + 7, end = text.indexOf('\n', name);

@@ -18,6 +18,9 @@ namespace drawing {
 
 namespace {
 
+/// Twips around letters for lines through and below them.
+constexpr double TextMargin = 40;
+
 /// Items that claim neither fill nor line stand for something that is painted elsewhere, such as the cells of a table.
 bool isPlaceholderItem(const PainterPathItem &item)
 {
@@ -452,6 +455,10 @@ const EffectSource &SingleVisualRenderer::effectSource()
     IDrawingService *text = filled ? nullptr : m_model->contentService(environment());
     QPainterPath letters = text ? text->serviceOutline() : QPainterPath();
     letters.setFillRule(Qt::WindingFill);
+    if (text && !line.isVisible()) { // a text box is as large as its text
+        source.box = letters.controlPointRect();
+        source.bounds = source.box.adjusted(-TextMargin, -TextMargin, TextMargin, TextMargin);
+    }
     source.silhouetteKey = silhouetteKey(items, filled, line, letters);
     source.opaque = source.opaque || !filled; // there is nothing to look through in lines and letters
     source.silhouette = [items, filled, line, letters](QPainter *painter) {
