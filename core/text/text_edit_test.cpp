@@ -74,7 +74,7 @@ public:
         document->addVisual(context, new scene::RootVisual(context));
         document->addControl(context, pane);
         TestStep step(*document);
-        shape = document->add(PresetShapeType(1), { Place * 635, size * 635 });
+        shape = document->add(ShapeRect, { Place * 635, size * 635 });
         shape->setTextBox(true);
         frame = shape->makeTextFrame();
         AbstractTextStream *stream = frame->ensureTextStream();

@@ -2,6 +2,7 @@
 
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_visual.h"
+#include "core/drawing/text_warp.h"
 #include "core/layer/change_hints.h"
 #include "core/layer/context.h"
 #include "core/layer/hit_test.h"
@@ -93,7 +94,7 @@ QRectF AbstractTextframeVisual::getStreamPage() const
 
 bool AbstractTextframeVisual::textWarpLine() const
 {
-    return !getTextFrame() || getTextFrame()->textWrap() != TextWrapEnum::None;
+    return !getTextFrame() || (getTextFrame()->textWrap() != TextWrapEnum::None && !warpedArttext(false));
 }
 
 TextAnchoringType AbstractTextframeVisual::textAnchorType() const
@@ -143,7 +144,13 @@ void AbstractTextframeVisual::setTextRenderOffsetY(double y)
 double AbstractTextframeVisual::anchorOffset(double textHeight) const
 {
     const double room = getStreamPage().height() - textHeight;
-    switch (textAnchorType()) {
+    TextAnchoringType anchor = textAnchorType();
+    // Where the first line stands at the left, the text begins at the far end of its turned area.
+    const bool reversed
+        = verticalType() == TextVerticalType::Stacked || verticalType() == TextVerticalType::MongolianVertical;
+    if (reversed && anchor != TextAnchoringType::Middle && anchor != TextAnchoringType::Distributed)
+        anchor = anchor == TextAnchoringType::Bottom ? TextAnchoringType::Top : TextAnchoringType::Bottom;
+    switch (anchor) {
     case TextAnchoringType::Middle:
     case TextAnchoringType::Distributed:
         return room / 2;
@@ -163,14 +170,9 @@ HRESULT AbstractTextframeVisual::getOffset(RECT &offset, int) const
     return S_OK;
 }
 
-QTransform AbstractTextframeVisual::renderMatrix(double textHeight) const
+QTransform AbstractTextframeVisual::areaMatrix() const
 {
-    ZavRenderCache *text = textHeight < 0 && viewHit() ? viewHit()->upToDateCache() : nullptr;
-    if (textHeight < 0)
-        textHeight = text ? text->height() : 0;
     const QRectF area = getRenderRect();
-    const QSizeF page = getStreamPage().size();
-
     QTransform matrix;
     AbstractTextFrame *frame = getTextFrame();
     if (frame) {
@@ -198,6 +200,25 @@ QTransform AbstractTextframeVisual::renderMatrix(double textHeight) const
         matrix.rotate(90);
         break;
     }
+    return matrix;
+}
+
+std::unique_ptr<TextWarp> AbstractTextframeVisual::textWarp() const
+{
+    if (!warpedArttext(false))
+        return nullptr;
+    const Geometry2D *own = getTextFrame()->txWarpGeometry();
+    return std::make_unique<TextWarp>(own ? *own : Geometry2D(textShapeType()), getStreamPage().size());
+}
+
+QTransform AbstractTextframeVisual::renderMatrix(double textHeight) const
+{
+    ZavRenderCache *text = textHeight < 0 && viewHit() ? viewHit()->upToDateCache() : nullptr;
+    if (textHeight < 0)
+        textHeight = text ? text->height() : 0;
+    const AbstractTextFrame *frame = getTextFrame();
+    const QSizeF page = getStreamPage().size();
+    QTransform matrix = areaMatrix();
     double x = m_offset.x();
     if (text && (!textWarpLine() || (frame && frame->textAnchorCenter()))) {
         // Lines that nothing breaks reach out on the sides their alignment leaves; the block is as wide as the widest.
@@ -228,7 +249,8 @@ bool AbstractTextframeVisual::parentverticalFlip() const
 
 bool AbstractTextframeVisual::warpedArttext(bool) const
 {
-    return textShapeType() != PresetShapeType(227);
+    // While it is edited text stands straight, so that the caret has a place.
+    return isTextWarp(textShapeType()) && !isTextEditState();
 }
 
 void AbstractTextframeVisual::updateGeometry(const QRectF &rect)
@@ -291,6 +313,8 @@ void AbstractTextframeVisual::onModelChanged(AbstractModel *model, unsigned hint
 void AbstractTextframeVisual::prepareDrawContent(DrawContent &content, int flags)
 {
     content.flags |= unsigned(flags);
+    if (const auto *shape = dynamic_cast<const ShapeVisual *>(getSupVisual()))
+        content.rotation = float(shape->rotation());
     const QRect box = rect().toRect();
     content.rect = { box.left(), box.top(), box.left() + box.width(), box.top() + box.height() };
 }
@@ -321,10 +345,14 @@ HRESULT AbstractTextframeVisual::draw(zpt::PainterExt *painter, DrawContent *con
         return S_FALSE;
     zpt::GraphicsStorer saved(painter->painter());
     clipOverFlow(painter, nullptr, *content);
-    painter->setTransform(renderMatrix(), true);
+    const auto warp = textWarp();
+    painter->setTransform(warp ? areaMatrix() : renderMatrix(), true);
     if (isTextEditState())
         drawInverteRange(painter, content);
-    return hit->Draw(painter, content, nullptr, 0);
+    if (!warp || !hit->upToDateCache())
+        return hit->Draw(painter, content, nullptr, 0);
+    TxPainter(painter->painter(), *content).draw(*hit->upToDateCache(), warp.get());
+    return S_OK;
 }
 
 HRESULT AbstractTextframeVisual::drawInverteRange(zpt::PainterExt *painter, DrawContent *content)
@@ -369,8 +397,9 @@ TextPath AbstractTextframeVisual::getEffectTextPaths(const TxBeanGCPRange *range
     ZavRenderCache *cache = hasText() && viewHit() ? viewHit()->upToDateCache() : nullptr;
     if (!cache)
         return text;
-    const QTransform matrix = renderMatrix();
-    text.paths = TxPainter::outlines(*cache, range ? *range : TxBeanGCPRange { 0, -1 });
+    const auto warp = textWarp();
+    const QTransform matrix = warp ? areaMatrix() : renderMatrix();
+    text.paths = TxPainter::outlines(*cache, range ? *range : TxBeanGCPRange { 0, -1 }, warp.get());
     for (QPainterPath &path : text.paths)
         path = matrix.map(path);
     return text;
@@ -382,6 +411,13 @@ QRectF AbstractTextframeVisual::calcTextRegion(const TxBeanGCPRange *range, bool
 {
     if (!getITextStreamForRender() || !viewHit())
         return QRectF();
+    if (warpedArttext(false)) {
+        QRectF all;
+        const TextPath text = getEffectTextPaths(range, true, flags);
+        for (const QPainterPath &path : text.paths)
+            all |= path.boundingRect();
+        return all;
+    }
     DrawContent content;
     prepareDrawContent(content, flags);
     return renderMatrix().mapRect(viewHit()->GetEffectBoundRect(&content, range, bound));
@@ -513,6 +549,7 @@ void AbstractTextframeVisual::setTextEditState(bool on)
     if (m_editing == on)
         return;
     m_editing = on;
+    m_needReRender |= isTextWarp(textShapeType());
     markRedrawDirty(RedrawContent);
 }
 

@@ -17,6 +17,7 @@ namespace drawing {
 
 class ShapeVisual;
 class TextSelection;
+class TextWarp;
 
 class AbstractTextframeVisual : public DefaultVisual, public IDrawingService, public ITextFrameRender {
 public:
@@ -75,6 +76,10 @@ public:
     AbstractTextframeVisual *getTextFrameVisual() override { return this; }
     /// From the layout, where lines run along x, to this visual; for a text of that height, negative = the present one.
     QTransform renderMatrix(double textHeight = -1) const;
+    /// The corner of the text area, in which lines run along x, to this visual.
+    QTransform areaMatrix() const;
+    /// How the text is bent to a shape; null when it isn't.
+    std::unique_ptr<TextWarp> textWarp() const;
     /// Tried sizes while the text is fitted; negative ends it.
     void setTrialScale(double scale, double reduction);
     virtual QTransform _relativeTopVisualTrans() const;

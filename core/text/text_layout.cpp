@@ -47,7 +47,7 @@ private:
 std::shared_ptr<ZavRenderCache> TxLayout::layOut(ITextStream *stream, const ZavRenderCache *cache) const
 {
     std::vector<TxParaSource> sources;
-    TxSourceReader reader(stream, theme, fontScale, turned);
+    TxSourceReader reader(stream, theme, fontScale, upright);
     for (TxParaSource source; reader.next(source);) {
         source.width = lineWidth();
         source.reduction = reduction;
@@ -83,10 +83,10 @@ std::shared_ptr<ZavRenderCache> TxLayout::layOut(ITextStream *stream, const ZavR
 std::shared_ptr<ZavRenderCache> TxLayout::layOutText(const QString &text, ITextStream *stream) const
 {
     TxParaSource source;
-    TxSourceReader reader(stream, theme, fontScale, turned);
+    TxSourceReader reader(stream, theme, fontScale, upright);
     if (!reader.next(source))
         return nullptr;
-    TxSourceReader::replaceText(source, text, turned);
+    TxSourceReader::replaceText(source, text, upright);
     source.width = lineWidth();
     source.reduction = reduction;
     return arrange({ std::make_shared<const TxParagraph>(std::move(source)) });
@@ -139,6 +139,10 @@ std::shared_ptr<ZavRenderCache> TxLayout::arrange(std::vector<std::shared_ptr<co
         cache->m_paragraphs.push_back(std::move(para));
     }
     cache->m_bounds = QRectF(left, 0, right - left, outerSpacing ? qMax(lowest, y) : lowest);
+    if (linesReversed) {
+        for (ZavRenderCache::Line &line : cache->m_lines)
+            line.top = lowest - line.top - cache->m_paragraphs[size_t(line.paragraph)].layout->lines()[size_t(line.index)].height;
+    }
     return cache;
 }
 
@@ -198,17 +202,21 @@ HRESULT ZavRenderCache::hit(QPointF point, TxPointHit &hit, TxLocation *location
 {
     if (m_lines.empty())
         return E_FAIL;
-    // The column first, then the last line that begins above the point.
+    // The column first, then the line that the point lies in or next to.
     int column = 0;
     for (const Line &line : m_lines) {
         if (point.x() >= line.x)
             column = line.column;
     }
     int index = -1;
+    double nearest = 0;
     for (int i = 0; i < int(m_lines.size()); ++i) {
         const Line &line = m_lines[size_t(i)];
-        if (line.column == column && (index < 0 || line.top <= point.y()))
+        const double away = qMax(line.top - point.y(), point.y() - line.top - lineBox(i).height);
+        if (line.column == column && (index < 0 || away < nearest)) {
             index = i;
+            nearest = away;
+        }
     }
     const Line &line = m_lines[size_t(index)];
     const Paragraph &para = m_paragraphs[size_t(line.paragraph)];

@@ -21,6 +21,9 @@ class IThemeAgent;
 class ITextFrameRender;
 }
 
+/// Which characters stand upright in turned lines.
+enum class TxUpright : uint8_t { None, EastAsian, All };
+
 /// What a run of characters looks like, with everything resolved: styles, theme, substitutes for fonts.
 struct TxCharFormat {
     QString latin, asian, complex; ///< installed families; asian and complex may be empty
@@ -35,7 +38,7 @@ struct TxCharFormat {
     double spacing = 0;
     drawing::FillFetcher fill;
     drawing::OutlineFetcher outline;
-    drawing::EffectList effects;
+    drawing::EffectListFeather effects;
     QColor color; ///< of the fill; stands for all of it where only one colour will do
     QColor highlight, underlineColor; ///< invalid: none, as the text
 
@@ -73,6 +76,7 @@ struct TxSegment {
     QString family;
     bool heavy = false;
     bool upright = false; ///< stays upright when lines are turned
+    double cell = 0; ///< what an upright character takes of its line; 0: its own width
     bool small = false; ///< a small capital
     Kind kind = Text;
 };
@@ -117,6 +121,7 @@ public:
         double rise = 0; ///< above the baseline
         double scale = 1; ///< of the glyphs
         bool upright = false;
+        double cell = 0; ///< as that of the segment
         bool rightToLeft = false;
     };
 
@@ -154,7 +159,9 @@ private:
     };
 
     QFont fontOf(const TxCharFormat &format, const QString &family, bool heavy, bool small = false) const;
-    std::unique_ptr<QTextLayout> makeLayout(int from, double start) const;
+    /// The text from a position on (a length below 0: to its end), with tabs measured from where its lines start.
+    std::unique_ptr<QTextLayout> makeLayout(int from, int length, double start, double letterSpacing = 0) const;
+    void spreadLetters(double room);
     void layOutBullet();
     void breakLines(double firstStart);
     void measure(Line &line) const;
@@ -262,7 +269,8 @@ public:
     double columnGap = 0;
     bool columnsRightToLeft = false;
     bool outerSpacing = false; ///< room before the first and after the last paragraph counts
-    bool turned = false; ///< East Asian characters stand upright in turned lines
+    TxUpright upright = TxUpright::None;
+    bool linesReversed = false; ///< the first line comes last: turned text that is read from left to right
     drawing::IThemeAgent *theme = nullptr;
 
     std::shared_ptr<ZavRenderCache> layOut(ITextStream *stream, const ZavRenderCache *earlier) const;
@@ -277,13 +285,13 @@ private:
 /// Reads a stream paragraph by paragraph into what layouts are made of.
 class TxSourceReader {
 public:
-    TxSourceReader(ITextStream *stream, drawing::IThemeAgent *theme, double fontScale, bool turned);
+    TxSourceReader(ITextStream *stream, drawing::IThemeAgent *theme, double fontScale, TxUpright upright);
     ~TxSourceReader();
 
     /// False behind the last paragraph.
     bool next(TxParaSource &out);
     /// Puts another text in the place of the paragraph's own.
-    static void replaceText(TxParaSource &source, const QString &text, bool turned);
+    static void replaceText(TxParaSource &source, const QString &text, TxUpright upright);
 
 private:
     struct Private;

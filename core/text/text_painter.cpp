@@ -1,17 +1,21 @@
 #include "core/text/text_painter.h"
 
 #include "core/drawing/blip.h"
+#include "core/drawing/effect_painter.h"
 #include "core/drawing/fill_painter.h"
 #include "core/drawing/outline_painter.h"
+#include "core/drawing/text_warp.h"
 #include "core/paint/painter_ext.h"
 #include "core/paint/variant_image.h"
 #include "core/text/fonts.h"
 #include "core/text/text_frame.h"
 
+#include <QCryptographicHash>
 #include <QPainter>
 #include <QRawFont>
 
 #include <cmath>
+#include <map>
 
 namespace {
 
@@ -79,6 +83,50 @@ void drawLine(QPainter *painter, double x, double width, double y, double thickn
     painter->restore();
 }
 
+/// The strokes of a run as an outline, for text that is bent or throws a shadow.
+QPainterPath linesPath(const TxParagraph::Piece &piece, const TxCharFormat &format, QPointF baseline)
+{
+    QPainterPath path;
+    path.setFillRule(Qt::WindingFill);
+    const TxFontMetrics &metrics = TxFonts::metrics(format.latin, format.bold, format.italic);
+    const double thickness = metrics.lineThickness * format.size, x = baseline.x() + piece.x;
+    auto add = [&](double y, int strokes, double weight) {
+        for (int i = 0; i < strokes; ++i)
+            path.addRect(x, y - weight / 2 + i * weight * 2, piece.width, weight);
+    };
+    if (format.underline) {
+        const LineLook look = underlineLook(format.underline);
+        add(baseline.y() + qMax(metrics.underlinePosition, 0.08) * format.size, look.strokes, thickness * look.weight);
+    }
+    if (format.strike)
+        add(baseline.y() - piece.rise - (format.strike == 2 ? 0.3 : 0.26) * format.size, format.strike, thickness);
+    return path;
+}
+
+/// In turned lines the middle of an upright character lies above the baseline, for a size of 1.
+constexpr double kUprightMiddle = 0.38;
+
+/// Turns a glyph back upright in the middle of its cell.
+QTransform uprightPlace(const TxParagraph::Piece &piece, int index)
+{
+    const QRawFont font = piece.glyphs.rawFont();
+    const QVector<QPointF> advances = font.advancesForGlyphIndexes({ piece.glyphs.glyphIndexes().at(index) });
+    const double width = advances.value(0).x(), middle = kUprightMiddle * font.pixelSize();
+    const QPointF at = piece.glyphs.positions().at(index);
+    QTransform place = QTransform::fromTranslate(at.x() + (piece.cell > 0 ? piece.cell : width) / 2, at.y() - middle);
+    place.rotate(-90);
+    place.translate(-width / 2, middle);
+    return place;
+}
+
+/// Two turns that cancel out leave traces, from which Qt takes the wrong glyphs out of its cache.
+QTransform withoutNoise(const QTransform &t)
+{
+    const double scale = qMax(qAbs(t.m11()) + qAbs(t.m12()), 1e-12);
+    auto clean = [scale](double v) { return qAbs(v) < scale * 1e-9 ? 0 : v; };
+    return QTransform(clean(t.m11()), clean(t.m12()), clean(t.m21()), clean(t.m22()), t.dx(), t.dy());
+}
+
 QPainterPath glyphPath(const TxParagraph::Piece &piece, QPointF baseline)
 {
     QPainterPath path;
@@ -86,7 +134,8 @@ QPainterPath glyphPath(const TxParagraph::Piece &piece, QPointF baseline)
     const QVector<quint32> indexes = piece.glyphs.glyphIndexes();
     const QVector<QPointF> positions = piece.glyphs.positions();
     for (int i = 0; i < indexes.size(); ++i)
-        path.addPath(font.pathForGlyph(indexes.at(i)).translated(positions.at(i)));
+        path.addPath(piece.upright ? uprightPlace(piece, i).map(font.pathForGlyph(indexes.at(i)))
+                                   : font.pathForGlyph(indexes.at(i)).translated(positions.at(i)));
     if (piece.scale != 1)
         path = QTransform::fromScale(piece.scale, piece.scale).map(path);
     path.translate(baseline.x(), baseline.y() - piece.rise);
@@ -107,9 +156,6 @@ QRectF visiblePart(QPainter *painter)
     return visible;
 }
 
-/// In turned lines the middle of an upright character's cell, for a size of 1 from its baseline.
-constexpr QPointF kCellMiddle(0.5, -0.38);
-
 }
 
 TxPainter::TxPainter(QPainter *painter, const DrawContent &content, IKPicBulletMgr *pictures)
@@ -124,9 +170,10 @@ bool TxPainter::isOrdered(int streamStart, int streamEnd) const
     return m_content.only.length < 0 || (streamStart < m_content.only.end() && streamEnd > m_content.only.start);
 }
 
-void TxPainter::draw(const ZavRenderCache &text)
+// ------------------------------------------------------------------------------------------------------------- pieces
+
+void TxPainter::collect(const ZavRenderCache &text, const QRectF &visible)
 {
-    const QRectF visible = visiblePart(m_painter);
     for (int i = 0; i < int(text.lines().size()); ++i) {
         const ZavRenderCache::Line &line = text.lines()[size_t(i)];
         const ZavRenderCache::Paragraph &para = text.paragraphs()[size_t(line.paragraph)];
@@ -135,128 +182,241 @@ void TxPainter::draw(const ZavRenderCache &text)
         if (visible.isValid()
             && (line.top + 2 * box.height < visible.top() || line.top - box.height > visible.bottom()))
             continue;
-        Spot spot;
-        spot.baseline = QPointF(line.x, line.top + box.baseline);
-        spot.line = QRectF(line.x + box.x, line.top, box.width, box.height);
+        Item item;
+        item.lineIndex = i;
+        item.baseline = QPointF(line.x, line.top + box.baseline);
+        item.line = QRectF(line.x + box.x, line.top, box.width, box.height);
         const auto &formats = para.layout->source().formats;
         if (line.index == 0 && para.layout->source().bullet.exists()
             && isOrdered(para.streamStart, para.streamStart + para.layout->source().streamLength())) {
-            Spot bullet = spot;
+            Item bullet = item;
             bullet.baseline.rx() += para.layout->bulletX();
             if (para.layout->source().bullet.picture >= 0)
-                drawPictureBullet(*para.layout, bullet);
-            for (const TxParagraph::Piece &piece : para.layout->bulletPieces())
-                drawPiece(piece, formats.at(piece.format), bullet);
+                drawPictureBullet(*para.layout, bullet.baseline);
+            for (const TxParagraph::Piece &piece : para.layout->bulletPieces()) {
+                bullet.piece = &piece;
+                bullet.format = &formats.at(piece.format);
+                m_items.push_back(bullet);
+            }
         }
         for (const TxParagraph::Piece &piece : para.layout->pieces(line.index)) {
+            item.piece = &piece;
+            item.format = &formats.at(piece.format);
+            item.cut = false;
             if (m_content.only.length >= 0) {
                 const int from = para.streamStart + para.layout->toStream(piece.start);
                 const int to = para.streamStart + para.layout->toStream(piece.start + piece.length);
                 if (!isOrdered(from, to))
                     continue;
-                // Part of a run: the rest of it is clipped away.
-                const QVector<QRectF> rects = text.rangeRects(m_content.only);
-                QPainterPath clip;
-                for (const QRectF &rect : rects)
-                    clip.addRect(rect.adjusted(0, -rect.height() / 2, 0, rect.height() / 2));
-                m_painter->save();
-                m_painter->setClipPath(clip, Qt::IntersectClip);
-                drawPiece(piece, formats.at(piece.format), spot);
-                m_painter->restore();
-                continue;
+                item.cut = from < m_content.only.start || to > m_content.only.end();
             }
-            drawPiece(piece, formats.at(piece.format), spot);
+            m_items.push_back(item);
         }
     }
 }
 
-void TxPainter::drawPiece(const TxParagraph::Piece &piece, const TxCharFormat &format, const Spot &spot)
+/// Lays the lines over the bands of a warp: one each, and the last band takes all that are left.
+void TxPainter::bend(const drawing::TextWarp &warp)
 {
+    const int last = warp.bandCount() - 1;
+    std::map<int, QRectF> boxes;
+    for (Item &item : m_items) {
+        item.path = glyphPath(*item.piece, item.baseline);
+        item.path.addPath(linesPath(*item.piece, *item.format, item.baseline));
+        if (!item.path.isEmpty())
+            boxes[qMin(item.lineIndex, last)] |= item.path.boundingRect();
+    }
+    for (Item &item : m_items) {
+        const int band = qMin(item.lineIndex, last);
+        QRectF box = boxes[band];
+        if (warp.followsPath()) {
+            // Letters keep their size on the way, as long as it is long enough for them.
+            const double room = qMax(0.0, warp.guideLength(band) - box.width());
+            box = QRectF(box.left() - room / 2, item.line.top(), box.width() + room, item.baseline.y() - item.line.top());
+        }
+        item.path = warp.map(item.path, box, band);
+    }
+}
+
+// ------------------------------------------------------------------------------------------------------------ painting
+
+void TxPainter::draw(const ZavRenderCache &text, const drawing::TextWarp *warp)
+{
+    m_items.clear();
+    collect(text, warp ? QRectF() : visiblePart(m_painter));
+    if (warp)
+        bend(*warp);
+    if (m_content.only.length >= 0) {
+        // Of a run that is asked for in part the rest is clipped away.
+        const QVector<QRectF> rects = text.rangeRects(m_content.only);
+        for (const QRectF &rect : rects)
+            m_clip.addRect(rect.adjusted(0, -rect.height() / 2, 0, rect.height() / 2));
+    }
+
+    std::vector<bool> painted(m_items.size());
+    const bool plain = (m_content.flags & DrawContent::UseTextColor) == DrawContent::UseTextColor;
+    for (size_t i = 0; i < m_items.size() && !plain; ++i) {
+        // Neighbours with the same effects throw one shadow and stand in one mirror.
+        const drawing::EffectListFeather &effects = m_items[i].format->effects;
+        if (painted[i] || !effects.hasVisibleEffect())
+            continue;
+        std::vector<const Item *> group;
+        for (size_t n = i; n < m_items.size(); ++n) {
+            if (!painted[n] && m_items[n].format->effects.effects() == effects.effects()) {
+                group.push_back(&m_items[n]);
+                painted[n] = true;
+            }
+        }
+        drawWithEffects(group, effects);
+    }
+    for (size_t i = 0; i < m_items.size(); ++i) {
+        if (!painted[i])
+            drawItem(m_painter, m_items[i]);
+    }
+}
+
+QPainterPath TxPainter::outline(const Item &item) const
+{
+    if (!item.path.isEmpty())
+        return item.path;
+    QPainterPath path = glyphPath(*item.piece, item.baseline);
+    path.addPath(linesPath(*item.piece, *item.format, item.baseline));
+    return path;
+}
+
+void TxPainter::drawWithEffects(const std::vector<const Item *> &items, const drawing::EffectListFeather &effects)
+{
+    drawing::EffectSource source;
+    QPainterPath all;
+    all.setFillRule(Qt::WindingFill);
+    QByteArray key;
+    for (const Item *item : items) {
+        all.addPath(outline(*item));
+        source.box |= item->path.isEmpty() ? item->line : item->path.boundingRect();
+        source.opaque &= item->format->fill.isVisible() && item->format->color.alpha() == 255;
+    }
+    if (all.isEmpty())
+        return;
+    const QRectF ink = all.boundingRect();
+    source.bounds = ink | source.box;
+    source.rotation = double(m_content.rotation);
+    source.look = [&](QPainter *painter) {
+        for (const Item *item : items)
+            drawItem(painter, *item);
+    };
+    source.silhouette = [&](QPainter *painter) { painter->fillPath(all, Qt::black); };
+    QCryptographicHash hash(QCryptographicHash::Md5);
+    for (int i = 0; i < all.elementCount(); ++i) {
+        const QPainterPath::Element &e = all.elementAt(i);
+        const float point[] = { float(e.x), float(e.y) };
+        hash.addData(reinterpret_cast<const char *>(point), sizeof point);
+    }
+    source.silhouetteKey = hash.result();
+
+    const drawing::EffectPainter painter(source, effects);
+    painter.paintOuterShadow(m_painter);
+    painter.paintGlow(m_painter);
+    painter.paintReflection(m_painter);
+    if (drawing::EffectPainter::changesLook(effects.effects()))
+        painter.paintLook(m_painter);
+    else
+        source.look(m_painter);
+    painter.paintInnerShadow(m_painter);
+}
+
+void TxPainter::drawItem(QPainter *painter, const Item &item) const
+{
+    const TxParagraph::Piece &piece = *item.piece;
+    const TxCharFormat &format = *item.format;
     const bool forced = (m_content.flags & DrawContent::UseTextColor) == DrawContent::UseTextColor;
     const QColor color = forced ? QColor::fromRgba(m_content.textColor) : format.color;
-    if (format.highlight.isValid() && piece.width > 0 && !forced)
-        m_painter->fillRect(QRectF(spot.baseline.x() + piece.x, spot.line.top(), piece.width, spot.line.height()),
+    if (item.cut) {
+        painter->save();
+        painter->setClipPath(m_clip, Qt::IntersectClip);
+    }
+    const bool bent = !item.path.isEmpty();
+    if (format.highlight.isValid() && piece.width > 0 && !forced && !bent)
+        painter->fillRect(QRectF(item.baseline.x() + piece.x, item.line.top(), piece.width, item.line.height()),
             format.highlight);
 
     if (!piece.glyphs.isEmpty()) {
-        if (format.shadow && !forced) {
-            Spot below = spot;
-            below.baseline += QPointF(format.size, format.size) * 0.05;
-            drawGlyphs(piece, below, QColor(128, 128, 128, 160));
-        }
+        if (format.shadow && !forced && !bent)
+            drawGlyphs(painter, item, QPointF(format.size, format.size) * 0.05, QColor(128, 128, 128, 160));
         const drawing::FillType fill = format.fill.type();
         const bool simple = forced || fill == drawing::FillSolid || !format.fill.isVisible();
         const bool outlined = !forced && format.outline.isVisible();
-        if (simple && !outlined) {
+        if (simple && !outlined && !bent) {
             if (color.isValid())
-                drawGlyphs(piece, spot, color);
+                drawGlyphs(painter, item, {}, color);
         } else {
-            const QPainterPath path = glyphPath(piece, spot.baseline);
+            const QPainterPath path = bent ? item.path : glyphPath(piece, item.baseline);
             drawing::FillArea area;
-            area.rect = spot.line;
-            if (format.fill.isVisible())
-                drawing::fillPath(m_painter, path, format.fill, area);
+            area.rect = bent ? path.boundingRect() : item.line;
+            if (forced)
+                painter->fillPath(path, color);
+            else if (format.fill.isVisible())
+                drawing::fillPath(painter, path, format.fill, area);
             if (outlined)
-                drawing::strokeOutline(m_painter, path, format.outline,
-                    drawing::fillBrush(m_painter, format.outline.fill(), area));
+                drawing::strokeOutline(painter, path, format.outline,
+                    drawing::fillBrush(painter, format.outline.fill(), area));
         }
     }
-    if ((format.underline || format.strike) && piece.width > 0)
-        drawLines(piece, format, spot, color);
+    if ((format.underline || format.strike) && piece.width > 0 && !bent)
+        drawLines(painter, item, color);
+    if (item.cut)
+        painter->restore();
 }
 
-void TxPainter::drawGlyphs(const TxParagraph::Piece &piece, const Spot &spot, const QColor &color)
+void TxPainter::drawGlyphs(QPainter *painter, const Item &item, QPointF offset, const QColor &color) const
 {
-    const QPointF at(spot.baseline.x(), spot.baseline.y() - piece.rise);
-    m_painter->setPen(color);
+    const TxParagraph::Piece &piece = *item.piece;
+    const QPointF at = QPointF(item.baseline.x(), item.baseline.y() - piece.rise) + offset;
+    painter->setPen(color);
     if (piece.scale == 1 && !piece.upright) {
-        m_painter->drawGlyphRun(at, piece.glyphs);
+        painter->drawGlyphRun(at, piece.glyphs);
         return;
     }
-    m_painter->save();
-    m_painter->translate(at);
-    m_painter->scale(piece.scale, piece.scale);
+    painter->save();
+    painter->translate(at);
+    painter->scale(piece.scale, piece.scale);
     if (!piece.upright) {
-        m_painter->drawGlyphRun(QPointF(), piece.glyphs);
+        painter->drawGlyphRun(QPointF(), piece.glyphs);
     } else {
-        const double size = piece.glyphs.rawFont().pixelSize();
+        const QTransform line = painter->transform();
         const QVector<QPointF> positions = piece.glyphs.positions();
         for (int i = 0; i < positions.size(); ++i) {
             QGlyphRun one = piece.glyphs;
             one.setGlyphIndexes({ piece.glyphs.glyphIndexes().at(i) });
             one.setPositions({ QPointF() });
-            const QPointF middle = positions.at(i) + kCellMiddle * size;
-            m_painter->save();
-            m_painter->translate(middle);
-            m_painter->rotate(-90);
-            m_painter->drawGlyphRun(-kCellMiddle * size, one);
-            m_painter->restore();
+            painter->setTransform(withoutNoise(uprightPlace(piece, i) * line));
+            painter->drawGlyphRun(QPointF(), one);
         }
     }
-    m_painter->restore();
+    painter->restore();
 }
 
-void TxPainter::drawLines(const TxParagraph::Piece &piece, const TxCharFormat &format, const Spot &spot,
-    const QColor &color)
+void TxPainter::drawLines(QPainter *painter, const Item &item, const QColor &color) const
 {
+    const TxParagraph::Piece &piece = *item.piece;
+    const TxCharFormat &format = *item.format;
     const TxFontMetrics &metrics = TxFonts::metrics(format.latin, format.bold, format.italic);
     const double thickness = metrics.lineThickness * format.size;
-    const double x = spot.baseline.x() + piece.x, y = spot.baseline.y();
+    const double x = item.baseline.x() + piece.x, y = item.baseline.y();
     if (format.underline) {
         const LineLook look = underlineLook(format.underline);
         if (!look.words || !piece.glyphs.isEmpty())
-            drawLine(m_painter, x, piece.width, y + qMax(metrics.underlinePosition, 0.08) * format.size, thickness, look,
+            drawLine(painter, x, piece.width, y + qMax(metrics.underlinePosition, 0.08) * format.size, thickness, look,
                 format.underlineColor.isValid() ? format.underlineColor : color);
     }
     if (format.strike) {
         LineLook look;
         look.strokes = format.strike;
         const double middle = format.strike == 2 ? 0.3 : 0.26;
-        drawLine(m_painter, x, piece.width, y - piece.rise - middle * format.size, thickness, look, color);
+        drawLine(painter, x, piece.width, y - piece.rise - middle * format.size, thickness, look, color);
     }
 }
 
-void TxPainter::drawPictureBullet(const TxParagraph &paragraph, const Spot &spot)
+void TxPainter::drawPictureBullet(const TxParagraph &paragraph, QPointF baseline) const
 {
     const TxBullet &bullet = paragraph.source().bullet;
     zbase::tv_stdptr<IKBlipAtom> blip;
@@ -264,26 +424,23 @@ void TxPainter::drawPictureBullet(const TxParagraph &paragraph, const Spot &spot
         return;
     const double size = paragraph.source().formats.at(bullet.format).size * 0.7;
     zpt::PainterExt painter(m_painter);
-    blip->image().render(&painter, QRectF(spot.baseline.x(), spot.baseline.y() - size, size, size));
+    blip->image().render(&painter, QRectF(baseline.x(), baseline.y() - size, size, size));
 }
 
-QVector<QPainterPath> TxPainter::outlines(const ZavRenderCache &text, const TxBeanGCPRange &range)
+QVector<QPainterPath> TxPainter::outlines(
+    const ZavRenderCache &text, const TxBeanGCPRange &range, const drawing::TextWarp *warp)
 {
+    DrawContent content;
+    content.only = range;
+    TxPainter painter(nullptr, content);
+    painter.collect(text, QRectF());
+    if (warp)
+        painter.bend(*warp);
     QVector<QPainterPath> paths;
-    for (int i = 0; i < int(text.lines().size()); ++i) {
-        const ZavRenderCache::Line &line = text.lines()[size_t(i)];
-        const ZavRenderCache::Paragraph &para = text.paragraphs()[size_t(line.paragraph)];
-        const QPointF baseline(line.x, line.top + text.lineBox(i).baseline);
-        if (line.index == 0) {
-            for (const TxParagraph::Piece &piece : para.layout->bulletPieces())
-                paths.append(glyphPath(piece, baseline + QPointF(para.layout->bulletX(), 0)));
-        }
-        for (const TxParagraph::Piece &piece : para.layout->pieces(line.index)) {
-            const int from = para.streamStart + para.layout->toStream(piece.start);
-            const int to = para.streamStart + para.layout->toStream(piece.start + piece.length);
-            if (!piece.glyphs.isEmpty() && (range.length < 0 || (from < range.end() && to > range.start)))
-                paths.append(glyphPath(piece, baseline));
-        }
+    for (const Item &item : painter.m_items) {
+        const QPainterPath path = painter.outline(item);
+        if (!path.isEmpty())
+            paths.append(path);
     }
     return paths;
 }

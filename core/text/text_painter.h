@@ -7,27 +7,43 @@
 
 class QPainter;
 struct IKPicBulletMgr;
+namespace drawing {
+class TextWarp;
+}
 
 class TxPainter {
 public:
     TxPainter(QPainter *painter, const DrawContent &content, IKPicBulletMgr *pictures = nullptr);
 
-    void draw(const ZavRenderCache &text);
+    /// With a warp the lines are bent to its shape, and the painter stands at the corner of the text area.
+    void draw(const ZavRenderCache &text, const drawing::TextWarp *warp = nullptr);
     /// The outline of the letters with their underlines, one path for each run; a length below 0 takes all.
-    static QVector<QPainterPath> outlines(const ZavRenderCache &text, const TxBeanGCPRange &range = { 0, -1 });
+    static QVector<QPainterPath> outlines(const ZavRenderCache &text, const TxBeanGCPRange &range = { 0, -1 },
+        const drawing::TextWarp *warp = nullptr);
 
 private:
-    struct Spot {
+    struct Item {
+        const TxParagraph::Piece *piece = nullptr;
+        const TxCharFormat *format = nullptr;
+        int lineIndex = 0;
         QPointF baseline; ///< where the line's baseline begins
         QRectF line; ///< the line's box
+        bool cut = false; ///< only part of it is asked for
+        QPainterPath path; ///< of bent text
     };
-    void drawPiece(const TxParagraph::Piece &piece, const TxCharFormat &format, const Spot &spot);
-    void drawGlyphs(const TxParagraph::Piece &piece, const Spot &spot, const QColor &color);
-    void drawLines(const TxParagraph::Piece &piece, const TxCharFormat &format, const Spot &spot, const QColor &color);
-    void drawPictureBullet(const TxParagraph &paragraph, const Spot &spot);
+    void collect(const ZavRenderCache &text, const QRectF &visible);
+    void bend(const drawing::TextWarp &warp);
+    QPainterPath outline(const Item &item) const;
+    void drawWithEffects(const std::vector<const Item *> &items, const drawing::EffectListFeather &effects);
+    void drawItem(QPainter *painter, const Item &item) const;
+    void drawGlyphs(QPainter *painter, const Item &item, QPointF offset, const QColor &color) const;
+    void drawLines(QPainter *painter, const Item &item, const QColor &color) const;
+    void drawPictureBullet(const TxParagraph &paragraph, QPointF baseline) const;
     bool isOrdered(int streamStart, int streamEnd) const;
 
     QPainter *m_painter;
     const DrawContent &m_content;
     IKPicBulletMgr *m_pictures;
+    std::vector<Item> m_items;
+    QPainterPath m_clip;
 };

@@ -2,6 +2,7 @@
 #include "core/text/fonts.h"
 #include "core/text/text_layout.h"
 
+#include <QFontMetricsF>
 #include <QLocale>
 #include <QTextCharFormat>
 #include <QTextLayout>
@@ -96,25 +97,32 @@ static QList<QTextOption::Tab> tabStops(const TxParaFormat &para, double start, 
     return tabs;
 }
 
-/// The text from a position on, with tabs measured from where its lines start.
-std::unique_ptr<QTextLayout> TxParagraph::makeLayout(int from, double start) const
+std::unique_ptr<QTextLayout> TxParagraph::makeLayout(int from, int length, double start, double letterSpacing) const
 {
     const TxParaFormat &para = m_source.para;
+    const int end = length < 0 ? m_source.text.size() : from + length;
     QVector<QTextLayout::FormatRange> ranges;
     ranges.reserve(m_source.segments.size());
     for (const TxSegment &segment : m_source.segments) {
-        if (segment.start + segment.length <= from)
+        const int first = qMax(from, segment.start), behind = qMin(end, segment.start + segment.length);
+        if (first >= behind)
             continue;
-        const int cut = qMax(0, from - segment.start);
         QTextLayout::FormatRange range;
-        range.start = segment.start + cut - from;
-        range.length = segment.length - cut;
-        range.format.setFont(fontOf(m_source.formats.at(segment.format), segment.family, segment.heavy, segment.small));
+        range.start = first - from;
+        range.length = behind - first;
+        QFont font = fontOf(m_source.formats.at(segment.format), segment.family, segment.heavy, segment.small);
+        if (segment.cell > 0) {
+            const double own = QFontMetricsF(font).horizontalAdvance(m_source.text.mid(segment.start, segment.length));
+            font.setLetterSpacing(QFont::AbsoluteSpacing, segment.cell / m_unit - own);
+        } else if (letterSpacing != 0) {
+            font.setLetterSpacing(QFont::AbsoluteSpacing, font.letterSpacing() + letterSpacing / m_unit);
+        }
+        range.format.setFont(font);
         ranges.append(range);
     }
     // Qt takes spacing from this font wherever a range does not say otherwise, so it is a plain one.
     const TxCharFormat &first = m_source.formats.first();
-    auto layout = std::make_unique<QTextLayout>(m_source.text.mid(from),
+    auto layout = std::make_unique<QTextLayout>(m_source.text.mid(from, end - from),
         TxFonts::font(first.latin, first.size / m_unit, first.bold, first.italic));
     layout->setFormats(ranges);
     layout->setCacheEnabled(true);
@@ -122,11 +130,11 @@ std::unique_ptr<QTextLayout> TxParagraph::makeLayout(int from, double start) con
     QTextOption option;
     option.setUseDesignMetrics(true);
     option.setTextDirection(para.rightToLeft ? Qt::RightToLeft : Qt::LeftToRight);
-    option.setWrapMode(m_source.width <= 0 ? QTextOption::ManualWrap
+    option.setWrapMode(m_source.width <= 0 || length >= 0 ? QTextOption::ManualWrap
             : para.breakInWord             ? QTextOption::WrapAnywhere
                                            : QTextOption::WrapAtWordBoundaryOrAnywhere);
-    const bool justified = para.align == TxAlignJustify || para.align >= TxAlignDistribute;
-    option.setAlignment(justified && m_source.width > 0 ? Qt::AlignJustify : Qt::AlignLeft | Qt::AlignAbsolute);
+    const bool justified = para.align == TxAlignJustify || para.align > TxAlignDistribute;
+    option.setAlignment(justified && m_source.width > 0 && length < 0 ? Qt::AlignJustify : Qt::AlignLeft | Qt::AlignAbsolute);
     if (m_source.text.contains(QChar(TxTab)))
         option.setTabs(tabStops(para, start, m_source.width, m_unit));
     layout->setTextOption(option);
@@ -165,7 +173,7 @@ void TxParagraph::breakLines(double firstStart)
     int from = 0;
     do {
         const bool first = m_lines.empty();
-        Part part { makeLayout(from, first ? firstStart : para.left), from };
+        Part part { makeLayout(from, -1, first ? firstStart : para.left), from };
         part.layout->beginLayout();
         for (;;) {
             QTextLine line = part.layout->createLine();
@@ -198,6 +206,8 @@ void TxParagraph::breakLines(double firstStart)
         m_parts.push_back(std::move(part));
         from = m_lines.back().start + m_lines.back().length;
     } while (from < m_source.text.size());
+    if (para.align == TxAlignDistribute && wraps)
+        spreadLetters(room);
     m_lines.back().length += 1; // the mark
 
     for (Line &line : m_lines) {
@@ -211,6 +221,34 @@ void TxParagraph::breakLines(double firstStart)
         if (!para.rightToLeft && para.align != TxAlignLeft)
             m_bulletX += m_lines.front().x - firstStart;
         m_naturalWidth = qMax(m_naturalWidth, start + m_bulletWidth);
+    }
+}
+
+/// Distributed lines reach from edge to edge, the last one too: each gets a layout with room between its letters.
+void TxParagraph::spreadLetters(double room)
+{
+    for (Line &line : m_lines) {
+        int length = line.length;
+        while (length > 0 && m_source.text.at(line.start + length - 1).isSpace())
+            --length;
+        int gaps = -1;
+        for (int pos = line.start; pos < line.start + length; pos = nextCluster(pos))
+            ++gaps;
+        const double start = line.start == 0 ? line.x : m_source.para.left;
+        const double rest = room - m_source.para.right - start - line.width;
+        if (gaps < 1 || rest <= 0)
+            continue;
+        Part part { makeLayout(line.start, line.length, start, rest / gaps), line.start };
+        part.layout->beginLayout();
+        QTextLine spread = part.layout->createLine();
+        spread.setLineWidth(kEndless);
+        spread.setPosition(QPointF(start / m_unit, 0));
+        part.layout->endLayout();
+        line.part = int(m_parts.size());
+        line.index = 0;
+        line.x = start;
+        line.width += rest;
+        m_parts.push_back(std::move(part));
     }
 }
 
@@ -280,6 +318,7 @@ void TxParagraph::addPieces(std::vector<Piece> &out, const QTextLayout &layout, 
             piece.rise = format.position / 100.0 * format.size;
             piece.scale = m_unit;
             piece.upright = segment.upright;
+            piece.cell = segment.cell / m_unit;
             piece.rightToLeft = run.isRightToLeft();
             out.push_back(std::move(piece));
             first = false;

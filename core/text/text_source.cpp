@@ -33,7 +33,7 @@ bool TxCharFormat::isEqual(const TxCharFormat &o) const
         && underline == o.underline && strike == o.strike && capitals == o.capitals && position == o.position
         && language == o.language && spacing == o.spacing && color == o.color && highlight == o.highlight
         && underlineColor == o.underlineColor && sameFetcher(fill, o.fill) && outline.getLine() == o.outline.getLine()
-        && effects == o.effects;
+        && effects.effects() == o.effects.effects();
 }
 
 static bool sameBytes(ZVALUE a, ZVALUE b)
@@ -87,7 +87,7 @@ struct TxSourceReader::Private {
     KFontTable *fonts;
     drawing::SchemeColorInterpreter colors;
     double scale;
-    bool turned;
+    TxUpright upright;
     int para = 0;
     int nextField = 0;
     TxNumbering numbering;
@@ -204,7 +204,9 @@ TxCharFormat TxSourceReader::Private::format(KTextFontBase *font) const
     const drawing::Outline &outline = inner<drawing::DlOutline>(font->GetPropA(Chp::Outline, nullptr));
     if (!outline.isNull())
         f.outline = drawing::OutlineFetcher(colors, outline);
-    f.effects = inner<drawing::DlEffectList>(font->GetPropA(Chp::Effects, nullptr));
+    const drawing::EffectList &effects = inner<drawing::DlEffectList>(font->GetPropA(Chp::Effects, nullptr));
+    if (!effects.isNull())
+        f.effects = drawing::EffectListFeather(effects, colors);
     const drawing::Fill &highlight = inner<drawing::DlFill>(font->GetPropA(Chp::Highlight, nullptr));
     if (!highlight.isNull())
         f.highlight = drawing::FillFetcher(colors, highlight).fillColor();
@@ -293,8 +295,20 @@ void TxSourceReader::Private::addField(TxParaSource &out, KPlaceholderFilter *fi
 
 // -------------------------------------------------------------------------------------------------- fonts by script
 
+/// Gives punctuation its form for vertical lines. False: the character lies along the line, as letters do.
+static bool writeVertically(QChar &c)
+{
+    static const QString across = QStringLiteral("，、。：；！？…（）｛｝〔〕【】《》〈〉「」『』［］");
+    static const QString down = QStringLiteral("︐︑︒︓︔︕︖︙︵︶︷︸︹︺︻︼︽︾︿﹀﹁﹂﹃﹄﹇﹈");
+    static const QString along = QStringLiteral("ー～〜—–―‥");
+    const int at = across.indexOf(c);
+    if (at >= 0)
+        c = down.at(at);
+    return !along.contains(c);
+}
+
 /// Splits what was added to the text from a position on into pieces of one font.
-static void addSegments(TxParaSource &out, int from, int format, bool turned)
+static void addSegments(TxParaSource &out, int from, int format, TxUpright upright)
 {
     const TxCharFormat &f = out.formats.at(format);
     const bool cjk = __IsCjk(f.language);
@@ -345,14 +359,14 @@ static void addSegments(TxParaSource &out, int from, int format, bool turned)
             case TxFonts::Asian:
                 now.family = f.asian;
                 now.heavy = f.asianHeavy;
-                now.upright = turned;
+                now.upright = upright != TxUpright::None;
                 break;
             case TxFonts::Complex:
                 now.family = f.complex;
                 break;
             case TxFonts::Emoji:
                 now.family = TxFonts::installedFamily(QStringLiteral("Noto Color Emoji"));
-                now.upright = turned;
+                now.upright = upright != TxUpright::None;
                 break;
             default:
                 now.heavy = f.latinHeavy;
@@ -368,6 +382,13 @@ static void addSegments(TxParaSource &out, int from, int format, bool turned)
                 now.family = TxFonts::familyFor(c, now.family, japanese);
             }
         }
+        if (now.upright && !joins)
+            now.upright = writeVertically(out.text.data()[i]);
+        if (upright == TxUpright::All && !joins) {
+            // Each letter stands in a cell of its own, one below the other.
+            now.upright = true;
+            now.cell = f.size * out.leastHeight;
+        }
         // Capitals are written here: Qt knows them for a whole layout only.
         if (f.capitals && length == 1 && out.text.at(i).isLower()) {
             out.text[i] = out.text.at(i).toUpper();
@@ -378,7 +399,7 @@ static void addSegments(TxParaSource &out, int from, int format, bool turned)
         if (i == from)
             piece = now;
         else if (now.family != piece.family || now.heavy != piece.heavy || now.upright != piece.upright
-            || now.small != piece.small) {
+            || now.small != piece.small || now.cell > 0) {
             close(i);
             now.start = i;
             piece = now;
@@ -446,7 +467,7 @@ void TxSourceReader::Private::addBullet(TxParaSource &out, KTextParaBase *para, 
         TxParaSource own;
         own.text = out.bullet.text;
         own.formats.append(f);
-        addSegments(own, 0, 0, false);
+        addSegments(own, 0, 0, TxUpright::None);
         out.bullet.text = own.text;
         f.latin = own.segments.first().family;
         f.latinHeavy = own.segments.first().heavy;
@@ -457,7 +478,7 @@ void TxSourceReader::Private::addBullet(TxParaSource &out, KTextParaBase *para, 
 
 // ------------------------------------------------------------------------------------------------------------- public
 
-TxSourceReader::TxSourceReader(ITextStream *stream, drawing::IThemeAgent *theme, double fontScale, bool turned)
+TxSourceReader::TxSourceReader(ITextStream *stream, drawing::IThemeAgent *theme, double fontScale, TxUpright upright)
     : d(new Private)
 {
     d->stream = stream;
@@ -467,7 +488,7 @@ TxSourceReader::TxSourceReader(ITextStream *stream, drawing::IThemeAgent *theme,
     if (theme)
         d->colors = theme->colorInterpreter();
     d->scale = fontScale;
-    d->turned = turned;
+    d->upright = upright;
 }
 
 TxSourceReader::~TxSourceReader() = default;
@@ -523,7 +544,7 @@ bool TxSourceReader::next(TxParaSource &out)
             continue;
         if (out.formats.isEmpty() || !out.formats.last().isEqual(d->spanFormat))
             out.formats.append(d->spanFormat);
-        addSegments(out, from, out.formats.size() - 1, d->turned);
+        addSegments(out, from, out.formats.size() - 1, d->upright);
     }
     // The mark's own format gives an empty paragraph its height.
     d->moveTo(end);
@@ -535,12 +556,12 @@ bool TxSourceReader::next(TxParaSource &out)
     return true;
 }
 
-void TxSourceReader::replaceText(TxParaSource &source, const QString &text, bool turned)
+void TxSourceReader::replaceText(TxParaSource &source, const QString &text, TxUpright upright)
 {
     source.text = text;
     source.text.replace(QChar(TxLineBreak), QChar(QChar::LineSeparator));
     source.text.replace(QChar(TxParagraphMark), QChar(QChar::LineSeparator));
     source.segments.clear();
     source.map = { { text.size() + 1, text.size() + 1 } };
-    addSegments(source, 0, 0, turned);
+    addSegments(source, 0, 0, upright);
 }

@@ -59,8 +59,13 @@ TxLayout KTextViewHitBase::layoutFor(const QRect &region) const
     layout.theme = m_render->getTheme();
     layout.fontScale = m_render->fontScale();
     layout.reduction = m_render->lineSpaceReduction();
-    layout.turned = m_render->verticalType() == drawing::TextVerticalType::EastAsian
-        || m_render->verticalType() == drawing::TextVerticalType::MongolianVertical;
+    using drawing::TextVerticalType;
+    const TextVerticalType vertical = m_render->verticalType();
+    const bool stacked = vertical == TextVerticalType::Stacked || vertical == TextVerticalType::StackedRightToLeft;
+    layout.upright = stacked                                                                          ? TxUpright::All
+        : vertical == TextVerticalType::EastAsian || vertical == TextVerticalType::MongolianVertical ? TxUpright::EastAsian
+                                                                                                      : TxUpright::None;
+    layout.linesReversed = vertical == TextVerticalType::Stacked || vertical == TextVerticalType::MongolianVertical;
     if (const drawing::AbstractTextFrame *frame = m_render->getTextFrame()) {
         layout.columns = qBound(1, frame->column(), 16);
         layout.columnGap = frame->columnSpacing() / 635.0;
