@@ -40,6 +40,7 @@ private:
     void readChild(GroupShape *parent, const QByteArray &alternate);
     void keepAlternate(AbstractShape *shape, const QByteArray &alternate);
     void readShape(AbstractShape *shape);
+    void placeText(AbstractShape *shape);
     void readGraphicFrame(AbstractShape *frame);
     void readDiagram(GroupShape *frame, const opc::Relationship &drawing);
     void readNonVisual(AbstractShape *shape);
@@ -177,9 +178,26 @@ void ShapeReader::readShape(AbstractShape *shape)
             if (AbstractTextFrame *frame = shape->makeTextFrame())
                 readTextBody(c, frame);
             break;
+        case "txXfrm"_x: placeText(shape); break;
         case "extLst"_x: keepElement(c, "sp"); break;
         }
     }
+}
+
+/// Shapes of diagrams say where their text lies, whatever their geometry thinks of it.
+void ShapeReader::placeText(AbstractShape *shape)
+{
+    ShapeLook text;
+    readTransform(c, text);
+    AbstractTextFrame *frame = shape->textFrame();
+    const QSizeF size = shape->extents(), place = text.transform.extents();
+    if (!frame || size.isEmpty() || place.isEmpty())
+        return;
+    const QRectF usual = shape->geometry2D().textRect(size);
+    const QRectF wanted(text.transform.offset() - shape->offset(), place);
+    const QMarginsF more(wanted.left() - usual.left(), wanted.top() - usual.top(), usual.right() - wanted.right(),
+        usual.bottom() - wanted.bottom());
+    frame->setTextInset(frame->textInset() + more.toMargins());
 }
 
 void ShapeReader::readGraphicFrame(AbstractShape *frame)

@@ -1,7 +1,9 @@
 #include "core/base/com_object.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape_tree.h"
-#include "core/layer/root_model.h"
+#include "core/drawing/document_for_tests.h"
+#include "core/drawing/shape_visual.h"
+#include "core/layer/scene_for_tests.h"
 #include "core/markup/dml.h"
 #include "core/store/data_layer.h"
 #include "core/store/raw_parts.h"
@@ -11,6 +13,9 @@
 
 #include <QBuffer>
 #include <QDir>
+#include <QElapsedTimer>
+
+#include <sys/resource.h>
 
 using namespace drawing;
 using namespace xml::literals;
@@ -18,10 +23,46 @@ using zbase::tv_stdptr;
 
 namespace {
 
+class TreeControl : public DefaultLayerControl {
+public:
+    using DefaultLayerControl::DefaultLayerControl;
+    AbstractVisualFactory *getVisualFactory() override
+    {
+        static ShapeTreeFactory factory;
+        return &factory;
+    }
+};
+
+struct TreeControls : AbstractVisualFactory {
+    AbstractLayerControl *createLayerControl(AbstractLayer *layer, AbstractContext *context) override
+    {
+        return new TreeControl(layer, context);
+    }
+};
+
+/// Something to hang a drawing in and to look at it.
 class Root : public AbstractRootModel {
 public:
+    Root()
+    {
+        struct Data : AbstractGlobalData {
+            using AbstractGlobalData::AbstractGlobalData;
+            IThemeAgent *getThemeAgent() override { return &theme; }
+            TestTheme theme;
+        };
+        m_globalData = std::make_shared<Data>(this);
+        AbstractContext *context = allotContext(allotSelDescriptor(), SlideView);
+        pane = new scene::RootControl(this, context);
+        pane->factory = &controls;
+        addVisual(context, new scene::RootVisual(context));
+        addControl(context, pane);
+    }
     int getModelType() const override { return ModelType::Document; }
     int getLayerType() const override { return LayerType::Document; }
+    AbstractContext *getActiveContext() override { return pane->getContext(); }
+
+    TreeControls controls;
+    scene::RootControl *pane;
 };
 
 /// A drawing to read into.
@@ -36,13 +77,24 @@ struct Drawing {
         tree->init(pictures.get(), false);
     }
 
+    ~Drawing() { root->destroyDataOfView(root->pane->getContext()); }
+
+    QImage paint()
+    {
+        zpt::ImagePainter painter(400, 300);
+        painter.setupPageCoordinate();
+        tree->getVisual(root->pane->getContext())->renderSelf(&painter, nullptr);
+        painter.end();
+        return painter.image();
+    }
+
     void read(const QByteArray &markup, const opc::Package *package = nullptr, const QString &part = {})
     {
         xml::Reader reader(markup);
         ASSERT_TRUE(reader.readRoot());
         dml::ReadContext c { reader, package, part, pictures.get(), fonts.get() };
         find(c);
-        EXPECT_FALSE(reader.failed());
+        isWhole = !reader.failed();
     }
 
     /// As the only content of a slide in a package of its own.
@@ -72,6 +124,7 @@ struct Drawing {
     tv_stdptr<IKDrawingDataMgr> pictures;
     tv_stdptr<IKFontTable> fonts = zbase::adoptPtr<IKFontTable>(zbase::KComObject<KFontTable>::create());
     ShapeTree *tree;
+    bool isWhole = false;
 
 private:
     void find(dml::ReadContext &c)
@@ -120,6 +173,63 @@ QString outlineOf(const QByteArray &markup)
 
 }
 
+TEST(DmlShapes, hostileShapesNeitherHurtNorHang)
+{
+    const QByteArray group = "<p:grpSp><p:nvGrpSpPr><p:cNvPr id='9' name='g'/></p:nvGrpSpPr><p:grpSpPr/>";
+    const QByteArray end = "</p:spPr></p:sp>", shape = "<p:sp><p:spPr>",
+        place = "<a:xfrm><a:off x='0' y='0'/><a:ext cx='2000000' cy='2000000'/></a:xfrm>",
+        line = "<a:ln w='1'><a:solidFill><a:srgbClr val='000000'/></a:solidFill><a:prstDash val='dot'/></a:ln>";
+    const struct {
+        const char *what;
+        QByteArray markup;
+        int shapes;
+    } cases[] = {
+        { "nested without end", group.repeated(300000) + QByteArray("</p:grpSp>").repeated(300000), 1 },
+        { "numbers out of all bounds", shape + "<a:xfrm rot='99999999999'><a:off x='-9223372036854775808' y='nan'/>"
+            "<a:ext cx='9223372036854775807' cy='1e308'/></a:xfrm><a:prstGeom prst='cloud'/>" + line + end, 1 },
+        { "formulas that grow", shape + place + "<a:custGeom><a:gdLst><a:gd name='x' fmla='val 2'/>"
+            + QByteArray("<a:gd name='x' fmla='*/ x x 1'/>").repeated(50000) + "</a:gdLst><a:pathLst><a:path w='0' h='1'>"
+            "<a:moveTo><a:pt x='x' y='y'/></a:moveTo><a:arcTo wR='x' hR='inf' stAng='x' swAng='x'/></a:path></a:pathLst>"
+            "</a:custGeom>" + line + end, 1 },
+        { "dots around a continent", shape + "<a:xfrm><a:off x='-900000000000' y='0'/><a:ext cx='1800000000000' cy='1000'/>"
+            "</a:xfrm><a:prstGeom prst='rect'/>" + line + "<a:effectLst><a:glow rad='99999999999'><a:srgbClr val='0'/></a:glow>"
+            "<a:outerShdw blurRad='999999999999'><a:srgbClr val='0'/></a:outerShdw></a:effectLst>" + end, 1 },
+        { "a picture of 100000 x 100000", "<p:pic><p:blipFill><a:blip r:embed='rId1'/><a:stretch/></p:blipFill><p:spPr>"
+            + place + "<a:prstGeom prst='rect'/></p:spPr></p:pic>", 1 },
+        { "the end is missing", shape + place + "<a:prstGeom prst='rect'/>" + line + end + shape + "<a:xf", 2 },
+    };
+    // A few pixels, and a header that promises many.
+    const QByteArray picture = QByteArray::fromHex("89504e470d0a1a0a0000000d49484452000186a0000186a0080200000027309c9f000000114944415478da63601805a3"
+        "60140c77000003e80001ce494c580000000049454e44ae426082");
+    QBuffer buffer;
+    buffer.open(QIODevice::WriteOnly);
+    opc::PackageWriter writer(&buffer);
+    writer.add("media/a.png", "image/png", picture);
+    opc::Relationships relationships;
+    relationships.append({ "rId1", "http://schemas.openxmlformats.org/officeDocument/2006/relationships/image", "media/a.png" });
+    writer.setRelationships("slide.xml", relationships);
+    ASSERT_TRUE(writer.finish());
+    const auto package = opc::Package::fromBytes(buffer.data());
+    rusage before, after;
+    getrusage(RUSAGE_SELF, &before);
+    QElapsedTimer clock;
+    for (const auto &[what, markup, shapes] : cases) {
+        clock.start();
+        Drawing drawing;
+        drawing.read("<p:sld xmlns:p='http://schemas.openxmlformats.org/presentationml/2006/main' "
+            "xmlns:a='http://schemas.openxmlformats.org/drawingml/2006/main' "
+            "xmlns:r='http://schemas.openxmlformats.org/officeDocument/2006/relationships'><p:cSld><p:spTree>"
+            + markup + "</p:spTree></p:cSld></p:sld>", package.get(), "slide.xml");
+        EXPECT_EQ(shapes, drawing.tree->childCount()) << what;
+        const QImage image = drawing.paint();
+        EXPECT_EQ(shapes == 2, image.pixel(100, 0) != 0) << "only the last is worth seeing";
+        drawing.write();
+        EXPECT_LT(clock.elapsed(), 5000) << what;
+    }
+    getrusage(RUSAGE_SELF, &after);
+    EXPECT_LT(after.ru_maxrss - before.ru_maxrss, 300 << 10) << "kilobytes";
+}
+
 TEST(DmlShapes, connectorsFindShapesWhoseIdsChanged)
 {
     const auto shape = [](const char *kind, int id, const char *more = "") {
@@ -159,6 +269,7 @@ TEST(DmlShapes, samplesKeepTheirShapesThroughWriting)
             const QByteArray markup = package->read(part);
             Drawing first, second;
             first.read(markup, package.get(), part);
+            EXPECT_TRUE(first.isWhole);
             QByteArray file;
             const QByteArray written = first.write(&file);
             EXPECT_EQ(outlineOf(markup).toStdString(), outlineOf(written).toStdString()) << name.toStdString() << " " << part.toStdString();
