@@ -68,20 +68,16 @@ void SlideContainer::onLayerBeforeRemoveModel(AbstractModel *parent, AbstractMod
 
 // --- What the document's parts ask for
 
-VynDocumentGlobalData::VynDocumentGlobalData(AbstractLayer *layer, IPresentation *presentation)
-    : AbstractGlobalData(layer)
-    , m_presentation(presentation)
+VynDocumentGlobalData::VynDocumentGlobalData(VynDocumentLayer *document)
+    : AbstractGlobalData(document)
+    , m_document(document)
 {
 }
 
 IKDataLayer *VynDocumentGlobalData::getDataLayer()
 {
-    return m_presentation ? m_presentation->getDataLayer() : nullptr;
-}
-
-TxIdAllocOperator *VynDocumentGlobalData::getTextIdAllocOperator()
-{
-    return m_presentation ? m_presentation->getTextIdAllocOperator() : nullptr;
+    IPresentation *presentation = m_document->getPresentation();
+    return presentation ? presentation->getDataLayer() : nullptr;
 }
 
 bool VynDocumentGlobalData::getFlag(int key)
@@ -191,11 +187,6 @@ void VynDocumentLayer::setDocument(IKDocument *document, IPresentationHost *host
     m_host = host;
 }
 
-IPresentation *VynDocumentLayer::getPresentation()
-{
-    return dynamic_cast<IPresentation *>(this);
-}
-
 void VynDocumentLayer::onSlideLayerFollowChanged(SlideLayer *layer)
 {
     if (layer->getLayerType() == LayerType::Slide)
@@ -252,7 +243,7 @@ bool VynDocumentLayer::enableModelNotify(AbstractModel *, unsigned)
 AbstractGlobalData *VynDocumentLayer::getGlobalData()
 {
     if (!m_globalData)
-        m_globalData = std::make_shared<VynDocumentGlobalData>(this, getPresentation());
+        m_globalData = std::make_shared<VynDocumentGlobalData>(this);
     return m_globalData.get();
 }
 

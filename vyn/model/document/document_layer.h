@@ -30,17 +30,18 @@ private:
     const int m_category;
 };
 
+class VynDocumentLayer;
+
 class VynDocumentGlobalData : public AbstractGlobalData {
 public:
-    VynDocumentGlobalData(AbstractLayer *layer, IPresentation *presentation);
+    explicit VynDocumentGlobalData(VynDocumentLayer *document);
 
     IKDataLayer *getDataLayer() override;
-    TxIdAllocOperator *getTextIdAllocOperator() override;
     bool getFlag(int key) override;
     void setFlag(int key, bool value) override;
 
 private:
-    IPresentation *m_presentation;
+    VynDocumentLayer *m_document;
     std::map<int, bool> m_flags;
 };
 
@@ -65,7 +66,7 @@ public:
     void setDocument(IKDocument *document, IPresentationHost *host);
     IKDocument *getDocument() const { return m_document; }
     IPresentationHost *host() const { return m_host; }
-    IPresentation *getPresentation();
+    virtual IPresentation *getPresentation() { return nullptr; }
 
     void setRollBackState(bool rollingBack) { m_rollingBack = rollingBack; }
     bool isInRollBackProcess() const { return m_rollingBack; }

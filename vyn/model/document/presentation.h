@@ -116,7 +116,7 @@ public:
 /// reference count.
 class KPresentation : public VynDocumentLayer, public IPresentation {
 public:
-    /// With one reference for the caller. The store must outlive it.
+    /// With one reference for the caller.
     static HRESULT create(IKDataLayer *layer, KPresentation **out);
 
     /// The document record; null out fails.
@@ -136,15 +136,17 @@ public:
     uint32_t AddRef() override { return static_cast<uint32_t>(incRef()); }
     uint32_t Release() override { return static_cast<uint32_t>(decRef()); }
 
+    IPresentation *getPresentation() override { return this; }
+
     // IPresentation
     ISlides *slides() override { return &m_slides; }
     HRESULT getSlides(ISlides **out) override;
     IDesigns *designs() override { return &m_designs; }
     HRESULT getDesigns(IDesigns **out) override;
-    IHandoutMaster *handoutMaster() override { return m_handoutMaster.get(); }
+    IHandoutMaster *handoutMaster() override;
     HRESULT getHandoutMaster(IHandoutMaster **out) override;
     HRESULT createHandoutMaster(IHandoutMaster **out, int defaultTheme) override;
-    INotesMaster *notesMaster() override { return m_notesMaster.get(); }
+    INotesMaster *notesMaster() override;
     HRESULT getNotesMaster(INotesMaster **out) override;
     HRESULT createNotesMaster(INotesMaster **out, int defaultTheme) override;
     HRESULT newDefaultNotesMaster(INotesMaster **out) override;
@@ -220,14 +222,12 @@ public:
     IViewBase *notesTextView() override { return m_views[NotesTextView].get(); }
     HRESULT getNormalView(INormalView **out) override;
     VynDocumentLayer *documentLayer() override { return this; }
-    TxIdAllocOperator *getTextIdAllocOperator() override;
     HRESULT removeSlideLayer(ISlideBase *slide) override;
     IKDataLayer *getDataLayer() override;
     HRESULT appendNumber(int number) override;
     std::vector<int> &appendedNumbers() override { return m_numbers; }
     QStringList &tempFiles() override { return m_tempFiles; }
     HRESULT appendTempFile(const QString &path) override;
-    HRESULT getApplicationOption(int *out) override;
     HRESULT createTextInShapeStyles(IKTextInShapeStyles **out) override;
     int embedFonts() override { return m_embedFonts; }
     HRESULT setEmbedFonts(int embed) override;
@@ -241,9 +241,9 @@ public:
     HRESULT getTags(IKTags **out, int create) override;
     HRESULT setAttachedObject(IUnknown *object) override;
     IUnknown *attachedObject() override { return m_attachedObject.get(); }
-    HRESULT getMathSettings(IKOMathSettings **out) override;
-    HRESULT createMathSettings(IKOMathSettings **out) override;
-
+    HRESULT getMathSettings(IUnknown **out) override;
+    HRESULT setMathSettings(IUnknown *settings) override;
+    zav::KDTDAtom *getRecord() override { return m_data.get(); }
 
 private:
     friend class KSlidesPart;
@@ -257,9 +257,9 @@ private:
 
     enum ViewKind { OutlineView, SorterView, NotesView, SlideView, NotesTextView, ViewKindCount };
     HRESULT getView(ViewKind kind, IViewBase **out);
+    enum Guard { Guarded, Unguarded };
     /// Writes to the root record; guarded: only while the document may be changed.
-    HRESULT setData(int property, int value, bool guarded);
-    void setUpMaster(IMasterBase *master);
+    HRESULT setData(int property, int value, Guard guard);
 
     KSlidesPart m_slides { this };
     KDesignsPart m_designs { this };
@@ -267,20 +267,16 @@ private:
     KPageSetupPart m_pageSetup { this };
     KRightInfoPart m_rightInfo { this };
 
-    IKDataLayer *m_layer;
+    const zbase::tv_stdptr<IKDataLayer> m_layer;
     zbase::tv_stdptr<DKPresentationData> m_data;
-    zbase::tv_stdptr<IHandoutMaster> m_handoutMaster;
-    zbase::tv_stdptr<INotesMaster> m_notesMaster;
     zbase::tv_stdptr<IPrintOption> m_printOptions;
     zbase::tv_stdptr<IKClientAnchor> m_notesAnchor;
     zbase::tv_stdptr<IKTextFilter> m_textFilter;
-    zbase::tv_stdptr<IUnknown> m_cryptDocument, m_vbaStorage, m_attachedObject;
+    zbase::tv_stdptr<IUnknown> m_cryptDocument, m_vbaStorage, m_attachedObject, m_mathSettings;
     zbase::tv_stdptr<IUnknown> m_guideLines[2];
     zbase::tv_stdptr<INormalView> m_normalView;
     zbase::tv_stdptr<IViewBase> m_views[ViewKindCount];
     zbase::tv_stdptr<IKMruColors> m_mruColors;
-    zbase::tv_stdptr<IKOMathSettings> m_mathSettings;
-    TxIdAllocOperator *m_textIds = nullptr;
 
     std::vector<int> m_numbers;
     QStringList m_tempFiles;

@@ -37,6 +37,7 @@ struct ISlides : IUnknown {
     virtual HRESULT indexOf(ISlide *slide, int *out) = 0;
     virtual int isNormalSlideId(int id) = 0;
     virtual HRESULT getById(int id, ISlide **out) = 0;
+    /// To the gap before `to`, counted before the slide is taken out; so in the other collections.
     virtual HRESULT move(int from, int to) = 0;
     /// The position that removeSink wants; out may be null.
     virtual HRESULT addSink(ISlidesEvents *sink, int *out) = 0;

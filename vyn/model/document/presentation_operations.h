@@ -4,7 +4,6 @@
 #include <QStringList>
 #include <vector>
 
-class TxIdAllocOperator;
 class VynDocumentLayer;
 struct ICommentAuthors;
 struct IDesigns;
@@ -16,7 +15,6 @@ struct IKDrawingDataMgr;
 struct IKFontTable;
 struct IKHyperlinkMgr;
 struct IKMruColors;
-struct IKOMathSettings;
 struct IKPicBulletMgr;
 struct IKTags;
 struct IKTextFilter;
@@ -31,6 +29,10 @@ struct ISlideShowSettings;
 struct ISlides;
 struct ITheme;
 struct IViewBase;
+
+namespace zav {
+class KDTDAtom;
+}
 
 /// The document behind a presentation: its masters, views, records and settings.
 ///
@@ -152,7 +154,6 @@ struct IPresentation : IUnknown {
     virtual HRESULT getNormalView(INormalView **out) = 0;
 
     virtual VynDocumentLayer *documentLayer() = 0;
-    virtual TxIdAllocOperator *getTextIdAllocOperator() = 0;
     virtual HRESULT removeSlideLayer(ISlideBase *slide) = 0;
     virtual IKDataLayer *getDataLayer() = 0;
 
@@ -162,7 +163,6 @@ struct IPresentation : IUnknown {
     virtual QStringList &tempFiles() = 0;
     virtual HRESULT appendTempFile(const QString &path) = 0;
 
-    virtual HRESULT getApplicationOption(int *out) = 0;
     virtual HRESULT createTextInShapeStyles(IKTextInShapeStyles **out) = 0;
 
     /// Embedding of fonts, and of their used characters only. Not saved as such.
@@ -182,8 +182,10 @@ struct IPresentation : IUnknown {
     virtual HRESULT getTags(IKTags **out, int create) = 0;
     virtual HRESULT setAttachedObject(IUnknown *object) = 0;
     virtual IUnknown *attachedObject() = 0;
-    /// S_OK and null when the document has none.
-    virtual HRESULT getMathSettings(IKOMathSettings **out) = 0;
-    virtual HRESULT createMathSettings(IKOMathSettings **out) = 0;
+    /// How equations look; kept for the mathematics library.
+    virtual HRESULT getMathSettings(IUnknown **out) = 0;
+    virtual HRESULT setMathSettings(IUnknown *settings) = 0;
+    /// What is saved of the presentation; its raw parts keep what a file holds and no model knows.
+    virtual zav::KDTDAtom *getRecord() = 0;
 };
 Z_IID(IPresentation, "4BF7194C-A568-4A87-9D8F-1B6AA57E52BE")

@@ -122,6 +122,16 @@ public:
     IKDrawingCanvas *GetCanvas() override;
 };
 
+/// Shows how many slides a handout takes: layout 1 to 6 is 1, 2, 3, 4, 6 and 9 frames.
+class HandoutMasterBackgroundShape : public VynBackground {
+public:
+    int slideFrameLayout() const { return m_layout; }
+    void setSlideFrameLayout(int layout) { m_layout = layout; }
+
+private:
+    int m_layout = 5;
+};
+
 class VynGroupShape : public drawing::GroupShape {
 public:
     static std::atomic<int> s_class_type_counter;

@@ -13,8 +13,6 @@ struct INotesPage : ISlideBase {
     virtual HRESULT ensureNotesBody() = 0;
     /// E_FAIL while the page has no notes text.
     virtual HRESULT getNotesTextShape(IKShape **out) = 0;
-    virtual HRESULT setFlag1(int value) = 0;
-    virtual HRESULT setFlag5(int value) = 0;
     /// Made from the default objects when the document has none.
     virtual HRESULT getNotesMaster(INotesMaster **out) = 0;
     /// Twips.

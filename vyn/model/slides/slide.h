@@ -6,7 +6,12 @@ struct IComments;
 struct IDesign;
 struct IKTags;
 struct INotesPage;
-struct ISlidePersistentApiObj;
+
+/// The automation object of a slide, which keeps its own state as long as the slide lives.
+struct ISlidePersistentApiObj : IUnknown {
+    virtual void onSlideDestroyed() = 0;
+};
+Z_IID(ISlidePersistentApiObj, "A12F908A-0FC8-486D-B059-E746548E4F30")
 
 /// A normal slide. Has a notes page and comments.
 struct ISlide : ISlideBase {
@@ -19,11 +24,12 @@ struct ISlide : ISlideBase {
     virtual HRESULT queryNotesPage(INotesPage **out) = 0;
     virtual HRESULT setNotesPage(INotesPage *notes) = 0;
     virtual bool isColorSchemeSameAsLayout() = 0;
-    virtual bool hasVisibleKind2Media() = 0;
-    virtual bool hasKind2Media() = 0;
-    virtual HRESULT collectKind2Media(std::vector<IKShape *> &out) = 0;
+    /// Sounds that lie on the slide.
+    virtual bool hasVisibleSound() = 0;
+    virtual bool hasSound() = 0;
+    virtual HRESULT collectSounds(std::vector<IKShape *> &out) = 0;
     virtual bool hasExtension() = 0;
-    virtual HRESULT queryExtension(void **out) = 0;
+    virtual HRESULT queryExtension(IUnknown **out) = 0;
     virtual HRESULT setExtension(IUnknown *extension) = 0;
     virtual HRESULT getComments(IComments **out) = 0;
     // Three numbers that the file formats keep.

@@ -18,11 +18,15 @@ struct IKClientAnchor;
 struct IKDrawingCanvas;
 struct IKPresClientData;
 struct IKShape;
+struct IKTextStyles;
 struct IMasterBase;
 struct IPresentation;
 struct ITheme;
 struct ITimingRoot;
 
+namespace zav {
+class KDTDAtom;
+}
 namespace drawing {
 class AbstractShape;
 class IThemeAgent;
@@ -85,6 +89,8 @@ struct ISlideBase : IUnknown {
     virtual HRESULT getTimingRoot(ITimingRoot **out) = 0;
 
     virtual HRESULT getHeadersFooters(IHeaderFooter **out) = 0;
+    /// What is saved of the slide; its raw parts keep what a file holds and no model knows.
+    virtual zav::KDTDAtom *getRecord() = 0;
     /// Of masters and layouts only.
     virtual HRESULT getHeaderFooterRecord(DKHeaderFooter **out, bool create) = 0;
     virtual HRESULT getDeleted(int *out) = 0;
@@ -103,8 +109,8 @@ struct ISlideBase : IUnknown {
     virtual HRESULT createClientData(IKShape *shape, IKPresClientData **out) = 0;
     virtual HRESULT createClientAnchor(IKShape *shape, IKClientAnchor **out) = 0;
     virtual HRESULT queryPresentationObject(IUnknown **out) = 0;
-    /// The text styles of a master kind.
-    virtual IUnknown *getMasterDataLink() = 0;
+    /// The text styles in force: of the master that the slide follows in the end.
+    virtual IKTextStyles *getMasterDataLink() = 0;
     virtual IPresentation *getPresentation() = 0;
     virtual SlideLayer *getSlideLayer() = 0;
     virtual void getPlaceholderShapes(std::vector<VynIndividualShape *> &out, PlaceholderType type) = 0;

@@ -4,6 +4,8 @@
 #include "core/drawing/theme.h"
 #include "core/text/text_styles.h"
 #include "vyn/model/design/color_scheme_data.h"
+#include "vyn/model/records/hand_out.h"
+#include "vyn/model/records/header_footer.h"
 #include "vyn/model/records/header_footer_record.h"
 #include "vyn/model/shapes/client_anchors.h"
 #include "vyn/model/shapes/client_data.h"
@@ -50,18 +52,6 @@ template <>
 constexpr Kind kindOf<INotesMaster> = { LayerType::NotesMaster, false, false };
 template <>
 constexpr Kind kindOf<INotesPage> = { LayerType::NotesPage, false, false };
-
-template <class T>
-HRESULT give(T *object, T **out, HRESULT missing = E_NOINTERFACE)
-{
-    if (!out)
-        return E_INVALIDARG;
-    *out = object;
-    if (!object)
-        return missing;
-    object->AddRef();
-    return S_OK;
-}
 
 }
 
@@ -174,7 +164,7 @@ IKDrawingCanvas *KSlideBaseImpl<I>::getDrawingCanvas()
 template <class I>
 HRESULT KSlideBaseImpl<I>::queryDrawingCanvas(IKDrawingCanvas **out)
 {
-    return give(getDrawingCanvas(), out);
+    return handOut(getDrawingCanvas(), out);
 }
 
 template <class I>
@@ -211,7 +201,7 @@ HRESULT KSlideBaseImpl<I>::addShape(int kind, int placeholderType, int placehold
     value.setType(VyPlaceholder2Placeholder(placeholderType));
     value.setSize(static_cast<PlaceholderSizeType>(placeholderSize));
     shape->setPlaceholderValue(value);
-    return give<IKShape>(shape, out);
+    return handOut<IKShape>(shape, out);
 }
 
 template <class I>
@@ -258,7 +248,7 @@ HRESULT KSlideBaseImpl<I>::getFollowedMasterBase(IMasterBase **out)
         return E_INVALIDARG;
     if (!getFollowId())
         return E_ACCESSDENIED;
-    return give(static_cast<IMasterBase *>(getFollowedSlide()), out, E_FAIL);
+    return handOut(static_cast<IMasterBase *>(getFollowedSlide()), out, E_FAIL);
 }
 
 // --- Background
@@ -267,8 +257,14 @@ template <class I>
 VynBackground *KSlideBaseImpl<I>::getBackground(int create)
 {
     if (!m_background && create == 1)
-        adopt<AbstractModel>(this, new VynBackground, 0);
+        adopt<AbstractModel>(this, createBackground(), 0);
     return m_background;
+}
+
+template <class I>
+VynBackground *KSlideBaseImpl<I>::createBackground()
+{
+    return new VynBackground;
 }
 
 template <class I>
@@ -447,7 +443,7 @@ HRESULT KSlideBaseImpl<I>::putColorSchemeData(IColorSchemeData *data)
 template <class I>
 HRESULT KSlideBaseImpl<I>::queryColorSchemeData(IColorSchemeData **out)
 {
-    return give(m_data->objectProperty<IColorSchemeData>(DKSlideDataBase::ColorScheme), out);
+    return handOut(m_data->objectProperty<IColorSchemeData>(DKSlideDataBase::ColorScheme), out);
 }
 
 // --- Records
@@ -455,7 +451,16 @@ HRESULT KSlideBaseImpl<I>::queryColorSchemeData(IColorSchemeData **out)
 template <class I>
 HRESULT KSlideBaseImpl<I>::getTimingRoot(ITimingRoot **out)
 {
-    return give(m_data->objectProperty<IUnknown>(DKSlideDataBase::TimingRoot), reinterpret_cast<IUnknown **>(out));
+    return handOut(m_data->objectProperty<IUnknown>(DKSlideDataBase::TimingRoot), reinterpret_cast<IUnknown **>(out));
+}
+
+template <class I>
+HRESULT KSlideBaseImpl<I>::getHeadersFooters(IHeaderFooter **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    *out = createHeaderFooter(static_cast<I *>(this));
+    return S_OK;
 }
 
 template <class I>
@@ -465,7 +470,7 @@ HRESULT KSlideBaseImpl<I>::getHeaderFooterRecord(DKHeaderFooter **out, bool crea
         return E_INVALIDARG;
     if (!isMasterKind())
         return E_FAIL;
-    const HRESULT hr = give(m_data->objectProperty<DKHeaderFooter>(DKSlideDataBase::HeaderFooter), out);
+    const HRESULT hr = handOut(m_data->objectProperty<DKHeaderFooter>(DKSlideDataBase::HeaderFooter), out);
     if (SUCCEEDED(hr) || !create)
         return hr;
     if (!canEdit())
@@ -487,38 +492,12 @@ HRESULT KSlideBaseImpl<I>::queryPresentationObject(IUnknown **out)
 }
 
 template <class I>
-HRESULT KSlideBaseImpl<I>::setMasterDataLink(IUnknown *link)
+IKTextStyles *KSlideBaseImpl<I>::getMasterDataLink()
 {
-    return m_data->setObjectProperty(DKSlideDataBase::MasterDataLink, link);
-}
-
-template <class I>
-HRESULT KSlideBaseImpl<I>::queryMasterRecord(DKSlideMaster **out)
-{
-    return give(m_data->objectProperty<DKSlideMaster>(DKSlideDataBase::MasterRecord), out);
-}
-
-template <class I>
-HRESULT KSlideBaseImpl<I>::createMasterRecord(DKSlideMaster **out, int kind, IUnknown *source)
-{
-    if (!canEdit())
-        return E_ACCESSDENIED;
-    tv_stdptr<DKSlideMaster> record;
-    const HRESULT hr = zav::createAtom(m_data.get(), record.put());
-    if (FAILED(hr))
-        return hr;
-    IKDataLayer *layer = m_presentation->getDataLayer();
-    tv_stdptr<IUnknown> styles(source), link;
-    if (!styles)
-        _TxCreateStyleSource(layer, styles.put(), kind);
-    if (styles)
-        _TxLinkStyleSource(layer, styles.get(), link.put());
-    record->setObjectProperty(DKSlideMaster::TextStyles, styles.get());
-    setMasterDataLink(link.get());
-    m_data->setObjectProperty(DKSlideDataBase::MasterRecord, record.get());
-    if (out)
-        *out = record.detach();
-    return S_OK;
+    if (const DKSlideMaster *record = getMasterRecord())
+        return record->objectProperty<IKTextStyles>(DKSlideMaster::TextStyles);
+    ISlideBase *followed = getFollowedSlide();
+    return followed ? followed->getMasterDataLink() : nullptr;
 }
 
 // --- A new slide
@@ -534,7 +513,7 @@ HRESULT KSlideBaseImpl<I>::initContent(bool withTiming)
     tree->SetParent(static_cast<I *>(this));
     if (withTiming && s_timingRootMaker) {
         ITimingRoot *root = nullptr;
-        if (SUCCEEDED(s_timingRootMaker(m_data.get(), isMasterKind(), &root))) {
+        if (SUCCEEDED(s_timingRootMaker(static_cast<I *>(this), &root))) {
             const auto held = adoptPtr(reinterpret_cast<IUnknown *>(root));
             m_data->setObjectProperty(DKSlideDataBase::TimingRoot, held.get());
         }

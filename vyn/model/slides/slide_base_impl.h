@@ -57,6 +57,8 @@ public:
     bool isMasterKind() override { return std::is_base_of_v<IMasterBase, I>; }
     HRESULT getTimingRoot(ITimingRoot **out) override;
 
+    HRESULT getHeadersFooters(IHeaderFooter **out) override;
+    zav::KDTDAtom *getRecord() override { return m_data.get(); }
     HRESULT getHeaderFooterRecord(DKHeaderFooter **out, bool create) override;
     HRESULT getDeleted(int *out) override;
     HRESULT setName(const WCHAR *name) override;
@@ -71,7 +73,7 @@ public:
     HRESULT createClientData(IKShape *shape, IKPresClientData **out) override;
     HRESULT createClientAnchor(IKShape *shape, IKClientAnchor **out) override;
     HRESULT queryPresentationObject(IUnknown **out) override;
-    IUnknown *getMasterDataLink() override { return m_data->objectProperty<IUnknown>(DKSlideDataBase::MasterDataLink); }
+    IKTextStyles *getMasterDataLink() override;
     IPresentation *getPresentation() override { return m_presentation; }
     SlideLayer *getSlideLayer() override { return this; }
     void getPlaceholderShapes(std::vector<VynIndividualShape *> &out, PlaceholderType type) override;
@@ -91,9 +93,7 @@ public:
     HRESULT queryColorSchemeData(IColorSchemeData **out) override;
     HRESULT setDeleted(int deleted) override { return m_data->setIntProperty(DKSlideDataBase::Deleted, deleted); }
     int isDeleted() override { return m_data->intProperty(DKSlideDataBase::Deleted); }
-    HRESULT setMasterDataLink(IUnknown *link) override;
-    HRESULT createMasterRecord(DKSlideMaster **out, int kind, IUnknown *source) override;
-    HRESULT queryMasterRecord(DKSlideMaster **out) override;
+    DKSlideMaster *getMasterRecord() override { return m_data->objectProperty<DKSlideMaster>(DKSlideDataBase::MasterRecord); }
     void clearThemeOverride() override;
     void onLayerAfterAddModel(AbstractModel *parent, AbstractModel *model, int index) override;
     void onLayerBeforeRemoveModel(AbstractModel *parent, AbstractModel *model, int index) override;
@@ -107,9 +107,18 @@ public:
     HRESULT getPageRect(RECT *out);
 
 protected:
+    template <class Record>
+    static Record *createRecord(KPresentation *presentation)
+    {
+        Record *record = nullptr;
+        zav::createAtom(presentation->getDataLayer(), &record);
+        return record;
+    }
+    /// Takes the record over.
     KSlideBaseImpl(KPresentation *presentation, DKSlideDataBase *data);
     ~KSlideBaseImpl() override = default;
 
+    virtual VynBackground *createBackground();
     bool canEdit() const { return m_presentation && m_presentation->canEdit(); }
     /// Answers the interfaces that a kind adds.
     virtual bool queryFace(const GUID &, void **) { return false; }
@@ -123,5 +132,5 @@ private:
 };
 
 /// Animation lies above the models; it says here how the timing root of a slide is made.
-using TimingRootMaker = HRESULT (*)(DKSlideDataBase *record, bool isMasterKind, ITimingRoot **out);
+using TimingRootMaker = HRESULT (*)(ISlideBase *slide, ITimingRoot **out);
 void setTimingRootMaker(TimingRootMaker maker);

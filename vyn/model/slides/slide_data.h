@@ -20,7 +20,7 @@ public:
         Option,
         CanvasHost,
         Unused12,
-        MasterDataLink, ///< IKTextStyles of a master kind
+        Unused13,
         Deleted,
         TimingRoot,
         OleEventHandlers,
@@ -60,7 +60,7 @@ public:
 class DKSlideMaster : public zav::KDTDAtom, public DlAtomDataImpl<IKAtomData> {
 public:
     enum Property {
-        ColorSchemeManager,
+        ColorSchemes, ///< a list of IUnknown
         Unused1,
         Preserved, ///< stays when no slide uses it
         TextStyles, ///< IKTextStyles

@@ -153,15 +153,8 @@ static void refreshTheme(SlideLayer *slide)
             refreshTheme(notes->getSlideLayer());
         return;
     }
-    const VynDocumentLayer *document = getDocumentLayer(slide);
-    const int followers = slide->getLayerType() == LayerType::SlideMaster ? CategoryLayout
-        : slide->getLayerType() == LayerType::SlideLayout                 ? CategorySlide
-                                                                          : 0;
-    for (int i = 0; document && followers && i < document->getSlideCount(followers); ++i) {
-        SlideLayer *follower = document->getSlide(followers, i);
-        if (follower->getFollowId() == slide->getSlideId())
-            refreshTheme(follower);
-    }
+    for (ISlideBase *follower : followingSlides(slide->getSlide()))
+        refreshTheme(follower->getSlideLayer());
 }
 
 void SlideLayer::onThemeChanged()

@@ -87,10 +87,8 @@ public:
     virtual HRESULT queryColorSchemeData(IColorSchemeData **out) = 0;
     virtual HRESULT setDeleted(int deleted) = 0;
     virtual int isDeleted() = 0;
-    virtual IUnknown *getMasterDataLink() = 0;
-    virtual HRESULT setMasterDataLink(IUnknown *link) = 0;
-    virtual HRESULT createMasterRecord(DKSlideMaster **out, int kind, IUnknown *source) = 0;
-    virtual HRESULT queryMasterRecord(DKSlideMaster **out) = 0;
+    /// Theme and text styles of a master, handout master or notes master. Null for all others.
+    virtual DKSlideMaster *getMasterRecord() = 0;
     virtual void clearThemeOverride() { }
     /// The document closes.
     virtual void terminate() { }

@@ -1,6 +1,9 @@
 #pragma once
 #include "vyn/model/slides/slide_base.h"
 
+/// Two of the layout types that files and scripts know.
+enum SlideLayoutType : int { LayoutTitle = 1, LayoutCustom = 32 };
+
 /// Arranges the placeholders of the slides that follow it; follows one master.
 struct ISlideLayout : IMasterBase {
     virtual HRESULT setSlideLayoutType(int type) = 0;

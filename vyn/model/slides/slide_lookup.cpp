@@ -6,7 +6,8 @@
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
-#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 
 using drawing::AbstractShape;
@@ -37,6 +38,25 @@ bool isSlideMaster(ISlideBase *slide)
 bool isNotesMaster(ISlideBase *slide)
 {
     return slide && slide->getSlideLayer()->getLayerType() == LayerType::NotesMaster;
+}
+
+std::vector<ISlideBase *> followingSlides(ISlideBase *slide)
+{
+    std::vector<ISlideBase *> found;
+    const VynDocumentLayer *document = getDocumentLayer(slide->getSlideLayer());
+    if (!document || !slide->isMasterKind())
+        return found;
+    const int id = slide->getSlideLayer()->getSlideId();
+    for (const int category : { CategoryLayout, CategorySlide }) {
+        for (int i = 0; i < document->getSlideCount(category); ++i) {
+            ISlideBase *page = document->getSlide(category, i)->getSlide();
+            if (category == CategorySlide && isNotesMaster(slide))
+                page = static_cast<ISlide *>(page)->getNotesPage();
+            if (page && page->getSlideLayer()->getFollowId() == id)
+                found.push_back(page);
+        }
+    }
+    return found;
 }
 
 std::vector<AbstractShape *> collectSlideShapes(ISlideBase *slide, const std::function<bool(AbstractShape *)> &test)
@@ -73,21 +93,6 @@ int maxPlaceholderIndex(ISlideBase *slide)
     return largest;
 }
 
-std::vector<SlideLayer *> mastersAndLayouts(const VynDocumentLayer *document)
-{
-    std::vector<SlideLayer *> list;
-    for (int m = 0; m < document->getSlideCount(CategoryMaster); ++m) {
-        SlideLayer *master = document->getSlide(CategoryMaster, m);
-        list.push_back(master);
-        for (int l = 0; l < document->getSlideCount(CategoryLayout); ++l) {
-            SlideLayer *layout = document->getSlide(CategoryLayout, l);
-            if (layout->getFollowId() == master->getSlideId())
-                list.push_back(layout);
-        }
-    }
-    return list;
-}
-
 QString slideTitleText(ISlideBase *slide)
 {
     const auto titles = collectSlideShapes(slide, [](AbstractShape *child) {
@@ -96,14 +101,18 @@ QString slideTitleText(ISlideBase *slide)
             && (shape->placeholderType() == PlaceholderTitle || shape->placeholderType() == PlaceholderCenterTitle);
     });
     for (AbstractShape *title : titles) {
-        drawing::AbstractTextFrame *frame = title->textFrame();
-        AbstractTextStream *stream = frame && frame->hasText() ? frame->textstream() : nullptr;
-        const int length = stream ? stream->GetLength() - 1 : 0; // without the closing paragraph mark
-        zbase::tv_bstr text;
-        if (length > 0 && SUCCEEDED(stream->GetTextEx(0, length, text.put())))
-            return text.toQString();
+        const QString text = shapeText(title);
+        if (!text.isEmpty())
+            return text;
     }
     return {};
+}
+
+QString shapeText(AbstractShape *shape)
+{
+    drawing::AbstractTextFrame *frame = shape->textFrame();
+    AbstractTextStream *stream = frame && frame->hasText() ? frame->textstream() : nullptr;
+    return stream ? stream->text(0, stream->GetLength() - 1) : QString();
 }
 
 bool hasContent(AbstractShape *shape)

@@ -21,6 +21,8 @@ ISlideBase *getSlideBase(const AbstractModel *model);
 VynDocumentLayer *getDocumentLayer(const AbstractModel *model);
 bool isSlideMaster(ISlideBase *slide);
 bool isNotesMaster(ISlideBase *slide);
+/// The layouts of a master, the slides of a layout, the pages of the notes master.
+std::vector<ISlideBase *> followingSlides(ISlideBase *slide);
 
 // Of the shapes that lie directly on the slide, in tree order; groups are not searched.
 
@@ -30,10 +32,10 @@ std::vector<drawing::AbstractShape *> collectSlideShapes(ISlideBase *slide,
     const std::function<bool(drawing::AbstractShape *)> &test);
 /// -1 without placeholders; a placeholder that states no index counts as 0.
 int maxPlaceholderIndex(ISlideBase *slide);
-/// Every master, each followed by its layouts.
-std::vector<SlideLayer *> mastersAndLayouts(const VynDocumentLayer *document);
 /// The text of the first title that has some; empty without.
 QString slideTitleText(ISlideBase *slide);
+/// Without the closing paragraph mark.
+QString shapeText(drawing::AbstractShape *shape);
 
 /// The shape holds text, a picture, a table, an object or a medium of its own.
 bool hasContent(drawing::AbstractShape *shape);

@@ -2,8 +2,9 @@
 
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_host.h"
+#include "vyn/model/slides/master_visitor.h"
+#include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
-#include "vyn/model/slides/slide_lookup.h"
 
 #include <algorithm>
 
@@ -260,15 +261,16 @@ SlideLayer *SlideContainerSelection::neighbourOf(SlideLayer *slide)
     if (container->category() == CategorySlide)
         return container->slideAt(isLast ? index - 1 : index + 1);
 
-    const auto list = mastersAndLayouts(static_cast<VynDocumentLayer *>(container->getSupLayer()));
-    const auto place = std::find(list.begin(), list.end(), slide);
+    const auto list
+        = KCoreMasterBaseVisitor(static_cast<VynDocumentLayer *>(container->getSupLayer())->getPresentation()).masterBases();
+    const auto place = std::find(list.begin(), list.end(), slide->getSlide());
     if (list.size() < 2 || place == list.end())
         return nullptr;
     if (container->category() == CategoryLayout)
-        return place + 1 == list.end() ? *(place - 1) : *(place + 1);
+        return (place + 1 == list.end() ? *(place - 1) : *(place + 1))->getSlideLayer();
     if (count == 1)
         return nullptr;
-    return isLast ? *(place - 1) : container->slideAt(index + 1);
+    return isLast ? (*(place - 1))->getSlideLayer() : container->slideAt(index + 1);
 }
 
 void SlideContainerSelection::onBeforeLayerRemoveSubLayer(AbstractLayer *layer)

@@ -1,6 +1,8 @@
 #pragma once
 #include "vyn/model/slides/slide_base.h"
 
+class KPresentation;
+
 /// The settings of one way to look at the document, kept with it.
 struct IViewBase : ISlideBase {
     virtual int getViewValue21() = 0;
@@ -17,3 +19,6 @@ struct IViewBase : ISlideBase {
     virtual HRESULT setViewValue25(int value) = 0;
 };
 Z_IID(IViewBase, "821B9482-36F8-4A73-8438-B3B4793426EB")
+
+/// Category 0: in no container.
+HRESULT createViewLayer(KPresentation *document, int category, IViewBase **out);

@@ -6,18 +6,13 @@
 #include "core/text/font_table.h"
 #include "vyn/model/design/color_scheme_data.h"
 #include "vyn/model/document/document_data.h"
+#include "vyn/model/records/hand_out.h"
 #include "vyn/model/slides/slide_base.h"
 
 template <class T>
 HRESULT KTextEnv::give(int property, T **out) const
 {
-    if (!out)
-        return E_INVALIDARG;
-    *out = m_document->objectProperty<T>(property);
-    if (!*out)
-        return E_NOINTERFACE;
-    (*out)->AddRef();
-    return S_OK;
+    return handOut(m_document->objectProperty<T>(property), out);
 }
 
 HRESULT KTextEnv::GetFontTable(IKFontTable **out)

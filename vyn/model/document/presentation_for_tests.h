@@ -1,0 +1,70 @@
+#pragma once
+// A presentation with an undo history, for tests.
+#include "core/base/com_object.h"
+#include "core/store/data_layer.h"
+#include "core/store/trans_guard.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layout.h"
+
+class TestPresentation {
+public:
+    TestPresentation()
+    {
+        zbase::tv_stdptr<IKDataLayer> layer;
+        _zav_CreateDataLayer(layer.put());
+        _zav_CreateTransactionToolEx(tool.put(), layer.get(), nullptr, &m_notify);
+        KPresentation::create(layer.get(), document.put());
+        m_notify.document = document.get();
+    }
+    ~TestPresentation() { document->terminate(); }
+
+    KPresentation *operator->() const { return document.get(); }
+
+    IMaster *addMaster(int index = -1)
+    {
+        zbase::tv_stdptr<IMaster> master;
+        document->designs()->add(index, master.put());
+        return master.get();
+    }
+    ISlideLayout *addLayout(IMaster *master, int index = -1)
+    {
+        zbase::tv_stdptr<ISlideLayout> layout;
+        document->slideLayouts()->insert(index, master, layout.put());
+        return layout.get();
+    }
+    ISlide *addSlide(ISlideBase *layout, int index = -1, int inheritDesign = 0)
+    {
+        int id = 0;
+        layout->getSlideId(&id);
+        zbase::tv_stdptr<ISlide> slide;
+        document->slides()->insert(index, id, slide.put(), inheritDesign);
+        return slide.get();
+    }
+
+    zbase::tv_stdptr<IKTransactionTool> tool;
+    zbase::tv_stdptr<KPresentation> document;
+
+private:
+    struct Notify : zbase::KFakeUnknown<IKTransactionNotify> {
+        KPresentation *document = nullptr;
+        HRESULT OnTransaction(IKTransactionTool *tool, int kind) override
+        {
+            passTransaction(document, tool, kind);
+            return S_OK;
+        }
+        HRESULT OnTransactionValue(ZVALUE, int) override { return S_OK; }
+    };
+    Notify m_notify;
+};
+
+/// One undo step around some edits.
+class TestStep : public KTransToolGuard {
+public:
+    explicit TestStep(TestPresentation &presentation)
+        : KTransToolGuard(presentation.tool.get(), u"edit")
+    {
+        done = 1;
+    }
+};

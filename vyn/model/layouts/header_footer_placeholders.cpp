@@ -1,0 +1,98 @@
+#include "vyn/model/layouts/header_footer_placeholders.h"
+
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
+#include "vyn/model/records/header_footer.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+#include <algorithm>
+
+using drawing::AbstractShape;
+
+bool isHeaderFooterPlaceholder(const AbstractShape *shape)
+{
+    const auto *individual = dynamic_cast<const VynIndividualShape *>(shape);
+    const Placeholder *value = individual ? individual->placeholder() : nullptr;
+    return value && isHeaderFooterType(value->type());
+}
+
+static std::vector<VynIndividualShape *> headerFooterPlaceholders(ISlideBase *slide)
+{
+    std::vector<VynIndividualShape *> found;
+    for (AbstractShape *shape : collectSlideShapes(slide, isHeaderFooterPlaceholder))
+        found.push_back(static_cast<VynIndividualShape *>(shape));
+    return found;
+}
+
+std::vector<VynIndividualShape *> GetHeadersFooters(IMasterBase *master)
+{
+    auto shapes = headerFooterPlaceholders(master);
+    zbase::tv_stdptr<IHeaderFooter> settings;
+    if (FAILED(master->getHeadersFooters(settings.put())))
+        return {};
+    const bool isLayout = master->canFollowMasterBackground();
+    shapes.erase(std::remove_if(shapes.begin(), shapes.end(),
+                     [&](const VynIndividualShape *shape) {
+                         return isLayout ? !isShown(settings.get(), shape->placeholderType()) : !shape->hasTextFrame();
+                     }),
+        shapes.end());
+    return shapes;
+}
+
+bool copyPlaceholderText(const VynIndividualShape *source, VynIndividualShape *target)
+{
+    const drawing::AbstractTextFrame *frame = source->textFrame();
+    auto *from = dynamic_cast<KTextStreamBase *>(frame ? frame->textstream() : nullptr);
+    if (!from)
+        return false;
+    auto *to = dynamic_cast<KTextStreamBase *>(target->makeTextFrame()->ensureTextStream());
+    if (!to || FAILED(from->CopyDataTo(to)))
+        return false;
+    // The formats of its levels it inherits.
+    to->SetTextBoxStyles(nullptr);
+    return true;
+}
+
+void copyPlaceholderWithIndex(const VynIndividualShape *source, VynIndividualShape *target, uint32_t index)
+{
+    Placeholder value;
+    value.copyFrom(&source->placeholderValue());
+    value.setIndex(index);
+    target->setPlaceholderValue(value);
+    copyPlaceholderText(source, target);
+}
+
+static void addCopies(ISlideBase *page, const std::vector<VynIndividualShape *> &sources, int nextIndex)
+{
+    for (const VynIndividualShape *source : sources) {
+        if (GetPlaceholderShape(page, source->placeholderType()))
+            continue;
+        VynIndividualShape *copy = page->getShapeTree()->createShapeForPlaceholder(0, -1);
+        copyPlaceholderWithIndex(source, copy, nextIndex < 0 ? source->placeholderValue().index() : static_cast<uint32_t>(nextIndex++));
+    }
+}
+
+void AddHeadersFooters(ISlideBase *page, const std::vector<VynIndividualShape *> &sources)
+{
+    addCopies(page, sources, -1);
+}
+
+void addMissingPlaceholders(ISlideBase *layout, const std::vector<VynIndividualShape *> &sources)
+{
+    addCopies(layout, sources, std::max(maxPlaceholderIndex(layout), 9) + 1);
+}
+
+void copyHeaderFooterDataToLayout(ISlideBase *layout, const std::vector<VynIndividualShape *> &sources)
+{
+    for (VynIndividualShape *shape : headerFooterPlaceholders(layout)) {
+        const auto source = std::find_if(sources.begin(), sources.end(),
+            [shape](const VynIndividualShape *other) { return other->placeholderType() == shape->placeholderType(); });
+        if (source != sources.end())
+            copyPlaceholderText(*source, shape);
+        else
+            shape->getParent()->removeChild(shape);
+    }
+}

@@ -1,0 +1,29 @@
+#pragma once
+// Date, slide number, footer and header placeholders, which masters hand on to layouts and slides.
+#include "vyn/model/shapes/placeholder.h"
+
+#include <vector>
+
+class VynIndividualShape;
+struct IMasterBase;
+struct ISlideBase;
+
+namespace drawing {
+class AbstractShape;
+}
+
+bool isHeaderFooterPlaceholder(const drawing::AbstractShape *shape);
+
+/// Those of a master or layout that its slides show.
+std::vector<VynIndividualShape *> GetHeadersFooters(IMasterBase *master);
+/// The page gets a copy of each source whose kind it lacks.
+void AddHeadersFooters(ISlideBase *page, const std::vector<VynIndividualShape *> &sources);
+/// The same, with new indexes from 10 on: for a layout, whose own placeholders have indexes already.
+void addMissingPlaceholders(ISlideBase *layout, const std::vector<VynIndividualShape *> &sources);
+/// The layout's own take the text of the master's; those that the master doesn't show go.
+void copyHeaderFooterDataToLayout(ISlideBase *layout, const std::vector<VynIndividualShape *> &sources);
+
+/// Makes the shape a placeholder like the source, with the source's text.
+void copyPlaceholderWithIndex(const VynIndividualShape *source, VynIndividualShape *target, uint32_t index);
+/// Replaces the target's text. False when the source has none.
+bool copyPlaceholderText(const VynIndividualShape *source, VynIndividualShape *target);

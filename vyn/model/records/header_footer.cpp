@@ -1,0 +1,377 @@
+#include "vyn/model/records/header_footer.h"
+
+#include "core/base/com_object.h"
+#include "core/base/strings.h"
+#include "core/runtime/dirs.h"
+#include "core/text/field.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/layouts/header_footer_placeholders.h"
+#include "vyn/model/records/header_footer_record.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/handout_master.h"
+#include "vyn/model/slides/notes_master.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+using zbase::adoptPtr;
+using zbase::tv_stdptr;
+
+namespace {
+
+/// Of slides and notes pages.
+class KSlideHeaderFooter : public zbase::KUnknown<IHeaderFooter> {
+public:
+    explicit KSlideHeaderFooter(ISlideBase *slide)
+        : m_slide(slide)
+    {
+    }
+
+    HRESULT SetFormatId(int format) override { return setDateField(format, -1); }
+    int GetFormatId() override;
+    HRESULT SetDateFlag(BOOL show) override { return setShown(PlaceholderDate, show); }
+    BOOL GetDateFlag() override { return shows(PlaceholderDate); }
+    BOOL GetTodayDateFlag() override;
+    HRESULT SetSlideNumberFlag(BOOL show) override { return setShown(PlaceholderSlideNumber, show); }
+    BOOL GetSlideNumberFlag() override { return shows(PlaceholderSlideNumber); }
+    HRESULT SetHeaderFlag(BOOL show) override { return setShown(PlaceholderHeader, show); }
+    BOOL GetHeaderFlag() override { return shows(PlaceholderHeader); }
+    HRESULT SetFooterFlag(BOOL show) override { return setShown(PlaceholderFooter, show); }
+    BOOL GetFooterFlag() override { return shows(PlaceholderFooter); }
+    HRESULT SetUserDate(const WCHAR *text) override { return setText(PlaceholderDate, text ? text : u""); }
+    HRESULT GetUserDate(BSTR *out) override { return getText(PlaceholderDate, &IHeaderFooter::GetUserDate, out); }
+    HRESULT SetHeader(const WCHAR *text) override { return setText(PlaceholderHeader, text); }
+    HRESULT GetHeader(BSTR *out) override { return getText(PlaceholderHeader, &IHeaderFooter::GetHeader, out); }
+    HRESULT SetFooter(const WCHAR *text) override { return setText(PlaceholderFooter, text); }
+    HRESULT GetFooter(BSTR *out) override { return getText(PlaceholderFooter, &IHeaderFooter::GetFooter, out); }
+    HRESULT SetShowOnTitle(BOOL show) override { return m_slide->getPresentation()->setHeaderFooterOnTitleSlide(show); }
+    BOOL GetShowOnTitle() override { return m_slide->getPresentation()->headerFooterOnTitleSlide(); }
+    int GetDateLanguage() override;
+    HRESULT SetDateLanguage(int language) override { return setDateField(-1, language); }
+
+protected:
+    virtual HRESULT setShown(PlaceholderType type, BOOL show);
+    virtual BOOL shows(PlaceholderType type) { return find(type) != nullptr; }
+    /// Masters answer for themselves alone.
+    virtual tv_stdptr<IHeaderFooter> followed() { return followedSettings(); }
+
+    VynIndividualShape *find(PlaceholderType type) const { return GetPlaceholderShape(m_slide.get(), type); }
+    tv_stdptr<IHeaderFooter> followedSettings() const;
+    void markChanged() const;
+
+    const tv_stdptr<ISlideBase> m_slide;
+
+private:
+    HRESULT getText(PlaceholderType type, HRESULT (IHeaderFooter::*ask)(BSTR *), BSTR *out);
+    HRESULT setText(PlaceholderType type, const WCHAR *text);
+    /// -1 leaves the format or the language as it is.
+    HRESULT setDateField(int format, int language);
+};
+
+/// Of masters and layouts.
+class KMasterHeaderFooter : public KSlideHeaderFooter {
+public:
+    using KSlideHeaderFooter::KSlideHeaderFooter;
+
+    HRESULT SetFormatId(int format) override
+    {
+        return handOn(KSlideHeaderFooter::SetFormatId(format), &IHeaderFooter::SetFormatId, format);
+    }
+    HRESULT SetDateFlag(BOOL show) override
+    {
+        return handOn(KSlideHeaderFooter::SetDateFlag(show), &IHeaderFooter::SetDateFlag, show);
+    }
+    HRESULT SetSlideNumberFlag(BOOL show) override
+    {
+        return handOn(KSlideHeaderFooter::SetSlideNumberFlag(show), &IHeaderFooter::SetSlideNumberFlag, show);
+    }
+    HRESULT SetHeaderFlag(BOOL show) override
+    {
+        return handOn(KSlideHeaderFooter::SetHeaderFlag(show), &IHeaderFooter::SetHeaderFlag, show);
+    }
+    HRESULT SetFooterFlag(BOOL show) override
+    {
+        return handOn(KSlideHeaderFooter::SetFooterFlag(show), &IHeaderFooter::SetFooterFlag, show);
+    }
+    HRESULT SetUserDate(const WCHAR *text) override
+    {
+        return handOn(KSlideHeaderFooter::SetUserDate(text), &IHeaderFooter::SetUserDate, text);
+    }
+    HRESULT SetHeader(const WCHAR *text) override
+    {
+        return handOn(KSlideHeaderFooter::SetHeader(text), &IHeaderFooter::SetHeader, text);
+    }
+    HRESULT SetFooter(const WCHAR *text) override
+    {
+        return handOn(KSlideHeaderFooter::SetFooter(text), &IHeaderFooter::SetFooter, text);
+    }
+    HRESULT SetDateLanguage(int language) override
+    {
+        return handOn(KSlideHeaderFooter::SetDateLanguage(language), &IHeaderFooter::SetDateLanguage, language);
+    }
+
+protected:
+    HRESULT setShown(PlaceholderType type, BOOL show) override;
+    BOOL shows(PlaceholderType type) override;
+    tv_stdptr<IHeaderFooter> followed() override { return {}; }
+
+private:
+    template <class A>
+    HRESULT handOn(HRESULT own, HRESULT (IHeaderFooter::*change)(A), A value)
+    {
+        for (ISlideBase *slide : followingSlides(m_slide.get()))
+            (adoptPtr(createHeaderFooter(slide)).get()->*change)(value);
+        return own;
+    }
+};
+
+}
+
+IHeaderFooter *createHeaderFooter(ISlideBase *slide)
+{
+    return slide->isMasterKind() ? new KMasterHeaderFooter(slide) : new KSlideHeaderFooter(slide);
+}
+
+bool isShown(IHeaderFooter *settings, PlaceholderType type)
+{
+    switch (type) {
+    case PlaceholderDate:
+        return settings->GetDateFlag();
+    case PlaceholderSlideNumber:
+        return settings->GetSlideNumberFlag();
+    case PlaceholderHeader:
+        return settings->GetHeaderFlag();
+    case PlaceholderFooter:
+        return settings->GetFooterFlag();
+    default:
+        return false;
+    }
+}
+
+// --- What is shown
+
+tv_stdptr<IHeaderFooter> KSlideHeaderFooter::followedSettings() const
+{
+    ISlideBase *slide = m_slide->getFollowedSlide();
+    return slide ? adoptPtr(createHeaderFooter(slide)) : nullptr;
+}
+
+HRESULT KSlideHeaderFooter::setShown(PlaceholderType type, BOOL show)
+{
+    VynIndividualShape *shape = find(type);
+    if (!show) {
+        if (!shape)
+            return E_FAIL;
+        shape->getParent()->removeChild(shape);
+    } else if (!shape) {
+        ISlideBase *followed = m_slide->getFollowedSlide();
+        const VynIndividualShape *source = followed ? GetPlaceholderShape(followed, type) : nullptr;
+        if (!source)
+            return E_FAIL;
+        AddHeadersFooters(m_slide.get(), { const_cast<VynIndividualShape *>(source) });
+    }
+    markChanged();
+    return S_OK;
+}
+
+static int recordFlag(PlaceholderType type)
+{
+    switch (type) {
+    case PlaceholderDate:
+        return DKHeaderFooter::Date;
+    case PlaceholderSlideNumber:
+        return DKHeaderFooter::SlideNumber;
+    case PlaceholderHeader:
+        return DKHeaderFooter::Header;
+    default:
+        return DKHeaderFooter::Footer;
+    }
+}
+
+BOOL KMasterHeaderFooter::shows(PlaceholderType type)
+{
+    tv_stdptr<DKHeaderFooter> record;
+    if (SUCCEEDED(m_slide->getHeaderFooterRecord(record.put(), false)))
+        return (record->dl_GetFlags() & recordFlag(type)) != 0;
+    // A layout that says nothing goes with its master.
+    const auto master = followedSettings();
+    return master && isShown(master.get(), type);
+}
+
+HRESULT KMasterHeaderFooter::setShown(PlaceholderType type, BOOL show)
+{
+    // A new record of a layout begins with what showed until now.
+    const auto inherited = followedSettings();
+    tv_stdptr<DKHeaderFooter> record;
+    const bool isNew = FAILED(m_slide->getHeaderFooterRecord(record.put(), false));
+    const HRESULT hr = isNew ? m_slide->getHeaderFooterRecord(record.put(), true) : S_OK;
+    if (FAILED(hr))
+        return hr;
+    int flags = record->dl_GetFlags();
+    for (const PlaceholderType other : { PlaceholderDate, PlaceholderSlideNumber, PlaceholderHeader, PlaceholderFooter }) {
+        if (isNew && inherited && !isShown(inherited.get(), other))
+            flags &= ~recordFlag(other);
+    }
+    flags = show ? flags | recordFlag(type) : flags & ~recordFlag(type);
+    record->dl_SetFlags(static_cast<uint16_t>(flags));
+    markChanged();
+    return S_OK;
+}
+
+void KSlideHeaderFooter::markChanged() const
+{
+    // Notes and handouts are no longer as they come with a new document.
+    const int type = m_slide->getSlideLayer()->getLayerType();
+    IPresentation *presentation = m_slide->getPresentation();
+    if ((type == LayerType::NotesPage || type == LayerType::NotesMaster) && presentation->notesMaster())
+        presentation->notesMaster()->setNotesValue(0);
+    else if (type == LayerType::HandoutMaster)
+        static_cast<IHandoutMaster *>(m_slide.get())->setHandoutValue(0);
+}
+
+// --- Texts
+
+static AbstractTextStream *streamOf(VynIndividualShape *shape)
+{
+    drawing::AbstractTextFrame *frame = shape && shape->hasTextFrame() ? shape->textFrame() : nullptr;
+    return frame ? frame->textstream() : nullptr;
+}
+
+/// The format of the first character, for a text that replaces all.
+static zav::KPropertyBagRef firstFormat(AbstractTextStream *stream)
+{
+    zav::KPropertyBagRef format;
+    stream->GetCurChpx(0, format.put(), nullptr);
+    if (!format)
+        return zav::KPropertyBagRef(getDefaultTextPropTable());
+    for (const uint32_t id : { Chp::FieldId, Chp::FieldType, Chp::FieldFormat })
+        format.remove(id);
+    for (const uint32_t id : kMathProps)
+        format.remove(id);
+    return format;
+}
+
+HRESULT KSlideHeaderFooter::getText(PlaceholderType type, HRESULT (IHeaderFooter::*ask)(BSTR *), BSTR *out)
+{
+    if (!out)
+        return E_FAIL;
+    if (VynIndividualShape *shape = find(type)) {
+        *out = bstrFrom(shapeText(shape));
+        return S_OK;
+    }
+    const auto next = followed();
+    return next ? (next.get()->*ask)(out) : E_FAIL;
+}
+
+HRESULT KSlideHeaderFooter::setText(PlaceholderType type, const WCHAR *text)
+{
+    VynIndividualShape *shape = find(type);
+    if (!shape || !text)
+        return E_FAIL;
+    const QString value = toQString(text);
+    const bool isField = type == PlaceholderDate && GetTodayDateFlag();
+    if (!isField && shapeText(shape) == value)
+        return S_FALSE;
+    AbstractTextStream *stream = shape->makeTextFrame()->ensureTextStream();
+    if (!stream)
+        return E_FAIL;
+    const HRESULT hr = stream->InsertTextEx(0, stream->GetLength() - 1, wstr(value), value.size(), firstFormat(stream).get(), 0);
+    if (SUCCEEDED(hr))
+        markChanged();
+    return hr;
+}
+
+// --- The date
+
+BOOL KSlideHeaderFooter::GetTodayDateFlag()
+{
+    AbstractTextStream *stream = streamOf(find(PlaceholderDate));
+    return stream && stream->GetPlaceholderCount() > 0;
+}
+
+/// The run of the first date field; negative without one.
+static int dateFieldRun(AbstractTextStream *stream, int *position, zav::KPropertyBagRef *format)
+{
+    for (int i = 0; i < stream->GetPlaceholderCount(); ++i) {
+        tv_stdptr<KPlaceholderFilter> field;
+        if (FAILED(stream->GetPlaceholder(i, *position, field.put())))
+            continue;
+        const int run = stream->LocateSpanGCP(*position);
+        if (run < 0 || FAILED(stream->GetCurChpx(run, format->put(), nullptr)))
+            continue;
+        const auto type = static_cast<int>(format->value(Chp::FieldType));
+        if (type > TxFieldSlideNumber && type <= TxFieldDateLast + 1)
+            return run;
+    }
+    return -1;
+}
+
+static int formatOfFieldType(int type)
+{
+    return type < TxFieldDateFirst ? 0 : type - TxFieldDateFirst;
+}
+
+int KSlideHeaderFooter::GetFormatId()
+{
+    VynIndividualShape *shape = find(PlaceholderDate);
+    if (!shape) {
+        const auto next = followed();
+        return next ? next->GetFormatId() : 0;
+    }
+    AbstractTextStream *stream = streamOf(shape);
+    int position = 0;
+    zav::KPropertyBagRef format;
+    const bool found = stream && dateFieldRun(stream, &position, &format) >= 0;
+    return found ? formatOfFieldType(static_cast<int>(format.value(Chp::FieldType))) : 0;
+}
+
+int KSlideHeaderFooter::GetDateLanguage()
+{
+    VynIndividualShape *shape = find(PlaceholderDate);
+    const auto next = shape ? nullptr : followed();
+    if (next)
+        return next->GetDateLanguage();
+    AbstractTextStream *stream = streamOf(shape);
+    int position = 0;
+    zav::KPropertyBagRef format;
+    if (!stream || dateFieldRun(stream, &position, &format) < 0)
+        return _zav_GetCurrentLanguage();
+    const auto language = static_cast<int>(format.value(Chp::Language));
+    return language ? language : _zav_GetCurrentLanguage();
+}
+
+HRESULT KSlideHeaderFooter::setDateField(int format, int language)
+{
+    VynIndividualShape *shape = find(PlaceholderDate);
+    if (!shape)
+        return E_FAIL;
+    AbstractTextStream *stream = shape->makeTextFrame()->ensureTextStream();
+    if (!stream)
+        return E_FAIL;
+    zav::KPropertyBagRef bag;
+    TxBeanGCPRange place { 0, 1 };
+    if (dateFieldRun(stream, &place.start, &bag) < 0) {
+        place = { 0, stream->GetLength() - 1 };
+        bag = firstFormat(stream);
+    } else if (format < 0) {
+        format = formatOfFieldType(static_cast<int>(bag.value(Chp::FieldType)));
+    }
+    format = std::max(format, 0);
+    bag.set(Chp::FieldType, format + TxFieldDateFirst);
+    if (language >= 0)
+        bag.set(Chp::Language, language);
+    tv_stdptr<KPlaceholderFilter> field;
+    HRESULT hr = _TxCreateDateTime(format, 1, field.put());
+    // The new one comes before the old text, so that an empty text doesn't lose its format.
+    if (SUCCEEDED(hr))
+        hr = stream->InsertPlaceholderRaw(place.start, field.get(), bag.get());
+    if (FAILED(hr))
+        return hr;
+    ++place.start;
+    if (place.length)
+        stream->DeleteText(&place, 1, 1, 0);
+    markChanged();
+    return S_OK;
+}

@@ -1,0 +1,191 @@
+#include "vyn/model/slides/master_visitor.h"
+
+#include "core/base/strings.h"
+#include "vyn/model/document/document_layer.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+#include <algorithm>
+
+void KCoreMasterBaseVisitor::resetPresentation(IPresentation *presentation)
+{
+    m_entries.clear();
+    const VynDocumentLayer *document = presentation ? presentation->documentLayer() : nullptr;
+    if (!document)
+        return;
+    for (int i = 0; i < document->getSlideCount(CategoryMaster); ++i)
+        m_entries.emplace_back(static_cast<IMaster *>(document->getSlide(CategoryMaster, i)->getSlide()));
+    for (int i = 0; i < document->getSlideCount(CategoryLayout) && !m_entries.empty(); ++i) {
+        auto *layout = static_cast<ISlideLayout *>(document->getSlide(CategoryLayout, i)->getSlide());
+        const ISlideBase *followed = layout->getFollowedSlide();
+        const auto entry = std::find_if(m_entries.begin(), m_entries.end(),
+            [followed](const Entry &candidate) { return candidate.m_master == followed; });
+        // A layout that lost its master stays reachable.
+        (entry != m_entries.end() ? *entry : m_entries.front()).m_layouts.push_back(layout);
+    }
+}
+
+KCoreMasterBaseVisitor::Iterator KCoreMasterBaseVisitor::find(IMaster *master) const
+{
+    return std::find_if(begin(), end(), [master](const Entry &entry) { return entry.master() == master; });
+}
+
+IMaster *KCoreMasterBaseVisitor::getSlideMaster(int index) const
+{
+    return index >= 0 && index < getMasterCount() ? m_entries[static_cast<size_t>(index)].master() : nullptr;
+}
+
+int KCoreMasterBaseVisitor::getMasterIndex(IMaster *master) const
+{
+    const Iterator entry = find(master);
+    return entry == end() ? 0 : static_cast<int>(entry - begin());
+}
+
+const std::vector<ISlideLayout *> &KCoreMasterBaseVisitor::getFollowedLayouts(IMaster *master) const
+{
+    static const std::vector<ISlideLayout *> none;
+    const Iterator entry = find(master);
+    return entry != end() ? entry->layouts() : m_entries.empty() ? none : m_entries.front().layouts();
+}
+
+ISlideLayout *KCoreMasterBaseVisitor::getLayout(IMaster *master, int index) const
+{
+    const auto &layouts = getFollowedLayouts(master);
+    return index >= 0 && index < static_cast<int>(layouts.size()) ? layouts[static_cast<size_t>(index)] : nullptr;
+}
+
+std::vector<IMasterBase *> KCoreMasterBaseVisitor::masterBases() const
+{
+    std::vector<IMasterBase *> all;
+    for (const Entry &entry : m_entries) {
+        all.push_back(entry.master());
+        all.insert(all.end(), entry.layouts().begin(), entry.layouts().end());
+    }
+    return all;
+}
+
+IMasterBase *KCoreMasterBaseVisitor::getMasterBase(int index) const
+{
+    const auto all = masterBases();
+    return index >= 0 && index < static_cast<int>(all.size()) ? all[static_cast<size_t>(index)] : nullptr;
+}
+
+int KCoreMasterBaseVisitor::getMasterBaseIndex(IMasterBase *item) const
+{
+    const auto all = masterBases();
+    return static_cast<int>(std::find(all.begin(), all.end(), item) - all.begin());
+}
+
+int KCoreMasterBaseVisitor::getAllMasterBaseCount() const
+{
+    return static_cast<int>(masterBases().size());
+}
+
+int KCoreMasterBaseVisitor::getIndexInContainer(IMasterBase *item)
+{
+    const VynDocumentLayer *document = getDocumentLayer(item->getSlideLayer());
+    return document ? document->getSlideIndex(item->getSlideLayer()->getSlideId()) : -1;
+}
+
+// --- Matching layouts
+
+ISlideLayout *KCoreMasterBaseVisitor::Entry::getLayout(int index) const
+{
+    return index >= 0 && index < getLayoutCount() ? m_layouts[static_cast<size_t>(index)] : nullptr;
+}
+
+int KCoreMasterBaseVisitor::Entry::getLayoutIndex(ISlideLayout *layout) const
+{
+    const auto found = std::find(m_layouts.begin(), m_layouts.end(), layout);
+    return found == m_layouts.end() ? -1 : static_cast<int>(found - m_layouts.begin());
+}
+
+ISlideLayout *KCoreMasterBaseVisitor::Entry::findLayoutByType(int type) const
+{
+    for (ISlideLayout *layout : m_layouts) {
+        if (layout->slideLayoutType() == type)
+            return layout;
+    }
+    return nullptr;
+}
+
+/// Titles answer to titles, text to text and content, everything else to its own kind.
+static PlaceholderType exchangeableType(PlaceholderType type)
+{
+    switch (type) {
+    case PlaceholderCenterTitle:
+        return PlaceholderTitle;
+    case PlaceholderSubtitle:
+    case PlaceholderObject:
+        return PlaceholderBody;
+    default:
+        return type;
+    }
+}
+
+/// Without header and footer, in an order that tells nothing.
+static std::vector<PlaceholderType> placeholderSet(ISlideLayout *layout)
+{
+    std::vector<PlaceholderType> types;
+    collectSlideShapes(layout, [&types](drawing::AbstractShape *child) {
+        const auto *shape = dynamic_cast<VynIndividualShape *>(child);
+        if (shape && shape->isPlaceholder() && !isHeaderFooterType(shape->placeholderType()))
+            types.push_back(exchangeableType(shape->placeholderType()));
+        return false;
+    });
+    std::sort(types.begin(), types.end());
+    return types;
+}
+
+static QString nameOf(ISlideBase *slide)
+{
+    const WCHAR *name = nullptr;
+    return SUCCEEDED(slide->getName(&name)) ? toQString(name) : QString();
+}
+
+/// Copies of layouts are named with a number before: "2_Title Slide".
+static QString nameWithoutNumber(const QString &name)
+{
+    const int separator = name.indexOf(QLatin1Char('_'));
+    bool isNumber = false;
+    name.left(separator).toUInt(&isNumber);
+    return separator > 0 && isNumber ? name.mid(separator + 1) : name;
+}
+
+ISlideLayout *KCoreMasterBaseVisitor::Entry::findMatchLayout(ISlideLayout *layout) const
+{
+    const QString name = nameOf(layout), plainName = nameWithoutNumber(name);
+    const auto placeholders = placeholderSet(layout);
+    const auto search = [&](auto &&test) -> ISlideLayout * {
+        for (ISlideLayout *candidate : m_layouts) {
+            if (test(candidate) && placeholderSet(candidate) == placeholders)
+                return candidate;
+        }
+        return nullptr;
+    };
+    ISlideLayout *match = nullptr;
+    if (!name.isEmpty())
+        match = search([&](ISlideLayout *candidate) { return nameOf(candidate) == name; });
+    if (!match && !plainName.isEmpty())
+        match = search([&](ISlideLayout *candidate) { return nameOf(candidate) == plainName; });
+    const int type = layout->slideLayoutType();
+    return match ? match : search([type](ISlideLayout *candidate) { return candidate->slideLayoutType() == type; });
+}
+
+int changeLayoutApiPosToContainerIndex(IMaster *master, int position)
+{
+    IPresentation *presentation = master->getPresentation();
+    if (position < 0)
+        return position == -1 ? presentation->documentLayer()->getSlideCount(CategoryLayout) : 0;
+    const KCoreMasterBaseVisitor visitor(presentation);
+    const auto entry = visitor.find(master);
+    const int count = entry == visitor.end() ? 0 : entry->getLayoutCount();
+    if (!count || position > count)
+        return 0;
+    return position == count ? KCoreMasterBaseVisitor::getIndexInContainer(entry->getLayout(count - 1)) + 1
+                             : KCoreMasterBaseVisitor::getIndexInContainer(entry->getLayout(position));
+}

@@ -1,0 +1,122 @@
+#include "vyn/model/slides/notes_page.h"
+
+#include "vyn/model/layouts/default_placeholders.h"
+#include "vyn/model/layouts/header_footer_placeholders.h"
+#include "vyn/model/records/hand_out.h"
+#include "vyn/model/records/header_footer.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base_impl.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+using zbase::tv_stdptr;
+
+namespace {
+
+/// Reached through its slide alone, never in a container.
+class KNotesPage final : public KSlideBaseImpl<INotesPage> {
+public:
+    KNotesPage(KPresentation *presentation, ISlide *slide)
+        : KSlideBaseImpl(presentation, createRecord<DKSlideDataBase>(presentation))
+        , m_slide(slide)
+    {
+    }
+
+    HRESULT getIndex(int *out) override { return m_slide->getIndex(out); }
+    // The notes master comes with the first notes; until then the page follows nothing.
+    int getFollowId() override;
+    ISlide *slide() override { return m_slide; }
+    HRESULT createPlaceholdersFromMaster() override;
+    HRESULT ensureNotesBody() override;
+    HRESULT getNotesTextShape(IKShape **out) override
+    {
+        return handOut<IKShape>(GetPlaceholderShape(this, PlaceholderBody), out, E_FAIL);
+    }
+    HRESULT getNotesMaster(INotesMaster **out) override;
+    HRESULT getPageBounds(RECT *out) override;
+
+private:
+    ~KNotesPage() override = default;
+    void copyFirst(INotesMaster *master, PlaceholderType type);
+
+    ISlide *const m_slide; ///< owns the page
+};
+
+}
+
+HRESULT createNotesPage(int index, KPresentation *document, ISlide *slide, INotesPage **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    *out = nullptr;
+    const auto page = zbase::adoptPtr<INotesPage>(new KNotesPage(document, slide));
+    const HRESULT hr = static_cast<KNotesPage *>(page.get())->init(CategoryNotesPage, index);
+    return SUCCEEDED(hr) ? handOut(page.get(), out) : hr;
+}
+
+int KNotesPage::getFollowId()
+{
+    INotesMaster *master = m_presentation->notesMaster();
+    return master ? master->getSlideLayer()->getSlideId() : 0;
+}
+
+HRESULT KNotesPage::getNotesMaster(INotesMaster **out)
+{
+    return m_presentation->notesMaster() ? m_presentation->getNotesMaster(out)
+                                         : m_presentation->newDefaultNotesMaster(out);
+}
+
+void KNotesPage::copyFirst(INotesMaster *master, PlaceholderType type)
+{
+    const VynIndividualShape *source = master ? GetPlaceholderShape(master, type) : nullptr;
+    if (!source)
+        return;
+    VynIndividualShape *shape = getShapeTree()->createShapeForPlaceholder(0, -1);
+    Placeholder value;
+    value.copyFrom(&source->placeholderValue());
+    if (type == PlaceholderBody)
+        value.removeSize();
+    shape->setPlaceholderValue(value);
+    if (type == PlaceholderBody)
+        shape->makeTextFrame();
+}
+
+HRESULT KNotesPage::createPlaceholdersFromMaster()
+{
+    tv_stdptr<INotesMaster> master;
+    if (FAILED(getNotesMaster(master.put())))
+        return E_FAIL;
+    copyFirst(master.get(), PlaceholderSlideImage);
+    copyFirst(master.get(), PlaceholderBody);
+    auto settings = zbase::adoptPtr(createHeaderFooter(master.get()));
+    std::vector<VynIndividualShape *> shown;
+    for (drawing::AbstractShape *shape : collectSlideShapes(master.get(), isHeaderFooterPlaceholder)) {
+        auto *placeholder = static_cast<VynIndividualShape *>(shape);
+        if (isShown(settings.get(), placeholder->placeholderType()))
+            shown.push_back(placeholder);
+    }
+    AddHeadersFooters(this, shown);
+    return S_OK;
+}
+
+HRESULT KNotesPage::ensureNotesBody()
+{
+    if (GetPlaceholderShape(this, PlaceholderBody))
+        return S_OK;
+    tv_stdptr<INotesMaster> master;
+    getNotesMaster(master.put());
+    copyFirst(master.get(), PlaceholderBody);
+    if (!GetPlaceholderShape(this, PlaceholderBody))
+        addNotesBodyPlaceholder(this);
+    return S_OK;
+}
+
+HRESULT KNotesPage::getPageBounds(RECT *out)
+{
+    float width = 0, height = 0;
+    IPageSetup *page = m_presentation->pageSetup();
+    if (FAILED(page->getNotesWidth(&width)) || FAILED(page->getNotesHeight(&height)))
+        return E_FAIL;
+    *out = { 0, 0, static_cast<int>(width), static_cast<int>(height) };
+    return S_OK;
+}
