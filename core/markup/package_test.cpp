@@ -1,14 +1,20 @@
 #include "core/markup/package.h"
 
+#include "core/base/ptr.h"
+#include "core/base/storage.h"
+#include "core/markup/package_encryption.h"
 #include "core/markup/zip_archive.h"
 
 #include <gtest/gtest.h>
+#include <openssl/evp.h>
 
 #include <QBuffer>
+#include <QCryptographicHash>
 #include <QDir>
 
 using opc::Package;
 using opc::PackageWriter;
+using zbase::tv_stdptr;
 
 namespace {
 
@@ -156,6 +162,63 @@ TEST(Package, partsThatUnpackToGigabytesAreRefused)
         ASSERT_TRUE(package);
         EXPECT_LE(package->read("ppt/bomb.xml").size(), 32 << 20) << claimed;
     }
+}
+
+/// As the first programs with encryption wrote it.
+QByteArray encryptedTheOldWay(const QByteArray &package, const QString &password)
+{
+    const auto sha = [](const QByteArray &bytes) { return QCryptographicHash::hash(bytes, QCryptographicHash::Sha1); };
+    const auto word = [](uint32_t value) { return QByteArray(reinterpret_cast<const char *>(&value), 4); };
+    const QByteArray salt = "sixteen bytes...", input = "more 16 bytes...";
+    QByteArray hash = sha(salt + QByteArray(reinterpret_cast<const char *>(password.utf16()), password.size() * 2));
+    for (uint32_t i = 0; i < 50000; ++i)
+        hash = sha(word(i) + hash);
+    hash = sha(hash + word(0)).leftJustified(64, 0);
+    for (char &c : hash)
+        c ^= 0x36;
+    const QByteArray key = sha(hash);
+    const auto hidden = [&key](QByteArray bytes) {
+        bytes = bytes.leftJustified((bytes.size() + 15) & ~15, 0);
+        auto *data = reinterpret_cast<unsigned char *>(bytes.data());
+        int done = 0;
+        EVP_CIPHER_CTX *state = EVP_CIPHER_CTX_new();
+        EVP_EncryptInit(state, EVP_aes_128_ecb(), reinterpret_cast<const unsigned char *>(key.constData()), nullptr);
+        EVP_CIPHER_CTX_set_padding(state, 0);
+        EVP_EncryptUpdate(state, data, &done, data, bytes.size());
+        EVP_CIPHER_CTX_free(state);
+        return bytes;
+    };
+    const QByteArray header = word(0x24) + word(0) + word(0x660e) + word(0x8004) + word(128) + word(24) + word(0) + word(0) + "A\0\0\0";
+    const QByteArray info = word(0x20003) + word(0x24) + word(uint32_t(header.size())) + header + word(16) + salt
+        + hidden(input) + word(20) + hidden(sha(input));
+    tv_stdptr<IStorage> storage;
+    tv_stdptr<IStream> first, second;
+    StgCreateDocfile(nullptr, STGM_CREATE | STGM_READWRITE, 0, storage.put());
+    storage->CreateStream(u"EncryptionInfo", STGM_CREATE | STGM_READWRITE, 0, 0, first.put());
+    writeToStream(first.get(), info);
+    storage->CreateStream(u"EncryptedPackage", STGM_CREATE | STGM_READWRITE, 0, 0, second.put());
+    writeToStream(second.get(), word(uint32_t(package.size())) + word(0) + hidden(package));
+    return storageToBytes(storage.get());
+}
+
+TEST(Package, opensWithItsPasswordOnly)
+{
+    const QByteArray plain = smallPackage();
+    QByteArray file, opened;
+    for (const auto encrypt : { encryptedTheOldWay, opc::encryptPackage }) {
+        file = encrypt(plain, QStringLiteral("pässword"));
+        opc::PackageFault fault;
+        EXPECT_FALSE(Package::fromBytes(file, &fault));
+        EXPECT_EQ(opc::PackageFault::Encrypted, fault);
+        EXPECT_EQ(opc::Unlocked::WrongPassword, opc::decryptPackage(file, QStringLiteral("password"), &opened));
+        EXPECT_EQ(opc::Unlocked::Yes, opc::decryptPackage(file, QStringLiteral("pässword"), &opened));
+        EXPECT_EQ(plain, opened);
+        opened.clear();
+    }
+    file.replace("AES", "DES");
+    EXPECT_EQ(opc::Unlocked::Unknown, opc::decryptPackage(file, QStringLiteral("pässword"), &opened));
+    for (int cut = 0; cut < file.size(); cut += 509)
+        opc::decryptPackage(file.left(cut), {}, &opened);
 }
 
 TEST(Package, everySampleOpens)

@@ -1,0 +1,16 @@
+#pragma once
+// Packages behind a password: an encrypted stream in a compound file.
+#include <QByteArray>
+
+class QString;
+
+namespace opc {
+
+enum class Unlocked { Yes, WrongPassword, Unknown /**< damaged, or encrypted in a way that we don't know */ };
+
+/// The package inside the bytes of a file that opens with PackageFault::Encrypted.
+Unlocked decryptPackage(const QByteArray &file, const QString &password, QByteArray *package);
+/// Empty when memory is short.
+QByteArray encryptPackage(const QByteArray &package, const QString &password);
+
+}
