@@ -48,12 +48,19 @@ HRESULT AbstractTextFrame::QueryInterface(const GUID &id, void **out)
 
 // ------------------------------------------------------------------------------------------------------------ text
 
+KTextStreamBase *AbstractTextFrame::createTextStream(IKDataLayer *layer)
+{
+    KTextStreamBase *stream = nullptr;
+    zav::createAtom(layer, &stream);
+    return stream;
+}
+
 AbstractTextStream *AbstractTextFrame::ensureTextStream()
 {
     if (!m_stream) {
         AbstractGlobalData *data = getGlobalData();
-        KTextStreamBase *stream = nullptr;
-        if (SUCCEEDED(zav::createAtom(data ? data->getDataLayer() : nullptr, &stream)))
+        KTextStreamBase *stream = createTextStream(data ? data->getDataLayer() : nullptr);
+        if (stream)
             setTextStream(stream);
         if (stream && m_initialStyles) {
             const auto own = _TxCloneTextStyles(m_initialStyles.get(), data ? data->getDataLayer() : nullptr);

@@ -12,7 +12,9 @@
 
 class AbstractTextStream;
 class AbstractContext;
+class KTextStreamBase;
 struct IKBlipAtom;
+struct IKDataLayer;
 struct IKFontTable;
 struct IKOMathMgr;
 struct IKOMathSettings;
@@ -173,6 +175,8 @@ public:
 protected:
     const ZavAtomPtr &frameRecord() const override { return m_data; }
     TextFrameData *editFrameData() override;
+    /// The stream of this kind of frame, with a reference for the caller; null when it cannot be made.
+    virtual KTextStreamBase *createTextStream(IKDataLayer *layer);
     /// Takes over the reference of a new stream, bound to this frame.
     void setTextStream(AbstractTextStream *stream);
     AbstractTextStream *m_stream = nullptr;

@@ -88,9 +88,11 @@ HRESULT KTxFilterHelper::changeParagraphs(const std::function<bool(KTextParaBase
         const int last = stream->LocateParaGCP(qMax(range.start, range.end() - 1));
         HRESULT hr = S_FALSE;
         for (int i = stream->LocateParaGCP(range.start); i >= 0 && i <= last; ++i) {
-            zbase::tv_stdptr<KTextParaBase> para;
+            // Asked as whoever formats a text does: masters answer the styles of their levels.
+            zbase::tv_stdptr<IKTextPara> para;
             TxBeanGCPRange where;
-            if (SUCCEEDED(stream->GetCurTextPara(i, para.put(), &where)) && edit(para.get()))
+            if (SUCCEEDED(stream->GetTextParaByIndex(i, 1, para.put(), &where))
+                && edit(static_cast<KTextParaBase *>(para.get())))
                 hr = stream->SetTextPara(&where, 1, para.get(), TxMerge, 0, 0);
             if (FAILED(hr))
                 break;

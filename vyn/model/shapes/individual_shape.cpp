@@ -13,6 +13,7 @@
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/master_text.h"
 
 using drawing::AbstractShape;
 using drawing::EffectList;
@@ -357,6 +358,21 @@ drawing::AbstractTextFrame *VynIndividualShape::textFrame()
             return dynamic_cast<drawing::AbstractTextFrame *>(child);
     }
     return nullptr;
+}
+
+AbstractModel *VynIndividualShape::createTextFrame()
+{
+    return isPlaceholder() ? new VynPlaceholderTextFrame : new VynTextFrame;
+}
+
+AbstractModel *VynLayoutIndividualShape::createTextFrame()
+{
+    return isPlaceholder() ? new VynLayoutTextFrame : VynIndividualShape::createTextFrame();
+}
+
+AbstractModel *VynMasterIndividualShape::createTextFrame()
+{
+    return isPlaceholder() ? new VynMasterTextFrame : VynIndividualShape::createTextFrame();
 }
 
 HRESULT VynIndividualShape::GetTextFrame(IKTextFrame **out)

@@ -81,6 +81,7 @@ public:
     using AbstractShape::textFrame;
     drawing::AbstractTextFrame *textFrame() override;
     HRESULT GetTextFrame(IKTextFrame **out) override;
+    AbstractModel *createTextFrame() override;
     HRESULT IsHaveMaster(int *out) override;
     bool isProtected() const override;
     bool isWebExtensionHostShape() const override;
@@ -112,6 +113,18 @@ private:
 
     ZavAtomPtr m_shapeData;
     bool m_invalidTextFrame = false;
+};
+
+/// A shape on a layout. The text of its placeholders formats what follows it.
+class VynLayoutIndividualShape : public VynIndividualShape {
+public:
+    AbstractModel *createTextFrame() override;
+};
+
+/// The same on slide, notes and handout masters.
+class VynMasterIndividualShape : public VynIndividualShape {
+public:
+    AbstractModel *createTextFrame() override;
 };
 
 /// The background that a slide, master or layout has of its own.

@@ -45,7 +45,11 @@ Shape *VynShapeTree::place(Shape *shape, int index)
 
 AbstractShape *VynShapeTree::_createIndividualShape(int, int index)
 {
-    return place(new VynIndividualShape, index);
+    if (!m_slide || !m_slide->isMasterKind())
+        return place(new VynIndividualShape, index);
+    const bool isLayout = getSlideLayer()->getLayerType() == LayerType::SlideLayout;
+    return place<VynIndividualShape>(isLayout ? static_cast<VynIndividualShape *>(new VynLayoutIndividualShape)
+                                              : new VynMasterIndividualShape, index);
 }
 
 drawing::GroupShape *VynShapeTree::_createGroupShape(int index)

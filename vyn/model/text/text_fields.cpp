@@ -4,6 +4,7 @@
 #include "core/runtime/texts.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
+#include "vyn/model/records/header_footer.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
 
@@ -54,5 +55,78 @@ HRESULT _TxCreateSlideNum(int slideId, IKTextFilter *filter, KPlaceholderFilter 
     if (!filter || !out)
         return E_INVALIDARG;
     *out = new KSlideNumFilter(slideId, filter);
+    return S_OK;
+}
+
+// --------------------------------------------------------------------------------------------- date, header and footer
+
+HRESULT KHeaderFooterFilter::clone(KPlaceholderFilter **out)
+{
+    return createHeaderFooterFilter(m_kind, m_filter.get(), out);
+}
+
+/// The name that masters show; null for an unknown kind.
+static const WCHAR *fieldName(int kind)
+{
+    switch (kind) {
+    case FieldDateTime:
+        return zrt::kCachedTr("vyn_textbean", "<date/time>", "VY_TXDATETIME");
+    case FieldHeader:
+        return zrt::kCachedTr("vyn_textbean", "<header>", "VY_TXHEADER");
+    case FieldFooter:
+        return zrt::kCachedTr("vyn_textbean", "<footer>", "VY_TXFOOTER");
+    default:
+        return nullptr;
+    }
+}
+
+static HRESULT todayText(int format, IKTextFont *font, BSTR *out)
+{
+    tv_stdptr<KPlaceholderFilter> today;
+    const HRESULT hr = _TxCreateDateTime(format, 1, today.put());
+    if (FAILED(hr))
+        return hr;
+    today->SetChpx(font);
+    return today->getText(out);
+}
+
+HRESULT KHeaderFooterFilter::getText(BSTR *out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    *out = nullptr;
+    tv_stdptr<ISlideBase> shown;
+    int showValues = 0;
+    if (FAILED(m_filter->GetSlide(shown.put(), &showValues)) || !fieldName(m_kind))
+        return E_FAIL;
+    if (!showValues && shown->isMasterKind()) {
+        *out = SysAllocString(fieldName(m_kind));
+        return S_OK;
+    }
+    // The placeholder that says what the slide shows may hold this very field.
+    static bool asking = false;
+    tv_stdptr<IHeaderFooter> settings;
+    if (asking || FAILED(shown->getHeadersFooters(settings.put())))
+        return E_FAIL;
+    asking = true;
+    if (m_kind == FieldHeader && settings->GetHeaderFlag())
+        settings->GetHeader(out);
+    else if (m_kind == FieldFooter && settings->GetFooterFlag())
+        settings->GetFooter(out);
+    else if (m_kind == FieldDateTime && settings->GetDateFlag())
+        settings->GetTodayDateFlag() ? todayText(settings->GetFormatId(), m_font, out) : settings->GetUserDate(out);
+    asking = false;
+    if (SysStringLen(*out))
+        return S_OK;
+    SysFreeString(*out);
+    *out = nullptr;
+    return E_FAIL;
+}
+
+HRESULT createHeaderFooterFilter(int kind, IKTextFilter *filter, KPlaceholderFilter **out)
+{
+    if (!kind || !filter || !out)
+        return E_INVALIDARG;
+    *out = new KHeaderFooterFilter(kind, filter);
     return S_OK;
 }

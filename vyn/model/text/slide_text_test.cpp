@@ -1,0 +1,300 @@
+#include "core/runtime/settings.h"
+#include "core/text/text_format.h"
+#include "core/text/text_styles.h"
+#include "vyn/model/document/presentation_for_tests.h"
+#include "vyn/model/layouts/layout_creator.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/text/anim_text_iterator.h"
+#include "vyn/model/text/master_text.h"
+#include "vyn/model/text/text_fields.h"
+
+#include <gtest/gtest.h>
+
+using zbase::tv_stdptr;
+
+namespace {
+
+VynPlaceholderTextFrame *addPlaceholder(ISlideBase *page, PlaceholderType type, int index = -1)
+{
+    VynIndividualShape *shape = LayoutCreator::CreateShape(page);
+    LayoutCreator::BuildPlaceholder(shape, { type, -1, index });
+    return dynamic_cast<VynPlaceholderTextFrame *>(shape->makeTextFrame());
+}
+
+KTextStreamBase *say(drawing::AbstractTextFrame *frame, const QString &text)
+{
+    auto *stream = dynamic_cast<KTextStreamBase *>(frame->ensureTextStream());
+    stream->InsertTextEx(0, stream->GetLength() - 1, reinterpret_cast<const WCHAR *>(text.utf16()), text.size(), nullptr, 0);
+    return stream;
+}
+
+void setLevel(KTextStreamBase *stream, int para, int level)
+{
+    TxBeanGCPRange range;
+    stream->GetCurPapx(para, nullptr, &range, 0);
+    zav::KPropertyBagRef bag(getDefaultParaPropTable());
+    bag.set(Pap::Level, level);
+    stream->SetParaProp(range, bag.get(), TxMerge, 0, 0);
+}
+
+int sizeAt(drawing::AbstractTextFrame *frame, int para = 0)
+{
+    AbstractTextStream *stream = frame->textstream();
+    TxBeanGCPRange range;
+    stream->GetCurPapx(para, nullptr, &range, 0);
+    tv_stdptr<KTextFontBase> font;
+    stream->GetCurTextFont(stream->LocateSpanGCP(range.start), font.put(), nullptr);
+    int size = 0;
+    font->GetSize(&size);
+    return size;
+}
+
+/// One layout and one slide below one master, each with the same placeholder.
+struct Chain {
+    explicit Chain(PlaceholderType type)
+    {
+        masterPage = p.addMaster();
+        layoutPage = p.addLayout(masterPage);
+        page = p.addSlide(layoutPage);
+        master = addPlaceholder(masterPage, type);
+        layout = addPlaceholder(layoutPage, type);
+        slide = addPlaceholder(page, type);
+        styles = static_cast<KTextInShapeStyles *>(master->getSldMasterTxStyles());
+    }
+    TestPresentation p;
+    IMaster *masterPage;
+    ISlideLayout *layoutPage;
+    ISlide *page;
+    VynPlaceholderTextFrame *master, *layout, *slide;
+    KTextInShapeStyles *styles;
+};
+
+}
+
+TEST(SlideText, PlaceholdersArrangeTextAsWhatTheyFollow)
+{
+    Chain c(PlaceholderTitle);
+    using drawing::TextAnchoringType;
+    c.master->setTextAnchorType(TextAnchoringType::Middle);
+    c.master->setTextInset({ 10, 20, 30, 40 });
+    c.master->setFontScale(0.5);
+    c.layout->setAutoFit(drawing::TextAutoFit::ShrinkText);
+    EXPECT_EQ(c.slide->textAnchorType(), TextAnchoringType::Middle);
+    EXPECT_EQ(c.slide->textInset(), QMargins(10, 20, 30, 40));
+    EXPECT_EQ(c.slide->autoFit(), drawing::TextAutoFit::ShrinkText);
+    EXPECT_EQ(c.slide->fontScale(), 1);
+
+    // Each side is inherited by itself.
+    {
+        TestStep step(c.p);
+        c.slide->setTextInsetLeft(5);
+        c.slide->setTextAnchorType(TextAnchoringType::Bottom);
+    }
+    EXPECT_EQ(c.slide->textInset(), QMargins(5, 20, 30, 40));
+    EXPECT_EQ(c.slide->textAnchorType(), TextAnchoringType::Bottom);
+    EXPECT_EQ(c.layout->textAnchorType(), TextAnchoringType::Middle);
+    c.p.tool->Undo(0, 1);
+    EXPECT_EQ(c.slide->textInset(), QMargins(10, 20, 30, 40));
+    EXPECT_EQ(c.slide->textAnchorType(), TextAnchoringType::Middle);
+}
+
+TEST(SlideText, FormatsComeFromTheNearestThatSetsThem)
+{
+    Chain c(PlaceholderBody);
+    say(c.slide, QStringLiteral("one\rtwo"));
+    setLevel(static_cast<KTextStreamBase *>(c.slide->textstream()), 1, 1);
+    zav::KStyleSheet *body = c.styles->ensureSheet(TextTypeBody);
+    body->ensureLevel(0, false)->setProperty(Chp::FontSize, 640);
+    body->ensureLevel(1, false)->setProperty(Chp::FontSize, 560);
+    c.styles->ensureSheet(TextTypeTitle)->ensureLevel(0, false)->setProperty(Chp::FontSize, 880);
+    EXPECT_EQ(sizeAt(c.slide, 0), 640);
+    EXPECT_EQ(sizeAt(c.slide, 1), 560);
+
+    auto *onLayout = static_cast<KTextStreamBase *>(c.layout->ensureTextStream());
+    LstStyle style;
+    constexpr int sizes[] = { 480, 400, 400, 400, 400, 400, 400, 400, 400 };
+    style.fontSizes = sizes;
+    style.firstLevelOnly = true;
+    LayoutCreator::BuildLstStyle(onLayout, style);
+    EXPECT_EQ(sizeAt(c.slide, 0), 480);
+    EXPECT_EQ(sizeAt(c.slide, 1), 560);
+}
+
+TEST(SlideText, TypeOfText)
+{
+    TestPresentation p;
+    ISlide *slide = p.addSlide(p.addLayout(p.addMaster()));
+    const struct {
+        ISlideBase *page;
+        PlaceholderType type;
+        int text;
+    } cases[] = {
+        { slide, PlaceholderTitle, TextTypeTitle },
+        { slide, PlaceholderCenterTitle, TextTypeTitle },
+        { slide, PlaceholderSubtitle, TextTypeBody },
+        { slide, PlaceholderPicture, TextTypeBody },
+        { slide, PlaceholderSlideNumber, TextTypeOther },
+        { slide->getNotesPage(), PlaceholderBody, TextTypeNotes },
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(addPlaceholder(c.page, c.type)->ensureTextStream()->GetTextHeader(), c.text) << c.type;
+}
+
+TEST(SlideText, FormattingAMasterFormatsItsLevels)
+{
+    Chain c(PlaceholderBody);
+    say(c.slide, QStringLiteral("one\rtwo"));
+    setLevel(static_cast<KTextStreamBase *>(c.slide->textstream()), 1, 1);
+    KTextStreamBase *master = say(c.master, QStringLiteral("First level\rSecond level"));
+    setLevel(master, 1, 1);
+    zav::KPropertyBagRef small(getDefaultTextPropTable());
+    small.set(Chp::FontSize, 200);
+    master->SetTextProp({ 0, 5 }, small.get(), TxMerge, 0, 0, nullptr);
+
+    const auto format = [&c](KTextStreamBase *stream, TxBeanGCPRange range, int size) {
+        TestStep step(c.p);
+        tv_stdptr<IKTextFont> font;
+        stream->GetTextFonts(&range, 0, font.put());
+        font->SetSize(size);
+        stream->SetTextFont(&range, 1, font.get(), TxMerge, 0, 0, nullptr);
+    };
+    format(master, { 13, 3 }, 500);
+    EXPECT_EQ(sizeAt(c.slide, 0), TxDefaultFontSize);
+    EXPECT_EQ(sizeAt(c.slide, 1), 500);
+    EXPECT_EQ(sizeAt(c.master, 1), 500);
+    // What the sample text said of its own gives way.
+    format(master, { 0, 1 }, 600);
+    EXPECT_EQ(sizeAt(c.slide, 0), 600);
+    EXPECT_EQ(sizeAt(c.master, 0), 600);
+
+    // On a layout it holds for the slides of that layout alone.
+    KTextStreamBase *layout = say(c.layout, QStringLiteral("First level"));
+    format(layout, { 0, 11 }, 700);
+    EXPECT_EQ(sizeAt(c.slide, 0), 700);
+    EXPECT_EQ(sizeAt(c.slide, 1), 500);
+    EXPECT_EQ(sizeAt(c.master, 0), 600);
+
+    c.p.tool->Undo(0, 3);
+    EXPECT_EQ(sizeAt(c.slide, 0), TxDefaultFontSize);
+    EXPECT_EQ(sizeAt(c.slide, 1), TxDefaultFontSize);
+    EXPECT_EQ(sizeAt(c.master, 0), 200);
+}
+
+TEST(SlideText, PartsOfAMastersFooterAreOrdinaryText)
+{
+    Chain c(PlaceholderFooter);
+    KTextStreamBase *master = say(c.master, QStringLiteral("Footer text"));
+    tv_stdptr<IKTextFont> part, whole;
+    const TxBeanGCPRange some { 0, 6 }, all { 0, 11 };
+    master->GetTextFonts(&some, 0, part.put());
+    master->GetTextFonts(&all, 0, whole.put());
+    EXPECT_TRUE(static_cast<KTextFontBase *>(part.get())->GetProperty());
+    EXPECT_FALSE(static_cast<KTextFontBase *>(whole.get())->GetProperty());
+}
+
+TEST(SlideText, LayoutsKnowPromptsOfTheirOwn)
+{
+    Chain c(PlaceholderTitle);
+    auto *shape = static_cast<VynIndividualShape *>(c.layout->getParent());
+    const std::pair<const char16_t *, bool> cases[] = { { u"Name of the chapter", true },
+        { u"Modifiez le style du titre", false }, { u"Click to edit Master title style\rmore", false } };
+    for (const auto &[text, custom] : cases) {
+        say(c.layout, QString::fromUtf16(text));
+        EXPECT_EQ(shape->placeholderValue().hasCustomPrompt(), custom) << QString::fromUtf16(text).toStdString();
+    }
+}
+
+TEST(SlideText, NumbersOfSlides)
+{
+    TestPresentation p;
+    ISlideLayout *layout = p.addLayout(p.addMaster());
+    ISlide *slides[] = { p.addSlide(layout), p.addSlide(layout), p.addSlide(layout) };
+    p->pageSetup()->setFirstSlideNumber(10);
+    tv_stdptr<IKTextFilter> filter;
+    p->getTextFilter(filter.put());
+    const auto shown = [&](ISlideBase *page, int slideId) {
+        tv_stdptr<KPlaceholderFilter> field;
+        _TxCreateSlideNum(slideId, filter.get(), field.put());
+        filter->SetSlide(page, 0);
+        BSTR text = nullptr;
+        const HRESULT hr = field->getText(&text);
+        const QString answer = SUCCEEDED(hr) ? QString::fromUtf16(text) : QStringLiteral("none");
+        SysFreeString(text);
+        return answer;
+    };
+    int second = 0;
+    slides[1]->getSlideId(&second);
+    EXPECT_EQ(shown(slides[2], 0), QLatin1String("12"));
+    EXPECT_EQ(shown(slides[2]->getNotesPage(), 0), QLatin1String("12"));
+    EXPECT_EQ(shown(slides[2], second), QLatin1String("11"));
+    EXPECT_EQ(shown(layout, 0), QLatin1String("<#>"));
+    EXPECT_EQ(shown(nullptr, 0), QLatin1String("none"));
+    filter->SetFixedNumber(5);
+    EXPECT_EQ(shown(slides[0], 0), QLatin1String("5"));
+
+    // A slide's own text shows its own number, whichever slide was painted last.
+    filter->SetFixedNumber(-1);
+    VynPlaceholderTextFrame *number = addPlaceholder(slides[0], PlaceholderSlideNumber);
+    LayoutCreator::BuildTxBody(static_cast<VynIndividualShape *>(number->getParent()), { 1, PhTextType::SlideNumber }, slides[0]);
+    filter->SetSlide(slides[2], 0);
+    BSTR text = nullptr;
+    number->textstream()->TranslateMCText(number->textstream()->GetTextContent(0), { 0, 1 }, &text);
+    EXPECT_EQ(QString::fromUtf16(text), QLatin1String("10"));
+    SysFreeString(text);
+}
+
+TEST(SlideText, PiecesForAnimation)
+{
+    TestPresentation p;
+    drawing::AbstractTextFrame *frame = addPlaceholder(p.addSlide(p.addLayout(p.addMaster())), PlaceholderBody);
+    const struct {
+        const char16_t *text;
+        IAnimTextIterator::Unit unit;
+        bool merge;
+        const char *pieces;
+    } cases[] = {
+        { u"ae\u0301b", IAnimTextIterator::Letters, false, "0+1 1+2 3+1 " },
+        { u"a\U0001F600b", IAnimTextIterator::Letters, false, "0+1 1+2 3+1 " },
+        { u"a  b", IAnimTextIterator::Letters, false, "0+1 1+1 2+1 3+1 " },
+        { u"a  b", IAnimTextIterator::Letters, true, "0+1 1+3 " },
+        { u"one two", IAnimTextIterator::Words, false, "0+3 3+1 4+4 " },
+        { u"one two", IAnimTextIterator::Words, true, "0+3 3+5 " },
+    };
+    for (const auto &c : cases) {
+        auto *stream = static_cast<KVynTextStream *>(say(frame, QString::fromUtf16(c.text)));
+        const bool words = c.unit == IAnimTextIterator::Words;
+        tv_stdptr<IAnimTextIterator> i;
+        stream->createAnimTextIterator({ 0, stream->GetLength() - !words }, c.unit, i.put(), c.merge);
+        std::string pieces;
+        TxBeanGCPRange piece;
+        while (i->Current(&piece) == S_OK) {
+            pieces += std::to_string(piece.start) + '+' + std::to_string(piece.length) + ' ';
+            i->Next();
+        }
+        EXPECT_EQ(pieces, c.pieces) << QString::fromUtf16(c.text).toStdString();
+    }
+}
+
+TEST(SlideText, AnimationHearsOfParagraphs)
+{
+    struct Sink : zbase::KFakeUnknown<IEffectTextNotify> {
+        std::string heard;
+        HRESULT onParagraphPair(ITextParagraph *, ITextParagraph *, ITextStream *) override { return heard += '+', S_OK; }
+        HRESULT onParagraphUnit(ITextParagraph *, ITextStream *, int last) override { return heard += last ? '!' : '-', S_OK; }
+        HRESULT onTextChanged(ITextStream *) override { return heard += ' ', S_OK; }
+    } sink;
+    TestPresentation p;
+    auto *stream = static_cast<KVynTextStream *>(
+        say(addPlaceholder(p.addSlide(p.addLayout(p.addMaster())), PlaceholderBody), QStringLiteral("one two")));
+    stream->setEffectTextNotify(&sink);
+    TestStep step(p);
+    stream->InsertParagraph(3);
+    stream->InsertTextEx(0, 0, u"x", 1, nullptr, 0);
+    stream->InsertParagraph(6);
+    const tv_stdptr<ITextParagraph> known[] = { stream->GetParaUnit(1), stream->GetParaUnit(2) };
+    stream->InsertTextEx(0, stream->GetLength() - 1, u"all", 3, nullptr, 0);
+    EXPECT_EQ(sink.heard, "+ + -! ");
+}

@@ -1,0 +1,277 @@
+#include "vyn/model/text/text_stream.h"
+
+#include "core/layer/document.h"
+#include "core/runtime/dirs.h"
+#include "core/runtime/product.h"
+#include "core/text/font_table.h"
+#include "core/text/text_frame.h"
+#include "vyn/model/document/document_layer.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/anim_text_iterator.h"
+#include "vyn/model/text/placeholder_text_frame.h"
+#include "vyn/model/text/slide_text_filter.h"
+
+using zav::KPropertyBagRef;
+using zbase::tv_stdptr;
+
+constexpr int kEnglish = 0x409;
+constexpr int kThai = 0x41E;
+
+struct KVynTextStream::ParagraphEvents {
+    struct Pair {
+        tv_stdptr<ITextParagraph> added, related;
+    };
+    QVector<Pair> pairs;
+    QVector<tv_stdptr<ITextParagraph>> removed;
+};
+
+// History copies streams; who listened to the old one does not hear of the new one.
+KVynTextStream::KVynTextStream(const KVynTextStream &other)
+    : KTextStreamBase(other)
+    , IKVynTextBox()
+{
+}
+
+KVynTextStream::KVynTextStream() = default;
+KVynTextStream::~KVynTextStream() = default;
+
+HRESULT KVynTextStream::QueryInterface(const GUID &id, void **out)
+{
+    if (!out || id != iidOf<IKVynTextBox>())
+        return KTextStreamBase::QueryInterface(id, out);
+    *out = static_cast<IKVynTextBox *>(this);
+    AddRef();
+    return S_OK;
+}
+
+HRESULT KVynTextStream::Clone(IUnknown *, ITextStream **out)
+{
+    return cloneAs(this, out);
+}
+
+ISlideBase *KVynTextStream::slide() const
+{
+    return m_frame ? getSlideBase(m_frame) : nullptr;
+}
+
+int KVynTextStream::isProtectedReadOnly()
+{
+    const VynDocumentLayer *layer = m_frame ? getDocumentLayer(m_frame) : nullptr;
+    IKDocument *document = layer ? layer->getDocument() : nullptr;
+    const auto protection = document ? document->service<IKPresDocumentProtection>() : nullptr;
+    return protection ? protection->IsReadOnly() : 0;
+}
+
+// -------------------------------------------------------------------------------------------------------- new texts
+
+void KVynTextStream::fillDefaultProperties(KPropertyBagRef &chp, KPropertyBagRef &)
+{
+    const int language = _zav_GetCurrentLanguage();
+    chp.set(Chp::Language, language);
+    if (language != kEnglish)
+        chp.set(Chp::AltLanguage, zrt::product::isThaiFeatureOpen() ? kThai : kEnglish);
+}
+
+HRESULT KVynTextStream::initContent(int type, bool keep)
+{
+    return GetTextHeader() == TextTypeNotes ? S_OK : KTextStreamBase::initContent(type, keep);
+}
+
+HRESULT KVynTextStream::_DeleteText(const TxBeanGCPRange &range, int keepMark, int flag)
+{
+    if (auto *frame = dynamic_cast<VynTextFrame *>(m_frame))
+        frame->setTextDeleted(frame->textBoxType() == drawing::TextBoxType::None);
+    return KTextStreamBase::_DeleteText(range, keepMark, flag);
+}
+
+// ------------------------------------------------------------------------------------------------------------ fields
+
+void KVynTextStream::showOwnSlide()
+{
+    ISlideBase *home = GetPlaceholderCount() ? slide() : nullptr;
+    if (home && !home->isMasterKind())
+        RestTextFilter(home);
+}
+
+HRESULT KVynTextStream::TranslateMCText(const WCHAR *text, const TxBeanGCPRange &range, BSTR *out)
+{
+    showOwnSlide();
+    return KTextStreamBase::TranslateMCText(text, range, out);
+}
+
+HRESULT KVynTextStream::CP2DispRange(int &start, int &length)
+{
+    showOwnSlide();
+    return KTextStreamBase::CP2DispRange(start, length);
+}
+
+// --------------------------------------------------------------------------------------------------------- animation
+
+HRESULT KVynTextStream::createAnimTextIterator(const TxBeanGCPRange &range, int unitKind, IAnimTextIterator **out,
+    bool mergeBlanks)
+{
+    return ::createAnimTextIterator(this, range, IAnimTextIterator::Unit(unitKind), mergeBlanks, out);
+}
+
+HRESULT KVynTextStream::setEffectTextNotify(IEffectTextNotify *sink)
+{
+    m_effects = sink;
+    GetPapTable()->RegisterNotify(sink ? this : nullptr, nullptr);
+    return S_OK;
+}
+
+void KVynTextStream::recordParagraphPair(ITextParagraph *added, ITextParagraph *related)
+{
+    if (!m_events)
+        m_events = std::make_unique<ParagraphEvents>();
+    m_events->pairs.append(ParagraphEvents::Pair { added, related });
+}
+
+void KVynTextStream::recordParagraphUnit(ITextParagraph *removed)
+{
+    if (!m_events)
+        m_events = std::make_unique<ParagraphEvents>();
+    // What came and went within one change was never there.
+    auto &pairs = m_events->pairs;
+    const auto pair = std::find_if(pairs.begin(), pairs.end(),
+        [removed](const ParagraphEvents::Pair &pair) { return pair.added.get() == removed; });
+    if (pair != pairs.end())
+        pairs.erase(pair);
+    else
+        m_events->removed.append(removed);
+}
+
+void KVynTextStream::flushParagraphEvents(bool)
+{
+    const std::unique_ptr<ParagraphEvents> events = std::move(m_events);
+    if (!events || !m_effects || (events->pairs.isEmpty() && events->removed.isEmpty()))
+        return;
+    for (const ParagraphEvents::Pair &pair : qAsConst(events->pairs))
+        m_effects->onParagraphPair(pair.added.get(), pair.related.get(), this);
+    for (int i = events->removed.size() - 1; i >= 0; --i)
+        m_effects->onParagraphUnit(events->removed.at(i).get(), this, i == 0);
+    m_effects->onTextChanged(this);
+}
+
+// --------------------------------------------------------------------------------------------------------- languages
+
+namespace {
+
+enum class Script { Neutral, EastAsian, Other };
+
+Script scriptOf(QChar character)
+{
+    const ushort c = character.unicode();
+    constexpr QStringView Neutral = u" \r\n\t\v\u2018\u2019\u201D\u201C\u25CF\u2605\u263B";
+    if (Neutral.contains(character) || (c >= 0x300 && c <= 0x36F))
+        return Script::Neutral;
+    static constexpr ushort ranges[][2] = { { 0x02CA, 0x02CB }, { 0x2600, 0x26FF }, { 0x3000, 0x33FF },
+        { 0x3400, 0x4DBF }, { 0x4E00, 0x9FFF }, { 0xAC00, 0xD7A3 }, { 0xD800, 0xDFFF }, { 0xF900, 0xFAFF },
+        { 0xFE20, 0xFE6F }, { 0xFF00, 0xFFEF } };
+    if (c == 0x00A7 || c == 0x02C7)
+        return Script::EastAsian;
+    if (c == 0x300A || c == 0x300B)
+        return Script::Other;
+    for (const auto &[first, last] : ranges) {
+        if (c >= first && c <= last)
+            return Script::EastAsian;
+    }
+    return Script::Other;
+}
+
+}
+
+HRESULT KVynTextStream::applyScriptLanguages()
+{
+    IKTextEnv *env = GetTextEnv();
+    const int interfaceLanguage = _zav_GetCurrentLanguage();
+    const int documentLanguage = env ? env->GetDefaultLanguage() : 0;
+    if (GetLength() <= 1 || (!_IsCjk(documentLanguage) && !_IsCjk(interfaceLanguage)))
+        return S_OK;
+    const int eastAsian = _IsCjk(documentLanguage) ? documentLanguage : interfaceLanguage;
+
+    const QString text = GetTextBuffer();
+    bool isEastAsian = false; // goes on from run to run
+    for (int pos = 0; pos < text.size();) {
+        KPropertyBagRef own;
+        TxBeanGCPRange run;
+        const HRESULT hr = GetCurChpx(LocateSpanGCP(pos), own.put(), &run);
+        if (FAILED(hr) || !run.length)
+            return E_FAIL;
+        pos = run.end();
+        KPropertyBagRef languages(getDefaultTextPropTable());
+        if (own.has(Chp::Language)) {
+            const int language = int(own.value(Chp::Language));
+            isEastAsian = _IsCjk(language);
+            if (!own.has(Chp::AltLanguage) && language != interfaceLanguage) {
+                languages.set(Chp::AltLanguage, interfaceLanguage);
+                SetTextProp(run, languages.get(), TxMerge, 0, 0, nullptr);
+            }
+            continue;
+        }
+        const auto apply = [&](int from, int to) {
+            languages.set(Chp::Language, isEastAsian ? eastAsian : kEnglish);
+            languages.set(Chp::AltLanguage, isEastAsian ? kEnglish : eastAsian);
+            SetTextProp({ from, to - from }, languages.get(), TxMerge, 0, 0, nullptr);
+        };
+        // Quotes and blanks at the start belong to what follows them.
+        int start = run.start;
+        bool started = false;
+        for (int i = run.start; i < run.end(); ++i) {
+            const Script script = scriptOf(text.at(i));
+            if (script == Script::Neutral)
+                continue;
+            const bool now = script == Script::EastAsian;
+            if (started && now != isEastAsian) {
+                apply(start, i);
+                start = i;
+            }
+            isEastAsian = now;
+            started = true;
+        }
+        apply(start, run.end());
+    }
+    return S_OK;
+}
+
+// ------------------------------------------------------------------------------------------------------ placeholders
+
+HRESULT KVynPlaceholderTextStream::Clone(IUnknown *, ITextStream **out)
+{
+    return cloneAs(this, out);
+}
+
+int KVynPlaceholderTextStream::AutoFitText()
+{
+    IKTextEnv *env = GetTextEnv();
+    switch (GetTextHeader()) {
+    case TextTypeTitle:
+    case TextTypeCenterTitle: {
+        constexpr double LeastTitleScale = 0.9;
+        const double scale = m_frame ? m_frame->fontScale() : 0;
+        if (scale <= 0 || (env && !env->GetAutoFitTitle()))
+            return 0;
+        return scale - LeastTitleScale > 0.00001 ? 2 : 1;
+    }
+    case TextTypeBody:
+    case TextTypeCenterBody:
+    case TextTypeHalfBody:
+    case TextTypeQuarterBody:
+        return env && !env->GetAutoFitBody() ? 0 : KVynTextStream::AutoFitText();
+    case TextTypeOther:
+        return KVynTextStream::AutoFitText();
+    default:
+        return 0;
+    }
+}
+
+HRESULT KVynPlaceholderTextStream::ClearAutoMap()
+{
+    const HRESULT hr = KVynTextStream::ClearAutoMap();
+    auto *frame = dynamic_cast<VynPlaceholderTextFrame *>(m_frame);
+    drawing::AbstractTextFrame *followed = frame ? frame->follow() : nullptr;
+    if (followed && followed->textstream())
+        followed->textstream()->ClearAutoMap();
+    return hr;
+}

@@ -1,0 +1,111 @@
+#pragma once
+// The stored text of slides, notes pages, layouts and masters.
+#include "core/text/text_stream.h"
+
+#include <memory>
+
+struct IAnimTextIterator;
+struct ISlideBase;
+
+/// Keeps the animation of a slide in step with the paragraphs of its texts.
+struct IEffectTextNotify : IUnknown {
+    /// `added` was split from `related`, whose effects it takes over.
+    virtual HRESULT onParagraphPair(ITextParagraph *added, ITextParagraph *related, ITextStream *text) = 0;
+    /// The paragraph is gone. `last` is set on the last of several that went at once.
+    virtual HRESULT onParagraphUnit(ITextParagraph *removed, ITextStream *text, int last) = 0;
+    /// After both, and whenever paragraphs changed in number.
+    virtual HRESULT onTextChanged(ITextStream *text) = 0;
+};
+Z_NAMED_IID(IEffectTextNotify)
+
+/// What every text of a slide answers beside ITextStream.
+struct IKVynTextBox : IUnknown {
+    /// TextStyleType. Notes stay notes.
+    virtual HRESULT setTextType(int type) = 0;
+    virtual int requestedTextType() = 0;
+    virtual int storedTextType() = 0;
+    /// Without a reference; null ends it.
+    virtual HRESULT setEffectTextNotify(IEffectTextNotify *sink) = 0;
+    virtual bool isMasterText() = 0;
+    /// unitKind: IAnimTextIterator::Unit.
+    virtual HRESULT createAnimTextIterator(const TxBeanGCPRange &range, int unitKind, IAnimTextIterator **out,
+        bool mergeBlanks)
+        = 0;
+    /// Gives runs without a language one by their script. Only where an East Asian language is in use.
+    virtual HRESULT applyScriptLanguages() = 0;
+};
+Z_IID(IKVynTextBox, "34D5CF84-890E-49CE-B3A7-EC7C34B860F0")
+
+class KVynTextStream : public KTextStreamBase, public IKVynTextBox {
+public:
+    KVynTextStream();
+    KVynTextStream(const KVynTextStream &other);
+    ~KVynTextStream() override;
+
+    uint32_t AddRef() override = 0;
+    uint32_t Release() override = 0;
+    HRESULT QueryInterface(const GUID &id, void **out) override;
+
+    HRESULT setTextType(int type) override { return initContent(type, false); }
+    int requestedTextType() override { return storedTextType(); }
+    int storedTextType() override { return GetTextHeader(); }
+    HRESULT setEffectTextNotify(IEffectTextNotify *sink) override;
+    IEffectTextNotify *effectTextNotify() const { return m_effects; }
+    bool isMasterText() override { return false; }
+    HRESULT createAnimTextIterator(const TxBeanGCPRange &range, int unitKind, IAnimTextIterator **out,
+        bool mergeBlanks) override;
+    HRESULT applyScriptLanguages() override;
+
+    HRESULT Clone(IUnknown *reserved, ITextStream **out) override;
+    HRESULT TranslateMCText(const WCHAR *text, const TxBeanGCPRange &range, BSTR *out) override;
+    HRESULT CP2DispRange(int &start, int &length) override;
+    int isProtectedReadOnly() override;
+
+protected:
+    HRESULT _DeleteText(const TxBeanGCPRange &range, int keepMark, int flag) override;
+    void fillDefaultProperties(zav::KPropertyBagRef &chp, zav::KPropertyBagRef &pap) override;
+    HRESULT initContent(int type, bool keep) override;
+    void flushParagraphEvents(bool unitsOnly) override;
+    bool canRecordParagraphEvents() const override { return m_effects; }
+    void recordParagraphPair(ITextParagraph *added, ITextParagraph *related) override;
+    void recordParagraphUnit(ITextParagraph *removed) override;
+
+    /// The slide, layout or master that the text lies on; null outside of slides.
+    ISlideBase *slide() const;
+    template <class T>
+    static HRESULT cloneAs(T *source, ITextStream **out);
+
+private:
+    struct ParagraphEvents;
+
+    /// Fields in a slide's own text show that slide.
+    void showOwnSlide();
+
+    IEffectTextNotify *m_effects = nullptr;
+    std::unique_ptr<ParagraphEvents> m_events; ///< since the last flush
+};
+
+/// The text of a placeholder on a slide or notes page.
+class KVynPlaceholderTextStream : public KVynTextStream {
+public:
+    HRESULT Clone(IUnknown *reserved, ITextStream **out) override;
+    /// Titles and bodies shrink only while the user wants it.
+    int AutoFitText() override;
+    HRESULT ClearAutoMap() override;
+};
+
+template <class T>
+HRESULT KVynTextStream::cloneAs(T *source, ITextStream **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    *out = nullptr;
+    T *copy = nullptr;
+    HRESULT hr = zav::createAtom(source, &copy);
+    if (FAILED(hr))
+        return hr;
+    copy->Init(source->GetTextFrame());
+    hr = source->CopyDataTo(copy);
+    *out = static_cast<ITextStream *>(static_cast<AbstractTextStream *>(copy));
+    return hr;
+}
