@@ -67,6 +67,8 @@ public:
     virtual void renderForSelectionState(zpt::PainterExt *painter);
     /// What a press would grab of them.
     virtual ZavHitTest hitTestForSelectionState(const QPointF &point);
+    /// Repaints the shape's frame and handles.
+    void invalidateHandles(AbstractShape *shape);
     virtual bool hitTestGuideLines(const QPointF &point, ZavHitTest *out) { return false; }
 
     virtual void notifyRemovedShapes() { }
@@ -80,7 +82,6 @@ public:
     HRESULT hitTest(double x, double y, ULONG flags, ZavHitTest *out) override;
     HRESULT translateHitTest(const ZavHitTest &hit, ZAV_ShiftState shift, ZAV_HitTest *out) override;
     AbstractVisualFactory *getVisualFactory() override;
-    bool hitControlHandleTypeUil(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point) override;
     void onSelectionChange(AbstractModel *model) override;
 
     /// Scale of the pane, 1 = 100 %. Handles are sized by it.
@@ -94,7 +95,7 @@ private:
     zbase::tv_stdptr<IKDrawingSession> m_session;
     zbase::tv_stdptr<IKShapeOp> m_shapeOp;
     zbase::tv_stdptr<IKShapeFormatBrush> m_brush;
-    std::unique_ptr<IKSelection> m_selectionService;
+    std::shared_ptr<IKSelection> m_selectionService;
 };
 
 }

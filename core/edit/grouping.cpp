@@ -1,0 +1,113 @@
+#include "core/edit/grouping.h"
+
+#include "core/drawing/geometry_2d.h"
+#include "core/drawing/shape_tree.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace drawing {
+
+namespace {
+
+/// Taken out and put in again with all that changed in between in one step.
+void moveTo(AbstractModel *parent, int index, AbstractModel *model)
+{
+    model->incRef();
+    model->getParent()->removeChild(model);
+    parent->insertChild(index, model);
+    model->decRef();
+}
+
+/// From a shape's own box to its parent's space, in EMU.
+QTransform placeOf(const Transform2D &t)
+{
+    const QPointF c = t.rect().center();
+    return QTransform::fromTranslate(-t.extents().width() / 2, -t.extents().height() / 2)
+        * QTransform::fromScale(t.horizontalFlipped() ? -1 : 1, t.verticalFlipped() ? -1 : 1)
+        * QTransform().rotate(t.rotation().degree()) * QTransform::fromTranslate(c.x(), c.y());
+}
+
+}
+
+GroupShape *groupShapes(ShapeTree *tree, QList<AbstractShape *> shapes)
+{
+    if (shapes.size() < 2)
+        return nullptr;
+    AbstractModel *parent = shapes.first()->getParent();
+    for (const AbstractShape *shape : qAsConst(shapes)) {
+        if (shape->getParent() != parent || shape->testLock(LockGroup) || shape->isBackground())
+            return nullptr;
+    }
+    std::sort(shapes.begin(), shapes.end(),
+        [](const AbstractShape *a, const AbstractShape *b) { return a->getIndex() < b->getIndex(); });
+
+    GroupShape *group = tree->_createGroupShape(-1);
+    if (!group)
+        return nullptr;
+    QRectF box;
+    for (const AbstractShape *shape : qAsConst(shapes)) {
+        const Transform2D *t = shape->transform2D();
+        const QRectF seen = placeOf(*t).mapRect(QRectF(QPointF(0, 0), t->extents()));
+        box = box.isNull() ? seen : box.united(seen);
+    }
+    group->setOffset(box.topLeft());
+    group->setExtents(box.size());
+    group->setChildOffset(box.topLeft());
+    group->setChildExtents(box.size());
+
+    const int place = shapes.last()->getIndex() + 1;
+    if (group->getParent() != parent || group->getIndex() != place) {
+        const bool below = group->getParent() == parent && group->getIndex() < place;
+        moveTo(parent, place - (below ? 1 : 0), group);
+    }
+    for (AbstractShape *shape : qAsConst(shapes))
+        moveTo(group, group->getChildCount(), shape);
+    return group;
+}
+
+QList<AbstractShape *> ungroupShape(GroupShape *group)
+{
+    QList<AbstractShape *> members;
+    AbstractModel *parent = group->getParent();
+    if (!parent)
+        return members;
+    for (int i = 0; i < group->childCount(); ++i)
+        members.append(group->childAt(i));
+
+    const Transform2D place = *group->transform2D();
+    const QSizeF space = group->childExtents();
+    const QPointF origin = group->childOffset();
+    const double sx = space.width() > 0 ? place.extents().width() / space.width() : 1;
+    const double sy = space.height() > 0 ? place.extents().height() / space.height() : 1;
+    const QTransform toParent = placeOf(place);
+    const bool mirrored = place.horizontalFlipped() != place.verticalFlipped();
+
+    int index = group->getIndex();
+    for (AbstractShape *member : qAsConst(members)) {
+        const Transform2D old = *member->transform2D();
+        const QRectF inGroup((old.offset().x() - origin.x()) * sx, (old.offset().y() - origin.y()) * sy,
+            old.extents().width() * sx, old.extents().height() * sy);
+        // Members that lie on their side are stretched the other way round.
+        const double quarter = std::fabs(std::fmod(std::fabs(old.rotation().degree()), 180) - 90);
+        const QSizeF size =
+            quarter < 45 ? QSizeF(old.extents().width() * sy, old.extents().height() * sx) : inGroup.size();
+        const QPointF centre = toParent.map(inGroup.center());
+
+        moveTo(parent, ++index, member);
+        member->setExtents(size);
+        member->setOffset(centre - QPointF(size.width(), size.height()) / 2);
+        const double own = old.rotation().degree();
+        const double turn = place.rotation().degree() + (mirrored ? -own : own);
+        if (turn != own)
+            member->setRotation(PositiveFixedAngle::fromDegree(turn));
+        if (place.horizontalFlipped())
+            member->setHorizontalFlipped(!old.horizontalFlipped());
+        if (place.verticalFlipped())
+            member->setVerticalFlipped(!old.verticalFlipped());
+    }
+    parent->removeChild(group);
+    return members;
+}
+
+}

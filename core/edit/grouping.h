@@ -1,0 +1,16 @@
+#pragma once
+#include <QList>
+
+namespace drawing {
+
+class AbstractShape;
+class GroupShape;
+class ShapeTree;
+
+/// Puts shapes with a common parent into a new group, which takes the place of the topmost one. Borrowed; null when
+/// they can't be grouped. The caller's transaction takes it up.
+GroupShape *groupShapes(ShapeTree *tree, QList<AbstractShape *> shapes);
+/// Takes a group apart: its members look as before and lie where the group lay. Bottom first.
+QList<AbstractShape *> ungroupShape(GroupShape *group);
+
+}

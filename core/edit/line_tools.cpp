@@ -1,0 +1,239 @@
+// Adjusting a shape's form, and dragging the ends of lines.
+#include "core/drawing/connector.h"
+#include "core/drawing/rubber.h"
+#include "core/drawing/shape_visual.h"
+#include "core/edit/drag_tool.h"
+#include "core/edit/shape_handles.h"
+#include "core/edit/shape_tree_control.h"
+#include "core/edit/transform_tools.h"
+#include "core/layer/change_hints.h"
+#include "core/paint/painter_ext.h"
+#include "core/runtime/texts.h"
+
+#include <cmath>
+
+using namespace drawing;
+
+namespace {
+
+constexpr double EmuPerTwip = 635;
+constexpr double DockReach = 150; // twips at a zoom of 1 within which a site catches a line's end
+
+class AdjustTool : public DragTool {
+public:
+    using DragTool::DragTool;
+
+protected:
+    bool begin(const ZAV_HitTest &hit) override
+    {
+        m_shape = shapeOf(static_cast<IKShape *>(hit.data));
+        m_visual = m_drawing->visualOf(m_shape.get());
+        if (!m_visual)
+            return false;
+        const ShapeHandles handles(m_visual, m_drawing->zoom(), true);
+        const ShapeHandles::Handle *handle = handles.at(m_from);
+        m_handle = handle ? handle->adjust : -1;
+        m_grip = handle ? m_visual->calcTransFromCurrent2Layer().map(handle->point) - m_from : QPointF();
+        m_values.clear();
+        return m_handle >= 0;
+    }
+
+    void update(const QPointF &point, ZAV_ShiftState) override
+    {
+        const QPointF inside = m_visual->calcTransFromCurrent2Layer().inverted().map(point + m_grip);
+        m_values = m_visual->geometry2D().moveControlPoint(
+            m_visual->rect().size() * EmuPerTwip, {}, m_handle, inside * EmuPerTwip);
+    }
+
+    void draw(zpt::PainterExt *painter) override
+    {
+        painter->setTransform(m_visual->calcTransFromCurrent2Layer(), true);
+        const QPen pen = zpt::PainterFactory::hairLinePen(QColor(0x40, 0x40, 0x40));
+        const PathItemList items =
+            m_visual->geometry2D().paths(m_visual->rect().size() * EmuPerTwip, m_values, 1 / EmuPerTwip);
+        for (const PainterPathItem &item : items)
+            painter->strokePath(item.path, pen);
+    }
+
+    HRESULT apply(ZAV_ShiftState) override
+    {
+        if (m_values.empty())
+            return S_FALSE;
+        m_shape->notifyModelChanging(ChangeHint::Geometry);
+        // A placeholder may get its form from elsewhere; what is adjusted becomes its own.
+        if (!m_shape->hasGeometry2D())
+            m_shape->setGeometry2D(m_visual->geometry2D());
+        Geometry2D &geometry = m_shape->mutableGeometry();
+        for (const auto &value : m_values)
+            geometry.setAdjustValue(value.first.value(), value.second);
+        m_shape->notifyModelChanged(ChangeHint::Geometry);
+        return S_OK;
+    }
+
+    const WCHAR *stepName() const override
+    {
+        return zrt::kCachedTr("zav_dguil", "Adjust Object", "DgUil_AdjustObject");
+    }
+    void ended() override { m_shape = {}; }
+
+private:
+    ObjectRef<AbstractShape> m_shape;
+    ShapeVisual *m_visual = nullptr;
+    int m_handle = -1;
+    QPointF m_grip;
+    AdjustValues m_values;
+};
+
+/// A place where a connector can dock.
+struct Dock {
+    AbstractShape *shape = nullptr;
+    int site = -1;
+    QPointF point; ///< twips of the drawing
+};
+
+class LineEndTool : public DragTool {
+public:
+    using DragTool::DragTool;
+
+protected:
+    bool begin(const ZAV_HitTest &hit) override
+    {
+        m_shape = shapeOf(static_cast<IKShape *>(hit.data));
+        m_visual = m_drawing->visualOf(m_shape.get());
+        if (!m_visual || m_shape->testLock(LockResize))
+            return false;
+        const int code = int(hit.code & 0xFF);
+        m_atEnd = code == HitConnectorEnd || code == HitBottomRight;
+        const QTransform t = m_visual->calcTransFromCurrent2Layer();
+        const QSizeF size = m_visual->rect().size();
+        m_moving = t.map(m_atEnd ? QPointF(size.width(), size.height()) : QPointF());
+        m_fixed = t.map(m_atEnd ? QPointF() : QPointF(size.width(), size.height()));
+        m_dock = {};
+        return true;
+    }
+
+    void update(const QPointF &point, ZAV_ShiftState shift) override
+    {
+        m_moving = point;
+        m_dock = m_shape->isConnector() && !(shift & AltKey) ? dockAt(point) : Dock();
+        if (m_dock.shape)
+            m_moving = m_dock.point;
+        else if (shift & ShiftKey)
+            m_moving = straightened(point);
+    }
+
+    void draw(zpt::PainterExt *painter) override
+    {
+        QPainterPath line(m_fixed);
+        line.lineTo(m_moving);
+        painter->strokePath(line, zpt::PainterFactory::hairLinePen(QColor(0x40, 0x40, 0x40)));
+        if (!m_near)
+            return;
+        const double r = 45 / m_drawing->zoom();
+        painter->setPen(zpt::PainterFactory::hairLinePen(QColor(0x7F, 0x86, 0x91)));
+        const QVector<QPointF> places = sitesOf(m_near);
+        for (int i = 0; i < places.size(); ++i) {
+            painter->setBrush(i == m_dock.site ? QColor(0x2E, 0x9E, 0x5B) : QColor(Qt::white));
+            painter->painter()->drawEllipse(places[i], r, r);
+        }
+    }
+
+    HRESULT apply(ZAV_ShiftState) override
+    {
+        const QPointF begin = m_atEnd ? m_fixed : m_moving, end = m_atEnd ? m_moving : m_fixed;
+        if (m_shape->isConnector()) {
+            if (m_atEnd)
+                m_shape->removeEndConnection();
+            else
+                m_shape->removeStartConnection();
+        }
+        m_shape->notifyModelChanging(ChangeHint::Anchor | ChangeHint::Flip);
+        m_shape->setRotation(0);
+        m_shape->setHorizontalFlipped(end.x() < begin.x());
+        m_shape->setVerticalFlipped(end.y() < begin.y());
+        m_shape->notifyModelChanged(ChangeHint::Anchor | ChangeHint::Flip);
+        m_visual->setAnchorRect(QRectF(begin, end).normalized());
+        if (!m_dock.shape)
+            return S_OK;
+        return m_atEnd ? KConnectRouter2::RerouteConnector(m_shape.get(), nullptr, -1, m_dock.shape, m_dock.site)
+                       : KConnectRouter2::RerouteConnector(m_shape.get(), m_dock.shape, m_dock.site, nullptr, -1);
+    }
+
+    const WCHAR *stepName() const override
+    {
+        return zrt::kCachedTr("zav_dguil", "Resize Object", "DgUil_ResizeObject");
+    }
+    void ended() override
+    {
+        m_shape = {};
+        m_near = nullptr;
+    }
+
+private:
+    /// Horizontal, vertical or halfway between.
+    QPointF straightened(const QPointF &point) const
+    {
+        const QPointF way = point - m_fixed;
+        const double step = M_PI / 4, angle = std::round(std::atan2(way.y(), way.x()) / step) * step;
+        const double length = std::hypot(way.x(), way.y());
+        return m_fixed + QPointF(std::cos(angle), std::sin(angle)) * length;
+    }
+
+    QVector<QPointF> sitesOf(AbstractShape *shape) const
+    {
+        QVector<QPointF> points;
+        const ShapeVisual *visual = m_drawing->visualOf(shape);
+        if (!visual)
+            return points;
+        const QTransform t = visual->calcTransFromCurrent2Layer();
+        for (const ConnectionSite &site :
+            visual->geometry2D().connectionSites(visual->rect().size() * EmuPerTwip, 1 / EmuPerTwip))
+            points.append(t.map(site.point));
+        return points;
+    }
+
+    Dock dockAt(const QPointF &point)
+    {
+        m_near = nullptr;
+        const double reach = DockReach / m_drawing->zoom();
+        const ShapeTree *tree = m_drawing->getShapeTree();
+        for (int i = tree->childCount() - 1; i >= 0; --i) {
+            AbstractShape *shape = tree->childAt(i);
+            const ShapeVisual *visual = shape->isConnector() ? nullptr : m_drawing->visualOf(shape);
+            if (!visual
+                || !visual->calcTransFromCurrent2Layer()
+                        .mapRect(visual->rect())
+                        .adjusted(-reach, -reach, reach, reach)
+                        .contains(point))
+                continue;
+            m_near = shape;
+            const QVector<QPointF> places = sitesOf(shape);
+            for (int site = 0; site < places.size(); ++site) {
+                const QPointF away = places[site] - point;
+                if (std::hypot(away.x(), away.y()) <= reach)
+                    return { shape, site, places[site] };
+            }
+            break;
+        }
+        return {};
+    }
+
+    ObjectRef<AbstractShape> m_shape;
+    ShapeVisual *m_visual = nullptr;
+    bool m_atEnd = false;
+    QPointF m_fixed, m_moving;
+    AbstractShape *m_near = nullptr; ///< shows its sites
+    Dock m_dock;
+};
+
+}
+
+zbase::tv_stdptr<IKMouseLocalUil> createAdjustTool(AbstractLayerControl *control)
+{
+    return zbase::adoptPtr<IKMouseLocalUil>(zbase::KComObject<AdjustTool>::create(control));
+}
+
+zbase::tv_stdptr<IKMouseLocalUil> createLineEndTool(AbstractLayerControl *control)
+{
+    return zbase::adoptPtr<IKMouseLocalUil>(zbase::KComObject<LineEndTool>::create(control));
+}

@@ -1,0 +1,393 @@
+#include "core/edit/shape_edit.h"
+
+#include "core/drawing/shape_range.h"
+#include "core/drawing/shape_selection.h"
+#include "core/drawing/shape_visual.h"
+#include "core/edit/shape_commands.h"
+#include "core/edit/shape_tree_control.h"
+#include "core/layer/command.h"
+#include "core/layer/hit_dispatcher.h"
+#include "core/layer/snap.h"
+#include "core/layer/uil_control.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "core/text/text_frame_visual.h"
+
+#include <cmath>
+
+using namespace drawing;
+
+namespace {
+
+constexpr double Pixel = 15; // twips at a zoom of 1
+
+enum Command : ULONG { NudgeUp = 41006, NudgeDown, NudgeLeft, NudgeRight, DeleteObject = 41231 };
+
+AbstractShape *shapeOfHit(const ZavHitTest &hit)
+{
+    return hit.kind == HitShape || hit.kind == HitText ? shapeOf(static_cast<IKShape *>(hit.object)) : nullptr;
+}
+
+/// What a first press selects: the outermost group.
+AbstractShape *outermost(AbstractShape *shape)
+{
+    while (shape && shape->isChildShape())
+        shape = shape->parentGroup();
+    return shape;
+}
+
+/// One level down from `group` towards `shape`.
+AbstractShape *memberTowards(AbstractShape *group, AbstractShape *shape)
+{
+    while (shape && shape->parentGroup() != group)
+        shape = shape->parentGroup();
+    return shape;
+}
+
+/// The cursor that shows in which direction a handle moves, whatever turn the shape has.
+int sizeCursor(const ShapeVisual *visual, int code)
+{
+    constexpr int across[] = { -1, 0, 1, 1, 1, 0, -1, -1 }, down[] = { -1, -1, -1, 0, 1, 1, 1, 0 };
+    const QTransform t = visual->calcTransFromCurrent2Layer();
+    const QPointF way = t.map(QPointF(across[code - HitTopLeft], down[code - HitTopLeft])) - t.map(QPointF());
+    const int eighth = int(std::lround(std::atan2(way.y(), way.x()) / (M_PI / 4)));
+    constexpr int cursors[] = { CursorSizeHorizontal, CursorSizeFalling, CursorSizeVertical, CursorSizeRising };
+    return cursors[(eighth + 8) % 4];
+}
+
+zbase::tv_stdptr<IKHitDispatcher> dispatcherOf(LayerUilControl *uil)
+{
+    zbase::tv_stdptr<IKHitDispatcher> dispatcher;
+    if (uil)
+        uil->GetInterface(iidOf<IKHitDispatcher>(), dispatcher.putVoid());
+    return dispatcher;
+}
+
+}
+
+KShapeEdit::KShapeEdit() = default;
+KShapeEdit::~KShapeEdit() = default;
+
+HRESULT KShapeEdit::Init(AbstractLayerControl *control)
+{
+    setLayerControl(control);
+    InitShapeTreeCtrl(control);
+    return m_drawing ? S_OK : E_INVALIDARG;
+}
+
+HRESULT KShapeEdit::QueryInterface(const GUID &id, void **out)
+{
+    if (id != iidOf<IRubberDrawer>())
+        return KSelectionUil::QueryInterface(id, out);
+    *out = static_cast<IRubberDrawer *>(this);
+    AddRef();
+    return S_OK;
+}
+
+bool KShapeEdit::HitControlHandleTypeUil(ZAV_MouseEvent, ZAV_ShiftState, QPointF point)
+{
+    return m_drawing && !m_drawing->hitTestForSelectionState(point).isEmpty();
+}
+
+void KShapeEdit::OnFocusLeave()
+{
+    m_pressed = nullptr;
+}
+
+void KShapeEdit::OnSelectionChange()
+{
+    m_pressed = nullptr;
+}
+
+HRESULT KShapeEdit::OnPaint(zpt::PainterExt *painter, paintRecord *)
+{
+    m_drawing->renderForSelectionState(painter);
+    return S_OK;
+}
+
+// ---- Mouse ----
+
+HRESULT KShapeEdit::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y)
+{
+    setPointer(x, y);
+    switch (event) {
+    case MouseMove:
+        return hover(shift, x, y);
+    case MousePress:
+    case MouseRightPress:
+        return press(event, shift, x, y);
+    case MouseClick:
+        return click(shift, x, y);
+    case MouseRightRelease:
+        return OnRButtonUp(shift, x, y, 0);
+    case MouseDoubleClick: {
+        ZavHitTest hit;
+        HitTest(x, y, &hit);
+        AbstractShape *shape = shapeOfHit(hit);
+        return shape ? _onTextFrameDoubleClick(shape, x, y) : NotHandled;
+    }
+    case MouseDragQuery: {
+        ZavHitTest hit;
+        HitTest(x, y, &hit);
+        return shapeOfHit(hit) ? HRESULT(StartLocalDrag) : NotHandled;
+    }
+    case MouseDragStart:
+        return startTool(event, shift, x, y);
+    default:
+        return NotHandled;
+    }
+}
+
+HRESULT KShapeEdit::hover(ZAV_ShiftState shift, int x, int y)
+{
+    ZavHitTest hit;
+    HitTest(x, y, &hit);
+    AbstractShape *shape = shapeOfHit(hit);
+    if (!shape)
+        return NotHandled;
+    if (hit.control != m_drawing && LetChildrenSetCursor(shift, x, y))
+        return S_OK;
+    const ShapeVisual *visual = m_drawing->visualOf(shape);
+    if (visual && hit.code >= HitTopLeft && hit.code <= HitLeft && !shape->isConnector()) {
+        SetCursor(sizeCursor(visual, hit.code));
+        return S_OK;
+    }
+    ZAV_HitTest named;
+    m_drawing->translateHitTest(hit, 0, &named);
+    int cursor = CursorMove;
+    if (const auto dispatcher = dispatcherOf(GetUilControl()))
+        dispatcher->hintCursor(named.code, &cursor);
+    SetCursor(cursor);
+    return S_OK;
+}
+
+HRESULT KShapeEdit::press(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y)
+{
+    m_pressed = nullptr;
+    ShapeTreeSelection *selection = m_drawing->shapeSelection();
+    if (!selection)
+        return NotHandled;
+    ZavHitTest hit;
+    HitTest(x, y, &hit);
+    AbstractShape *under = shapeOfHit(hit);
+    if (!under) {
+        if (!(shift & (ShiftKey | CtrlKey)))
+            selection->clearSelectionContent();
+        // The page itself is selected next.
+        return NotHandled;
+    }
+    if (hit.code != HitShapeBody && hit.kind == HitShape)
+        return S_OK;
+
+    // Inside of a group whose members are selected, single members go on being selected.
+    const QList<AbstractShape *> selected = m_drawing->selectedShapes();
+    AbstractShape *target = outermost(under);
+    if (!selected.isEmpty() && selected.first()->isChildShape()) {
+        if (AbstractShape *member = memberTowards(selected.first()->parentGroup(), under))
+            target = member;
+    }
+    const bool known = selection->isSelected(target);
+    if (shift & (ShiftKey | CtrlKey)) {
+        // With Ctrl a drag copies, so a selected shape stays until the click.
+        if (!known)
+            selection->selectModel(target, AddToSelection);
+        else
+            m_pressed = target;
+        return S_OK;
+    }
+    if (known)
+        m_pressed = event == MousePress ? target : nullptr;
+    else
+        selection->selectModel(target, ReplaceSelection);
+    return S_OK;
+}
+
+HRESULT KShapeEdit::click(ZAV_ShiftState shift, int x, int y)
+{
+    AbstractShape *pressed = std::exchange(m_pressed, nullptr);
+    ShapeTreeSelection *selection = m_drawing->shapeSelection();
+    if (!pressed || !selection)
+        return NotHandled;
+    if (shift & (ShiftKey | CtrlKey)) {
+        selection->deselectModel(pressed);
+        return S_OK;
+    }
+    ZavHitTest hit;
+    HitTest(x, y, &hit);
+    AbstractShape *under = shapeOfHit(hit);
+    if (AbstractShape *member = pressed->isGroupShape() && under != pressed ? memberTowards(pressed, under) : nullptr)
+        selection->selectModel(member, ReplaceSelection);
+    else if (selection->getSelectedShapeCount() > 1)
+        selection->selectModel(pressed, ReplaceSelection);
+    return S_OK;
+}
+
+HRESULT KShapeEdit::startTool(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y)
+{
+    LayerUilControl *uil = GetUilControl();
+    const auto dispatcher = dispatcherOf(uil);
+    ZAV_HitTest hit;
+    if (!dispatcher || FAILED(_zav_HitTest(x, y, shift, &hit)))
+        return NotHandled;
+    m_pressed = nullptr;
+    // A drag that starts on the text of a shape moves the shape.
+    if (hit.code >> 16 == HitText)
+        hit.code = hitCode(HitShape, HitShapeBody);
+    const HRESULT result = dispatcher->start(hit, event, shift, x, y);
+    return FAILED(result) ? NotHandled : result;
+}
+
+HRESULT KShapeEdit::OnRButtonUp(ZAV_ShiftState, int x, int y, int flag)
+{
+    if (m_drawing->selectedShapes().isEmpty())
+        return NotHandled;
+    return ShowPopMenu(x, y, u"Shape Popup Menu", flag);
+}
+
+HRESULT KShapeEdit::_onTextFrameDoubleClick(AbstractShape *shape, int, int)
+{
+    zbase::tv_stdptr<IKShapeRange> range = zbase::adoptPtr<IKShapeRange>(zbase::KComObject<ShapeRange>::create());
+    range->AddShape(shape, -1, 0);
+    return enterEdit(range.get());
+}
+
+HRESULT KShapeEdit::enterEdit(IKShapeRange *range)
+{
+    LONG count = 0;
+    if (!range || FAILED(range->GetShapeCount(&count)) || count <= 0)
+        return E_FAIL;
+    zbase::tv_stdptr<IKShape> first;
+    range->GetShapeByIndex(0, first.put());
+    AbstractShape *shape = shapeOf(first.get());
+    if (count != 1 || !shape->canEdit() || shape->isGroupShape() || shape->hasGraphicData() || !m_drawing->canEdit())
+        return S_FALSE;
+    if (!shape->textFrame()) {
+        // Any form can take text; it gets its frame as part of this step.
+        KTransToolGuard step(m_drawing->getTransactionTool(), zrt::kCachedTr("zav_dguil", "Add Text", "DgUil_AddText"));
+        step.done = shape->makeTextFrame() != nullptr;
+    }
+    ShapeVisual *visual = m_drawing->visualOf(shape);
+    AbstractTextframeVisual *text = visual ? visual->textFrameVisual() : nullptr;
+    if (!text)
+        return S_FALSE;
+    text->enterTextEditState();
+    return S_OK;
+}
+
+// ---- Keys ----
+
+HRESULT KShapeEdit::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift)
+{
+    if (event != KeyDown)
+        return NotHandled;
+    if (key == KeyTab && !(shift & (CtrlKey | AltKey)))
+        return selectNext(shift & ShiftKey);
+    if (m_drawing->selectedShapes().isEmpty())
+        return NotHandled;
+    switch (key) {
+    case KeyLeft:
+    case KeyUpArrow:
+    case KeyRight:
+    case KeyDownArrow:
+        return nudge(key, shift);
+    case KeyDelete:
+    case KeyBackspace:
+        return m_drawing->exec(nullptr, DeleteObject, OLECMDEXECOPT_DODEFAULT, nullptr);
+    case KeyEscape:
+        return leaveGroup();
+    case KeyF2:
+    case KeyEnter: {
+        zbase::tv_stdptr<IKShapeRange> range;
+        m_drawing->shapeSelection()->getShapeSelection(range.put());
+        return enterEdit(range.get()) == S_OK ? S_OK : NotHandled;
+    }
+    default:
+        return NotHandled;
+    }
+}
+
+HRESULT KShapeEdit::OnWideChar(ULONG character)
+{
+    const QList<AbstractShape *> shapes = m_drawing->selectedShapes();
+    if (character < 0x20 || shapes.size() != 1)
+        return NotHandled;
+    zbase::tv_stdptr<IKShapeRange> range;
+    m_drawing->shapeSelection()->getShapeSelection(range.put());
+    if (enterEdit(range.get()) != S_OK)
+        return NotHandled;
+    // The text that has just been entered takes the character.
+    AbstractLayerControl *text = m_drawing->getActiveSubLayerCtrl();
+    return text ? text->onWideChar(character) : S_OK;
+}
+
+HRESULT KShapeEdit::nudge(ULONG key, ZAV_ShiftState shift)
+{
+    const double zoom = m_drawing->zoom();
+    double step = Pixel / zoom;
+    int onGrid = 0;
+    IZavSnapGrid *grid = m_drawing->getSnapGrid();
+    if (!(shift & CtrlKey) && grid && SUCCEEDED(grid->IsSnapToGrid(&onGrid)) && onGrid) {
+        // A grid tells its step by where it puts a point that lies beyond one.
+        POINT point { 1, 1 }, origin;
+        for (int reach = 1; reach < 4000 && point.x <= 1; reach *= 2) {
+            point = { reach, reach };
+            grid->SnapPointToGrid(&point, &origin);
+        }
+        if (point.x > 1)
+            step = point.x;
+    }
+    const QPointF way = key == KeyLeft ? QPointF(-step, 0)
+        : key == KeyRight              ? QPointF(step, 0)
+        : key == KeyUpArrow            ? QPointF(0, -step)
+                                       : QPointF(0, step);
+    zbase::tv_stdptr<IKShapeTransformOp> mover;
+    zbase::tv_stdptr<IKShapeRange> range;
+    m_drawing->getShapeOp()->GetTransformOp(mover.put());
+    m_drawing->shapeSelection()->getShapeSelection(range.put());
+    return mover->Move(range.get(), qRound(way.x()), qRound(way.y()));
+}
+
+HRESULT KShapeEdit::selectNext(bool backwards)
+{
+    const ShapeTree *tree = m_drawing->getShapeTree();
+    ShapeTreeSelection *selection = m_drawing->shapeSelection();
+    const int count = tree->childCount();
+    if (!count || !selection)
+        return NotHandled;
+    const QList<AbstractShape *> selected = m_drawing->selectedShapes();
+    int index = -1;
+    for (int i = 0; i < count; ++i) {
+        if (!selected.isEmpty() && tree->childAt(i) == outermost(selected.last()))
+            index = i;
+    }
+    for (int tried = 0; tried < count; ++tried) {
+        index = backwards ? (index <= 0 ? count : index) - 1 : (index + 1) % count;
+        AbstractShape *shape = tree->childAt(index);
+        if (!shape->isHidden() && !shape->testLock(LockSelect)) {
+            selection->selectModel(shape, ReplaceSelection);
+            return S_OK;
+        }
+    }
+    return S_OK;
+}
+
+HRESULT KShapeEdit::leaveGroup()
+{
+    const QList<AbstractShape *> selected = m_drawing->selectedShapes();
+    ShapeTreeSelection *selection = m_drawing->shapeSelection();
+    if (selected.first()->isChildShape())
+        selection->selectModel(selected.first()->parentGroup(), ReplaceSelection);
+    else
+        selection->clearSelectionContent();
+    return S_OK;
+}
+
+HRESULT KShapeEdit::OnCommand(const GUID *, ULONG id, ULONG, void *arguments)
+{
+    return onEditCommand(id, arguments);
+}
+
+HRESULT KShapeEdit::OnGesture(int code, int x, int y)
+{
+    return onEditGesture(code, x, y);
+}

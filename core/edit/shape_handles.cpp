@@ -1,0 +1,142 @@
+#include "core/edit/shape_handles.h"
+
+#include "core/drawing/geometry_2d.h"
+#include "core/drawing/group_shape.h"
+#include "core/drawing/rubber.h"
+#include "core/drawing/shape_visual.h"
+#include "core/paint/painter_ext.h"
+
+#include <cmath>
+
+namespace drawing {
+
+namespace {
+
+// Twips at a zoom of 1; 15 are a pixel on a screen of 96 dots per inch.
+constexpr double Grab = 45; // half the side of what a handle answers to
+constexpr double Spread = 90; // by which thin shapes push their handles apart
+constexpr double RotateDistance = 270;
+constexpr double TextDistance = 60; // more, when the shape takes text
+constexpr double TextBand = 105;
+constexpr double EmuPerTwip = 635;
+
+const QColor FrameColor(0x7F, 0x86, 0x91);
+const QColor AdjustFill(0xFF, 0xC8, 0x3D);
+
+bool isLine(const AbstractShape *shape)
+{
+    return shape->geometryType() == ShapeLine || shape->geometryType() == ShapeLineInv;
+}
+
+}
+
+ShapeHandles::ShapeHandles(const ShapeVisual *visual, double zoom, bool single)
+    : m_toDrawing(visual->calcTransFromCurrent2Layer())
+    , m_size(visual->rect().size())
+    , m_zoom(zoom > 0 ? zoom : 1)
+{
+    const AbstractShape *shape = visual->coreShape();
+    const double w = m_size.width(), h = m_size.height();
+    m_text = shape->hasTextFrame() && !shape->isGroupShape();
+    m_line = shape->isConnector() || isLine(shape);
+    if (m_line) {
+        // Ends of a tiny line would lie on top of each other.
+        const double apart = w < TextBand && h < TextBand ? (TextBand - qMax(w, h)) / 2 : 0;
+        const bool docks = shape->isConnector();
+        m_handles.append({ docks ? HitConnectorStart : HitTopLeft, -1, { -apart, -apart } });
+        m_handles.append({ docks ? HitConnectorEnd : HitBottomRight, -1, { w + apart, h + apart } });
+    }
+
+    if (single && !shape->isGroupShape() && !shape->testLock(LockAdjustHandles)) {
+        const Geometry2D geometry = visual->geometry2D();
+        const QVector<QPointF> places = geometry.interpretControlPoints(m_size * EmuPerTwip, {}, 1 / EmuPerTwip);
+        for (int i = 0; i < places.size(); ++i)
+            m_handles.prepend({ HitAdjust + i, i, places[i] });
+    }
+    if (m_line)
+        return;
+
+    m_rotates = shape->canRotate();
+    if (m_rotates) {
+        m_rotateFoot = { w / 2, m_text ? -length(TextDistance) : 0 };
+        m_handles.append({ HitRotate, -1, m_rotateFoot - QPointF(0, length(RotateDistance)) });
+    }
+    if (shape->testLock(LockResize))
+        return;
+    const double side = length(Spread);
+    const double moreX = w < 1.5 * side ? side / 2 : 0, moreY = h < 1.5 * side ? side / 2 : 0;
+    const QRectF frame(-moreX, -moreY, w + 2 * moreX, h + 2 * moreY);
+    for (int code = HitTopLeft; code <= HitLeft; ++code) {
+        const bool beside = code == HitRight || code == HitLeft, above = code == HitTop || code == HitBottom;
+        // No room for the middle ones.
+        if ((beside && h <= 2 * side) || (above && w <= 2 * side))
+            continue;
+        m_handles.append({ code, -1, HitTestDrawHelper::handlePlace(frame, code) });
+    }
+}
+
+const ShapeHandles::Handle *ShapeHandles::at(const QPointF &point) const
+{
+    const double near = length(Grab);
+    for (const Handle &handle : m_handles) {
+        const QPointF away = m_toDrawing.map(handle.point) - point;
+        if (std::abs(away.x()) <= near && std::abs(away.y()) <= near)
+            return &handle;
+    }
+    return nullptr;
+}
+
+bool ShapeHandles::onTextBorder(const QPointF &point) const
+{
+    if (!m_text || m_line)
+        return false;
+    const QPointF p = m_toDrawing.inverted().map(point);
+    const QRectF inner(QPointF(0, 0), m_size);
+    const double band = length(TextBand);
+    return inner.adjusted(-band, -band, band, band).contains(p) && !inner.contains(p);
+}
+
+void ShapeHandles::paint(zpt::PainterExt *painter, Style style) const
+{
+    zpt::GraphicsStorer state(painter->painter());
+    painter->setRenderHint(QPainter::Antialiasing);
+    if (!m_line) {
+        QPainterPath frame;
+        frame.addPolygon(m_toDrawing.map(QPolygonF(QRectF(QPointF(0, 0), m_size))));
+        QPen pen = zpt::PainterFactory::hairLinePen(FrameColor);
+        if (style == EditingText)
+            pen.setDashPattern({ 4, 3 });
+        painter->strokePath(frame, pen, true);
+    }
+    if (m_rotates) {
+        QPainterPath stem(m_toDrawing.map(m_rotateFoot));
+        stem.lineTo(m_toDrawing.map(m_rotateFoot - QPointF(0, length(RotateDistance))));
+        painter->strokePath(stem, zpt::PainterFactory::hairLinePen(FrameColor), true);
+    }
+    painter->setPen(zpt::PainterFactory::hairLinePen(FrameColor));
+    const double r = length(Grab);
+    for (const Handle &handle : m_handles) {
+        const QPointF p = m_toDrawing.map(handle.point);
+        if (handle.adjust >= 0) {
+            painter->setBrush(AdjustFill);
+            painter->painter()->drawPolygon(QPolygonF(
+                QVector<QPointF> { p + QPointF(0, -r), p + QPointF(r, 0), p + QPointF(0, r), p - QPointF(r, 0) }));
+        } else {
+            painter->setBrush(Qt::white);
+            painter->painter()->drawEllipse(p, r, r);
+        }
+    }
+}
+
+QRectF ShapeHandles::bounds() const
+{
+    const double r = length(Grab) + length(15);
+    QRectF box = m_toDrawing.mapRect(QRectF(QPointF(0, 0), m_size)).adjusted(-r, -r, r, r);
+    for (const Handle &handle : m_handles) {
+        const QPointF p = m_toDrawing.map(handle.point);
+        box |= QRectF(p.x() - r, p.y() - r, 2 * r, 2 * r);
+    }
+    return box;
+}
+
+}

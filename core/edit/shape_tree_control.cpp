@@ -1,0 +1,221 @@
+#include "core/edit/shape_tree_control.h"
+
+#include "core/drawing/shape_selection.h"
+#include "core/drawing/shape_visual.h"
+#include "core/edit/shape_handles.h"
+#include "core/layer/context.h"
+#include "core/layer/uil_control.h"
+#include "core/layer/view.h"
+#include "core/text/text_commands.h"
+#include "core/text/text_frame_visual.h"
+
+namespace drawing {
+
+namespace {
+
+/// The control's selection for whoever asks by interface.
+class SelectionService : public zbase::KFakeUnknown<IKSelection> {
+public:
+    explicit SelectionService(ShapeTreeControl *control)
+        : m_control(control)
+    {
+    }
+    virtual ~SelectionService() = default;
+    HRESULT GetFlag(int *out) override
+    {
+        if (!out)
+            return E_INVALIDARG;
+        *out = 1;
+        return S_OK;
+    }
+    HRESULT HasSelection(VARIANT_BOOL *out) override
+    {
+        *out = m_control->selectedShapes().isEmpty() ? VARIANT_FALSE : VARIANT_TRUE;
+        return S_OK;
+    }
+    HRESULT CancelSelection() override { return m_control->cancelSelection(); }
+    HRESULT HasChildShapeRange(VARIANT_BOOL *out) override
+    {
+        const QList<AbstractShape *> shapes = m_control->selectedShapes();
+        *out = !shapes.isEmpty() && shapes.first()->isChildShape() ? VARIANT_TRUE : VARIANT_FALSE;
+        return S_OK;
+    }
+
+private:
+    ShapeTreeControl *m_control;
+};
+
+bool isEditingText(const ShapeVisual *visual)
+{
+    const AbstractTextframeVisual *text = visual->textFrameVisual();
+    return text && text->isTextEditState();
+}
+
+}
+
+ShapeTreeControl::ShapeTreeControl(ShapeTree *tree, AbstractContext *context)
+    : DefaultLayerControl(tree, context)
+    , m_tree(tree)
+{
+}
+
+ShapeTreeControl::~ShapeTreeControl() = default;
+
+ShapeTreeSelection *ShapeTreeControl::shapeSelection()
+{
+    return dynamic_cast<ShapeTreeSelection *>(getSelection());
+}
+
+QList<AbstractShape *> ShapeTreeControl::selectedShapes()
+{
+    QList<AbstractShape *> shapes;
+    const ShapeTreeSelection *selection = shapeSelection();
+    for (int i = 0; selection && i < selection->getSelectedShapeCount(); ++i)
+        shapes.append(selection->getSelectedShape(i));
+    return shapes;
+}
+
+ShapeVisual *ShapeTreeControl::visualOf(AbstractShape *shape)
+{
+    return shape ? dynamic_cast<ShapeVisual *>(shape->getVisual(getContext())) : nullptr;
+}
+
+double ShapeTreeControl::zoom()
+{
+    float percent = 100;
+    if (IKViewportService *viewport = getViewPortService())
+        viewport->GetZoom(&percent);
+    return percent > 0 ? percent / 100 : 1;
+}
+
+IKSelection *ShapeTreeControl::getSelectionService()
+{
+    if (!m_selectionService)
+        m_selectionService = std::make_shared<SelectionService>(this);
+    return m_selectionService.get();
+}
+
+ShapeTreeApiFactory *ShapeTreeControl::getApiFactory()
+{
+    return m_tree->getApiFactory();
+}
+
+IKDrawingSession *ShapeTreeControl::getDrawingSession()
+{
+    if (!m_session)
+        m_session.attach(createDrawingSession(this));
+    return m_session.get();
+}
+
+IKShapeOp *ShapeTreeControl::getShapeOp()
+{
+    if (!m_shapeOp)
+        m_shapeOp.attach(createShapeOp(this));
+    return m_shapeOp.get();
+}
+
+IKShapeFormatBrush *ShapeTreeControl::getShapeFormatBrush()
+{
+    if (!m_brush)
+        m_brush.attach(createShapeFormatBrush(this));
+    return m_brush.get();
+}
+
+AbstractVisualFactory *ShapeTreeControl::getVisualFactory()
+{
+    static ShapeTreeFactory factory;
+    return &factory;
+}
+
+void ShapeTreeControl::leavePasteEquidistance()
+{
+    if (KEquidistancePasteHelper *helper = getEquidistancePasteHelper())
+        helper->leave();
+}
+
+void ShapeTreeControl::registerEffectsCmds()
+{
+    if (m_textCommands)
+        return;
+    m_textCommands = std::make_unique<KDgTxCmds>();
+    m_textCommands->RegisterTo(this);
+}
+
+HRESULT ShapeTreeControl::cancelSelection()
+{
+    ShapeTreeSelection *selection = shapeSelection();
+    if (!selection)
+        return E_FAIL;
+    selection->clearSelection();
+    return S_OK;
+}
+
+void ShapeTreeControl::renderForSelectionState(zpt::PainterExt *painter)
+{
+    const QList<AbstractShape *> shapes = selectedShapes();
+    const double scale = zoom();
+    // A selected member shows the group around it, too.
+    if (GroupShape *group = shapes.isEmpty() ? nullptr : shapes.first()->parentGroup()) {
+        if (const ShapeVisual *visual = group != m_tree ? visualOf(group) : nullptr)
+            ShapeHandles(visual, scale, false).paint(painter, ShapeHandles::EditingText);
+    }
+    for (AbstractShape *shape : shapes) {
+        const ShapeVisual *visual = visualOf(shape);
+        if (!visual || shape->isHidden())
+            continue;
+        ShapeHandles(visual, scale, shapes.size() == 1)
+            .paint(painter, isEditingText(visual) ? ShapeHandles::EditingText : ShapeHandles::Handles);
+    }
+}
+
+ZavHitTest ShapeTreeControl::hitTestForSelectionState(const QPointF &point)
+{
+    const QList<AbstractShape *> shapes = selectedShapes();
+    const double scale = zoom();
+    for (int i = shapes.size() - 1; i >= 0; --i) {
+        const ShapeVisual *visual = visualOf(shapes[i]);
+        if (!visual || shapes[i]->isHidden())
+            continue;
+        const ShapeHandles handles(visual, scale, shapes.size() == 1);
+        IKShape *object = shapes[i];
+        if (const ShapeHandles::Handle *handle = handles.at(point))
+            return { static_cast<unsigned short>(handle->code), HitShape, object, this };
+        if (handles.onTextBorder(point))
+            return { HitShapeBody, HitShape, object, this };
+    }
+    return {};
+}
+
+void ShapeTreeControl::invalidateHandles(AbstractShape *shape)
+{
+    const ShapeVisual *visual = visualOf(shape);
+    IKViewportService *viewport = getViewPortService();
+    if (!visual || !viewport)
+        return;
+    const QRectF area = ShapeHandles(visual, zoom(), true).bounds();
+    const QRect twips = getLayerTransform().mapRect(area).toAlignedRect();
+    viewport->Invalidate(&twips, IKViewportService::InvalidatePlain);
+}
+
+HRESULT ShapeTreeControl::hitTest(double x, double y, ULONG flags, ZavHitTest *out)
+{
+    *out = hitTestForSelectionState({ x, y });
+    return out->isEmpty() ? DefaultLayerControl::hitTest(x, y, flags, out) : S_OK;
+}
+
+HRESULT ShapeTreeControl::translateHitTest(const ZavHitTest &hit, ZAV_ShiftState shift, ZAV_HitTest *out)
+{
+    const HRESULT result = DefaultLayerControl::translateHitTest(hit, shift, out);
+    if (hit.kind == HitShape && hit.code == HitShapeBody)
+        out->code |= shift & ShiftKey ? HitWithShift : shift & CtrlKey ? HitWithCtrl : 0u;
+    return result;
+}
+
+void ShapeTreeControl::onSelectionChange(AbstractModel *model)
+{
+    if (auto *shape = dynamic_cast<AbstractShape *>(model))
+        invalidateHandles(shape);
+    DefaultLayerControl::onSelectionChange(model);
+}
+
+}

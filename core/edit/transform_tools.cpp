@@ -1,0 +1,425 @@
+// Moving, sizing and turning what is selected.
+#include "core/edit/transform_tools.h"
+
+#include "core/drawing/shape_selection.h"
+#include "core/drawing/shape_visual.h"
+#include "core/edit/drag_tool.h"
+#include "core/edit/shape_tree_control.h"
+#include "core/layer/change_hints.h"
+#include "core/layer/snap.h"
+#include "core/runtime/texts.h"
+
+#include <cmath>
+
+using namespace drawing;
+
+namespace {
+
+constexpr double RightAngleStep = 15; // degrees between which Shift turns a shape
+constexpr double GuideReach = 250; // twips at a zoom of 1 within which guides catch
+
+struct Item {
+    ObjectRef<AbstractShape> shape;
+    ShapeVisual *visual;
+    QRectF anchor; ///< twips of the drawing, before its turn
+    QTransform toDrawing;
+};
+
+/// The selected shapes that a tool may change. A locked one stays where it is.
+QList<Item> itemsOf(ShapeTreeControl *control, ShapeLock lock)
+{
+    QList<Item> items;
+    for (AbstractShape *shape : control->selectedShapes()) {
+        ShapeVisual *visual = control->visualOf(shape);
+        if (visual && !shape->testLock(lock) && !shape->isHidden())
+            items.append({ shape, visual, visual->getAnchorRect(), visual->calcTransFromCurrent2Layer() });
+    }
+    return items;
+}
+
+/// Guides first, then the grid where they leave a direction free.
+class Snapper {
+public:
+    Snapper(ShapeTreeControl *control)
+        : m_grid(control->getSnapGrid())
+    {
+        if (!m_grid)
+            return;
+        m_grid->GetGuideLines(0, m_guides.put());
+        if (m_guides) {
+            m_guides->SetSnapTolerance(int(GuideReach / control->zoom()));
+            m_guides->BeginSnap(nullptr, nullptr);
+        }
+    }
+    ~Snapper()
+    {
+        if (m_guides)
+            m_guides->EndSnap(0);
+    }
+    QPointF correction(const QRectF &rect) const
+    {
+        if (!m_grid)
+            return {};
+        POINT delta;
+        bool free[2] = { true, true }; // across, down
+        if (m_guides) {
+            const uint32_t held = m_guides->SnapRect(rect.toRect(), &delta);
+            free[0] = (held & 0xFFFF) == uint32_t(IZavGuideLines::None);
+            free[1] = held >> 16 == uint32_t(IZavGuideLines::None);
+        }
+        QPointF moved(free[0] ? 0 : delta.x, free[1] ? 0 : delta.y);
+        int on = 0;
+        if (SUCCEEDED(m_grid->IsSnapToGrid(&on)) && on && (free[0] || free[1])) {
+            QRect snapped = rect.toRect();
+            m_grid->SnapRectToGrid(&snapped);
+            if (free[0])
+                moved.setX(snapped.x() - rect.x());
+            if (free[1])
+                moved.setY(snapped.y() - rect.y());
+        }
+        return moved;
+    }
+
+private:
+    IZavSnapGrid *m_grid;
+    zbase::tv_stdptr<IZavGuideLines> m_guides;
+};
+
+// ---- Moving ----
+
+class MoveTool : public DragTool {
+public:
+    using DragTool::DragTool;
+
+protected:
+    bool begin(const ZAV_HitTest &) override
+    {
+        m_items = itemsOf(m_drawing, LockMove);
+        m_delta = {};
+        m_box = {};
+        for (const Item &item : m_items)
+            m_box |= item.toDrawing.mapRect(item.visual->rect());
+        if (m_items.isEmpty())
+            return false;
+        m_snapper = std::make_unique<Snapper>(m_drawing);
+        if (ISmartGuidesService *guides = m_drawing->getSmartGuidesService()) {
+            std::set<int> ids;
+            for (const Item &item : m_items)
+                ids.insert(int(item.shape->id()));
+            guides->beginDrag(m_drawing, &ids, false);
+        }
+        SetCursor(CursorMove);
+        return true;
+    }
+
+    void update(const QPointF &point, ZAV_ShiftState shift) override
+    {
+        m_delta = point - m_from;
+        if (shift & ShiftKey) {
+            if (std::abs(m_delta.x()) > std::abs(m_delta.y()))
+                m_delta.setY(0);
+            else
+                m_delta.setX(0);
+        }
+        if (!(shift & AltKey)) {
+            QRectF box = m_box.translated(m_delta);
+            box.translate(m_snapper->correction(box));
+            if (ISmartGuidesService *guides = m_drawing->getSmartGuidesService())
+                guides->snapRect(box, 0, nullptr);
+            m_delta = box.topLeft() - m_box.topLeft();
+        }
+        SetCursor(shift & CtrlKey ? CursorCopy : CursorMove);
+    }
+
+    void draw(zpt::PainterExt *painter) override
+    {
+        const QTransform moved = QTransform::fromTranslate(m_delta.x(), m_delta.y());
+        for (const Item &item : m_items)
+            drawGhost(painter, item.visual, item.visual->rect(), item.toDrawing * moved);
+        if (ISmartGuidesService *guides = m_drawing->getSmartGuidesService())
+            guides->paint(painter);
+    }
+
+    QRectF drawnArea() const override
+    {
+        // Guides run across the whole page.
+        if (m_drawing->getSmartGuidesService())
+            return {};
+        QRectF area;
+        for (const Item &item : m_items)
+            area |= ghostArea(item.visual, item.visual->rect(), item.toDrawing);
+        return area.translated(m_delta);
+    }
+
+    HRESULT apply(ZAV_ShiftState shift) override
+    {
+        if (shift & CtrlKey)
+            return copy();
+        if (m_delta.isNull())
+            return S_FALSE;
+        for (const Item &item : m_items)
+            item.visual->setAnchorOffset(item.anchor.topLeft() + m_delta);
+        return S_OK;
+    }
+
+    const WCHAR *stepName() const override { return zrt::kCachedTr("vyn_vyncore", "Move Object", "VY_SHAPE_MOVE"); }
+
+    void ended() override
+    {
+        if (ISmartGuidesService *guides = m_drawing->getSmartGuidesService())
+            guides->endDrag();
+        m_snapper.reset();
+        m_items.clear();
+    }
+
+private:
+    HRESULT copy()
+    {
+        ShapeTreeSelection *selection = m_drawing->shapeSelection();
+        QList<AbstractShape *> copies;
+        for (const Item &item : m_items) {
+            zbase::tv_stdptr<IKShape> clone;
+            if (FAILED(item.shape->Clone(clone.put())))
+                continue;
+            AbstractShape *shape = shapeOf(clone.get());
+            item.shape->getParent()->addChild(shape);
+            if (ShapeVisual *visual = m_drawing->visualOf(shape))
+                visual->setAnchorOffset(item.anchor.topLeft() + m_delta);
+            copies.append(shape);
+        }
+        for (int i = 0; i < copies.size(); ++i)
+            selection->selectModel(copies[i], i ? AddToSelection : ReplaceSelection);
+        return copies.isEmpty() ? E_FAIL : S_OK;
+    }
+
+    QList<Item> m_items;
+    QRectF m_box; ///< around all of them
+    QPointF m_delta;
+    std::unique_ptr<Snapper> m_snapper;
+};
+
+// ---- Sizing ----
+
+class SizeTool : public DragTool {
+public:
+    using DragTool::DragTool;
+
+protected:
+    bool begin(const ZAV_HitTest &hit) override
+    {
+        m_items = itemsOf(m_drawing, LockResize);
+        m_handle = int(hit.code & 0xFF);
+        // -1, 0, 1: which edges follow the pointer.
+        constexpr int across[] = { -1, 0, 1, 1, 1, 0, -1, -1 }, down[] = { -1, -1, -1, 0, 1, 1, 1, 0 };
+        m_x = across[m_handle - HitTopLeft];
+        m_y = down[m_handle - HitTopLeft];
+        const AbstractShape *grabbed = shapeOf(static_cast<IKShape *>(hit.data));
+        m_grabbed = -1;
+        for (int i = 0; i < m_items.size(); ++i) {
+            if (m_items[i].shape.get() == grabbed)
+                m_grabbed = i;
+        }
+        m_scaleX = m_scaleY = 1;
+        m_centred = false;
+        if (m_grabbed >= 0)
+            m_snapper = std::make_unique<Snapper>(m_drawing);
+        return m_grabbed >= 0;
+    }
+
+    void update(const QPointF &point, ZAV_ShiftState shift) override
+    {
+        const Item &item = m_items[m_grabbed];
+        const QTransform back = item.toDrawing.inverted();
+        const QRectF box = item.visual->rect();
+        const QPointF way = back.map(snapped(point, shift)) - back.map(m_from);
+        m_centred = shift & CtrlKey;
+        const double reach = m_centred ? 2 : 1;
+        const auto factor = [reach](
+                                double length, double moved) { return length > 0 ? 1 + reach * moved / length : 1; };
+        m_scaleX = factor(box.width(), m_x * way.x());
+        m_scaleY = factor(box.height(), m_y * way.y());
+        const bool corner = m_x && m_y;
+        const bool locked = item.shape->testLock(LockAspect) != bool(shift & ShiftKey);
+        if (corner && locked) {
+            const double both = std::abs(m_scaleX - 1) > std::abs(m_scaleY - 1) ? m_scaleX : m_scaleY;
+            m_scaleX = m_scaleY = both;
+        }
+    }
+
+    void draw(zpt::PainterExt *painter) override
+    {
+        for (const Item &item : m_items)
+            drawGhost(painter, item.visual, newRect(item).normalized(), mirrored(item));
+    }
+
+    QRectF drawnArea() const override
+    {
+        QRectF area;
+        for (const Item &item : m_items)
+            area |= ghostArea(item.visual, newRect(item).normalized(), item.toDrawing);
+        return area;
+    }
+
+    HRESULT apply(ZAV_ShiftState) override
+    {
+        if (m_scaleX == 1 && m_scaleY == 1)
+            return S_FALSE;
+        for (const Item &item : m_items) {
+            const QRectF rect = newRect(item);
+            item.visual->removeAutoFit((m_x ? 2 : 0) | (m_y ? 4 : 0), m_handle);
+            if (m_scaleX < 0)
+                item.shape->setHorizontalFlipped(!item.shape->horizontalFlipped());
+            if (m_scaleY < 0)
+                item.shape->setVerticalFlipped(!item.shape->verticalFlipped());
+            // The turn is about the centre, so the centre is what stays in place.
+            const QPointF centre = item.toDrawing.map(rect.center());
+            const QSizeF size = rect.normalized().size();
+            item.visual->setAnchorRect({ centre - QPointF(size.width(), size.height()) / 2, size });
+        }
+        return S_OK;
+    }
+
+    const WCHAR *stepName() const override
+    {
+        return zrt::kCachedTr("zav_dguil", "Resize Object", "DgUil_ResizeObject");
+    }
+
+    void ended() override
+    {
+        m_items.clear();
+        m_snapper.reset();
+    }
+
+private:
+    /// The new box in the coordinates that the shape has now; turned over when the pointer crossed the other side.
+    QRectF newRect(const Item &item) const
+    {
+        const QRectF box = item.visual->rect();
+        const double w = box.width() * m_scaleX, h = box.height() * m_scaleY;
+        // The side that doesn't follow the pointer is the one that stays.
+        const double x = m_centred || !m_x ? (box.width() - w) / 2 : m_x < 0 ? box.width() - w : 0;
+        const double y = m_centred || !m_y ? (box.height() - h) / 2 : m_y < 0 ? box.height() - h : 0;
+        return { x, y, w, h };
+    }
+
+    QTransform mirrored(const Item &item) const
+    {
+        const QPointF c = newRect(item).center();
+        return QTransform::fromTranslate(-c.x(), -c.y())
+            * QTransform::fromScale(m_scaleX < 0 ? -1 : 1, m_scaleY < 0 ? -1 : 1)
+            * QTransform::fromTranslate(c.x(), c.y()) * item.toDrawing;
+    }
+
+    QPointF snapped(const QPointF &point, ZAV_ShiftState shift) const
+    {
+        if (shift & AltKey)
+            return point;
+        QPointF result = point + m_snapper->correction({ point, QSizeF(0, 0) });
+        if (ISmartGuidesService *guides = m_drawing->getSmartGuidesService())
+            guides->snapResize(result, { QRectF(result, QSizeF(0, 0)), m_items[m_grabbed].anchor, m_handle }, nullptr);
+        return result;
+    }
+
+    QList<Item> m_items;
+    int m_grabbed = -1, m_handle = 0, m_x = 0, m_y = 0;
+    double m_scaleX = 1, m_scaleY = 1;
+    bool m_centred = false;
+    std::unique_ptr<Snapper> m_snapper;
+};
+
+// ---- Turning ----
+
+class RotateTool : public DragTool {
+public:
+    using DragTool::DragTool;
+
+protected:
+    bool begin(const ZAV_HitTest &hit) override
+    {
+        m_items = itemsOf(m_drawing, LockRotate);
+        m_degrees = 0;
+        const ShapeVisual *grabbed = m_drawing->visualOf(shapeOf(static_cast<IKShape *>(hit.data)));
+        if (m_items.isEmpty() || !grabbed)
+            return false;
+        m_centre = grabbed->calcTransFromCurrent2Layer().map(grabbed->rect().center());
+        m_start = grabbed->coreShape()->rotation().degree();
+        SetCursor(CursorRotating);
+        return true;
+    }
+
+    void update(const QPointF &point, ZAV_ShiftState shift) override
+    {
+        const auto angle = [this](const QPointF &p) {
+            return std::atan2(p.y() - m_centre.y(), p.x() - m_centre.x()) * 180 / M_PI;
+        };
+        m_degrees = angle(point) - angle(m_from);
+        if (shift & ShiftKey)
+            m_degrees = std::round((m_start + m_degrees) / RightAngleStep) * RightAngleStep - m_start;
+    }
+
+    void draw(zpt::PainterExt *painter) override
+    {
+        for (const Item &item : m_items)
+            drawGhost(painter, item.visual, item.visual->rect(), turned(item));
+    }
+
+    QRectF drawnArea() const override
+    {
+        QRectF area;
+        for (const Item &item : m_items)
+            area |= ghostArea(item.visual, item.visual->rect(), turned(item));
+        return area;
+    }
+
+    HRESULT apply(ZAV_ShiftState) override
+    {
+        if (m_degrees == 0)
+            return S_FALSE;
+        for (const Item &item : m_items) {
+            item.shape->notifyModelChanging(ChangeHint::Rotation);
+            item.shape->setRotation(PositiveFixedAngle::fromDegree(item.shape->rotation().degree() + m_degrees));
+            item.shape->notifyModelChanged(ChangeHint::Rotation);
+        }
+        return S_OK;
+    }
+
+    const WCHAR *stepName() const override
+    {
+        return zrt::kCachedTr("zav_dguil", "Rotate Object", "DgUil_RotateObject");
+    }
+    void ended() override { m_items.clear(); }
+
+private:
+    QTransform turned(const Item &item) const
+    {
+        const QPointF c = item.toDrawing.map(item.visual->rect().center());
+        return item.toDrawing * QTransform::fromTranslate(-c.x(), -c.y()) * QTransform().rotate(m_degrees)
+            * QTransform::fromTranslate(c.x(), c.y());
+    }
+
+    QList<Item> m_items;
+    QPointF m_centre;
+    double m_start = 0, m_degrees = 0;
+};
+
+template <class Tool> zbase::tv_stdptr<IKMouseLocalUil> make(AbstractLayerControl *control)
+{
+    return zbase::adoptPtr<IKMouseLocalUil>(zbase::KComObject<Tool>::create(control));
+}
+
+}
+
+zbase::tv_stdptr<IKMouseLocalUil> createMoveTool(AbstractLayerControl *control)
+{
+    return make<MoveTool>(control);
+}
+
+zbase::tv_stdptr<IKMouseLocalUil> createSizeTool(AbstractLayerControl *control)
+{
+    return make<SizeTool>(control);
+}
+
+zbase::tv_stdptr<IKMouseLocalUil> createRotateTool(AbstractLayerControl *control)
+{
+    return make<RotateTool>(control);
+}
