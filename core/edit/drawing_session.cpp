@@ -2,7 +2,6 @@
 
 #include "core/base/com_object.h"
 #include "core/base/ptr.h"
-#include "core/drawing/shape_range.h"
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/shape_tree_control.h"
@@ -13,69 +12,6 @@ using namespace drawing;
 using zbase::tv_stdptr;
 
 namespace {
-
-class SessionSelection : public IKSessionSelection {
-    Z_MAP_BEGIN(SessionSelection)
-    Z_ITEM(IKSessionSelection)
-    Z_ITEM(IKShapeRange)
-    Z_MAP_END
-public:
-    explicit SessionSelection(ShapeTreeControl *control)
-        : m_control(control)
-    {
-    }
-
-    HRESULT GetShapeCount(LONG *out) override
-    {
-        *out = selection() ? selection()->getSelectedShapeCount() : 0;
-        return S_OK;
-    }
-    HRESULT GetShapeByIndex(LONG index, IKShape **out) override
-    {
-        AbstractShape *shape = selection() ? selection()->getSelectedShape(index) : nullptr;
-        *out = shape;
-        if (!shape)
-            return E_INVALIDARG;
-        shape->incRef();
-        return S_OK;
-    }
-    HRESULT GetShapeByID(LONG id, IKShape **out) override
-    {
-        for (int i = 0; selection() && i < selection()->getSelectedShapeCount(); ++i) {
-            if (selection()->getSelectedShape(i)->id() == unsigned(id))
-                return GetShapeByIndex(i, out);
-        }
-        *out = nullptr;
-        return E_INVALIDARG;
-    }
-    HRESULT AddShape(IKShape *shape, LONG, LONG) override
-    {
-        if (!shapeOf(shape) || !selection())
-            return E_FAIL;
-        selection()->selectModel(
-            shapeOf(shape), selection()->getSelectedShapeCount() ? AddToSelection : ReplaceSelection);
-        return S_OK;
-    }
-    HRESULT RemoveShape(IKShape *shape) override
-    {
-        if (!shapeOf(shape) || !selection())
-            return E_FAIL;
-        selection()->deselectModel(shapeOf(shape));
-        return S_OK;
-    }
-    HRESULT Reset() override { return m_control->cancelSelection(); }
-    HRESULT GetCommonProperty(uint32_t id, ZVALUE *out) override { return commonProperty(this, id, out); }
-    HRESULT SetCommonProperty(uint32_t id, ZVALUE value) override { return setCommonProperty(this, id, value); }
-    HRESULT Update() override
-    {
-        m_control->onSelectionChange(nullptr);
-        return S_OK;
-    }
-
-private:
-    ShapeTreeSelection *selection() const { return m_control->shapeSelection(); }
-    ShapeTreeControl *m_control;
-};
 
 class Renderer : public IKShapeRenderer {
     Z_MAP_BEGIN(Renderer)
@@ -184,7 +120,12 @@ public:
         *out = tv_stdptr<IKSessionHost>(m_host).detach();
         return *out ? S_OK : E_FAIL;
     }
-    HRESULT GetSelection(IKSessionSelection **out) override { return give<SessionSelection>(m_selection, out); }
+    HRESULT GetSelection(IKShapeSelection **out) override
+    {
+        ShapeTreeSelection *selection = m_control->shapeSelection();
+        *out = tv_stdptr<IKShapeSelection>(selection ? selection->getShapeSelection() : nullptr).detach();
+        return *out ? S_OK : E_FAIL;
+    }
     HRESULT GetShapeRenderer(IKShapeRenderer **out) override { return give<Renderer>(m_renderer, out); }
     HRESULT GetInvalidator(IKDrawingInvalidator **out) override { return give<Invalidator>(m_invalidator, out); }
     HRESULT GetAnchorConverter(IKAnchorConverter **out) override { return give<AnchorConverter>(m_converter, out); }
@@ -200,7 +141,6 @@ private:
 
     ShapeTreeControl *m_control;
     tv_stdptr<IKSessionHost> m_host;
-    tv_stdptr<IKSessionSelection> m_selection;
     tv_stdptr<IKShapeRenderer> m_renderer;
     tv_stdptr<IKDrawingInvalidator> m_invalidator;
     tv_stdptr<IKAnchorConverter> m_converter;

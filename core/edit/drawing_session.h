@@ -66,13 +66,6 @@ struct IKSessionHost : IUnknown {
 };
 Z_IID(IKSessionHost, "94E145DF-0009-4788-9A98-FA98EF84E399")
 
-/// The selected shapes of a view as a range: what is added or removed is selected or not at once.
-struct IKSessionSelection : IKShapeRange {
-    virtual HRESULT RemoveShape(IKShape *shape) = 0;
-    virtual HRESULT Update() = 0;
-};
-Z_NAMED_IID(IKSessionSelection)
-
 /// Draws single shapes outside of their view.
 struct IKShapeRenderer : IUnknown {
     /// Into the painter as it stands, with the shape's corner at the origin.
@@ -100,7 +93,8 @@ struct IKDrawingSession : IUnknown {
     /// Takes a reference.
     virtual HRESULT SetHost(IKSessionHost *host) = 0;
     virtual HRESULT GetHost(IKSessionHost **out) = 0;
-    virtual HRESULT GetSelection(IKSessionSelection **out) = 0;
+    /// The selected shapes as a range: what is added or removed is selected or not at once.
+    virtual HRESULT GetSelection(IKShapeSelection **out) = 0;
     virtual HRESULT GetShapeRenderer(IKShapeRenderer **out) = 0;
     virtual HRESULT GetInvalidator(IKDrawingInvalidator **out) = 0;
     virtual HRESULT GetAnchorConverter(IKAnchorConverter **out) = 0;

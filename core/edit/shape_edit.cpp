@@ -297,9 +297,7 @@ HRESULT KShapeEdit::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shi
         return leaveGroup();
     case KeyF2:
     case KeyEnter: {
-        zbase::tv_stdptr<IKShapeRange> range;
-        m_drawing->shapeSelection()->getShapeSelection(range.put());
-        return enterEdit(range.get()) == S_OK ? S_OK : NotHandled;
+        return enterEdit(m_drawing->shapeSelection()->getShapeSelection()) == S_OK ? S_OK : NotHandled;
     }
     default:
         return NotHandled;
@@ -311,9 +309,7 @@ HRESULT KShapeEdit::OnWideChar(ULONG character)
     const QList<AbstractShape *> shapes = m_drawing->selectedShapes();
     if (character < 0x20 || shapes.size() != 1)
         return NotHandled;
-    zbase::tv_stdptr<IKShapeRange> range;
-    m_drawing->shapeSelection()->getShapeSelection(range.put());
-    if (enterEdit(range.get()) != S_OK)
+    if (enterEdit(m_drawing->shapeSelection()->getShapeSelection()) != S_OK)
         return NotHandled;
     // The text that has just been entered takes the character.
     AbstractLayerControl *text = m_drawing->getActiveSubLayerCtrl();
@@ -341,10 +337,8 @@ HRESULT KShapeEdit::nudge(ULONG key, ZAV_ShiftState shift)
         : key == KeyUpArrow            ? QPointF(0, -step)
                                        : QPointF(0, step);
     zbase::tv_stdptr<IKShapeTransformOp> mover;
-    zbase::tv_stdptr<IKShapeRange> range;
     m_drawing->getShapeOp()->GetTransformOp(mover.put());
-    m_drawing->shapeSelection()->getShapeSelection(range.put());
-    return mover->Move(range.get(), qRound(way.x()), qRound(way.y()));
+    return mover->Move(m_drawing->shapeSelection()->getShapeSelection(), qRound(way.x()), qRound(way.y()));
 }
 
 HRESULT KShapeEdit::selectNext(bool backwards)

@@ -133,14 +133,6 @@ void ShapeTreeControl::leavePasteEquidistance()
         helper->leave();
 }
 
-void ShapeTreeControl::registerEffectsCmds()
-{
-    if (m_textCommands)
-        return;
-    m_textCommands = std::make_unique<KDgTxCmds>();
-    m_textCommands->RegisterTo(this);
-}
-
 HRESULT ShapeTreeControl::cancelSelection()
 {
     ShapeTreeSelection *selection = shapeSelection();

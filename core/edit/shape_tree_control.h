@@ -76,7 +76,8 @@ public:
 
     virtual KEquidistancePasteHelper *getEquidistancePasteHelper() { return nullptr; }
     void leavePasteEquidistance();
-    virtual void registerEffectsCmds();
+    /// For kinds of drawings whose effects have commands of their own.
+    virtual void registerEffectsCmds() { }
     HRESULT cancelSelection();
 
     HRESULT hitTest(double x, double y, ULONG flags, ZavHitTest *out) override;
@@ -88,6 +89,7 @@ public:
     double zoom();
 
 protected:
+    /// The commands for the text of whole shapes; programs make them.
     std::unique_ptr<KDgTxCmds> m_textCommands;
 
 private:

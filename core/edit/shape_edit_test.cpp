@@ -1,0 +1,179 @@
+#include "core/edit/pane_for_tests.h"
+#include "core/edit/shape_handles.h"
+
+#include <gtest/gtest.h>
+
+using namespace drawing;
+
+namespace {
+
+using Shapes = QList<AbstractShape *>;
+
+struct ShapeEditing : testing::Test, EditedDocument {
+    AbstractShape *below = add(ShapeRect, { 1000, 1000, 3000, 2000 });
+    AbstractShape *above = add(ShapeRect, { 3000, 2000, 3000, 2000 });
+
+    QPointF handleOf(AbstractShape *shape, int code)
+    {
+        const ShapeVisual *visual = control->visualOf(shape);
+        const ShapeHandles handles(visual, 1, true);
+        for (const ShapeHandles::Handle &handle : handles.handles()) {
+            if (handle.code == code && handle.adjust < 0)
+                return visual->calcTransFromCurrent2Layer().map(handle.point);
+        }
+        ADD_FAILURE() << "no handle " << code;
+        return {};
+    }
+    int steps() { return document->tool->GetUndoCount(); }
+};
+
+bool near(const QRectF &a, const QRectF &b)
+{
+    return (a.topLeft() - b.topLeft()).manhattanLength() < 2
+        && (a.bottomRight() - b.bottomRight()).manhattanLength() < 2;
+}
+
+}
+
+TEST_F(ShapeEditing, clicksSelectAsPeopleExpect)
+{
+    click(3500, 2500); // both lie here
+    EXPECT_EQ(Shapes { above }, selected());
+    click(1500, 1500, ShiftKey);
+    EXPECT_EQ((Shapes { above, below }), selected());
+    click(1500, 1500, ShiftKey);
+    EXPECT_EQ(Shapes { above }, selected());
+    click(1500, 1500, ShiftKey);
+    click(1500, 1500); // one of several
+    EXPECT_EQ(Shapes { below }, selected());
+    click(9000, 9000);
+    EXPECT_EQ(Shapes {}, selected());
+    EXPECT_EQ(0, steps());
+}
+
+TEST_F(ShapeEditing, aDragMovesEverythingSelectedInOneStep)
+{
+    click(1500, 1500);
+    click(5000, 3000, ShiftKey);
+    press(1500, 1500);
+    dragTo(1600, 1600);
+    dragTo(2500, 1700);
+    EXPECT_TRUE(near({ 1000, 1000, 3000, 2000 }, seen(below))); // nothing yet
+    release();
+    EXPECT_TRUE(near({ 2000, 1200, 3000, 2000 }, seen(below)));
+    EXPECT_TRUE(near({ 4000, 2200, 3000, 2000 }, seen(above)));
+    EXPECT_EQ(1, steps());
+    document->tool->Undo(0, 1);
+    EXPECT_TRUE(near({ 1000, 1000, 3000, 2000 }, seen(below)));
+    EXPECT_TRUE(near({ 3000, 2000, 3000, 2000 }, seen(above)));
+}
+
+TEST_F(ShapeEditing, keysChangeAMove)
+{
+    drag({ 1500, 1500 }, { 2500, 1700 }, ShiftKey); // along one axis
+    EXPECT_TRUE(near({ 2000, 1000, 3000, 2000 }, seen(below)));
+
+    press(2500, 1500);
+    dragTo(4500, 4500);
+    pane->onKeyboard(KeyDown, KeyEscape, 0);
+    release();
+    EXPECT_TRUE(near({ 2000, 1000, 3000, 2000 }, seen(below)));
+
+    drag({ 2500, 1500 }, { 2500, 5500 }, CtrlKey); // a copy
+    ASSERT_EQ(3, document->tree->childCount());
+    EXPECT_TRUE(near({ 2000, 1000, 3000, 2000 }, seen(below)));
+    ASSERT_EQ(1, selected().size());
+    EXPECT_TRUE(near({ 2000, 5000, 3000, 2000 }, seen(selected().first())));
+    EXPECT_EQ(2, steps());
+}
+
+TEST_F(ShapeEditing, sizingKeepsTheOppositeHandleInPlace)
+{
+    const struct {
+        double degrees;
+        int handle, opposite;
+        ZAV_ShiftState keys;
+    } cases[] = {
+        { 0, HitBottomRight, HitTopLeft, 0 },
+        { 30, HitBottomRight, HitTopLeft, 0 },
+        { 30, HitTop, HitBottom, 0 },
+        { 200, HitTopLeft, HitBottomRight, ShiftKey },
+    };
+    for (const auto &c : cases) {
+        below->setRotation(Angle::fromDegree(c.degrees));
+        control->visualOf(below)->markGeometryDirty();
+        click(1500, 1500);
+        const QPointF fixed = handleOf(below, c.opposite), from = handleOf(below, c.handle);
+        const QSizeF before = control->visualOf(below)->rect().size();
+        drag(from, from + QPointF(300, 500), c.keys);
+        const QPointF moved = handleOf(below, c.opposite) - fixed;
+        EXPECT_LT(moved.manhattanLength(), 3) << c.degrees << ' ' << c.handle;
+        const QSizeF after = control->visualOf(below)->rect().size();
+        EXPECT_NE(before, after);
+        if (c.keys & ShiftKey) {
+            EXPECT_NEAR(before.width() / before.height(), after.width() / after.height(), 0.001);
+        }
+        document->tool->Undo(0, 1);
+    }
+}
+
+TEST_F(ShapeEditing, draggedBeyondTheOtherSideAShapeIsMirrored)
+{
+    click(1500, 1500);
+    drag(handleOf(below, HitRight), { 0, 2000 });
+    EXPECT_TRUE(near({ 0, 1000, 1000, 2000 }, seen(below)));
+    EXPECT_TRUE(below->horizontalFlipped());
+}
+
+TEST_F(ShapeEditing, turningGoesByStepsWithShift)
+{
+    click(1500, 1500);
+    const QPointF grip = handleOf(below, HitRotate), centre(2500, 2000);
+    const double r = centre.y() - grip.y();
+    drag(grip, centre + QPointF(r, -0.1 * r), ShiftKey); // 84 degrees
+    EXPECT_NEAR(90, below->rotation().degree(), 0.001);
+}
+
+TEST_F(ShapeEditing, aFrameSelectsWhatLiesInside)
+{
+    drag({ 200, 200 }, { 4500, 3500 });
+    EXPECT_EQ(Shapes { below }, selected());
+    drag({ 200, 200 }, { 7000, 5000 });
+    EXPECT_EQ((Shapes { below, above }), selected());
+    EXPECT_EQ(0, steps());
+}
+
+TEST_F(ShapeEditing, membersAreReachedThroughTheirGroup)
+{
+    click(1500, 1500);
+    click(5000, 3000, ShiftKey);
+    zbase::tv_stdptr<IKShapeGroupOp> grouping;
+    zbase::tv_stdptr<IKShape> made;
+    control->getShapeOp()->GetGroupOp(grouping.put());
+    IKShapeRange *range = control->shapeSelection()->getShapeSelection();
+    ASSERT_EQ(S_OK, grouping->Group(range, made.put(), nullptr, nullptr));
+    AbstractShape *group = shapeOf(made.get());
+
+    click(9000, 9000);
+    click(1500, 1500);
+    EXPECT_EQ(Shapes { group }, selected());
+    click(1500, 1500);
+    EXPECT_EQ(Shapes { below }, selected());
+    drag({ 1500, 1500 }, { 1600, 1600 });
+    EXPECT_TRUE(near({ 1100, 1100, 3000, 2000 }, seen(below)));
+    EXPECT_TRUE(near({ 3000, 2000, 3000, 2000 }, seen(above)));
+    pane->onKeyboard(KeyDown, KeyEscape, 0);
+    EXPECT_EQ(Shapes { group }, selected());
+}
+
+TEST_F(ShapeEditing, keysNudgeAndWalk)
+{
+    pane->onKeyboard(KeyDown, KeyTab, 0); // nothing is selected, so nothing hears it
+    click(1500, 1500);
+    pane->onKeyboard(KeyDown, KeyTab, 0);
+    EXPECT_EQ(Shapes { above }, selected());
+    pane->onKeyboard(KeyDown, KeyTab, ShiftKey);
+    EXPECT_EQ(Shapes { below }, selected());
+    pane->onKeyboard(KeyDown, KeyRight, 0);
+    EXPECT_TRUE(near({ 1015, 1000, 3000, 2000 }, seen(below)));
+}

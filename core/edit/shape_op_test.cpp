@@ -1,0 +1,130 @@
+#include "core/edit/pane_for_tests.h"
+#include "core/paint/painter_ext.h"
+
+#include <gtest/gtest.h>
+
+using namespace drawing;
+using zbase::tv_stdptr;
+
+namespace {
+
+struct Arranging : testing::Test, EditedDocument {
+    tv_stdptr<IKShapeRange> range(std::initializer_list<AbstractShape *> shapes)
+    {
+        tv_stdptr<IKShapeRange> r;
+        document->tree->CreateShapeRange(r.put());
+        for (AbstractShape *shape : shapes)
+            r->AddShape(shape, -1, 0);
+        return r;
+    }
+    QImage picture()
+    {
+        zpt::ImagePainter painter(960, 720);
+        painter.setupPageCoordinate();
+        control->getVisual()->paint(&painter, KDrawingEnvParam());
+        return painter.image();
+    }
+    template <class I> tv_stdptr<I> op(HRESULT (IKShapeOp::*getter)(I **))
+    {
+        tv_stdptr<I> answer;
+        (control->getShapeOp()->*getter)(answer.put());
+        return answer;
+    }
+};
+
+/// Share of pixels that differ clearly.
+double difference(const QImage &a, const QImage &b)
+{
+    int different = 0;
+    for (int y = 0; y < a.height(); ++y)
+        for (int x = 0; x < a.width(); ++x)
+            different += qAbs(qAlpha(a.pixel(x, y)) - qAlpha(b.pixel(x, y))) > 64
+                || qAbs(qRed(a.pixel(x, y)) - qRed(b.pixel(x, y))) > 64;
+    return double(different) / (a.width() * a.height());
+}
+
+}
+
+TEST_F(Arranging, groupingAndUngroupingChangeNothingToSee)
+{
+    AbstractShape *arrow = add(ShapeRightArrow, { 1000, 1000, 3000, 1500 });
+    arrow->setRotation(Angle::fromDegree(25));
+    AbstractShape *box = add(ShapeRtTriangle, { 3000, 3000, 2000, 3000 });
+    box->setVerticalFlipped(true);
+    for (AbstractShape *shape : { arrow, box })
+        shape->setFill(Fill(Color::fromRgb(0xC02020)));
+    const QImage before = picture();
+
+    const auto grouping = op(&IKShapeOp::GetGroupOp);
+    tv_stdptr<IKShape> group;
+    int id = 0;
+    RECT place;
+    ASSERT_EQ(S_OK, grouping->Group(range({ arrow, box }).get(), group.put(), &place, &id));
+    EXPECT_LT(difference(before, picture()), 0.001);
+    EXPECT_EQ(int(shapeOf(group.get())->id()), id);
+    EXPECT_EQ(1, document->tree->childCount());
+
+    // The group is turned and mirrored as a whole; taken apart, its members stay where they are seen.
+    shapeOf(group.get())->setRotation(Angle::fromDegree(40));
+    shapeOf(group.get())->setHorizontalFlipped(true);
+    control->visualOf(shapeOf(group.get()))->markGeometryDirty();
+    const QImage turned = picture();
+    EXPECT_GT(difference(before, turned), 0.01);
+    auto members = range({ shapeOf(group.get()) });
+    ASSERT_EQ(S_OK, grouping->Ungroup(members.get(), nullptr));
+    EXPECT_LT(difference(turned, picture()), 0.001);
+    LONG count = 0;
+    members->GetShapeCount(&count);
+    EXPECT_EQ(2, count);
+
+    document->tool->Undo(0, 2);
+    EXPECT_EQ(arrow, document->tree->childAt(0));
+    EXPECT_LT(difference(before, picture()), 0.001);
+}
+
+TEST_F(Arranging, orderMovesWithoutOvertaking)
+{
+    AbstractShape *a = add(ShapeRect, { 0, 0, 1, 1 }), *b = add(ShapeRect, { 0, 0, 1, 1 }),
+                  *c = add(ShapeRect, { 0, 0, 1, 1 }), *d = add(ShapeRect, { 0, 0, 1, 1 });
+    const auto order = [&] {
+        QString text;
+        for (int i = 0; i < 4; ++i) {
+            AbstractShape *s = document->tree->childAt(i);
+            text += s == a ? 'a' : s == b ? 'b' : s == c ? 'c' : 'd';
+        }
+        return text;
+    };
+    const auto z = op(&IKShapeOp::GetZOrderOp);
+    z->BringToFront(range({ b, a }).get());
+    EXPECT_EQ(QStringLiteral("cdab"), order());
+    z->BringForward(range({ a, b }).get()); // at the top already
+    EXPECT_EQ(QStringLiteral("cdab"), order());
+    z->SendBackward(range({ a, d }).get());
+    EXPECT_EQ(QStringLiteral("dacb"), order());
+    z->SendToBack(range({ b, c }).get());
+    EXPECT_EQ(QStringLiteral("cbda"), order());
+    document->tool->Undo(0, 4);
+    EXPECT_EQ(QStringLiteral("abcd"), order());
+}
+
+TEST_F(Arranging, alignAndDistributeGoByWhatIsSeen)
+{
+    AbstractShape *a = add(ShapeRect, { 1000, 1000, 1000, 1000 });
+    AbstractShape *b = add(ShapeRect, { 3000, 2000, 4000, 1000 });
+    b->setRotation(Angle::fromDegree(90)); // stands upright: 4500 to 5500
+    AbstractShape *c = add(ShapeRect, { 8000, 5000, 2000, 2000 });
+    const auto align = op(&IKShapeOp::GetAlignOp);
+    align->Align(range({ a, b, c }).get(), AlignLefts, 0, {});
+    for (AbstractShape *shape : { a, b, c })
+        EXPECT_NEAR(1000, seen(shape).left(), 1);
+    document->tool->Undo(0, 1);
+
+    align->Align(range({ a }).get(), AlignCenters, 0, {}); // alone: on the page
+    EXPECT_NEAR(7200, seen(a).center().x(), 1);
+    document->tool->Undo(0, 1);
+
+    op(&IKShapeOp::GetDistributeOp)->Distribute(range({ c, a, b }).get(), DistributeHorizontally, 0, {});
+    EXPECT_NEAR(1000, seen(a).left(), 1);
+    EXPECT_NEAR(8000, seen(c).left(), 1);
+    EXPECT_NEAR(seen(b).left() - seen(a).right(), seen(c).left() - seen(b).right(), 2);
+}
