@@ -1,0 +1,76 @@
+#include "core/app/view/caret.h"
+
+#include <QPainter>
+#include <QTimerEvent>
+#include <QWidget>
+
+KxCaret::KxCaret(ICaret *caret, QWidget *widget)
+    : QObject(widget)
+    , KCoreNotifyBase(caret, this)
+    , m_caret(caret)
+    , m_widget(widget)
+{
+}
+
+KxCaret::~KxCaret() = default;
+
+QRect KxCaret::rect() const
+{
+    int visible = 0, left = 0, top = 0, width = 0, height = 0;
+    m_caret->get_Visible(&visible);
+    if (!visible)
+        return {};
+    m_caret->get_Left(&left);
+    m_caret->get_Top(&top);
+    m_caret->get_Width(&width);
+    m_caret->get_Height(&height);
+    return { left, top, width, height };
+}
+
+void KxCaret::paint(QPainter *painter) const
+{
+    const QRect place = rect();
+    if (!m_lit || place.isEmpty())
+        return;
+    painter->save();
+    // Shows on any background: what lies below is turned into its opposite.
+    painter->setCompositionMode(QPainter::RasterOp_NotDestination);
+    painter->fillRect(place, Qt::black);
+    painter->restore();
+}
+
+void KxCaret::setFocused(bool focused)
+{
+    m_focused = focused;
+    restart();
+}
+
+void KxCaret::restart()
+{
+    int blink = 0;
+    m_caret->get_Value(&blink);
+    m_lit = true;
+    // A resting caret stays on.
+    if (m_focused && blink > 0 && !rect().isEmpty())
+        m_timer.start(blink, this);
+    else
+        m_timer.stop();
+}
+
+bool KxCaret::coreNotify(zavNotify *)
+{
+    const QRect now = rect();
+    m_widget->update(m_shown);
+    m_widget->update(now);
+    m_shown = now;
+    restart();
+    return true;
+}
+
+void KxCaret::timerEvent(QTimerEvent *event)
+{
+    if (event->timerId() != m_timer.timerId())
+        return;
+    m_lit = !m_lit;
+    m_widget->update(m_shown);
+}

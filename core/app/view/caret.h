@@ -1,0 +1,38 @@
+#pragma once
+#include "core/base/notify_sink.h"
+#include "core/base/ptr.h"
+#include "core/layer/view_objects.h"
+
+#include <QBasicTimer>
+#include <QObject>
+#include <QRect>
+
+class QPainter;
+class QWidget;
+
+/// Shows a core caret on its widget: blinks, and repaints no more than its own rectangle.
+class KxCaret : public QObject, private KCoreNotifyBase {
+public:
+    KxCaret(ICaret *caret, QWidget *widget);
+    ~KxCaret() override;
+
+    ICaret *coreCaret() const { return m_caret.get(); }
+    /// Device pixels of the widget; empty while hidden.
+    QRect rect() const;
+    void paint(QPainter *painter) const;
+    /// Only a view with the focus blinks.
+    void setFocused(bool focused);
+
+protected:
+    void timerEvent(QTimerEvent *event) override;
+
+private:
+    bool coreNotify(zavNotify *notify) override;
+    void restart();
+
+    zbase::tv_stdptr<ICaret> m_caret;
+    QWidget *m_widget;
+    QRect m_shown;
+    QBasicTimer m_timer;
+    bool m_lit = true, m_focused = true;
+};

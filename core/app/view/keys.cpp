@@ -1,0 +1,91 @@
+#include "core/app/view/keys.h"
+
+namespace {
+
+constexpr struct {
+    int qt;
+    uint32_t key;
+} Keys[] = {
+    { Qt::Key_Backspace, KeyBackspace },
+    { Qt::Key_Tab, KeyTab },
+    { Qt::Key_Backtab, KeyTab },
+    { Qt::Key_Clear, KeyClear },
+    { Qt::Key_Return, KeyEnter },
+    { Qt::Key_Enter, KeyEnter },
+    { Qt::Key_Shift, KeyShift },
+    { Qt::Key_Control, KeyCtrl },
+    { Qt::Key_Alt, KeyAlt },
+    { Qt::Key_AltGr, KeyAlt },
+    { Qt::Key_Pause, KeyPause },
+    { Qt::Key_CapsLock, KeyCapsLock },
+    { Qt::Key_Escape, KeyEscape },
+    { Qt::Key_PageUp, KeyPageUp },
+    { Qt::Key_PageDown, KeyPageDown },
+    { Qt::Key_End, KeyEnd },
+    { Qt::Key_Home, KeyHome },
+    { Qt::Key_Left, KeyLeft },
+    { Qt::Key_Up, KeyUpArrow },
+    { Qt::Key_Right, KeyRight },
+    { Qt::Key_Down, KeyDownArrow },
+    { Qt::Key_Print, KeyPrint },
+    { Qt::Key_Insert, KeyInsert },
+    { Qt::Key_Delete, KeyDelete },
+    { Qt::Key_Help, KeyHelp },
+    { Qt::Key_Meta, KeyLeftWindows },
+    { Qt::Key_Super_L, KeyLeftWindows },
+    { Qt::Key_Super_R, KeyRightWindows },
+    { Qt::Key_Menu, KeyMenu },
+    { Qt::Key_NumLock, KeyNumLock },
+    { Qt::Key_ScrollLock, KeyScrollLock },
+    { Qt::Key_Semicolon, KeySemicolon },
+    { Qt::Key_Colon, KeySemicolon },
+    { Qt::Key_Plus, KeyPlus },
+    { Qt::Key_Equal, KeyPlus },
+    { Qt::Key_Comma, KeyComma },
+    { Qt::Key_Less, KeyComma },
+    { Qt::Key_Minus, KeyMinus },
+    { Qt::Key_Underscore, KeyMinus },
+    { Qt::Key_Period, KeyPeriod },
+    { Qt::Key_Greater, KeyPeriod },
+    { Qt::Key_Slash, KeySlash },
+    { Qt::Key_Question, KeySlash },
+    { Qt::Key_QuoteLeft, KeyBackquote },
+    { Qt::Key_AsciiTilde, KeyBackquote },
+    { Qt::Key_BracketLeft, KeyOpenBracket },
+    { Qt::Key_BraceLeft, KeyOpenBracket },
+    { Qt::Key_Backslash, KeyBackslash },
+    { Qt::Key_Bar, KeyBackslash },
+    { Qt::Key_BracketRight, KeyCloseBracket },
+    { Qt::Key_BraceRight, KeyCloseBracket },
+    { Qt::Key_Apostrophe, KeyQuote },
+    { Qt::Key_QuoteDbl, KeyQuote },
+};
+
+}
+
+uint32_t virtualKey(int qtKey)
+{
+    if (qtKey == Qt::Key_Space || (qtKey >= Qt::Key_0 && qtKey <= Qt::Key_9)
+        || (qtKey >= Qt::Key_A && qtKey <= Qt::Key_Z))
+        return uint32_t(qtKey);
+    if (qtKey >= Qt::Key_F1 && qtKey <= Qt::Key_F24)
+        return KeyF1 + uint32_t(qtKey - Qt::Key_F1);
+    for (const auto &entry : Keys) {
+        if (entry.qt == qtKey)
+            return entry.key;
+    }
+    return 0;
+}
+
+ZAV_ShiftState shiftState(Qt::MouseButtons buttons, Qt::KeyboardModifiers modifiers)
+{
+    ZAV_ShiftState state = 0;
+    const auto add = [&](bool on, ZavShift bit) { state |= on ? uint32_t(bit) : 0u; };
+    add(buttons & Qt::LeftButton, LeftButton);
+    add(buttons & Qt::RightButton, RightButton);
+    add(buttons & Qt::MiddleButton, MiddleButton);
+    add(modifiers & Qt::ShiftModifier, ShiftKey);
+    add(modifiers & Qt::AltModifier, AltKey);
+    add(modifiers & Qt::ControlModifier, CtrlKey);
+    return state;
+}

@@ -1,0 +1,404 @@
+#include "core/app/view/view.h"
+
+#include "core/app/view/caret.h"
+#include "core/app/view/cursors.h"
+#include "core/app/view/scroll_bar.h"
+#include "core/app/view/timer.h"
+#include "core/app/view/view_pointer.h"
+#include "core/layer/layer_control.h"
+#include "core/layer/visual.h"
+#include "core/paint/painter_ext.h"
+
+#include <QApplication>
+#include <QPaintEvent>
+#include <QScrollBar>
+#include <QTimerEvent>
+
+namespace {
+
+constexpr int AntialiasedEdge = 2; // pixels that smooth edges reach beyond their shape
+
+}
+
+KxView::KxView(QWidget *parent, IKView *view, KxScrollBar *horizontal, KxScrollBar *vertical, const QString &name,
+    zpt::GraphicsType)
+    : QWidget(parent)
+    , KxViewCoreNotify(view, this)
+    , m_view(view)
+    , m_horizontal(horizontal)
+    , m_vertical(vertical)
+    , m_pointer(new Pointer)
+{
+    setObjectName(name);
+    setFocusPolicy(Qt::StrongFocus);
+    setMouseTracking(true);
+    setAcceptDrops(true);
+    setAttribute(Qt::WA_InputMethodEnabled);
+    if (!m_view)
+        return;
+
+    if (ICursor *cursor = m_view->GetCursor())
+        addCoreObject(cursor);
+    m_view->SetPrimaryHost(static_cast<ICanvas *>(this));
+    m_timer = new KxTimer(m_view->GetTimer(), this);
+    if (m_horizontal)
+        connect(m_horizontal, &KxScrollBar::scrolled, this,
+            [this](int request, int value) { sendScroll(ScrolledHorizontally, request, value); });
+    if (m_vertical)
+        connect(m_vertical, &KxScrollBar::scrolled, this,
+            [this](int request, int value) { sendScroll(ScrolledVertically, request, value); });
+}
+
+KxView::~KxView()
+{
+    m_overlayPainter.reset();
+    if (!m_view)
+        return;
+    if (m_view->GetPrimaryHost() == static_cast<ICanvas *>(this))
+        m_view->SetPrimaryHost(nullptr);
+}
+
+HRESULT KxView::QueryInterface(const GUID &id, void **out)
+{
+    if (!out)
+        return E_POINTER;
+    *out = nullptr;
+    if (id == iidOf<IUnknown>() || id == iidOf<IShellBaseCtrl>() || id == iidOf<IKShellView>())
+        *out = static_cast<IKShellView *>(this);
+    else if (id == iidOf<ICanvas>())
+        *out = static_cast<ICanvas *>(this);
+    return *out ? S_OK : E_NOINTERFACE;
+}
+
+void KxView::Set_ViewEvent(IViewEvent *event)
+{
+    m_event = event;
+    if (m_timer)
+        m_timer->setEvent(event);
+    if (event && isVisible())
+        notifyResize();
+    Invalidate(nullptr);
+}
+
+KxCaret *KxView::caret()
+{
+    if (!m_caret && m_view && m_view->GetCoreCaret())
+        m_caret = new KxCaret(m_view->GetCoreCaret(), this);
+    return m_caret;
+}
+
+ICursor *KxView::coreCursor() const
+{
+    return m_view ? m_view->GetCursor() : nullptr;
+}
+
+// ---- What must be repainted ----
+
+void KxView::Invalidate(const RECT *r)
+{
+    addToInvalidateArea(r ? drawing::RECT2QRect(*r) : rect());
+}
+
+void KxView::addToInvalidateArea(const QRect &area)
+{
+    const QRect seen = area & rect();
+    if (seen.isEmpty())
+        return;
+    m_stale += seen;
+    if (!m_overlay.isNull()) {
+        QPainter painter(&m_overlay);
+        painter.setCompositionMode(QPainter::CompositionMode_Clear);
+        painter.fillRect(seen, Qt::transparent);
+    }
+    update(seen);
+}
+
+HRESULT KxView::logicRectToDeviceRect(const QRectF &twips, QRect *out) const
+{
+    IKViewportService *viewport = m_view ? m_view->GetViewportService() : nullptr;
+    if (!viewport)
+        return E_FAIL;
+    const QRect whole = twips.toAlignedRect();
+    POINT corners[] = { { whole.left(), whole.top() }, { whole.left() + whole.width(), whole.top() + whole.height() } };
+    const HRESULT result = viewport->LPtoDP(corners, 2);
+    *out = QRect(QPoint(corners[0].x, corners[0].y), QPoint(corners[1].x, corners[1].y));
+    return result;
+}
+
+void KxView::invalidateViewDirtyRegion()
+{
+    m_collecting = false;
+    AbstractLayerControl *control = m_view ? m_view->GetDocumentControl() : nullptr;
+    AbstractVisual *visual = control ? control->getVisual() : nullptr;
+    if (!visual)
+        return;
+    const QRectF dirty = visual->calcDirtyRegion();
+    QRect area;
+    // A hidden view only clears the marks: it paints everything when it is shown.
+    if (dirty.isNull() || !isVisible() || FAILED(logicRectToDeviceRect(dirty, &area)))
+        return;
+    addToInvalidateArea(area.adjusted(-AntialiasedEdge, -AntialiasedEdge, AntialiasedEdge, AntialiasedEdge));
+}
+
+bool KxView::viewInvalidateNotify(IKView *, zavNotify *notify)
+{
+    const RECT r = static_cast<zavInvalidateNotify *>(notify)->rect;
+    const bool whole = r == RECT();
+    if (notify->arg == InvalidateBandOnly)
+        update(whole ? rect() : drawing::RECT2QRect(r));
+    else
+        Invalidate(whole ? nullptr : &r);
+    return true;
+}
+
+bool KxView::coreNotify(zavNotify *notify)
+{
+    if (notify->sender != m_view) {
+        showCursor();
+        return true;
+    }
+    return KxViewCoreNotify::coreNotify(notify);
+}
+
+bool KxView::viewCoreNotify(IKView *, zavNotify *notify)
+{
+    switch (notify->code) {
+    case NotifyCollectDirty:
+        // Many changes in a row are collected once.
+        if (!m_collecting) {
+            m_collecting = true;
+            QMetaObject::invokeMethod(
+                this, [this] { invalidateViewDirtyRegion(); }, Qt::QueuedConnection);
+        }
+        break;
+    case NotifyRepaintNow:
+        if (!m_overlay.isNull())
+            m_overlay.fill(0);
+        invalidateViewDirtyRegion();
+        repaint();
+        break;
+    case NotifyMapPoint: {
+        auto *map = static_cast<zavmapGlobalTransferNotify *>(notify);
+        const QPoint point(*map->x, *map->y);
+        const QPoint mapped =
+            map->direction == zavmapGlobalTransferNotify::ScreenToView ? mapFromGlobal(point) : mapToGlobal(point);
+        *map->x = mapped.x();
+        *map->y = mapped.y();
+        break;
+    }
+    case NotifyGetHWnd:
+        static_cast<zavGetHWndNotify *>(notify)->window = window()->winId();
+        break;
+    case NotifyDeviceLost:
+        m_backing = QImage();
+        break;
+    case NotifyScroll:
+        if (static_cast<zavNotfiyArg1<short> *>(notify)->a1)
+            m_repeat.start(_scrollRepeatSpeed(), this);
+        else
+            m_repeat.stop();
+        break;
+    default:
+        break;
+    }
+    return true;
+}
+
+bool KxView::destroyNotify(zavNotify *notify)
+{
+    if (notify->sender != m_view)
+        return true;
+    delete m_timer;
+    delete m_caret;
+    m_timer = nullptr;
+    m_caret = nullptr;
+    m_event.reset();
+    m_target.reset();
+    m_view = nullptr;
+    return true;
+}
+
+// ---- Painting ----
+
+void KxView::doPaint(zpt::PainterExt *painter)
+{
+    if (m_event)
+        m_event->OnPaint(painter);
+}
+
+void KxView::paintBacking(const QRegion &region)
+{
+    if (m_backing.size() != size()) {
+        m_backing = QImage(size(), QImage::Format_ARGB32_Premultiplied);
+        // Page units need the same dots per inch as the widget has.
+        m_backing.setDotsPerMeterX(qRound(logicalDpiX() / 0.0254));
+        m_backing.setDotsPerMeterY(qRound(logicalDpiY() / 0.0254));
+        m_stale = rect();
+    }
+    const QRegion stale = m_stale & region;
+    if (stale.isEmpty() || m_backing.isNull())
+        return;
+    m_stale -= stale;
+    zpt::PainterExt painter(&m_backing);
+    painter->setClipRegion(stale);
+    painter->setCompositionMode(QPainter::CompositionMode_Clear);
+    painter->fillRect(rect(), Qt::transparent);
+    painter->setCompositionMode(QPainter::CompositionMode_SourceOver);
+    doPaint(&painter);
+}
+
+void KxView::paintEvent(QPaintEvent *event)
+{
+    const bool fresh = !(m_stale & event->region()).isEmpty() || m_backing.size() != size();
+    paintBacking(event->region());
+
+    IKRubberBand *band = m_view ? m_view->GetViewRubberBand() : nullptr;
+    const bool dragging = band && !band->isEmpty();
+    if (fresh || dragging) {
+        m_context.reset(size());
+        if (dragging)
+            band->paintGuideLines(&m_context);
+        drawGridGuideLines();
+    }
+
+    zpt::PainterExt painter(this);
+    painter->setClipRegion(event->region());
+    painter->drawImage(0, 0, m_backing);
+    if (!m_context.isEmpty())
+        painter->drawImage(0, 0, m_context.image());
+    if (dragging)
+        band->paint(&painter);
+    if (!m_overlay.isNull())
+        painter->drawImage(0, 0, m_overlay);
+    if (m_caret)
+        m_caret->paint(painter);
+}
+
+zpt::PainterExt *KxView::getPainter()
+{
+    if (m_overlayPainter)
+        return m_overlayPainter.get();
+    if (m_overlay.size() != size()) {
+        m_overlay = QImage(size(), QImage::Format_ARGB32_Premultiplied);
+        m_overlay.fill(0);
+        m_overlay.setDotsPerMeterX(qRound(logicalDpiX() / 0.0254));
+        m_overlay.setDotsPerMeterY(qRound(logicalDpiY() / 0.0254));
+    }
+    m_overlayPainter.reset(new zpt::PainterExt(&m_overlay));
+    return m_overlayPainter.get();
+}
+
+void KxView::releasePainter(zpt::PainterExt *painter)
+{
+    if (painter != m_overlayPainter.get())
+        return;
+    m_overlayPainter.reset();
+    update();
+}
+
+void KxView::showCursor()
+{
+    const ICursor *cursor = coreCursor();
+    if (!cursor)
+        return;
+    if (!cursor->isVisible())
+        setCursor(Qt::BlankCursor);
+    else if (cursor->cursor() == CursorDefault)
+        unsetCursor();
+    else
+        setCursor(cursorShape(cursor->cursor()));
+}
+
+// ---- Size, activation ----
+
+void KxView::resizeEvent(QResizeEvent *event)
+{
+    QWidget::resizeEvent(event);
+    m_overlayPainter.reset();
+    m_overlay = QImage();
+    if (m_view)
+        m_view->SetClientSize(width(), height());
+    notifyResize();
+}
+
+void KxView::notifyResize()
+{
+    Invalidate(nullptr);
+    if (m_event)
+        m_event->OnSecondEvent(ClientSizeChanged, width(), height());
+}
+
+void KxView::showEvent(QShowEvent *event)
+{
+    QWidget::showEvent(event);
+    invalidateViewDirtyRegion();
+    Invalidate(nullptr);
+}
+
+void KxView::viewActivated()
+{
+    if (m_view)
+        m_view->ActivatePane();
+}
+
+bool KxView::viewActiveNotify()
+{
+    if (!hasFocus())
+        setFocus(Qt::OtherFocusReason);
+    return true;
+}
+
+void KxView::notifyFocusIn()
+{
+    viewActivated();
+    if (m_event)
+        m_event->OnEvent(ViewActivated, 0, 0);
+}
+
+void KxView::notifyFocusOut()
+{
+    if (m_event)
+        m_event->OnEvent(ViewDeactivated, 0, 0);
+}
+
+void KxView::timerEvent(QTimerEvent *event)
+{
+    const QPoint point = mapFromGlobal(QCursor::pos());
+    if (event->timerId() == m_rest.timerId()) {
+        m_rest.stop();
+        if (m_event && rect().contains(point))
+            m_event->OnEvent(ToolTipWanted, 0, 0);
+    } else if (event->timerId() == m_repeat.timerId()) {
+        if (m_event)
+            m_event->OnEvent(ScrollRepeat, point.x(), point.y());
+    } else {
+        QWidget::timerEvent(event);
+    }
+}
+
+void KxView::sendScroll(uint32_t code, int request, int value)
+{
+    if (m_event)
+        m_event->OnEvent(code, request, value);
+}
+
+static void released(KxScrollBar *bar)
+{
+    if (!bar)
+        return;
+    const int value = bar->getScrollObject()->value();
+    if (IKScrollBar *core = bar->coreScrollBar())
+        core->setValue(value);
+    Q_EMIT bar->scrolled(ThumbPosition, value);
+    Q_EMIT bar->scrolled(ScrollEnd, value);
+}
+
+void KxView::onHorzScrollReleased()
+{
+    released(m_horizontal);
+}
+
+void KxView::onVertScrollReleased()
+{
+    released(m_vertical);
+}

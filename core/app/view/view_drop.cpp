@@ -1,0 +1,121 @@
+#include "core/app/view/keys.h"
+#include "core/app/view/view.h"
+#include "core/layer/drop_target.h"
+#include "core/layer/layer_control.h"
+
+#include <QDropEvent>
+
+namespace {
+
+uint32_t effectsOf(Qt::DropActions actions)
+{
+    return (actions & Qt::CopyAction ? ZavDropParam::Copy : 0u) | (actions & Qt::MoveAction ? ZavDropParam::Move : 0u)
+        | (actions & Qt::LinkAction ? ZavDropParam::Link : 0u);
+}
+
+Qt::DropAction actionOf(uint32_t effect)
+{
+    return effect & ZavDropParam::Move ? Qt::MoveAction
+        : effect & ZavDropParam::Copy  ? Qt::CopyAction
+        : effect & ZavDropParam::Link  ? Qt::LinkAction
+                                       : Qt::IgnoreAction;
+}
+
+/// The control under the pointer, which takes what no target of the pane takes.
+struct DropPlace {
+    AbstractLayerControl *control = nullptr;
+    QPointF point; ///< twips of its layer
+};
+
+DropPlace placeUnder(IKView *view, const POINT &device)
+{
+    AbstractLayerControl *root = view->GetDocumentControl();
+    IKViewportService *viewport = view->GetViewportService();
+    POINT twips = device;
+    if (!root || !viewport || FAILED(viewport->DPtoLP(&twips, 1)))
+        return {};
+    const QPointF point(twips.x, twips.y);
+    AbstractLayerControl *hit = root->layerHitTest(MouseMove, 0, point);
+    return hit ? DropPlace { hit, root->mapPt2DestLayer(hit, point) } : DropPlace { root, point };
+}
+
+bool accepts(const DropPlace &place, const QMimeData *data, ZavDropParam *param)
+{
+    if (!place.control)
+        return false;
+    IKDropTarget *target = nullptr;
+    // S_OK without a target: refused here, and by everybody below.
+    if (place.control->hitTestDropTarget(data, param, &target) == S_OK && !target)
+        return false;
+    return place.control->canDropText(data) || place.control->canDrop(data);
+}
+
+}
+
+void KxView::dragOver(QDropEvent *event, bool entering)
+{
+    if (!m_view)
+        return event->ignore();
+    uint32_t effect = effectsOf(event->possibleActions());
+    ZavDropParam param;
+    param.keyState = event->keyboardModifiers() & Qt::ControlModifier ? ZavDropParam::WithCtrl : 0u;
+    param.point = { event->pos().x(), event->pos().y() };
+    param.effect = &effect;
+
+    IZAVDropTargetManager *targets = m_view->GetDropTargetManager();
+    HRESULT result = NotHandled;
+    if (targets)
+        result = entering ? targets->enter(event->mimeData(), &param) : targets->over(event->mimeData(), &param);
+    if (result == NotHandled) {
+        const bool copies = param.keyState & ZavDropParam::WithCtrl || !(effect & ZavDropParam::Move);
+        effect = accepts(placeUnder(m_view, param.point), event->mimeData(), &param)
+            ? (copies ? ZavDropParam::Copy : ZavDropParam::Move)
+            : ZavDropParam::None;
+    }
+    const Qt::DropAction action = actionOf(effect);
+    event->setDropAction(action);
+    // The drag stays over the view also where it is refused, or the pointer would not be followed any further.
+    event->setAccepted(action != Qt::IgnoreAction || entering);
+}
+
+void KxView::dragEnterEvent(QDragEnterEvent *event)
+{
+    dragOver(event, true);
+}
+
+void KxView::dragMoveEvent(QDragMoveEvent *event)
+{
+    dragOver(event, false);
+}
+
+void KxView::dragLeaveEvent(QDragLeaveEvent *)
+{
+    if (IZAVDropTargetManager *targets = m_view ? m_view->GetDropTargetManager() : nullptr)
+        targets->leave();
+}
+
+void KxView::dropEvent(QDropEvent *event)
+{
+    if (!m_view)
+        return event->ignore();
+    uint32_t effect = effectsOf(event->dropAction());
+    ZavDropParam param;
+    param.keyState = event->keyboardModifiers() & Qt::ControlModifier ? ZavDropParam::WithCtrl : 0u;
+    param.point = { event->pos().x(), event->pos().y() };
+    param.effect = &effect;
+
+    setFocus(Qt::MouseFocusReason);
+    IZAVDropTargetManager *targets = m_view->GetDropTargetManager();
+    HRESULT result = targets ? targets->drop(event->mimeData(), &param) : NotHandled;
+    if (result == NotHandled) {
+        const DropPlace place = placeUnder(m_view, param.point);
+        if (place.control && place.control->canDropText(event->mimeData()))
+            result = place.control->onDropText(place.point, event->mimeData());
+        if (place.control && result == NotHandled)
+            result = place.control->onDrop(event->mimeData(), nullptr, place.point, nullptr);
+    }
+    if (result == NotHandled || FAILED(result))
+        effect = ZavDropParam::None;
+    event->setDropAction(actionOf(effect));
+    event->setAccepted(effect != ZavDropParam::None);
+}

@@ -1,0 +1,269 @@
+#include "core/app/view/caret.h"
+#include "core/app/view/ime.h"
+#include "core/app/view/keys.h"
+#include "core/app/view/view.h"
+#include "core/app/view/view_pointer.h"
+
+#include <QApplication>
+#include <QGestureEvent>
+#include <QKeyEvent>
+#include <QMouseEvent>
+
+namespace {
+
+constexpr int RestTime = 500; // milliseconds until a resting pointer asks for a tip
+
+int buttonNumber(Qt::MouseButton button)
+{
+    return button == Qt::LeftButton ? 0 : button == Qt::RightButton ? 1 : button == Qt::MiddleButton ? 2 : -1;
+}
+
+bool isUnhandled(HRESULT result)
+{
+    return result == NotHandled || result == NotRouted;
+}
+
+}
+
+ZAV_ShiftState KxView::_QtButtons_to_ZavShiftState(Qt::MouseButtons buttons)
+{
+    return shiftState(buttons, QApplication::keyboardModifiers());
+}
+
+HRESULT KxView::sendMouse(int action, Qt::MouseButton button, ZAV_ShiftState shift, const QPoint &point)
+{
+    if (ICursor *cursor = coreCursor())
+        cursor->setLastPosition({ point.x(), point.y() });
+    return m_event ? m_event->OnMouse(action, buttonNumber(button), shift, point.x(), point.y()) : NotHandled;
+}
+
+// ---- Mouse ----
+
+void KxView::press(QMouseEvent *event, bool second)
+{
+    m_rest.stop();
+    // A second button doesn't disturb what the first one does.
+    if (m_pointer->button != Qt::NoButton)
+        return;
+    *m_pointer = { event->button(), event->pos(), false, false, second, true };
+    const ZAV_ShiftState shift = shiftState(event->buttons(), event->modifiers()) | (second ? SecondPress : 0u);
+    sendMouse(MousePress, event->button(), shift, event->pos());
+    if (second)
+        sendMouse(MouseDoubleClick, event->button(), shift, event->pos());
+}
+
+void KxView::mousePressEvent(QMouseEvent *event)
+{
+    press(event, false);
+}
+
+void KxView::mouseDoubleClickEvent(QMouseEvent *event)
+{
+    press(event, true);
+}
+
+void KxView::startDrag(QMouseEvent *event)
+{
+    m_pointer->asked = true;
+    // Handlers look for what was pressed, which may be smaller than the way the pointer has gone.
+    const ZAV_ShiftState shift = shiftState(event->buttons(), event->modifiers());
+    const QPoint from = m_pointer->press;
+    const Qt::MouseButton button = m_pointer->button;
+    const HRESULT answer = sendMouse(MouseDragQuery, button, shift, from);
+    if (answer == OwnDragDone) {
+        // The release went to the system drag.
+        m_pointer->button = Qt::NoButton;
+    } else if (answer != NoDrag) {
+        m_pointer->dragging = true;
+        sendMouse(MouseDragStart, button, shift, from);
+    }
+}
+
+void KxView::mouseMoveEvent(QMouseEvent *event)
+{
+    const QPoint point = event->pos();
+    if (m_pointer->button == Qt::NoButton) {
+        m_rest.start(RestTime, this);
+    } else {
+        const bool inside = rect().contains(point);
+        if (inside != m_pointer->inside) {
+            m_pointer->inside = inside;
+            if (m_event)
+                m_event->OnEvent(inside ? PointerCameBack : PointerLeft, 0, 0);
+        }
+        if (!m_pointer->asked && (point - m_pointer->press).manhattanLength() >= QApplication::startDragDistance())
+            startDrag(event);
+    }
+    sendMouse(MouseMove & 0xFFFF, Qt::NoButton, shiftState(event->buttons(), event->modifiers()), point);
+}
+
+void KxView::mouseReleaseEvent(QMouseEvent *event)
+{
+    if (event->button() != m_pointer->button)
+        return;
+    const Pointer was = *m_pointer;
+    m_pointer->button = Qt::NoButton;
+    const ZAV_ShiftState shift = shiftState(event->buttons(), event->modifiers()) | (was.second ? SecondPress : 0u);
+    if (was.dragging)
+        sendMouse(MouseDragEnd, was.button, shift, event->pos());
+    sendMouse(MouseRelease, was.button, shift, event->pos());
+    if (!was.dragging)
+        sendMouse(MouseClick, was.button, shift, event->pos());
+}
+
+void KxView::leaveEvent(QEvent *event)
+{
+    m_rest.stop();
+    if (m_event)
+        m_event->OnEvent(ClearHover, 0, 0);
+    QWidget::leaveEvent(event);
+}
+
+void KxView::contextMenuEvent(QContextMenuEvent *event)
+{
+    // The right release opens the menu; the menu key reaches handlers as a key.
+    event->accept();
+}
+
+// ---- Keys ----
+
+bool KxView::event(QEvent *event)
+{
+    switch (event->type()) {
+    case QEvent::ShortcutOverride:
+        // Escape ends a drag, whatever else it is bound to.
+        if (m_pointer->button != Qt::NoButton && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Escape) {
+            event->accept();
+            return true;
+        }
+        break;
+    case QEvent::Gesture:
+        return handleGesture(static_cast<QGestureEvent *>(event));
+    default:
+        break;
+    }
+    return QWidget::event(event);
+}
+
+void KxView::keyPressEvent(QKeyEvent *event)
+{
+    const ZAV_ShiftState shift = shiftState(QApplication::mouseButtons(), event->modifiers());
+    const uint32_t key = virtualKey(event->key());
+    if (!m_event || (key && !isUnhandled(m_event->OnKeyboard(KeyDown, key, shift))))
+        return;
+    bool taken = false;
+    const QString text = event->text();
+    for (const QChar c : text) {
+        if (m_event && !isUnhandled(m_event->OnWideChar(c.unicode())))
+            taken = true;
+    }
+    if (!taken)
+        event->ignore();
+}
+
+void KxView::keyReleaseEvent(QKeyEvent *event)
+{
+    const uint32_t key = virtualKey(event->key());
+    const ZAV_ShiftState shift = shiftState(QApplication::mouseButtons(), event->modifiers());
+    if (!m_event || !key || event->isAutoRepeat() || isUnhandled(m_event->OnKeyboard(KeyUp, key, shift)))
+        event->ignore();
+}
+
+void KxView::focusInEvent(QFocusEvent *event)
+{
+    if (m_caret)
+        m_caret->setFocused(true);
+    // Back from a menu: the view was active all the time.
+    if (event->reason() != Qt::PopupFocusReason && event->reason() != Qt::ActiveWindowFocusReason)
+        notifyFocusIn();
+}
+
+void KxView::focusOutEvent(QFocusEvent *event)
+{
+    if (m_caret)
+        m_caret->setFocused(false);
+    // Ribbon, menus and other programs take the keys, but the view stays the active one: text goes on being edited.
+    auto *next = qobject_cast<KxView *>(QApplication::focusWidget());
+    if (next && next != this && next->window() == window())
+        notifyFocusOut();
+    QWidget::focusOutEvent(event);
+}
+
+// ---- Input method ----
+
+void KxView::inputMethodEvent(QInputMethodEvent *event)
+{
+    if (ZxIme *ime = zxime()) {
+        ime->handle(*event, m_event.get());
+    } else if (m_event) {
+        const QString text = event->commitString();
+        for (const QChar c : text)
+            m_event->OnWideChar(c.unicode());
+    }
+    event->accept();
+}
+
+QVariant KxView::inputMethodQuery(Qt::InputMethodQuery query) const
+{
+    switch (query) {
+    case Qt::ImEnabled:
+        return true;
+    case Qt::ImCursorRectangle:
+        // The candidates open beside the caret.
+        return m_caret ? m_caret->rect() : QRect(0, 0, 1, height() / 2);
+    default:
+        return QWidget::inputMethodQuery(query);
+    }
+}
+
+// ---- Touch ----
+
+void KxView::enableGesture(int flags)
+{
+    const struct {
+        int flag;
+        Qt::GestureType type;
+    } gestures[] = { { KxGesture::TapAndHold, Qt::TapAndHoldGesture }, { KxGesture::Pan, Qt::PanGesture },
+        { KxGesture::Pinch, Qt::PinchGesture } };
+    for (const auto &g : gestures) {
+        if (flags & g.flag)
+            grabGesture(g.type);
+        else
+            ungrabGesture(g.type);
+    }
+}
+
+static int stateOf(const QGesture *gesture)
+{
+    return gesture->state() == Qt::GestureStarted ? KxGesture::Started
+        : gesture->state() == Qt::GestureUpdated  ? KxGesture::Updated
+                                                  : KxGesture::Finished;
+}
+
+bool KxView::handleGesture(QGestureEvent *event)
+{
+    if (!m_coreGestures || !canHandleGesture())
+        return false;
+    KxGesture gesture;
+    if (auto *pinch = static_cast<QPinchGesture *>(event->gesture(Qt::PinchGesture))) {
+        gesture.type = KxGesture::Pinch;
+        gesture.state = stateOf(pinch);
+        gesture.trigger =
+            pinch->changeFlags() & QPinchGesture::ScaleFactorChanged ? KxGesture::ByZoom : KxGesture::ByPan;
+        gesture.centre = mapFromGlobal(pinch->centerPoint().toPoint());
+        gesture.delta = pinch->centerPoint() - pinch->lastCenterPoint();
+        gesture.scale = pinch->totalScaleFactor();
+    } else if (auto *pan = static_cast<QPanGesture *>(event->gesture(Qt::PanGesture))) {
+        gesture.type = KxGesture::Pan;
+        gesture.state = stateOf(pan);
+        gesture.trigger = KxGesture::ByPan;
+        gesture.delta = pan->delta();
+    } else if (auto *hold = static_cast<QTapAndHoldGesture *>(event->gesture(Qt::TapAndHoldGesture))) {
+        gesture.type = KxGesture::TapAndHold;
+        gesture.state = stateOf(hold);
+        gesture.centre = mapFromGlobal(hold->position().toPoint());
+    } else {
+        return false;
+    }
+    return onViewTouchGesture(&gesture);
+}

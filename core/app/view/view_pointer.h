@@ -1,0 +1,12 @@
+#pragma once
+#include "core/app/view/view.h"
+
+/// From a press to its release.
+struct KxView::Pointer {
+    Qt::MouseButton button = Qt::NoButton; ///< none: nothing is pressed
+    QPoint press;
+    bool asked = false; ///< whether a drag may start
+    bool dragging = false;
+    bool second = false; ///< of a double click
+    bool inside = true;
+};
