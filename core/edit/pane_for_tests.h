@@ -7,6 +7,7 @@
 #include "core/edit/shape_tree_control.h"
 #include "core/edit/tools.h"
 #include "core/layer/scene_for_tests.h"
+#include "core/layer/view.h"
 
 namespace drawing {
 
@@ -63,9 +64,31 @@ public:
         return static_cast<IKTextTransactionTool *>(m_document->tool.get());
     }
     bool canEdit() override { return true; }
+    ICursor *getCursor() override { return view ? view->GetCursor() : nullptr; }
+    ICaret *getCaret() override { return view ? view->GetCoreCaret() : nullptr; }
+    ITimer *getTimer() override { return view ? view->GetTimer() : nullptr; }
+    IKRubberBand *getRubberBand() override { return view ? view->GetViewRubberBand() : nullptr; }
+    IKViewportService *getViewPortService() override
+    {
+        return view ? view->GetViewportService() : RootControl::getViewPortService();
+    }
+    void setScrollRepeat(bool on) override
+    {
+        if (view)
+            view->SetScrollRepeat(on);
+    }
+
+    IKView *view = nullptr; ///< when somebody looks
 
 private:
     TestDocument *m_document;
+};
+
+/// The painter stands in twips of the pane already.
+class PaneVisual : public scene::RootVisual {
+public:
+    using RootVisual::RootVisual;
+    QTransform transform() const override { return {}; }
 };
 
 /// A document with one pane.
@@ -76,7 +99,7 @@ public:
     {
         AbstractContext *context = document->allotContext(document->allotSelDescriptor(), SlideView);
         pane = new EditedPane(document, context);
-        document->addVisual(context, new scene::RootVisual(context));
+        document->addVisual(context, new PaneVisual(context));
         document->addControl(context, pane);
         control = static_cast<ShapeTreeControl *>(document->tree->getLayerControl(context));
     }
