@@ -144,20 +144,47 @@ HRESULT ShapeTreeControl::cancelSelection()
 
 void ShapeTreeControl::renderForSelectionState(zpt::PainterExt *painter)
 {
+    for (const ShownHandles &shown : shownHandles()) {
+        shown.handles.paint(painter, shown.style);
+        // Painted before the change was collected.
+        if (!m_handleAreas.contains(shown.handles.bounds()))
+            m_paintedHandles |= shown.handles.bounds();
+    }
+}
+
+QList<ShapeTreeControl::ShownHandles> ShapeTreeControl::shownHandles()
+{
+    QList<ShownHandles> all;
     const QList<AbstractShape *> shapes = selectedShapes();
     const double scale = zoom();
     // A selected member shows the group around it, too.
     if (GroupShape *group = shapes.isEmpty() ? nullptr : shapes.first()->parentGroup()) {
         if (const ShapeVisual *visual = group != m_tree ? visualOf(group) : nullptr)
-            ShapeHandles(visual, scale, false).paint(painter, ShapeHandles::EditingText);
+            all.append({ ShapeHandles(visual, scale, false), ShapeHandles::EditingText });
     }
     for (AbstractShape *shape : shapes) {
         const ShapeVisual *visual = visualOf(shape);
-        if (!visual || shape->isHidden())
-            continue;
-        ShapeHandles(visual, scale, shapes.size() == 1)
-            .paint(painter, isEditingText(visual) ? ShapeHandles::EditingText : ShapeHandles::Handles);
+        if (visual && !shape->isHidden())
+            all.append({ ShapeHandles(visual, scale, shapes.size() == 1),
+                isEditingText(visual) ? ShapeHandles::EditingText : ShapeHandles::Handles });
     }
+    return all;
+}
+
+QRectF ShapeTreeControl::calcUilDirtyRect()
+{
+    QRectF area = DefaultLayerControl::calcUilDirtyRect() | std::exchange(m_paintedHandles, {});
+    QVector<QRectF> now;
+    if (getSelectionNoCreate()) {
+        for (const ShownHandles &shown : shownHandles())
+            now.append(shown.handles.bounds());
+    }
+    for (int i = 0; i < qMax(now.size(), m_handleAreas.size()); ++i) {
+        if (now.value(i) != m_handleAreas.value(i))
+            area |= now.value(i) | m_handleAreas.value(i);
+    }
+    m_handleAreas = now;
+    return area;
 }
 
 ZavHitTest ShapeTreeControl::hitTestForSelectionState(const QPointF &point)
@@ -205,8 +232,9 @@ HRESULT ShapeTreeControl::translateHitTest(const ZavHitTest &hit, ZAV_ShiftState
 
 void ShapeTreeControl::onSelectionChange(AbstractModel *model)
 {
-    if (auto *shape = dynamic_cast<AbstractShape *>(model))
-        invalidateHandles(shape);
+    // Frames and handles come and go.
+    if (AbstractVisual *visual = getVisual())
+        visual->reportSubDirty(nullptr);
     DefaultLayerControl::onSelectionChange(model);
 }
 

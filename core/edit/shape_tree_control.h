@@ -1,6 +1,7 @@
 #pragma once
 #include "core/drawing/shape_tree.h"
 #include "core/edit/drawing_session.h"
+#include "core/edit/shape_handles.h"
 #include "core/edit/shape_op.h"
 #include "core/layer/layer_control.h"
 
@@ -84,6 +85,7 @@ public:
     HRESULT translateHitTest(const ZavHitTest &hit, ZAV_ShiftState shift, ZAV_HitTest *out) override;
     AbstractVisualFactory *getVisualFactory() override;
     void onSelectionChange(AbstractModel *model) override;
+    QRectF calcUilDirtyRect() override;
 
     /// Scale of the pane, 1 = 100 %. Handles are sized by it.
     double zoom();
@@ -93,7 +95,15 @@ protected:
     std::unique_ptr<KDgTxCmds> m_textCommands;
 
 private:
+    struct ShownHandles {
+        ShapeHandles handles;
+        ShapeHandles::Style style;
+    };
+    QList<ShownHandles> shownHandles();
+
     ShapeTree *m_tree;
+    QVector<QRectF> m_handleAreas; ///< when changes were last collected
+    QRectF m_paintedHandles; ///< painted elsewhere since then
     zbase::tv_stdptr<IKDrawingSession> m_session;
     zbase::tv_stdptr<IKShapeOp> m_shapeOp;
     zbase::tv_stdptr<IKShapeFormatBrush> m_brush;

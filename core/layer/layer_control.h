@@ -122,6 +122,7 @@ public:
     virtual bool needDisplayInk();
     /// Ids of the process-wide handlers that work here.
     virtual QVector<uint32_t> getSupportGlobalFilters();
+    /// What tools draw over the layer and has changed since the last call.
     virtual QRectF calcUilDirtyRect();
     virtual bool needLockTextBoxByKeyBoard();
     virtual ISmartGuidesService *getSmartGuidesService();

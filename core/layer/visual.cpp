@@ -297,6 +297,10 @@ QRectF AbstractVisual::calcDirtyRegion()
                 area = united(area, child->dirtyInParent());
         }
     }
+    // Tools may have drawn somewhere else than they would now.
+    const AbstractLayer *layer = m_model ? m_model->ownLayer() : nullptr;
+    if (auto *control = layer ? layer->getLayerControlNoCreate(m_context->getVisualDescriptor()) : nullptr)
+        area = united(area, control->calcUilDirtyRect());
     clearDirtySelf();
     return area;
 }

@@ -153,7 +153,7 @@ bool KxView::viewInvalidateNotify(IKView *, zavNotify *notify)
 
 bool KxView::coreNotify(zavNotify *notify)
 {
-    if (notify->sender != m_view) {
+    if (notify->sender != m_view.get()) {
         showCursor();
         return true;
     }
@@ -206,7 +206,7 @@ bool KxView::viewCoreNotify(IKView *, zavNotify *notify)
 
 bool KxView::destroyNotify(zavNotify *notify)
 {
-    if (notify->sender != m_view)
+    if (notify->sender != m_view.get())
         return true;
     delete m_timer;
     delete m_caret;
@@ -214,7 +214,7 @@ bool KxView::destroyNotify(zavNotify *notify)
     m_caret = nullptr;
     m_event.reset();
     m_target.reset();
-    m_view = nullptr;
+    m_view.reset();
     return true;
 }
 

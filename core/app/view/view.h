@@ -50,7 +50,7 @@ struct KxGesture {
 class KxView : public QWidget, public IKShellView, public ICanvas, public KJsCoreObj, public KxViewCoreNotify {
     Q_OBJECT
 public:
-    /// The core view outlives nobody: the widget lets go of it when it is destroyed. Scroll bars may be null.
+    /// Holds the core view until that is destroyed. Scroll bars may be null.
     KxView(QWidget *parent, IKView *view, KxScrollBar *horizontal, KxScrollBar *vertical, const QString &name = {},
         zpt::GraphicsType type = zpt::GraphicsRaster);
     ~KxView() override;
@@ -61,7 +61,7 @@ public:
     HWND _Handle() override { return window()->winId(); }
     QWidget *widget() override { return this; }
 
-    IKView *coreView() const { return m_view; }
+    IKView *coreView() const { return m_view.get(); }
     IViewEvent *viewEvent() const { return m_event.get(); }
     IActionTarget *actionTarget() const { return m_target.get(); }
     void Set_ViewEvent(IViewEvent *event) override;
@@ -153,6 +153,7 @@ private:
     HRESULT sendMouse(int action, Qt::MouseButton button, ZAV_ShiftState shift, const QPoint &point);
     void press(QMouseEvent *event, bool second);
     void startDrag(QMouseEvent *event);
+    bool keepsKey(const QKeyEvent &event) const;
     void paintBacking(const QRegion &region);
     void showCursor();
     void sendScroll(uint32_t code, int request, int value);
@@ -160,7 +161,7 @@ private:
     void dragOver(QDropEvent *event, bool entering);
     ICursor *coreCursor() const;
 
-    IKView *m_view;
+    zbase::tv_stdptr<IKView> m_view;
     zbase::tv_stdptr<IViewEvent> m_event;
     zbase::tv_stdptr<IActionTarget> m_target;
     KxScrollBar *m_horizontal, *m_vertical;
@@ -173,5 +174,5 @@ private:
     QImage m_overlay; ///< what was drawn between two paints
     std::unique_ptr<zpt::PainterExt> m_overlayPainter;
     QBasicTimer m_rest, m_repeat;
-    bool m_collecting = false, m_coreGestures = true, m_gesturing = false;
+    bool m_active = false, m_collecting = false, m_coreGestures = true, m_gesturing = false;
 };

@@ -68,7 +68,7 @@ void KxView::dragOver(QDropEvent *event, bool entering)
         result = entering ? targets->enter(event->mimeData(), &param) : targets->over(event->mimeData(), &param);
     if (result == NotHandled) {
         const bool copies = param.keyState & ZavDropParam::WithCtrl || !(effect & ZavDropParam::Move);
-        effect = accepts(placeUnder(m_view, param.point), event->mimeData(), &param)
+        effect = accepts(placeUnder(m_view.get(), param.point), event->mimeData(), &param)
             ? (copies ? ZavDropParam::Copy : ZavDropParam::Move)
             : ZavDropParam::None;
     }
@@ -108,7 +108,7 @@ void KxView::dropEvent(QDropEvent *event)
     IZAVDropTargetManager *targets = m_view->GetDropTargetManager();
     HRESULT result = targets ? targets->drop(event->mimeData(), &param) : NotHandled;
     if (result == NotHandled) {
-        const DropPlace place = placeUnder(m_view, param.point);
+        const DropPlace place = placeUnder(m_view.get(), param.point);
         if (place.control && place.control->canDropText(event->mimeData()))
             result = place.control->onDropText(place.point, event->mimeData());
         if (place.control && result == NotHandled)

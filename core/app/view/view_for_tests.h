@@ -11,7 +11,6 @@ class ShownDrawing : public KCoreObject<KViewBase<IKView>> {
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
-
     ShownDrawing()
         : viewport(this)
         , events(this)
@@ -55,7 +54,8 @@ public:
         {
             painter->resetTransform();
             painter->setupPageCoordinate();
-            painter->setTransform(QTransform::fromTranslate(-origin.x(), -origin.y()) * QTransform::fromScale(zoom, zoom));
+            painter->setTransform(
+                QTransform::fromTranslate(-origin.x(), -origin.y()) * QTransform::fromScale(zoom, zoom));
             return S_OK;
         }
         HRESULT Invalidate(const QRect *twips, int flags) override

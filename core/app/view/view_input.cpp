@@ -127,12 +127,22 @@ void KxView::contextMenuEvent(QContextMenuEvent *event)
 
 // ---- Keys ----
 
+bool KxView::keepsKey(const QKeyEvent &event) const
+{
+    if (m_pointer->button != Qt::NoButton && event.key() == Qt::Key_Escape)
+        return true;
+    const bool editsText = m_caret && !m_caret->rect().isEmpty();
+    if (!editsText || event.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier))
+        return false;
+    return !event.text().isEmpty() || (event.key() >= Qt::Key_Home && event.key() <= Qt::Key_PageDown);
+}
+
 bool KxView::event(QEvent *event)
 {
     switch (event->type()) {
     case QEvent::ShortcutOverride:
-        // Escape ends a drag, whatever else it is bound to.
-        if (m_pointer->button != Qt::NoButton && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Escape) {
+        // What ends a drag or edits text is no shortcut, whatever else it is bound to.
+        if (keepsKey(*static_cast<QKeyEvent *>(event))) {
             event->accept();
             return true;
         }
@@ -173,9 +183,10 @@ void KxView::focusInEvent(QFocusEvent *event)
 {
     if (m_caret)
         m_caret->setFocused(true);
-    // Back from a menu: the view was active all the time.
-    if (event->reason() != Qt::PopupFocusReason && event->reason() != Qt::ActiveWindowFocusReason)
+    // Back from a menu, the ribbon or another program: the view was active all the time.
+    if (!std::exchange(m_active, true))
         notifyFocusIn();
+    QWidget::focusInEvent(event);
 }
 
 void KxView::focusOutEvent(QFocusEvent *event)
@@ -184,8 +195,10 @@ void KxView::focusOutEvent(QFocusEvent *event)
         m_caret->setFocused(false);
     // Ribbon, menus and other programs take the keys, but the view stays the active one: text goes on being edited.
     auto *next = qobject_cast<KxView *>(QApplication::focusWidget());
-    if (next && next != this && next->window() == window())
+    if (next && next != this && next->window() == window()) {
+        m_active = false;
         notifyFocusOut();
+    }
     QWidget::focusOutEvent(event);
 }
 

@@ -1,0 +1,183 @@
+#include "core/app/view/scroll_bar.h"
+#include "core/app/view/view.h"
+#include "core/app/view/view_for_tests.h"
+
+#include <QApplication>
+#include <QLineEdit>
+#include <QMouseEvent>
+#include <QScrollBar>
+#include <QVBoxLayout>
+
+#include <gtest/gtest.h>
+
+using namespace drawing;
+
+namespace {
+
+class ViewWidget : public testing::Test {
+protected:
+    ViewWidget()
+    {
+        red = core->document.add(ShapeRect, { 1500, 1500, 3000, 1500 });
+        view->Set_ViewEvent(core->GetViewEvent());
+        window.resize(1000, 800);
+        view->setGeometry(0, 0, 1000, 760);
+        core->viewport.dpi = view->logicalDpiX();
+        window.show();
+        settle();
+    }
+    void settle()
+    {
+        for (int i = 0; i < 3; ++i)
+            QApplication::processEvents();
+    }
+    /// Twips of the slide.
+    void mouse(QEvent::Type type, double x, double y, Qt::MouseButton button, Qt::KeyboardModifiers keys = {})
+    {
+        const double pixels = core->viewport.dpi / 1440;
+        const Qt::MouseButtons down =
+            type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::MouseButtons(Qt::LeftButton);
+        QMouseEvent event(type, QPointF(x, y) * pixels, button, down, keys);
+        QApplication::sendEvent(view, &event);
+    }
+    QString takeLog()
+    {
+        const QString log = core->events.log.join(' ');
+        core->events.log.clear();
+        return log;
+    }
+    QWidget window;
+    zbase::tv_stdptr<ShownDrawing> core = showDrawing();
+    KxView *view = new KxView(&window, core.get(), nullptr, nullptr);
+    AbstractShape *red;
+};
+
+}
+
+TEST_F(ViewWidget, mouseEventsComeInTheOrderThatToolsRelyOn)
+{
+    core->events.log.clear();
+    mouse(QEvent::MouseButtonPress, 9000, 9000, Qt::LeftButton);
+    mouse(QEvent::MouseButtonRelease, 9000, 9000, Qt::LeftButton);
+    EXPECT_EQ(takeLog(), "101 102 104");
+    mouse(QEvent::MouseButtonDblClick, 9000, 9000, Qt::LeftButton);
+    mouse(QEvent::MouseButtonRelease, 9000, 9000, Qt::LeftButton);
+    EXPECT_EQ(takeLog(), "101 105 102 104");
+    mouse(QEvent::MouseButtonPress, 2000, 2000, Qt::LeftButton);
+    mouse(QEvent::MouseMove, 2010, 2000, Qt::NoButton);
+    mouse(QEvent::MouseMove, 3000, 2000, Qt::NoButton);
+    mouse(QEvent::MouseMove, 4000, 2000, Qt::NoButton);
+    mouse(QEvent::MouseButtonRelease, 4000, 2000, Qt::LeftButton);
+    EXPECT_EQ(takeLog(), "101 103 10a 106 103 103 107 102");
+}
+
+TEST_F(ViewWidget, onlyWhatChangedIsRepainted)
+{
+    mouse(QEvent::MouseButtonPress, 2000, 2000, Qt::LeftButton);
+    mouse(QEvent::MouseMove, 3000, 2000, Qt::NoButton);
+    settle();
+    const int before = core->events.paints;
+    for (int x = 3000; x < 6000; x += 500) {
+        mouse(QEvent::MouseMove, x, 2000, Qt::NoButton);
+        settle();
+    }
+    EXPECT_EQ(core->events.paints, before) << "a drag draws above the slide";
+
+    mouse(QEvent::MouseButtonRelease, 5500, 2000, Qt::LeftButton);
+    settle();
+    const double pixels = core->viewport.dpi / 1440;
+    const QRect painted = core->events.painted.boundingRect();
+    EXPECT_TRUE(painted.contains(QRectF(1500 * pixels, 1500 * pixels, 6500 * pixels, 1500 * pixels).toRect()));
+    EXPECT_LT(painted.height(), 3500 * pixels);
+
+    // A hidden view isn't asked for paints, and misses nothing.
+    window.hide();
+    const int hidden = core->events.paints;
+    red->setRotation(Angle::fromDegree(30));
+    settle();
+    EXPECT_EQ(core->events.paints, hidden);
+    window.show();
+    settle();
+    EXPECT_EQ(core->events.painted.boundingRect(), view->rect());
+}
+
+TEST_F(ViewWidget, onlyAnotherViewEndsTheActivity)
+{
+    QLineEdit box(&window);
+    const auto secondCore = showDrawing();
+    auto *second = new KxView(&window, secondCore.get(), nullptr, nullptr);
+    second->Set_ViewEvent(secondCore->GetViewEvent());
+    box.show();
+    second->show();
+    QApplication::setActiveWindow(&window);
+    view->setFocus();
+    takeLog();
+    const QString activated = QString::number(ViewActivated), left = QString::number(ViewDeactivated);
+    box.setFocus();
+    view->setFocus();
+    EXPECT_EQ(takeLog(), "") << "text goes on being edited while the ribbon is used";
+    second->setFocus();
+    EXPECT_EQ(takeLog(), left);
+    EXPECT_EQ(secondCore->events.log.join(' '), activated);
+    delete second;
+}
+
+TEST_F(ViewWidget, keysAndTextReachTheView)
+{
+    core->events.log.clear();
+    QKeyEvent shifted(QEvent::KeyPress, Qt::Key_A, Qt::ShiftModifier, "A");
+    QApplication::sendEvent(view, &shifted);
+    QInputMethodEvent composed;
+    composed.setCommitString(QString::fromUtf8("é"));
+    QApplication::sendEvent(view, &composed);
+    EXPECT_EQ(takeLog(), QString::fromUtf8("down65 A é"));
+
+    // Delete is a shortcut, unless it deletes a character.
+    QKeyEvent shortcut(QEvent::ShortcutOverride, Qt::Key_Delete, Qt::NoModifier, "\x7f");
+    shortcut.ignore();
+    QApplication::sendEvent(view, &shortcut);
+    EXPECT_FALSE(shortcut.isAccepted());
+    view->caret();
+    core->GetCoreCaret()->put_Height(20);
+    core->GetCoreCaret()->put_Width(1);
+    core->GetCoreCaret()->put_Visible(1);
+    QApplication::sendEvent(view, &shortcut);
+    EXPECT_TRUE(shortcut.isAccepted());
+}
+
+TEST_F(ViewWidget, theWidgetMayGoBeforeTheViewOrAfterIt)
+{
+    delete view;
+    core->InvalidateRect(nullptr);
+    EXPECT_EQ(core->GetPrimaryHost(), nullptr);
+
+    auto *other = new KxView(&window, core.get(), nullptr, nullptr);
+    other->setGeometry(0, 0, 100, 100);
+    other->Set_ViewEvent(core->GetViewEvent());
+    other->show();
+    core->Destroy();
+    settle();
+    other->grab();
+    EXPECT_EQ(other->coreView(), nullptr);
+    delete other;
+}
+
+TEST(ScrollBar, countsLikeTheCore)
+{
+    const auto core = showDrawing();
+    IKScrollBar *bar = core->GetSecondScrollBar();
+    bar->setMaximum(1000);
+    bar->setPageSize(200);
+    KxScrollBar widget(bar, nullptr, Qt::Vertical);
+    EXPECT_EQ(widget.getScrollObject()->maximum(), 800);
+    int request = -1;
+    QObject::connect(&widget, &KxScrollBar::scrolled, [&](int r, int value) {
+        request = r;
+        EXPECT_EQ(bar->value(), value) << "the core knows before the view hears of it";
+    });
+    widget.getScrollObject()->triggerAction(QAbstractSlider::SliderPageStepAdd);
+    EXPECT_EQ(request, PageDown);
+    EXPECT_EQ(bar->value(), 200);
+    bar->setValue(500);
+    EXPECT_EQ(widget.getScrollObject()->value(), 500);
+}
