@@ -91,7 +91,7 @@ HRESULT DKDocument::initAtom()
         static_cast<IKClientAnchor *>(adoptPtr(KComObject<KNormalAnchorImpl>::create(this)).get()));
     setObjectProperty(PictureBullets, static_cast<IKPicBulletMgr *>(adoptPtr(KComObject<KPicBulletMgr>::create()).get()));
     setObjectProperty(FontTable, static_cast<IKFontTable *>(createDefaultFontTable().get()));
-    setObjectProperty(HyperlinkManager, createChild<DKHyperlinkMgr>(this).get());
+    setObjectProperty(HyperlinkManager, static_cast<IKHyperlinkMgr *>(createChild<DKHyperlinkMgr>(this).get()));
     if (_zav_GetCurrentLanguage() == JapaneseLanguage)
         setIntProperty(EastAsianLanguage, JapaneseLanguage);
     return S_OK;

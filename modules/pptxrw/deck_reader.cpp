@@ -1,0 +1,413 @@
+#include "modules/pptxrw/deck_reader.h"
+
+#include "core/base/strings.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/theme.h"
+#include "core/layer/format_guard.h"
+#include "core/markup/shape_look.h"
+#include "core/text/font_table.h"
+#include "core/text/text_styles.h"
+#include "modules/pptxrw/kept.h"
+#include "modules/pptxrw/words.h"
+#include "vyn/model/design/theme.h"
+#include "vyn/model/document/object_creator.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/records/header_footer_record.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/handout_master.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/master_design.h"
+#include "vyn/model/slides/notes_master.h"
+#include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layout.h"
+
+#include <QCoreApplication>
+
+namespace pptxrw {
+
+using namespace drawing;
+using namespace xml::literals;
+using zbase::tv_stdptr;
+
+namespace {
+
+constexpr double Twip = 635; // in EMU
+
+/// Parts that have a place in the model, or that the writer makes anew.
+constexpr const char *kKnownParts[] = { "theme", "slideLayout", "slideMaster", "slide", "notesSlide", "notesMaster",
+    "handoutMaster", "themeOverride", "diagramDrawing", "comments", "commentAuthors", "presProps" };
+
+}
+
+DeckReader::DeckReader(KPresentation *presentation, const opc::Package *package)
+    : m_presentation(presentation)
+    , m_package(package)
+    , m_main(package ? related({}, "officeDocument") : QString())
+    , m_numbers(package ? SlideNumbers(*package, m_main) : SlideNumbers())
+    , m_host(presentation, m_numbers)
+{
+    presentation->getDrawingDataManager(m_pictures.put());
+    presentation->getFontTable(m_fonts.put());
+}
+
+DeckReader::~DeckReader() = default;
+
+QString DeckReader::related(const QString &part, const char *type) const
+{
+    const opc::Relationship *way = m_package ? m_package->relationships(part).first(type) : nullptr;
+    return way && !way->external ? way->target : QString();
+}
+
+QByteArray DeckReader::markupOf(const QString &part) const
+{
+    return m_package && !part.isEmpty() ? m_package->read(part) : QByteArray();
+}
+
+dml::ReadContext DeckReader::context(xml::Reader &reader, const QString &part)
+{
+    return { reader, m_package, part, m_pictures.get(), m_fonts.get(), &m_host, &m_cache };
+}
+
+void DeckReader::eachPart(xml::Reader &list, const QString &owner,
+    const std::function<void(const QString &, unsigned)> &read) const
+{
+    for (xml::Children entry(list); entry.next();) {
+        const opc::Relationship *way
+            = m_package ? m_package->relationships(owner).find(list.relation("id"_x)) : nullptr;
+        if (way && !way->external)
+            read(way->target, unsigned(list.integer("id"_x)));
+    }
+}
+
+HRESULT DeckReader::readDocument()
+{
+    xml::Reader reader(markupOf(m_main));
+    if (!reader.readRoot() || reader.name() != "presentation"_x)
+        return IoUnknownFormat;
+    const TransactionLockGuard lock(m_presentation, true);
+    m_presentation->beginUpdateScope();
+    dml::ReadContext c = context(reader, m_main);
+    withRawParts(c, m_presentation->getRecord(), [&] {
+        readPresentation(c);
+        // What the file says beside the slides: its properties, a preview.
+        for (const opc::Relationship &way : m_package->relationships({})) {
+            if (!opc::Relationships::isType(way, "officeDocument"))
+                dml::keepRelationship(*m_package, {}, way.id, QStringLiteral("package"), *c.raw);
+        }
+    });
+    m_presentation->endUpdateScope();
+    if (reader.failed()) {
+        m_damage.prepend(QCoreApplication::translate("zav_markup",
+            "The list of slides is damaged; those after the damage are missing."));
+    }
+    return S_OK;
+}
+
+void DeckReader::readPresentation(dml::ReadContext &c)
+{
+    xml::Reader &reader = c.xml;
+    IPageSetup *setup = m_presentation->pageSetup();
+    setup->setFirstSlideNumber(int(reader.integer("firstSlideNum"_x, 1)));
+    m_presentation->setHeaderFooterOnTitleSlide(reader.boolean("showSpecialPlsOnTitleSld"_x, true));
+    keepAttributes(c, { "serverZoom", "rtl", "removePersonalInfoOnSave", "compatMode", "strictFirstAndLastChars",
+        "embedTrueTypeFonts", "saveSubsetFonts", "autoCompressPictures", "bookmarkIdSeed", "conformance" });
+    readAuthors(related(m_main, "commentAuthors"));
+    std::vector<std::pair<QString, unsigned>> slides;
+    for (xml::Children child(reader); child.next();) {
+        switch (reader.name()) {
+        case "sldMasterIdLst"_x: eachPart(reader, m_main, [&](const QString &part, unsigned) { readDesign(part); }); break;
+        case "notesMasterIdLst"_x:
+            eachPart(reader, m_main, [&](const QString &part, unsigned) {
+                tv_stdptr<INotesMaster> master;
+                if (SUCCEEDED(m_presentation->createNotesMaster(master.put(), 0)))
+                    readPageMaster(part, master.get());
+            });
+            break;
+        case "handoutMasterIdLst"_x:
+            eachPart(reader, m_main, [&](const QString &part, unsigned) {
+                tv_stdptr<IHandoutMaster> master;
+                if (SUCCEEDED(m_presentation->createHandoutMaster(master.put(), 0)))
+                    readPageMaster(part, master.get());
+            });
+            break;
+        case "sldIdLst"_x:
+            // Slides come last: they may use anything that the document has.
+            eachPart(reader, m_main, [&](const QString &part, unsigned id) { slides.emplace_back(part, id); });
+            break;
+        case "sldSz"_x:
+        case "notesSz"_x: {
+            const float width = float(reader.number("cx"_x) / Twip), height = float(reader.number("cy"_x) / Twip);
+            const bool isNotes = reader.name() == "notesSz"_x;
+            if (width >= 1 && height >= 1) {
+                isNotes ? setup->setNotesWidth(width) : setup->setSlideWidth(width);
+                isNotes ? setup->setNotesHeight(height) : setup->setSlideHeight(height);
+            }
+            keepAttributes(c, { "type" });
+            break;
+        }
+        case "custShowLst"_x: readNamedShows(c); break;
+        case "kinsoku"_x:
+            m_presentation->setNoBreakBefore(wstr(reader.string("invalStChars"_x)));
+            m_presentation->setNoBreakAfter(wstr(reader.string("invalEndChars"_x)));
+            keepAttributes(c, { "lang" });
+            break;
+        case "defaultTextStyle"_x: {
+            tv_stdptr<IKTextInShapeStyles> styles;
+            if (FAILED(m_presentation->getDefaultTextStyles(styles.put())))
+                m_presentation->createDefaultTextStyles(styles.put(), 0);
+            if (auto *own = dynamic_cast<KTextInShapeStyles *>(styles.get()))
+                dml::readListStyle(c, own->ensureSheet(TextTypeOther));
+            break;
+        }
+        case "extLst"_x: readExtensions(c); break;
+        default: keepWhole(c, child, "presentation");
+        }
+    }
+    readPresentationProperties(related(m_main, "presProps"));
+    keepOtherParts(c, kKnownParts);
+    if (!m_presentation->designs()->masterItem(0))
+        addDefaultDesign();
+    for (const auto &[part, id] : slides)
+        readSlide(part, id);
+}
+
+void DeckReader::readDesign(const QString &part)
+{
+    tv_stdptr<IMaster> master;
+    const QByteArray markup = markupOf(part);
+    if (FAILED(readMaster(markup, part, -1, master.put())))
+        return;
+    readTheme(markupOf(related(part, "theme")), related(part, "theme"), master.get());
+    xml::Reader reader(markup);
+    if (!reader.readRoot())
+        return;
+    master->design()->setPreserved(reader.boolean("preserve"_x));
+    for (xml::Children child(reader); child.next();) {
+        if (reader.name() != "sldLayoutIdLst"_x)
+            continue;
+        eachPart(reader, part, [&](const QString &layoutPart, unsigned) {
+            tv_stdptr<ISlideLayout> layout;
+            if (m_package->has(layoutPart) && !m_layouts.contains(layoutPart)
+                && SUCCEEDED(readLayout(markupOf(layoutPart), layoutPart, master.get(), -1, layout.put())))
+                m_layouts.insert(layoutPart, layout.get());
+        });
+    }
+}
+
+/// Nobody can work without one.
+void DeckReader::addDefaultDesign()
+{
+    tv_stdptr<IMaster> master;
+    tv_stdptr<ISlideLayout> layout;
+    if (SUCCEEDED(KVynObjectCreator::defaultSlideMaster(m_presentation, master.put())))
+        KVynObjectCreator::newDefaultSlideLayout(master.get(), -1, LayoutTitle, layout.put());
+    m_damage.append(QCoreApplication::translate("zav_markup", "The design of the presentation could not be read; it has the default one now."));
+}
+
+void DeckReader::readPageMaster(const QString &part, IMasterBase *master)
+{
+    readTheme(markupOf(related(part, "theme")), related(part, "theme"), master);
+    readPage(markupOf(part), part, master);
+}
+
+HRESULT DeckReader::readTheme(const QByteArray &markup, const QString &part, IMasterBase *master)
+{
+    xml::Reader reader(markup);
+    tv_stdptr<ITheme> theme;
+    if (!reader.readRoot() || FAILED(m_presentation->createTheme(theme.put())))
+        return E_FAIL;
+    dml::ReadContext c = context(reader, part);
+    zav::RawParts raw;
+    c.raw = &raw;
+    dml::readTheme(c, theme.get());
+    if (auto *own = dynamic_cast<KTheme *>(theme.get()))
+        own->rawParts = raw;
+    return master->setTheme(theme.get());
+}
+
+HRESULT DeckReader::readMaster(const QByteArray &markup, const QString &part, int index, IMaster **out)
+{
+    tv_stdptr<IMaster> master;
+    const HRESULT result = m_presentation->designs()->add(index, master.put());
+    if (FAILED(result))
+        return result;
+    readPage(markup, part, master.get());
+    if (out)
+        *out = master.detach();
+    return S_OK;
+}
+
+HRESULT DeckReader::readLayout(const QByteArray &markup, const QString &part, IMaster *master, int index, ISlideLayout **out)
+{
+    tv_stdptr<ISlideLayout> layout;
+    const HRESULT result = m_presentation->slideLayouts()->insert(index, master, layout.put());
+    if (FAILED(result))
+        return result;
+    xml::Reader root(markup);
+    if (root.readRoot())
+        layout->setSlideLayoutType(wordIndex(root, "type"_x, kLayoutTypes, kCustomLayout));
+    readPage(markup, part, layout.get());
+    if (out)
+        *out = layout.detach();
+    return S_OK;
+}
+
+void DeckReader::readSlide(const QString &part, unsigned id)
+{
+    ISlideBase *layout = m_layouts.value(related(part, "slideLayout"));
+    if (!layout) // of a damaged file: better another look than none
+        layout = m_presentation->slideLayouts()->item(m_presentation->designs()->masterItem(0), 0);
+    tv_stdptr<ISlide> slide;
+    if (FAILED(createSlide(-1, m_presentation, slide.put())))
+        return;
+    slide->setSlideNumber(m_numbers.ofId(id));
+    if (layout)
+        slide->applyLayout(layout);
+    if (FAILED(readPage(markupOf(part), part, slide.get()))) {
+        int index = 0;
+        m_presentation->slides()->indexOf(slide.get(), &index);
+        m_damage.append(QCoreApplication::translate("zav_markup", "Slide %1 is damaged; it shows what could be read.").arg(index + 1));
+    }
+    readNotes(related(part, "notesSlide"), slide.get());
+    readComments(related(part, "comments"), slide.get());
+}
+
+void DeckReader::readNotes(const QString &part, ISlide *slide)
+{
+    INotesPage *notes = slide->getNotesPage();
+    if (part.isEmpty() || !notes)
+        return;
+    // The page may have been made with placeholders, which the file brings itself.
+    VynShapeTree *tree = notes->getShapeTree();
+    while (tree && tree->childCount())
+        tree->removeChild(tree->childAt(tree->childCount() - 1));
+    readPage(markupOf(part), part, notes);
+}
+
+HRESULT DeckReader::readPage(const QByteArray &markup, const QString &part, ISlideBase *page)
+{
+    xml::Reader reader(markup);
+    if (!reader.readRoot())
+        return E_FAIL;
+    page->setOption(reader.boolean("showMasterSp"_x, true)); // the shapes of what it follows show
+    dml::ReadContext c = context(reader, part);
+    withRawParts(c, page->getRecord(), [&] {
+        keepAttributes(c, { "show", "showMasterPhAnim", "userDrawn", "matchingName" });
+        for (xml::Children child(reader); child.next();) {
+            switch (reader.name()) {
+            case "cSld"_x: readSlideData(c, page); break;
+            case "clrMap"_x: readColorMapping(c, page); break;
+            case "clrMapOvr"_x:
+                for (xml::Children mapping(reader); mapping.next();) {
+                    if (reader.name() == "overrideClrMapping"_x)
+                        readColorMapping(c, page);
+                }
+                break;
+            case "sldLayoutIdLst"_x: break; // read with the design
+            case "txStyles"_x:
+            case "notesStyle"_x: readTextStyles(c, page); break;
+            case "hf"_x: readHeaderFooter(c, page); break;
+            case "transition"_x: keepWhole(c, child, "transition"); break;
+            case "timing"_x: keepWhole(c, child, "timing"); break;
+            default: keepWhole(c, child, "page");
+            }
+        }
+        keepOtherParts(c, kKnownParts);
+    });
+    readThemeOverride(related(part, "themeOverride"), page);
+    return reader.failed() ? E_FAIL : S_OK;
+}
+
+void DeckReader::readSlideData(dml::ReadContext &c, ISlideBase *page)
+{
+    if (c.xml.has("name"_x))
+        page->setName(wstr(c.xml.string("name"_x)));
+    for (xml::Children child(c.xml); child.next();) {
+        switch (c.xml.name()) {
+        case "bg"_x: readBackground(c, page); break;
+        case "spTree"_x: dml::readShapes(c, page->getShapeTree()); break;
+        default: keepWhole(c, child, "cSld");
+        }
+    }
+}
+
+void DeckReader::readBackground(dml::ReadContext &c, ISlideBase *page)
+{
+    VynBackground *background = page->getBackground(1);
+    for (xml::Children child(c.xml); background && child.next();) {
+        if (c.xml.name() == "bgPr"_x) {
+            background->setShadeToTitle(c.xml.boolean("shadeToTitle"_x));
+            const dml::ShapeLook look = dml::readShapeLook(c);
+            background->setFill(look.fill);
+            if (!look.effects.isNull())
+                background->setEffects(look.effects);
+        } else if (c.xml.name() == "bgRef"_x) {
+            const unsigned index = unsigned(c.xml.integer("idx"_x));
+            ShapeStyle style;
+            style.setFillReference(StyleMatrixReference(index, dml::readColorInside(c)));
+            background->setStyle(style);
+        }
+    }
+}
+
+/// Of masters, and of slides that exchange the colours of their master.
+void DeckReader::readColorMapping(dml::ReadContext &c, ISlideBase *page)
+{
+    auto mapping = std::make_unique<SchemeColorMapping>();
+    for (const SchemeColorName *from = shmClrMap; from->name; ++from) {
+        const QString target = c.xml.string(xml::nameCode(from->name));
+        for (const SchemeColorName *to = shmClrMap; to->name && !target.isNull(); ++to) {
+            if (target == QLatin1String(to->name))
+                mapping->setMapping(from->color, to->color);
+        }
+    }
+    page->setSchemeColorMapping(mapping.release());
+}
+
+void DeckReader::readThemeOverride(const QString &part, ISlideBase *page)
+{
+    xml::Reader reader(markupOf(part));
+    if (!reader.readRoot())
+        return;
+    dml::ReadContext c = context(reader, part);
+    auto styles = std::make_unique<ThemeBaseStyles>();
+    for (xml::Children child(reader); child.next();) {
+        switch (reader.name()) {
+        case "clrScheme"_x: styles->setColorScheme(dml::readColorScheme(c)); break;
+        case "fontScheme"_x: styles->setFontScheme(dml::readFontScheme(c)); break;
+        case "fmtScheme"_x: styles->setFormatScheme(dml::readFormatScheme(c)); break;
+        }
+    }
+    page->setThemeOverride(styles.release());
+}
+
+void DeckReader::readTextStyles(dml::ReadContext &c, ISlideBase *page)
+{
+    auto *styles = dynamic_cast<KTextInShapeStyles *>(page->getMasterDataLink());
+    if (!styles)
+        return;
+    if (c.xml.name() == "notesStyle"_x) {
+        dml::readListStyle(c, styles->ensureSheet(TextTypeNotes));
+        return;
+    }
+    for (xml::Children child(c.xml); child.next();) {
+        const uint64_t name = c.xml.name();
+        const int type = name == "titleStyle"_x ? TextTypeTitle : name == "bodyStyle"_x ? TextTypeBody : TextTypeOther;
+        dml::readListStyle(c, styles->ensureSheet(type));
+    }
+}
+
+void DeckReader::readHeaderFooter(dml::ReadContext &c, ISlideBase *page)
+{
+    tv_stdptr<DKHeaderFooter> record;
+    if (FAILED(page->getHeaderFooterRecord(record.put(), true)) || !record)
+        return;
+    record->SetSlideNumberFlag(c.xml.boolean("sldNum"_x, true));
+    record->SetHeaderFlag(c.xml.boolean("hdr"_x, true));
+    record->SetFooterFlag(c.xml.boolean("ftr"_x, true));
+    record->SetDateFlag(c.xml.boolean("dt"_x, true));
+}
+
+}

@@ -1,0 +1,79 @@
+#pragma once
+#include "modules/pptxrw/read_host.h"
+
+struct IMaster;
+struct IMasterBase;
+struct ISlide;
+struct ISlideBase;
+struct ISlideLayout;
+struct ISlideShowSettings;
+
+namespace pptxrw {
+
+/// Reads a file, or single parts of one, into a presentation. One for each call.
+class DeckReader {
+public:
+    /// The package may be null for parts that stand alone.
+    DeckReader(KPresentation *presentation, const opc::Package *package);
+    ~DeckReader();
+
+    /// The whole file into an empty document. What is broken is left out and named in damage().
+    HRESULT readDocument();
+
+    // Single parts from their markup.
+    /// Among the designs; -1 appends.
+    HRESULT readMaster(const QByteArray &markup, const QString &part, int index, IMaster **out);
+    /// Among all layouts of the document; -1 appends.
+    HRESULT readLayout(const QByteArray &markup, const QString &part, IMaster *master, int index, ISlideLayout **out);
+    HRESULT readTheme(const QByteArray &markup, const QString &part, IMasterBase *master);
+    /// Into a page that exists: slide, notes page, notes master, handout master.
+    HRESULT readPage(const QByteArray &markup, const QString &part, ISlideBase *page);
+
+    /// Sentences for a person.
+    const QStringList &damage() const { return m_damage; }
+
+private:
+    QString related(const QString &part, const char *type) const;
+    QByteArray markupOf(const QString &part) const;
+    dml::ReadContext context(xml::Reader &reader, const QString &part);
+    /// Calls read(part, id) for each entry of a list of parts.
+    void eachPart(xml::Reader &list, const QString &owner, const std::function<void(const QString &, unsigned)> &read) const;
+
+    void readPresentation(dml::ReadContext &c);
+    void readDesign(const QString &part);
+    void addDefaultDesign();
+    void readPageMaster(const QString &part, IMasterBase *master);
+    void readSlide(const QString &part, unsigned id);
+    void readNotes(const QString &part, ISlide *slide);
+
+    void readSlideData(dml::ReadContext &c, ISlideBase *page);
+    void readBackground(dml::ReadContext &c, ISlideBase *page);
+    void readColorMapping(dml::ReadContext &c, ISlideBase *page);
+    void readThemeOverride(const QString &part, ISlideBase *page);
+    void readTextStyles(dml::ReadContext &c, ISlideBase *page);
+    void readHeaderFooter(dml::ReadContext &c, ISlideBase *page);
+
+    // What belongs to the document as a whole; in deck_records.cpp.
+    zbase::tv_stdptr<ISlideShowSettings> showSettings();
+    void readExtensions(dml::ReadContext &c);
+    void readSections(xml::Reader &reader);
+    void readNamedShows(dml::ReadContext &c);
+    void readPresentationProperties(const QString &part);
+    void readShowSettings(dml::ReadContext &c);
+    void readAuthors(const QString &part);
+    void readComments(const QString &part, ISlide *slide);
+
+    KPresentation *m_presentation;
+    const opc::Package *m_package;
+    const QString m_main; ///< the part that lists the slides
+    const SlideNumbers m_numbers;
+    ReadHost m_host;
+    zbase::tv_stdptr<IKDrawingDataMgr> m_pictures;
+    zbase::tv_stdptr<IKFontTable> m_fonts;
+    dml::ReadCache m_cache;
+    QHash<QString, ISlideLayout *> m_layouts; ///< by part; the document holds them
+    QHash<int, QString> m_showNames; ///< custom shows by the ids of the file
+    QStringList m_damage;
+};
+
+}

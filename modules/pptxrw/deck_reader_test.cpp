@@ -1,0 +1,236 @@
+// Reads files as the program does: through the entries of the module.
+#include "core/base/filter_medium.h"
+#include "core/base/module_loader.h"
+#include "core/base/stream.h"
+#include "core/markup/filter_service.h"
+#include "core/markup/package.h"
+#include "core/markup/xml_reader.h"
+#include "core/store/raw_parts.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream_face.h"
+#include "vyn/model/document/object_creator.h"
+#include "vyn/model/document/presentation_for_tests.h"
+#include "vyn/model/records/comments.h"
+#include "vyn/model/records/hyperlinks.h"
+#include "vyn/model/records/sections.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/notes_page.h"
+
+#include <gtest/gtest.h>
+
+#include <QBuffer>
+#include <QDir>
+#include <QRegularExpression>
+
+using zbase::tv_stdptr;
+using namespace xml::literals;
+
+namespace {
+
+HRESULT read(TestPresentation &presentation, tagFILTERMEDIUM &medium)
+{
+    KModule module(QStringLiteral("pptxrw"));
+    auto *import = module.load() ? module.resolve<FilterTransfer>("filterpluginBuiltinImport") : nullptr;
+    const KFilterMediumGuardian guardian(medium);
+    return import ? import(0xFFF00001, nullptr, &medium, static_cast<IPresentation *>(presentation.document.get())) : E_FAIL;
+}
+
+HRESULT readFile(TestPresentation &presentation, const QString &path)
+{
+    tagFILTERMEDIUM medium;
+    medium.kind = MediumFile;
+    medium.name = bstrFrom(path);
+    return read(presentation, medium);
+}
+
+/// A presentation of three slides on one layout, with whatever hangs on them.
+class SmallFile {
+public:
+    void add(const QString &part, const char *type, const QString &content, const std::vector<std::pair<const char *, QString>> &ways = {})
+    {
+        const QString spaces = QStringLiteral(" xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\" "
+            "xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\" "
+            "xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\"");
+        const int name = content.indexOf(QRegularExpression("[ >/]"));
+        m_writer.add(part, QLatin1String("application/vnd.openxmlformats-officedocument.presentationml.") + type + "+xml",
+            (content.left(name) + spaces + content.mid(name)).toUtf8());
+        opc::Relationships relationships;
+        for (const auto &[kind, target] : ways) {
+            relationships.append({ relationships.freeId(),
+                QLatin1String("http://schemas.openxmlformats.org/officeDocument/2006/relationships/") + kind, target });
+        }
+        m_writer.setRelationships(part, relationships);
+    }
+    HRESULT readInto(TestPresentation &presentation)
+    {
+        EXPECT_TRUE(m_writer.finish());
+        tagFILTERMEDIUM medium;
+        medium.kind = MediumStream;
+        createStreamOnBytes(m_buffer.data(), &medium.stream);
+        return read(presentation, medium);
+    }
+
+private:
+    struct Buffer : QBuffer {
+        Buffer() { open(QIODevice::WriteOnly); }
+    };
+    Buffer m_buffer;
+    opc::PackageWriter m_writer { &m_buffer };
+};
+
+QString box(int id, const QString &inside, const QString &more = {})
+{
+    return QStringLiteral("<p:sp><p:nvSpPr><p:cNvPr id=\"%1\" name=\"%1\">%3</p:cNvPr><p:cNvSpPr/><p:nvPr>%2</p:nvPr></p:nvSpPr><p:spPr/>"
+        "<p:txBody><a:bodyPr/><a:p><a:r><a:t>text %1</a:t></a:r></a:p></p:txBody></p:sp>").arg(id).arg(inside, more);
+}
+
+QString page(const char *root, const QString &shapes, const QString &more = {})
+{
+    return QStringLiteral("<p:%1><p:cSld><p:spTree>%2</p:spTree></p:cSld>%3</p:%1>").arg(root, shapes, more);
+}
+
+/// Every element inside the first one that the path leads to.
+template <class Visit>
+void each(xml::Reader &reader, std::vector<uint64_t> path, Visit visit)
+{
+    for (xml::Children child(reader); child.next();) {
+        if (path.empty())
+            visit();
+        else if (reader.name() == path.front())
+            each(reader, { path.begin() + 1, path.end() }, visit);
+    }
+}
+
+int shapeCount(const QByteArray &slide)
+{
+    int count = 0;
+    xml::Reader reader(slide);
+    reader.readRoot();
+    each(reader, { "cSld"_x, "spTree"_x }, [&] {
+        const auto name = reader.localName();
+        count += name != "nvGrpSpPr" && name != "grpSpPr" && name != "extLst";
+    });
+    return count;
+}
+
+QString textOf(drawing::AbstractShape *shape)
+{
+    drawing::AbstractTextFrame *frame = shape ? shape->textFrame() : nullptr;
+    return frame && frame->GetTextStream() ? QString::fromUtf16(frame->GetTextStream()->GetTextContent(0)).trimmed() : QString();
+}
+
+}
+
+TEST(DeckReader, newPresentationsAreComplete)
+{
+    TestPresentation p;
+    ASSERT_EQ(S_OK, KVynObjectCreator::newDefaultBlankDocument(p.document.get()));
+    IMaster *master = p->designs()->masterItem(0);
+    ASSERT_TRUE(master);
+    EXPECT_EQ(11, master->followLayoutCount());
+    int slides = 0;
+    p->slides()->getCount(&slides);
+    EXPECT_EQ(1, slides);
+    EXPECT_TRUE(p->slides()->item(0)->getFollowedSlide());
+    for (int type = 1; type <= 36; ++type) {
+        tv_stdptr<ISlideLayout> layout;
+        ASSERT_EQ(S_OK, KVynObjectCreator::newDefaultSlideLayout(master, -1, type, layout.put())) << type;
+        EXPECT_EQ(type, layout->slideLayoutType());
+    }
+}
+
+TEST(DeckReader, slidesBringWhatBelongsToThem)
+{
+    SmallFile file;
+    file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
+    file.add("main.xml", "presentation.main", "<p:presentation firstSlideNum=\"5\"><p:sldMasterIdLst><p:sldMasterId r:id=\"rId1\"/>"
+        "</p:sldMasterIdLst><p:notesMasterIdLst><p:notesMasterId r:id=\"rId5\"/></p:notesMasterIdLst><p:sldIdLst>"
+        "<p:sldId id=\"2147138269\" r:id=\"rId2\"/><p:sldId id=\"256\" r:id=\"rId3\"/><p:sldId id=\"300\" r:id=\"rId4\"/></p:sldIdLst>"
+        "<p:sldSz cx=\"9144000\" cy=\"6858000\"/><p:extLst><p:ext uri=\"{521415D9-36F7-43E2-AB2F-B90AF26B5E84}\"><p:sectionLst>"
+        "<p:section name=\"Begin\"><p:sldIdLst><p:sldId id=\"2147138269\"/><p:sldId id=\"300\"/></p:sldIdLst></p:section></p:sectionLst>"
+        "</p:ext><p:ext uri=\"{unknown}\"/></p:extLst></p:presentation>",
+        { { "slideMaster", "master.xml" }, { "slide", "s1.xml" }, { "slide", "s2.xml" }, { "slide", "s3.xml" },
+            { "notesMaster", "notes.xml" }, { "commentAuthors", "authors.xml" } });
+    file.add("master.xml", "slideMaster", page("sldMaster", box(2, "<p:ph type=\"title\"/>"),
+        "<p:sldLayoutIdLst><p:sldLayoutId r:id=\"rId1\"/></p:sldLayoutIdLst>"), { { "slideLayout", "layout.xml" } });
+    file.add("layout.xml", "slideLayout", page("sldLayout type=\"title\"", box(2, "<p:ph type=\"ctrTitle\"/>")).replace(
+        "</p:sldLayout type=\"title\">", "</p:sldLayout>"), { { "slideMaster", "master.xml" } });
+    file.add("notes.xml", "notesMaster", page("notesMaster", {}));
+    file.add("authors.xml", "commentAuthors", "<p:cmAuthorLst><p:cmAuthor id=\"3\" name=\"Ann\" initials=\"A\"/></p:cmAuthorLst>");
+    file.add("s1.xml", "slide", page("sld", box(2, "<p:ph type=\"ctrTitle\"/>"),
+        "<p:transition spd=\"slow\"/>"), { { "slideLayout", "layout.xml" }, { "notesSlide", "n1.xml" }, { "comments", "c1.xml" } });
+    file.add("n1.xml", "notesSlide", page("notes", box(2, "<p:ph type=\"body\" idx=\"1\"/>")));
+    file.add("c1.xml", "comments", "<p:cmLst><p:cm authorId=\"3\" dt=\"2007-10-23T09:14:49.723\" idx=\"1\">"
+        "<p:pos x=\"100\" y=\"20\"/><p:text>Why?</p:text></p:cm></p:cmLst>");
+    file.add("s2.xml", "slide", page("sld", box(2, {}, "<a:hlinkClick r:id=\"rId2\" action=\"ppaction://hlinksldjump\"/>")),
+        { { "slideLayout", "layout.xml" }, { "slide", "s1.xml" } });
+    file.add("s3.xml", "slide", "<p:sld><p:cSld><p:spTree>" + box(2, {}) + "<p:sp><p:broken", { { "slideLayout", "gone.xml" } });
+
+    TestPresentation p;
+    ASSERT_EQ(S_OK, file.readInto(p));
+    int count = 0, number = 0;
+    p->slides()->getCount(&count);
+    ASSERT_EQ(3, count);
+    ISlide *first = p->slides()->item(0), *last = p->slides()->item(2);
+    first->getSlideId(&number);
+    const int firstNumber = number & SlideNumberMask;
+    EXPECT_EQ(257, firstNumber) << "the file's own number is too great";
+    EXPECT_EQ("text 2", textOf(first->getShapeTree()->childAt(0)));
+    EXPECT_EQ("text 2", textOf(last->getShapeTree()->childAt(0))) << "what stands before the damage";
+    EXPECT_EQ(first->getFollowedSlide(), last->getFollowedSlide()) << "in place of the layout that is missing";
+    const auto *title = dynamic_cast<VynIndividualShape *>(first->getShapeTree()->childAt(0));
+    ASSERT_TRUE(title && title->follow());
+    EXPECT_EQ(title->follow(), first->getFollowedSlide()->getShapeTree()->childAt(0));
+    EXPECT_EQ("text 2", textOf(first->getNotesPage()->getShapeTree()->childAt(0)));
+    EXPECT_TRUE(first->getRecord()->rawParts().find("transition", "transition"));
+    EXPECT_TRUE(p->getRecord()->rawParts().find("presentation/extLst", "ext"));
+
+    tv_stdptr<IComments> comments;
+    tv_stdptr<IComment> comment;
+    ASSERT_EQ(S_OK, first->getComments(comments.put()));
+    ASSERT_EQ(S_OK, comments->Item(0, comment.put()));
+    EXPECT_EQ(u"Ann", std::u16string(comment->GetAuthorName()));
+    int x = 0, y = 0;
+    comment->GetPosition(&x, &y);
+    EXPECT_EQ(250, x);
+    EXPECT_EQ(50, y);
+
+    tv_stdptr<ISections> sections;
+    p->getSections(sections.put());
+    ASSERT_EQ(1, sections->getCount());
+    EXPECT_EQ(firstNumber, sections->getSection(0)->getSlideAt(0));
+    EXPECT_EQ(300, sections->getSection(0)->getSlideAt(1));
+
+    tv_stdptr<IKHyperlinkMgr> links;
+    tv_stdptr<IKHyperlink> link;
+    p->hyperlinkManager(links.put());
+    ASSERT_EQ(S_OK, links->GetItem(0, link.put()));
+    EXPECT_EQ(u"257,1,Slide 1", std::u16string(link->GetSubAddress()));
+}
+
+TEST(DeckReader, samplesArriveWhole)
+{
+    const QDir folder(qEnvironmentVariable("VYN_SAMPLES") + "/pptx");
+    if (!folder.exists())
+        GTEST_SKIP();
+    for (const QString &name : folder.entryList({ "*.ppt?" }, QDir::Files)) {
+        TestPresentation p;
+        EXPECT_EQ(S_OK, readFile(p, folder.filePath(name))) << name.toStdString();
+        EXPECT_TRUE(p->designs()->masterItem(0)) << name.toStdString();
+        const auto package = opc::Package::open(folder.filePath(name));
+        const opc::Relationship *main = package->relationships({}).first("officeDocument");
+        xml::Reader reader(package->read(main->target));
+        reader.readRoot();
+        std::vector<int> wanted, found;
+        each(reader, { "sldIdLst"_x }, [&] {
+            if (const auto *way = package->relationships(main->target).find(reader.relation("id"_x)))
+                wanted.push_back(shapeCount(package->read(way->target)));
+        });
+        int slides = 0;
+        p->slides()->getCount(&slides);
+        for (int i = 0; i < slides; ++i)
+            found.push_back(p->slides()->item(i)->getShapeTree()->childCount());
+        EXPECT_EQ(wanted, found) << name.toStdString();
+    }
+}

@@ -1,0 +1,186 @@
+// Comments, sections, custom shows and the settings of the slide show.
+#include "modules/pptxrw/deck_reader.h"
+
+#include "core/base/strings.h"
+#include "core/drawing/color.h"
+#include "modules/pptxrw/kept.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/records/comment_authors.h"
+#include "vyn/model/records/comments.h"
+#include "vyn/model/records/sections.h"
+#include "vyn/model/records/slide_show_settings.h"
+#include "vyn/model/slides/slide.h"
+
+#include <QDateTime>
+
+namespace pptxrw {
+
+using namespace xml::literals;
+using zbase::tv_stdptr;
+
+tv_stdptr<ISlideShowSettings> DeckReader::showSettings()
+{
+    tv_stdptr<ISlideShowSettings> settings;
+    if (FAILED(m_presentation->getSlideShowSettings(settings.put())))
+        m_presentation->createSlideShowSettings(settings.put());
+    return settings;
+}
+
+void DeckReader::readExtensions(dml::ReadContext &c)
+{
+    for (xml::Children extension(c.xml); extension.next();) {
+        if (c.xml.string("uri"_x) != QLatin1String("{521415D9-36F7-43E2-AB2F-B90AF26B5E84}")) {
+            dml::keepElement(c, "presentation/extLst");
+            continue;
+        }
+        for (xml::Children list(c.xml); list.next();)
+            readSections(c.xml);
+    }
+}
+
+void DeckReader::readSections(xml::Reader &reader)
+{
+    tv_stdptr<ISections> sections;
+    if (FAILED(m_presentation->getSections(sections.put())))
+        return;
+    for (xml::Children child(reader); child.next();) {
+        tv_stdptr<ISection> section;
+        if (FAILED(sections->createSection(section.put())))
+            return;
+        section->setName(wstr(reader.string("name"_x)));
+        section->setIdentifier(wstr(reader.string("id"_x)));
+        for (xml::Children list(reader); list.next();) {
+            for (xml::Children slide(reader); slide.next();) {
+                if (const int number = m_numbers.ofId(unsigned(reader.integer("id"_x))))
+                    section->insertSlide(number, -1);
+            }
+        }
+        sections->insertSection(section.get(), -1);
+    }
+}
+
+void DeckReader::readNamedShows(dml::ReadContext &c)
+{
+    const tv_stdptr<ISlideShowSettings> settings = showSettings();
+    tv_stdptr<INamedSlideShows> shows;
+    if (!settings || (FAILED(settings->GetNamedSlideShows(shows.put())) && FAILED(settings->CreateNamedSlideShows(shows.put()))))
+        return;
+    for (xml::Children child(c.xml); child.next();) {
+        tv_stdptr<INamedSlideShow> show;
+        if (FAILED(shows->Add(show.put(), -1)))
+            return;
+        const QString name = c.xml.string("name"_x);
+        const int id = int(c.xml.integer("id"_x));
+        show->SetName(wstr(name));
+        show->SetId(id);
+        m_showNames.insert(id, name);
+        int count = 0;
+        for (xml::Children list(c.xml); list.next();) {
+            eachPart(c.xml, c.part, [&](const QString &part, unsigned) {
+                if (const int number = m_numbers.ofPart(part))
+                    show->SetSlideId(makeSlideId(CategorySlide, uint32_t(number)), count++);
+            });
+        }
+    }
+}
+
+void DeckReader::readPresentationProperties(const QString &part)
+{
+    xml::Reader reader(markupOf(part));
+    if (!reader.readRoot())
+        return;
+    dml::ReadContext c = context(reader, part);
+    withRawParts(c, m_presentation->getRecord(), [&] {
+        for (xml::Children child(reader); child.next();) {
+            if (reader.name() == "showPr"_x)
+                readShowSettings(c);
+            else
+                dml::keepElement(c, "presentationPr");
+        }
+    });
+}
+
+void DeckReader::readShowSettings(dml::ReadContext &c)
+{
+    const tv_stdptr<ISlideShowSettings> settings = showSettings();
+    if (!settings)
+        return;
+    const xml::Reader &xml = c.xml;
+    settings->SetLoopUntilStopped(xml.boolean("loop"_x));
+    settings->SetShowWithoutNarration(!xml.boolean("showNarration"_x));
+    settings->SetShowWithAnimation(xml.boolean("showAnimation"_x, true));
+    settings->SetAdvanceMode(xml.boolean("useTimings"_x, true) ? ISlideShowSettings::AdvanceOnTime : ISlideShowSettings::AdvanceManually);
+    for (xml::Children child(c.xml); child.next();) {
+        switch (xml.name()) {
+        case "present"_x: settings->SetShowType(ISlideShowSettings::ShowBySpeaker); break;
+        case "browse"_x:
+            settings->SetShowType(ISlideShowSettings::ShowInWindow);
+            settings->SetShowScrollbar(xml.boolean("showScrollbar"_x, true));
+            break;
+        case "kiosk"_x:
+            settings->SetShowType(ISlideShowSettings::ShowAtKiosk);
+            settings->SetRestartTime(int(xml.integer("restart"_x, 300000)));
+            break;
+        case "sldAll"_x: settings->SetRangeType(ISlideShowSettings::ShowAll); break;
+        case "sldRg"_x:
+            settings->SetRangeType(ISlideShowSettings::ShowRange);
+            settings->SetStartSlide(int(xml.integer("st"_x)));
+            settings->SetEndSlide(int(xml.integer("end"_x)));
+            break;
+        case "custShow"_x:
+            settings->SetRangeType(ISlideShowSettings::ShowNamed);
+            settings->SetSlideShowName(wstr(m_showNames.value(int(xml.integer("id"_x)))));
+            break;
+        case "penClr"_x: settings->SetPointerColor(dml::readColorInside(c)); break;
+        default: dml::keepElement(c, "showPr");
+        }
+    }
+}
+
+void DeckReader::readAuthors(const QString &part)
+{
+    xml::Reader reader(markupOf(part));
+    tv_stdptr<ICommentAuthors> authors;
+    if (!reader.readRoot() || FAILED(m_presentation->getCommentAuthors(authors.put())))
+        return;
+    for (xml::Children child(reader); child.next();) {
+        tv_stdptr<ICommentAuthor> author;
+        if (FAILED(authors->New(author.put())))
+            return;
+        author->SetId(int(reader.integer("id"_x)));
+        author->SetName(wstr(reader.string("name"_x)));
+        author->SetInitials(wstr(reader.string("initials"_x)));
+        author->SetLastIndex(int(reader.integer("lastIdx"_x)));
+        author->SetColorIndex(int(reader.integer("clrIdx"_x)));
+    }
+}
+
+void DeckReader::readComments(const QString &part, ISlide *slide)
+{
+    constexpr double TwipsPerUnit = 2.5; // places count in 1/576 inch
+    xml::Reader reader(markupOf(part));
+    tv_stdptr<IComments> comments;
+    if (!reader.readRoot() || FAILED(slide->getComments(comments.put())))
+        return;
+    for (xml::Children child(reader); child.next();) {
+        tv_stdptr<IComment> comment;
+        if (reader.name() != "cm"_x || FAILED(comments->Add(comment.put())))
+            continue;
+        comment->SetAuthorId(int(reader.integer("authorId"_x)));
+        comment->SetIndex(int(reader.integer("idx"_x)));
+        const QDateTime date = QDateTime::fromString(reader.string("dt"_x), Qt::ISODateWithMs);
+        if (date.isValid()) {
+            const QDate day = date.date();
+            const QTime time = date.time();
+            comment->SetDate(day.year(), day.month(), day.dayOfWeek(), day.day(), time.hour(), time.minute(), time.second(), time.msec());
+        }
+        for (xml::Children detail(reader); detail.next();) {
+            if (reader.name() == "pos"_x)
+                comment->SetPosition(int(reader.integer("x"_x) * TwipsPerUnit), int(reader.integer("y"_x) * TwipsPerUnit));
+            else if (reader.name() == "text"_x)
+                comment->SetText(wstr(reader.text()));
+        }
+    }
+}
+
+}

@@ -1,0 +1,183 @@
+// How the program reaches the reader of presentation files.
+#include "core/base/filter_medium.h"
+#include "core/base/stream.h"
+#include "core/markup/content_events.h"
+#include "core/markup/filter_service.h"
+#include "core/markup/package_encryption.h"
+#include "core/paint/variant_image.h"
+#include "core/runtime/log.h"
+#include "modules/pptxrw/deck_reader.h"
+#include "vyn/model/document/object_creator.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/handout_master.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/notes_master.h"
+
+#include <QCoreApplication>
+#include <QFile>
+
+#define ENTRY extern "C" __attribute__((visibility("default")))
+
+using namespace pptxrw;
+using namespace xml::literals;
+using zbase::tv_stdptr;
+
+static constexpr uint32_t kFirstFormat = 0xFFF00001; ///< opens all kinds of presentation packages
+
+static HRESULT resultOf(opc::PackageFault fault)
+{
+    switch (fault) {
+    case opc::PackageFault::None: return S_OK;
+    case opc::PackageFault::NotFound: return STG_E_FILENOTFOUND;
+    case opc::PackageFault::NoAccess: return STG_E_ACCESSDENIED;
+    case opc::PackageFault::Encrypted: return IoPasswordNeeded;
+    default: return IoUnknownFormat;
+    }
+}
+
+/// Asks for passwords until one fits.
+static HRESULT unlock(const tagFILTERMEDIUM *medium, IKFilterEventNotify *notifier, std::unique_ptr<opc::Package> &package)
+{
+    QByteArray file, content;
+    if (!notifier)
+        return IoPasswordNeeded;
+    if (!readMedium(medium, &file))
+        return STG_E_ACCESSDENIED;
+    for (ZVALUE attempt = 0;; ++attempt) {
+        KVariant password;
+        const HRESULT answer = notifier->onEvent(IKFilterEventNotify::OpenPassword, attempt, &password);
+        if (FAILED(answer))
+            return answer == E_FAIL ? IoStoppedByUser : answer;
+        const QString text = password.vt == VT_BSTR ? QString::fromUtf16(password.bstrVal) : QString();
+        const opc::Unlocked result = opc::decryptPackage(file, text, &content);
+        if (result == opc::Unlocked::Unknown)
+            return IoUnknownFormat;
+        if (result == opc::Unlocked::Yes)
+            break;
+    }
+    opc::PackageFault fault;
+    package = opc::Package::fromBytes(content, &fault);
+    return resultOf(fault);
+}
+
+static std::unique_ptr<opc::Package> openPackage(const tagFILTERMEDIUM *medium, opc::PackageFault &fault)
+{
+    if (medium->kind == MediumFile)
+        return opc::Package::open(QString::fromUtf16(medium->name), &fault);
+    QByteArray bytes;
+    fault = opc::PackageFault::NoAccess;
+    return readMedium(medium, &bytes) ? opc::Package::fromBytes(bytes, &fault) : nullptr;
+}
+
+static KPresentation *presentationOf(IUnknown *target)
+{
+    const auto face = zbase::queryInterface<IPresentation>(target);
+    return dynamic_cast<KPresentation *>(face.get());
+}
+
+static HRESULT readFile(const tagFILTERMEDIUM *medium, IKFilterEventNotify *notifier, IUnknown *target)
+{
+    KPresentation *presentation = target ? presentationOf(target) : nullptr;
+    if (!medium || !presentation)
+        return E_INVALIDARG;
+    opc::PackageFault fault = opc::PackageFault::None;
+    std::unique_ptr<opc::Package> package = openPackage(medium, fault);
+    const HRESULT opened = fault == opc::PackageFault::Encrypted ? unlock(medium, notifier, package) : resultOf(fault);
+    if (FAILED(opened) || !package)
+        return FAILED(opened) ? opened : IoUnknownFormat;
+    DeckReader reader(presentation, package.get());
+    const HRESULT result = reader.readDocument();
+    QStringList damage = reader.damage();
+    if (package->isCutOff())
+        damage.prepend(QCoreApplication::translate("zav_markup", "The end of the file is missing."));
+    if (SUCCEEDED(result) && !damage.isEmpty())
+        zrt::reportProblem(damage.mid(0, 5).join(QLatin1Char('\n')));
+    return result;
+}
+
+/// S_OK for presentations of all six kinds, with a password or without.
+static HRESULT checkFormat(tagFILTERMEDIUM *medium, uint32_t *id)
+{
+    opc::PackageFault fault = opc::PackageFault::None;
+    const std::unique_ptr<opc::Package> package = medium ? openPackage(medium, fault) : nullptr;
+    const opc::Relationship *main = package ? package->relationships({}).first("officeDocument") : nullptr;
+    const bool isPresentation = main && package->contentType(main->target).contains(QLatin1String("presentationml"));
+    if (!isPresentation && fault != opc::PackageFault::Encrypted)
+        return NotHandled;
+    if (id)
+        *id = kFirstFormat;
+    return S_OK;
+}
+
+ENTRY HRESULT filterpluginFormatCorrect(tagFILTERMEDIUM *medium, ZVALUE, uint32_t *id)
+{
+    return checkFormat(medium, id);
+}
+
+ENTRY HRESULT filterpluginPptXmlReadFormatCorrect(tagFILTERMEDIUM *medium, ZVALUE, uint32_t *id)
+{
+    return checkFormat(medium, id);
+}
+
+ENTRY HRESULT filterpluginBuiltinImport(uint32_t, IKFilterEventNotify *notifier, tagFILTERMEDIUM *medium, IUnknown *target)
+{
+    return readFile(medium, notifier, target);
+}
+
+ENTRY HRESULT readDesignFile(uint32_t, const tagFILTERMEDIUM *medium, IUnknown *target, ZVALUE, int)
+{
+    return readFile(medium, nullptr, target);
+}
+
+/// The small picture that a file brings of itself; an empty one for most.
+ENTRY HRESULT readThumbnail(uint32_t, const tagFILTERMEDIUM *medium, IUnknown *, zpt::VariantImage *out)
+{
+    if (!medium || !out)
+        return E_INVALIDARG;
+    opc::PackageFault fault = opc::PackageFault::None;
+    const std::unique_ptr<opc::Package> package = openPackage(medium, fault);
+    const opc::Relationship *way = package ? package->relationships({}).first("thumbnail") : nullptr;
+    *out = way && !way->external ? zpt::VariantImage::fromRawData(package->read(way->target)) : zpt::VariantImage();
+    return resultOf(fault);
+}
+
+ENTRY HRESULT readVynObjectFromXml(CreateVynObjectParam *param)
+{
+    KPresentation *presentation = param && param->presentation ? presentationOf(param->presentation) : nullptr;
+    if (!presentation)
+        return E_INVALIDARG;
+    QByteArray markup;
+    if (param->stream) {
+        markup = readWholeStream(param->stream);
+    } else {
+        QFile file(param->path);
+        if (!file.open(QIODevice::ReadOnly))
+            return STG_E_FILENOTFOUND;
+        markup = file.readAll();
+    }
+    DeckReader reader(presentation, nullptr);
+    switch (param->objectKind) {
+    case CreateVynObjectParam::SlideMaster: return reader.readMaster(markup, {}, param->index, nullptr);
+    case CreateVynObjectParam::SlideLayout:
+        return param->master ? reader.readLayout(markup, {}, param->master, param->index, nullptr) : E_INVALIDARG;
+    case CreateVynObjectParam::NotesMaster: {
+        tv_stdptr<INotesMaster> master;
+        const HRESULT result = presentation->createNotesMaster(master.put(), 0);
+        return FAILED(result) ? result : reader.readPage(markup, {}, master.get());
+    }
+    case CreateVynObjectParam::HandoutMaster: {
+        tv_stdptr<IHandoutMaster> master;
+        const HRESULT result = presentation->createHandoutMaster(master.put(), 0);
+        return FAILED(result) ? result : reader.readPage(markup, {}, master.get());
+    }
+    case CreateVynObjectParam::Theme: {
+        IMasterBase *target = param->master;
+        if (!target && param->notesMaster)
+            target = param->notesMaster;
+        if (!target)
+            target = param->handoutMaster;
+        return target ? reader.readTheme(markup, {}, target) : E_INVALIDARG;
+    }
+    }
+    return E_INVALIDARG;
+}

@@ -1,0 +1,214 @@
+#include "modules/pptxrw/read_host.h"
+
+#include "core/base/strings.h"
+#include "core/drawing/data_mgr.h"
+#include "core/store/raw_parts.h"
+#include "core/text/text_frame.h"
+#include "modules/pptxrw/words.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/records/action_settings.h"
+#include "vyn/model/records/hyperlinks.h"
+#include "vyn/model/shapes/client_data.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/text/text_fields.h"
+
+#include <QSet>
+#include <QUrlQuery>
+
+namespace pptxrw {
+
+using namespace drawing;
+using namespace xml::literals;
+using zbase::tv_stdptr;
+
+SlideNumbers::SlideNumbers(const opc::Package &package, const QString &mainPart)
+{
+    xml::Reader reader(package.read(mainPart));
+    if (!reader.readRoot())
+        return;
+    std::vector<std::pair<QString, unsigned>> slides;
+    for (xml::Children child(reader); child.next();) {
+        if (reader.name() != "sldIdLst"_x)
+            continue;
+        for (xml::Children slide(reader); slide.next();) {
+            const opc::Relationship *way = package.relationships(mainPart).find(reader.relation("id"_x));
+            slides.emplace_back(way ? way->target : QString(), unsigned(reader.integer("id"_x)));
+        }
+    }
+    QSet<int> taken;
+    for (const auto &[part, id] : slides) {
+        if (id && id <= SlideNumberMask && !taken.contains(int(id))) {
+            taken.insert(int(id));
+            m_byId.insert(id, int(id));
+        }
+    }
+    int next = 256, position = 0;
+    for (const auto &[part, id] : slides) {
+        while (!m_byId.contains(id) && taken.contains(next))
+            ++next;
+        if (!m_byId.contains(id))
+            m_byId.insert(id, next++);
+        ++position;
+        if (!m_byPart.contains(part))
+            m_byPart.insert(part, { m_byId.value(id), position });
+    }
+}
+
+QString SlideNumbers::address(const QString &part) const
+{
+    const auto slide = m_byPart.constFind(part);
+    return slide == m_byPart.constEnd() ? QString() : QStringLiteral("%1,%2,Slide %2").arg(slide->first).arg(slide->second);
+}
+
+int ReadHost::addBulletPicture(IKBlipAtom *picture)
+{
+    tv_stdptr<IKPicBulletMgr> bullets;
+    int index = -1;
+    return SUCCEEDED(m_presentation->getPictureBullets(bullets.put())) && bullets
+            && SUCCEEDED(bullets->AddBlip(picture, &index))
+        ? index
+        : -1;
+}
+
+KPlaceholderFilter *ReadHost::createSlideNumber()
+{
+    tv_stdptr<IKTextFilter> filter;
+    KPlaceholderFilter *field = nullptr;
+    return SUCCEEDED(m_presentation->getTextFilter(filter.put())) && SUCCEEDED(_TxCreateSlideNum(0, filter.get(), &field))
+        ? field : nullptr;
+}
+
+/// p:nvPr
+void ReadHost::readApplicationProperties(dml::ReadContext &c, AbstractShape *shape)
+{
+    if (c.xml.has("userDrawn"_x))
+        shape->setUserDrawn(c.xml.boolean("userDrawn"_x));
+    auto *single = dynamic_cast<VynIndividualShape *>(shape);
+    for (xml::Children child(c.xml); child.next();) {
+        switch (c.xml.name()) {
+        case "ph"_x: {
+            Placeholder placeholder;
+            if (c.xml.has("type"_x))
+                placeholder.setType(PlaceholderType(wordIndex(c.xml, "type"_x, kPlaceholderTypes, PlaceholderObject)));
+            if (c.xml.has("orient"_x))
+                placeholder.setDirection(c.xml.raw("orient"_x) == "vert" ? DirectionVertical : DirectionHorizontal);
+            if (c.xml.has("sz"_x))
+                placeholder.setSize(PlaceholderSizeType(wordIndex(c.xml, "sz"_x, kPlaceholderSizes, PlaceholderFull)));
+            if (c.xml.has("idx"_x))
+                placeholder.setIndex(uint32_t(c.xml.integer("idx"_x)));
+            placeholder.setHasCustomPrompt(c.xml.boolean("hasCustomPrompt"_x));
+            if (single)
+                single->setPlaceholderValue(placeholder);
+            break;
+        }
+        case "audioFile"_x:
+        case "wavAudioFile"_x:
+        case "quickTimeFile"_x:
+        case "videoFile"_x: readMedia(c, shape); break;
+        default: dml::keepElement(c, "nvPr"); // data of other programs, the embedded form of a medium
+        }
+    }
+}
+
+void ReadHost::readMedia(dml::ReadContext &c, AbstractShape *shape)
+{
+    const bool isVideo = c.xml.name() == "videoFile"_x || c.xml.name() == "quickTimeFile"_x;
+    QString id = c.xml.relation("link"_x);
+    if (id.isEmpty())
+        id = c.xml.relation("embed"_x);
+    const opc::Relationship *way = c.package ? c.package->relationships(c.part).find(id) : nullptr;
+    tv_stdptr<IKExObjAtom> medium;
+    if (way && c.pictures && SUCCEEDED(c.pictures->createMedia(isVideo ? MediaVideo : MediaSound, medium.put()))) {
+        if (way->external) {
+            medium->setText(MediaLink, way->target);
+        } else if (const auto bytes = c.package->source(way->target)) {
+            medium->setData(bytes);
+            medium->setText(MediaName, way->target.mid(way->target.lastIndexOf(QLatin1Char('/')) + 1));
+        }
+        shape->setMedia(medium.get());
+        shape->setMediaType(isVideo ? MediaVideoFile : MediaSoundFile);
+    }
+    dml::keepElement(c, "nvPr");
+}
+
+void ReadHost::readAction(dml::ReadContext &c, AbstractShape *shape, tv_stdptr<IUnknown> &runActions)
+{
+    tv_stdptr<IKActionSettingsImpl> settings;
+    if (shape) {
+        IKPresClientData *data = presClientData(m_presentation, shape);
+        if (data && FAILED(data->getActionSettings(settings.put())))
+            data->createActionSettings(settings.put(), 1);
+    } else if (runActions) {
+        settings = runActions.query<IKActionSettingsImpl>();
+    } else if (SUCCEEDED(m_presentation->createActionSettings(settings.put())) && settings) {
+        runActions = settings.get();
+    }
+    tv_stdptr<IKActionSettingImpl> setting;
+    const int kind = c.xml.name() == "hlinkClick"_x ? IKActionSettingsImpl::MouseClick : IKActionSettingsImpl::MouseOver;
+    if (settings && SUCCEEDED(settings->GetItem(kind, setting.put())) && setting)
+        fillAction(c, setting.get());
+}
+
+/// a:hlinkClick, a:hlinkHover, a:hlinkMouseOver
+void ReadHost::fillAction(dml::ReadContext &c, IKActionSettingImpl *setting)
+{
+    const opc::Relationship *way
+        = c.package ? c.package->relationships(c.part).find(c.xml.relation("id"_x)) : nullptr;
+    const QString action = c.xml.string("action"_x), verb = action.section(QLatin1String("//"), 1).section(QLatin1Char('?'), 0, 0);
+    const QUrlQuery query(action.section(QLatin1Char('?'), 1));
+    const QString target = way ? way->target : QString();
+
+    int kind = ActionHyperlink;
+    QString address = way && way->external ? target : QString(), place;
+    if (verb == QLatin1String("hlinkshowjump")) {
+        const QString jump = query.queryItemValue(QStringLiteral("jump"));
+        kind = ActionNone;
+        for (size_t i = 0; i < std::size(kJumps); ++i) {
+            if (jump == QLatin1String(kJumps[i]))
+                kind = int(i);
+        }
+    } else if (verb == QLatin1String("hlinksldjump")) {
+        place = m_slides.address(target);
+    } else if (verb == QLatin1String("customshow")) {
+        kind = ActionNamedSlideShow;
+        setting->SetSlideShowName(wstr(query.queryItemValue(QStringLiteral("id"))));
+        setting->SetShowAndReturn(query.queryItemValue(QStringLiteral("return")) == QLatin1String("true"));
+    } else if (verb == QLatin1String("program")) {
+        kind = ActionRunProgram;
+        setting->SetRun(wstr(target));
+    } else if (verb == QLatin1String("macro")) {
+        kind = ActionRunMacro;
+        setting->SetRun(wstr(query.queryItemValue(QStringLiteral("name"))));
+    } else if (verb == QLatin1String("ole")) {
+        kind = ActionOleVerb;
+        setting->SetActionVerb(wstr(query.queryItemValue(QStringLiteral("verb"))));
+    } else if (verb == QLatin1String("media")) {
+        kind = ActionPlay;
+    } else if (verb == QLatin1String("noaction")) {
+        kind = ActionNone;
+    }
+    setting->SetAction(kind);
+    setting->SetAnimateAction(c.xml.boolean("highlightClick"_x));
+    setting->SetStopSound(c.xml.boolean("endSnd"_x));
+    if (kind != ActionHyperlink)
+        return;
+
+    tv_stdptr<IKHyperlinkMgr> links;
+    tv_stdptr<IKHyperlink> link;
+    if (FAILED(m_presentation->hyperlinkManager(links.put())) || !links || FAILED(links->Create(link.put())))
+        return;
+    const int hash = address.indexOf(QLatin1Char('#'));
+    if (hash >= 0 && place.isEmpty()) {
+        place = address.mid(hash + 1);
+        address.truncate(hash);
+    }
+    if (!address.isEmpty())
+        link->SetAddress(wstr(address));
+    if (!place.isEmpty())
+        link->SetSubAddress(wstr(place));
+    if (c.xml.has("tooltip"_x))
+        link->SetScreenTip(wstr(c.xml.string("tooltip"_x)));
+    setting->SetHyperlink(link.get());
+}
+
+}

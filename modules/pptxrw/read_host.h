@@ -1,0 +1,48 @@
+#pragma once
+#include "core/markup/dml.h"
+
+#include <map>
+
+class KPresentation;
+struct IKActionSettingImpl;
+
+namespace pptxrw {
+
+/// The numbers that slides get. Files count further than the document does, so links, sections and shows look here.
+class SlideNumbers {
+public:
+    SlideNumbers() = default;
+    SlideNumbers(const opc::Package &package, const QString &mainPart);
+
+    int ofId(unsigned id) const { return m_byId.value(id); } ///< 0: no such slide
+    int ofPart(const QString &part) const { return m_byPart.value(part).first; }
+    /// "256,3,Slide 3": how links name a slide.
+    QString address(const QString &part) const;
+
+private:
+    QHash<unsigned, int> m_byId;
+    QHash<QString, std::pair<int, int>> m_byPart; ///< number and position
+};
+
+/// What shapes of a presentation have beyond their drawing: placeholders, media, actions, fields.
+class ReadHost : public dml::ReadHost {
+public:
+    ReadHost(KPresentation *presentation, const SlideNumbers &slides)
+        : m_presentation(presentation)
+        , m_slides(slides)
+    {
+    }
+    void readApplicationProperties(dml::ReadContext &, drawing::AbstractShape *) override;
+    void readAction(dml::ReadContext &, drawing::AbstractShape *, zbase::tv_stdptr<IUnknown> &runActions) override;
+    int addBulletPicture(IKBlipAtom *) override;
+    KPlaceholderFilter *createSlideNumber() override;
+
+private:
+    void readMedia(dml::ReadContext &, drawing::AbstractShape *);
+    void fillAction(dml::ReadContext &, IKActionSettingImpl *);
+
+    KPresentation *m_presentation;
+    const SlideNumbers &m_slides;
+};
+
+}
