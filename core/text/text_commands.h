@@ -1,28 +1,68 @@
 #pragma once
 // Commands that format text: one handler a command, registered with the control of a frame.
+#include "core/base/ptr.h"
 #include "core/layer/command.h"
+#include "core/text/text_range.h"
+
+#include <functional>
 
 struct IKCoreObject;
-namespace drawing {
-class TextFrameControl;
-}
 class AbstractLayerControl;
+class KDgTxCmds;
 
 enum TxCommand : uint32_t {
+    TxCmdFontName = 42023,
+    TxCmdFontSize = 42024,
+    TxCmdBold = 42025,
+    TxCmdItalic = 42026,
+    TxCmdUnderline = 42027,
+    TxCmdRecentFontColor = 42031,
+    TxCmdFontColor = 42032,
+    TxCmdOutlineColor = 42084,
+    TxCmdHighlightColor = 42103,
+    TxCmdRecentHighlight = 42104,
     TxCmdSelectAll = 43003,
+    TxCmdFont = 44001,
+    TxCmdAlignLeft = 44003,
+    TxCmdAlignCenter = 44004,
+    TxCmdAlignRight = 44005,
+    TxCmdAlignJustify = 44006,
+    TxCmdAlignDistributed = 44007,
+    TxCmdFontAlignment = 44008,
+    TxCmdShadow = 44013,
+    TxCmdNumbering = 44014,
+    TxCmdBullets = 44015,
+    TxCmdLargerFont = 44016,
+    TxCmdSmallerFont = 44017,
+    TxCmdMoreSpace = 44018,
+    TxCmdLessSpace = 44019,
+    TxCmdTextDirection = 44020,
     TxCmdExitEdit = 44021,
+    TxCmdBaseLine = 44022,
+    TxCmdSuperscript = 44023,
+    TxCmdSubscript = 44024,
+    TxCmdLineSpacing = 44025,
+    TxCmdMoreIndent = 44027,
+    TxCmdLessIndent = 44028,
+    TxCmdParagraph = 44031,
+    TxCmdCharacterSpacing = 44034,
+    TxCmdCharacterSpacingCustom = 44035,
+    TxCmdLeftToRight = 44036,
+    TxCmdRightToLeft = 44037,
 };
 
-/// A handler without state: its user value is the root control of the pane in which the command runs.
+/// One step of the commands that make letters larger or smaller; twips.
+int _TxStepFontSize(int size, bool larger);
+
+/// A handler of one set of commands, which owns it.
 class KDgTxCmd : public ICommandHandle {
 public:
     HRESULT Exec(const GUID *group, ULONG id, OLECMDEXECOPT option, IDataPump *data, IKApplication *application) override;
     HRESULT Get(ULONG id, void *value, IKApplication *application, ICommandItem *item) override;
-    HRESULT GetStrings(ULONG id, void *value, IKApplication *application, ICommandItem *item) override;
-    void SetCmds(class KDgTxCmds *cmds) { m_cmds = cmds; }
+    void SetCmds(KDgTxCmds *cmds) { m_cmds = cmds; }
 
 protected:
-    class KDgTxCmds *m_cmds = nullptr;
+    KDgTxCmds *m_cmds = nullptr;
 };
 
 #define TX_COMMAND(Name)                                                                                               \
@@ -43,8 +83,6 @@ TX_COMMAND(ChangeIndent)
 TX_COMMAND(Numbering)
 TX_COMMAND(TextDirection)
 TX_COMMAND(TextDirectionHorizontal)
-TX_COMMAND(FontDlg)
-TX_COMMAND(ParagraphDlg)
 TX_COMMAND(SelectAll)
 TX_COMMAND(ExitEdit)
 TX_COMMAND(ClearWordArt)
@@ -52,37 +90,69 @@ TX_COMMAND(CharacterSpacing)
 TX_COMMAND(CharacterSpacingCustom)
 #undef TX_COMMAND
 
+/// The dialogs belong to the program: here they are left to whoever is asked next.
+class KDgTxCmdFontDlg : public KDgTxCmd { };
+class KDgTxCmdParagraphDlg : public KDgTxCmd { };
+
+#define TX_COMMANDS(M)                                                                                                 \
+    M(BasicFont) M(ChangeFontSize) M(Alignment) M(FontAlignment) M(BaseLineAlignment) M(LineSpacingNumber)             \
+    M(ChangeSpace) M(ChangeIndent) M(Numbering) M(TextDirection) M(TextDirectionHorizontal) M(FontDlg) M(ParagraphDlg) \
+    M(SelectAll) M(ExitEdit) M(ClearWordArt) M(CharacterSpacing) M(CharacterSpacingCustom)
+
 /// The set of a control. Programs override single getters to replace a handler.
 class KDgTxCmds {
 public:
-    virtual ~KDgTxCmds() = default;
+    KDgTxCmds() = default;
+    virtual ~KDgTxCmds();
+    KDgTxCmds(const KDgTxCmds &) = delete;
+    KDgTxCmds &operator=(const KDgTxCmds &) = delete;
+
     virtual void RegisterTo(AbstractLayerControl *control);
 
-    virtual KDgTxCmd *GetCmdBasicFont();
-    virtual KDgTxCmd *GetCmdChangeFontSize();
-    virtual KDgTxCmd *GetCmdAlignment();
-    virtual KDgTxCmd *GetCmdFontAlignment();
-    virtual KDgTxCmd *GetCmdBaseLineAlignment();
-    virtual KDgTxCmd *GetCmdLineSpacingNumber();
-    virtual KDgTxCmd *GetCmdChangeSpace();
-    virtual KDgTxCmd *GetCmdChangeIndent();
-    virtual KDgTxCmd *GetCmdNumbering();
-    virtual KDgTxCmd *GetCmdTextDirection();
-    virtual KDgTxCmd *GetCmdTextDirectionHorizontal();
-    virtual KDgTxCmd *GetCmdFontDlg();
-    virtual KDgTxCmd *GetCmdParagraphDlg();
-    virtual KDgTxCmd *GetCmdSelectAll();
-    virtual KDgTxCmd *GetCmdExitEdit();
-    virtual KDgTxCmd *GetCmdClearWordArt();
-    virtual KDgTxCmd *GetCmdCharacterSpacing();
-    virtual KDgTxCmd *GetCmdCharacterSpacingCustom();
+    // Made on first request.
+#define TX_COMMAND(Name)                                                                                               \
+    virtual KDgTxCmd *GetCmd##Name() { return made<KDgTxCmd##Name>(Name); }
+    TX_COMMANDS(TX_COMMAND)
+#undef TX_COMMAND
 
-    // Automation objects of what is selected, with a reference.
-    virtual HRESULT GetTextFrame(IKCoreObject **out);
-    virtual HRESULT GetTextRange(IKCoreObject **out);
-    virtual HRESULT GetFont(IKCoreObject **out);
-    virtual HRESULT GetParagraphFormat(IKCoreObject **out);
+    // Automation objects of what is selected, with a reference. The program makes them.
+    virtual HRESULT GetTextFrame(IKCoreObject **) { return E_NOTIMPL; }
+    virtual HRESULT GetTextRange(IKCoreObject **) { return E_NOTIMPL; }
+    virtual HRESULT GetFont(IKCoreObject **) { return E_NOTIMPL; }
+    virtual HRESULT GetParagraphFormat(IKCoreObject **) { return E_NOTIMPL; }
+
+    // What the commands work on.
+    using Ranges = QVector<zbase::tv_stdptr<IKTextRange>>;
+    /// The selected text; of a control whose text isn't edited all of it.
+    virtual Ranges textRanges();
+    virtual bool isEnable() { return !textRanges().isEmpty(); }
+    virtual HRESULT syncDataBeforeStartTrans() { return S_OK; }
+    virtual HRESULT syncDataBeforeCommitTrans() { return S_OK; }
+    AbstractLayerControl *control() const { return m_control; }
+
+    /// One undo step around a change of every range; the texts are fitted afterwards.
+    HRESULT change(const WCHAR *name, const std::function<HRESULT(IKTextRange *)> &edit);
+    /// Sets character properties; a caret takes them for what is typed next.
+    HRESULT setCharacters(const WCHAR *name, const std::function<HRESULT(IKTextFont *)> &edit);
+    HRESULT setParagraphs(const WCHAR *name, const std::function<HRESULT(KTextParaBase *)> &edit);
 
 protected:
+#define TX_COMMAND(Name) Name,
+    enum Slot { TX_COMMANDS(TX_COMMAND) SlotCount };
+#undef TX_COMMAND
+    template <class T>
+    KDgTxCmd *made(Slot slot)
+    {
+        std::unique_ptr<KDgTxCmd> &command = m_commands[slot];
+        if (!command) {
+            command = std::make_unique<T>();
+            command->SetCmds(this);
+        }
+        return command.get();
+    }
+
     AbstractLayerControl *m_control = nullptr;
+    std::unique_ptr<KDgTxCmd> m_commands[SlotCount];
 };
+
+#undef TX_COMMANDS

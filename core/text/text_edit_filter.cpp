@@ -1,5 +1,8 @@
 #include "core/text/text_edit_filter.h"
 
+#include "core/base/variant.h"
+#include "core/layer/application.h"
+#include "core/layer/command_bars.h"
 #include "core/layer/context.h"
 #include "core/layer/uil_control.h"
 #include "core/layer/view.h"
@@ -83,6 +86,7 @@ HRESULT KTextEditFilter::enterFilter()
     const HRESULT hr = helper->enter();
     if (FAILED(hr))
         return hr;
+    control()->registerTextCmds();
     textSelection()->activate();
     m_entered = true;
     visual->setTextEditState(true);
@@ -391,9 +395,24 @@ bool KTextEditFilter::isScrolling(int, int) const
     return false;
 }
 
-HRESULT KTextEditFilter::TxPopMenu(int, int, int, int)
+HRESULT KTextEditFilter::TxPopMenu(int, int x, int y, int fromKeyboard)
 {
-    return NotHandled;
+    IKApplication *application = m_layerControl->getApplication();
+    IKMainWindow *window = application ? application->activeMainWindow() : nullptr;
+    if (!window)
+        return NotHandled;
+    zbase::tv_stdptr<IUnknown> object;
+    window->commandBars(object.put());
+    const auto bars = object.query<IKCommandBars>();
+    zbase::tv_stdptr<IKCommandBar> menu;
+    if (!bars || FAILED(bars->Item(KVariant(u"Text Edit Popup Menu"), menu.put())) || !menu)
+        return NotHandled;
+    QPointF at(x, y);
+    if (fromKeyboard)
+        at = m_helper ? m_helper->caretRect().bottomLeft() : QPointF();
+    double screenX = at.x(), screenY = at.y();
+    m_layerControl->mapToGlobal(screenX, screenY);
+    return menu->ShowPopup(KVariant(screenX), KVariant(screenY));
 }
 
 HRESULT KTextEditFilter::_TxPopUp_OMath_TextEdit(int, int, int)

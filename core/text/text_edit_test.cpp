@@ -3,6 +3,7 @@
 #include "core/drawing/document_for_tests.h"
 #include "core/drawing/shape_visual.h"
 #include "core/layer/scene_for_tests.h"
+#include "core/text/text_commands.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_layout.h"
 
@@ -337,4 +338,61 @@ TEST(TextEditing, textShrinksToItsFrame)
     e.key(KeyBackspace);
     e.key(KeyBackspace);
     EXPECT_EQ(1, e.frame->fontScale());
+}
+
+TEST(TextCommands, toggleWhatIsSelected)
+{
+    Editor e("one two\rthree");
+    e.enter();
+    auto run = [&](ULONG id, IDataPump *data = nullptr) {
+        return e.frame->getLayerControl(e.context)->exec(nullptr, id, OLECMDEXECOPT_DODEFAULT, data);
+    };
+    auto value = [&](uint32_t property, int pos) {
+        zbase::tv_stdptr<KTextFontBase> font;
+        AbstractTextStream *stream = e.frame->textstream();
+        stream->GetCurTextFont(stream->LocateSpanGCP(pos), font.put(), nullptr);
+        return int(font->GetPropA(property, nullptr));
+    };
+    e.selection()->setTextRange(4, 7);
+    EXPECT_EQ(S_OK, run(TxCmdBold));
+    EXPECT_EQ(0, value(Chp::Bold, 0));
+    EXPECT_EQ(1, value(Chp::Bold, 4));
+    // Part of it is bold: all becomes so, then none.
+    e.selection()->setTextRange(0, 7);
+    run(TxCmdBold);
+    EXPECT_EQ(1, value(Chp::Bold, 0));
+    run(TxCmdBold);
+    EXPECT_EQ(0, value(Chp::Bold, 4));
+    e.document->tool->Undo(0, 1);
+    EXPECT_EQ(1, value(Chp::Bold, 4));
+
+    // At a caret the next character takes it, in a word the word.
+    e.selection()->setTextRange(13, 13);
+    run(TxCmdItalic);
+    e.type("x");
+    EXPECT_EQ(1, value(Chp::Italic, 13));
+    EXPECT_EQ(0, value(Chp::Italic, 12));
+    e.selection()->setTextRange(1, 1);
+    run(TxCmdUnderline);
+    EXPECT_EQ(1, value(Chp::Underline, 0));
+    EXPECT_EQ(0, value(Chp::Underline, 4));
+
+    // Sizes go on from what each run has.
+    e.selection()->setTextRange(0, 14);
+    run(TxCmdLargerFont);
+    EXPECT_EQ(_TxStepFontSize(TxDefaultFontSize, true), value(Chp::FontSize, 0));
+}
+
+TEST(TextCommands, fontSizesFollowTheGrid)
+{
+    // Points.
+    const struct {
+        double from, up, down;
+    } cases[] = { { 1, 2, 1 }, { 10, 12, 9 }, { 10.5, 12, 10 }, { 12, 14, 10 }, { 20, 24, 18 }, { 20.5, 24, 20 },
+        { 48, 54, 44 }, { 54, 60, 48 }, { 72, 80, 66 }, { 96, 115, 88 }, { 99, 119, 82 }, { 120, 144, 100 },
+        { 4000, 4000, 3333 } };
+    for (const auto &c : cases) {
+        EXPECT_EQ(c.up * 20, _TxStepFontSize(int(c.from * 20), true)) << c.from;
+        EXPECT_EQ(c.down * 20, _TxStepFontSize(int(c.from * 20), false)) << c.from;
+    }
 }

@@ -1,5 +1,6 @@
 #pragma once
 // Accessors of text formats with the same names and values as those of shapes, for functions that take either.
+// Fill opacities 0 to 100, those of shadows and glows 0 to 1; lengths of 3-D looks points, angles degrees.
 #include "core/base/types.h"
 
 class QVariant;
@@ -113,11 +114,12 @@ public:
     static drawing::Shape3D &_txtMutable3DProperties(drawing::AbstractTextFrameProperty *frame);
     static HRESULT _txt_setScene3D(drawing::AbstractTextFrameProperty *frame, const drawing::Scene3D &scene);
     static HRESULT _txt_set3DProperties(drawing::AbstractTextFrameProperty *frame, const drawing::Shape3D &shape);
-    static bool _txt_has3dProp(drawing::AbstractTextFrameProperty *frame);
-    static HRESULT _txt_reset(drawing::AbstractTextFrameProperty *frame);
-    static HRESULT _txt_removeBevelTop(drawing::AbstractTextFrameProperty *frame);
-    static HRESULT _txt_removeBevelBottom(drawing::AbstractTextFrameProperty *frame);
-    static HRESULT _txt_removeScene3D(drawing::AbstractTextFrameProperty *frame);
+    static HRESULT _txt_has3dProp(drawing::AbstractTextFrameProperty *frame, QVariant &value);
+    // The value is not looked at.
+    static HRESULT _txt_reset(drawing::AbstractTextFrameProperty *frame, const QVariant &value);
+    static HRESULT _txt_removeBevelTop(drawing::AbstractTextFrameProperty *frame, const QVariant &value);
+    static HRESULT _txt_removeBevelBottom(drawing::AbstractTextFrameProperty *frame, const QVariant &value);
+    static HRESULT _txt_removeScene3D(drawing::AbstractTextFrameProperty *frame, const QVariant &value);
     TX_3D(Depth)
     TX_3D(ContourWidth)
     TX_3D(DistanceFromGround)

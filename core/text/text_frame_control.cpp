@@ -137,6 +137,10 @@ HRESULT TextFrameControl::initUilControl()
 
 void TextFrameControl::registerTextCmds()
 {
+    if (m_textCmds)
+        return;
+    m_textCmds = std::make_unique<KDgTxCmds>();
+    m_textCmds->RegisterTo(this);
 }
 
 TextFrameApiFactory *TextFrameControl::getApiFactory()

@@ -1,0 +1,818 @@
+#include "core/text/text_commands.h"
+
+#include "core/base/strings.h"
+#include "core/drawing/dl_values.h"
+#include "core/drawing/theme_agent.h"
+#include "core/layer/layer_control.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "core/text/text_edit_filter.h"
+#include "core/text/text_frame_control.h"
+#include "core/text/text_stream.h"
+
+using drawing::Color;
+
+namespace {
+
+constexpr int kLargestSize = 80000, kSmallestSize = 20; // twips
+
+/// Colours on their way to and from the ribbon: 0x10000 | scheme index, or 0xFFrrggbb.
+constexpr uint32_t kSchemeColor = 0x10000, kFirstRgb = 0xFFFFFF;
+uint32_t s_lastFontColor = kSchemeColor | 2, s_lastHighlight = 0xFFFFFF00;
+
+// By scheme index from 1 on.
+constexpr Color::SchemeColor kScheme[] = { Color::Background1, Color::Text1, Color::Background2, Color::Text2,
+    Color::Accent1, Color::Accent2, Color::Hyperlink, Color::FollowedHyperlink };
+
+Color toColor(uint32_t value)
+{
+    if (value >= kFirstRgb)
+        return Color::fromRgb(value & 0xFFFFFF);
+    const size_t index = value & 0xFFFF;
+    return Color(kScheme[index >= 1 && index <= std::size(kScheme) ? index - 1 : 1]);
+}
+
+int32_t fromColor(const drawing::Fill &fill, const KTextFontBase *font)
+{
+    if (fill.isNull() || fill.type() != drawing::FillSolid)
+        return MixedValue;
+    for (size_t i = 0; i < std::size(kScheme); ++i) {
+        if (fill.color() == Color(kScheme[i]))
+            return int32_t(kSchemeColor | (i + 1));
+    }
+    const QColor rgb = font->theme() ? fill.color().toRgb(font->theme()->colorInterpreter()) : QColor();
+    return rgb.isValid() ? int32_t(rgb.rgb()) : MixedValue;
+}
+
+int argument(IDataPump *data, const GUID *group, uint32_t kind, ULONG id, int otherwise)
+{
+    ZVALUE value = ZVALUE(otherwise);
+    return data && SUCCEEDED(data->getParam(group, stateCode(kind, id), nullptr, &value)) ? int(value) : otherwise;
+}
+
+/// The font of the whole range; null when there is none.
+zbase::tv_stdptr<KTextFontBase> fontOf(IKTextRange *range)
+{
+    zbase::tv_stdptr<KTextFontBase> font;
+    if (range)
+        range->GetTextFont(font.put());
+    return font;
+}
+
+AbstractTextStream *streamOf(IKTextRange *range)
+{
+    return static_cast<AbstractTextStream *>(range->GetTextStream());
+}
+
+/// Switches: on where a part of the text is off.
+struct Toggle {
+    ULONG id;
+    uint32_t property;
+    int on;
+    const char *name, *key;
+};
+constexpr int kRaised = 30, kLowered = -25;
+constexpr Toggle kToggles[] = {
+    { TxCmdBold, Chp::Bold, 1, "Bold", "VyFONTBOLD" },
+    { TxCmdItalic, Chp::Italic, 1, "Italic", "VyFONTITALIC" },
+    { TxCmdUnderline, Chp::Underline, TxUnderlineSingle, "Underline", "VyFONTUNDERLINE" },
+    { TxCmdShadow, Chp::Shadow, 1, "Text Shadow", "VyFONTSHADOW" },
+    { TxCmdSuperscript, Chp::Position, kRaised, "Superscript", "VySUPERSCRIPT" },
+    { TxCmdSubscript, Chp::Position, kLowered, "Subscript", "VySUBSCRIPT" },
+};
+
+const Toggle *toggleOf(ULONG id)
+{
+    for (const Toggle &toggle : kToggles) {
+        if (toggle.id == id)
+            return &toggle;
+    }
+    return nullptr;
+}
+
+bool isOn(const Toggle &toggle, const KDgTxCmds::Ranges &ranges)
+{
+    for (const auto &range : ranges) {
+        ZVALUE value = 0;
+        if (_TxGetCommonFontProp(range.get(), toggle.property, &value))
+            return false;
+        const int now = int(value);
+        if (toggle.property == Chp::Position ? (toggle.on > 0 ? now <= 0 : now >= 0) : !now)
+            return false;
+    }
+    return !ranges.isEmpty();
+}
+
+const WCHAR *text(const char *source, const char *key)
+{
+    return zrt::kCachedTr("vyn_vynuil", source, key);
+}
+
+/// Nothing to say of a text that isn't there.
+bool enable(KDgTxCmds *commands, ICommandItem *item)
+{
+    item->setVisible(true);
+    const bool enabled = commands && commands->isEnable();
+    item->setEnabled(enabled);
+    return enabled;
+}
+
+}
+
+int _TxStepFontSize(int size, bool larger)
+{
+    // The next multiple of a step that grows with the size; large letters change by a fifth.
+    static constexpr struct {
+        int below, step;
+    } steps[] = { { 400, 40 }, { 960, 80 }, { 1440, 120 }, { 1920, 160 } };
+    constexpr double Factor = 1.2f;
+    if (larger) {
+        if (size < 200)
+            return size + 20;
+        for (const auto &s : steps) {
+            if (size < s.below)
+                return (size + s.step) / s.step * s.step;
+        }
+        return qMin(int(size / 20 * Factor + 0.5) * 20, kLargestSize);
+    }
+    if (size <= 200)
+        return qMax(size - 20, kSmallestSize);
+    for (const auto &s : steps) {
+        if (size <= s.below)
+            return qMax((size - 1) / s.step * s.step, kSmallestSize);
+    }
+    return int(size / 20 / Factor + 0.5) * 20;
+}
+
+// ------------------------------------------------------------------------------------------------------------- the set
+
+KDgTxCmds::~KDgTxCmds() = default;
+
+void KDgTxCmds::RegisterTo(AbstractLayerControl *control)
+{
+    m_control = control;
+    auto *dispatcher = dynamic_cast<ICommandDispatcher *>(control->getCmdDispatch());
+    if (!dispatcher)
+        return;
+    using Getter = KDgTxCmd *(KDgTxCmds::*)();
+    static const struct {
+        Getter command;
+        std::vector<ULONG> ids;
+        std::vector<uint32_t> kinds;
+    } table[] = {
+        { &KDgTxCmds::GetCmdChangeFontSize, { TxCmdLargerFont, TxCmdSmallerFont }, { StateEnabled, StateVisible } },
+        { &KDgTxCmds::GetCmdBasicFont, { TxCmdFontName }, { StateVisible, StateEnabled, StateText, StateValue } },
+        { &KDgTxCmds::GetCmdBasicFont, { TxCmdFontSize }, { StateVisible, StateEnabled, StateValue } },
+        { &KDgTxCmds::GetCmdBasicFont,
+            { TxCmdBold, TxCmdItalic, TxCmdUnderline, TxCmdShadow, TxCmdSuperscript, TxCmdSubscript },
+            { StateEnabled, StateChecked } },
+        { &KDgTxCmds::GetCmdBasicFont,
+            { TxCmdFontColor, TxCmdRecentFontColor, TxCmdHighlightColor, TxCmdRecentHighlight, TxCmdOutlineColor },
+            { StateEnabled, StateValue } },
+        { &KDgTxCmds::GetCmdChangeSpace, { TxCmdMoreSpace, TxCmdLessSpace }, { StateEnabled } },
+        { &KDgTxCmds::GetCmdChangeIndent, { TxCmdMoreIndent, TxCmdLessIndent }, { StateEnabled } },
+        { &KDgTxCmds::GetCmdAlignment,
+            { TxCmdAlignLeft, TxCmdAlignCenter, TxCmdAlignRight, TxCmdAlignJustify, TxCmdAlignDistributed },
+            { StateEnabled, StateChecked } },
+        { &KDgTxCmds::GetCmdFontAlignment, { TxCmdFontAlignment }, { StateEnabled, StateValue } },
+        { &KDgTxCmds::GetCmdBaseLineAlignment, { TxCmdBaseLine }, { StateEnabled, StateValue } },
+        { &KDgTxCmds::GetCmdLineSpacingNumber, { TxCmdLineSpacing }, { StateVisible, StateEnabled, StateValue } },
+        { &KDgTxCmds::GetCmdNumbering, { TxCmdNumbering, TxCmdBullets }, { StateEnabled, StateChecked } },
+        { &KDgTxCmds::GetCmdTextDirection, { TxCmdTextDirection }, { StateEnabled, StateChecked } },
+        { &KDgTxCmds::GetCmdTextDirectionHorizontal, { TxCmdLeftToRight, TxCmdRightToLeft },
+            { StateVisible, StateEnabled, StateChecked } },
+        { &KDgTxCmds::GetCmdCharacterSpacing, { TxCmdCharacterSpacing }, { StateEnabled, StateValue } },
+        { &KDgTxCmds::GetCmdCharacterSpacingCustom, { TxCmdCharacterSpacingCustom }, { StateEnabled, StateText } },
+        { &KDgTxCmds::GetCmdSelectAll, { TxCmdSelectAll }, { StateEnabled } },
+        { &KDgTxCmds::GetCmdExitEdit, { TxCmdExitEdit }, { StateVisible, StateEnabled } },
+    };
+    for (const auto &row : table) {
+        for (const ULONG id : row.ids) {
+            for (const uint32_t kind : row.kinds)
+                dispatcher->RegisteCommand(id, kind, (this->*row.command)(), 0);
+        }
+    }
+}
+
+KDgTxCmds::Ranges KDgTxCmds::textRanges()
+{
+    auto *control = dynamic_cast<drawing::TextFrameControl *>(m_control);
+    if (!control)
+        return {};
+    drawing::TextSelection *selection = control->getTextSelection(false);
+    if (selection && selection->InTxEditting())
+        return { zbase::tv_stdptr<IKTextRange>(selection) };
+    zbase::tv_stdptr<IKTextRange> all;
+    control->textFrame()->GetTextRange(all.put());
+    return all ? Ranges { all } : Ranges();
+}
+
+HRESULT KDgTxCmds::change(const WCHAR *name, const std::function<HRESULT(IKTextRange *)> &edit)
+{
+    const Ranges ranges = textRanges();
+    if (ranges.isEmpty())
+        return E_FAIL;
+    syncDataBeforeStartTrans();
+    KTransToolGuard step(m_control->getTransactionTool(), name);
+    HRESULT hr = S_OK;
+    for (const auto &range : ranges) {
+        if (streamOf(range.get())->isEditLocked())
+            return EditLocked;
+        hr = edit(range.get());
+        if (FAILED(hr))
+            return hr;
+        drawing::AbstractTextFrame *frame = range->GetTextStream()->GetTextFrame();
+        if (drawing::AbstractTextframeVisual *visual = frame ? frame->textVisual() : nullptr)
+            visual->autoFit(0);
+    }
+    syncDataBeforeCommitTrans();
+    step.done = 1;
+    return hr;
+}
+
+HRESULT KDgTxCmds::setCharacters(const WCHAR *name, const std::function<HRESULT(IKTextFont *)> &edit)
+{
+    return change(name, [&](IKTextRange *range) -> HRESULT {
+        // An empty format, so that only what the command means is stored.
+        const auto shown = fontOf(range);
+        if (!shown)
+            return E_FAIL;
+        int end = 0;
+        const int start = range->GetPos(&end);
+        if (start != end)
+            shown->SetProperty(zav::KPropertyBagRef(getDefaultTextPropTable()).get());
+        const HRESULT hr = edit(shown.get());
+        if (FAILED(hr))
+            return hr;
+        HRESULT stored = S_OK;
+        if (__SetInsertionProp(end, range->GetTextStream(), range, shown.get(), &stored, 1))
+            return stored;
+        return range->SetTextFont(shown.get(), 0, 0, 0);
+    });
+}
+
+HRESULT KDgTxCmds::setParagraphs(const WCHAR *name, const std::function<HRESULT(KTextParaBase *)> &edit)
+{
+    return change(name, [&](IKTextRange *range) -> HRESULT {
+        AbstractTextStream *stream = streamOf(range);
+        int end = 0, start = range->GetPos(&end);
+        if (start > end)
+            std::swap(start, end);
+        const int last = stream->LocateParaGCP(qMax(start, end - 1));
+        HRESULT hr = S_OK;
+        for (int i = stream->LocateParaGCP(start); SUCCEEDED(hr) && i >= 0 && i <= last; ++i) {
+            zbase::tv_stdptr<KTextParaBase> para;
+            TxBeanGCPRange where;
+            hr = stream->GetCurTextPara(i, para.put(), &where);
+            if (SUCCEEDED(hr))
+                hr = edit(para.get());
+            if (hr == S_OK)
+                hr = stream->SetTextPara(&where, 1, para.get(), TxMerge, 0, 0);
+        }
+        return hr;
+    });
+}
+
+HRESULT KDgTxCmd::Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *)
+{
+    return NotHandled;
+}
+
+HRESULT KDgTxCmd::Get(ULONG, void *, IKApplication *, ICommandItem *)
+{
+    return NotHandled;
+}
+
+// ----------------------------------------------------------------------------------------------------------- characters
+
+static HRESULT setFill(IKTextFont *font, uint32_t id, const Color &color)
+{
+    auto *holder = drawing::DlFill::NewInstance(drawing::Fill(color));
+    const HRESULT hr = font->SetPropA(id, reinterpret_cast<ZVALUE>(holder), 0);
+    holder->Release();
+    return hr;
+}
+
+HRESULT KDgTxCmdBasicFont::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *data, IKApplication *)
+{
+    if (const Toggle *toggle = toggleOf(id)) {
+        const int value = isOn(*toggle, m_cmds->textRanges()) ? 0 : toggle->on;
+        return m_cmds->setCharacters(text(toggle->name, toggle->key),
+            [&](IKTextFont *font) { return font->SetPropA(toggle->property, ZVALUE(value), 0); });
+    }
+    switch (id) {
+    case TxCmdFontName: {
+        ZVALUE value = 0;
+        if (!data || FAILED(data->getParam(group, stateCode(StateText, id), nullptr, &value)) || !value)
+            return S_FALSE;
+        const auto name = reinterpret_cast<BSTR>(value);
+        const HRESULT hr = *name
+            ? m_cmds->setCharacters(text("Font", "VyFONT"),
+                [&](IKTextFont *font) { return font->SetName(name, IKTextFont::Latin); })
+            : S_FALSE;
+        SysFreeString(name);
+        return hr;
+    }
+    case TxCmdFontSize: {
+        const int size = argument(data, group, StateValue, id, MixedValue);
+        if (size <= 0 || size == MixedValue)
+            return S_FALSE;
+        return m_cmds->setCharacters(text("Font Size", "VyFONTSIZE"),
+            [&](IKTextFont *font) { return font->SetSize(qBound(kSmallestSize, size, kLargestSize)); });
+    }
+    case TxCmdFontColor:
+    case TxCmdRecentFontColor: {
+        if (id == TxCmdFontColor) {
+            const auto value = uint32_t(argument(data, group, StateValue, id, 0));
+            s_lastFontColor = value >= kFirstRgb || value > kSchemeColor ? value : kSchemeColor | 2;
+        }
+        return m_cmds->setCharacters(text("Font Color", "VyFONTCOLOR"),
+            [](IKTextFont *font) { return setFill(font, Chp::TextColor, toColor(s_lastFontColor)); });
+    }
+    case TxCmdHighlightColor:
+    case TxCmdRecentHighlight: {
+        if (id == TxCmdHighlightColor)
+            s_lastHighlight = uint32_t(argument(data, group, StateValue, id, int(s_lastHighlight)));
+        return m_cmds->setCharacters(text("Text Highlight Color", "VyHIGHLIGHTCOLOR"),
+            [](IKTextFont *font) { return setFill(font, Chp::Highlight, toColor(s_lastHighlight)); });
+    }
+    case TxCmdOutlineColor: {
+        const auto value = uint32_t(argument(data, group, StateValue, id, int(kSchemeColor | 2)));
+        return m_cmds->setCharacters(text("Text Outline", "VyTEXTOUTLINE"), [&](IKTextFont *font) {
+            drawing::Outline line = font->GetTextOutline();
+            line.setFill(drawing::Fill(toColor(value)));
+            return font->SetTextOutline(line);
+        });
+    }
+    default:
+        return NotHandled;
+    }
+}
+
+HRESULT KDgTxCmdBasicFont::Get(ULONG id, void *, IKApplication *, ICommandItem *item)
+{
+    if (!item)
+        return NotHandled;
+    if (!enable(m_cmds, item)) {
+        item->setValue(MixedValue);
+        return S_OK;
+    }
+    const KDgTxCmds::Ranges ranges = m_cmds->textRanges();
+    const auto font = fontOf(ranges.first().get());
+    if (const Toggle *toggle = toggleOf(id)) {
+        item->setChecked(isOn(*toggle, ranges));
+        return S_OK;
+    }
+    auto common = [&](uint32_t property) {
+        ZVALUE value = 0, first = 0;
+        bool same = true;
+        for (int i = 0; i < ranges.size() && same; ++i) {
+            same = !_TxGetCommonFontProp(ranges.at(i).get(), property, &value)
+                && (i == 0 || isEqualPropertyValue(property, value, first));
+            first = value;
+        }
+        return same;
+    };
+    switch (id) {
+    case TxCmdFontName: {
+        BSTR name = nullptr;
+        if (font && common(Chp::FontLatin))
+            font->GetName(&name, IKTextFont::Latin);
+        item->setText(name ? name : u"");
+        SysFreeString(name);
+        return S_OK;
+    }
+    case TxCmdFontSize: {
+        int size = 0;
+        if (font && common(Chp::FontSize))
+            font->GetSize(&size);
+        item->setValue(size > 0 ? size : MixedValue);
+        return S_OK;
+    }
+    case TxCmdFontColor:
+        item->setValue(font && common(Chp::TextColor) ? fromColor(font->GetTextFill(), font.get()) : MixedValue);
+        return S_OK;
+    case TxCmdRecentFontColor:
+        item->setValue(int32_t(s_lastFontColor));
+        return S_OK;
+    case TxCmdHighlightColor:
+    case TxCmdRecentHighlight:
+        item->setValue(int32_t(s_lastHighlight));
+        return S_OK;
+    case TxCmdOutlineColor:
+        item->setValue(font ? fromColor(font->GetTextOutline().fill(), font.get()) : MixedValue);
+        return S_OK;
+    default:
+        return NotHandled;
+    }
+}
+
+HRESULT KDgTxCmdChangeFontSize::Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *)
+{
+    const bool larger = id == TxCmdLargerFont;
+    const WCHAR *name = larger ? text("Increase Font Size", "VyINCREASEFONTSIZE")
+                               : text("Decrease Font Size", "VyDECREASEFONTSIZE");
+    // Each run from its own size.
+    return m_cmds->change(name, [larger](IKTextRange *range) {
+        const auto setter = [](IKTextFont *font, const QVariant &up) -> HRESULT {
+            int size = 0;
+            const HRESULT hr = font->GetSize(&size);
+            return SUCCEEDED(hr) ? font->SetSize(_TxStepFontSize(size ? size : TxDefaultFontSize, up.toBool())) : hr;
+        };
+        return _ZavTextRngSetCommonProperty({ range }, setter, larger);
+    });
+}
+
+HRESULT KDgTxCmdChangeFontSize::Get(ULONG, void *, IKApplication *, ICommandItem *item)
+{
+    if (!item)
+        return NotHandled;
+    enable(m_cmds, item);
+    return S_OK;
+}
+
+// Very tight, tight, normal, loose, very loose; 1/100 point.
+constexpr int kSpacings[] = { -300, -150, 0, 300, 600 };
+
+HRESULT KDgTxCmdCharacterSpacing::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *data, IKApplication *)
+{
+    const int index = argument(data, group, StateValue, id, 2);
+    if (index < 0 || index >= int(std::size(kSpacings)))
+        return E_INVALIDARG;
+    return m_cmds->setCharacters(text("Character Spacing", "VyCHARACTERSPACING"),
+        [&](IKTextFont *font) { return font->SetPropA(Chp::Spacing, ZVALUE(kSpacings[index]), 0); });
+}
+
+HRESULT KDgTxCmdCharacterSpacing::Get(ULONG, void *, IKApplication *, ICommandItem *item)
+{
+    if (!item)
+        return NotHandled;
+    if (!enable(m_cmds, item))
+        return S_OK;
+    ZVALUE value = 0;
+    const bool same = !_TxGetCommonFontProp(m_cmds->textRanges().first().get(), Chp::Spacing, &value);
+    const int *found = std::find(std::begin(kSpacings), std::end(kSpacings), int(value));
+    item->setValue(same && found != std::end(kSpacings) ? int32_t(found - kSpacings) : NoValue);
+    return S_OK;
+}
+
+HRESULT KDgTxCmdCharacterSpacingCustom::Exec(
+    const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *data, IKApplication *)
+{
+    ZVALUE value = 0;
+    if (!data || FAILED(data->getParam(group, stateCode(StateText, id), nullptr, &value)) || !value)
+        return NotHandled;
+    bool isNumber = false;
+    const double points = toQString(reinterpret_cast<BSTR>(value)).toDouble(&isNumber);
+    SysFreeString(reinterpret_cast<BSTR>(value));
+    if (!isNumber || qAbs(points) > 1000)
+        return E_INVALIDARG;
+    return m_cmds->setCharacters(text("Character Spacing", "VyCHARACTERSPACING"),
+        [&](IKTextFont *font) { return font->SetPropA(Chp::Spacing, ZVALUE(qRound(points * 100)), 0); });
+}
+
+HRESULT KDgTxCmdCharacterSpacingCustom::Get(ULONG, void *, IKApplication *, ICommandItem *item)
+{
+    if (!item)
+        return NotHandled;
+    enable(m_cmds, item);
+    return S_OK;
+}
+
+HRESULT KDgTxCmdClearWordArt::Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *)
+{
+    return m_cmds->change(text("Clear WordArt", "VyCLEARWORDART"), [](IKTextRange *range) {
+        int end = 0;
+        const int start = range->GetPos(&end);
+        const TxBeanGCPRange where { qMin(start, end), qAbs(end - start) };
+        zav::KPropertyBagRef look(getDefaultTextPropTable());
+        for (const uint32_t id : { Chp::TextColor, Chp::Outline, Chp::Effects })
+            look.set(id, 0);
+        AbstractTextStream *stream = streamOf(range);
+        if (stream->GetTextFrame())
+            stream->GetTextFrame()->resetTxWarpGeometry();
+        return stream->SetTextPropEx(where, look.get(), TxRemoveIds, 0, 0, nullptr);
+    });
+}
+
+HRESULT KDgTxCmdClearWordArt::Get(ULONG, void *, IKApplication *, ICommandItem *item)
+{
+    if (!item)
+        return NotHandled;
+    enable(m_cmds, item);
+    return S_OK;
+}
+
+// ----------------------------------------------------------------------------------------------------------- paragraphs
+
+/// What all paragraphs of the ranges have in common.
+static bool commonPara(const KDgTxCmds::Ranges &ranges, uint32_t id, int *out)
+{
+    bool first = true;
+    for (const auto &range : ranges) {
+        AbstractTextStream *stream = streamOf(range.get());
+        int end = 0, start = range->GetPos(&end);
+        if (start > end)
+            std::swap(start, end);
+        const int last = stream->LocateParaGCP(qMax(start, end - 1));
+        for (int i = stream->LocateParaGCP(start); i >= 0 && i <= last; ++i) {
+            zbase::tv_stdptr<KTextParaBase> para;
+            if (FAILED(stream->GetCurTextPara(i, para.put(), nullptr)))
+                return false;
+            const int value = int(para->GetPropA(id, nullptr, nullptr));
+            if (!first && value != *out)
+                return false;
+            *out = value;
+            first = false;
+        }
+    }
+    return !first;
+}
+
+HRESULT KDgTxCmdAlignment::Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *)
+{
+    return m_cmds->setParagraphs(text("Alignment", "VyALIGNMENT"),
+        [&](KTextParaBase *para) { return para->SetAlignment(TxAlignLeft + int(id - TxCmdAlignLeft)); });
+}
+
+HRESULT KDgTxCmdAlignment::Get(ULONG id, void *, IKApplication *, ICommandItem *item)
+{
+    if (!item)
+        return NotHandled;
+    int align = 0;
+    if (enable(m_cmds, item))
+        item->setChecked(commonPara(m_cmds->textRanges(), Pap::Alignment, &align)
+            && align == TxAlignLeft + int(id - TxCmdAlignLeft));
+    return S_OK;
+}
+
+// Ribbon value to baseline alignment.
+constexpr int kFontAligns[] = { TxBaselineTop, TxBaselineCenter, TxBaselineRoman, TxBaselineBottom };
+
+HRESULT KDgTxCmdFontAlignment::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *data, IKApplication *)
+{
+    const int value = argument(data, group, StateValue, id, 0);
+    const int align = kFontAligns[value >= 0 && value < int(std::size(kFontAligns)) ? value : 0];
+    return m_cmds->setParagraphs(text("Font Alignment", "VyFONTALIGNMENT"),
+        [&](KTextParaBase *para) { return para->SetTextAlign(align); });
+}
+
+HRESULT KDgTxCmdFontAlignment::Get(ULONG, void *, IKApplication *, ICommandItem *item)
+{
+    if (!item)
+        return NotHandled;
+    int align = 0;
+    if (enable(m_cmds, item)) {
+        const bool same = commonPara(m_cmds->textRanges(), Pap::BaselineAlign, &align);
+        const int *found = std::find(std::begin(kFontAligns), std::end(kFontAligns), align);
+        item->setValue(same && found != std::end(kFontAligns) ? int32_t(found - kFontAligns) : NoValue);
+    }
+    return S_OK;
+}
+
+HRESULT KDgTxCmdLineSpacingNumber::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *data, IKApplication *)
+{
+    const int tenths = argument(data, group, StateValue, id, 10);
+    if (tenths <= 0)
+        return E_INVALIDARG;
+    return m_cmds->setParagraphs(text("Line Spacing", "VyLINESPACING"),
+        [&](KTextParaBase *para) { return para->SetLineSpacing(tenths / 10.f, 1); });
+}
+
+HRESULT KDgTxCmdLineSpacingNumber::Get(ULONG, void *, IKApplication *, ICommandItem *item)
+{
+    if (!item)
+        return NotHandled;
+    int spacing = 0;
+    if (enable(m_cmds, item)) {
+        const bool same = commonPara(m_cmds->textRanges(), Pap::LineSpacing, &spacing);
+        item->setValue(same && !TxLineSpacing::isTwips(spacing) ? TxLineSpacing::amount(spacing) / 10 : NoValue);
+    }
+    return S_OK;
+}
+
+HRESULT KDgTxCmdChangeSpace::Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *)
+{
+    const bool more = id == TxCmdMoreSpace;
+    const WCHAR *name = more ? text("Increase Paragraph Spacing", "VyINCREASEPARAGRAPHSPACE")
+                             : text("Decrease Paragraph Spacing", "VyDECREASEPARAGRAPHSPACE");
+    return m_cmds->setParagraphs(name, [more](KTextParaBase *para) -> HRESULT {
+        float amount = 1;
+        int inLines = 0;
+        para->GetLineSpacing(&amount, &inLines);
+        const int percent = qRound(amount * 100) + (more ? 10 : -10);
+        // Spacing in points is the user's own, and stays.
+        return inLines && percent >= 0 && percent <= 999 ? para->SetLineSpacing(percent / 100.f, 1) : S_FALSE;
+    });
+}
+
+HRESULT KDgTxCmdChangeSpace::Get(ULONG, void *, IKApplication *, ICommandItem *item)
+{
+    if (!item)
+        return NotHandled;
+    enable(m_cmds, item);
+    return S_OK;
+}
+
+HRESULT KDgTxCmdChangeIndent::Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *)
+{
+    const int by = id == TxCmdMoreIndent ? 1 : -1;
+    const WCHAR *name = by > 0 ? text("Increase Indent", "VyINCREASEINDENT") : text("Decrease Indent", "VyDECREASEINDENT");
+    return m_cmds->setParagraphs(name, [by](KTextParaBase *para) -> HRESULT {
+        int level = 0;
+        para->GetOutline(&level);
+        return level + by >= 0 && level + by <= TxMaxLevel ? para->SetOutline(level + by) : S_FALSE;
+    });
+}
+
+HRESULT KDgTxCmdChangeIndent::Get(ULONG id, void *, IKApplication *, ICommandItem *item)
+{
+    if (!item)
+        return NotHandled;
+    int level = 0;
+    if (enable(m_cmds, item) && commonPara(m_cmds->textRanges(), Pap::Level, &level))
+        item->setEnabled(id == TxCmdMoreIndent ? level < TxMaxLevel : level > 0);
+    return S_OK;
+}
+
+HRESULT KDgTxCmdNumbering::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *data, IKApplication *)
+{
+    const bool numbers = id == TxCmdNumbering, on = argument(data, group, StateChecked, id, 0) != 0;
+    const WCHAR *name = numbers ? text("Numbering", "VyNUMBERING") : text("Bullets", "VyBULLETS");
+    return m_cmds->change(name, [&](IKTextRange *range) -> HRESULT {
+        AbstractTextStream *stream = streamOf(range);
+        int end = 0, start = range->GetPos(&end);
+        if (start > end)
+            std::swap(start, end);
+        HRESULT hr = S_OK;
+        const int last = stream->LocateParaGCP(qMax(start, end - 1));
+        for (int i = stream->LocateParaGCP(start); SUCCEEDED(hr) && i >= 0 && i <= last; ++i) {
+            zbase::tv_stdptr<KTextParaBase> para;
+            TxBeanGCPRange where;
+            hr = stream->GetCurTextPara(i, para.put(), &where);
+            if (FAILED(hr))
+                break;
+            int size = 0;
+            zbase::tv_stdptr<KTextFontBase> font;
+            if (SUCCEEDED(stream->GetCurTextFont(stream->LocateSpanGCP(where.start), font.put(), nullptr)))
+                font->GetSize(&size);
+            const int before = para->GetListType(nullptr);
+            if (on && numbers) {
+                constexpr int ArabicPeriod = 3;
+                int number = -1, second = 0;
+                auto *own = dynamic_cast<KTextStreamBase *>(stream);
+                hr = own ? own->SetAutonum(where.start, ArabicPeriod, 1, 1, 1, &number, &second) : E_NOTIMPL;
+                if (FAILED(hr))
+                    break;
+                stream->GetCurTextPara(i, para.put(), &where);
+            } else {
+                para->SetListType(on ? TxBulletList : TxNoList);
+            }
+            if (on && before == TxNoList) {
+                // Room for the sign: the text hangs behind it.
+                const int hanging = _TxGetFirstIndentByFontSize((size ? size : TxDefaultFontSize) / 20.0, numbers, 0);
+                const int left = TxIndent::amount(para->GetCoreLeftIndent());
+                para->SetLeftIndent((left + hanging) / 20.f);
+                para->SetFirstLineIndent(left / 20.f);
+            } else if (!on && before != TxNoList) {
+                const float first = para->GetCoreFirstLineIndent() / 20.f;
+                para->SetLeftIndent(first);
+                para->SetFirstLineIndent(first);
+            }
+            hr = stream->SetTextPara(&where, 1, para.get(), TxMerge, 0, 0);
+        }
+        return hr;
+    });
+}
+
+HRESULT KDgTxCmdNumbering::Get(ULONG id, void *, IKApplication *, ICommandItem *item)
+{
+    if (!item)
+        return NotHandled;
+    int type = TxNoList;
+    if (enable(m_cmds, item)) {
+        const bool same = commonPara(m_cmds->textRanges(), Pap::ListType, &type);
+        item->setChecked(same && type != TxNoList && (type == TxNumberList) == (id == TxCmdNumbering));
+    }
+    return S_OK;
+}
+
+HRESULT KDgTxCmdTextDirectionHorizontal::Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *)
+{
+    const int toLeft = id == TxCmdRightToLeft;
+    return m_cmds->setParagraphs(text("Change Text Direction", "VyCHANGETEXTDIRECTION"), [toLeft](KTextParaBase *para) {
+        // The text stays at its own beginning.
+        int align = TxAlignLeft;
+        para->GetAlignment(&align);
+        const bool turns = (int(para->GetPropA(Pap::RightToLeft, nullptr, nullptr)) & 1) != toLeft;
+        if (turns && (align == TxAlignLeft || align == TxAlignRight))
+            para->SetAlignment(toLeft ? TxAlignRight : TxAlignLeft);
+        return para->SetPropA(Pap::RightToLeft, ZVALUE(toLeft), 0);
+    });
+}
+
+HRESULT KDgTxCmdTextDirectionHorizontal::Get(ULONG id, void *, IKApplication *, ICommandItem *item)
+{
+    if (!item)
+        return NotHandled;
+    int toLeft = 0;
+    if (enable(m_cmds, item))
+        item->setChecked(commonPara(m_cmds->textRanges(), Pap::RightToLeft, &toLeft)
+            && (toLeft & 1) == (id == TxCmdRightToLeft));
+    return S_OK;
+}
+
+// --------------------------------------------------------------------------------------------------------------- frames
+
+static IKTextFrame *frameOf(const KDgTxCmds::Ranges &ranges)
+{
+    return ranges.isEmpty() ? nullptr : ranges.first()->GetTextStream()->GetTextFrame();
+}
+
+HRESULT KDgTxCmdBaseLineAlignment::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *data, IKApplication *)
+{
+    const int value = argument(data, group, StateValue, id, 0);
+    const int anchor = value == 1 ? 3 : value == 2 ? 4 : 1;
+    return m_cmds->change(text("Alignment", "VyALIGNMENT"), [&](IKTextRange *range) {
+        IKTextFrame *frame = range->GetTextStream()->GetTextFrame();
+        const HRESULT hr = frame ? frame->SetVerticalAnchor(anchor) : E_FAIL;
+        return SUCCEEDED(hr) ? frame->SetHorizontalAnchor(1) : hr;
+    });
+}
+
+HRESULT KDgTxCmdBaseLineAlignment::Get(ULONG, void *, IKApplication *, ICommandItem *item)
+{
+    if (!item)
+        return NotHandled;
+    if (!enable(m_cmds, item))
+        return S_OK;
+    int across = 1, down = 1;
+    if (const IKTextFrame *frame = frameOf(m_cmds->textRanges())) {
+        frame->GetHorizontalAnchor(&across);
+        frame->GetVerticalAnchor(&down);
+    }
+    item->setValue(across != 1 ? NoValue : down == 1 ? 0 : down == 3 ? 1 : 2);
+    return S_OK;
+}
+
+HRESULT KDgTxCmdTextDirection::Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *)
+{
+    enum { Horizontal = 1, VerticalEastAsian = 4 };
+    return m_cmds->change(text("Change Text Direction", "VyCHANGETEXTDIRECTION"), [](IKTextRange *range) {
+        IKTextFrame *frame = range->GetTextStream()->GetTextFrame();
+        int now = Horizontal;
+        const HRESULT hr = frame ? frame->GetOrientation(&now) : E_FAIL;
+        return SUCCEEDED(hr) ? frame->SetOrientation(now == Horizontal ? VerticalEastAsian : Horizontal) : hr;
+    });
+}
+
+HRESULT KDgTxCmdTextDirection::Get(ULONG, void *, IKApplication *, ICommandItem *item)
+{
+    if (!item)
+        return NotHandled;
+    int now = 1;
+    if (enable(m_cmds, item) && frameOf(m_cmds->textRanges()))
+        frameOf(m_cmds->textRanges())->GetOrientation(&now);
+    item->setChecked(now != 1);
+    return S_OK;
+}
+
+// -------------------------------------------------------------------------------------------------------------- editing
+
+static drawing::KTextEditFilter *filterOf(KDgTxCmds *commands)
+{
+    auto *control = dynamic_cast<drawing::TextFrameControl *>(commands->control());
+    return control ? control->getTextEditFilter() : nullptr;
+}
+
+HRESULT KDgTxCmdSelectAll::Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *)
+{
+    drawing::KTextEditFilter *filter = filterOf(m_cmds);
+    KTxFilterHelper *editor = filter ? filter->existingHelper() : nullptr;
+    return editor ? editor->SelectAll(false) : NotHandled;
+}
+
+HRESULT KDgTxCmdSelectAll::Get(ULONG, void *, IKApplication *, ICommandItem *item)
+{
+    if (!item)
+        return NotHandled;
+    enable(m_cmds, item);
+    return S_OK;
+}
+
+HRESULT KDgTxCmdExitEdit::Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *)
+{
+    drawing::KTextEditFilter *filter = filterOf(m_cmds);
+    return filter ? filter->leaveFilter(1, nullptr, nullptr) : NotHandled;
+}
+
+HRESULT KDgTxCmdExitEdit::Get(ULONG, void *, IKApplication *, ICommandItem *item)
+{
+    if (!item)
+        return NotHandled;
+    drawing::KTextEditFilter *filter = filterOf(m_cmds);
+    const bool editing = filter && filter->textframeVisual() && filter->textframeVisual()->isTextEditState();
+    item->setVisible(editing);
+    item->setEnabled(editing);
+    return S_OK;
+}
