@@ -39,6 +39,9 @@ inline drawing::Angle angle(const xml::Reader &xml, uint64_t attribute, int miss
 int64_t fractionOut(double value);
 int64_t lengthOut(double emu);
 
+/// "datetime1" to "datetime13"; what follows them is the short date of the reader's language.
+constexpr int kDateFormats = 13, kShortDate = 16;
+
 constexpr const char *kFlips[] = { "none", "x", "y", "xy" };
 constexpr const char *kAlignments[] = { "tl", "t", "tr", "l", "ctr", "r", "bl", "b", "br" };
 constexpr const char *kHatches[] = { "horz", "vert", "dnDiag", "upDiag", "cross", "diagCross", "pct5", "pct10", "pct20",

@@ -336,7 +336,7 @@ void TextBuilder::readField()
             filter.attach(c.host->createSlideNumber());
     } else if (type.startsWith(QLatin1String("datetime"))) {
         const int format = type.midRef(8).toInt();
-        kind = format > 0 && format <= TxFieldDateLast - TxFieldDateFirst ? TxFieldDateFirst + format : int(TxFieldDateCustom);
+        kind = format > 0 && format <= kDateFormats ? TxFieldDateFirst + format - 1 : kShortDate;
         _TxCreateDateTimeText(reinterpret_cast<const WCHAR *>(type.utf16()), filter.put());
     }
     // A field of a kind that nobody knows stays the text that it was, and remembers what it is.

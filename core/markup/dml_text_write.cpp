@@ -238,15 +238,14 @@ void writeParagraphProperties(WriteContext &c, const char *name, const KProperty
 /// "datetime3" and its kind, from the run or from the number that programs store.
 QString fieldType(const Own &run, int kind)
 {
+    const ZVALUE *type = run[Chp::FieldType];
+    const int date = type ? int(*type) - TxFieldDateFirst : -1;
+    if (date >= 0 && date < kDateFormats)
+        return QStringLiteral("datetime%1").arg(date + 1);
     const QString format = run.text(Chp::FieldFormat);
     if (!format.isEmpty())
         return format;
-    if (kind == FieldSlideNumber)
-        return QStringLiteral("slidenum");
-    const ZVALUE *type = run[Chp::FieldType];
-    const int number = type ? int(*type) - TxFieldDateFirst : 0;
-    return number > 0 && number <= TxFieldDateLast - TxFieldDateFirst ? QStringLiteral("datetime%1").arg(number)
-                                                                       : QStringLiteral("datetimeFigureOut");
+    return kind == FieldSlideNumber ? QStringLiteral("slidenum") : QStringLiteral("datetimeFigureOut");
 }
 
 class TextWriter {

@@ -1,5 +1,6 @@
 #include "core/text/text_frame.h"
 
+#include "core/drawing/dl_values.h"
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/theme.h"
@@ -104,8 +105,36 @@ zav::KStyleSheet *AbstractTextFrame::getTextFrameStyleSheet()
     return styles && styles->GetStyleSheet(TextTypeOther, &sheet) == S_OK ? sheet : nullptr;
 }
 
+static zbase::tv_stdptr<zav::KStyleSheet> sheetOf(const FontReference &font)
+{
+    using namespace TxThemeFont;
+    const auto sheet = zav::KStyleSheet::create(nullptr);
+    const bool isMajor = font.index() == FontMajor;
+    for (int level = 0; level <= TxMaxLevel; ++level) {
+        zav::KStyle *style = sheet->ensureLevel(level, false);
+        if (font.index() != FontNone) {
+            style->setProperty(Chp::FontLatin, isMajor ? MajorLatin : MinorLatin);
+            style->setProperty(Chp::FontAsian, isMajor ? MajorAsian : MinorAsian);
+            style->setProperty(Chp::FontComplex, isMajor ? MajorComplex : MinorComplex);
+        }
+        if (!font.color().isEmpty()) {
+            DlFill *color = DlFill::NewInstance(Fill(font.color()));
+            style->setProperty(Chp::TextColor, reinterpret_cast<ZVALUE>(color));
+            color->Release();
+        }
+    }
+    return sheet;
+}
+
+/// What the shape's style says of its text.
 zav::KStyleSheet *AbstractTextFrame::getShapeTextStyleSheet()
 {
+    const auto *shape = dynamic_cast<const AbstractShape *>(getParent());
+    const FontReference font = shape && shape->hasStyle() ? shape->style().fontReference() : FontReference();
+    if (m_shapeFont ? !(font == *m_shapeFont) : !(font == FontReference())) {
+        m_shapeFont = std::make_unique<FontReference>(font);
+        m_shapeSheet = font == FontReference() ? nullptr : sheetOf(font);
+    }
     return m_shapeSheet.get();
 }
 

@@ -75,6 +75,7 @@ Z_IID(IKPicBulletMgr, "4E3CC08C-5A27-446A-A5C2-16DE422761A6")
 namespace drawing {
 
 class AbstractTextframeVisual;
+class FontReference;
 
 /// Child of its shape. Counted as a tree node; its IKTextFrame face counts nothing.
 class AbstractTextFrame : public zbase::KNonAddRefReleaseUnknown<IKTextFrame>,
@@ -184,6 +185,7 @@ protected:
 private:
     ZavAtomPtr m_data;
     zbase::tv_stdptr<zav::KStyleSheet> m_shapeSheet;
+    std::unique_ptr<FontReference> m_shapeFont; ///< that the sheet was made for
     zbase::tv_stdptr<IKTextStyles> m_initialStyles;
     IKOMathTextFace *m_math = nullptr;
     IKOMathMgr *m_mathMgr = nullptr;
