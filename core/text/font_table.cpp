@@ -212,6 +212,33 @@ void KFT_ReleaseFace(KFTFace *face)
         face->font.reset();
 }
 
+int _zav_KFT_CreateLibrary(void **library)
+{
+    static int token;
+    *library = &token;
+    return 1;
+}
+
+void _zav_KFT_DestroyLibrary(void *)
+{
+}
+
+int _zav_KFT_GetFace(const WCHAR *name, int style, KFTFace *face)
+{
+    return KFT_GetFace(name, style, face);
+}
+
+void _zav_KFT_ReleaseFace(KFTFace *face)
+{
+    KFT_ReleaseFace(face);
+}
+
+int _zav_KFT_Is_CJKFont(const KFTFace &face)
+{
+    // A character of each of the three writings.
+    return face.font && (face.font->supportsCharacter(0x4E00u) || face.font->supportsCharacter(0x3042u) || face.font->supportsCharacter(0xAC00u));
+}
+
 int _zav_KFT_GetFamilyCount()
 {
     return TxFonts::families().size();
@@ -253,7 +280,7 @@ HRESULT __TxParseSchemeName(const QString &name, int *id)
 }
 
 /// Key of a language in the theme's list of further fonts.
-static QString scriptOfLanguage(int language)
+QString _TxScriptOfLanguage(int language)
 {
     switch (language & 0x3FF) {
     case 0x04: return language == 0x404 || language == 0xC04 || language == 0x1404 ? QStringLiteral("Hant") : QStringLiteral("Hans");
@@ -269,9 +296,13 @@ static QString scriptOfLanguage(int language)
 
 int _TxFontFamilyParse(int id, drawing::IThemeAgent *theme, IKFontTable *table, int language)
 {
+    return _TxFontFamilyParse(id, theme ? theme->fontScheme() : nullptr, table, language);
+}
+
+int _TxFontFamilyParse(int id, const drawing::ThemeFontScheme *scheme, IKFontTable *table, int language)
+{
     if (!TxThemeFont::isReference(id))
         return id;
-    const drawing::ThemeFontScheme *scheme = theme ? theme->fontScheme() : nullptr;
     if (!scheme || !table)
         return -1;
     const drawing::FontCollection &fonts = id >> 16 == 1 ? scheme->majorFont() : scheme->minorFont();
@@ -281,7 +312,7 @@ int _TxFontFamilyParse(int id, drawing::IThemeAgent *theme, IKFontTable *table, 
                                                             : fonts.eastAsianFont();
     QString name = font.typeface;
     if (name.isEmpty() && script != 1)
-        name = fonts.typefaceFor(scriptOfLanguage(language));
+        name = fonts.typefaceFor(_TxScriptOfLanguage(language));
     int index = -1;
     return !name.isEmpty() && SUCCEEDED(table->Add(TxFontFamilyName(name, uint8_t(font.charset)), &index)) ? index : -1;
 }

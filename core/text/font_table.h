@@ -127,11 +127,22 @@ int KFT_GetFace(const WCHAR *name, int style, KFTFace *face);
 uint32_t KFT_GetGlyphIndex(const KFTFace &face, uint32_t character);
 int KFT_GetGlyphByIndex(const KFTFace &face, uint32_t glyph);
 void KFT_ReleaseFace(KFTFace *face);
+// Qt keeps the installed fonts, so the library is only a token.
+int _zav_KFT_CreateLibrary(void **library);
+void _zav_KFT_DestroyLibrary(void *library);
+inline int KFT_CreateLibrary(void **library) { return _zav_KFT_CreateLibrary(library); }
+/// Non-zero when the face is installed.
+int _zav_KFT_GetFace(const WCHAR *name, int style, KFTFace *face);
+void _zav_KFT_ReleaseFace(KFTFace *face);
+int _zav_KFT_Is_CJKFont(const KFTFace &face);
 int _zav_KFT_GetFamilyCount();
 QString _zav_KFT_GetFamily(int index);
 
 /// Resolves a theme reference to an entry of the table, added when new; -1 when the theme names no font.
 int _TxFontFamilyParse(int id, drawing::IThemeAgent *theme, IKFontTable *table, int language);
+int _TxFontFamilyParse(int id, const drawing::ThemeFontScheme *scheme, IKFontTable *table, int language);
+/// What a theme calls the script of a language, such as "Hans"; empty for Latin.
+QString _TxScriptOfLanguage(int language);
 /// "+mn-lt" and its kind to a font id; E_INVALIDARG for a plain name.
 HRESULT __TxParseSchemeName(const QString &name, int *id);
 

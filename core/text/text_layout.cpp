@@ -48,10 +48,17 @@ std::shared_ptr<ZavRenderCache> TxLayout::layOut(ITextStream *stream, const ZavR
 {
     std::vector<TxParaSource> sources;
     TxSourceReader reader(stream, theme, fontScale, upright);
-    for (TxParaSource source; reader.next(source);) {
+    for (TxParaSource source; reader.next(source);)
+        sources.push_back(std::move(source));
+    return layOutParagraphs(std::move(sources), cache);
+}
+
+std::shared_ptr<ZavRenderCache> TxLayout::layOutParagraphs(
+    std::vector<TxParaSource> sources, const ZavRenderCache *cache) const
+{
+    for (TxParaSource &source : sources) {
         source.width = lineWidth();
         source.reduction = reduction;
-        sources.push_back(std::move(source));
     }
     const Earlier earlier(cache, sources.size());
 

@@ -274,6 +274,8 @@ public:
     drawing::IThemeAgent *theme = nullptr;
 
     std::shared_ptr<ZavRenderCache> layOut(ITextStream *stream, const ZavRenderCache *earlier) const;
+    std::shared_ptr<ZavRenderCache> layOutParagraphs(
+        std::vector<TxParaSource> sources, const ZavRenderCache *earlier) const;
     /// A text of its own in the formats of the stream's first paragraph.
     std::shared_ptr<ZavRenderCache> layOutText(const QString &text, ITextStream *stream) const;
 
@@ -290,6 +292,8 @@ public:
 
     /// False behind the last paragraph.
     bool next(TxParaSource &out);
+    /// Adds text in a format of its own to the end of a paragraph.
+    static void append(TxParaSource &source, const TxCharFormat &format, const QString &text);
     /// Puts another text in the place of the paragraph's own.
     static void replaceText(TxParaSource &source, const QString &text, TxUpright upright);
 

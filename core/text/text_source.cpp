@@ -565,3 +565,12 @@ void TxSourceReader::replaceText(TxParaSource &source, const QString &text, TxUp
     source.map = { { text.size() + 1, text.size() + 1 } };
     addSegments(source, 0, 0, upright);
 }
+
+void TxSourceReader::append(TxParaSource &source, const TxCharFormat &format, const QString &text)
+{
+    const int from = source.text.size();
+    source.text += text;
+    source.formats.append(format);
+    addSegments(source, from, source.formats.size() - 1, TxUpright::None);
+    source.map = { { source.text.size() + 1, source.text.size() + 1 } };
+}

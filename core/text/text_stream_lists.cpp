@@ -232,7 +232,8 @@ void KTextStreamBase::numberParagraphs()
                 entry = entry ? entry : &plain;
             }
         }
-        numbers.append(numbering.next(qBound(0, level, TxMaxLevel), entry));
+        // An empty paragraph shows no number and does not count.
+        numbers.append(entry && para.length == 1 ? 0 : numbering.next(qBound(0, level, TxMaxLevel), entry));
         start += para.length;
     }
 }

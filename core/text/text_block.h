@@ -1,0 +1,38 @@
+#pragma once
+// A few words without a text stream: labels of charts, rulers and galleries, prompts.
+#include "core/text/text_ids.h"
+
+#include <QColor>
+#include <QSizeF>
+#include <QString>
+#include <QVector>
+
+#include <memory>
+
+class QPainter;
+class ZavRenderCache;
+
+class TxBlock {
+public:
+    /// A line break in the text begins a new paragraph.
+    struct Run {
+        QString text;
+        QString font = QStringLiteral("Calibri");
+        double size = TxDefaultFontSize; ///< twips
+        bool bold = false, italic = false, underline = false;
+        int position = 0; ///< per cent of the size, negative below the line
+        QColor color = Qt::black;
+    };
+
+    /// width in twips; 0: lines end only at breaks.
+    explicit TxBlock(const QVector<Run> &runs, double width = 0, int alignment = TxAlignLeft);
+
+    /// Twips.
+    QSizeF size() const;
+    /// Its upper left corner lies at the painter's origin.
+    void draw(QPainter *painter) const;
+
+private:
+    std::shared_ptr<ZavRenderCache> m_layout;
+    double m_width;
+};

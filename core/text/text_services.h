@@ -1,0 +1,116 @@
+#pragma once
+// Small services around texts that the whole program shares.
+#include "core/base/unknown.h"
+#include "core/drawing/theme.h"
+#include "core/store/property_bag.h"
+#include "core/text/text_stream_face.h"
+
+#include <QMap>
+#include <QString>
+
+#include <atomic>
+
+struct IKCoreObject;
+struct IKShapeRange;
+struct IKTextFrame;
+struct IKTextRange;
+
+// --- Fonts and the theme
+
+/// The fonts that the text's theme names; null without a theme.
+const drawing::ThemeFontScheme *_GetFontScheme(ITextStream *stream);
+/// The face that a theme reference stands for; E_INVALIDARG for other ids.
+HRESULT _ParseFontId(int id, const drawing::ThemeFontScheme *scheme, BSTR *name);
+inline HRESULT _ParseFontIdBySelection(int id, const drawing::ThemeFontScheme *scheme, IUnknown *, BSTR *name)
+{
+    return _ParseFontId(id, scheme, name);
+}
+/// A theme reference becomes an entry of the table, in place; negative when the theme names no font.
+HRESULT _TxParseThemeFontIndex(
+    int *index, const drawing::ThemeFontScheme *scheme, IKFontTable *table, int language, int altLanguage, int reserved);
+/// Of a run with both of its languages.
+int __TxFontFamilyParseForShell(
+    int id, drawing::IThemeAgent *theme, IKFontTable *table, int language, int altLanguage);
+/// The script for which a theme names a font of its own, such as "Hans"; isLatin tells that there is none.
+QString _TxMatchLanguageScript(int language, bool &isLatin);
+/// A theme reference for the script of a character.
+int _TxMatchFont(WCHAR character, int reserved);
+/// Language of the keyboard for text of that script class.
+HRESULT _TxGetCurrentInputLangID(int *language, int scriptClass, int reserved);
+
+// --- Texts
+
+/// Fits the stream's frame again.
+void __TxAutoFit(ITextStream *stream);
+/// The first text of a range of shapes, all of it.
+HRESULT __TxGetTextRange(IKShapeRange *range, IKTextRange **out);
+int __TxCalcLeftIndentByDefStyle(IKTextStyles *styles, int value, int level);
+
+/// Numbers that a document gives out once.
+class TxIdAllocOperator {
+public:
+    int next() { return ++m_last; }
+    /// An id that was read from a file.
+    void use(int id) { m_last = qMax(int(m_last), id); }
+
+private:
+    std::atomic<int> m_last { 0 };
+};
+/// The caller owns it.
+TxIdAllocOperator *TxCreateIdAllocOperator();
+
+/// Holds a font table for those who only hand it back.
+HRESULT _TxCreateTextResource(IKFontTable *table, IUnknown **out);
+HRESULT _TxCreateTextResource2(IKFontTable *table, int kind, IUnknown **out);
+
+/// Shapes single texts.
+struct ITxUniscribe : IUnknown {
+    /// Width in the units of the font's size.
+    virtual double Measure(const QString &text, const QString &fontName, double size) = 0;
+    /// The composed form, as a font shows letters with their marks.
+    virtual QString Compose(const QString &text) = 0;
+};
+Z_NAMED_IID(ITxUniscribe)
+HRESULT _TxCreateUniscribe(ITxUniscribe **out);
+/// Kept by font tables for old callers; it has no duties here.
+HRESULT _zav_CreateApproximateFontCalculator(IUnknown **out);
+
+/// Named sets of text formats that a canvas keeps.
+class KTextStyleSet {
+public:
+    explicit KTextStyleSet(IKDataLayer *layer)
+        : m_layer(layer)
+    {
+    }
+    zav::KPropertyBag *style(const QString &name) const { return m_styles.value(name).get(); }
+    void setStyle(const QString &name, zav::KPropertyBag *bag) { m_styles.insert(name, zav::KPropertyBagRef(bag)); }
+    IKDataLayer *layer() const { return m_layer; }
+
+private:
+    IKDataLayer *m_layer;
+    QMap<QString, zav::KPropertyBagRef> m_styles;
+};
+
+/// Remembers which stream's paragraphs are read.
+class KTxPapxInterpreter {
+public:
+    static KTxPapxInterpreter *Default();
+    void SetTextStream(ITextStream *stream) { m_stream = stream; }
+    ITextStream *textStream() const { return m_stream; }
+
+private:
+    ITextStream *m_stream = nullptr;
+};
+
+// --- At the end of the program, or when memory is short
+
+void _TxTermSegmentation();
+/// May run on a worker thread.
+void _TxClearAllResidualCache(bool reserved);
+
+// --- Automation objects, made by the program's factory for the frame
+
+HRESULT __TxCreateColorFormat(IKCoreObject *parent, IKTextFrame *frame, int kind, int stop, const WCHAR *name,
+    IKCoreObject **out);
+HRESULT __TxCreateGradientStops(IKTextFrame *frame, IKCoreObject *parent, int line, IKCoreObject **out);
+HRESULT __TxCreateGradientStop(IKTextFrame *frame, IKCoreObject *parent, int line, int index, IKCoreObject **out);
