@@ -21,6 +21,7 @@ struct Loader {
     QMap<QString, Module *> loaded; ///< by file
     QMap<QString, QString> errors;
     QString folder;
+    void (*failureObserver)(const QString &) = nullptr;
 };
 
 Loader &loader()
@@ -94,6 +95,12 @@ QString moduleFolder()
     return loader().folder.isEmpty() ? zOwnModuleFolder() + QLatin1String("vyn") : loader().folder;
 }
 
+void setModuleFailureObserver(void (*observer)(const QString &message))
+{
+    QMutexLocker lock(&loader().mutex);
+    loader().failureObserver = observer;
+}
+
 bool moduleExists(const QString &name)
 {
     {
@@ -125,7 +132,12 @@ HMODULE loadModule(const QString &path)
     const QString error = handle ? QString() : QString::fromLocal8Bit(dlerror());
     lock.relock();
     if (!handle) {
-        all.errors[name] = QStringLiteral("\u201c%1\u201d can't be loaded: %2").arg(file, error);
+        const QString message = QStringLiteral("\u201c%1\u201d can't be loaded: %2").arg(file, error);
+        all.errors[name] = message;
+        const auto observer = all.failureObserver;
+        lock.unlock();
+        if (observer)
+            observer(message);
         return nullptr;
     }
     Module *&module = all.loaded[file];

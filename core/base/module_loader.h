@@ -29,6 +29,9 @@ QString moduleFolder();
 /// A module that can be found, without loading it.
 bool moduleExists(const QString &name);
 
+/// Hears of modules that are there but can't be loaded; those that are missing are their callers' business.
+void setModuleFailureObserver(void (*observer)(const QString &message));
+
 }
 
 /// The last component of the path, without ".dll", is the name. Null when there is no such module or it doesn't load:

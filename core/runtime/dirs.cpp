@@ -39,10 +39,16 @@ QString existing(const QString &folder)
 
 namespace zrt {
 
+static void reportModule(const QString &message)
+{
+    reportProblem(QCoreApplication::translate("zav_zavcomm", "A part of the program doesn't work. %1").arg(message));
+}
+
 void init(const QString &, const QString &, const QString &, const QString &program)
 {
     s_program = program;
     zbase::setModuleFolder(dirs::frameworks());
+    zbase::setModuleFailureObserver([](const QString &message) { reportModule(message); });
 }
 
 QString appName()
@@ -53,6 +59,14 @@ QString appName()
 bool hasLibrary(const QString &name)
 {
     return zbase::moduleExists(name);
+}
+
+HMODULE requireModule(const QString &name)
+{
+    HMODULE module = loadModule(name);
+    if (!module)
+        reportModule(moduleError(name));
+    return module;
 }
 
 namespace dirs {

@@ -11,6 +11,8 @@ void init(const QString &maker = QStringLiteral("Talvane"), const QString &suite
     const QString &version = QStringLiteral("6.0"), const QString &program = QStringLiteral("vyn"));
 QString appName();
 bool hasLibrary(const QString &name); ///< a module of that name can be found
+/// Loads a module that a feature can't do without; when that fails, the user hears which file is the trouble. Null then.
+HMODULE requireModule(const QString &name);
 
 namespace info {
     QString version();

@@ -17,6 +17,7 @@
 
 #include <QDirIterator>
 #include <QFileInfo>
+#include <QTemporaryDir>
 #include <QTranslator>
 
 #include <fcntl.h>
@@ -74,6 +75,24 @@ TEST(Files, userOnesGoFirstAndMissingOnesAreNamed)
     EXPECT_EQ(QStringList(file.fileName()), zrt::i18n::getFilePaths("config/test.cfg"));
     EXPECT_EQ("ä", zrt::KMuiSettings("config/test.cfg", "List").value("item[3].symbol").toString());
     file.remove();
+}
+
+TEST(Files, brokenModulesAreNamed)
+{
+    static QStringList problems;
+    zrt::setProblemObserver([](const QString &message) { problems << message; });
+    problems.clear();
+    QTemporaryDir folder;
+    QFile file(folder.filePath("libbroken.so"));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write("this is no library");
+    file.close();
+    EXPECT_EQ(nullptr, zrt::requireModule(folder.filePath("broken")));
+    EXPECT_EQ(nullptr, zrt::requireModule("nothere"));
+    zrt::setProblemObserver(nullptr);
+    ASSERT_EQ(2, problems.size());
+    EXPECT_TRUE(problems[0].contains(file.fileName())) << qPrintable(problems[0]);
+    EXPECT_TRUE(problems[1].contains("libnothere.so")) << qPrintable(problems[1]);
 }
 
 TEST(AutoSaveFolder, fallsBackWhenItCannotBeUsed)
