@@ -5,7 +5,7 @@ target_compile_options(own_code INTERFACE -Wall -Wextra -Werror -Wno-unused-para
     # GCC 12 sees false positives of these two in optimised standard containers.
     -Wno-maybe-uninitialized -Wno-array-bounds -Wno-stringop-overflow -Wno-restrict)
 target_compile_definitions(own_code INTERFACE QT_NO_KEYWORDS QT_NO_CAST_FROM_BYTEARRAY QT_DEPRECATED_WARNINGS_SINCE=0x050f00)
-target_include_directories(own_code INTERFACE "${CMAKE_SOURCE_DIR}")
+target_include_directories(own_code INTERFACE "${CMAKE_SOURCE_DIR}" "${CMAKE_BINARY_DIR}/generated")
 target_link_libraries(own_code INTERFACE Qt5::Core Qt5::Gui Qt5::Widgets Qt5::Network Qt5::Svg Qt5::PrintSupport Qt5::Concurrent Qt5::Xml)
 
 # One precompiled header for everything: it only saves time, each file still includes what it uses.
