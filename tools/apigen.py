@@ -19,7 +19,7 @@ A description, one member a line, "#" starts a comment:
       zavTrue = -1
       zavFalse = 0
 
-Types: i16 i32 u32 i64 f32 f64 bool16 bool32 str (BSTR) cstr var (VARIANT) varptr unknown; an enumeration; an
+Types: i16 i32 u32 i64 f32 f64 bool16 bool32 str (BSTR) cstr var (VARIANT) varptr array unknown; an enumeration; an
 interface. "T*" is a pointer that is passed as it stands. A result is an out-parameter, interfaces in it carry a
 reference. Marks behind a member: property, default, hidden, as NAME. An interface may "include" a header by hand.
 """
@@ -30,7 +30,7 @@ import sys
 PLAIN = {
     "i16": "int16_t", "i32": "int32_t", "u32": "uint32_t", "i64": "int64_t", "f32": "float", "f64": "double",
     "bool16": "VARIANT_BOOL", "bool32": "BOOL", "str": "BSTR", "cstr": "const WCHAR *", "var": "VARIANT",
-    "varptr": "const VARIANT *", "unknown": "IUnknown *", "guid": "const GUID &",
+    "varptr": "const VARIANT *", "array": "const SAFEARRAY *", "unknown": "IUnknown *", "guid": "const GUID &",
 }
 FOLDERS = ("core/api", "vyn/api/interfaces")
 MARK = re.compile(r"\s+(property|default|hidden|as \w+)$")
@@ -55,6 +55,11 @@ def split_name(name):
     """vynoldapi::Table -> (vynoldapi, Table); a name without a namespace stands in none."""
     space, _, short = name.rpartition("::")
     return space, short
+
+
+def member_name(line):
+    found = re.search(r"(\w+)\(", line)
+    return found[1] if found else ""
 
 
 class Description:
@@ -183,6 +188,16 @@ class Generator:
             lines.append(f"virtual HRESULT put_{name}({self.declare(self.cpp_type(kind, space, used, where), 'value')}) = 0;")
         return lines
 
+    def ancestors_members(self, thing):
+        """Names of the members of the described bases, each with the nearest base that has it."""
+        found = {}
+        while base := self.find(thing.base, split_name(thing.name)[0]):
+            thing = self.things[base]
+            for word, text, where, _ in thing.members:
+                for line in self.member(word, text, split_name(base)[0], set(), where):
+                    found.setdefault(member_name(line), base)
+        return found
+
     def interface(self, thing, used, includes):
         space, short = split_name(thing.name)
         base = self.find(thing.base, space)
@@ -196,8 +211,14 @@ class Generator:
         lines = [f"/// {note}" for note in thing.remark] + [f"struct {short} : ::{base or thing.base} {{"]
         if thing.kinds:
             lines.append(f"    static constexpr uint32_t ObjectKind = {thing.kinds[0]}, InterfaceKind = {thing.kinds[1]};")
+        # A member that returns something more special than the base's must not hide that one.
+        inherited, own = self.ancestors_members(thing), []
         for word, text, where, note in thing.members:
             made = self.member(word, text, space, used, where)
+            for name in map(member_name, made):
+                if name in inherited and name not in own:
+                    own.append(name)
+                    lines.append(f"    using ::{inherited[name]}::{name};")
             lines += ["    " + line + (f" ///< {note}" if note and line is made[0] else "") for line in made]
         return lines + ["};"]
 
@@ -222,8 +243,9 @@ class Generator:
             space, short = split_name(name)
             is_enum = isinstance(self.things.get(name), Enumeration)
             forward.setdefault(space, []).append(f"enum {short} : int32_t;" if is_enum else f"struct {short};")
-        if any("VARIANT" in line for _, body in bodies for line in body):
-            forward.setdefault("", []).insert(0, "struct VARIANT;")
+        for name in ("VARIANT", "SAFEARRAY"):
+            if any(re.search(rf"\b{name}\b", line) for _, body in bodies for line in body):
+                forward.setdefault("", []).append(f"struct {name};")
 
         lines = ["#pragma once", f"// Made by tools/apigen.py from {file.header[:-2]}.api"] + [f"// {c}" for c in file.comment]
         lines += [f"#include \"{name}\"" for name in sorted(includes)] + [""]

@@ -1,0 +1,54 @@
+#pragma once
+// The program's own faces of application, document, window and view. The automation interfaces stand on them, so
+// that one object answers the core, the program and scripts.
+// Pointers come without a reference, null where there is nothing.
+#include "core/layer/application.h"
+#include "core/layer/document.h"
+#include "core/layer/view.h"
+
+struct IKThumbnailWindow;
+struct IKVynReuseSlidesWindow;
+struct IKVynView;
+struct IKVynViewPage;
+struct IKVynViewPages;
+class ShapeTreeControl;
+
+struct IKVynApplication : IKApplication { };
+Z_IID(IKVynApplication, "07F855D6-F1CF-4216-B0B0-D477FF0BED46")
+
+struct IKPresentation : IKDocument { };
+Z_IID(IKPresentation, "EADC2B49-3248-460B-896D-25824452C5AD")
+
+struct IKVynWindow : IKWindow {
+    virtual IKVynViewPages *GetViewPages() { return nullptr; }
+    virtual IKVynViewPage *GetActiveViewPage() { return nullptr; }
+    virtual IKVynView *GetPaneByKind(int kind) { return nullptr; }
+    virtual IKVynView *GetActivePaneCore() { return nullptr; }
+    virtual IGeneralEvent *GetGeneralEvent() { return nullptr; }
+    virtual IKVynView *GetHorizontalRuler(int page) { return nullptr; }
+    virtual IKVynView *GetVerticalRuler(int page) { return nullptr; }
+    virtual IKThumbnailWindow *GetThumbnailWindow() { return nullptr; }
+    virtual IKVynReuseSlidesWindow *GetReuseSlidesWindow() { return nullptr; }
+};
+Z_IID(IKVynWindow, "971222D0-F236-4E60-945E-775702816DD7")
+
+/// The window of a running show, full screen or not.
+struct IKSlideShowWindow : IKVynWindow {
+    virtual IKView *GetActiveShowView() { return GetActiveView(); }
+    virtual BOOL QueryActive() = 0;
+    virtual HWND GetHwnd() = 0;
+    virtual void SetHwnd(HWND window) = 0;
+};
+Z_NAMED_IID(IKSlideShowWindow)
+
+struct IKVynView : IKView {
+    /// The model of the shown slide, master or layout; out with a reference.
+    virtual HRESULT GetShownSlide(IUnknown **out) { return E_FAIL; }
+    virtual ShapeTreeControl *GetShownShapeTreeControl() { return nullptr; }
+    virtual IKVynViewPage *GetViewPage() { return nullptr; }
+    virtual int GetUserValue() { return 0; }
+    virtual void SetUserValue(int value) { }
+    /// Ends what waits for the next moment, so that the picture is right now.
+    virtual void FlushUpdates() { }
+};
+Z_IID(IKVynView, "6810C035-CDBE-4D5B-BD31-32D3E8D45572")
