@@ -84,29 +84,36 @@ void VynIndividualShape::setPlaceholderValue(const Placeholder &value)
     data.placeholder = value;
 }
 
+Placeholder &VynIndividualShape::editPlaceholder(unsigned hint)
+{
+    VynIndividualShapeData &data = edit(hint);
+    data.isPlaceholder = true;
+    return data.placeholder;
+}
+
 void VynIndividualShape::setPlaceholderType(PlaceholderType type)
 {
-    edit(ChangeHint::Everything).placeholder.setType(type);
+    editPlaceholder(ChangeHint::Everything).setType(type);
 }
 
 void VynIndividualShape::setPlaceholderDirection(drawing::DirectionType direction)
 {
-    edit(ChangeHint::Everything).placeholder.setDirection(direction);
+    editPlaceholder(ChangeHint::Everything).setDirection(direction);
 }
 
 void VynIndividualShape::setPlaceholderSize(PlaceholderSizeType size)
 {
-    edit(ChangeHint::Everything).placeholder.setSize(size);
+    editPlaceholder(ChangeHint::Everything).setSize(size);
 }
 
 void VynIndividualShape::setPlaceHolderIndex(uint32_t index)
 {
-    edit(ChangeHint::Everything).placeholder.setIndex(index);
+    editPlaceholder(ChangeHint::Everything).setIndex(index);
 }
 
 void VynIndividualShape::setPlaceholderCustomPrompt(bool custom)
 {
-    edit(ChangeHint::Text).placeholder.setHasCustomPrompt(custom);
+    editPlaceholder(ChangeHint::Text).setHasCustomPrompt(custom);
 }
 
 void VynIndividualShape::removePlaceholderType()

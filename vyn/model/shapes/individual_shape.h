@@ -43,6 +43,7 @@ public:
     PlaceholderType placeholderType() const { return placeholderValue().type(); }
     /// Write through the result at once and drop it.
     Placeholder *makePlaceHolder();
+    // These make the shape a placeholder when it is none.
     void setPlaceholderValue(const Placeholder &value);
     void setPlaceholderType(PlaceholderType type);
     void setPlaceholderDirection(drawing::DirectionType direction);
@@ -105,6 +106,7 @@ public:
 private:
     const VynIndividualShapeData &data() const { return *m_shapeData.as<VynIndividualShapeData>(); }
     VynIndividualShapeData &edit(unsigned hint);
+    Placeholder &editPlaceholder(unsigned hint);
 
     drawing::FillFetcher fillFetcher(drawing::FillType type) const;
     drawing::FillFetcher fillReferenceFetcher() const;

@@ -1,0 +1,144 @@
+#include "core/base/strings.h"
+#include "core/text/text_frame.h"
+#include "vyn/model/document/presentation_for_tests.h"
+#include "vyn/model/records/comment_authors.h"
+#include "vyn/model/records/comments.h"
+#include "vyn/model/records/header_footer.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+#include <gtest/gtest.h>
+
+using zbase::tv_stdptr;
+
+static VynIndividualShape *addPlaceholder(ISlideBase *page, PlaceholderType type)
+{
+    VynIndividualShape *shape = page->getShapeTree()->createShapeForPlaceholder(0, -1);
+    shape->setPlaceholderType(type);
+    return shape;
+}
+
+static tv_stdptr<IHeaderFooter> settingsOf(ISlideBase *slide)
+{
+    tv_stdptr<IHeaderFooter> settings;
+    slide->getHeadersFooters(settings.put());
+    return settings;
+}
+
+static std::string footerOf(ISlideBase *slide)
+{
+    BSTR text = nullptr;
+    const HRESULT hr = settingsOf(slide)->GetFooter(&text);
+    const std::string answer = FAILED(hr) ? "none" : bstrToQString(text).toStdString();
+    SysFreeString(text);
+    return answer;
+}
+
+TEST(HeaderFooter, MastersHandChangesOn)
+{
+    TestPresentation p;
+    IMaster *master = p.addMaster();
+    ISlideLayout *layouts[] = { p.addLayout(master), p.addLayout(master) };
+    ISlideBase *const holders[] = { master, layouts[0], layouts[1] };
+    for (ISlideBase *page : holders) {
+        for (const PlaceholderType type : { PlaceholderDate, PlaceholderFooter }) {
+            VynIndividualShape *shape = addPlaceholder(page, type);
+            shape->setPlaceHolderIndex(10 + type);
+            shape->makeTextFrame();
+        }
+    }
+    ISlide *slide = p.addSlide(layouts[0]), *other = p.addSlide(layouts[1]);
+    settingsOf(layouts[1])->SetFooter(u"other");
+    settingsOf(layouts[0])->SetFooter(u"draft");
+    EXPECT_FALSE(settingsOf(slide)->GetFooterFlag());
+    EXPECT_EQ(footerOf(slide), "draft"); // of its layout, until it has one
+    EXPECT_EQ(settingsOf(slide)->SetFooter(u"mine"), E_FAIL);
+    {
+        TestStep step(p);
+        settingsOf(master)->SetFooterFlag(1);
+    }
+    EXPECT_TRUE(settingsOf(slide)->GetFooterFlag());
+    EXPECT_EQ(footerOf(slide), "draft");
+    EXPECT_EQ(footerOf(other), "other");
+    EXPECT_TRUE(settingsOf(layouts[0])->GetFooterFlag());
+
+    settingsOf(layouts[0])->SetFooter(u"final");
+    EXPECT_EQ(footerOf(slide), "final");
+    EXPECT_EQ(footerOf(other), "other");
+    EXPECT_EQ(settingsOf(slide)->SetFooter(u"final"), S_FALSE);
+    settingsOf(slide)->SetFooter(u"");
+    EXPECT_EQ(footerOf(slide), "");
+
+    // A layout that begins to say something goes on showing the rest as its master did.
+    settingsOf(master)->SetDateFlag(0);
+    EXPECT_FALSE(settingsOf(layouts[1])->GetDateFlag());
+    EXPECT_EQ(settingsOf(slide)->SetDateFlag(0), E_FAIL);
+    p.tool->Undo(0, 1);
+    EXPECT_FALSE(settingsOf(slide)->GetFooterFlag());
+}
+
+TEST(HeaderFooter, DatesAreFieldsOrTexts)
+{
+    TestPresentation p;
+    IMaster *master = p.addMaster();
+    VynIndividualShape *shape = addPlaceholder(master, PlaceholderDate);
+    const auto settings = settingsOf(master);
+    EXPECT_EQ(settings->GetFormatId(), 0);
+    settings->SetUserDate(u"some day");
+    EXPECT_FALSE(settings->GetTodayDateFlag());
+    settings->SetFormatId(4);
+    EXPECT_TRUE(settings->GetTodayDateFlag());
+    EXPECT_EQ(settings->GetFormatId(), 4);
+    settings->SetDateLanguage(0x411);
+    EXPECT_EQ(settings->GetFormatId(), 4);
+    EXPECT_EQ(settings->GetDateLanguage(), 0x411);
+    EXPECT_EQ(shapeText(shape).size(), 1);
+    settings->SetUserDate(nullptr);
+    EXPECT_FALSE(settings->GetTodayDateFlag());
+    EXPECT_EQ(shapeText(shape), QString());
+}
+
+TEST(Comments, DatesAndAuthors)
+{
+    TestPresentation p;
+    ISlide *slide = p.addSlide(p.addLayout(p.addMaster()));
+    tv_stdptr<IComments> comments;
+    ASSERT_EQ(slide->getComments(comments.put()), S_OK);
+    tv_stdptr<IComment> comment;
+    comments->Add(comment.put());
+    const auto date = [&comment] {
+        int year, month, day, hour, minute, second, millisecond;
+        const HRESULT hr = comment->GetDate(&year, &month, nullptr, &day, &hour, &minute, &second, &millisecond);
+        return FAILED(hr) ? std::vector<int>() : std::vector<int> { year, month, day, hour, minute, second, millisecond };
+    };
+    EXPECT_TRUE(date().empty());
+    const struct {
+        double julian;
+        std::vector<int> expected;
+    } cases[] = {
+        { 2460371.0, { 2024, 3, 1, 12, 0, 0, 0 } },
+        { 2460370.5, { 2024, 3, 1, 0, 0, 0, 0 } }, // midnight
+        { 2460370.75 + 30.25 / 86400, { 2024, 3, 1, 6, 0, 30, 250 } },
+        { 2460371.499999999, { 2024, 3, 2, 0, 0, 0, 0 } }, // rounds into the next day
+    };
+    for (const auto &test : cases) {
+        comment->SetJulianDate(test.julian);
+        EXPECT_EQ(date(), test.expected);
+    }
+    EXPECT_EQ(comment->SetDate(2024, 3, 5, 1, 24, 0, 0, 0), S_OK);
+    EXPECT_EQ(comment->SetDate(2024, 3, 5, 1, 12, 60, 0, 0), E_INVALIDARG);
+
+    tv_stdptr<ICommentAuthors> authors;
+    p->getCommentAuthors(authors.put());
+    const int anna = authors->FindOrAdd(u"Anna", u"A"), ben = authors->FindOrAdd(u"Ben", u"B");
+    EXPECT_EQ(authors->FindOrAdd(u"Anna", u"A"), anna);
+    tv_stdptr<ICommentAuthor> author;
+    authors->FindById(anna, author.put());
+    authors->Remove(author.get());
+    EXPECT_NE(authors->FindOrAdd(u"Cleo", u"C"), ben);
+    comment->SetAuthorId(ben);
+    EXPECT_EQ(std::u16string(comment->GetAuthorName()), u"Ben");
+    comment->SetAuthorId(99);
+    EXPECT_EQ(comment->GetAuthorName(), nullptr);
+}
