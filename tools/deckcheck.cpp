@@ -179,7 +179,7 @@ QImage Deck::paint(int index, int width)
     painter.scale(zoom, zoom);
 
     std::vector<ISlideBase *> parts { slide }; // with all that it follows, as long as that is to be seen
-    while (parts.back()->getOption() && parts.back()->getFollowedSlide() && parts.size() < 3)
+    while (parts.back()->displayMasterShapes() && parts.back()->getFollowedSlide() && parts.size() < 3)
         parts.push_back(parts.back()->getFollowedSlide());
     if (VynBackground *background = slide->getEffectiveBackground()) {
         shown.background = background->getVisual(m_context);

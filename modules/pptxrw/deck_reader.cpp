@@ -291,7 +291,7 @@ HRESULT DeckReader::readPage(const QByteArray &markup, const QString &part, ISli
     xml::Reader reader(markup);
     if (!reader.readRoot())
         return E_FAIL;
-    page->setOption(reader.boolean("showMasterSp"_x, true)); // the shapes of what it follows show
+    page->setDisplayMasterShapes(reader.boolean("showMasterSp"_x, true));
     dml::ReadContext c = context(reader, part);
     withRawParts(c, page->getRecord(), [&] {
         keepAttributes(c, { "show", "showMasterPhAnim", "userDrawn", "matchingName" });

@@ -187,7 +187,7 @@ HRESULT KPresentation::setDocumentEventHost(IUnknown *host)
 }
 HRESULT KPresentation::hyperlinkManager(IKHyperlinkMgr **out)
 {
-    return handOut<IKHyperlinkMgr>(document()->objectProperty<DKHyperlinkMgr>(DKDocument::HyperlinkManager), out, E_FAIL);
+    return handOut(document()->objectProperty<IKHyperlinkMgr>(DKDocument::HyperlinkManager), out, E_FAIL);
 }
 HRESULT KPresentation::setDocumentPart17(IUnknown *part)
 {

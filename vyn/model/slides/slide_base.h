@@ -71,8 +71,9 @@ struct ISlideBase : IUnknown {
 
     virtual HRESULT setFollowMasterBackground(BOOL follow) = 0;
     virtual BOOL getFollowMasterBackground() = 0;
-    virtual HRESULT setOption(int value) = 0;
-    virtual int getOption() = 0;
+    /// The shapes of what the slide follows show behind its own.
+    virtual HRESULT setDisplayMasterShapes(int value) = 0;
+    virtual int displayMasterShapes() = 0;
     /// Takes the slide out of the document.
     virtual HRESULT remove() = 0;
 

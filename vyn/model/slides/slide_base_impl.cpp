@@ -148,9 +148,9 @@ HRESULT KSlideBaseImpl<I>::getName(const WCHAR **out)
 }
 
 template <class I>
-HRESULT KSlideBaseImpl<I>::setOption(int value)
+HRESULT KSlideBaseImpl<I>::setDisplayMasterShapes(int value)
 {
-    return m_data->setIntProperty(DKSlideDataBase::Option, value);
+    return m_data->setIntProperty(DKSlideDataBase::DisplayMasterShapes, value);
 }
 
 // --- Shapes

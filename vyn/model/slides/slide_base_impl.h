@@ -46,8 +46,8 @@ public:
 
     HRESULT setFollowMasterBackground(BOOL follow) override;
     BOOL getFollowMasterBackground() override;
-    HRESULT setOption(int value) override;
-    int getOption() override { return m_data->intProperty(DKSlideDataBase::Option); }
+    HRESULT setDisplayMasterShapes(int value) override;
+    int displayMasterShapes() override { return m_data->intProperty(DKSlideDataBase::DisplayMasterShapes); }
     HRESULT remove() override { return E_FAIL; }
 
     HRESULT addShapeWithAnchor(int kind, int placeholderType, int placeholderSize, const RECT *anchor, IKShape **out,

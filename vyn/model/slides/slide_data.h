@@ -17,7 +17,7 @@ public:
         MasterRecord, ///< DKSlideMaster
         Unused8,
         HeaderFooter, ///< DKHeaderFooter
-        Option,
+        DisplayMasterShapes,
         CanvasHost,
         Unused12,
         Unused13,
