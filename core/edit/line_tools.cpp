@@ -2,6 +2,7 @@
 #include "core/drawing/connector.h"
 #include "core/drawing/rubber.h"
 #include "core/drawing/shape_visual.h"
+#include "core/edit/docking.h"
 #include "core/edit/drag_tool.h"
 #include "core/edit/shape_handles.h"
 #include "core/edit/shape_tree_control.h"
@@ -10,14 +11,13 @@
 #include "core/paint/painter_ext.h"
 #include "core/runtime/texts.h"
 
-#include <cmath>
+#include <memory>
 
 using namespace drawing;
 
 namespace {
 
 constexpr double EmuPerTwip = 635;
-constexpr double DockReach = 150; // twips at a zoom of 1 within which a site catches a line's end
 
 class AdjustTool : public DragTool {
 public:
@@ -84,13 +84,6 @@ private:
     AdjustValues m_values;
 };
 
-/// A place where a connector can dock.
-struct Dock {
-    AbstractShape *shape = nullptr;
-    int site = -1;
-    QPointF point; ///< twips of the drawing
-};
-
 class LineEndTool : public DragTool {
 public:
     using DragTool::DragTool;
@@ -109,17 +102,18 @@ protected:
         m_moving = t.map(m_atEnd ? QPointF(size.width(), size.height()) : QPointF());
         m_fixed = t.map(m_atEnd ? QPointF() : QPointF(size.width(), size.height()));
         m_dock = {};
+        m_docks = std::make_unique<DockFinder>(m_drawing);
         return true;
     }
 
     void update(const QPointF &point, ZAV_ShiftState shift) override
     {
         m_moving = point;
-        m_dock = m_shape->isConnector() && !(shift & AltKey) ? dockAt(point) : Dock();
+        m_dock = m_shape->isConnector() && !(shift & AltKey) ? m_docks->find(point) : DockFinder::Dock();
         if (m_dock.shape)
             m_moving = m_dock.point;
         else if (shift & ShiftKey)
-            m_moving = straightened(point);
+            m_moving = straightened(m_fixed, point);
     }
 
     void draw(zpt::PainterExt *painter) override
@@ -127,15 +121,7 @@ protected:
         QPainterPath line(m_fixed);
         line.lineTo(m_moving);
         painter->strokePath(line, zpt::PainterFactory::hairLinePen(QColor(0x40, 0x40, 0x40)));
-        if (!m_near)
-            return;
-        const double r = 45 / m_drawing->zoom();
-        painter->setPen(zpt::PainterFactory::hairLinePen(QColor(0x7F, 0x86, 0x91)));
-        const QVector<QPointF> places = sitesOf(m_near);
-        for (int i = 0; i < places.size(); ++i) {
-            painter->setBrush(i == m_dock.site ? QColor(0x2E, 0x9E, 0x5B) : QColor(Qt::white));
-            painter->painter()->drawEllipse(places[i], r, r);
-        }
+        m_docks->paint(painter, m_dock);
     }
 
     HRESULT apply(ZAV_ShiftState) override
@@ -147,12 +133,7 @@ protected:
             else
                 m_shape->removeStartConnection();
         }
-        m_shape->notifyModelChanging(ChangeHint::Anchor | ChangeHint::Flip);
-        m_shape->setRotation(0);
-        m_shape->setHorizontalFlipped(end.x() < begin.x());
-        m_shape->setVerticalFlipped(end.y() < begin.y());
-        m_shape->notifyModelChanged(ChangeHint::Anchor | ChangeHint::Flip);
-        m_visual->setAnchorRect(QRectF(begin, end).normalized());
+        placeLine(m_visual, begin, end);
         if (!m_dock.shape)
             return S_OK;
         return m_atEnd ? KConnectRouter2::RerouteConnector(m_shape.get(), nullptr, -1, m_dock.shape, m_dock.site)
@@ -166,64 +147,16 @@ protected:
     void ended() override
     {
         m_shape = {};
-        m_near = nullptr;
+        m_docks.reset();
     }
 
 private:
-    /// Horizontal, vertical or halfway between.
-    QPointF straightened(const QPointF &point) const
-    {
-        const QPointF way = point - m_fixed;
-        const double step = M_PI / 4, angle = std::round(std::atan2(way.y(), way.x()) / step) * step;
-        const double length = std::hypot(way.x(), way.y());
-        return m_fixed + QPointF(std::cos(angle), std::sin(angle)) * length;
-    }
-
-    QVector<QPointF> sitesOf(AbstractShape *shape) const
-    {
-        QVector<QPointF> points;
-        const ShapeVisual *visual = m_drawing->visualOf(shape);
-        if (!visual)
-            return points;
-        const QTransform t = visual->calcTransFromCurrent2Layer();
-        for (const ConnectionSite &site :
-            visual->geometry2D().connectionSites(visual->rect().size() * EmuPerTwip, 1 / EmuPerTwip))
-            points.append(t.map(site.point));
-        return points;
-    }
-
-    Dock dockAt(const QPointF &point)
-    {
-        m_near = nullptr;
-        const double reach = DockReach / m_drawing->zoom();
-        const ShapeTree *tree = m_drawing->getShapeTree();
-        for (int i = tree->childCount() - 1; i >= 0; --i) {
-            AbstractShape *shape = tree->childAt(i);
-            const ShapeVisual *visual = shape->isConnector() ? nullptr : m_drawing->visualOf(shape);
-            if (!visual
-                || !visual->calcTransFromCurrent2Layer()
-                        .mapRect(visual->rect())
-                        .adjusted(-reach, -reach, reach, reach)
-                        .contains(point))
-                continue;
-            m_near = shape;
-            const QVector<QPointF> places = sitesOf(shape);
-            for (int site = 0; site < places.size(); ++site) {
-                const QPointF away = places[site] - point;
-                if (std::hypot(away.x(), away.y()) <= reach)
-                    return { shape, site, places[site] };
-            }
-            break;
-        }
-        return {};
-    }
-
     ObjectRef<AbstractShape> m_shape;
     ShapeVisual *m_visual = nullptr;
     bool m_atEnd = false;
     QPointF m_fixed, m_moving;
-    AbstractShape *m_near = nullptr; ///< shows its sites
-    Dock m_dock;
+    std::unique_ptr<DockFinder> m_docks;
+    DockFinder::Dock m_dock;
 };
 
 }

@@ -7,6 +7,7 @@
 #include "core/edit/shape_tree_control.h"
 #include "core/edit/tools.h"
 #include "core/layer/scene_for_tests.h"
+#include "core/layer/share_info.h"
 #include "core/layer/view.h"
 
 namespace drawing {
@@ -17,6 +18,7 @@ public:
     using ShapeTreeVisual::ShapeTreeVisual;
     QRectF rect() const override { return { 0, 0, 14400, 10800 }; }
     QRectF geometry() const override { return rect(); }
+    AbstractVisual *findStableCoordinateVisual() const override { return const_cast<PageVisual *>(this); }
     ZavHitTest hitTestSelf(const QPointF &, bool) override { return { 0, HitSlide, nullptr, nullptr }; }
 };
 
@@ -26,6 +28,8 @@ public:
         : RootControl(document, context)
         , m_document(document)
     {
+        uil = new DefaultLayerUilControl(this);
+        _Dg_RegisterCreateHookFilter(document->tree, this);
         struct Visuals : ShapeTreeFactory {
             AbstractVisual *createNormalVisual(AbstractModel *model, AbstractContext *context) override
             {
@@ -47,6 +51,7 @@ public:
             {
                 auto *control = new DrawingControl(static_cast<ShapeTree *>(layer), context);
                 _Dg_RegisterLocalUils(control, 0);
+                _Dg_RegisterFormatPainterFilter(control);
                 _Dg_RegisterSelectTool(control, {});
                 _RegisterDrawingCursor(control->cursorMap());
                 const auto edit = zbase::adoptPtr<KShapeEdit>(zbase::KComObject<KShapeEdit>::create());
@@ -78,7 +83,10 @@ public:
             view->SetScrollRepeat(on);
     }
 
+    GlobalFilterMgr *getGlobalFilterMgr() override { return tools; }
+
     IKView *view = nullptr; ///< when somebody looks
+    GlobalFilterMgr *tools = nullptr;
 
 private:
     TestDocument *m_document;
@@ -102,6 +110,10 @@ public:
         document->addVisual(context, new PaneVisual(context));
         document->addControl(context, pane);
         control = static_cast<ShapeTreeControl *>(document->tree->getLayerControl(context));
+        pane->tools = &tools;
+        install<CommonCreateShareInfo, PolygonCreateShareInfo, CurveCreateShareInfo, FreeCurveCreateShareInfo,
+            TextBoxCreateShareInfo, ConnectorCreateShareInfo, LineCreateShareInfo, CalloutCreateShareInfo,
+            FmtPainterShareInfo>();
     }
     ~EditedDocument() { document->decRef(); }
 
@@ -154,11 +166,43 @@ public:
     }
     QList<AbstractShape *> selected() { return control->selectedShapes(); }
 
+    /// As a button would; value is what it stands for.
+    HRESULT run(ICommandHandle *handler, ULONG id, int value = NoValue, OLECMDEXECOPT option = 0)
+    {
+        struct Arguments : zbase::KFakeUnknown<IDataPump> {
+            int value;
+            HRESULT Get(const GUID *, ULONG, void *, void *out) override
+            {
+                return *static_cast<ZVALUE *>(out) = value, S_OK;
+            }
+        } arguments;
+        arguments.value = value;
+        handler->SetUserData(ZVALUE(static_cast<AbstractLayerControl *>(pane)));
+        return handler->Exec(nullptr, id, option, &arguments, nullptr);
+    }
+    ZVALUE state(ICommandHandle *handler, ULONG id, uint32_t kind)
+    {
+        ICommandItem item;
+        item.addEntry(kind, 0);
+        handler->SetUserData(ZVALUE(static_cast<AbstractLayerControl *>(pane)));
+        handler->Get(id, nullptr, nullptr, &item);
+        return item.entry(kind)->value;
+    }
+
     TestDocument *document;
+    GlobalFilterMgr tools;
     EditedPane *pane;
     ShapeTreeControl *control;
 
 private:
+    template <class... Infos> void install()
+    {
+        const auto insert = [this](IFilterShareInfo *info) {
+            tools.insertFilterShareInfo(info->type(), info);
+            info->Release();
+        };
+        (insert(zbase::KComObject<Infos>::create()), ...);
+    }
     QPointF m_press, m_last;
     bool m_dragging = false;
 };

@@ -10,6 +10,17 @@ struct IKShapeRange;
 /// The drawing in which the command runs: the innermost one on the active chain. Null when there is none.
 drawing::ShapeTreeControl *activeShapeTreeControl(ICommandHandle *handler);
 
+/// What the gallery of shapes draws: a PresetShapeType, a line type with one or two arrow heads, or one of the others.
+enum DrawnShape : int {
+    DrawArrow = 0x10000,
+    DrawDoubleArrow = 0x20000,
+    DrawCurve = 0x40000,
+    DrawFreeform,
+    DrawScribble,
+    DrawTextBox,
+    DrawVerticalTextBox
+};
+
 ICommandHandle *getCmdCreateShape();
 ICommandHandle *getCmdCreation();
 ICommandHandle *getCmdInsertWordArt();
@@ -30,10 +41,18 @@ ICommandHandle *getCmdEditDiagram();
 ICommandHandle *getCmdTextDirectionHorizontal();
 
 /// Bases of the program's own commands.
-class KCmdInsertPicture : public KCommandPresentation { };
+class KCmdInsertPicture : public KCommandPresentation {
+public:
+    static int s_bChecked; ///< while the user chooses
+    HRESULT Get(ULONG id, void *in, IKApplication *application, ICommandItem *item) override;
+    HRESULT Exec(
+        const GUID *group, ULONG id, OLECMDEXECOPT option, IDataPump *arguments, IKApplication *application) override;
+};
+/// These do nothing until the program says what.
 class KCmdUpdateLink : public KCommandPresentation { };
 class KCmdInsertOrgSmartArt : public KCommandPresentation { };
 class KCmdControlCreation : public KCommandPresentation { };
 
-/// Asks for picture files and puts them on the drawing; the new shapes come out as a range.
-HRESULT _DgCmdInsertPicture(IDataPump *arguments, IUnknown *target, IKShapeRange **out);
+/// Puts pictures on the drawing at or below the target: the files that the arguments name ("FileNames", joined by ";"),
+/// else those that the user chooses. The new shapes come out as a range; S_FALSE when the user chose none.
+HRESULT _DgCmdInsertPicture(IDataPump *arguments, AbstractLayerControl *target, IKShapeRange **out);

@@ -7,6 +7,7 @@
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/command.h"
 #include "core/layer/hit_dispatcher.h"
+#include "core/layer/share_info.h"
 #include "core/layer/snap.h"
 #include "core/layer/uil_control.h"
 #include "core/runtime/texts.h"
@@ -219,7 +220,27 @@ HRESULT KShapeEdit::click(ZAV_ShiftState shift, int x, int y)
         selection->selectModel(member, ReplaceSelection);
     else if (selection->getSelectedShapeCount() > 1)
         selection->selectModel(pressed, ReplaceSelection);
+    else
+        editTextAt(pressed, x, y, 0);
     return S_OK;
+}
+
+HRESULT KShapeEdit::editTextAt(AbstractShape *shape, int x, int y, ZAV_ShiftState shift)
+{
+    const ShapeVisual *visual = m_drawing->visualOf(shape);
+    AbstractTextframeVisual *text = visual ? visual->textFrameVisual() : nullptr;
+    if (!text)
+        return S_FALSE;
+    const QPointF point = text->calcTransFromCurrent2View().inverted().map(
+        m_drawing->getVisual()->calcTransFromCurrent2View().map(QPointF(x, y)));
+    // A click beside the text leaves the shape selected, a double click edits it all the same.
+    const bool onText = !text->hitTestSelf(point).isEmpty();
+    if ((!onText && !(shift & SecondPress)) || enterEdit(m_drawing->shapeSelection()->getShapeSelection()) != S_OK)
+        return S_FALSE;
+    // The caret stands where the user clicked.
+    AbstractLayerControl *control = text->getLayerControl();
+    control->onMouse(MousePress, (onText ? shift : 0) | LeftButton, point.x(), point.y());
+    return control->onMouse(MouseRelease, shift, point.x(), point.y());
 }
 
 HRESULT KShapeEdit::startTool(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y)
@@ -244,8 +265,10 @@ HRESULT KShapeEdit::OnRButtonUp(ZAV_ShiftState, int x, int y, int flag)
     return ShowPopMenu(x, y, u"Shape Popup Menu", flag);
 }
 
-HRESULT KShapeEdit::_onTextFrameDoubleClick(AbstractShape *shape, int, int)
+HRESULT KShapeEdit::_onTextFrameDoubleClick(AbstractShape *shape, int x, int y)
 {
+    if (editTextAt(shape, x, y, SecondPress) != S_FALSE)
+        return S_OK;
     zbase::tv_stdptr<IKShapeRange> range = zbase::adoptPtr<IKShapeRange>(zbase::KComObject<ShapeRange>::create());
     range->AddShape(shape, -1, 0);
     return enterEdit(range.get());
@@ -282,6 +305,13 @@ HRESULT KShapeEdit::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shi
         return NotHandled;
     if (key == KeyTab && !(shift & (CtrlKey | AltKey)))
         return selectNext(shift & ShiftKey);
+    if (key == KeyEscape) {
+        GlobalFilterMgr *manager = m_drawing->getGlobalFilterMgr();
+        if (manager && manager->activeShareInfo(ShareDrawingTools)) {
+            manager->deActive(ShareDrawingTools);
+            return S_OK;
+        }
+    }
     if (m_drawing->selectedShapes().isEmpty())
         return NotHandled;
     switch (key) {

@@ -48,6 +48,8 @@ private:
     HRESULT hover(ZAV_ShiftState shift, int x, int y);
     HRESULT press(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y);
     HRESULT click(ZAV_ShiftState shift, int x, int y);
+    /// Goes on with the text under the pointer. S_FALSE when there is none.
+    HRESULT editTextAt(drawing::AbstractShape *shape, int x, int y, ZAV_ShiftState shift);
     HRESULT startTool(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y);
     HRESULT nudge(ULONG key, ZAV_ShiftState shift);
     HRESULT selectNext(bool backwards);

@@ -1,5 +1,9 @@
 #include "core/edit/pane_for_tests.h"
 #include "core/edit/shape_handles.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_frame_visual.h"
+#include "core/text/text_layout.h"
+#include "core/text/text_selection.h"
 
 #include <gtest/gtest.h>
 
@@ -176,4 +180,33 @@ TEST_F(ShapeEditing, keysNudgeAndWalk)
     EXPECT_EQ(Shapes { below }, selected());
     pane->onKeyboard(KeyDown, KeyRight, 0);
     EXPECT_TRUE(near({ 1015, 1000, 3000, 2000 }, seen(below)));
+}
+
+TEST_F(ShapeEditing, clicksOnTextPutTheCaretThere)
+{
+    AbstractTextFrame *frame = below->makeTextFrame();
+    frame->ensureTextStream()->InsertText(0, 0, u"one two three", 13, nullptr, 0);
+    auto *text = control->visualOf(below)->textFrameVisual();
+    const auto at = [&](int character) {
+        const QRectF caret = text->viewHit()->upToDateCache()->caret(character);
+        return text->calcTransFromCurrent2View().map(text->renderMatrix().map(caret.center()));
+    };
+    const auto range = [&] {
+        const TxBeanGCPRange r = text->getRenderTextSelection()->range();
+        return QPair<int, int>(r.start, r.length);
+    };
+    click(at(5).x(), at(5).y());
+    EXPECT_FALSE(text->isTextEditState()) << "the first click selects the shape";
+    click(at(5).x(), at(5).y());
+    EXPECT_TRUE(text->isTextEditState());
+    EXPECT_EQ(qMakePair(5, 0), range());
+    pane->onKeyboard(KeyDown, KeyEscape, 0);
+    EXPECT_FALSE(text->isTextEditState());
+    EXPECT_EQ(Shapes { below }, selected());
+
+    click(at(9).x(), at(9).y());
+    press(at(9).x(), at(9).y(), SecondPress);
+    pane->onMouse(MouseDoubleClick, SecondPress | LeftButton, at(9).x(), at(9).y());
+    release(SecondPress);
+    EXPECT_EQ(qMakePair(8, 5), range()) << "the word";
 }

@@ -10,6 +10,9 @@
 #include "core/layer/view.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "core/text/text_format_painter.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_range.h"
 
 #include <algorithm>
 
@@ -322,6 +325,11 @@ public:
     }
     HRESULT PickUpShape(IKShape *shape) override
     {
+        // One that is in no drawing is a copy already.
+        if (!shapeOf(shape)->getParent()) {
+            m_source = zbase::tv_stdptr<IKShape>(shape);
+            return S_OK;
+        }
         zbase::tv_stdptr<IKShape> copy;
         const HRESULT result = shape->Clone(copy.put());
         if (SUCCEEDED(result))
@@ -373,6 +381,12 @@ private:
         take(
             source->hasShape3D(), [&] { shape->setShape3D(source->shape3D()); }, [&] { shape->removeShape3D(); });
         shape->notifyModelChanged(hints);
+
+        zbase::tv_stdptr<IKTextRange> from, to;
+        AbstractTextFrame *text = shapeOf(m_source.get())->textFrame(), *target = shape->textFrame();
+        if (text && text->HasText() && target && target->HasText() && SUCCEEDED(text->GetTextRange(from.put()))
+            && SUCCEEDED(target->GetTextRange(to.put())) && KTextFormatPainter::pickUp(from.get()) == S_OK)
+            KTextFormatPainter::apply(to.get(), m_control->getTransactionTool());
     }
 
     ShapeTreeControl *m_control;

@@ -3,6 +3,8 @@
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/drag_tool.h"
+#include "core/edit/draw_tool.h"
+#include "core/edit/format_painter.h"
 #include "core/edit/shape_handles.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/edit/transform_tools.h"
@@ -159,6 +161,22 @@ HRESULT _Dg_RegisterSelectTool(AbstractLayerControl *control, const SelectToolOp
         return S_OK;
     const auto filter = zbase::adoptPtr<IKMsgHandler>(zbase::KComObject<SelectFilter>::create(control, options));
     return uil->PushFilterUil(filter.get());
+}
+
+HRESULT _Dg_RegisterFormatPainterFilter(AbstractLayerControl *control)
+{
+    LayerUilControl *uil = control ? control->getUilControl() : nullptr;
+    if (!uil || !dynamic_cast<ShapeTreeControl *>(control))
+        return E_INVALIDARG;
+    return uil->PushHookFilterUil(createFormatPainter(control).get());
+}
+
+HRESULT _Dg_RegisterCreateHookFilter(IKDrawingCanvas *canvas, AbstractLayerControl *control)
+{
+    LayerUilControl *uil = control ? control->getUilControl() : nullptr;
+    if (!uil || !canvas)
+        return E_INVALIDARG;
+    return uil->PushHookFilterUil(createDrawTool(canvas, control).get());
 }
 
 void drawing::_RegisterDrawingCursor(QHash<uint32_t, int> &cursors)

@@ -5,6 +5,7 @@
 #include "core/drawing/shape_visual.h"
 #include "core/edit/drag_tool.h"
 #include "core/edit/shape_tree_control.h"
+#include "core/edit/snapper.h"
 #include "core/layer/change_hints.h"
 #include "core/layer/snap.h"
 #include "core/runtime/texts.h"
@@ -16,7 +17,6 @@ using namespace drawing;
 namespace {
 
 constexpr double RightAngleStep = 15; // degrees between which Shift turns a shape
-constexpr double GuideReach = 250; // twips at a zoom of 1 within which guides catch
 
 struct Item {
     ObjectRef<AbstractShape> shape;
@@ -36,54 +36,6 @@ QList<Item> itemsOf(ShapeTreeControl *control, ShapeLock lock)
     }
     return items;
 }
-
-/// Guides first, then the grid where they leave a direction free.
-class Snapper {
-public:
-    Snapper(ShapeTreeControl *control)
-        : m_grid(control->getSnapGrid())
-    {
-        if (!m_grid)
-            return;
-        m_grid->GetGuideLines(0, m_guides.put());
-        if (m_guides) {
-            m_guides->SetSnapTolerance(int(GuideReach / control->zoom()));
-            m_guides->BeginSnap(nullptr, nullptr);
-        }
-    }
-    ~Snapper()
-    {
-        if (m_guides)
-            m_guides->EndSnap(0);
-    }
-    QPointF correction(const QRectF &rect) const
-    {
-        if (!m_grid)
-            return {};
-        POINT delta;
-        bool free[2] = { true, true }; // across, down
-        if (m_guides) {
-            const uint32_t held = m_guides->SnapRect(rect.toRect(), &delta);
-            free[0] = (held & 0xFFFF) == uint32_t(IZavGuideLines::None);
-            free[1] = held >> 16 == uint32_t(IZavGuideLines::None);
-        }
-        QPointF moved(free[0] ? 0 : delta.x, free[1] ? 0 : delta.y);
-        int on = 0;
-        if (SUCCEEDED(m_grid->IsSnapToGrid(&on)) && on && (free[0] || free[1])) {
-            QRect snapped = rect.toRect();
-            m_grid->SnapRectToGrid(&snapped);
-            if (free[0])
-                moved.setX(snapped.x() - rect.x());
-            if (free[1])
-                moved.setY(snapped.y() - rect.y());
-        }
-        return moved;
-    }
-
-private:
-    IZavSnapGrid *m_grid;
-    zbase::tv_stdptr<IZavGuideLines> m_guides;
-};
 
 // ---- Moving ----
 

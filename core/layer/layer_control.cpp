@@ -308,6 +308,20 @@ AbstractLayerControl *AbstractLayerControl::findTarget(ZAV_MouseEvent event, ZAV
     for (AbstractLayerControl *c = getActiveSubLayerCtrl(); c; c = c->getActiveSubLayerCtrl())
         active.append(c);
 
+    // Drawing tools lie over everything, wherever the pointer is.
+    const auto covers = [&](AbstractLayerControl *control) {
+        LayerUilControl *uil = control->getUilControl();
+        return uil && uil->HitCoverTypeUil(event, shift, mapPt2DestLayer(control, point));
+    };
+    if (covers(this))
+        return this;
+    for (const QList<AbstractLayerControl *> &path : { hitPath, active }) {
+        for (AbstractLayerControl *control : path) {
+            if (covers(control))
+                return control;
+        }
+    }
+
     // Handles of what is selected, and tools of the layers there, win over what lies under the pointer.
     for (const QList<AbstractLayerControl *> &path : { active, hitPath }) {
         for (int i = path.size() - 1; i >= 0; --i) {

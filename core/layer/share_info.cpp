@@ -54,6 +54,15 @@ IFilterShareInfo *GlobalFilterMgr::getShareInfo(uint32_t type) const
     return m_infos.value(type).get();
 }
 
+IFilterShareInfo *GlobalFilterMgr::activeShareInfo(uint32_t shareClass) const
+{
+    for (const auto &info : m_infos) {
+        if (info->type() >> 16 == shareClass && info->isActive())
+            return info.get();
+    }
+    return nullptr;
+}
+
 void GlobalFilterMgr::deActive(uint32_t shareClass)
 {
     const auto infos = m_infos;

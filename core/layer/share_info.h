@@ -79,8 +79,13 @@ class SelecttoolShareInfo : public FilterShareInfo<ShareSelectTool> { };
 class FmtPainterShareInfo : public FilterShareInfo<ShareFormatPainter> {
 public:
     bool continuous = false;
+    zbase::tv_stdptr<IUnknown> shape; ///< a copy of the one whose look is painted
+    /// lock: stays on until cancelled.
+    void initialize(bool lock) { continuous = lock; }
+    bool isLocked() const { return continuous; }
     void clear() override
     {
+        shape = {};
         continuous = false;
         DefaultFilterShareInfo::clear();
     }
@@ -99,18 +104,23 @@ public:
 };
 
 /// What a drawing tool makes next.
-template <uint32_t Type> class CreateShareInfo : public FilterShareInfo<Type> {
+class ShapeCreateShareInfo : public DefaultFilterShareInfo {
 public:
     int shapeType = 0; ///< preset geometry
+    int arrowHeads = 0; ///< of a line: at none, one or both of its ends
     ULONG command = 0; ///< the command that switched it on
     bool continuous = false;
     void clear() override
     {
-        shapeType = 0;
+        shapeType = arrowHeads = 0;
         command = 0;
         continuous = false;
         DefaultFilterShareInfo::clear();
     }
+};
+template <uint32_t Type> class CreateShareInfo : public ShapeCreateShareInfo {
+public:
+    uint32_t type() const override { return Type; }
 };
 class CommonCreateShareInfo : public CreateShareInfo<ShareCreateShape> { };
 class ConnectorCreateShareInfo : public CreateShareInfo<ShareCreateConnector> { };
@@ -139,6 +149,8 @@ public:
     /// Takes a reference.
     HRESULT insertFilterShareInfo(uint32_t type, IFilterShareInfo *info);
     IFilterShareInfo *getShareInfo(uint32_t type) const;
+    /// The tool of a class that is on; null when there is none.
+    IFilterShareInfo *activeShareInfo(uint32_t shareClass) const;
     /// Clears every state of a class.
     void deActive(uint32_t shareClass);
 

@@ -5,6 +5,7 @@
 #include "core/app/window/shell_faces.h"
 #include "core/base/notify_sink.h"
 #include "core/base/ptr.h"
+#include "core/layer/shell_service.h"
 
 #include <QAbstractNativeEventFilter>
 #include <QApplication>
@@ -55,28 +56,6 @@ struct IShellApplication : IShellBaseCtrl {
     virtual HWND GetActiveMainWindowHandle() = 0;
 };
 Z_NAMED_IID(IShellApplication)
-
-/// Boxes and dialogs for handlers of the core, which may not know any widget.
-struct IKShellService : IUnknown {
-    virtual HRESULT NewDialog(
-        int id, IUnknown *objParam, IUnknown *envParam, IGeneralEvent *event, void *userData, IShellDialog **out) = 0;
-    /// Flags and answers are listed beside zMessageBox. A null caption is the program's name.
-    virtual int MessageBoxA(const WCHAR *text, const WCHAR *caption, uint32_t flags) = 0;
-    /// File dialogs: 1 when the user chose, 2 when not. The answer map comes with a reference.
-    virtual int InputBox(int id, IROStringsMap *parameters, IROStringsMap **answer, IUnknown *callback = nullptr, void * = nullptr) = 0;
-    virtual bool RestrictEmbedFont(IUnknown *document, int mode, bool, bool) { return true; }
-    virtual bool GetCordaleConfig(int id) { return false; }
-    virtual QVariant getCordaleConfigValue(qint64 id) { return QVariant(); }
-    virtual QVariant GetFavelConfig(const QString &name, const QVariant &otherwise) { return otherwise; }
-    virtual void *editLockCluster() { return nullptr; }
-    virtual void recentEventTypes(uint32_t *types) { }
-    virtual void writeOperationLog(void *sender, const QString &text, bool flush) { }
-    virtual QVector<QColor> getActiveColorMapping() { return {}; }
-    virtual QWidget *GetJDEDialogParent() { return nullptr; }
-    virtual void ShowGuideDialog() { }
-    virtual KxAppCenterDelegate *GetAppCenterDelegate() { return nullptr; }
-};
-Z_NAMED_IID(IKShellService)
 
 class KCoreApplication : public QApplication {
     Q_OBJECT

@@ -41,6 +41,8 @@ KxView::KxView(QWidget *parent, IKView *view, KxScrollBar *horizontal, KxScrollB
         addCoreObject(cursor);
     m_view->SetPrimaryHost(static_cast<ICanvas *>(this));
     m_timer = new KxTimer(m_view->GetTimer(), this);
+    if (ICaret *caret = m_view->GetCoreCaret())
+        m_caret = new KxCaret(caret, this);
     if (m_horizontal)
         connect(m_horizontal, &KxScrollBar::scrolled, this,
             [this](int request, int value) { sendScroll(ScrolledHorizontally, request, value); });
@@ -78,13 +80,6 @@ void KxView::Set_ViewEvent(IViewEvent *event)
     if (event && isVisible())
         notifyResize();
     Invalidate(nullptr);
-}
-
-KxCaret *KxView::caret()
-{
-    if (!m_caret && m_view && m_view->GetCoreCaret())
-        m_caret = new KxCaret(m_view->GetCoreCaret(), this);
-    return m_caret;
 }
 
 ICursor *KxView::coreCursor() const

@@ -66,7 +66,7 @@ public:
     IActionTarget *actionTarget() const { return m_target.get(); }
     void Set_ViewEvent(IViewEvent *event) override;
     void Set_ActionTarget(IActionTarget *target) override { m_target = target; }
-    KxCaret *caret();
+    KxCaret *caret() const { return m_caret; }
     KxScrollBar *horizontalBar() const { return m_horizontal; }
     KxScrollBar *verticalBar() const { return m_vertical; }
     zpt::GraphicsContext *graphicsContext() { return &m_context; }

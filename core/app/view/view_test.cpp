@@ -137,7 +137,6 @@ TEST_F(ViewWidget, keysAndTextReachTheView)
     shortcut.ignore();
     QApplication::sendEvent(view, &shortcut);
     EXPECT_FALSE(shortcut.isAccepted());
-    view->caret();
     core->GetCoreCaret()->put_Height(20);
     core->GetCoreCaret()->put_Width(1);
     core->GetCoreCaret()->put_Visible(1);

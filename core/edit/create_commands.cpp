@@ -1,0 +1,532 @@
+// Commands that bring new things onto a page: by drawing tools, and pictures from files.
+#include "core/base/parameters.h"
+#include "core/base/variant.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/dynamic_shape_factory.h"
+#include "core/drawing/shape_range.h"
+#include "core/drawing/shape_selection.h"
+#include "core/drawing/shape_visual.h"
+#include "core/drawing/svg.h"
+#include "core/edit/shape_commands.h"
+#include "core/edit/shape_tree_control.h"
+#include "core/layer/application.h"
+#include "core/layer/change_hints.h"
+#include "core/layer/share_info.h"
+#include "core/layer/shell_service.h"
+#include "core/paint/variant_image.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_ids.h"
+#include "core/text/text_range.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QStandardPaths>
+
+#include <memory>
+
+using namespace drawing;
+using zbase::tv_stdptr;
+
+namespace {
+
+enum Id : ULONG {
+    InsertLine = 41092,
+    InsertArrow,
+    InsertRectangle,
+    InsertOval,
+    InsertTextBox,
+    InsertVerticalTextBox,
+    DynamicShape = 41145,
+};
+
+AbstractLayerControl *paneOf(ICommandHandle *handler)
+{
+    return reinterpret_cast<AbstractLayerControl *>(handler->GetUserData());
+}
+
+GlobalFilterMgr *toolsOf(ICommandHandle *handler)
+{
+    AbstractLayerControl *pane = paneOf(handler);
+    return pane ? pane->getGlobalFilterMgr() : nullptr;
+}
+
+// ---- Drawing tools ----
+
+uint32_t shareTypeOf(int shape)
+{
+    switch (shape) {
+    case DrawCurve:
+        return ShareCreateCurve;
+    case DrawFreeform:
+        return ShareCreatePolygon;
+    case DrawScribble:
+        return ShareCreateFreeCurve;
+    case DrawTextBox:
+    case DrawVerticalTextBox:
+        return ShareCreateTextBox;
+    default:
+        break;
+    }
+    const int preset = shape & 0xFFFF;
+    return isConnectorType(preset)                      ? ShareCreateConnector
+        : preset == ShapeLine || preset == ShapeLineInv ? ShareCreateLine
+        : IsCallout(preset)                             ? ShareCreateCallout
+                                                        : ShareCreateShape;
+}
+
+/// What the tool that is on draws; NoValue when none is.
+int drawnNow(const GlobalFilterMgr *manager)
+{
+    const auto *tool =
+        manager ? dynamic_cast<const ShapeCreateShareInfo *>(manager->activeShareInfo(ShareDrawingTools)) : nullptr;
+    if (!tool)
+        return NoValue;
+    switch (tool->type()) {
+    case ShareCreateCurve:
+        return DrawCurve;
+    case ShareCreatePolygon:
+        return DrawFreeform;
+    case ShareCreateFreeCurve:
+        return DrawScribble;
+    case ShareCreateTextBox:
+        return static_cast<const TextBoxCreateShareInfo *>(tool)->vertical ? DrawVerticalTextBox : DrawTextBox;
+    default:
+        return tool->shapeType | (tool->arrowHeads == 1 ? DrawArrow : tool->arrowHeads == 2 ? DrawDoubleArrow : 0);
+    }
+}
+
+HRESULT startDrawing(GlobalFilterMgr *manager, int shape, ULONG command, OLECMDEXECOPT option)
+{
+    if (!manager)
+        return E_FAIL;
+    auto *tool = dynamic_cast<ShapeCreateShareInfo *>(manager->getShareInfo(shareTypeOf(shape)));
+    if (!tool)
+        return E_FAIL;
+    tool->setActive();
+    tool->shapeType = shape < DrawCurve ? shape & 0xFFFF : 0;
+    tool->arrowHeads = shape >= DrawCurve ? 0 : shape & DrawArrow ? 1 : shape & DrawDoubleArrow ? 2 : 0;
+    tool->command = command;
+    tool->continuous = option & ExecuteUntilCancelled;
+    if (tool->type() == ShareCreateTextBox)
+        static_cast<TextBoxCreateShareInfo *>(tool)->vertical = shape == DrawVerticalTextBox;
+    return S_OK;
+}
+
+/// The gallery of shapes.
+class KCmdCreateShape : public KCommandPresentation {
+public:
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        item->setEnabled(paneOf(this) && paneOf(this)->canEdit());
+        item->setValue(drawnNow(toolsOf(this)));
+        return S_OK;
+    }
+    HRESULT Exec(const GUID *group, ULONG id, OLECMDEXECOPT option, IDataPump *arguments, IKApplication *) override
+    {
+        ZVALUE shape = NoValue;
+        if (arguments)
+            arguments->getParam(group, stateCode(StateValue, id), nullptr, &shape);
+        return shape < 0 ? S_FALSE : startDrawing(toolsOf(this), int(shape), id, option);
+    }
+};
+
+/// Buttons for one kind of shape each. Pressed again they end the tool.
+class KCmdShapeCreation : public KCommandPresentation {
+public:
+    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    {
+        const int shape = shapeOf(id);
+        item->setEnabled(shape != NoValue && paneOf(this) && paneOf(this)->canEdit());
+        item->setChecked(shape != NoValue && drawnNow(toolsOf(this)) == shape);
+        return S_OK;
+    }
+    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT option, IDataPump *, IKApplication *) override
+    {
+        const int shape = shapeOf(id);
+        GlobalFilterMgr *manager = toolsOf(this);
+        if (shape == NoValue || !manager)
+            return E_FAIL;
+        if (drawnNow(manager) == shape && !(option & ExecuteUntilCancelled)) {
+            manager->deActive(ShareDrawingTools);
+            return S_OK;
+        }
+        return startDrawing(manager, shape, id, option);
+    }
+
+private:
+    static int shapeOf(ULONG id)
+    {
+        switch (id) {
+        case InsertLine:
+            return ShapeLine;
+        case InsertArrow:
+            return ShapeLine | DrawArrow;
+        case InsertRectangle:
+            return ShapeRect;
+        case InsertOval:
+            return ShapeEllipse;
+        case InsertTextBox:
+            return DrawTextBox;
+        case InsertVerticalTextBox:
+            return DrawVerticalTextBox;
+        default:
+            return NoValue;
+        }
+    }
+};
+
+/// Back to the arrow that selects.
+class KCmdShapeSelectTool : public KCommandPresentation {
+public:
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        const GlobalFilterMgr *manager = toolsOf(this);
+        item->setEnabled(manager != nullptr);
+        item->setChecked(
+            manager && !manager->activeShareInfo(ShareDrawingTools) && !manager->activeShareInfo(SharePainters));
+        return S_OK;
+    }
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        GlobalFilterMgr *manager = toolsOf(this);
+        if (!manager)
+            return E_FAIL;
+        manager->deActive(ShareDrawingTools);
+        manager->deActive(SharePainters);
+        return S_OK;
+    }
+};
+
+// ---- Placing what needs no drawing ----
+
+/// The drawing of the page that the pane shows, also while nothing on it is selected.
+ShapeTreeControl *drawingOf(AbstractLayerControl *control)
+{
+    if (auto *drawing = dynamic_cast<ShapeTreeControl *>(control))
+        return drawing;
+    if (AbstractLayerControl *active = control ? control->getActiveSubLayerCtrl() : nullptr)
+        return drawingOf(active);
+    for (AbstractLayerControl *below : control ? control->getSubLayerControls() : QList<AbstractLayerControl *>()) {
+        if (auto *drawing = dynamic_cast<ShapeTreeControl *>(below))
+            return drawing;
+    }
+    return nullptr;
+}
+
+QRectF pageOf(ShapeTreeControl *drawing)
+{
+    const AbstractVisual *visual = drawing->getVisual();
+    const AbstractVisual *page = visual ? visual->findStableCoordinateVisual() : nullptr;
+    return page ? page->rect() : QRectF();
+}
+
+class KCmdShapeInsertWordArt : public KCommandPresentation {
+public:
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        item->setEnabled(paneOf(this) && paneOf(this)->canEdit());
+        item->setChecked(false);
+        return S_OK;
+    }
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        ShapeTreeControl *drawing = drawingOf(paneOf(this));
+        if (!drawing || !drawing->canEdit())
+            return E_FAIL;
+        AbstractShape *box = nullptr;
+        {
+            KTransToolGuard step(
+                drawing->getTransactionTool(), zrt::kCachedTr("zav_dguil", "Insert WordArt", "DgUil_InsertWordArt"));
+            const std::unique_ptr<KDynamicShapeFactory> factory(drawing->getShapeTree()->createDynamicShapeFactory());
+            box = factory->createTextBox(ShapeRect, true, false);
+            ShapeVisual *visual = drawing->visualOf(box);
+            if (!visual || !write(box))
+                return E_FAIL;
+            const QPointF centre = pageOf(drawing).center();
+            visual->setAnchorRect({ centre - QPointF(Width, Height) / 2, QSizeF(Width, Height) });
+            step.done = 1;
+        }
+        drawing->shapeSelection()->selectModel(box, ReplaceSelection);
+        return S_OK;
+    }
+
+private:
+    static constexpr double Width = 7200, Height = 1400; // twips, about what the text takes
+    static constexpr int FontSize = 54 * 20;
+
+    static bool write(AbstractShape *box)
+    {
+        AbstractTextFrameProperty *property = box->makeTextFrameProperty();
+        if (!property)
+            return false;
+        property->setTextWrap(TextWrapEnum::None);
+        property->setAutoFit(TextAutoFit::ShapeToText);
+        AbstractTextStream *stream = box->textFrame()->ensureTextStream();
+        tv_stdptr<IKTextRange> range;
+        if (!stream || FAILED(box->textFrame()->GetTextRange(range.put())))
+            return false;
+        const QString text = NamedText { "zav_dguil", "Your text here", "DgUil_WordArtText" }.text();
+        range->InsertText(reinterpret_cast<const WCHAR *>(text.utf16()), text.size(), nullptr);
+        zav::KPropertyBagRef format(getDefaultTextPropTable());
+        format.set(Chp::FontSize, FontSize);
+        format.set(Chp::Bold, 1);
+        return SUCCEEDED(stream->SetTextPropEx({ 0, text.size() }, format.get(), TxMerge, 0, 0, nullptr));
+    }
+};
+
+// ---- Pictures ----
+
+constexpr int OpenFileBox = 0x3000;
+constexpr const char *SeveralFiles = "0x84206", *OneFile = "0x84006";
+QString s_folder;
+
+IKShellService *shellOf(IKApplication *application)
+{
+    // The box belongs to the application, which is not counted.
+    IKShellService *shell = nullptr;
+    if (application && application->shellApplication())
+        application->shellApplication()->QueryInterface(iidOf<IKShellService>(), reinterpret_cast<void **>(&shell));
+    return shell;
+}
+
+QStringList askForPictures(IKApplication *application, bool several)
+{
+    IKShellService *shell = shellOf(application);
+    if (!shell)
+        return {};
+    if (s_folder.isEmpty())
+        s_folder = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
+    KROStringsMapImpl parameters;
+    parameters.addString(
+        "Title", QString::fromUtf16(zrt::kCachedTr("zav_dguil", "Insert Picture", "DgUil_DlgPictureTitle")));
+    parameters.addString("Filter",
+        QString::fromUtf16(zrt::kCachedTr("zav_dguil",
+            "All "
+            "Pictures(*.emf;*.wmf;*.jpg;*.jpeg;*.jpe;*.png;*.bmp;*.gif;*.tif;*.tiff;*.wdp;*.svg)|*.emf;*.wmf;*.jpg;*."
+            "jpeg;"
+            "*.jpe;*.png;*.bmp;*.gif;*.tif;*.tiff;*.wdp;*.svg",
+            "DgUil_AllPictures")));
+    parameters.addString("FilterIndex", "1");
+    parameters.addString("Options", several ? SeveralFiles : OneFile);
+    parameters.addString("InitialDir", s_folder);
+    tv_stdptr<IROStringsMap> answer;
+    if (shell->InputBox(OpenFileBox, &parameters, answer.put()) != 1)
+        return {};
+    const QStringList files = mapValue(answer.get(), u"FileNames").split(';', Qt::SkipEmptyParts);
+    if (!files.isEmpty())
+        s_folder = QFileInfo(files.first()).path();
+    return files;
+}
+
+void tellUnreadable(IKApplication *application)
+{
+    if (IKShellService *shell = shellOf(application))
+        shell->MessageBoxA(
+            zrt::kCachedTr("zav_dguil", "Unidentifiable picture format.", "DgUil_ZAV_Invalid_Picture"), nullptr, 0x30);
+}
+
+/// The picture as a fill; a vector one with pixels for programs that can't draw it. Null when the file holds none.
+Fill pictureFrom(ShapeTreeControl *drawing, const QString &path)
+{
+    tv_stdptr<IKDrawingDataMgr> data;
+    BlipAtomPtr atom;
+    drawing->getShapeTree()->GetDrawingDataMgr(data.put());
+    if (!data || FAILED(data->pictureStore()->createFromFile(1, path, atom.put())) || atom->image().isNull())
+        return {};
+    Fill fill(FillPicture);
+    fill.setStretched(true);
+    if (atom->type() != BlipSvg) {
+        fill.setBlip(Blip(atom.get()));
+        return fill;
+    }
+    BlipAtomPtr pixels;
+    if (FAILED(data->pictureStore()->createFromImage(BlipPng, atom->image().toImage(), pixels.put())))
+        return {};
+    Blip blip(pixels.get());
+    blip.setBlipSvg(Svg(atom.get()));
+    fill.setBlip(blip);
+    return fill;
+}
+
+QSizeF naturalSize(const Fill &picture, const QSizeF &most)
+{
+    const zpt::VariantImage image = picture.blip().blipAtom()->image();
+    QSizeF size(image.widthIn(zpt::LengthUnit::Twip), image.heightIn(zpt::LengthUnit::Twip));
+    if (!most.isEmpty() && (size.width() > most.width() || size.height() > most.height()))
+        size.scale(most, Qt::KeepAspectRatio);
+    return size;
+}
+
+AbstractShape *placePicture(ShapeTreeControl *drawing, const Fill &picture, const QString &path, int index)
+{
+    const std::unique_ptr<KDynamicShapeFactory> factory(drawing->getShapeTree()->createDynamicShapeFactory());
+    AbstractShape *shape = factory->createNormalShape(ShapeRect, false);
+    ShapeVisual *visual = drawing->visualOf(shape);
+    if (!visual)
+        return shape;
+    shape->setPicture(picture);
+    shape->setLock(LockAspect, true);
+    shape->setDescription(QFileInfo(path).completeBaseName());
+    const QRectF page = pageOf(drawing);
+    const QSizeF size = naturalSize(picture, page.size());
+    // Several are fanned out, so that each can be grabbed.
+    const QPointF corner = page.center() - QPointF(size.width(), size.height()) / 2 + QPointF(240, 240) * index;
+    visual->setAnchorRect({ corner, size });
+    return shape;
+}
+
+class KCmdPictureOfShapes : public KCommandPresentation {
+public:
+    /// fills: any shape gets the picture as its fill. Otherwise pictures are exchanged, and keep their width.
+    explicit KCmdPictureOfShapes(bool fills)
+        : m_fills(fills)
+    {
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        const bool usable = !targets().isEmpty();
+        item->setEnabled(usable);
+        item->setVisible(m_fills || usable);
+        return S_OK;
+    }
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *application) override
+    {
+        const QList<AbstractShape *> shapes = targets();
+        const QStringList files = shapes.isEmpty() ? QStringList() : askForPictures(application, false);
+        if (files.isEmpty())
+            return S_FALSE;
+        ShapeTreeControl *drawing = activeShapeTreeControl(this);
+        const Fill picture = pictureFrom(drawing, files.first());
+        if (picture.isNull()) {
+            tellUnreadable(application);
+            return S_FALSE;
+        }
+        KTransToolGuard step(drawing->getTransactionTool(),
+            m_fills ? zrt::kCachedTr("zav_dguil", "Fill Effects", "DgUil_FillEffects")
+                    : zrt::kCachedTr("zav_dguil", "Change Picture", "DgUil_ChangePicture"));
+        for (AbstractShape *shape : shapes) {
+            shape->notifyModelChanging(ChangeHint::Fill);
+            m_fills ? shape->setFill(picture) : shape->setPicture(picture);
+            shape->notifyModelChanged(ChangeHint::Fill);
+            ShapeVisual *visual = m_fills ? nullptr : drawing->visualOf(shape);
+            if (!visual)
+                continue;
+            const QRectF place = visual->getAnchorRect();
+            const QSizeF size = naturalSize(picture, {});
+            if (size.width() > 0)
+                visual->setAnchorRect(
+                    { place.topLeft(), QSizeF(place.width(), place.width() * size.height() / size.width()) });
+        }
+        step.done = 1;
+        return S_OK;
+    }
+
+private:
+    QList<AbstractShape *> targets()
+    {
+        ShapeTreeControl *drawing = activeShapeTreeControl(this);
+        QList<AbstractShape *> shapes;
+        if (!drawing || !drawing->canEdit())
+            return shapes;
+        for (AbstractShape *shape : drawing->selectedShapes()) {
+            if (m_fills ? !shape->isPicture() && !shape->hasGraphicData() && !shape->isConnector() : shape->isPicture())
+                shapes.append(shape);
+        }
+        return shapes;
+    }
+    const bool m_fills;
+};
+
+}
+
+int KCmdInsertPicture::s_bChecked = 0;
+
+HRESULT KCmdInsertPicture::Get(ULONG, void *, IKApplication *, ICommandItem *item)
+{
+    item->setEnabled(paneOf(this) && paneOf(this)->canEdit());
+    item->setChecked(s_bChecked);
+    return S_OK;
+}
+
+HRESULT KCmdInsertPicture::Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *arguments, IKApplication *)
+{
+    tv_stdptr<IKShapeRange> made;
+    s_bChecked = 1;
+    const HRESULT result = _DgCmdInsertPicture(arguments, paneOf(this), made.put());
+    s_bChecked = 0;
+    return result;
+}
+
+HRESULT _DgCmdInsertPicture(IDataPump *arguments, AbstractLayerControl *target, IKShapeRange **out)
+{
+    if (out)
+        *out = nullptr;
+    ShapeTreeControl *drawing = drawingOf(target);
+    if (!drawing || !drawing->canEdit())
+        return E_FAIL;
+    // Whoever knows the files gives them; otherwise the user is asked.
+    QStringList files;
+    KVariant given;
+    if (arguments && SUCCEEDED(arguments->getNamedParam(u"FileNames", &given)) && given.vt == VT_BSTR)
+        files = toQString(given.bstrVal).split(';', Qt::SkipEmptyParts);
+    if (files.isEmpty())
+        files = askForPictures(drawing->getApplication(), true);
+    if (files.isEmpty())
+        return S_FALSE;
+
+    tv_stdptr<IKShapeRange> range = zbase::adoptPtr<IKShapeRange>(zbase::KComObject<ShapeRange>::create());
+    QList<AbstractShape *> made;
+    {
+        KTransToolGuard step(
+            drawing->getTransactionTool(), zrt::kCachedTr("zav_dguil", "Insert Picture", "DgUil_DlgPictureTitle"));
+        for (const QString &path : qAsConst(files)) {
+            const Fill picture = pictureFrom(drawing, path);
+            AbstractShape *shape = picture.isNull() ? nullptr : placePicture(drawing, picture, path, made.size());
+            if (!shape)
+                continue;
+            made.append(shape);
+            range->AddShape(shape, -1, 0);
+        }
+        step.done = !made.isEmpty();
+    }
+    if (made.size() < files.size())
+        tellUnreadable(drawing->getApplication());
+    for (int i = 0; i < made.size(); ++i)
+        drawing->shapeSelection()->selectModel(made[i], i ? AddToSelection : ReplaceSelection);
+    if (out)
+        *out = range.detach();
+    return made.isEmpty() ? E_FAIL : S_OK;
+}
+
+ICommandHandle *getCmdCreateShape()
+{
+    static KCmdCreateShape handler;
+    return &handler;
+}
+ICommandHandle *getCmdCreation()
+{
+    static KCmdShapeCreation handler;
+    return &handler;
+}
+ICommandHandle *getCmdInsertWordArt()
+{
+    static KCmdShapeInsertWordArt handler;
+    return &handler;
+}
+ICommandHandle *getCmdSelectTool()
+{
+    static KCmdShapeSelectTool handler;
+    return &handler;
+}
+ICommandHandle *getCmdChangePicture()
+{
+    static KCmdPictureOfShapes handler(false);
+    return &handler;
+}
+ICommandHandle *getCmdFillPicture()
+{
+    static KCmdPictureOfShapes handler(true);
+    return &handler;
+}

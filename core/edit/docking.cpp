@@ -1,0 +1,87 @@
+#include "core/edit/docking.h"
+
+#include "core/drawing/shape_visual.h"
+#include "core/edit/shape_tree_control.h"
+#include "core/layer/change_hints.h"
+#include "core/paint/painter_ext.h"
+
+#include <cmath>
+
+namespace drawing {
+
+constexpr double EmuPerTwip = 635;
+constexpr double Reach = 150; // twips at a zoom of 1 within which a site catches
+
+QVector<QPointF> DockFinder::sitesOf(AbstractShape *shape) const
+{
+    QVector<QPointF> points;
+    const ShapeVisual *visual = m_control->visualOf(shape);
+    if (!visual)
+        return points;
+    const QTransform t = visual->calcTransFromCurrent2Layer();
+    for (const ConnectionSite &site :
+        visual->geometry2D().connectionSites(visual->rect().size() * EmuPerTwip, 1 / EmuPerTwip))
+        points.append(t.map(site.point));
+    return points;
+}
+
+DockFinder::Dock DockFinder::find(const QPointF &point)
+{
+    m_near = nullptr;
+    const double reach = Reach / m_control->zoom();
+    const ShapeTree *tree = m_control->getShapeTree();
+    for (int i = tree->childCount() - 1; i >= 0; --i) {
+        AbstractShape *shape = tree->childAt(i);
+        const ShapeVisual *visual = shape->isConnector() ? nullptr : m_control->visualOf(shape);
+        if (!visual
+            || !visual->calcTransFromCurrent2Layer()
+                    .mapRect(visual->rect())
+                    .adjusted(-reach, -reach, reach, reach)
+                    .contains(point))
+            continue;
+        m_near = shape;
+        const QVector<QPointF> places = sitesOf(shape);
+        for (int site = 0; site < places.size(); ++site) {
+            const QPointF away = places[site] - point;
+            if (std::hypot(away.x(), away.y()) <= reach)
+                return { shape, site, places[site] };
+        }
+        break;
+    }
+    return {};
+}
+
+void DockFinder::paint(zpt::PainterExt *painter, const Dock &docked) const
+{
+    if (!m_near)
+        return;
+    const double r = 45 / m_control->zoom();
+    painter->setPen(zpt::PainterFactory::hairLinePen(QColor(0x7F, 0x86, 0x91)));
+    const QVector<QPointF> places = sitesOf(m_near);
+    for (int i = 0; i < places.size(); ++i) {
+        const bool on = docked.shape == m_near && i == docked.site;
+        painter->setBrush(on ? QColor(0x2E, 0x9E, 0x5B) : QColor(Qt::white));
+        painter->painter()->drawEllipse(places[i], r, r);
+    }
+}
+
+void placeLine(ShapeVisual *visual, const QPointF &begin, const QPointF &end)
+{
+    AbstractShape *line = visual->coreShape();
+    line->notifyModelChanging(ChangeHint::Anchor | ChangeHint::Flip);
+    line->setRotation(0);
+    line->setHorizontalFlipped(end.x() < begin.x());
+    line->setVerticalFlipped(end.y() < begin.y());
+    line->notifyModelChanged(ChangeHint::Anchor | ChangeHint::Flip);
+    visual->setAnchorRect(QRectF(begin, end).normalized());
+}
+
+QPointF straightened(const QPointF &fixed, const QPointF &point)
+{
+    const QPointF way = point - fixed;
+    const double step = M_PI / 4, angle = std::round(std::atan2(way.y(), way.x()) / step) * step;
+    const double length = std::hypot(way.x(), way.y());
+    return fixed + QPointF(std::cos(angle), std::sin(angle)) * length;
+}
+
+}

@@ -1,0 +1,46 @@
+#pragma once
+#include <QPointF>
+#include <QVector>
+
+namespace zpt {
+class PainterExt;
+}
+
+namespace drawing {
+
+class AbstractShape;
+class ShapeTreeControl;
+class ShapeVisual;
+
+/// Finds the places where a connector can dock, and shows those of the shape under the pointer.
+/// All points are twips of the drawing.
+class DockFinder {
+public:
+    struct Dock {
+        AbstractShape *shape = nullptr;
+        int site = -1;
+        QPointF point;
+    };
+
+    explicit DockFinder(ShapeTreeControl *control)
+        : m_control(control)
+    {
+    }
+    /// The site near a point; empty when there is none.
+    Dock find(const QPointF &point);
+    void forget() { m_near = nullptr; }
+    void paint(zpt::PainterExt *painter, const Dock &docked) const;
+
+private:
+    QVector<QPointF> sitesOf(AbstractShape *shape) const;
+
+    ShapeTreeControl *m_control;
+    AbstractShape *m_near = nullptr; ///< shows its sites
+};
+
+/// Gives a line or connector the place and flips that lead from one point to the other.
+void placeLine(ShapeVisual *visual, const QPointF &begin, const QPointF &end);
+/// The pointer's place, moved so that a line from the fixed end runs level, upright or halfway between.
+QPointF straightened(const QPointF &fixed, const QPointF &point);
+
+}

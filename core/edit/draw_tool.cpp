@@ -1,0 +1,480 @@
+#include "core/edit/draw_tool.h"
+
+#include "core/drawing/connector.h"
+#include "core/drawing/dynamic_shape_factory.h"
+#include "core/drawing/shape_selection.h"
+#include "core/drawing/shape_visual.h"
+#include "core/edit/docking.h"
+#include "core/edit/shape_tree_control.h"
+#include "core/edit/snapper.h"
+#include "core/edit/uil_base.h"
+#include "core/layer/share_info.h"
+#include "core/layer/uil_control.h"
+#include "core/layer/view.h"
+#include "core/paint/painter_ext.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "core/text/text_frame_property.h"
+#include "core/text/text_frame_visual.h"
+
+#include <QLineF>
+
+#include <memory>
+
+using namespace drawing;
+
+namespace {
+
+constexpr double EmuPerTwip = 635;
+constexpr double ClosingReach = 100; // twips at a zoom of 1 within which the first point closes a freeform
+constexpr double ScribbleStep = 60; // twips at a zoom of 1 between the points of a line drawn by hand
+constexpr int DefaultExtent = 1440; // of what is placed by a click
+
+/// What the pointer does while a form comes into being.
+enum class Way { Box, Line, Points, Scribble };
+
+Way wayOf(const IFilterShareInfo *tool)
+{
+    switch (tool->type()) {
+    case ShareCreateLine:
+    case ShareCreateConnector:
+        return Way::Line;
+    case ShareCreateCurve:
+    case ShareCreatePolygon:
+        return Way::Points;
+    case ShareCreateFreeCurve:
+        return Way::Scribble;
+    default:
+        return Way::Box;
+    }
+}
+
+class DrawTool : public KMsgHandler<IKSharedMsgHandler>, public KUilBase, public IRubberDrawer {
+public:
+    DrawTool(IKDrawingCanvas *canvas, AbstractLayerControl *page)
+    {
+        setLayerControl(page);
+        m_host = page;
+        m_canvas = canvas;
+    }
+    ~DrawTool() override
+    {
+        if (m_tool)
+            m_tool->unregisterFilter(this);
+    }
+
+    HRESULT QueryInterface(const GUID &id, void **out) override
+    {
+        if (id != iidOf<IRubberDrawer>())
+            return KMsgHandler<IKSharedMsgHandler>::QueryInterface(id, out);
+        *out = static_cast<IRubberDrawer *>(this);
+        AddRef();
+        return S_OK;
+    }
+    uint32_t AddRef() override = 0;
+    uint32_t Release() override = 0;
+
+    bool HitCoverTypeUil(ZAV_MouseEvent, ZAV_ShiftState, QPointF) override { return tool() != nullptr; }
+    HRESULT OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y) override;
+    HRESULT OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift) override;
+    HRESULT OnNotify(ULONG code, ZVALUE w, ZVALUE l) override;
+    void OnLeaveUIL() override { abandon(); }
+    void Reset() override
+    {
+        abandon();
+        if (m_tool)
+            m_tool->unregisterFilter(this);
+        m_tool = nullptr;
+        ResetMouseCursor(0);
+    }
+
+    HRESULT draw(zpt::PainterExt *painter) override;
+
+private:
+    ShapeCreateShareInfo *tool();
+    void press(const QPointF &point);
+    void follow(QPointF point, ZAV_ShiftState shift);
+    void addPoint(const QPointF &point);
+    void finish();
+    void abandon();
+    QRectF box() const;
+    QPainterPath outline() const;
+    bool closes() const;
+
+    AbstractShape *create(KDynamicShapeFactory *factory);
+    AbstractShape *createBox(KDynamicShapeFactory *factory);
+    AbstractShape *createLine(KDynamicShapeFactory *factory);
+    AbstractShape *createFreeform(KDynamicShapeFactory *factory);
+
+    ShapeCreateShareInfo *m_tool = nullptr; ///< that this is registered with
+    bool m_busy = false, m_dragged = false, m_square = false, m_centred = false;
+    QPointF m_from, m_to;
+    QVector<QPointF> m_points;
+    DockFinder::Dock m_begin, m_end;
+    std::unique_ptr<DockFinder> m_docks;
+    std::unique_ptr<Snapper> m_snapper;
+};
+
+ShapeCreateShareInfo *DrawTool::tool()
+{
+    const GlobalFilterMgr *manager = m_host->getGlobalFilterMgr();
+    // Other drawing tools, such as that of tables, have handlers of their own.
+    auto *active =
+        manager ? dynamic_cast<ShapeCreateShareInfo *>(manager->activeShareInfo(ShareDrawingTools)) : nullptr;
+    if (!active || active->type() >= ShareAddSignature || !m_host->canEdit())
+        return nullptr;
+    if (!m_drawing)
+        InitHost(m_canvas, m_host);
+    if (active != m_tool) {
+        if (m_tool)
+            m_tool->unregisterFilter(this);
+        active->registerFilter(this);
+        m_tool = active;
+    }
+    return m_drawing ? active : nullptr;
+}
+
+HRESULT DrawTool::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y)
+{
+    const ShapeCreateShareInfo *active = tool();
+    if (!active)
+        return NotHandled;
+    setPointer(x, y);
+    const QPointF point = m_host->mapPt2DestLayer(m_drawing, QPointF(x, y));
+    const Way way = wayOf(active);
+    switch (event) {
+    case MousePress:
+        if (!m_busy)
+            press(point);
+        else if (way == Way::Points && !(shift & SecondPress))
+            addPoint(point);
+        break;
+    case MouseMove:
+        SetCursor(CursorCross);
+        if (m_busy)
+            follow(point, shift);
+        break;
+    case MouseDragQuery:
+        return StartLocalDrag;
+    case MouseDragStart:
+        m_dragged = true;
+        break;
+    case MouseRelease:
+        // Without a drag the click is still to come.
+        if (m_busy && m_dragged && way != Way::Points)
+            finish();
+        m_dragged = false;
+        break;
+    case MouseClick:
+        if (m_busy && way != Way::Points)
+            finish();
+        break;
+    case MouseDoubleClick:
+    case MouseRightPress:
+        if (m_busy && way == Way::Points)
+            finish();
+        else if (event == MouseRightPress)
+            m_host->getGlobalFilterMgr()->deActive(ShareDrawingTools);
+        break;
+    default:
+        break;
+    }
+    return S_OK;
+}
+
+HRESULT DrawTool::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift)
+{
+    if (!tool() || !m_busy)
+        return NotHandled;
+    if (key == KeyShift || key == KeyCtrl || key == KeyAlt) {
+        follow(m_host->mapPt2DestLayer(m_drawing, lastPointer()), shift);
+    } else if (event == KeyDown && (key == KeyEscape || key == KeyEnter)) {
+        // What has been set of a freeform stays.
+        if (wayOf(m_tool) == Way::Points && m_points.size() > 1)
+            finish();
+        else
+            m_host->getGlobalFilterMgr()->deActive(ShareDrawingTools);
+    } else if (event == KeyDown && key == KeyBackspace && m_points.size() > 1) {
+        m_points.removeLast();
+        doRubber();
+    }
+    return S_OK;
+}
+
+HRESULT DrawTool::OnNotify(ULONG code, ZVALUE, ZVALUE)
+{
+    if (code == ViewDeactivated)
+        abandon();
+    return NotHandled;
+}
+
+// ---- Following the pointer ----
+
+void DrawTool::press(const QPointF &point)
+{
+    m_snapper = std::make_unique<Snapper>(m_drawing);
+    m_docks = std::make_unique<DockFinder>(m_drawing);
+    m_begin = m_end = {};
+    m_from = m_snapper->snapped(point);
+    if (m_tool->type() == ShareCreateConnector) {
+        m_begin = m_docks->find(point);
+        if (m_begin.shape)
+            m_from = m_begin.point;
+    }
+    m_to = m_from;
+    m_points = { m_from };
+    m_dragged = m_square = m_centred = false;
+    m_busy = true;
+    m_tool->setCaptureState(true);
+    beginRubber(this);
+    GetUilControl()->EnterLocalUil(this);
+}
+
+void DrawTool::follow(QPointF point, ZAV_ShiftState shift)
+{
+    const QPointF exact = point;
+    if (!(shift & AltKey))
+        point = m_snapper->snapped(point);
+    m_square = shift & ShiftKey;
+    m_centred = shift & CtrlKey;
+    m_to = point;
+    switch (wayOf(m_tool)) {
+    case Way::Line:
+        m_end = m_tool->type() == ShareCreateConnector && !(shift & AltKey) ? m_docks->find(exact) : DockFinder::Dock();
+        if (m_end.shape)
+            m_to = m_end.point;
+        else if (m_square)
+            m_to = straightened(m_from, point);
+        break;
+    case Way::Points:
+        // With the button down it draws by hand.
+        if (shift & LeftButton && m_dragged && m_tool->type() == ShareCreatePolygon)
+            m_points.append(exact);
+        else if (m_square)
+            m_to = straightened(m_points.last(), point);
+        break;
+    case Way::Scribble:
+        // A shaky hand makes no corners.
+        if (QLineF(m_points.last(), exact).length() > ScribbleStep / m_drawing->zoom())
+            m_points.append(exact);
+        break;
+    case Way::Box:
+        break;
+    }
+    doRubber();
+}
+
+void DrawTool::addPoint(const QPointF &point)
+{
+    const QPointF next = m_square ? m_to : m_snapper->snapped(point);
+    m_points.append(next);
+    if (m_points.size() > 3 && closes())
+        finish();
+    else
+        doRubber();
+}
+
+bool DrawTool::closes() const
+{
+    return m_points.size() > 2
+        && QLineF(m_points.first(), m_points.last()).length() <= ClosingReach / m_drawing->zoom();
+}
+
+QRectF DrawTool::box() const
+{
+    QPointF way = m_to - m_from;
+    if (m_square) {
+        const double side = qMax(std::abs(way.x()), std::abs(way.y()));
+        way = { way.x() < 0 ? -side : side, way.y() < 0 ? -side : side };
+    }
+    return (m_centred ? QRectF(m_from - way, m_from + way) : QRectF(m_from, m_from + way)).normalized();
+}
+
+QPainterPath DrawTool::outline() const
+{
+    QPainterPath path(m_points.first());
+    if (m_tool->type() != ShareCreatePolygon && m_points.size() > 2) {
+        const QVector<QPointF> pieces = zpt::convert2Beziers(m_points);
+        for (int i = 1; i + 2 < pieces.size(); i += 3)
+            path.cubicTo(pieces[i], pieces[i + 1], pieces[i + 2]);
+    } else {
+        for (int i = 1; i < m_points.size(); ++i)
+            path.lineTo(m_points[i]);
+    }
+    return path;
+}
+
+HRESULT DrawTool::draw(zpt::PainterExt *painter)
+{
+    if (!m_busy || !m_tool)
+        return S_OK;
+    zpt::GraphicsStorer state(painter->painter());
+    painter->setTransform(m_drawing->getLayerTransform(), true);
+    painter->setRenderHint(QPainter::Antialiasing);
+    const QPen pen = zpt::PainterFactory::hairLinePen(QColor(0x40, 0x40, 0x40));
+    switch (wayOf(m_tool)) {
+    case Way::Box: {
+        const QRectF place = box();
+        const bool text = m_tool->type() == ShareCreateTextBox;
+        const Geometry2D form(text ? ShapeRect : PresetShapeType(m_tool->shapeType));
+        painter->translate(place.topLeft());
+        for (const PainterPathItem &item : form.paths(place.size() * EmuPerTwip, {}, 1 / EmuPerTwip)) {
+            if (item.fill && !text)
+                painter->fillPath(item.path, QColor(0x33, 0x7A, 0xD9, 0x20));
+            painter->strokePath(item.path, pen);
+        }
+        break;
+    }
+    case Way::Line: {
+        QPainterPath line(m_from);
+        line.lineTo(m_to);
+        painter->strokePath(line, pen);
+        m_docks->paint(painter, m_end);
+        break;
+    }
+    case Way::Points:
+    case Way::Scribble: {
+        QPainterPath line = outline();
+        if (wayOf(m_tool) == Way::Points)
+            line.lineTo(m_to);
+        painter->strokePath(line, pen);
+        break;
+    }
+    }
+    return S_OK;
+}
+
+// ---- The new shape ----
+
+void DrawTool::abandon()
+{
+    if (!std::exchange(m_busy, false))
+        return;
+    endRubber(this);
+    m_docks.reset();
+    m_snapper.reset();
+    if (m_tool)
+        m_tool->setCaptureState(false);
+    LayerUilControl *uil = GetUilControl();
+    if (uil->GetLocalUil() == static_cast<IKMsgHandler *>(this))
+        uil->LeaveLocalUil();
+}
+
+void DrawTool::finish()
+{
+    // Leaving may drop the last other reference.
+    const zbase::tv_stdptr<IKMsgHandler> self(this);
+    ShapeCreateShareInfo *tool = m_tool;
+    const bool text = tool->type() == ShareCreateTextBox;
+    AbstractShape *shape = nullptr;
+    {
+        KTransToolGuard step(m_drawing->getTransactionTool(),
+            text ? zrt::kCachedTr("zav_dguil", "Insert Text Box", "DgUil_ZAV_Cmd_AddTextbox")
+                 : zrt::kCachedTr("zav_dguil", "Insert Shape", "DgUil_InsertShape"));
+        const std::unique_ptr<KDynamicShapeFactory> factory(m_drawing->getShapeTree()->createDynamicShapeFactory());
+        shape = factory ? create(factory.get()) : nullptr;
+        step.done = shape != nullptr;
+    }
+    abandon();
+    if (!tool->continuous)
+        tool->clear();
+    if (!shape)
+        return;
+    if (ShapeTreeSelection *selection = m_drawing->shapeSelection())
+        selection->selectModel(shape, ReplaceSelection);
+    const ShapeVisual *visual = m_drawing->visualOf(shape);
+    AbstractTextframeVisual *frame = text && visual ? visual->textFrameVisual() : nullptr;
+    if (frame)
+        frame->enterTextEditState();
+}
+
+AbstractShape *DrawTool::create(KDynamicShapeFactory *factory)
+{
+    switch (wayOf(m_tool)) {
+    case Way::Box:
+        return createBox(factory);
+    case Way::Line:
+        return createLine(factory);
+    default:
+        return m_points.size() > 1 ? createFreeform(factory) : nullptr;
+    }
+}
+
+AbstractShape *DrawTool::createBox(KDynamicShapeFactory *factory)
+{
+    QRectF place = box();
+    const bool clicked = place.width() < 1 && place.height() < 1;
+    if (clicked) {
+        zbase::tv_stdptr<IKOpWorkSpace> space;
+        int width = DefaultExtent, height = DefaultExtent;
+        if (SUCCEEDED(m_drawing->getWorkSpace(m_from.x(), m_from.y(), space.put())) && space) {
+            space->GetDefaultShapeExtent(1, &width);
+            space->GetDefaultShapeExtent(0, &height);
+        }
+        place = { m_from, QSizeF(width, height) };
+    }
+    AbstractShape *shape = nullptr;
+    if (m_tool->type() == ShareCreateTextBox) {
+        const bool vertical = static_cast<TextBoxCreateShareInfo *>(m_tool)->vertical;
+        shape = factory->createTextBox(ShapeRect, true, vertical);
+        AbstractTextFrameProperty *property = shape ? shape->makeTextFrameProperty() : nullptr;
+        if (property) {
+            if (vertical)
+                property->setVerticalType(TextVerticalType::EastAsian);
+            // A drawn width stays; a clicked box grows with its line.
+            property->setTextWrap(clicked ? TextWrapEnum::None : TextWrapEnum::Square);
+            property->setAutoFit(TextAutoFit::ShapeToText);
+        }
+    } else {
+        shape = factory->createShapeFrom(m_tool->shapeType, true);
+    }
+    if (ShapeVisual *visual = m_drawing->visualOf(shape))
+        visual->setAnchorRect(place);
+    return shape;
+}
+
+AbstractShape *DrawTool::createLine(KDynamicShapeFactory *factory)
+{
+    if (QLineF(m_from, m_to).length() < 1)
+        m_to = m_from + QPointF(DefaultExtent, DefaultExtent);
+    const int type = m_tool->shapeType, heads = m_tool->arrowHeads;
+    AbstractShape *line = heads == 2 ? factory->createLineDoubleArrow(type, true)
+        : heads == 1                 ? factory->createLineArrow(type, true)
+                                     : factory->createLine(type, true);
+    ShapeVisual *visual = m_drawing->visualOf(line);
+    if (!visual)
+        return line;
+    placeLine(visual, m_from, m_to);
+    if (m_begin.shape || m_end.shape)
+        KConnectRouter2::RerouteConnector(line, m_begin.shape, m_begin.site, m_end.shape, m_end.site);
+    return line;
+}
+
+AbstractShape *DrawTool::createFreeform(KDynamicShapeFactory *factory)
+{
+    const bool closed = closes();
+    if (closed)
+        m_points.last() = m_points.first();
+    QPainterPath path = outline();
+    if (closed)
+        path.closeSubpath();
+    const QRectF place = path.boundingRect();
+    if (place.width() < 1 && place.height() < 1)
+        return nullptr;
+    AbstractShape *shape = factory->createCustomGeometryShape(closed, true);
+    ShapeVisual *visual = m_drawing->visualOf(shape);
+    if (!visual)
+        return shape;
+    Geometry2D geometry(ShapeCustom);
+    geometry.setPath(path);
+    shape->setGeometry2D(geometry);
+    visual->setAnchorRect(place);
+    return shape;
+}
+
+}
+
+zbase::tv_stdptr<IKSharedMsgHandler> createDrawTool(IKDrawingCanvas *canvas, AbstractLayerControl *page)
+{
+    return zbase::adoptPtr<IKSharedMsgHandler>(zbase::KComObject<DrawTool>::create(canvas, page));
+}

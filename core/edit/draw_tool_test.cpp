@@ -1,0 +1,113 @@
+#include "core/edit/pane_for_tests.h"
+#include "core/edit/shape_commands.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_frame_visual.h"
+
+#include <gtest/gtest.h>
+
+using namespace drawing;
+
+namespace {
+
+struct Drawing : testing::Test, EditedDocument {
+    AbstractShape *last() { return document->tree->childAt(document->tree->childCount() - 1); }
+    int count() { return document->tree->childCount(); }
+    void choose(int shape, OLECMDEXECOPT option = 0) { run(getCmdCreateShape(), 41145, shape, option); }
+    QRectF place(AbstractShape *shape) { return control->visualOf(shape)->getAnchorRect(); }
+};
+
+}
+
+TEST_F(Drawing, aDragGivesTheShapeItsPlace)
+{
+    // Drawn over another shape, whose handles show: the tool lies over everything.
+    AbstractShape *other = add(ShapeRect, { 1000, 1000, 3000, 3000 });
+    click(2000, 2000);
+    const struct {
+        int shape;
+        ZAV_ShiftState keys;
+        QRectF place;
+    } cases[] = {
+        { ShapeEllipse, 0, { 1000, 1000, 2000, 1000 } },
+        { ShapeEllipse, ShiftKey, { 1000, 1000, 2000, 2000 } },
+        { ShapeEllipse, CtrlKey, { -1000, 0, 4000, 2000 } },
+        { ShapeLine | DrawArrow, 0, { 1000, 1000, 2000, 1000 } },
+        { ShapeWedgeRectCallout, 0, { 1000, 1000, 2000, 1000 } },
+    };
+    for (const auto &c : cases) {
+        const int before = count();
+        choose(c.shape);
+        drag({ 1000, 1000 }, { 3000, 2000 }, c.keys);
+        ASSERT_EQ(before + 1, count());
+        EXPECT_EQ(c.place, place(last()));
+        EXPECT_EQ(c.shape & 0xFFFF, last()->geometryType());
+        EXPECT_EQ(QList<AbstractShape *> { last() }, selected());
+        EXPECT_EQ(NoValue, state(getCmdCreateShape(), 41145, StateValue)) << "one shape for each choice";
+        document->tool->Undo(0, 1);
+        EXPECT_EQ(before, count());
+    }
+    EXPECT_EQ(QRectF(1000, 1000, 3000, 3000), place(other));
+}
+
+TEST_F(Drawing, aClickPlacesOneOfUsualSizeAndADoubleChoiceGoesOn)
+{
+    choose(ShapeRect, ExecuteUntilCancelled);
+    click(1000, 1000);
+    click(5000, 1000);
+    EXPECT_EQ(2, count());
+    EXPECT_EQ(QRectF(5000, 1000, 1440, 1440), place(last()));
+    pane->onKeyboard(KeyDown, KeyEscape, 0);
+    click(9000, 1000);
+    EXPECT_EQ(2, count());
+}
+
+TEST_F(Drawing, escapeDuringADragLeavesNothing)
+{
+    choose(ShapeRect);
+    press(1000, 1000);
+    dragTo(3000, 3000);
+    pane->onKeyboard(KeyDown, KeyEscape, 0);
+    release();
+    EXPECT_EQ(0, count());
+    EXPECT_EQ(0, document->tool->GetUndoCount());
+}
+
+TEST_F(Drawing, freeformsCloseAtTheirFirstPoint)
+{
+    choose(DrawFreeform);
+    for (const QPointF p : { QPointF(1000, 1000), QPointF(4000, 1000), QPointF(4000, 3000), QPointF(1010, 1010) })
+        click(p.x(), p.y());
+    ASSERT_EQ(1, count());
+    EXPECT_EQ(ShapeCustom, last()->geometryType());
+    EXPECT_TRUE(last()->isCloseCustomPath());
+    EXPECT_EQ(QRectF(1000, 1000, 3000, 2000), place(last()));
+
+    choose(DrawFreeform);
+    click(5000, 5000);
+    click(6000, 6000);
+    pane->onKeyboard(KeyDown, KeyEnter, 0);
+    ASSERT_EQ(2, count());
+    EXPECT_FALSE(last()->isCloseCustomPath());
+}
+
+TEST_F(Drawing, connectorsDockWhereTheyStartAndEnd)
+{
+    add(ShapeRect, { 1000, 1000, 2000, 2000 });
+    add(ShapeRect, { 7000, 4000, 2000, 2000 });
+    choose(ShapeBentConnector3);
+    drag({ 3010, 2010 }, { 6990, 5010 }); // the middles of two sides
+    EXPECT_EQ(document->tree->childAt(0)->id(), last()->startConnection().shapeId);
+    EXPECT_EQ(document->tree->childAt(1)->id(), last()->endConnection().shapeId);
+}
+
+TEST_F(Drawing, aTextBoxIsReadyForTyping)
+{
+    choose(DrawTextBox);
+    click(1000, 1000);
+    for (const char c : { 'H', 'i' })
+        pane->onWideChar(ULONG(c));
+    ASSERT_EQ(1, count());
+    ASSERT_TRUE(last()->textFrame());
+    EXPECT_TRUE(last()->textFrame()->HasText());
+    EXPECT_LT(place(last()).width(), 1440) << "it follows its text";
+}

@@ -1,0 +1,112 @@
+#include "core/edit/format_painter.h"
+
+#include "core/edit/shape_tree_control.h"
+#include "core/edit/uil_base.h"
+#include "core/layer/share_info.h"
+
+using namespace drawing;
+
+namespace {
+
+FmtPainterShareInfo *painterOf(AbstractLayerControl *control)
+{
+    const GlobalFilterMgr *manager = control->getGlobalFilterMgr();
+    return manager ? dynamic_cast<FmtPainterShareInfo *>(manager->getShareInfo(ShareFormatPainter)) : nullptr;
+}
+
+class FormatPainter : public KMsgHandler<IKSharedMsgHandler>, public KUilBase {
+public:
+    explicit FormatPainter(AbstractLayerControl *control)
+    {
+        setLayerControl(control);
+        InitShapeTreeCtrl(control);
+    }
+    ~FormatPainter() override
+    {
+        if (m_info)
+            m_info->unregisterFilter(this);
+    }
+    void Reset() override
+    {
+        if (m_info)
+            m_info->unregisterFilter(this);
+        m_info = nullptr;
+        ResetMouseCursor(0);
+    }
+
+    HRESULT OnMouse(ZAV_MouseEvent event, ZAV_ShiftState, int x, int y) override
+    {
+        FmtPainterShareInfo *info = active();
+        if (!info)
+            return NotHandled;
+        setPointer(x, y);
+        ZavHitTest hit;
+        HitTest(x, y, &hit);
+        AbstractShape *shape =
+            hit.kind == HitShape || hit.kind == HitText ? shapeOf(static_cast<IKShape *>(hit.object)) : nullptr;
+        switch (event) {
+        case MouseMove:
+            SetCursor(shape ? CursorPainter : CursorArrow);
+            return S_OK;
+        case MousePress:
+            if (shape && m_drawing->canEdit())
+                paint(shape, info);
+            if (!shape || !info->isLocked())
+                info->clear();
+            return S_OK;
+        case MouseRightPress:
+            info->clear();
+            return S_OK;
+        default:
+            return S_OK;
+        }
+    }
+    HRESULT OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState) override
+    {
+        FmtPainterShareInfo *info = active();
+        if (!info || event != KeyDown || key != KeyEscape)
+            return NotHandled;
+        info->clear();
+        return S_OK;
+    }
+
+private:
+    FmtPainterShareInfo *active()
+    {
+        FmtPainterShareInfo *info = painterOf(m_drawing);
+        if (!info || !info->isActive() || !info->shape)
+            return nullptr;
+        if (!m_info)
+            info->registerFilter(this);
+        return m_info = info;
+    }
+    void paint(AbstractShape *shape, const FmtPainterShareInfo *info)
+    {
+        IKShapeFormatBrush *brush = m_drawing->getShapeFormatBrush();
+        brush->PickUpShape(static_cast<IKShape *>(info->shape.get()));
+        brush->ApplyToShape(shape);
+    }
+
+    FmtPainterShareInfo *m_info = nullptr; ///< that this is registered with
+};
+
+}
+
+zbase::tv_stdptr<IKSharedMsgHandler> createFormatPainter(AbstractLayerControl *drawing)
+{
+    return zbase::adoptPtr<IKSharedMsgHandler>(zbase::KComObject<FormatPainter>::create(drawing));
+}
+
+bool startFormatPainter(AbstractLayerControl *control, bool untilCancelled)
+{
+    auto *drawing = dynamic_cast<ShapeTreeControl *>(control);
+    const QList<AbstractShape *> shapes = drawing ? drawing->selectedShapes() : QList<AbstractShape *>();
+    FmtPainterShareInfo *info = drawing ? painterOf(drawing) : nullptr;
+    zbase::tv_stdptr<IKShape> copy;
+    if (shapes.isEmpty() || !info || FAILED(shapes.first()->Clone(copy.put())))
+        return false;
+    info->setActive();
+    info->initialize(untilCancelled);
+    info->shape = zbase::tv_stdptr<IUnknown>(copy.get());
+    return true;
+}

@@ -1,0 +1,679 @@
+#include "core/edit/shape_commands.h"
+
+#include "core/drawing/connector.h"
+#include "core/drawing/shape_selection.h"
+#include "core/drawing/shape_visual.h"
+#include "core/drawing/svg.h"
+#include "core/edit/format_painter.h"
+#include "core/edit/merge_shapes.h"
+#include "core/edit/shape_edit.h"
+#include "core/edit/shape_tree_control.h"
+#include "core/layer/change_hints.h"
+#include "core/layer/share_info.h"
+#include "core/layer/uil_control.h"
+#include "core/paint/variant_image.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "core/text/text_frame.h"
+
+#include <functional>
+
+using namespace drawing;
+
+ShapeTreeControl *activeShapeTreeControl(ICommandHandle *handler)
+{
+    auto *control = reinterpret_cast<AbstractLayerControl *>(handler->GetUserData());
+    ShapeTreeControl *drawing = nullptr;
+    for (; control; control = control->getActiveSubLayerCtrl()) {
+        if (auto *found = dynamic_cast<ShapeTreeControl *>(control))
+            drawing = found;
+    }
+    return drawing;
+}
+
+namespace {
+
+enum Id : ULONG {
+    Group = 41000,
+    UnGroup,
+    ToFront,
+    ToBack,
+    Forward,
+    Backward,
+    NudgeUp,
+    NudgeDown,
+    NudgeLeft,
+    NudgeRight,
+    EqualHeight,
+    EqualWidth,
+    EqualSize,
+    DrawAlign,
+    DistributeHori,
+    DistributeVert,
+    RotateLeft = 41017,
+    RotateRight,
+    FlipHorizontal,
+    FlipVertical,
+    ConnectorType = 41071,
+    EditText = 41101,
+    AddText,
+    RelativeToPage = 41106,
+    RelativeToSlide,
+    ResetPicture = 41123,
+    ChangeAutoShape = 41147,
+    ShapeHeight = 41226,
+    ShapeWidth,
+    ResetPictureAndSize,
+    DeleteObject = 41231,
+    ResetSize,
+    UniteShapes = 41256,
+    HollowShapes = 41260,
+    NormalAlign = 41276,
+    ReferenceAlign,
+    FormatPainter = 42028,
+};
+
+/// What alignment refers to; one choice for the program.
+enum class AlignTo { Selection, Page, Reference };
+AlignTo s_alignTo = AlignTo::Selection;
+
+/// What a command works on: looked up once for each call.
+struct Target {
+    explicit Target(ICommandHandle *handler)
+        : control(activeShapeTreeControl(handler))
+    {
+        if (!control)
+            return;
+        shapes = control->selectedShapes();
+        selection = control->shapeSelection()->getShapeSelection();
+        editable = control->canEdit();
+    }
+    bool all(const std::function<bool(AbstractShape *)> &test) const
+    {
+        return !shapes.isEmpty() && std::all_of(shapes.begin(), shapes.end(), test);
+    }
+    bool any(const std::function<bool(AbstractShape *)> &test) const
+    {
+        return std::any_of(shapes.begin(), shapes.end(), test);
+    }
+    bool free(ShapeLock lock) const
+    {
+        return any([lock](AbstractShape *s) { return !s->testLock(lock); });
+    }
+    KTransToolGuard step(const char *text, const char *key) const
+    {
+        return { control->getTransactionTool(), zrt::kCachedTr("zav_dguil", text, key) };
+    }
+    void select(const QList<AbstractShape *> &chosen) const
+    {
+        for (int i = 0; i < chosen.size(); ++i)
+            control->shapeSelection()->selectModel(chosen[i], i ? AddToSelection : ReplaceSelection);
+    }
+
+    ShapeTreeControl *control;
+    QList<AbstractShape *> shapes;
+    IKShapeSelection *selection = nullptr;
+    bool editable = false;
+};
+
+QRectF pageOf(ShapeTreeControl *control)
+{
+    const AbstractVisual *drawing = control->getVisual();
+    const AbstractVisual *page = drawing ? drawing->findStableCoordinateVisual() : nullptr;
+    return page ? page->rect() : QRectF();
+}
+
+/// The number that the button, gallery or field behind the command holds.
+int32_t argumentOf(IDataPump *arguments, const GUID *group, ULONG id)
+{
+    ZVALUE value = NoValue;
+    if (arguments)
+        arguments->getParam(group, stateCode(StateValue, id), nullptr, &value);
+    return int32_t(value);
+}
+
+/// The same length of all shapes in twips, or that they differ.
+int32_t common(const Target &target, bool height)
+{
+    int32_t value = NoValue;
+    for (AbstractShape *shape : target.shapes) {
+        const ShapeVisual *visual = target.control->visualOf(shape);
+        if (!visual)
+            continue;
+        const int32_t own = qRound(height ? visual->rect().height() : visual->rect().width());
+        if (value != NoValue && value != own)
+            return MixedValue;
+        value = own;
+    }
+    return value;
+}
+
+bool canChangeForm(AbstractShape *shape)
+{
+    return !shape->isGroupShape() && !shape->isConnector() && !shape->hasGraphicData()
+        && !shape->testLock(LockChangeType);
+}
+
+bool takesText(AbstractShape *shape)
+{
+    return !shape->isGroupShape() && !shape->isConnector() && !shape->hasGraphicData() && !shape->isPicture();
+}
+
+bool hasText(AbstractShape *shape)
+{
+    const AbstractTextFrame *text = shape->textFrame();
+    return text && text->HasText();
+}
+
+// ---- Carrying out ----
+
+HRESULT resize(const Target &target, const std::function<QSizeF(AbstractShape *, const QSizeF &)> &newSize)
+{
+    KTransToolGuard step = target.step("Resize Object", "DgUil_ResizeObject");
+    for (AbstractShape *shape : target.shapes) {
+        ShapeVisual *visual = target.control->visualOf(shape);
+        if (!visual || shape->testLock(LockResize))
+            continue;
+        const QRectF anchor = visual->getAnchorRect();
+        const QSizeF size = newSize(shape, anchor.size());
+        if (size == anchor.size())
+            continue;
+        visual->removeAutoFit((size.width() != anchor.width() ? 2 : 0) | (size.height() != anchor.height() ? 4 : 0), 0);
+        visual->setAnchorRect({ anchor.topLeft(), size });
+    }
+    step.done = 1;
+    return S_OK;
+}
+
+/// One side set by a number; the other follows where the proportions are locked.
+HRESULT setSide(const Target &target, bool height, int twips)
+{
+    if (twips <= 0)
+        return E_INVALIDARG;
+    return resize(target, [=](AbstractShape *shape, const QSizeF &now) {
+        const double old = height ? now.height() : now.width();
+        const double factor = old > 0 ? twips / old : 1;
+        const double other = (height ? now.width() : now.height()) * (shape->testLock(LockAspect) ? factor : 1);
+        return height ? QSizeF(other, twips) : QSizeF(twips, other);
+    });
+}
+
+HRESULT equalise(const Target &target, bool width, bool height)
+{
+    // The last one selected is the model.
+    const ShapeVisual *model = target.control->visualOf(target.shapes.last());
+    if (!model)
+        return E_FAIL;
+    const QSizeF size = model->getAnchorRect().size();
+    return resize(target, [=](AbstractShape *, const QSizeF &now) {
+        return QSizeF(width ? size.width() : now.width(), height ? size.height() : now.height());
+    });
+}
+
+HRESULT turn(const Target &target, double degrees)
+{
+    KTransToolGuard step = target.step("Rotate Object", "DgUil_RotateObject");
+    for (AbstractShape *shape : target.shapes) {
+        if (shape->testLock(LockRotate))
+            continue;
+        shape->notifyModelChanging(ChangeHint::Rotation);
+        shape->setRotation(PositiveFixedAngle::fromDegree(shape->rotation().degree() + degrees));
+        shape->notifyModelChanged(ChangeHint::Rotation);
+    }
+    step.done = 1;
+    return S_OK;
+}
+
+HRESULT remove(const Target &target)
+{
+    for (AbstractLayerControl *c = target.control; c; c = c->getSupLayerControl()) {
+        if (!c->canDeleteSelection())
+            return S_FALSE;
+    }
+    KTransToolGuard step = target.step("Delete Shape", "DgUil_DeleteShape");
+    target.control->shapeSelection()->clearSelectionContent();
+    for (AbstractShape *shape : target.shapes) {
+        // A group of which one member is left would only be in the way; an empty one even invisible.
+        GroupShape *group = shape->isChildShape() ? shape->parentGroup() : nullptr;
+        shape->getParent()->removeChild(shape);
+        while (group && group->childCount() == 0 && group->isChildShape()) {
+            GroupShape *above = group->parentGroup();
+            above->removeChild(group);
+            group = above;
+        }
+        if (group && group->childCount() == 0)
+            group->getParent()->removeChild(group);
+    }
+    step.done = 1;
+    return S_OK;
+}
+
+HRESULT group(const Target &target)
+{
+    zbase::tv_stdptr<IKShapeGroupOp> op;
+    target.control->getShapeOp()->GetGroupOp(op.put());
+    zbase::tv_stdptr<IKShape> made;
+    const HRESULT result = op->Group(target.selection, made.put(), nullptr, nullptr);
+    if (SUCCEEDED(result))
+        target.select({ shapeOf(made.get()) });
+    return result;
+}
+
+HRESULT ungroup(const Target &target)
+{
+    zbase::tv_stdptr<IKShapeGroupOp> op;
+    target.control->getShapeOp()->GetGroupOp(op.put());
+    return op->Ungroup(target.selection, target.control->getDrawingSession());
+}
+
+HRESULT reorder(const Target &target, ULONG id)
+{
+    zbase::tv_stdptr<IKShapeZOrderOp> op;
+    target.control->getShapeOp()->GetZOrderOp(op.put());
+    return id == ToFront ? op->BringToFront(target.selection)
+        : id == ToBack   ? op->SendToBack(target.selection)
+        : id == Forward  ? op->BringForward(target.selection)
+                         : op->SendBackward(target.selection);
+}
+
+HRESULT nudge(const Target &target, ULONG id)
+{
+    const ULONG key = id == NudgeUp ? KeyUpArrow
+        : id == NudgeDown           ? KeyDownArrow
+        : id == NudgeLeft           ? KeyLeft
+                                    : KeyRight;
+    return target.control->getUilControl()->GetSelectionUil()->OnKeyboard(KeyDown, key, 0);
+}
+
+HRESULT flip(const Target &target, bool across)
+{
+    zbase::tv_stdptr<IKShapeTransformOp> op;
+    target.control->getShapeOp()->GetTransformOp(op.put());
+    return across ? op->FlipHorizontally(target.selection) : op->FlipVertically(target.selection);
+}
+
+HRESULT arrange(const Target &target, ULONG id, int how)
+{
+    // A single shape can only be aligned to the page. With a reference, the last one selected stays where it is.
+    const bool page = s_alignTo == AlignTo::Page || target.shapes.size() == 1;
+    RECT area = drawing::QRectF2RECT(pageOf(target.control));
+    const ShapeVisual *reference = target.control->visualOf(target.shapes.last());
+    const bool toReference = !page && s_alignTo == AlignTo::Reference && reference;
+    if (toReference)
+        area = drawing::QRectF2RECT(reference->calcTransFromCurrent2Layer().mapRect(reference->rect()));
+    if (id == DrawAlign) {
+        if (how < AlignLefts || how > AlignBottoms)
+            return E_INVALIDARG;
+        zbase::tv_stdptr<IKShapeAlignOp> op;
+        target.control->getShapeOp()->GetAlignOp(op.put());
+        return op->Align(target.selection, how, page || toReference, area);
+    }
+    zbase::tv_stdptr<IKShapeDistributeOp> op;
+    target.control->getShapeOp()->GetDistributeOp(op.put());
+    return op->Distribute(
+        target.selection, id == DistributeHori ? DistributeHorizontally : DistributeVertically, page, area);
+}
+
+HRESULT merge(const Target &target, ULONG id)
+{
+    KTransToolGuard step = target.step("Merge Shapes", "DgUil_MergeShapes");
+    const QList<AbstractShape *> made = mergeShapes(target.control, target.shapes, MergeShapes(id - UniteShapes));
+    if (made.isEmpty())
+        return S_FALSE;
+    target.select(made);
+    step.done = 1;
+    return S_OK;
+}
+
+HRESULT changeForm(const Target &target, int type)
+{
+    if (!isPresetShape(type) || isConnectorType(type) || type == ShapeLine)
+        return E_INVALIDARG;
+    KTransToolGuard step = target.step("Change Shape", "DgUil_ChangeShape");
+    for (AbstractShape *shape : target.shapes) {
+        if (!canChangeForm(shape))
+            continue;
+        shape->notifyModelChanging(ChangeHint::Geometry);
+        shape->setPresetGeometry(PresetShapeType(type));
+        shape->notifyModelChanged(ChangeHint::Geometry);
+        step.done = 1;
+    }
+    return S_OK;
+}
+
+HRESULT changeConnector(const Target &target, int kind)
+{
+    constexpr PresetShapeType types[] = { ShapeStraightConnector1, ShapeBentConnector3, ShapeCurvedConnector3 };
+    if (kind < ConnectorStraight || kind > ConnectorCurved)
+        return E_INVALIDARG;
+    KTransToolGuard step = target.step("Change Shape", "DgUil_ChangeShape");
+    for (AbstractShape *shape : target.shapes) {
+        shape->notifyModelChanging(ChangeHint::Geometry);
+        shape->setPresetGeometry(types[kind - ConnectorStraight]);
+        shape->notifyModelChanged(ChangeHint::Geometry);
+        KConnectHelper2::UpdateAllConnections(shape);
+    }
+    step.done = 1;
+    return S_OK;
+}
+
+/// Back to the picture as it was inserted, to its natural size, or both.
+HRESULT resetPicture(const Target &target, bool look, bool size)
+{
+    KTransToolGuard step = target.step("Reset Picture", "DgUil_ResetPicture");
+    for (AbstractShape *shape : target.shapes) {
+        const Fill old = shape->hasPictureProp() ? shape->picture() : shape->fill();
+        Fill fresh = old;
+        if (look) {
+            IKBlipAtom *original = old.blip().hasImageProperties() ? old.blip().imageLayer().blipAtom() : nullptr;
+            Blip blip(original ? original : old.blip().blipAtom());
+            if (!old.blip().blipSvg().isNull())
+                blip.setBlipSvg(Svg(old.blip().blipSvg().getSvgBilpAtom()));
+            fresh.setBlip(blip);
+            shape->notifyModelChanging(ChangeHint::Fill | ChangeHint::Effects | ChangeHint::Outline);
+            shape->removeEffects();
+            shape->removeOutline();
+        }
+        if (size)
+            fresh.setSourceRectangle({});
+        if (!look)
+            shape->notifyModelChanging(ChangeHint::Fill);
+        shape->hasPictureProp() ? shape->setPicture(fresh) : shape->setFill(fresh);
+        shape->notifyModelChanged(ChangeHint::Fill | ChangeHint::Effects | ChangeHint::Outline);
+        ShapeVisual *visual = target.control->visualOf(shape);
+        if (!size || !visual || !fresh.blip().blipAtom())
+            continue;
+        const zpt::VariantImage image = fresh.blip().blipAtom()->image();
+        const QSizeF natural(image.widthIn(zpt::LengthUnit::Twip), image.heightIn(zpt::LengthUnit::Twip));
+        if (!natural.isEmpty())
+            visual->setAnchorRect({ visual->getAnchorRect().topLeft(), natural });
+    }
+    step.done = 1;
+    return S_OK;
+}
+
+HRESULT editText(const Target &target)
+{
+    auto *edit = dynamic_cast<KShapeEdit *>(target.control->getUilControl()->GetSelectionUil());
+    return edit ? edit->enterEdit(target.selection) : E_FAIL;
+}
+
+// ---- The handlers ----
+
+class KCmdShapeSelection : public KCommandPresentation {
+public:
+    HRESULT Get(ULONG id, void *in, IKApplication *application, ICommandItem *item) override
+    {
+        if (ICommandHandle *handler = alignHandler(id))
+            return handler->Get(id, in, application, item);
+        const Target target(this);
+        item->setEnabled(target.control && target.editable && isEnabled(target, id));
+        switch (id) {
+        case ShapeHeight:
+        case ShapeWidth:
+            item->setValue(target.control ? common(target, id == ShapeHeight) : NoValue);
+            break;
+        case ChangeAutoShape:
+            item->setValue(target.shapes.size() == 1 ? int(target.shapes.first()->geometryType()) : NoValue);
+            break;
+        case ConnectorType:
+            item->setValue(target.shapes.size() == 1 ? _getCxnStyleFrom(target.shapes.first()) : NoValue);
+            break;
+        case EditText:
+            item->setVisible(target.shapes.size() == 1 && hasText(target.shapes.first()));
+            break;
+        case AddText:
+            item->setVisible(target.shapes.size() == 1 && !hasText(target.shapes.first()));
+            break;
+        case FormatPainter: {
+            GlobalFilterMgr *manager = target.control ? target.control->getGlobalFilterMgr() : nullptr;
+            const IFilterShareInfo *info = manager ? manager->getShareInfo(ShareFormatPainter) : nullptr;
+            item->setChecked(info && info->isActive());
+            break;
+        }
+        default:
+            item->setVisible(true);
+            break;
+        }
+        return S_OK;
+    }
+
+    HRESULT Exec(
+        const GUID *group, ULONG id, OLECMDEXECOPT option, IDataPump *arguments, IKApplication *application) override
+    {
+        if (ICommandHandle *handler = alignHandler(id))
+            return handler->Exec(group, id, option, arguments, application);
+        const Target target(this);
+        if (!target.control || !target.editable || !isEnabled(target, id))
+            return NotHandled;
+        return run(target, group, id, option, arguments);
+    }
+
+private:
+    /// Programs register these ids twice, and the later registration wins.
+    ICommandHandle *alignHandler(ULONG id)
+    {
+        ICommandHandle *handler = id == RelativeToPage || id == RelativeToSlide ? getCmdRelativeToPage()
+            : id == NormalAlign                                                 ? getCmdNormalAlignControl()
+            : id == ReferenceAlign                                              ? getCmdReferenceObjectAlignControl()
+                                                                                : nullptr;
+        if (handler)
+            handler->SetUserData(GetUserData());
+        return handler;
+    }
+
+    static bool isEnabled(const Target &target, ULONG id)
+    {
+        const int count = target.shapes.size();
+        if (!count)
+            return false;
+        const auto isGroup = [](AbstractShape *s) { return s->isGroupShape() && !s->testLock(LockGroup); };
+        const auto isPicture = [](AbstractShape *s) { return s->isPicture(); };
+        switch (id) {
+        case Group:
+            return count > 1 && target.all([&](AbstractShape *s) {
+                return !s->testLock(LockGroup) && s->getParent() == target.shapes.first()->getParent();
+            });
+        case UnGroup:
+            return target.any(isGroup);
+        case ToFront:
+        case ToBack:
+        case Forward:
+        case Backward:
+        case DeleteObject:
+        case FormatPainter:
+            return true;
+        case NudgeUp:
+        case NudgeDown:
+        case NudgeLeft:
+        case NudgeRight:
+        case DrawAlign:
+            return target.free(LockMove);
+        case DistributeHori:
+        case DistributeVert:
+            return target.free(LockMove) && (count > 2 || (count > 1 && s_alignTo == AlignTo::Page));
+        case EqualHeight:
+        case EqualWidth:
+        case EqualSize:
+            return count > 1 && target.free(LockResize);
+        case ShapeHeight:
+        case ShapeWidth:
+            return target.free(LockResize);
+        case RotateLeft:
+        case RotateRight:
+        case FlipHorizontal:
+        case FlipVertical:
+            return target.free(LockRotate);
+        case ConnectorType:
+            return target.all([](AbstractShape *s) { return s->isConnector(); });
+        case ChangeAutoShape:
+            return target.any(canChangeForm);
+        case EditText:
+        case AddText:
+            return count == 1 && takesText(target.shapes.first());
+        case ResetPicture:
+        case ResetPictureAndSize:
+        case ResetSize:
+            return target.all(isPicture);
+        default:
+            return id >= UniteShapes && id <= HollowShapes && canMerge(target.shapes);
+        }
+    }
+
+    static HRESULT run(const Target &target, const GUID *guid, ULONG id, OLECMDEXECOPT option, IDataPump *arguments)
+    {
+        switch (id) {
+        case Group:
+            return group(target);
+        case UnGroup:
+            return ungroup(target);
+        case ToFront:
+        case ToBack:
+        case Forward:
+        case Backward:
+            return reorder(target, id);
+        case NudgeUp:
+        case NudgeDown:
+        case NudgeLeft:
+        case NudgeRight:
+            return nudge(target, id);
+        case EqualHeight:
+            return equalise(target, false, true);
+        case EqualWidth:
+            return equalise(target, true, false);
+        case EqualSize:
+            return equalise(target, true, true);
+        case DrawAlign:
+        case DistributeHori:
+        case DistributeVert:
+            return arrange(target, id, argumentOf(arguments, guid, id));
+        case RotateLeft:
+            return turn(target, -90);
+        case RotateRight:
+            return turn(target, 90);
+        case FlipHorizontal:
+        case FlipVertical:
+            return flip(target, id == FlipHorizontal);
+        case ConnectorType:
+            return changeConnector(target, argumentOf(arguments, guid, id));
+        case ChangeAutoShape:
+            return changeForm(target, argumentOf(arguments, guid, id));
+        case EditText:
+        case AddText:
+            return editText(target);
+        case ShapeHeight:
+        case ShapeWidth:
+            return setSide(target, id == ShapeHeight, argumentOf(arguments, guid, id));
+        case ResetPicture:
+            return resetPicture(target, true, false);
+        case ResetPictureAndSize:
+            return resetPicture(target, true, true);
+        case ResetSize:
+            return resetPicture(target, false, true);
+        case DeleteObject:
+            return remove(target);
+        case FormatPainter:
+            return startFormatPainter(target.control, option & ExecuteUntilCancelled) ? S_OK : E_FAIL;
+        default:
+            return merge(target, id);
+        }
+    }
+};
+
+/// One of the choices of what alignment refers to.
+class KCmdAlignTo : public KCommandPresentation {
+public:
+    explicit KCmdAlignTo(AlignTo choice)
+        : m_choice(choice)
+    {
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        const Target target(this);
+        item->setEnabled(target.editable && !target.shapes.isEmpty());
+        item->setChecked(s_alignTo == m_choice);
+        return S_OK;
+    }
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        // The page is switched on and off by the same button.
+        s_alignTo = m_choice == AlignTo::Page && s_alignTo == AlignTo::Page ? AlignTo::Selection : m_choice;
+        return S_OK;
+    }
+
+private:
+    const AlignTo m_choice;
+};
+
+/// Objects of other programs, which can't be opened on this system, and kinds of diagrams that nobody makes any more.
+/// They stay in the document as they are.
+class KCmdUnavailable : public KCommandPresentation {
+public:
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        item->setEnabled(false);
+        item->setVisible(false);
+        return S_OK;
+    }
+};
+
+ICommandHandle *unavailable()
+{
+    static KCmdUnavailable handler;
+    return &handler;
+}
+
+}
+
+ICommandHandle *getCmdShapeSelection()
+{
+    static KCmdShapeSelection handler;
+    return &handler;
+}
+ICommandHandle *getCmdRelativeToPage()
+{
+    static KCmdAlignTo handler(AlignTo::Page);
+    return &handler;
+}
+ICommandHandle *getCmdNormalAlignControl()
+{
+    static KCmdAlignTo handler(AlignTo::Selection);
+    return &handler;
+}
+ICommandHandle *getCmdReferenceObjectAlignControl()
+{
+    static KCmdAlignTo handler(AlignTo::Reference);
+    return &handler;
+}
+ICommandHandle *getCmdOleControlMenu()
+{
+    return unavailable();
+}
+ICommandHandle *getCmdEditOleObject()
+{
+    return unavailable();
+}
+ICommandHandle *getCmdConvertOleObject()
+{
+    return unavailable();
+}
+ICommandHandle *getCmdOleObjectLinks()
+{
+    return unavailable();
+}
+ICommandHandle *getCmdEditOrgChart()
+{
+    return unavailable();
+}
+ICommandHandle *getCmdEditDiagram()
+{
+    return unavailable();
+}
+ICommandHandle *getCmdInsertObject()
+{
+    return unavailable();
+}
+ICommandHandle *getCmdTextDirectionHorizontal()
+{
+    return unavailable();
+}

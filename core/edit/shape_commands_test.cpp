@@ -1,0 +1,195 @@
+#include "core/edit/shape_commands.h"
+
+#include "core/base/variant.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/shape_range.h"
+#include "core/edit/pane_for_tests.h"
+
+#include <QImage>
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+
+using namespace drawing;
+
+namespace {
+
+struct ShapeCommands : testing::Test, EditedDocument {
+    AbstractShape *a = add(ShapeRect, { 1000, 1000, 2000, 1000 });
+    AbstractShape *b = add(ShapeEllipse, { 4000, 2000, 1000, 1000 });
+    AbstractShape *c = add(ShapeRect, { 8000, 3000, 1000, 3000 });
+    ICommandHandle *shapes = getCmdShapeSelection();
+
+    void select(const QList<AbstractShape *> &chosen)
+    {
+        control->shapeSelection()->clearSelection();
+        for (AbstractShape *shape : chosen)
+            control->shapeSelection()->selectModel(shape, AddToSelection);
+    }
+    QRectF place(AbstractShape *shape) { return control->visualOf(shape)->getAnchorRect(); }
+};
+
+}
+
+TEST_F(ShapeCommands, areUsableWhereTheyMakeSense)
+{
+    AbstractShape *line = add(ShapeStraightConnector1, { 1000, 8000, 1000, 1000 });
+    line->setConnector(true);
+    const struct {
+        ULONG id;
+        const char *usable; ///< with nothing, one, two or three shapes, and a connector
+    } cases[] = {
+        { 41000, "--xx-" }, // group
+        { 41001, "-----" }, // ungroup
+        { 41002, "-xxxx" }, // to front
+        { 41013, "-xxxx" }, // align
+        { 41014, "---x-" }, // distribute
+        { 41012, "--xx-" }, // equal size
+        { 41101, "-x---" }, // edit text
+        { 41147, "-xxx-" }, // change shape
+        { 41071, "----x" }, // kind of connector
+        { 41123, "-----" }, // reset picture
+        { 41231, "-xxxx" }, // delete
+        { 41256, "--xx-" }, // unite
+        { 41199, "-----" }, // nobody knows it
+    };
+    const QList<AbstractShape *> selections[] = { {}, { a }, { a, b }, { a, b, c }, { line } };
+    for (const auto &test : cases) {
+        QByteArray usable;
+        for (const auto &selection : selections) {
+            select(selection);
+            usable += state(shapes, test.id, StateEnabled) ? 'x' : '-';
+        }
+        EXPECT_STREQ(test.usable, usable.constData()) << test.id;
+    }
+}
+
+TEST_F(ShapeCommands, alignToTheSelectionOrThePage)
+{
+    select({ a, b, c });
+    run(shapes, 41013, AlignTops);
+    EXPECT_EQ(1000, place(b).top());
+    EXPECT_EQ(1000, place(c).top());
+    run(getCmdRelativeToPage(), 41106);
+    EXPECT_TRUE(state(shapes, 41106, StateChecked)) << "both registrations answer";
+    run(shapes, 41013, AlignRights);
+    EXPECT_EQ(14400, place(a).right());
+    run(getCmdRelativeToPage(), 41106);
+    select({ b });
+    run(shapes, 41013, AlignLefts);
+    EXPECT_EQ(0, place(b).left()) << "a single shape has only the page";
+}
+
+TEST_F(ShapeCommands, sizesComeFromFieldsAndFromTheLastSelected)
+{
+    select({ a });
+    EXPECT_EQ(2000, state(shapes, 41227, StateValue));
+    a->setLock(LockAspect, true);
+    run(shapes, 41227, 3000);
+    EXPECT_EQ(QSizeF(3000, 1500), place(a).size());
+    select({ a, c });
+    EXPECT_EQ(MixedValue, state(shapes, 41227, StateValue));
+    run(shapes, 41012);
+    EXPECT_EQ(place(c).size(), place(a).size());
+}
+
+TEST_F(ShapeCommands, groupingAndDeletingLeaveNoEmptyGroups)
+{
+    select({ a, b });
+    run(shapes, 41000);
+    ASSERT_EQ(1, selected().size());
+    ASSERT_TRUE(selected().first()->isGroupShape());
+    EXPECT_EQ(2, document->tree->childCount());
+    select({ a });
+    run(shapes, 41231);
+    select({ b });
+    run(shapes, 41231);
+    EXPECT_EQ(1, document->tree->childCount());
+    for (int i = 0; i < 3; ++i)
+        document->tool->Undo(0, 1);
+    EXPECT_EQ(3, document->tree->childCount());
+}
+
+TEST_F(ShapeCommands, mergedShapesCoverWhatTheyShould)
+{
+    AbstractShape *left = add(ShapeRect, { 0, 0, 3000, 1000 }), *right = add(ShapeRect, { 2000, 0, 3000, 1000 });
+    const struct {
+        ULONG id;
+        QList<QRectF> boxes;
+    } cases[] = {
+        { 41256, { { 0, 0, 5000, 1000 } } },
+        { 41257, { { 2000, 0, 1000, 1000 } } },
+        { 41258, { { 0, 0, 2000, 1000 } } },
+        { 41259, { { 2000, 0, 1000, 1000 }, { 0, 0, 2000, 1000 }, { 3000, 0, 2000, 1000 } } },
+        { 41260, { { 0, 0, 5000, 1000 } } },
+    };
+    for (const auto &test : cases) {
+        select({ left, right });
+        EXPECT_EQ(S_OK, run(shapes, test.id));
+        QList<QRectF> boxes;
+        for (AbstractShape *shape : selected())
+            boxes.append(place(shape));
+        EXPECT_EQ(test.boxes, boxes) << test.id;
+        document->tool->Undo(0, 1);
+    }
+    select({ a, c });
+    EXPECT_EQ(S_FALSE, run(shapes, 41257)) << "nothing in common";
+    EXPECT_EQ(5, document->tree->childCount());
+}
+
+TEST_F(ShapeCommands, thePainterGivesItsLookOnceOrUntilCancelled)
+{
+    a->setFill(Fill(Color::fromRgb(0x00FF00)));
+    select({ a });
+    run(shapes, 42028);
+    click(4500, 2500);
+    EXPECT_EQ(a->fill(), b->fill());
+    click(8500, 4000);
+    EXPECT_NE(a->fill(), c->fill());
+    select({ a });
+    run(shapes, 42028, NoValue, ExecuteUntilCancelled);
+    click(8500, 4000);
+    EXPECT_EQ(a->fill(), c->fill());
+    EXPECT_TRUE(state(shapes, 42028, StateChecked));
+    pane->onKeyboard(KeyDown, KeyEscape, 0);
+    EXPECT_FALSE(state(shapes, 42028, StateChecked));
+}
+
+TEST_F(ShapeCommands, picturesKeepTheirSizeAndFitThePage)
+{
+    QTemporaryDir folder;
+    const QString small = folder.filePath("small.png"), large = folder.filePath("large.png"),
+                  broken = folder.filePath("broken.png");
+    QImage image(96, 48, QImage::Format_RGB32);
+    image.fill(Qt::red);
+    image.setDotsPerMeterX(3780);
+    image.setDotsPerMeterY(3780);
+    ASSERT_TRUE(image.save(small) && image.scaled(4800, 2400).save(large));
+    QFile(broken).open(QIODevice::WriteOnly);
+
+    struct Files : zbase::KFakeUnknown<IDataPump> {
+        QString names;
+        HRESULT GetData(const WCHAR *, VARIANT *value) override
+        {
+            value->vt = VT_BSTR;
+            value->bstrVal = bstrFrom(names);
+            return S_OK;
+        }
+    } files;
+    files.names = small + ';' + broken + ';' + large;
+    zbase::tv_stdptr<IKShapeRange> made;
+    EXPECT_EQ(S_OK, _DgCmdInsertPicture(&files, pane, made.put()));
+    LONG count = 0;
+    made->GetShapeCount(&count);
+    ASSERT_EQ(2, count);
+    EXPECT_EQ(selected().size(), 2);
+    EXPECT_NEAR(1440, place(selected()[0]).width(), 1);
+    EXPECT_NEAR(14400, place(selected()[1]).width(), 1);
+    EXPECT_TRUE(selected()[0]->isPicture());
+
+    select({ selected()[0] });
+    run(shapes, 41227, 5000);
+    EXPECT_NEAR(2500, place(selected()[0]).height(), 1) << "pictures keep their proportions";
+    run(shapes, 41232);
+    EXPECT_NEAR(1440, place(selected()[0]).width(), 1);
+}
