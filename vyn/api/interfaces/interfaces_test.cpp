@@ -1,9 +1,12 @@
 // All interfaces together, and an object behind one that stands on a shared one.
+#include "core/api/chart_enums.h"
+#include "core/api/maths.h"
 #include "core/api/theme.h"
 #include "core/base/core_object.h"
 #include "core/base/variant.h"
 #include "vyn/api/interfaces/animation.h"
 #include "vyn/api/interfaces/application.h"
+#include "vyn/api/interfaces/chart.h"
 #include "vyn/api/interfaces/formats.h"
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/interfaces/masters.h"
