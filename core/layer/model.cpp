@@ -101,6 +101,18 @@ KTransactionTool *AbstractModel::recorder() const
     return tool;
 }
 
+/// The tool for a change that is made now. Tells developers of changes that undo misses.
+KTransactionTool *AbstractModel::recorderOfChange() const
+{
+    KTransactionTool *tool = recorder();
+    if (!tool && KTransactionTool::s_checks) {
+        AbstractRootModel *root = recordingRoot();
+        if (root && root->transactionTool())
+            root->transactionTool()->checkRecorded(typeid(*this));
+    }
+    return tool;
+}
+
 void AbstractModel::insertChild(int index, AbstractModel *child)
 {
     if (!child || child->isAncestorOf(this)) {
@@ -112,7 +124,7 @@ void AbstractModel::insertChild(int index, AbstractModel *child)
         child->m_parent->removeChild(child);
     index = qBound(0, index, getChildCount());
     AbstractLayer *layer = getLayer();
-    KTransactionTool *tool = recorder();
+    KTransactionTool *tool = recorderOfChange();
     if (!tool)
         tool = child->recorder(); // taken out of the document, put into something that will be part of it
     child->m_unrecorded = false;
@@ -164,7 +176,7 @@ void AbstractModel::takeOut(AbstractModel *child)
     if (child->m_parent != this)
         return;
     const int index = child->getIndex();
-    if (KTransactionTool *tool = recorder()) {
+    if (KTransactionTool *tool = recorderOfChange()) {
         AbstractRootModel *root = recordingRoot();
         if (!child->m_unrecorded) {
             tool->record(std::make_unique<KTreeEdit>(Edit::Removed, this, child, index, -1));
@@ -191,7 +203,7 @@ void AbstractModel::moveChild(int from, int to)
     to = qBound(0, to, getChildCount() - 1);
     if (!child || from == to)
         return;
-    if (KTransactionTool *tool = recorder()) {
+    if (KTransactionTool *tool = recorderOfChange()) {
         tool->record(std::make_unique<KTreeEdit>(Edit::Moved, this, child, from, to));
         AbstractLayer *layer = getLayer();
         if (layer && !isFree())
@@ -283,7 +295,7 @@ private:
 void AbstractAtomModel::logPropertyChange(int index, ZavAtomData *, unsigned hint)
 {
     ZavAtomPtr &atom = getAtom(index);
-    KTransactionTool *tool = recorder();
+    KTransactionTool *tool = recorderOfChange();
     const uint32_t level = tool ? tool->level() : 0;
     const bool isLogged = !tool || (atom && atom->m_loggedIn == level);
     if (!isLogged)

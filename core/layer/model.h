@@ -85,6 +85,7 @@ public:
     /// The undo history that records changes of this model now; null when nothing is recorded. A node that was taken
     /// out still has it until the transaction ends: what happens to it before it is put in elsewhere is undone too.
     KTransactionTool *recorder() const;
+    KTransactionTool *recorderOfChange() const;
 
 protected:
     AbstractModel();

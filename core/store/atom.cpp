@@ -72,8 +72,11 @@ HRESULT _zav_WriteLockAtom(zav::KDTDAtom *atom)
 {
     const KAtomHeader *header = atomHeader(atom);
     const KDataLayer *layer = header->layer;
-    if (!layer || !layer->m_recordingLevel)
+    if (!layer || !layer->m_recordingLevel) {
+        if (KTransactionTool::s_checks && layer && layer->m_tool)
+            layer->m_tool->checkRecorded(typeid(*atom));
         return S_OK;
+    }
     // An atom born since the level was opened is out of reach once the level is taken back.
     if (header->imaged == layer->m_recordingLevel || header->born >= layer->m_recordingLevel)
         return S_OK;

@@ -1,5 +1,7 @@
 #include "core/store/trans_guard.h"
 
+#include "core/base/strings.h"
+
 KTransToolGuard::KTransToolGuard(IKTransactionTool *tool, const WCHAR *description, ZavCommitTransMode mode)
     : m_tool(tool)
     , m_mode(mode)
@@ -10,6 +12,7 @@ KTransToolGuard::KTransToolGuard(IKTransactionTool *tool, const WCHAR *descripti
     m_tool->AddRef();
     try {
         m_tool->StartTrans(1);
+        m_depth = m_tool->GetTransDepth();
     } catch (...) {
         m_tool->Release();
         m_tool = nullptr;
@@ -21,6 +24,11 @@ KTransToolGuard::~KTransToolGuard()
     if (!m_tool)
         return;
     try {
+        while (m_tool->GetTransDepth() > m_depth) {
+            qWarning("A transaction was left open inside \"%s\"", qPrintable(toQString(m_description)));
+            if (FAILED(m_tool->CommitTrans(nullptr, CommitStep, 0)))
+                break;
+        }
         if (done)
             m_tool->CommitTrans(m_description, m_mode, 0);
         else

@@ -2,7 +2,8 @@
 #include "core/store/transaction.h"
 
 /// Brackets a change of the document as one undo step: opens a transaction, and commits it at the end of the scope when
-/// `done` was set, else rolls it back. Without a tool it does nothing.
+/// `done` was set, else rolls it back. Without a tool it does nothing. Inner transactions that somebody forgot to close
+/// are closed with it, else all later edits would go into them and could never be undone.
 ///
 ///     KTransToolGuard step(tool, name);
 ///     ...
@@ -19,6 +20,7 @@ private:
     IKTransactionTool *m_tool;
     ZavCommitTransMode m_mode;
     const WCHAR *m_description;
+    int m_depth = 0;
 
 public:
     int done = 0;

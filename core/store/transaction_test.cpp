@@ -360,6 +360,15 @@ TEST(TransactionGuard, commitsWhatIsDoneAndRollsBackTheRest)
     } catch (int) {
     }
     EXPECT_EQ(1, node->intProperty(0));
+    {
+        KTransToolGuard guard(store.tool.get(), u"forgetful");
+        store.tool->StartTrans(0);
+        node->setIntProperty(0, 4);
+        guard.done = 1;
+    }
+    EXPECT_EQ(0, store.tool->GetTransDepth());
+    store.tool->Undo(0, 1);
+    EXPECT_EQ(1, node->intProperty(0));
 }
 
 namespace {

@@ -5,6 +5,8 @@
 #include "core/store/data_layer_impl.h"
 
 #include <algorithm>
+#include <cxxabi.h>
+#include <set>
 
 using zbase::tv_stdptr;
 
@@ -53,6 +55,24 @@ void KChangeSet::join(KChangeSet &&later)
     }
     std::move(later.commands.begin(), later.commands.end(), std::back_inserter(commands));
     later.commands.clear();
+}
+
+static QString typeName(const std::type_info &type)
+{
+    int status = 0;
+    char *name = abi::__cxa_demangle(type.name(), nullptr, nullptr, &status);
+    const QString text = QString::fromLatin1(name ? name : type.name());
+    free(name);
+    return text;
+}
+
+const bool KTransactionTool::s_checks = qEnvironmentVariableIntValue("VYN_CHECK_UNDO") > 0;
+
+void KTransactionTool::checkRecorded(const std::type_info &changed) const
+{
+    static std::set<std::string> told;
+    if (m_levels.empty() && !m_replaying && !m_locks && !m_undo.empty() && told.insert(changed.name()).second)
+        qWarning("%s was changed outside of any undo step", qPrintable(typeName(changed)));
 }
 
 KTransactionTool::KTransactionTool(KDataLayer *layer, IKTransCommandMerge *merge, IKTransactionNotify *notify)

@@ -7,6 +7,7 @@
 #include <QString>
 #include <deque>
 #include <memory>
+#include <typeinfo>
 #include <vector>
 
 class KAtomImage;
@@ -69,6 +70,11 @@ public:
     uint32_t level() const { return m_levels.empty() ? 0 : m_levels.back().serial; }
     uint32_t outermostLevel() const { return m_levels.empty() ? 0 : m_levels.front().serial; }
     uint32_t lastSerial() const { return m_lastSerial; }
+
+    /// With VYN_CHECK_UNDO=1 in the environment, kinds of objects that are changed outside of any step while there are
+    /// steps to undo are told, once each: undo may overwrite such a change later.
+    static const bool s_checks;
+    void checkRecorded(const std::type_info &changed) const;
 
     void record(std::unique_ptr<KChangeRecord> change);
     void recordAtom(zav::KDTDAtom *atom);
