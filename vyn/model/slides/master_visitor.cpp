@@ -176,6 +176,30 @@ ISlideLayout *KCoreMasterBaseVisitor::Entry::findMatchLayout(ISlideLayout *layou
     return match ? match : search([type](ISlideLayout *candidate) { return candidate->slideLayoutType() == type; });
 }
 
+QStringList layoutNames(IMaster *master)
+{
+    QStringList names;
+    for (int i = 0; i < master->followLayoutCount(); ++i) {
+        const QString name = nameOf(master->followLayout(i));
+        if (!name.isEmpty())
+            names.append(name);
+    }
+    names.sort();
+    return names;
+}
+
+void regulateLayoutName(ISlideLayout *layout, QStringList *names)
+{
+    QString name = nameOf(layout);
+    if (names->contains(name)) {
+        const QString plainName = nameWithoutNumber(name);
+        for (int n = 1; names->contains(name); ++n)
+            name = QStringLiteral("%1_%2").arg(n).arg(plainName);
+        layout->setName(wstr(name));
+    }
+    names->append(name);
+}
+
 int changeLayoutApiPosToContainerIndex(IMaster *master, int position)
 {
     IPresentation *presentation = master->getPresentation();

@@ -1,4 +1,5 @@
 #pragma once
+#include <QStringList>
 #include <vector>
 
 class VynDocumentLayer;
@@ -58,6 +59,11 @@ public:
 private:
     std::vector<Entry> m_entries;
 };
+
+/// Sorted, for regulateLayoutName.
+QStringList layoutNames(IMaster *master);
+/// Gives the layout a number before its name when the name is in the list, and puts its name there.
+void regulateLayoutName(ISlideLayout *layout, QStringList *names);
 
 /// Where in the list of all layouts a layout stands that is to be at a position among those of its master; -1 appends.
 int changeLayoutApiPosToContainerIndex(IMaster *master, int position);

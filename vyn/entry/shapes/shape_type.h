@@ -1,0 +1,11 @@
+#pragma once
+#include "core/api/enums.h"
+
+struct IKShape;
+namespace drawing {
+class AbstractShape;
+}
+
+/// What scripts call the kind of a shape. Embedded objects answer for themselves.
+oldapi::ZavShapeType shapeTypeOf(const drawing::AbstractShape *shape);
+HRESULT GetZavShapeType(IKShape *shape, oldapi::ZavShapeType *out);

@@ -1,0 +1,120 @@
+#include "vyn/model/shapes/shape_geometry.h"
+
+#include "core/drawing/group_shape.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/document/presentation_page_setup.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+#include <QTransform>
+#include <algorithm>
+
+using drawing::AbstractShape;
+using drawing::GroupShape;
+
+constexpr double EmuPerTwip = 635;
+
+static QSizeF pageSize(IPresentation *presentation)
+{
+    float width = 14400, height = 10800;
+    IPageSetup *page = presentation ? presentation->pageSetup() : nullptr;
+    if (page) {
+        page->getSlideWidth(&width);
+        page->getSlideHeight(&height);
+    }
+    return { static_cast<double>(width), static_cast<double>(height) };
+}
+
+/// The shape's own place, or that of what it follows. EMU.
+static QRectF ownRect(const AbstractShape *shape)
+{
+    if (const auto *placeholder = dynamic_cast<const VynIndividualShape *>(shape)) {
+        const drawing::Transform2D *transform = placeholder->transform2DFetcher();
+        return transform ? transform->rect() : QRectF();
+    }
+    return { shape->offset(), shape->extents() };
+}
+
+/// The shape's rectangle in the space that begins at the corner of its group, as large as it shows there; and the way
+/// from the shape's own corner to the slide.
+static QRectF placeOf(const AbstractShape *shape, QTransform *toSlide)
+{
+    QTransform outer;
+    QRectF rect = ownRect(shape);
+    if (const GroupShape *group = shape->parentGroup()) {
+        const QRectF around = placeOf(group, &outer);
+        const QSizeF space = group->childExtents();
+        const double scaleX = space.width() > 0 ? around.width() / space.width() : 1;
+        const double scaleY = space.height() > 0 ? around.height() / space.height() : 1;
+        rect.translate(-group->childOffset());
+        const QPointF center(rect.center().x() * scaleX, rect.center().y() * scaleY);
+        rect = drawing::calcSubShapeGeometry(rect, scaleX, scaleY, shape->rotation());
+        rect.moveCenter(center);
+    }
+    const QPointF center = rect.center();
+    *toSlide = QTransform::fromTranslate(rect.x() - center.x(), rect.y() - center.y())
+        * QTransform::fromScale(shape->horizontalFlipped() ? -1 : 1, shape->verticalFlipped() ? -1 : 1)
+        * QTransform().rotate(shape->rotation().degree()) * QTransform::fromTranslate(center.x(), center.y()) * outer;
+    return rect;
+}
+
+QRectF calcShapeAchorRect(const AbstractShape *shape)
+{
+    if (!shape)
+        return {};
+    if (shape->isBackground()) {
+        ISlideBase *slide = getSlideBase(shape);
+        return slide ? QRectF(QPointF(), pageSize(slide->getPresentation())) : QRectF();
+    }
+    QTransform toSlide;
+    const QSizeF size = placeOf(shape, &toSlide).size() / EmuPerTwip;
+    const QPointF center = toSlide.map(QPointF(size.width() / 2, size.height() / 2) * EmuPerTwip) / EmuPerTwip;
+    return { center - QPointF(size.width(), size.height()) / 2, size };
+}
+
+QSize adjustShapeSizeToPage(IPresentation *presentation, const QSize &size)
+{
+    const QSizeF page = pageSize(presentation);
+    if (size.width() <= page.width() && size.height() <= page.height())
+        return size;
+    const double factor = std::min(page.width() / size.width(), page.height() / size.height());
+    return { static_cast<int>(size.width() * factor), static_cast<int>(size.height() * factor) };
+}
+
+/// The shape or something inside it has that place.
+static bool covers(const AbstractShape *shape, const QRect &rect)
+{
+    if (calcShapeAchorRect(shape).toRect() == rect)
+        return true;
+    const auto *group = dynamic_cast<const GroupShape *>(shape);
+    for (int i = 0; group && i < group->childCount(); ++i) {
+        if (covers(group->childAt(i), rect))
+            return true;
+    }
+    return false;
+}
+
+void offsetInsertedShapes(const std::vector<AbstractShape *> &sources, const std::vector<AbstractShape *> &copies)
+{
+    constexpr double Step = 200 * EmuPerTwip;
+    for (AbstractShape *copy : copies) {
+        const auto isHidden = [copy](const AbstractShape *source) {
+            return source != copy && covers(source, calcShapeAchorRect(copy).toRect());
+        };
+        while (std::any_of(sources.begin(), sources.end(), isHidden))
+            copy->setOffset(ownRect(copy).topLeft() + QPointF(Step, Step));
+    }
+}
+
+void fitMediaShapeToImage(IPresentation *presentation, AbstractShape *shape, const QSize &pixels)
+{
+    constexpr int TwipsPerPixel = 15;
+    if (!presentation || !shape || pixels.isEmpty())
+        return;
+    const QSizeF size = QSizeF(adjustShapeSizeToPage(presentation, pixels * TwipsPerPixel)) * EmuPerTwip;
+    const QPointF center = ownRect(shape).center();
+    shape->setOffset(center - QPointF(size.width(), size.height()) / 2);
+    shape->setExtents(size);
+    shape->setPresetGeometry(drawing::ShapeRect);
+}

@@ -1,0 +1,93 @@
+#include "vyn/model/shapes/shape_geometry.h"
+
+#include "core/drawing/group_shape.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
+#include "vyn/entry/shapes/shape_type.h"
+#include "vyn/model/animation/effect_types.h"
+#include "vyn/model/document/presentation_for_tests.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/master_visitor.h"
+
+#include <gtest/gtest.h>
+
+constexpr double Twip = 635;
+
+static void place(drawing::AbstractShape *shape, const QRectF &twips)
+{
+    shape->setOffset(twips.topLeft() * Twip);
+    shape->setExtents(twips.size() * Twip);
+}
+
+TEST(ShapeGeometry, CentresFollowTurnedAndMirroredGroups)
+{
+    TestPresentation p;
+    ISlide *slide = p.addSlide(p.addLayout(p.addMaster()));
+    VynShapeTree *tree = slide->getShapeTree();
+    drawing::GroupShape *group = tree->_createGroupShape(-1);
+    place(group, { 1000, 1000, 400, 200 });
+    group->setChildOffset(QPointF(0, 0));
+    group->setChildExtents(QSizeF(200, 100) * Twip); // shown twice as large
+    VynIndividualShape *shape = tree->createShapeForPlaceholder(0, -1);
+    place(shape, { 10, 20, 40, 10 });
+    EXPECT_EQ(calcShapeAchorRect(shape), QRectF(10, 20, 40, 10));
+    shape->setRotation(drawing::Angle::fromDegree(30));
+    EXPECT_EQ(calcShapeAchorRect(shape).toRect(), QRect(10, 20, 40, 10));
+    shape->setRotation(0);
+    group->addChild(shape);
+    const auto center = [shape] { return calcShapeAchorRect(shape).center().toPoint(); };
+    EXPECT_EQ(calcShapeAchorRect(shape).toRect(), QRect(1020, 1040, 80, 20));
+    group->setHorizontalFlipped(true);
+    EXPECT_EQ(center(), QPoint(1340, 1050));
+    group->setHorizontalFlipped(false);
+    group->setRotation(drawing::Angle::fromDegree(90)); // about 1200, 1100
+    EXPECT_EQ(center(), QPoint(1250, 960));
+
+    EXPECT_EQ(adjustShapeSizeToPage(p.document.get(), { 38400, 1000 }), QSize(19200, 500));
+    EXPECT_EQ(adjustShapeSizeToPage(p.document.get(), { 100, 50 }), QSize(100, 50));
+}
+
+TEST(EffectTypes, TextsWithNumbersCountUp)
+{
+    const struct {
+        const char *text;
+        bool counts;
+    } cases[] = { { "12", true }, { "7", false }, { "ab", false }, { "up 3.5 %", true }, { "1,234,567", true },
+        { "1234567890123456789012345", false }, { "1234567890123456789012345 78", true }, { "a1,", true }, { "a.,", false } };
+    for (const auto &test : cases)
+        EXPECT_EQ(HasDynamicDigits(QString::fromLatin1(test.text)), test.counts) << test.text;
+
+    TestPresentation p;
+    VynIndividualShape *shape = p.addSlide(p.addLayout(p.addMaster()))->getShapeTree()->createShapeForPlaceholder(0, -1);
+    EXPECT_EQ(GetShapeAnimationType(shape), 0x1Eu);
+    AbstractTextStream *text = shape->makeTextFrame()->ensureTextStream();
+    text->InsertTextEx(0, 0, u"42", 2, nullptr, 0);
+    EXPECT_EQ(GetShapeAnimationType(shape), 0x1Fu);
+    EXPECT_TRUE(ValidDynamicNumberType(shape, nullptr));
+    shape->setPlaceholderType(PlaceholderDate);
+    EXPECT_FALSE(ValidDynamicNumberType(shape, nullptr));
+    EXPECT_TRUE(CanApplyEffect(DynamicNumberEffect, GetShapeAnimationType(shape)));
+    EXPECT_FALSE(CanApplyEffect(84, ~0u)); // a media command
+    EXPECT_TRUE(CanApplyEffect(65522, 0)); // a path that the user draws
+}
+
+TEST(Layouts, NamesStayDifferent)
+{
+    TestPresentation p;
+    IMaster *master = p.addMaster();
+    ISlideLayout *layout = p.addLayout(master);
+    const struct {
+        const char16_t *name;
+        QStringList before;
+        const char *after;
+    } cases[] = { { u"Blank", {}, "Blank" }, { u"Blank", { "Blank", "1_Blank" }, "2_Blank" },
+        { u"3_Blank", { "3_Blank" }, "1_Blank" }, { u"_Blank", { "_Blank" }, "1__Blank" }, { u"blank", { "Blank" }, "blank" } };
+    for (const auto &test : cases) {
+        layout->setName(test.name);
+        QStringList names = test.before;
+        regulateLayoutName(layout, &names);
+        EXPECT_EQ(names.last(), QLatin1String(test.after));
+        EXPECT_EQ(layoutNames(master), QStringList(names.last()));
+    }
+}
