@@ -77,6 +77,10 @@ public:
     {
         return view ? view->GetViewportService() : RootControl::getViewPortService();
     }
+    IKDataTransfer *getDataTransfer() override
+    {
+        return view ? static_cast<IKDataTransfer *>(view->GetSecondaryHost()) : nullptr;
+    }
     void setScrollRepeat(bool on) override
     {
         if (view)

@@ -9,6 +9,8 @@
 #include "core/text/text_commands.h"
 #include "core/text/text_frame_visual.h"
 
+#include <QMimeData>
+
 namespace drawing {
 
 namespace {
@@ -236,6 +238,22 @@ void ShapeTreeControl::onSelectionChange(AbstractModel *model)
     if (AbstractVisual *visual = getVisual())
         visual->reportSubDirty(nullptr);
     DefaultLayerControl::onSelectionChange(model);
+}
+
+bool ShapeTreeControl::canDropText(const QMimeData *data)
+{
+    return data->hasText() && canEdit();
+}
+
+HRESULT ShapeTreeControl::onDropText(const QPointF &point, const QMimeData *data)
+{
+    ZavHitTest hit;
+    DefaultLayerControl::hitTest(point.x(), point.y(), 0, &hit);
+    AbstractShape *shape = hit.kind == HitShape ? shapeOf(static_cast<IKShape *>(hit.object)) : nullptr;
+    const ShapeVisual *visual = visualOf(shape);
+    const AbstractTextframeVisual *text = visual ? visual->textFrameVisual() : nullptr;
+    AbstractLayerControl *control = text ? text->getLayerControl() : nullptr;
+    return control ? control->onDropText(mapPt2DestLayer(control, point), data) : NotHandled;
 }
 
 }

@@ -86,6 +86,9 @@ public:
     AbstractVisualFactory *getVisualFactory() override;
     void onSelectionChange(AbstractModel *model) override;
     QRectF calcUilDirtyRect() override;
+    /// Text goes into the text of the shape under the pointer.
+    bool canDropText(const QMimeData *data) override;
+    HRESULT onDropText(const QPointF &point, const QMimeData *data) override;
 
     /// Scale of the pane, 1 = 100 %. Handles are sized by it.
     double zoom();

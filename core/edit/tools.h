@@ -5,6 +5,9 @@
 #include <QHash>
 
 class AbstractLayerControl;
+struct IKMsgHandler;
+struct IKView;
+struct IUnknown;
 struct IKDrawingCanvas;
 
 /// Binds moving, sizing, turning, adjusting and connecting to what can be grabbed.
@@ -19,6 +22,21 @@ struct SelectToolOptions {
 HRESULT _Dg_RegisterSelectTool(AbstractLayerControl *control, const SelectToolOptions &options);
 /// Drawing new shapes, so that it starts anywhere on the page. The control is the page's.
 HRESULT _Dg_RegisterCreateHookFilter(IKDrawingCanvas *canvas, AbstractLayerControl *control);
+
+/// Drawing by pen, and the tool that records what happens in a view. There are none yet: null, and callers go on
+/// without.
+inline HRESULT _Dg_CreateInkSettings(IUnknown **out)
+{
+    return *out = nullptr, E_NOTIMPL;
+}
+inline HRESULT _Dg_CreateInkUil(IKView *, void *, IKMsgHandler **out)
+{
+    return *out = nullptr, E_NOTIMPL;
+}
+inline HRESULT _Dg_CreateOsrGlobalUil(AbstractLayerControl *, IKMsgHandler **out)
+{
+    return *out = nullptr, E_NOTIMPL;
+}
 
 namespace drawing {
 /// Cursors for everything that can be grabbed.

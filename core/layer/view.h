@@ -72,9 +72,10 @@ struct IKView : IKCoreObject {
     /// Out with a reference.
     virtual HRESULT QueryService(const GUID &id, void **out);
     virtual HWND GetWindowHandle() = 0;
-    /// Lends the view a surface; holds a reference.
+    /// The widget's surface, an ICanvas. Takes a reference.
     virtual void SetPrimaryHost(IUnknown *host) = 0;
     virtual IUnknown *GetPrimaryHost() = 0;
+    /// What starts drags, an IKDataTransfer. Takes a reference.
     virtual void SetSecondaryHost(IUnknown *host) = 0;
     virtual IUnknown *GetSecondaryHost() = 0;
     virtual IIme *GetIme() = 0;

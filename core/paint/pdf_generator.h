@@ -14,6 +14,8 @@
 
 struct VARIANT;
 class QIODevice;
+class QPDF;
+class QPDFWriter;
 class QPaintDevice;
 
 /// Told how an export goes, and asked whether to go on.
@@ -53,6 +55,17 @@ private:
 
 class CommonGenerator {
 public:
+    /// What readers of the document may not do.
+    enum Withheld {
+        Printing = 0x01,
+        Changing = 0x02,
+        Copying = 0x04,
+        Annotating = 0x08,
+        FillingForms = 0x10,
+        ArrangingPages = 0x20,
+        OpenPassword = 0x40, ///< set with the password
+        GoodPrinting = 0x80
+    };
     /// Notify is not counted and outlives the generator; it may be null.
     explicit CommonGenerator(IKPdfExportNotify *notify);
     virtual ~CommonGenerator();
@@ -116,6 +129,11 @@ public:
     bool saveTo(QIODevice *target) override;
 
 private:
+    void writeAnnotations(QPDF &pdf) const;
+    void protect(QPDFWriter &writer) const;
+    /// The pages with all that Qt can't write.
+    bool writeFinished(const QString &path);
+
     struct Private;
     std::unique_ptr<Private> d;
 };

@@ -112,20 +112,22 @@ private:
     int m_scene;
 };
 
-/// Asks the print system in the background, so that a slow server never blocks a dialog. Lives until the program ends.
+/// The place where questions to a slow print system can be asked in the background. The print system of this machine
+/// keeps its answers itself, so none are: callers are told to ask directly, and nothing is ever under way.
 class KThreadingPrint : public QObject {
     Q_OBJECT
 public:
     static KThreadingPrint *getInstance();
 
-    bool isEnabled(int = 0) const;
-    bool isThreadRunning() const;
-    bool isRunningTimeout() const;
-    bool isInterrupted() const;
+    bool isEnabled(int = 0) const { return false; }
+    bool isThreadRunning() const { return false; }
+    bool isRunningTimeout() const { return false; }
+    bool isInterrupted() const { return false; }
     /// Answers come from what was asked before.
-    bool isCacheScene() const;
+    bool isCacheScene() const { return false; }
     /// Callers may wait.
-    bool isWaitScene() const;
+    bool isWaitScene() const { return true; }
+    bool isAsynAbortEnabled() const { return false; }
     static bool isSehHandlerEnabled() { return false; }
 
     QString requestDefaultPrinterName();
@@ -133,10 +135,10 @@ public:
     bool requestPrinterInfoIsNull(const QString &name);
     bool requestDefaultPrinterNameAndIsNull(QString *name);
 
-    void fakeStartWait(const QString &name, bool flag);
-    bool hasFakeWaiting() const;
-    bool hasFakeWaitingWithoutTimeout() const;
-    void clearAllTaskResult();
+    void fakeStartWait(const QString &, bool) { }
+    bool hasFakeWaiting() const { return false; }
+    bool hasFakeWaitingWithoutTimeout() const { return false; }
+    void clearAllTaskResult() { }
 
 Q_SIGNALS:
     void fakeStarted(const QString &name);
@@ -146,5 +148,5 @@ Q_SIGNALS:
     void threadingFinished();
 
 private:
-    KThreadingPrint();
+    KThreadingPrint() = default;
 };

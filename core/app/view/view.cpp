@@ -2,6 +2,7 @@
 
 #include "core/app/view/caret.h"
 #include "core/app/view/cursors.h"
+#include "core/app/view/data_transfer.h"
 #include "core/app/view/scroll_bar.h"
 #include "core/app/view/timer.h"
 #include "core/app/view/view_pointer.h"
@@ -40,6 +41,7 @@ KxView::KxView(QWidget *parent, IKView *view, KxScrollBar *horizontal, KxScrollB
     if (ICursor *cursor = m_view->GetCursor())
         addCoreObject(cursor);
     m_view->SetPrimaryHost(static_cast<ICanvas *>(this));
+    m_view->SetSecondaryHost(zbase::adoptPtr<IKDataTransfer>(new KxDataTransfer(this)).get());
     m_timer = new KxTimer(m_view->GetTimer(), this);
     if (ICaret *caret = m_view->GetCoreCaret())
         m_caret = new KxCaret(caret, this);
@@ -221,13 +223,26 @@ void KxView::doPaint(zpt::PainterExt *painter)
         m_event->OnPaint(painter);
 }
 
+QImage KxView::surface() const
+{
+    // Where the desktop scales the program, a pixel of the widget is several of the screen.
+    QImage image(size() * devicePixelRatioF(), QImage::Format_ARGB32_Premultiplied);
+    image.setDevicePixelRatio(devicePixelRatioF());
+    // Page units need the same dots per inch as the widget has.
+    image.setDotsPerMeterX(qRound(logicalDpiX() / 0.0254));
+    image.setDotsPerMeterY(qRound(logicalDpiY() / 0.0254));
+    return image;
+}
+
+bool KxView::isUpToDate(const QImage &image) const
+{
+    return image.size() == size() * devicePixelRatioF() && image.devicePixelRatioF() == devicePixelRatioF();
+}
+
 void KxView::paintBacking(const QRegion &region)
 {
-    if (m_backing.size() != size()) {
-        m_backing = QImage(size(), QImage::Format_ARGB32_Premultiplied);
-        // Page units need the same dots per inch as the widget has.
-        m_backing.setDotsPerMeterX(qRound(logicalDpiX() / 0.0254));
-        m_backing.setDotsPerMeterY(qRound(logicalDpiY() / 0.0254));
+    if (!isUpToDate(m_backing)) {
+        m_backing = surface();
         m_stale = rect();
     }
     const QRegion stale = m_stale & region;
@@ -244,7 +259,7 @@ void KxView::paintBacking(const QRegion &region)
 
 void KxView::paintEvent(QPaintEvent *event)
 {
-    const bool fresh = !(m_stale & event->region()).isEmpty() || m_backing.size() != size();
+    const bool fresh = !(m_stale & event->region()).isEmpty() || !isUpToDate(m_backing);
     paintBacking(event->region());
 
     IKRubberBand *band = m_view ? m_view->GetViewRubberBand() : nullptr;
@@ -273,11 +288,9 @@ zpt::PainterExt *KxView::getPainter()
 {
     if (m_overlayPainter)
         return m_overlayPainter.get();
-    if (m_overlay.size() != size()) {
-        m_overlay = QImage(size(), QImage::Format_ARGB32_Premultiplied);
+    if (!isUpToDate(m_overlay)) {
+        m_overlay = surface();
         m_overlay.fill(0);
-        m_overlay.setDotsPerMeterX(qRound(logicalDpiX() / 0.0254));
-        m_overlay.setDotsPerMeterY(qRound(logicalDpiY() / 0.0254));
     }
     m_overlayPainter.reset(new zpt::PainterExt(&m_overlay));
     return m_overlayPainter.get();

@@ -154,6 +154,8 @@ private:
     void press(QMouseEvent *event, bool second);
     void startDrag(QMouseEvent *event);
     bool keepsKey(const QKeyEvent &event) const;
+    QImage surface() const;
+    bool isUpToDate(const QImage &image) const;
     void paintBacking(const QRegion &region);
     void showCursor();
     void sendScroll(uint32_t code, int request, int value);

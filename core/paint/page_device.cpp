@@ -1,0 +1,143 @@
+#include "core/paint/page_device.h"
+
+#include <QPaintEngine>
+#include <QPainter>
+
+namespace zpt {
+
+/// Does with the document's painter whatever it is told. It can do what the engine of documents can, so that the page's
+/// painter works around the same gaps.
+class PageDevice::Engine : public QPaintEngine {
+public:
+    explicit Engine(QPainter *document)
+        : QPaintEngine(PaintEngineFeatures(AllFeatures)
+            & ~PaintEngineFeatures(
+                PorterDuff | PerspectiveTransform | ObjectBoundingModeGradients | ConicalGradientFill))
+        , m_document(document)
+    {
+    }
+    QPainter *document() const { return m_document; }
+    Type type() const override { return Pdf; }
+
+    bool begin(QPaintDevice *) override
+    {
+        m_document->save();
+        return true;
+    }
+    bool end() override
+    {
+        m_document->restore();
+        return true;
+    }
+
+    void updateState(const QPaintEngineState &state) override
+    {
+        const DirtyFlags dirty = state.state();
+        // Clips are given in the coordinates that hold with them.
+        if (dirty & DirtyTransform)
+            m_document->setTransform(state.transform());
+        if (dirty & DirtyClipPath)
+            m_document->setClipPath(state.clipPath(), state.clipOperation());
+        if (dirty & DirtyClipRegion)
+            m_document->setClipRegion(state.clipRegion(), state.clipOperation());
+        if (dirty & DirtyClipEnabled)
+            m_document->setClipping(state.isClipEnabled());
+        if (dirty & DirtyPen)
+            m_document->setPen(state.pen());
+        if (dirty & DirtyBrush)
+            m_document->setBrush(state.brush());
+        if (dirty & DirtyBrushOrigin)
+            m_document->setBrushOrigin(state.brushOrigin());
+        if (dirty & DirtyBackground)
+            m_document->setBackground(state.backgroundBrush());
+        if (dirty & DirtyBackgroundMode)
+            m_document->setBackgroundMode(state.backgroundMode());
+        if (dirty & DirtyFont)
+            m_document->setFont(state.font());
+        if (dirty & DirtyOpacity)
+            m_document->setOpacity(state.opacity());
+        if (dirty & DirtyCompositionMode)
+            m_document->setCompositionMode(state.compositionMode());
+        if (dirty & DirtyHints) {
+            m_document->setRenderHints(m_document->renderHints(), false);
+            m_document->setRenderHints(state.renderHints());
+        }
+    }
+
+    void drawPath(const QPainterPath &path) override { m_document->drawPath(path); }
+    void drawRects(const QRectF *rects, int count) override { m_document->drawRects(rects, count); }
+    void drawLines(const QLineF *lines, int count) override { m_document->drawLines(lines, count); }
+    void drawPoints(const QPointF *points, int count) override { m_document->drawPoints(points, count); }
+    void drawPolygon(const QPointF *points, int count, PolygonDrawMode mode) override
+    {
+        if (mode == PolylineMode)
+            m_document->drawPolyline(points, count);
+        else
+            m_document->drawPolygon(points, count, mode == OddEvenMode ? Qt::OddEvenFill : Qt::WindingFill);
+    }
+    void drawPixmap(const QRectF &target, const QPixmap &pixmap, const QRectF &source) override
+    {
+        m_document->drawPixmap(target, pixmap, source);
+    }
+    void drawTiledPixmap(const QRectF &target, const QPixmap &pixmap, const QPointF &origin) override
+    {
+        m_document->drawTiledPixmap(target, pixmap, origin);
+    }
+    void drawImage(
+        const QRectF &target, const QImage &image, const QRectF &source, Qt::ImageConversionFlags flags) override
+    {
+        m_document->drawImage(target, image, source, flags);
+    }
+    void drawTextItem(const QPointF &position, const QTextItem &item) override
+    {
+        m_document->drawTextItem(position, item);
+    }
+
+private:
+    QPainter *m_document;
+};
+
+PageDevice::PageDevice(QPainter *document)
+    : m_engine(new Engine(document))
+{
+}
+
+PageDevice::~PageDevice() = default;
+
+QPaintEngine *PageDevice::paintEngine() const
+{
+    return m_engine.get();
+}
+
+int PageDevice::metric(PaintDeviceMetric metric) const
+{
+    const QPaintDevice *device = m_engine->document()->device();
+    switch (metric) {
+    case PdmWidth:
+        return device->width();
+    case PdmHeight:
+        return device->height();
+    case PdmWidthMM:
+        return device->widthMM();
+    case PdmHeightMM:
+        return device->heightMM();
+    case PdmDpiX:
+    case PdmPhysicalDpiX:
+        return device->logicalDpiX();
+    case PdmDpiY:
+    case PdmPhysicalDpiY:
+        return device->logicalDpiY();
+    case PdmDepth:
+        return device->depth();
+    case PdmNumColors:
+        return device->colorCount();
+    case PdmDevicePixelRatio:
+        return 1;
+    case PdmDevicePixelRatioScaled:
+        return int(devicePixelRatioFScale());
+    default:
+        return QPaintDevice::metric(metric);
+    }
+}
+
+}

@@ -1,0 +1,312 @@
+#include "core/paint/pdf_generator.h"
+
+#include "core/base/files.h"
+#include "core/base/variant.h"
+#include "core/paint/page_device.h"
+#include "core/runtime/log.h"
+
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+#include <QIODevice>
+#include <QMimeDatabase>
+#include <QPageSize>
+#include <QPainter>
+#include <QPdfWriter>
+#include <QUrl>
+
+#define POINTERHOLDER_TRANSITION 4 // plain std::shared_ptr
+#include <qpdf/QPDF.hh>
+#include <qpdf/QPDFEmbeddedFileDocumentHelper.hh>
+#include <qpdf/QPDFFileSpecObjectHelper.hh>
+#include <qpdf/QPDFPageDocumentHelper.hh>
+#include <qpdf/QPDFWriter.hh>
+
+namespace zpt {
+
+constexpr double TwipsPerPoint = 20;
+constexpr int Resolution = 1200; // letters stand where the layout puts them
+
+void CommonAnnotation::setDestination(int page, int, const QVector<double> &)
+{
+    m_target = page;
+}
+
+CommonGenerator::CommonGenerator(IKPdfExportNotify *notify)
+    : m_notify(notify)
+{
+}
+
+CommonGenerator::~CommonGenerator() = default;
+
+void CommonGenerator::setPasswords(const QString &open, const QString &permissions)
+{
+    m_openPassword = open;
+    m_permissionPassword = permissions;
+}
+
+CommonAnnotation *CommonGenerator::createAnnotation(int kind, const QVector<QRectF> &twips, int page)
+{
+    auto annotation = std::make_unique<CommonAnnotation>();
+    annotation->m_kind = kind;
+    annotation->m_rects = twips;
+    annotation->m_page = page < 0 ? m_currentPage : page;
+    m_annotations.push_back(std::move(annotation));
+    return m_annotations.back().get();
+}
+
+bool CommonGenerator::isCancelled() const
+{
+    if (!m_notify)
+        return false;
+    KVariant answer;
+    m_notify->Notify(IKPdfExportNotify::MayCancel, KVariant(int32_t(0)), &answer);
+    return answer.vt == VT_BOOL && answer.boolVal == VARIANT_TRUE;
+}
+
+void CommonGenerator::reportFailure() const
+{
+    if (m_notify)
+        m_notify->Notify(IKPdfExportNotify::Finished, KVariant(int32_t(IKPdfExportNotify::Failed)), nullptr);
+}
+
+// ---- PDF ----
+
+struct ZavPDFGenerator::Private {
+    QString pages; ///< what Qt has written; the finished document is made from it
+    std::unique_ptr<QPdfWriter> writer;
+    QPainter painter;
+    std::unique_ptr<PageDevice> device;
+    QStringList attachments;
+    bool pageOpen = false;
+
+    ~Private() { discard(); }
+    void close()
+    {
+        device.reset();
+        if (painter.isActive())
+            painter.end();
+        writer.reset();
+    }
+    void discard()
+    {
+        close();
+        if (!pages.isEmpty())
+            QFile::remove(pages);
+        pages.clear();
+    }
+};
+
+ZavPDFGenerator::ZavPDFGenerator(IKPdfExportNotify *notify, int)
+    : CommonGenerator(notify)
+    , d(new Private)
+{
+}
+
+ZavPDFGenerator::~ZavPDFGenerator() = default;
+
+HRESULT ZavPDFGenerator::beginDocument(const QString &path, int, int)
+{
+    d->discard();
+    if (!path.isEmpty())
+        m_path = path;
+    m_currentPage = -1;
+    m_annotations.clear();
+    // The target must be writable before hours of painting begin.
+    if (!m_path.isEmpty() && !QFileInfo(QFileInfo(m_path).path()).isWritable())
+        return E_ACCESSDENIED;
+    d->pages = KTemporaryFileHelper::GenerateFile(QStringLiteral("pdf"));
+    if (d->pages.isEmpty())
+        return E_FAIL;
+    d->writer = std::make_unique<QPdfWriter>(d->pages);
+    d->writer->setResolution(Resolution);
+    d->writer->setCreator(m_creator);
+    d->writer->setTitle(QFileInfo(m_path).completeBaseName());
+    d->writer->setPageMargins(QMarginsF(0, 0, 0, 0));
+    return S_OK;
+}
+
+void ZavPDFGenerator::setPageSize(const QSizeF &twips)
+{
+    if (d->writer)
+        d->writer->setPageSize(QPageSize(twips / TwipsPerPoint, QPageSize::Point, {}, QPageSize::ExactMatch));
+}
+
+void ZavPDFGenerator::startPage(double width, double height)
+{
+    setPageSize(QSizeF(width, height));
+    newPage();
+}
+
+bool ZavPDFGenerator::newPage()
+{
+    if (!d->writer || isCancelled())
+        return false;
+    ++m_currentPage;
+    d->pageOpen = true;
+    if (!d->painter.isActive())
+        return d->painter.begin(d->writer.get());
+    return d->writer->newPage();
+}
+
+QPaintDevice *ZavPDFGenerator::paintDevice()
+{
+    if (!d->painter.isActive() && !newPage())
+        return nullptr;
+    if (!d->device)
+        d->device = std::make_unique<PageDevice>(&d->painter);
+    return d->device.get();
+}
+
+HRESULT ZavPDFGenerator::endPage()
+{
+    d->pageOpen = false;
+    return d->painter.isActive() ? S_OK : E_FAIL;
+}
+
+void ZavPDFGenerator::attachFile(int, const QRectF &, const QTransform &, const QString &path)
+{
+    d->attachments.append(path);
+}
+
+void ZavPDFGenerator::setAttachmentFiles(const QStringList &paths)
+{
+    d->attachments = paths;
+}
+
+HRESULT ZavPDFGenerator::endDocument()
+{
+    if (saveToFile(m_path))
+        return S_OK;
+    reportFailure();
+    return E_FAIL;
+}
+
+static std::string utf8(const QString &text)
+{
+    return text.toStdString();
+}
+
+void ZavPDFGenerator::writeAnnotations(QPDF &pdf) const
+{
+    std::vector<QPDFPageObjectHelper> pages = QPDFPageDocumentHelper(pdf).getAllPages();
+    for (const auto &entry : m_annotations) {
+        const CommonAnnotation &a = *entry;
+        if (!a.isValid() || a.m_page < 0 || a.m_page >= int(pages.size()) || a.m_rects.isEmpty())
+            continue;
+        const double height = pages[size_t(a.m_page)].getMediaBox().getArrayAsRectangle().ury;
+        QRectF box;
+        QPDFObjectHandle corners = QPDFObjectHandle::newArray();
+        for (const QRectF &twips : a.m_rects) {
+            // Pages count upwards from their lower edge.
+            const QRectF r(twips.topLeft() / TwipsPerPoint, twips.size() / TwipsPerPoint);
+            const double top = height - r.top(), bottom = height - r.bottom();
+            box |= QRectF(QPointF(r.left(), bottom), QPointF(r.right(), top));
+            for (const double v : { r.left(), top, r.right(), top, r.left(), bottom, r.right(), bottom })
+                corners.appendItem(QPDFObjectHandle::newReal(v, 2));
+        }
+        QPDFObjectHandle object = QPDFObjectHandle::newDictionary();
+        object.replaceKey("/Type", QPDFObjectHandle::newName("/Annot"));
+        object.replaceKey(
+            "/Rect", QPDFObjectHandle::newFromRectangle({ box.left(), box.top(), box.right(), box.bottom() }));
+        object.replaceKey("/Border", QPDFObjectHandle::parse("[0 0 " + std::to_string(int(a.m_border)) + "]"));
+        if (a.m_kind == CommonAnnotation::Highlight) {
+            object.replaceKey("/Subtype", QPDFObjectHandle::newName("/Highlight"));
+            object.replaceKey("/QuadPoints", corners);
+            object.replaceKey("/Contents", QPDFObjectHandle::newUnicodeString(utf8(a.m_text)));
+            object.replaceKey("/T", QPDFObjectHandle::newUnicodeString(utf8(a.m_author)));
+            object.replaceKey("/F", QPDFObjectHandle::newInteger(4)); // also on paper
+        } else {
+            object.replaceKey("/Subtype", QPDFObjectHandle::newName("/Link"));
+            if (!a.m_uri.isEmpty()) {
+                QPDFObjectHandle action = QPDFObjectHandle::parse("<< /S /URI >>");
+                action.replaceKey(
+                    "/URI", QPDFObjectHandle::newString(QUrl::fromUserInput(a.m_uri).toEncoded().toStdString()));
+                object.replaceKey("/A", action);
+            } else if (a.m_target >= 0 && a.m_target < int(pages.size())) {
+                QPDFObjectHandle place = QPDFObjectHandle::newArray();
+                place.appendItem(pages[size_t(a.m_target)].getObjectHandle());
+                place.appendItem(QPDFObjectHandle::newName("/Fit"));
+                object.replaceKey("/Dest", place);
+            } else {
+                continue;
+            }
+        }
+        QPDFObjectHandle page = pages[size_t(a.m_page)].getObjectHandle();
+        if (!page.getKey("/Annots").isArray())
+            page.replaceKey("/Annots", QPDFObjectHandle::newArray());
+        page.getKey("/Annots").appendItem(pdf.makeIndirectObject(object));
+    }
+}
+
+void ZavPDFGenerator::protect(QPDFWriter &writer) const
+{
+    if (m_openPassword.isEmpty() && m_permissionPassword.isEmpty())
+        return;
+    const auto allowed = [this](int withheld) { return !(m_permissions & withheld); };
+    const qpdf_r3_print_e printing = !allowed(Printing) ? qpdf_r3p_none
+        : !allowed(GoodPrinting)                        ? qpdf_r3p_low
+                                                        : qpdf_r3p_full;
+    // Without a password of its own nobody could lift the restrictions; the open one must not do that.
+    const QString owner = m_permissionPassword.isEmpty() ? m_openPassword : m_permissionPassword;
+    writer.setR6EncryptionParameters(m_openPassword.toUtf8().constData(), owner.toUtf8().constData(), true,
+        allowed(Copying), allowed(ArrangingPages), allowed(Annotating), allowed(FillingForms), allowed(Changing),
+        printing, true);
+}
+
+bool ZavPDFGenerator::writeFinished(const QString &path)
+{
+    d->close();
+    try {
+        QPDF pdf;
+        pdf.setSuppressWarnings(true);
+        if (m_currentPage < 0)
+            pdf.emptyPDF();
+        else
+            pdf.processFile(QFile::encodeName(d->pages).constData());
+        writeAnnotations(pdf);
+        QPDFEmbeddedFileDocumentHelper files(pdf);
+        for (const QString &attached : qAsConst(d->attachments)) {
+            const std::string name = utf8(QFileInfo(attached).fileName());
+            auto file = QPDFFileSpecObjectHelper::createFileSpec(pdf, name, QFile::encodeName(attached).toStdString());
+            QPDFEFStreamObjectHelper(file.getEmbeddedFileStream())
+                .setSubtype(utf8(QMimeDatabase().mimeTypeForFile(attached).name()));
+            files.replaceEmbeddedFile(name, file);
+        }
+        QPDFWriter writer(pdf, QFile::encodeName(path).constData());
+        writer.setObjectStreamMode(qpdf_o_generate);
+        protect(writer);
+        writer.write();
+        return true;
+    } catch (const std::exception &problem) {
+        KxLogger::writeWarning(QStringLiteral("pdf"), QString::fromUtf8(problem.what()));
+        return false;
+    }
+}
+
+bool ZavPDFGenerator::saveToFile(const QString &path)
+{
+    // Written beside the target, so that nobody ever sees half a document.
+    const QString finished = KTemporaryFileHelper::GenerateFile(QStringLiteral("pdf"), QFileInfo(path).absolutePath());
+    // Made anew below, with the rights that new documents have here.
+    QFile::remove(finished);
+    const bool done = !finished.isEmpty() && writeFinished(finished) && SUCCEEDED(zReplaceFile(path, finished));
+    if (!done && !finished.isEmpty())
+        QFile::remove(finished);
+    return done;
+}
+
+bool ZavPDFGenerator::saveTo(QIODevice *target)
+{
+    const QString finished = KTemporaryFileHelper::GenerateFile(QStringLiteral("pdf"));
+    QFile file(finished);
+    bool done = target && !finished.isEmpty() && writeFinished(finished) && file.open(QIODevice::ReadOnly);
+    while (done && !file.atEnd()) {
+        const QByteArray part = file.read(1 << 20);
+        done = !part.isEmpty() && target->write(part) == part.size();
+    }
+    file.remove();
+    return done;
+}
+
+}

@@ -1,0 +1,136 @@
+#include "core/paint/pdf_generator.h"
+
+#include "core/base/com_object.h"
+#include "core/base/variant.h"
+#include "core/paint/painter_ext.h"
+
+#include <QFile>
+#include <QTemporaryDir>
+
+#define POINTERHOLDER_TRANSITION 4
+#include <qpdf/QPDF.hh>
+#include <qpdf/QPDFEmbeddedFileDocumentHelper.hh>
+#include <qpdf/QPDFPageDocumentHelper.hh>
+
+#include <gtest/gtest.h>
+
+using namespace zpt;
+
+namespace {
+
+struct PdfDocument : testing::Test {
+    QTemporaryDir folder;
+    QString path = folder.filePath("out.pdf");
+
+    /// Pages of different sizes, each with a painter of its own.
+    static void paint(CommonGenerator &pdf, int pages)
+    {
+        for (int i = 0; i < pages; ++i) {
+            pdf.startPage(14400 + 1440 * i, 10800);
+            QPaintDevice *device = pdf.paintDevice();
+            ASSERT_TRUE(device);
+            PainterExt painter;
+            ASSERT_TRUE(painter.begin(device));
+            EXPECT_TRUE(drawing::IsPdfEngine(&painter));
+            painter.setupPageCoordinate();
+            painter->setClipRect(QRect(0, 0, 7200, 10800));
+            painter->fillRect(QRect(1440, 1440, 14400, 1440), QColor(200 - 50 * i, 0, 0));
+            painter->setFont(QFont("DejaVu Sans", 40));
+            painter->drawText(2000, 5000, QStringLiteral("Page %1").arg(i + 1));
+            painter.end();
+            pdf.endPage();
+        }
+    }
+    std::vector<QPDFPageObjectHelper> open(QPDF &pdf, const char *password = nullptr)
+    {
+        pdf.processFile(QFile::encodeName(path).constData(), password);
+        return QPDFPageDocumentHelper(pdf).getAllPages();
+    }
+};
+
+}
+
+TEST_F(PdfDocument, hasItsPagesLinksAndAttachments)
+{
+    QFile attached(folder.filePath("notes.txt"));
+    ASSERT_TRUE(attached.open(QIODevice::WriteOnly) && attached.write("hello") == 5);
+    attached.close();
+    {
+        ZavPDFGenerator pdf(nullptr, 0);
+        ASSERT_EQ(S_OK, pdf.beginDocument(path, 72, 1));
+        paint(pdf, 3);
+        pdf.createAnnotation(CommonAnnotation::Link, { { 1440, 1440, 1440, 720 } }, 0)->setDestination(2, 0, { 0 });
+        pdf.createAnnotation(CommonAnnotation::Link, { { 0, 0, 1440, 720 } }, 1)
+            ->setUri(QString::fromUtf8("https://example.org/ä?a=b c"));
+        pdf.createAnnotation(CommonAnnotation::Link, { { 0, 0, 1440, 720 } }, 1)
+            ->setDestination(9, 0, {}); // no such page
+        pdf.setAttachmentFiles({ attached.fileName() });
+        EXPECT_FALSE(QFile::exists(path));
+        ASSERT_EQ(S_OK, pdf.endDocument());
+    }
+    QPDF pdf;
+    auto pages = open(pdf);
+    ASSERT_EQ(3u, pages.size());
+    EXPECT_NEAR(720, pages[0].getMediaBox().getArrayAsRectangle().urx, 0.1);
+    EXPECT_NEAR(864, pages[2].getMediaBox().getArrayAsRectangle().urx, 0.1);
+
+    auto links = pages[0].getAnnotations("/Link");
+    ASSERT_EQ(1u, links.size());
+    EXPECT_NEAR(540 - 72, links[0].getRect().ury, 0.1) << "measured from the lower edge";
+    EXPECT_EQ(
+        pages[2].getObjectHandle().getObjGen(), links[0].getObjectHandle().getKey("/Dest").getArrayItem(0).getObjGen());
+    links = pages[1].getAnnotations("/Link");
+    ASSERT_EQ(1u, links.size());
+    EXPECT_EQ(
+        "https://example.org/%C3%A4?a=b%20c", links[0].getObjectHandle().getKey("/A").getKey("/URI").getStringValue());
+    EXPECT_EQ(1u, QPDFEmbeddedFileDocumentHelper(pdf).getEmbeddedFiles().count("notes.txt"));
+}
+
+TEST_F(PdfDocument, isProtectedAsAsked)
+{
+    ZavPDFGenerator pdf(nullptr, 0);
+    pdf.setPermissions(CommonGenerator::Copying | CommonGenerator::GoodPrinting);
+    pdf.setPasswords(QString::fromUtf8("öffnen"), "owner");
+    ASSERT_EQ(S_OK, pdf.beginDocument(path, 72, 1));
+    paint(pdf, 1);
+    ASSERT_EQ(S_OK, pdf.endDocument());
+
+    QPDF locked;
+    EXPECT_THROW(open(locked, "wrong"), std::exception);
+    QPDF opened;
+    EXPECT_EQ(1u, open(opened, "öffnen").size());
+    EXPECT_FALSE(opened.allowExtractAll());
+    EXPECT_TRUE(opened.allowPrintLowRes());
+    EXPECT_FALSE(opened.allowPrintHighRes());
+    EXPECT_TRUE(opened.allowModifyOther());
+}
+
+TEST_F(PdfDocument, failuresLeaveWhatWasThere)
+{
+    QFile old(path);
+    ASSERT_TRUE(old.open(QIODevice::WriteOnly) && old.write("old") == 3);
+    old.close();
+    struct Cancel : zbase::KFakeUnknown<IKPdfExportNotify> {
+        HRESULT Notify(int32_t code, VARIANT, VARIANT *result) override
+        {
+            if (code == MayCancel && result)
+                result->vt = VT_BOOL, result->boolVal = VARIANT_TRUE;
+            return S_OK;
+        }
+    } cancel;
+    {
+        ZavPDFGenerator pdf(&cancel, 0);
+        ASSERT_EQ(S_OK, pdf.beginDocument(path, 72, 1));
+        pdf.startPage(100, 100);
+        EXPECT_EQ(nullptr, pdf.paintDevice());
+    }
+    EXPECT_EQ(3, QFileInfo(path).size());
+    ZavPDFGenerator pdf(nullptr, 0);
+    EXPECT_LT(pdf.beginDocument("/nowhere/at/all.pdf", 72, 1), 0);
+
+    // A range without pages gives a document without pages.
+    ASSERT_EQ(S_OK, pdf.beginDocument(path, 72, 1));
+    ASSERT_EQ(S_OK, pdf.endDocument());
+    QPDF empty;
+    EXPECT_EQ(0u, open(empty).size());
+}
