@@ -151,9 +151,9 @@ bool HasDynamicDigits(const QString &text)
 bool ValidDynamicNumberType(IKShape *shape, const TxBeanGCPRange *selection)
 {
     AbstractShape *drawn = shape ? shape->coreShape() : nullptr;
-    const auto *individual = dynamic_cast<const VynIndividualShape *>(drawn);
-    const Placeholder *placeholder = individual ? individual->placeholder() : nullptr;
-    if (!drawn || (placeholder && (placeholder->type() == PlaceholderDate || placeholder->type() == PlaceholderSlideNumber)))
+    const VynIndividualShape *placeholder = asPlaceholder(drawn);
+    const PlaceholderType type = placeholder ? placeholder->placeholderType() : PlaceholderObject;
+    if (!drawn || type == PlaceholderDate || type == PlaceholderSlideNumber)
         return false;
     const AbstractTextFrame *frame = drawn->textFrame();
     AbstractTextStream *stream = frame ? frame->textstream() : nullptr;

@@ -17,9 +17,7 @@ using zbase::tv_stdptr;
 
 IMasterBase *themeOwner(ISlideBase *slide)
 {
-    if (slide->isMasterKind())
-        return static_cast<IMasterBase *>(slide);
-    return dynamic_cast<IMasterBase *>(slide->getFollowedSlide());
+    return slide->isMasterKind() ? static_cast<IMasterBase *>(slide) : slide->getFollowedSlide();
 }
 
 static tv_stdptr<ITheme> themeOf(ISlideBase *slide)

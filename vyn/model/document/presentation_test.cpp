@@ -1,14 +1,19 @@
+#include "core/base/byte_source.h"
+#include "core/base/strings.h"
 #include "core/drawing/data_mgr.h"
 #include "vyn/model/document/presentation_for_tests.h"
+#include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/records/print_options.h"
 #include "vyn/model/records/sections.h"
 #include "vyn/model/records/slide_show_settings.h"
+#include "vyn/model/records/sound_effect.h"
 #include "vyn/model/slides/master_design.h"
 #include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/view_layers.h"
 
+#include <QTemporaryFile>
 #include <gtest/gtest.h>
 
 using zbase::tv_stdptr;
@@ -214,6 +219,40 @@ TEST(Presentation, CustomShowsAndLinks)
     EXPECT_FALSE(link->Equals(copy.get()));
     copy->SetScreenTip(nullptr);
     EXPECT_TRUE(link->Equals(copy.get()));
+}
+
+TEST(SoundEffects, AFileIsStoredOnce)
+{
+    TestPresentation p;
+    QTemporaryFile file;
+    ASSERT_TRUE(file.open());
+    file.write("RIFF");
+    file.flush();
+    tv_stdptr<IKActionSettingsImpl> actions;
+    tv_stdptr<IKActionSettingImpl> click, over;
+    p->createActionSettings(actions.put());
+    actions->GetItem(IKActionSettingsImpl::MouseClick, click.put());
+    actions->GetItem(IKActionSettingsImpl::MouseOver, over.put());
+    tv_stdptr<IKDrawingDataMgr> data;
+    p->getDrawingDataManager(data.put());
+    const auto first = zbase::adoptPtr(createSoundEffect(click.get(), data.get()));
+    const auto second = zbase::adoptPtr(createSoundEffect(over.get(), data.get()));
+    const QString path = file.fileName();
+    int type = -1;
+    first->GetType(&type);
+    EXPECT_EQ(type, IKSoundEffect::NoSound);
+    EXPECT_EQ(first->ImportFile(u"/nowhere.wav", u"none", 0), E_FAIL);
+    EXPECT_EQ(first->ImportFile(wstr(path), u"Chime", 0), S_OK);
+    EXPECT_EQ(second->ImportFile(wstr(path), u"chime", 0), S_OK);
+    tv_stdptr<IKExObjAtom> a, b;
+    first->GetSound(a.put());
+    second->GetSound(b.put());
+    EXPECT_EQ(a, b);
+    EXPECT_EQ(a->data()->read(), "RIFF");
+    second->SetType(IKSoundEffect::StopsSound);
+    EXPECT_EQ(second->GetSound(b.put()), E_NOINTERFACE);
+    EXPECT_EQ(second->SelectByName(u"CHIME"), S_OK);
+    EXPECT_EQ(second->SelectByName(u"other"), E_INVALIDARG);
 }
 
 TEST(PrintOptions, ASettingOfTheFileGivesWayToTheUsers)

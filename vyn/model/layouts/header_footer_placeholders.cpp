@@ -14,9 +14,8 @@ using drawing::AbstractShape;
 
 bool isHeaderFooterPlaceholder(const AbstractShape *shape)
 {
-    const auto *individual = dynamic_cast<const VynIndividualShape *>(shape);
-    const Placeholder *value = individual ? individual->placeholder() : nullptr;
-    return value && isHeaderFooterType(value->type());
+    const VynIndividualShape *placeholder = asPlaceholder(shape);
+    return placeholder && isHeaderFooterType(placeholder->placeholderType());
 }
 
 static std::vector<VynIndividualShape *> headerFooterPlaceholders(ISlideBase *slide)

@@ -91,9 +91,8 @@ HRESULT KNormalAnchorImpl::GetAnchor(AbstractShape *shape, RECT *out)
         *out = toRect(placeOf(shape), 1, nearest); // the group has a space of its own
     } else if (hasPlace(shape)) {
         *out = toRect(placeOf(shape), EmuPerTwip, nearest);
-    } else if (const auto *placeholder = dynamic_cast<VynIndividualShape *>(shape)) {
-        const drawing::Transform2D *inherited = placeholder->isPlaceholder() ? placeholder->transform2DFetcher() : nullptr;
-        if (inherited)
+    } else if (const VynIndividualShape *placeholder = asPlaceholder(shape)) {
+        if (const drawing::Transform2D *inherited = placeholder->transform2DFetcher())
             *out = toRect(inherited->rect(), EmuPerTwip, nearest);
     }
     return S_OK;
@@ -144,8 +143,8 @@ HRESULT KNotesAnchorImpl::GetAnchor(AbstractShape *shape, RECT *out)
         return S_OK;
     const AbstractShape *source = shape;
     if (!hasPlace(shape)) {
-        const auto *placeholder = dynamic_cast<VynIndividualShape *>(shape);
-        source = placeholder && placeholder->isPlaceholder() ? masterPlaceholder(placeholder) : nullptr;
+        const VynIndividualShape *placeholder = asPlaceholder(shape);
+        source = placeholder ? masterPlaceholder(placeholder) : nullptr;
     }
     const QRectF place = source ? placeOf(source) : QRectF();
     if (!place.isEmpty())

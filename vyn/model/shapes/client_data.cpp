@@ -32,16 +32,10 @@ HRESULT DKPresClientData::copy(IKPresClientData **out)
     return S_OK;
 }
 
-static VynIndividualShape *placeholderOf(drawing::AbstractShape *shape)
-{
-    auto *placeholder = dynamic_cast<VynIndividualShape *>(shape);
-    return placeholder && placeholder->isPlaceholder() ? placeholder : nullptr;
-}
-
 int DKPresClientData::getPlaceholderType()
 {
     constexpr int ObjectPlaceholder = 7;
-    const VynIndividualShape *shape = placeholderOf(m_shape);
+    const VynIndividualShape *shape = asPlaceholder(m_shape);
     if (!shape)
         return NoPlaceholder;
     if (shape->placeholder()->hasType())
@@ -59,7 +53,7 @@ int DKPresClientData::getPlaceholderType()
 
 HRESULT DKPresClientData::setPlaceholderType(int type)
 {
-    VynIndividualShape *shape = placeholderOf(m_shape);
+    VynIndividualShape *shape = asPlaceholder(m_shape);
     if (!shape)
         return E_FAIL;
     if (type != NoPlaceholder)
@@ -69,13 +63,13 @@ HRESULT DKPresClientData::setPlaceholderType(int type)
 
 int DKPresClientData::getPlaceholderIndex()
 {
-    const VynIndividualShape *shape = placeholderOf(m_shape);
+    const VynIndividualShape *shape = asPlaceholder(m_shape);
     return shape && shape->placeholder()->hasIndex() ? static_cast<int>(shape->placeholder()->index()) : -1;
 }
 
 HRESULT DKPresClientData::setPlaceholderIndex(int index)
 {
-    VynIndividualShape *shape = placeholderOf(m_shape);
+    VynIndividualShape *shape = asPlaceholder(m_shape);
     if (!shape)
         return E_FAIL;
     shape->setPlaceHolderIndex(static_cast<uint32_t>(index));
@@ -84,13 +78,13 @@ HRESULT DKPresClientData::setPlaceholderIndex(int index)
 
 int DKPresClientData::getPlaceholderSize()
 {
-    const VynIndividualShape *shape = placeholderOf(m_shape);
+    const VynIndividualShape *shape = asPlaceholder(m_shape);
     return shape ? shape->placeholder()->size() : 0;
 }
 
 HRESULT DKPresClientData::setPlaceholderSize(int size)
 {
-    VynIndividualShape *shape = placeholderOf(m_shape);
+    VynIndividualShape *shape = asPlaceholder(m_shape);
     if (!shape)
         return E_FAIL;
     shape->setPlaceholderSize(static_cast<PlaceholderSizeType>(size));

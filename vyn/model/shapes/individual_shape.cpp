@@ -155,8 +155,8 @@ ISlideBase *VynIndividualShape::getSlideBase() const
 VynIndividualShape *VynIndividualShape::follow() const
 {
     ISlideBase *slide = isPlaceholder() ? getSlideBase() : nullptr;
-    auto *above = slide ? dynamic_cast<IMasterBase *>(slide->getFollowedSlide()) : nullptr;
-    return above ? dynamic_cast<VynIndividualShape *>(above->findMatchPlaceholder(placeholder(), true)) : nullptr;
+    IMasterBase *above = slide ? slide->getFollowedSlide() : nullptr;
+    return above ? asPlaceholder(above->findMatchPlaceholder(placeholder(), true)) : nullptr;
 }
 
 drawing::Geometry2D VynIndividualShape::geometryFetcher() const
@@ -485,8 +485,8 @@ void removeEmptyPlaceholders(ISlideBase *slide)
 {
     VynShapeTree *tree = slide->getShapeTree();
     for (int i = tree ? tree->childCount() - 1 : -1; i >= 0; --i) {
-        auto *shape = dynamic_cast<VynIndividualShape *>(tree->childAt(i));
-        if (shape && shape->isPlaceholder() && !hasContent(shape) && !isHeaderFooterType(shape->placeholderType()))
+        VynIndividualShape *shape = asPlaceholder(tree->childAt(i));
+        if (shape && !hasContent(shape) && !isHeaderFooterType(shape->placeholderType()))
             tree->RemoveShape(shape);
     }
 }

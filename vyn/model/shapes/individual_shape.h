@@ -129,6 +129,16 @@ public:
     AbstractModel *createTextFrame() override;
 };
 
+/// The shape as a placeholder; null when it is none.
+inline VynIndividualShape *asPlaceholder(drawing::AbstractShape *shape)
+{
+    return shape && shape->isPlaceholder() ? static_cast<VynIndividualShape *>(shape) : nullptr;
+}
+inline const VynIndividualShape *asPlaceholder(const drawing::AbstractShape *shape)
+{
+    return asPlaceholder(const_cast<drawing::AbstractShape *>(shape));
+}
+
 /// The background that a slide, master or layout has of its own.
 class VynBackground : public drawing::BackgroundShape {
 public:

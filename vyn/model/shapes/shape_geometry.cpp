@@ -29,7 +29,7 @@ static QSizeF pageSize(IPresentation *presentation)
 /// The shape's own place, or that of what it follows. EMU.
 static QRectF ownRect(const AbstractShape *shape)
 {
-    if (const auto *placeholder = dynamic_cast<const VynIndividualShape *>(shape)) {
+    if (const VynIndividualShape *placeholder = asPlaceholder(shape)) {
         const drawing::Transform2D *transform = placeholder->transform2DFetcher();
         return transform ? transform->rect() : QRectF();
     }

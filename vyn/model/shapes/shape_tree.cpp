@@ -74,46 +74,32 @@ drawing::BackgroundShape *VynShapeTree::getBackground(int which)
 
 // --- Followers
 
-static void collectFollowers(SlideLayer *page, const VynIndividualShape *shape, std::vector<VynIndividualShape *> &found)
+static void collectFollowers(ISlideBase *page, const VynIndividualShape *shape, std::vector<VynIndividualShape *> &found)
 {
-    for (AbstractShape *child : collectSlideShapes(page->getSlide(), [](AbstractShape *c) { return !c->isGroupShape(); })) {
-        auto *candidate = dynamic_cast<VynIndividualShape *>(child);
-        if (candidate && candidate->isPlaceholder() && candidate->follow() == shape)
-            found.push_back(candidate);
+    for (ISlideBase *follower : followingSlides(page)) {
+        const VynShapeTree *tree = follower->getShapeTree();
+        for (int i = 0; tree && i < tree->childCount(); ++i) {
+            VynIndividualShape *candidate = asPlaceholder(tree->childAt(i));
+            if (candidate && candidate->follow() == shape)
+                found.push_back(candidate);
+        }
+        // Slides look past a layout that has no such placeholder.
+        if (follower->isMasterKind())
+            collectFollowers(follower, shape, found);
     }
 }
 
 std::vector<VynIndividualShape *> placeholderFollowers(const VynIndividualShape *shape)
 {
     std::vector<VynIndividualShape *> found;
-    ISlideBase *page = shape->getSlideBase();
-    const VynDocumentLayer *document = getDocumentLayer(shape);
-    if (!page || !document || !page->isMasterKind())
-        return found;
-    const int type = page->getSlideLayer()->getLayerType(), id = page->getSlideLayer()->getSlideId();
-    if (type == LayerType::SlideMaster) {
-        for (int i = 0; i < document->getSlideCount(CategoryLayout); ++i) {
-            if (document->getSlide(CategoryLayout, i)->getFollowId() == id)
-                collectFollowers(document->getSlide(CategoryLayout, i), shape, found);
-        }
-    }
-    for (int i = 0; i < document->getSlideCount(CategorySlide); ++i) {
-        SlideLayer *slide = document->getSlide(CategorySlide, i);
-        if (type == LayerType::NotesMaster) {
-            INotesPage *notes = static_cast<ISlide *>(slide->getSlide())->getNotesPage();
-            if (notes)
-                collectFollowers(notes->getSlideLayer(), shape, found);
-        } else if (type != LayerType::HandoutMaster) {
-            collectFollowers(slide, shape, found); // through the layout, or past one without the placeholder
-        }
-    }
+    if (ISlideBase *page = shape->getSlideBase())
+        collectFollowers(page, shape, found);
     return found;
 }
 
 static VynIndividualShape *asPlaceholder(AbstractModel *model)
 {
-    auto *shape = dynamic_cast<VynIndividualShape *>(model);
-    return shape && shape->isPlaceholder() ? shape : nullptr;
+    return asPlaceholder(dynamic_cast<AbstractShape *>(model));
 }
 
 // --- What happens to the shapes

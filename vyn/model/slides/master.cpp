@@ -258,10 +258,8 @@ HRESULT KMasterDesign::addTitleMaster(ISlideLayout **out)
     if (FAILED(hr))
         return hr;
     layout->setSlideLayoutType(LayoutTitle);
-    const auto others = collectSlideShapes(m_master, [](const drawing::AbstractShape *shape) {
-        const auto *individual = dynamic_cast<const VynIndividualShape *>(shape);
-        return !individual || !individual->isPlaceholder();
-    });
+    const auto others
+        = collectSlideShapes(m_master, [](const drawing::AbstractShape *shape) { return !shape->isPlaceholder(); });
     layout->setLayoutFlag(others.empty());
     layout->setValueA(0);
     layout->setName(zrt::kCachedTr("vyn_vyncore", "Title Slide", "VY_TITLE_SLIDE_LAYOUT_NAME", -1));

@@ -131,12 +131,10 @@ static PlaceholderType exchangeableType(PlaceholderType type)
 static std::vector<PlaceholderType> placeholderSet(ISlideLayout *layout)
 {
     std::vector<PlaceholderType> types;
-    collectSlideShapes(layout, [&types](drawing::AbstractShape *child) {
-        const auto *shape = dynamic_cast<VynIndividualShape *>(child);
-        if (shape && shape->isPlaceholder() && !isHeaderFooterType(shape->placeholderType()))
+    for (const VynIndividualShape *shape : slidePlaceholders(layout)) {
+        if (!isHeaderFooterType(shape->placeholderType()))
             types.push_back(exchangeableType(shape->placeholderType()));
-        return false;
-    });
+    }
     std::sort(types.begin(), types.end());
     return types;
 }

@@ -45,7 +45,7 @@ VynIndividualShape *findMatchingPlaceholder(ISlideBase *slide, const Placeholder
     if (!tree || (strict && wanted.hasIndex() && wanted.index() == NoSlot))
         return nullptr;
     for (int i = 0; i < tree->childCount(); ++i) {
-        auto *shape = dynamic_cast<VynIndividualShape *>(tree->childAt(i));
+        VynIndividualShape *shape = asPlaceholder(tree->childAt(i));
         const Placeholder *candidate = shape ? shape->placeholder() : nullptr;
         if (!candidate || searchType(*candidate, PlaceholderSearch::Strict) != type)
             continue;

@@ -102,7 +102,7 @@ struct ISlideBase : IUnknown {
     virtual IUnknown *getCanvasHost() = 0;
 
     /// A slide follows its layout, a layout its master, a notes page the notes master.
-    virtual ISlideBase *getFollowedSlide() = 0;
+    virtual IMasterBase *getFollowedSlide() = 0;
     virtual HRESULT getFollowedMasterBase(IMasterBase **out) = 0;
     /// Only layouts can.
     virtual bool canFollowMasterBackground() = 0;

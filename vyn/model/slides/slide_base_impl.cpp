@@ -217,13 +217,10 @@ template <class I>
 void KSlideBaseImpl<I>::getPlaceholderShapes(std::vector<VynIndividualShape *> &out, PlaceholderType type)
 {
     out.clear();
-    collectSlideShapes(this, [&](AbstractShape *child) {
-        auto *shape = dynamic_cast<VynIndividualShape *>(child);
-        const Placeholder *value = shape ? shape->placeholder() : nullptr;
-        if (value && value->hasType() && value->type() == type)
+    for (VynIndividualShape *shape : slidePlaceholders(this)) {
+        if (shape->placeholder()->hasType() && shape->placeholderType() == type)
             out.push_back(shape);
-        return false;
-    });
+    }
 }
 
 // --- Following
@@ -235,10 +232,10 @@ SlideLayer *KSlideBaseImpl<I>::getFollowedLayer()
 }
 
 template <class I>
-ISlideBase *KSlideBaseImpl<I>::getFollowedSlide()
+IMasterBase *KSlideBaseImpl<I>::getFollowedSlide()
 {
     SlideLayer *layer = getFollowedLayer();
-    return layer ? dynamic_cast<IMasterBase *>(layer->getSlide()) : nullptr;
+    return layer && layer->getSlide()->isMasterKind() ? static_cast<IMasterBase *>(layer->getSlide()) : nullptr;
 }
 
 template <class I>
@@ -248,7 +245,7 @@ HRESULT KSlideBaseImpl<I>::getFollowedMasterBase(IMasterBase **out)
         return E_INVALIDARG;
     if (!getFollowId())
         return E_ACCESSDENIED;
-    return handOut(static_cast<IMasterBase *>(getFollowedSlide()), out, E_FAIL);
+    return handOut(getFollowedSlide(), out, E_FAIL);
 }
 
 // --- Background

@@ -66,7 +66,7 @@ public:
     int getCategory() override { return slideCategoryOf(getSlideId()); }
     IUnknown *getCanvasHost() override { return m_data->objectProperty<IUnknown>(DKSlideDataBase::CanvasHost); }
 
-    ISlideBase *getFollowedSlide() override;
+    IMasterBase *getFollowedSlide() override;
     HRESULT getFollowedMasterBase(IMasterBase **out) override;
     bool canFollowMasterBackground() override { return std::is_same_v<I, ISlideLayout>; }
 

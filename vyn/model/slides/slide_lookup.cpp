@@ -70,12 +70,21 @@ std::vector<AbstractShape *> collectSlideShapes(ISlideBase *slide, const std::fu
     return found;
 }
 
-VynIndividualShape *GetPlaceholderShape(ISlideBase *slide, PlaceholderType type)
+std::vector<VynIndividualShape *> slidePlaceholders(ISlideBase *slide)
 {
+    std::vector<VynIndividualShape *> found;
     const VynShapeTree *tree = slide ? slide->getShapeTree() : nullptr;
     for (int i = 0; tree && i < tree->childCount(); ++i) {
-        auto *shape = dynamic_cast<VynIndividualShape *>(tree->childAt(i));
-        if (shape && shape->isPlaceholder() && shape->placeholderType() == type)
+        if (VynIndividualShape *shape = asPlaceholder(tree->childAt(i)))
+            found.push_back(shape);
+    }
+    return found;
+}
+
+VynIndividualShape *GetPlaceholderShape(ISlideBase *slide, PlaceholderType type)
+{
+    for (VynIndividualShape *shape : slidePlaceholders(slide)) {
+        if (shape->placeholderType() == type)
             return shape;
     }
     return nullptr;
@@ -84,24 +93,17 @@ VynIndividualShape *GetPlaceholderShape(ISlideBase *slide, PlaceholderType type)
 int maxPlaceholderIndex(ISlideBase *slide)
 {
     int largest = -1;
-    collectSlideShapes(slide, [&](AbstractShape *child) {
-        const auto *shape = dynamic_cast<VynIndividualShape *>(child);
-        if (shape && shape->isPlaceholder())
-            largest = std::max(largest, static_cast<int>(shape->placeholder()->index()));
-        return false;
-    });
+    for (const VynIndividualShape *shape : slidePlaceholders(slide))
+        largest = std::max(largest, static_cast<int>(shape->placeholder()->index()));
     return largest;
 }
 
 QString slideTitleText(ISlideBase *slide)
 {
-    const auto titles = collectSlideShapes(slide, [](AbstractShape *child) {
-        const auto *shape = dynamic_cast<VynIndividualShape *>(child);
-        return shape && shape->isPlaceholder()
-            && (shape->placeholderType() == PlaceholderTitle || shape->placeholderType() == PlaceholderCenterTitle);
-    });
-    for (AbstractShape *title : titles) {
-        const QString text = shapeText(title);
+    for (VynIndividualShape *shape : slidePlaceholders(slide)) {
+        const bool isTitle
+            = shape->placeholderType() == PlaceholderTitle || shape->placeholderType() == PlaceholderCenterTitle;
+        const QString text = isTitle ? shapeText(shape) : QString();
         if (!text.isEmpty())
             return text;
     }
@@ -129,8 +131,8 @@ bool isFakeTextFrameSp(const AbstractShape *shape)
         return false;
     if (shape->isInk())
         return true;
-    const auto *placeholder = dynamic_cast<const VynIndividualShape *>(shape);
-    ISlideBase *slide = placeholder && placeholder->isPlaceholder() ? getSlideBase(shape) : nullptr;
+    const VynIndividualShape *placeholder = asPlaceholder(shape);
+    ISlideBase *slide = placeholder ? getSlideBase(shape) : nullptr;
     if (!slide || slide->getSlideLayer()->getLayerType() != LayerType::Slide)
         return false;
     const PlaceholderType type = placeholder->placeholderType();

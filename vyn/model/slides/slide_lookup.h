@@ -26,6 +26,7 @@ std::vector<ISlideBase *> followingSlides(ISlideBase *slide);
 
 // Of the shapes that lie directly on the slide, in tree order; groups are not searched.
 
+std::vector<VynIndividualShape *> slidePlaceholders(ISlideBase *slide);
 /// The first placeholder of that type; null when there is none.
 VynIndividualShape *GetPlaceholderShape(ISlideBase *slide, PlaceholderType type);
 std::vector<drawing::AbstractShape *> collectSlideShapes(ISlideBase *slide,
