@@ -5,6 +5,7 @@
 #include "core/store/transaction.h"
 #include "core/text/field.h"
 #include "core/text/text_format.h"
+#include "core/text/math_face.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_range.h"
 #include "core/text/text_styles.h"
@@ -321,6 +322,14 @@ IKPicBulletMgr *AbstractTextStream::GetPicBulletMgr()
 IKTransactionTool *AbstractTextStream::GetTransaction()
 {
     return m_frame ? m_frame->getTransactionTool() : nullptr;
+}
+
+TxBeanGCPRange AbstractTextStream::integralRange(TxBeanGCPRange range) const
+{
+    const IKOMathTextFace *math = m_frame ? m_frame->mathFace() : nullptr;
+    if (range.length && math && math->hasMath())
+        math->makeRangeIntegral(&range);
+    return range;
 }
 
 bool AbstractTextStream::isEditLocked()

@@ -25,18 +25,21 @@ struct MathPaintContext {
 enum class MoveDirection { Left, Right, Up, Down };
 
 /// The layout of one equation for one width. Owned by its manager, valid until the text changes.
+/// Positions count in the text. Points and rectangles are twips from where the baseline of their line begins.
 class IMathLayout {
 public:
     virtual ~IMathLayout() = default;
     /// More than one only for broken display equations.
     virtual int lineCount() const = 0;
+    /// Those of display equations are as wide as the text; the equation has its place in them.
     virtual MathBox box(int line) const = 0;
+    virtual int lineAt(int position) const = 0;
     virtual void paint(QPainter *painter, QPointF baseline, int line, const MathPaintContext &context) const = 0;
     virtual int positionAt(QPointF point, int line, bool *after) const = 0;
     virtual QRectF caretRect(int position) const = 0;
     /// -1 leaves the equation.
     virtual int nextPosition(int position, MoveDirection direction) const = 0;
-    virtual QVector<QRectF> selectionRects(int start, int end) const = 0;
+    virtual QVector<QRectF> selectionRects(int start, int end, int line) const = 0;
 };
 
 /// The equations of one text frame. What the text engine calls; the mathematics library adds the rest of the interface.
@@ -45,6 +48,7 @@ struct IKOMathTextFace : IUnknown {
     virtual bool hasMath() const = 0;
     /// The top-level equation at the position (start <= position < end); false when there is none.
     virtual bool mathRangeAt(int position, TxBeanGCPRange *range) const = 0;
+    /// width 0: as wide as it is.
     virtual IMathLayout *layout(const TxBeanGCPRange &math, double width, double scale) = 0;
 
     virtual void ensureMathValidOnTextInsert(int position, int n) = 0;

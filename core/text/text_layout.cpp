@@ -1,5 +1,7 @@
 #include "core/text/text_layout.h"
 
+#include "core/text/math_face.h"
+
 #include <cmath>
 
 // ----------------------------------------------------------------------------------------------------------- TxLayout
@@ -48,6 +50,7 @@ std::shared_ptr<ZavRenderCache> TxLayout::layOut(ITextStream *stream, const ZavR
 {
     std::vector<TxParaSource> sources;
     TxSourceReader reader(stream, theme, fontScale, upright);
+    reader.setMath(math, lineWidth());
     for (TxParaSource source; reader.next(source);)
         sources.push_back(std::move(source));
     return layOutParagraphs(std::move(sources), cache);
@@ -103,6 +106,9 @@ std::shared_ptr<ZavRenderCache> TxLayout::arrange(std::vector<std::shared_ptr<co
 {
     auto cache = std::make_shared<ZavRenderCache>();
     const double columnWidth = lineWidth();
+    cache->m_math = math;
+    cache->m_width = columnWidth;
+    cache->m_scale = fontScale;
     double y = 0, lowest = 0, left = 0, right = 0;
     int column = 0, stream = 0, display = 0;
     auto columnX = [&] { return (columnsRightToLeft ? columns - 1 - column : column) * (columnWidth + columnGap); };
@@ -237,6 +243,19 @@ HRESULT ZavRenderCache::hit(QPointF point, TxPointHit &hit, TxLocation *location
     hit.flags = inside ? TxPointHit::InsideField : 0;
     if (x > box.x + box.width)
         hit.flags |= TxPointHit::BehindLine;
+    TxMathPlace math;
+    if (para.layout->source().hasMath
+        && mathAt(line.paragraph, para.layout->posAt(line.index, x, false), math)) {
+        const MathBox object = math.layout->box(math.line);
+        const QRectF place(math.baseline.x(), math.baseline.y() - object.ascent, object.width, object.ascent + object.descent);
+        if (x >= place.left() - line.x && x <= place.right() - line.x) {
+            bool after = false;
+            hit.position = math.layout->positionAt(point - math.baseline, math.line, &after);
+            hit.x = math.baseline.x() + math.layout->caretRect(hit.position).x();
+            hit.flags |= TxPointHit::InsideObject;
+            hit.objectBox = place.toRect();
+        }
+    }
     if (local == box.start) {
         hit.flags |= TxPointHit::AtLineStart;
         const double bullet = para.layout->bulletX();
@@ -263,8 +282,15 @@ QVector<QRectF> ZavRenderCache::rangeRects(const TxBeanGCPRange &range, bool who
         const Paragraph &para = m_paragraphs[size_t(i)];
         if (para.streamStart >= range.end())
             break;
-        const int from = para.layout->toDisplay(qMax(0, range.start - para.streamStart));
+        int from = para.layout->toDisplay(qMax(0, range.start - para.streamStart));
         const int to = para.layout->toDisplay(qMin(range.end() - para.streamStart, para.layout->source().streamLength()));
+        if (para.layout->source().hasMath) {
+            addMathRects(rects, i, range);
+            // What begins inside an equation goes on behind it.
+            const TxBeanGCPRange first = para.layout->storedAt(from);
+            if (first.start + para.streamStart < range.start)
+                from = para.layout->toDisplay(first.end());
+        }
         const auto &boxes = para.layout->lines();
         for (int l = 0; l < int(boxes.size()); ++l) {
             const TxParagraph::Line &box = boxes[size_t(l)];
@@ -310,12 +336,18 @@ QVector<QRectF> ZavRenderCache::rangeRects(const TxBeanGCPRange &range, bool who
 
 int ZavRenderCache::lineAt(int position, bool endOfLine) const
 {
+    TxMathPlace math;
+    if (mathAround(position, math))
+        return math.textLine;
     TxLocation at;
     return SUCCEEDED(locate(position, endOfLine ? Leading : 0, at)) ? at.line : int(m_lines.size()) - 1;
 }
 
 QRectF ZavRenderCache::caret(int position, bool endOfLine) const
 {
+    TxMathPlace math;
+    if (mathAround(position, math))
+        return math.layout->caretRect(position).translated(math.baseline);
     TxLocation at;
     if (FAILED(locate(position, endOfLine ? Leading : 0, at)))
         return QRectF();
@@ -344,6 +376,11 @@ int ZavRenderCache::clusterEnd(int position) const
 {
     const Paragraph &para = m_paragraphs[size_t(paragraphAt(position))];
     const int local = para.layout->toDisplay(position - para.streamStart);
+    TxMathPlace math;
+    if (para.layout->source().hasMath && mathAt(int(&para - m_paragraphs.data()), local, math)) {
+        const int next = math.layout->nextPosition(position, MoveDirection::Right);
+        return next < 0 ? math.range.end() : next;
+    }
     if (local + 1 >= para.displayLength)
         return para.streamStart + para.layout->source().streamLength();
     // A field is one step, however long it shows.
@@ -354,6 +391,14 @@ int ZavRenderCache::clusterStart(int position) const
 {
     const Paragraph &para = m_paragraphs[size_t(paragraphAt(position))];
     const int local = para.layout->toDisplay(position - para.streamStart);
+    if (para.layout->source().hasMath) {
+        const int before = para.layout->toDisplay(position - 1 - para.streamStart);
+        TxMathPlace math;
+        if (position > para.streamStart && mathAt(int(&para - m_paragraphs.data()), before, math)) {
+            const int next = math.layout->nextPosition(position, MoveDirection::Left);
+            return next < 0 ? math.range.start : next;
+        }
+    }
     if (local == 0)
         return qMax(0, position - 1);
     return qMin(position - 1, para.streamStart + para.layout->toStream(para.layout->previousCluster(local)));

@@ -15,6 +15,7 @@
 #include <vector>
 
 class IMathLayout;
+struct IKOMathTextFace;
 class QTextLayout;
 namespace drawing {
 class IThemeAgent;
@@ -31,6 +32,7 @@ struct TxCharFormat {
     bool latinHeavy = false, asianHeavy = false; ///< the missing font was heavier than its substitute
     bool symbolText = false; ///< the run's own font is a symbol font
     bool bold = false, italic = false, kerning = false, emboss = false, shadow = false, hidden = false;
+    bool math = false; ///< may belong to an equation
     int underline = 0, strike = 0, capitals = 0;
     int position = 0; ///< per cent of the size
     int language = 0;
@@ -78,12 +80,15 @@ struct TxSegment {
     bool upright = false; ///< stays upright when lines are turned
     double cell = 0; ///< what an upright character takes of its line; 0: its own width
     bool small = false; ///< a small capital
-    Kind kind = Text;
+    Kind kind = Text; ///< a line of an equation is one character with the width of its cell
+    int mathLine = 0;
+    double ascent = 0, descent = 0; ///< of the equation's line
 };
 
-/// Stretches of the stream and how many characters show them: fields and hidden text differ.
+/// Stretches of the stream and how many characters show them.
 struct TxMapEntry {
     int stream = 0, display = 0;
+    bool whole = false; ///< no place lies inside: fields, hidden text, equations
 };
 
 /// All that a paragraph's layout depends on. Equal sources share one layout.
@@ -97,6 +102,7 @@ struct TxParaSource {
     double width = 0; ///< 0: lines end only at breaks
     double leastHeight = 1.2; ///< of a line, for a size of 1
     double reduction = 0; ///< taken off spacing in per cent
+    bool hasMath = false;
 
     bool isEqual(const TxParaSource &other) const;
     int streamLength() const;
@@ -123,6 +129,7 @@ public:
         bool upright = false;
         double cell = 0; ///< as that of the segment
         bool rightToLeft = false;
+        int mathLine = -1; ///< of the equation that stands here
     };
 
     explicit TxParagraph(TxParaSource source);
@@ -151,6 +158,8 @@ public:
 
     int toDisplay(int streamPos) const;
     int toStream(int displayPos, bool *insideField = nullptr) const;
+    /// What the displayed character stands for, counted from the paragraph's start.
+    TxBeanGCPRange storedAt(int displayPos) const;
 
 private:
     struct Part {
@@ -197,6 +206,16 @@ struct TxPointHit {
     double x = 0;
     int flags = 0;
     QRect objectBox;
+};
+
+/// A line of an equation in a text.
+struct TxMathPlace {
+    IMathLayout *layout = nullptr;
+    TxBeanGCPRange range;
+    int line = 0; ///< of the equation
+    int textLine = 0;
+    QPointF baseline; ///< where it begins
+    double scale = 1; ///< of the text's sizes
 };
 
 /// A whole text, laid out.
@@ -247,14 +266,22 @@ public:
     int clusterEnd(int position) const;
     int clusterStart(int position) const;
 
+    /// The equation whose line a paragraph's displayed character stands for.
+    bool mathAt(int paragraph, int display, TxMathPlace &out) const;
+    /// The equation that a caret at the position stands in.
+    bool mathAround(int position, TxMathPlace &out) const;
+
 private:
     friend class TxLayout;
     int paragraphAt(int position) const;
+    void addMathRects(QVector<QRectF> &rects, int paragraph, const TxBeanGCPRange &range) const;
 
     std::vector<Paragraph> m_paragraphs;
     std::vector<Line> m_lines;
     QRectF m_bounds;
     double m_naturalWidth = 0;
+    IKOMathTextFace *m_math = nullptr; ///< of the frame that shows the text
+    double m_width = 0, m_scale = 1; ///< that its equations are laid out for
 };
 
 /// Lays out a stream, using what an earlier layout has of it.
@@ -272,6 +299,7 @@ public:
     TxUpright upright = TxUpright::None;
     bool linesReversed = false; ///< the first line comes last: turned text that is read from left to right
     drawing::IThemeAgent *theme = nullptr;
+    IKOMathTextFace *math = nullptr; ///< the equations of the text, if it has any
 
     std::shared_ptr<ZavRenderCache> layOut(ITextStream *stream, const ZavRenderCache *earlier) const;
     std::shared_ptr<ZavRenderCache> layOutParagraphs(
@@ -289,6 +317,9 @@ class TxSourceReader {
 public:
     TxSourceReader(ITextStream *stream, drawing::IThemeAgent *theme, double fontScale, TxUpright upright);
     ~TxSourceReader();
+    /// width: of the text's lines.
+    void setMath(IKOMathTextFace *math, double width);
+    static double mathWidth(const TxParaFormat &para, double width);
 
     /// False behind the last paragraph.
     bool next(TxParaSource &out);

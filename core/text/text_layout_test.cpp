@@ -1,7 +1,9 @@
 #include "core/text/text_layout.h"
 
 #include "core/base/strings.h"
+#include "core/text/math_face.h"
 #include "core/text/text_block.h"
+#include "core/text/text_painter.h"
 #include "core/text/text_stream.h"
 
 #include <gtest/gtest.h>
@@ -121,6 +123,105 @@ TEST(TextLayout, numbersSkipWhatIsEmpty)
         EXPECT_EQ(expected[i], cache->paragraphs()[i].layout->source().bullet.text.toStdString());
         int start = cache->paragraphs()[i].streamStart;
         EXPECT_EQ(atoi(expected[i]), text.stream->GetRenderNumber(start));
+    }
+}
+
+namespace {
+
+/// One equation whose characters all have the same width, in one line or two.
+class FakeMath final : public zbase::KNonAddRefReleaseUnknown<IKOMathTextFace>, public IMathLayout {
+public:
+    FakeMath(int start, int length, int lines)
+        : m_range { start, length }
+        , m_lines(lines)
+    {
+    }
+    HRESULT QueryInterface(const GUID &, void **) override { return E_NOINTERFACE; }
+    bool hasMath() const override { return true; }
+    bool mathRangeAt(int position, TxBeanGCPRange *range) const override
+    {
+        *range = m_range;
+        return position >= m_range.start && position < m_range.end();
+    }
+    IMathLayout *layout(const TxBeanGCPRange &, double, double) override { return this; }
+    void ensureMathValidOnTextInsert(int, int) override { }
+    void ensureMathValidOnTextDelete(TxBeanGCPRange *, bool) override { }
+    void enusureMathPropChangeIntegrity(TxBeanGCPRange *) override { }
+    void makeRangeIntegral(TxBeanGCPRange *) const override { }
+    bool isEditingMath() const override { return false; }
+
+    static constexpr int Step = 200;
+    int perLine() const { return m_range.length / m_lines; }
+    int lineCount() const override { return m_lines; }
+    MathBox box(int) const override { return { qreal(Step * perLine()), 900, 400 }; }
+    int lineAt(int position) const override { return qMin((position - m_range.start) / perLine(), m_lines - 1); }
+    void paint(QPainter *, QPointF baseline, int, const MathPaintContext &) const override { painted.append(baseline); }
+    int positionAt(QPointF point, int line, bool *) const override
+    {
+        return m_range.start + line * perLine() + int(point.x() / Step + 0.5);
+    }
+    QRectF caretRect(int position) const override
+    {
+        return QRectF(Step * (position - m_range.start - lineAt(position) * perLine()), -300, 0, 350);
+    }
+    int nextPosition(int position, MoveDirection direction) const override
+    {
+        const int next = position + (direction == MoveDirection::Right ? 1 : direction == MoveDirection::Left ? -1 : 1000);
+        return next > m_range.start && next < m_range.end() ? next : -1;
+    }
+    QVector<QRectF> selectionRects(int start, int end, int) const override
+    {
+        return { QRectF(caretRect(start).topLeft(), caretRect(end).bottomRight()) };
+    }
+    mutable QVector<QPointF> painted;
+
+private:
+    TxBeanGCPRange m_range;
+    int m_lines;
+};
+
+}
+
+TEST(TextLayout, equationsStandAmongWords)
+{
+    for (const int lines : { 1, 2 }) {
+        SCOPED_TRACE(lines);
+        Text text("ab[12345678]cd\rnext");
+        text.format(2, 10, { { Chp::Math, 1 } });
+        FakeMath math(2, 10, lines);
+        TxLayout layout;
+        layout.width = 9000;
+        layout.math = &math;
+        const auto cache = layout.layOut(text.stream.get(), nullptr);
+        ASSERT_EQ(size_t(lines + 1), cache->lines().size());
+        EXPECT_GE(cache->lineBox(0).height, 1300);
+
+        // Words follow the equation, places inside are its own.
+        const double start = cache->caret(2).x();
+        EXPECT_NEAR((lines == 1 ? start : 0) + math.perLine() * FakeMath::Step, cache->caret(12).x(), 2);
+        EXPECT_NEAR(start + 3 * FakeMath::Step, cache->caret(5).x(), 1);
+        EXPECT_EQ(350, cache->caret(5).height());
+        for (int pos = 0; pos < text.stream->GetLength() - 1; ++pos) {
+            EXPECT_EQ(pos + 1, cache->clusterEnd(pos));
+            EXPECT_EQ(pos, cache->clusterStart(pos + 1));
+            if (pos == 7 && lines == 2)
+                continue; // both ends of the break
+            TxPointHit hit;
+            cache->hit(cache->caret(pos).center(), hit);
+            EXPECT_EQ(pos, hit.position);
+        }
+        // Selected from the middle of the equation: its rest, and the words behind.
+        const auto rects = cache->rangeRects({ 4, 9 });
+        ASSERT_EQ(lines + 1, rects.size());
+        EXPECT_EQ(350, rects.first().height());
+        EXPECT_NEAR(cache->caret(12).x(), rects.last().left(), 1);
+
+        QImage image(10, 10, QImage::Format_RGB32);
+        QPainter painter(&image);
+        DrawContent content;
+        TxPainter(&painter, content).draw(*cache);
+        ASSERT_EQ(lines, math.painted.size());
+        EXPECT_NEAR(start, math.painted[0].x(), 1);
     }
 }
 

@@ -1,4 +1,5 @@
 // How keys move the caret and select.
+#include "core/text/math_face.h"
 #include "core/text/text_filter_helper.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_layout.h"
@@ -116,6 +117,13 @@ HRESULT KTxFilterHelper::_MoveRight(int unit, int count, bool extend, ZAV_ShiftS
 static int lineMove(const ZavRenderCache &text, drawing::TextSelection &selection, int pos, int by, bool *lineEnd)
 {
     const bool atEnd = selection.getTextSelectionType() == TxSelCaretAtLineEnd;
+    TxMathPlace math;
+    if (text.mathAround(pos, math)) {
+        // Between the parts of a fraction first.
+        const int inside = math.layout->nextPosition(pos, by < 0 ? MoveDirection::Up : MoveDirection::Down);
+        if (inside >= 0)
+            return inside;
+    }
     const int line = text.lineAt(pos, atEnd);
     const int target = line + by;
     if (target < 0 || target >= int(text.lines().size()))
@@ -164,7 +172,7 @@ HRESULT KTxFilterHelper::moveAcross(int unit, int count, bool extend, bool up)
             const ZavRenderCache *text = GetRenderCache();
             const bool atEnd = m_selection->getTextSelectionType() == TxSelCaretAtLineEnd;
             const int line = text ? text->lineAt(from, atEnd) : 0;
-            if (text && (up ? line == 0 : line + 1 == int(text->lines().size()))) {
+            if (text && to == from && (up ? line == 0 : line + 1 == int(text->lines().size()))) {
                 // Beyond the first or last line a selection takes the rest of it, a caret stays.
                 moveCaret(extend ? edge : from, extend, atEnd);
                 return from == edge || !extend ? NotHandled : S_OK;

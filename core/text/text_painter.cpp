@@ -8,6 +8,7 @@
 #include "core/paint/painter_ext.h"
 #include "core/paint/variant_image.h"
 #include "core/text/fonts.h"
+#include "core/text/math_face.h"
 #include "core/text/text_frame.h"
 
 #include <QCryptographicHash>
@@ -203,6 +204,9 @@ void TxPainter::collect(const ZavRenderCache &text, const QRectF &visible)
             item.piece = &piece;
             item.format = &formats.at(piece.format);
             item.cut = false;
+            item.math = TxMathPlace();
+            if (piece.mathLine >= 0)
+                text.mathAt(line.paragraph, piece.start, item.math);
             if (m_content.only.length >= 0) {
                 const int from = para.streamStart + para.layout->toStream(piece.start);
                 const int to = para.streamStart + para.layout->toStream(piece.start + piece.length);
@@ -258,11 +262,11 @@ void TxPainter::draw(const ZavRenderCache &text, const drawing::TextWarp *warp)
     for (size_t i = 0; i < m_items.size() && !plain; ++i) {
         // Neighbours with the same effects throw one shadow and stand in one mirror.
         const drawing::EffectListFeather &effects = m_items[i].format->effects;
-        if (painted[i] || !effects.hasVisibleEffect())
+        if (painted[i] || m_items[i].math.layout || !effects.hasVisibleEffect())
             continue;
         std::vector<const Item *> group;
         for (size_t n = i; n < m_items.size(); ++n) {
-            if (!painted[n] && m_items[n].format->effects.effects() == effects.effects()) {
+            if (!painted[n] && !m_items[n].math.layout && m_items[n].format->effects.effects() == effects.effects()) {
                 group.push_back(&m_items[n]);
                 painted[n] = true;
             }
@@ -339,6 +343,12 @@ void TxPainter::drawItem(QPainter *painter, const Item &item) const
         painter->fillRect(QRectF(item.baseline.x() + piece.x, item.line.top(), piece.width, item.line.height()),
             format.highlight);
 
+    if (item.math.layout) {
+        MathPaintContext look;
+        look.color = color.rgba();
+        look.scale = item.math.scale;
+        item.math.layout->paint(painter, item.math.baseline, item.math.line, look);
+    }
     if (!piece.glyphs.isEmpty()) {
         if (format.shadow && !forced && !bent)
             drawGlyphs(painter, item, QPointF(format.size, format.size) * 0.05, QColor(128, 128, 128, 160));

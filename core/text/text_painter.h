@@ -24,6 +24,7 @@ public:
 private:
     struct Item {
         const TxParagraph::Piece *piece = nullptr;
+        TxMathPlace math; ///< instead of glyphs
         const TxCharFormat *format = nullptr;
         int lineIndex = 0;
         QPointF baseline; ///< where the line's baseline begins

@@ -263,8 +263,11 @@ void TxParagraph::measure(Line &line) const
     };
     const int end = line.start + line.length;
     for (const TxSegment &segment : m_source.segments) {
-        if (segment.start < end && segment.start + segment.length > line.start)
-            add(m_source.formats.at(segment.format), segment.family, segment.heavy);
+        if (segment.start >= end || segment.start + segment.length <= line.start)
+            continue;
+        add(m_source.formats.at(segment.format), segment.family, segment.heavy);
+        ascent = qMax(ascent, segment.ascent);
+        descent = qMax(descent, segment.descent);
     }
     if (largest == 0) {
         // An empty line is as high as the text before it.
@@ -302,7 +305,8 @@ void TxParagraph::addPieces(std::vector<Piece> &out, const QTextLayout &layout, 
         const TxCharFormat &format = m_source.formats.at(segment.format);
         const double a = line.cursorToX(start - textStart) * m_unit, b = line.cursorToX(end - textStart) * m_unit;
         bool first = true;
-        const auto runs = line.glyphRuns(start - textStart, end - start);
+        const auto runs = segment.kind == TxSegment::Math ? QList<QGlyphRun>()
+                                                          : line.glyphRuns(start - textStart, end - start);
         for (QGlyphRun run : runs) {
             QVector<QPointF> positions = run.positions();
             for (QPointF &position : positions)
@@ -324,8 +328,9 @@ void TxParagraph::addPieces(std::vector<Piece> &out, const QTextLayout &layout, 
             first = false;
         }
         if (first && end > start) {
-            // Blanks alone have no glyphs, but may be underlined.
+            // Blanks and equations have no glyphs, but may be underlined.
             Piece piece;
+            piece.mathLine = segment.kind == TxSegment::Math ? segment.mathLine : -1;
             piece.format = segment.format;
             piece.start = start;
             piece.length = end - start;
@@ -410,7 +415,7 @@ int TxParagraph::toDisplay(int streamPos) const
     int stream = 0, display = 0;
     for (const TxMapEntry &entry : m_source.map) {
         if (streamPos < stream + entry.stream)
-            return entry.stream == entry.display ? display + streamPos - stream : display;
+            return entry.whole ? display : display + streamPos - stream;
         stream += entry.stream;
         display += entry.display;
     }
@@ -423,7 +428,7 @@ int TxParagraph::toStream(int displayPos, bool *insideField) const
     for (const TxMapEntry &entry : m_source.map) {
         if (displayPos < display + entry.display) {
             const int inside = displayPos - display;
-            if (entry.stream == entry.display)
+            if (!entry.whole)
                 return stream + inside;
             if (insideField)
                 *insideField = inside > 0;
@@ -434,4 +439,17 @@ int TxParagraph::toStream(int displayPos, bool *insideField) const
         display += entry.display;
     }
     return stream;
+}
+
+TxBeanGCPRange TxParagraph::storedAt(int displayPos) const
+{
+    int stream = 0, display = 0;
+    for (const TxMapEntry &entry : m_source.map) {
+        if (displayPos < display + entry.display)
+            return entry.whole ? TxBeanGCPRange { stream, entry.stream }
+                               : TxBeanGCPRange { stream + displayPos - display, 1 };
+        stream += entry.stream;
+        display += entry.display;
+    }
+    return { stream, 0 };
 }

@@ -116,7 +116,8 @@ HRESULT KTextRangeBase::InsertText(const WCHAR *text, int n, IKTextFont *font)
 {
     if (!m_stream)
         return E_FAIL;
-    const TxBeanGCPRange range = this->range();
+    const TxUserEdit byUser(stream());
+    const TxBeanGCPRange range = stream()->integralRange(this->range());
     const int before = m_stream->GetLength();
     const HRESULT hr = m_stream->InsertText(range.start, range.length, text, n, font, 0);
     if (SUCCEEDED(hr)) {
@@ -160,7 +161,8 @@ HRESULT KTextRangeBase::InsertPlaceholder(KPlaceholderFilter *filter)
 {
     if (!m_stream)
         return E_FAIL;
-    const TxBeanGCPRange range = this->range();
+    const TxUserEdit byUser(stream());
+    const TxBeanGCPRange range = stream()->integralRange(this->range());
     if (range.length) {
         const HRESULT hr = m_stream->DeleteText(&range, 1, 1, 0);
         if (FAILED(hr))
@@ -176,7 +178,8 @@ HRESULT KTextRangeBase::DeleteText(int keepMark)
 {
     if (!m_stream)
         return E_FAIL;
-    const TxBeanGCPRange range = this->range();
+    const TxUserEdit byUser(stream());
+    const TxBeanGCPRange range = stream()->integralRange(this->range());
     return range.length ? m_stream->DeleteText(&range, 1, keepMark, 0) : S_FALSE;
 }
 

@@ -31,7 +31,7 @@ bool TxCharFormat::isEqual(const TxCharFormat &o) const
         && latinHeavy == o.latinHeavy && asianHeavy == o.asianHeavy && symbolText == o.symbolText && bold == o.bold
         && italic == o.italic && kerning == o.kerning && emboss == o.emboss && shadow == o.shadow && hidden == o.hidden
         && underline == o.underline && strike == o.strike && capitals == o.capitals && position == o.position
-        && language == o.language && spacing == o.spacing && color == o.color && highlight == o.highlight
+        && language == o.language && math == o.math && spacing == o.spacing && color == o.color && highlight == o.highlight
         && underlineColor == o.underlineColor && sameFetcher(fill, o.fill) && outline.getLine() == o.outline.getLine()
         && effects.effects() == o.effects.effects();
 }
@@ -58,14 +58,17 @@ bool TxParaSource::isEqual(const TxParaSource &o) const
 {
     auto sameSegment = [](const TxSegment &a, const TxSegment &b) {
         return a.length == b.length && a.format == b.format && a.heavy == b.heavy && a.upright == b.upright
-            && a.small == b.small && a.kind == b.kind && a.family == b.family;
+            && a.small == b.small && a.kind == b.kind && a.family == b.family && a.cell == b.cell && a.ascent == b.ascent
+            && a.descent == b.descent;
     };
     return text == o.text && width == o.width && leastHeight == o.leastHeight && reduction == o.reduction
         && para.isEqual(o.para) && sameBullet(bullet, o.bullet) && formats.size() == o.formats.size()
         && segments.size() == o.segments.size() && map.size() == o.map.size()
         && std::equal(segments.begin(), segments.end(), o.segments.begin(), sameSegment)
         && std::equal(map.begin(), map.end(), o.map.begin(),
-            [](TxMapEntry a, TxMapEntry b) { return a.stream == b.stream && a.display == b.display; })
+            [](TxMapEntry a, TxMapEntry b) {
+                return a.stream == b.stream && a.display == b.display && a.whole == b.whole;
+            })
         && std::equal(formats.begin(), formats.end(), o.formats.begin(),
             [](const TxCharFormat &a, const TxCharFormat &b) { return a.isEqual(b); });
 }
@@ -88,6 +91,8 @@ struct TxSourceReader::Private {
     drawing::SchemeColorInterpreter colors;
     double scale;
     TxUpright upright;
+    IKOMathTextFace *math = nullptr;
+    double width = 0;
     int para = 0;
     int nextField = 0;
     TxNumbering numbering;
@@ -107,6 +112,7 @@ struct TxSourceReader::Private {
     TxParaFormat paraFormat(KTextParaBase *para, int start) const;
     bool moveTo(int pos);
     void addField(TxParaSource &out, KPlaceholderFilter *filter, int pos);
+    int addMath(TxParaSource &out, int pos, int end);
     void addBullet(TxParaSource &out, KTextParaBase *para, int start);
 };
 
@@ -184,6 +190,7 @@ TxCharFormat TxSourceReader::Private::format(KTextFontBase *font) const
     f.emboss = number(Chp::Emboss);
     f.shadow = number(Chp::Shadow);
     f.hidden = number(Chp::Vanish);
+    f.math = math && number(Chp::Math);
 
     drawing::Fill fill = inner<drawing::DlFill>(font->GetPropA(Chp::TextColor, nullptr));
     if (fill.isNull())
@@ -273,11 +280,11 @@ public:
 static void addMap(TxParaSource &out, int stream, int display)
 {
     // Plain text needs one entry, however many runs it has.
-    if (!out.map.isEmpty() && stream == display && out.map.last().stream == out.map.last().display) {
+    if (!out.map.isEmpty() && stream == display && !out.map.last().whole) {
         out.map.last().stream += stream;
         out.map.last().display += display;
     } else {
-        out.map.append({ stream, display });
+        out.map.append({ stream, display, stream != display });
     }
 }
 
@@ -291,6 +298,43 @@ void TxSourceReader::Private::addField(TxParaSource &out, KPlaceholderFilter *fi
     shown.text.replace(QChar(TxParagraphMark), QChar(QChar::LineSeparator));
     out.text += shown.text;
     addMap(out, 1, shown.text.size());
+}
+
+/// Puts the equation at the position into the text. Returns where it ends; the position itself when there is none.
+int TxSourceReader::Private::addMath(TxParaSource &out, int pos, int end)
+{
+    TxBeanGCPRange range;
+    if (!math->mathRangeAt(pos, &range) || range.end() <= pos)
+        return pos;
+    range = { pos, qMin(range.end(), end) - pos };
+    const IMathLayout *layout = math->layout(range, mathWidth(out.para, width), scale);
+    if (!layout || layout->lineCount() < 1)
+        return pos;
+    if (out.formats.isEmpty() || !out.formats.last().isEqual(spanFormat))
+        out.formats.append(spanFormat);
+    constexpr QChar Box(0x25A1); // has a width in every font, which the cell changes
+    const int from = out.text.size();
+    for (int line = 0; line < layout->lineCount(); ++line) {
+        if (line)
+            out.text += QChar(QChar::LineSeparator);
+        const MathBox box = layout->box(line);
+        TxSegment segment;
+        segment.start = out.text.size();
+        segment.length = 1;
+        segment.format = out.formats.size() - 1;
+        segment.family = spanFormat.latin;
+        segment.kind = TxSegment::Math;
+        segment.mathLine = line;
+        segment.cell = qMax(1.0, double(box.width));
+        segment.ascent = box.ascent;
+        segment.descent = box.descent;
+        out.segments.append(segment);
+        out.text += Box;
+    }
+    // One entry for each, so that two neighbours stay apart.
+    out.map.append({ range.length, out.text.size() - from, true });
+    out.hasMath = true;
+    return range.end();
 }
 
 // -------------------------------------------------------------------------------------------------- fonts by script
@@ -493,6 +537,17 @@ TxSourceReader::TxSourceReader(ITextStream *stream, drawing::IThemeAgent *theme,
 
 TxSourceReader::~TxSourceReader() = default;
 
+void TxSourceReader::setMath(IKOMathTextFace *math, double width)
+{
+    d->math = math && math->hasMath() ? math : nullptr;
+    d->width = width;
+}
+
+double TxSourceReader::mathWidth(const TxParaFormat &para, double width)
+{
+    return width > 0 ? qMax(20.0, width - para.left - para.right) : 0;
+}
+
 bool TxSourceReader::next(TxParaSource &out)
 {
     out = TxParaSource();
@@ -524,6 +579,14 @@ bool TxSourceReader::next(TxParaSource &out)
     for (int pos = range.start; pos < end;) {
         if (!d->moveTo(pos))
             break;
+        if (d->spanFormat.math) {
+            const int behind = d->addMath(out, pos, end);
+            if (behind > pos) {
+                pos = behind;
+                findField(pos);
+                continue;
+            }
+        }
         const int runEnd = qMin(d->spanRange.end(), end);
         const int from = out.text.size();
         while (pos < runEnd) {

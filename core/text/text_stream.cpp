@@ -155,7 +155,7 @@ HRESULT KTextStreamBase::replace(int pos, int removed, QStringView text, const K
     if (math && math->hasMath()) {
         TxBeanGCPRange range { pos, removed };
         if (removed)
-            math->ensureMathValidOnTextDelete(&range, false);
+            math->ensureMathValidOnTextDelete(&range, isUserEdit());
         if (!text.isEmpty())
             math->ensureMathValidOnTextInsert(pos, int(text.size()));
     }

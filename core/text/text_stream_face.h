@@ -207,6 +207,8 @@ public:
     /// Ranges that every edit moves; made on first use.
     virtual KTextRangeRegister *GetTextRangeRegister() = 0;
     virtual int isProtectedReadOnly() { return 0; }
+    /// The range with the whole of every part of an equation that it touches.
+    TxBeanGCPRange integralRange(TxBeanGCPRange range) const;
     /// True while the text may not be changed by the user.
     virtual bool isEditLocked();
 
@@ -269,11 +271,31 @@ protected:
     void tellChanging();
     void tellChanged();
 
+    bool isUserEdit() const { return m_userEdits > 0; }
+
     drawing::AbstractTextFrame *m_frame = nullptr;
     uint32_t m_revision = 0;
 
 private:
+    friend class TxUserEdit;
+    int m_userEdits = 0;
     std::vector<KTextRangeBase *> m_ranges;
+};
+
+/// While it lives, equations that come to stand side by side are joined.
+class TxUserEdit {
+public:
+    explicit TxUserEdit(AbstractTextStream *stream)
+        : m_stream(stream)
+    {
+        ++m_stream->m_userEdits;
+    }
+    ~TxUserEdit() { --m_stream->m_userEdits; }
+    TxUserEdit(const TxUserEdit &) = delete;
+    TxUserEdit &operator=(const TxUserEdit &) = delete;
+
+private:
+    AbstractTextStream *m_stream;
 };
 
 /// Walks the runs, paragraphs and action ranges of a stream.

@@ -57,7 +57,10 @@ HRESULT KTxFilterHelper::change(Run run, const std::function<HRESULT()> &edit)
     if (FAILED(hr))
         return hr;
     const uint32_t before = stream->revision();
-    hr = edit();
+    {
+        const TxUserEdit byUser(stream);
+        hr = edit();
+    }
     const bool changed = SUCCEEDED(hr) && stream->revision() != before;
     if (changed) {
         m_visual->autoFit(0);
@@ -217,10 +220,18 @@ int KTxFilterHelper::_TypeIndent(int back)
 
 // ------------------------------------------------------------------------------------------------------------ deleting
 
-HRESULT KTxFilterHelper::erase(const TxBeanGCPRange &range)
+HRESULT KTxFilterHelper::erase(const TxBeanGCPRange &asked)
 {
-    if (range.length <= 0)
+    if (asked.length <= 0 || !textStream())
         return S_FALSE;
+    const TxBeanGCPRange range = textStream()->integralRange(asked);
+    if (range.length > asked.length && !m_selection->range().length) {
+        // A key that would take a part of an equation shows first what goes with it.
+        m_selection->setTextRange(range.start, range.end());
+        m_selection->setTextSelectionType(TxSelCharacters);
+        showSelection();
+        return S_OK;
+    }
     return change(DeletingRun, [&] {
         const HRESULT hr = textStream()->DeleteText(&range, 1, 1, 0);
         if (SUCCEEDED(hr))

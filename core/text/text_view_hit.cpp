@@ -71,6 +71,7 @@ TxLayout KTextViewHitBase::layoutFor(const QRect &region) const
         layout.columnGap = frame->columnSpacing() / 635.0;
         layout.columnsRightToLeft = frame->columnRightToLeft();
         layout.outerSpacing = frame->paraSpacing();
+        layout.math = frame->mathFace();
     }
     return layout;
 }
