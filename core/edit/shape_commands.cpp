@@ -31,6 +31,11 @@ ShapeTreeControl *activeShapeTreeControl(ICommandHandle *handler)
     return drawing;
 }
 
+bool takesText(AbstractShape *shape)
+{
+    return !shape->isGroupShape() && !shape->isConnector() && !shape->hasGraphicData() && !shape->isPicture();
+}
+
 namespace {
 
 enum Id : ULONG {
@@ -152,11 +157,6 @@ bool canChangeForm(AbstractShape *shape)
 {
     return !shape->isGroupShape() && !shape->isConnector() && !shape->hasGraphicData()
         && !shape->testLock(LockChangeType);
-}
-
-bool takesText(AbstractShape *shape)
-{
-    return !shape->isGroupShape() && !shape->isConnector() && !shape->hasGraphicData() && !shape->isPicture();
 }
 
 bool hasText(AbstractShape *shape)

@@ -3,12 +3,16 @@
 #include "core/layer/command.h"
 
 namespace drawing {
+class AbstractShape;
 class ShapeTreeControl;
 }
 struct IKShapeRange;
 
 /// The drawing in which the command runs: the innermost one on the active chain. Null when there is none.
 drawing::ShapeTreeControl *activeShapeTreeControl(ICommandHandle *handler);
+
+/// Whether the user can write into the shape.
+bool takesText(drawing::AbstractShape *shape);
 
 /// What the gallery of shapes draws: a PresetShapeType, a line type with one or two arrow heads, or one of the others.
 enum DrawnShape : int {

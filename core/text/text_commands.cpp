@@ -194,7 +194,15 @@ void KDgTxCmds::RegisterTo(AbstractLayerControl *control)
     }
 }
 
-KDgTxCmds::Ranges KDgTxCmds::textRanges()
+void KDgTxCmds::addWholeText(Ranges &ranges, drawing::AbstractTextFrame *frame, bool withMark)
+{
+    AbstractTextStream *stream = frame ? frame->ensureTextStream() : nullptr;
+    zbase::tv_stdptr<IKTextRange> all;
+    if (stream && SUCCEEDED(_TxCreateTextRange(stream, { 0, stream->GetLength() - (withMark ? 0 : 1) }, all.put())))
+        ranges.append(all);
+}
+
+KDgTxCmds::Ranges KDgTxCmds::textRanges(bool forChange)
 {
     auto *control = dynamic_cast<drawing::TextFrameControl *>(m_control);
     if (!control)
@@ -202,18 +210,18 @@ KDgTxCmds::Ranges KDgTxCmds::textRanges()
     drawing::TextSelection *selection = control->getTextSelection(false);
     if (selection && selection->InTxEditting())
         return { zbase::tv_stdptr<IKTextRange>(selection) };
-    zbase::tv_stdptr<IKTextRange> all;
-    control->textFrame()->GetTextRange(all.put());
-    return all ? Ranges { all } : Ranges();
+    Ranges ranges;
+    addWholeText(ranges, control->textFrame(), forChange);
+    return ranges;
 }
 
 HRESULT KDgTxCmds::change(const WCHAR *name, const std::function<HRESULT(IKTextRange *)> &edit)
 {
-    const Ranges ranges = textRanges();
-    if (ranges.isEmpty())
-        return E_FAIL;
     syncDataBeforeStartTrans();
     KTransToolGuard step(m_control->getTransactionTool(), name);
+    const Ranges ranges = textRanges(true);
+    if (ranges.isEmpty())
+        return E_FAIL;
     HRESULT hr = S_OK;
     for (const auto &range : ranges) {
         if (streamOf(range.get())->isEditLocked())
@@ -358,7 +366,7 @@ HRESULT KDgTxCmdBasicFont::Get(ULONG id, void *, IKApplication *, ICommandItem *
         return S_OK;
     }
     const KDgTxCmds::Ranges ranges = m_cmds->textRanges();
-    const auto font = fontOf(ranges.first().get());
+    const auto font = ranges.isEmpty() ? zbase::tv_stdptr<KTextFontBase>() : fontOf(ranges.first().get());
     if (const Toggle *toggle = toggleOf(id)) {
         item->setChecked(isOn(*toggle, ranges));
         return S_OK;
@@ -450,7 +458,8 @@ HRESULT KDgTxCmdCharacterSpacing::Get(ULONG, void *, IKApplication *, ICommandIt
     if (!enable(m_cmds, item))
         return S_OK;
     ZVALUE value = 0;
-    const bool same = !_TxGetCommonFontProp(m_cmds->textRanges().first().get(), Chp::Spacing, &value);
+    const KDgTxCmds::Ranges ranges = m_cmds->textRanges();
+    const bool same = !ranges.isEmpty() && !_TxGetCommonFontProp(ranges.first().get(), Chp::Spacing, &value);
     const int *found = std::find(std::begin(kSpacings), std::end(kSpacings), int(value));
     item->setValue(same && found != std::end(kSpacings) ? int32_t(found - kSpacings) : NoValue);
     return S_OK;

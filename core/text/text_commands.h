@@ -9,6 +9,9 @@
 struct IKCoreObject;
 class AbstractLayerControl;
 class KDgTxCmds;
+namespace drawing {
+class AbstractTextFrame;
+}
 
 enum TxCommand : uint32_t {
     TxCmdFontName = 42023,
@@ -123,8 +126,9 @@ public:
 
     // What the commands work on.
     using Ranges = QVector<zbase::tv_stdptr<IKTextRange>>;
-    /// The selected text; of a control whose text isn't edited all of it.
-    virtual Ranges textRanges();
+    /// The selected text; of a control whose text isn't edited all of it. forChange: with the last marks, whose formats
+    /// are those of what is typed later, and of shapes that had no text so far, too.
+    virtual Ranges textRanges(bool forChange = false);
     virtual bool isEnable() { return !textRanges().isEmpty(); }
     virtual HRESULT syncDataBeforeStartTrans() { return S_OK; }
     virtual HRESULT syncDataBeforeCommitTrans() { return S_OK; }
@@ -150,6 +154,8 @@ protected:
         }
         return command.get();
     }
+
+    static void addWholeText(Ranges &ranges, drawing::AbstractTextFrame *frame, bool withMark);
 
     AbstractLayerControl *m_control = nullptr;
     std::unique_ptr<KDgTxCmd> m_commands[SlotCount];

@@ -1,0 +1,97 @@
+#include "core/edit/shape_text_commands.h"
+
+#include "core/base/core_object.h"
+#include "core/drawing/api_factory.h"
+#include "core/drawing/group_shape.h"
+#include "core/drawing/shape_selection.h"
+#include "core/edit/shape_commands.h"
+#include "core/edit/shape_tree_control.h"
+#include "core/text/text_frame.h"
+
+namespace drawing {
+
+ShapeTreeControl *KDgTxCmds_ShapeTree::drawingControl() const
+{
+    return dynamic_cast<ShapeTreeControl *>(m_control);
+}
+
+void KDgTxCmds_ShapeTree::addTexts(Ranges &ranges, AbstractShape *shape, bool forChange)
+{
+    if (shape->isGroupShape()) {
+        for (AbstractModel *child : shape->children()) {
+            if (auto *member = dynamic_cast<AbstractShape *>(child))
+                addTexts(ranges, member, forChange);
+        }
+    } else if (takesText(shape)) {
+        // To ask for a format makes no text.
+        addWholeText(ranges, forChange ? shape->makeTextFrame() : shape->textFrame(), forChange);
+    }
+}
+
+KDgTxCmds::Ranges KDgTxCmds_ShapeTree::textRanges(bool forChange)
+{
+    Ranges ranges;
+    if (ShapeTreeControl *control = drawingControl()) {
+        const QList<AbstractShape *> shapes = control->selectedShapes();
+        for (AbstractShape *shape : shapes)
+            addTexts(ranges, shape, forChange);
+    }
+    return ranges;
+}
+
+static bool anyTakesText(AbstractShape *shape)
+{
+    if (!shape->isGroupShape())
+        return takesText(shape);
+    const auto &children = shape->children();
+    return std::any_of(children.begin(), children.end(), [](AbstractModel *child) {
+        auto *member = dynamic_cast<AbstractShape *>(child);
+        return member && anyTakesText(member);
+    });
+}
+
+bool KDgTxCmds_ShapeTree::isEnable()
+{
+    ShapeTreeControl *control = drawingControl();
+    const QList<AbstractShape *> shapes = control ? control->selectedShapes() : QList<AbstractShape *>();
+    return std::any_of(shapes.begin(), shapes.end(), anyTakesText);
+}
+
+bool KDgTxCmds_ShapeTree::isSingleSmartart()
+{
+    ShapeTreeControl *control = drawingControl();
+    const QList<AbstractShape *> shapes = control ? control->selectedShapes() : QList<AbstractShape *>();
+    return shapes.size() == 1 && shapes.first()->hasSmartArt();
+}
+
+AbstractTextFrame *KDgTxCmds_ShapeTree::getAbstractTextFrame()
+{
+    ShapeTreeControl *control = drawingControl();
+    const QList<AbstractShape *> shapes = control ? control->selectedShapes() : QList<AbstractShape *>();
+    return shapes.size() == 1 ? shapes.first()->textFrame() : nullptr;
+}
+
+HRESULT KDgTxCmds_ShapeTree::GetShapeRange(oldapi::ZavShapeRange **out)
+{
+    if (!out)
+        return E_FAIL;
+    *out = nullptr;
+    ShapeTreeControl *control = drawingControl();
+    ShapeTreeApiFactory *factory = control ? control->getApiFactory() : nullptr;
+    if (!factory)
+        return E_FAIL;
+    ShapeTree *tree = control->getShapeTree();
+    zbase::tv_stdptr<IKShapeRange> range;
+    HRESULT hr = tree->CreateShapeRange(range.put());
+    const QList<AbstractShape *> shapes = control->selectedShapes();
+    for (int i = 0; i < shapes.size() && SUCCEEDED(hr); ++i)
+        hr = range->AddShape(shapes.at(i), -1, 0);
+    if (FAILED(hr))
+        return hr;
+    zbase::tv_stdptr<IKCoreObject> parent;
+    if (AbstractLayerControl *host = control->getSupLayerControl())
+        host->getCoreObject(host->getLayer()->getModel(), parent.put());
+    return factory->CreateShapeRange(parent.get(), range.get(), tree, out);
+}
+
+}

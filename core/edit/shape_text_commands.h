@@ -1,0 +1,31 @@
+#pragma once
+#include "core/text/text_commands.h"
+
+namespace oldapi {
+struct ZavShapeRange;
+}
+
+namespace drawing {
+
+class AbstractShape;
+class ShapeTreeControl;
+
+/// The text commands while shapes are selected and no text is edited: they format all text of the shapes.
+class KDgTxCmds_ShapeTree : public KDgTxCmds {
+public:
+    Ranges textRanges(bool forChange = false) override;
+    bool isEnable() override;
+
+    virtual bool isSingleSmartart();
+    /// The frame of the only selected shape; null when there is none.
+    virtual AbstractTextFrame *getAbstractTextFrame();
+    /// What is selected as scripts see it, with a reference.
+    virtual HRESULT GetShapeRange(oldapi::ZavShapeRange **out);
+
+protected:
+    ShapeTreeControl *drawingControl() const;
+    /// Adds the texts of a shape and of all that a group holds.
+    virtual void addTexts(Ranges &ranges, AbstractShape *shape, bool forChange);
+};
+
+}

@@ -1,0 +1,66 @@
+#include "core/edit/shape_text_commands.h"
+
+#include "core/base/strings.h"
+#include "core/drawing/group_shape.h"
+#include "core/edit/pane_for_tests.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
+
+#include <gtest/gtest.h>
+
+using namespace drawing;
+
+namespace {
+
+struct ShapeText : testing::Test, EditedDocument {
+    AbstractShape *full = add(ShapeRect, { 1000, 1000, 2000, 1000 });
+    AbstractShape *empty = add(ShapeEllipse, { 4000, 2000, 1000, 1000 });
+    AbstractShape *line = add(ShapeStraightConnector1, { 8000, 3000, 1000, 3000 });
+    KDgTxCmds_ShapeTree commands;
+
+    ShapeText()
+    {
+        line->setConnector(true);
+        write(full, u"words");
+        commands.RegisterTo(control);
+    }
+    void write(AbstractShape *shape, const WCHAR *text)
+    {
+        shape->makeTextFrame()->ensureTextStream()->InsertText(0, 0, text, toQString(text).size(), nullptr, 0);
+    }
+    void select(const QList<AbstractShape *> &chosen)
+    {
+        control->shapeSelection()->clearSelection();
+        for (AbstractShape *shape : chosen)
+            control->shapeSelection()->selectModel(shape, AddToSelection);
+    }
+    static int bold(AbstractShape *shape, int pos = 0)
+    {
+        AbstractTextStream *stream = shape->textFrame()->ensureTextStream();
+        zbase::tv_stdptr<KTextFontBase> font;
+        stream->GetCurTextFont(stream->LocateSpanGCP(pos), font.put(), nullptr);
+        return int(font->GetPropA(Chp::Bold, nullptr));
+    }
+};
+
+}
+
+TEST_F(ShapeText, ofAllSelectedShapesIsFormattedInOneStep)
+{
+    ICommandHandle *font = commands.GetCmdBasicFont();
+    select({ line });
+    EXPECT_FALSE(state(font, TxCmdBold, StateEnabled));
+    select({ full, empty, line });
+    EXPECT_TRUE(state(font, TxCmdBold, StateEnabled));
+    EXPECT_FALSE(empty->hasTextFrame()) << "to ask changes nothing";
+
+    EXPECT_EQ(S_OK, run(font, TxCmdBold));
+    EXPECT_TRUE(bold(full));
+    EXPECT_TRUE(state(font, TxCmdBold, StateChecked));
+    // What is written later takes the format.
+    write(empty, u"later");
+    EXPECT_TRUE(bold(empty));
+    EXPECT_FALSE(line->hasTextFrame());
+    document->tool->Undo(0, 1);
+    EXPECT_FALSE(bold(full));
+}
