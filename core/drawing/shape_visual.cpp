@@ -621,6 +621,11 @@ void ShapeVisual::onModelChanged(AbstractModel *model, unsigned hint)
 {
     clearCacheRect();
     DefaultVisual::onModelChanged(model, hint);
+    // Text depends on the shape around it: on its theme, its fill, and on what both of them follow.
+    for (AbstractVisual *child : existingSubVisuals()) {
+        if (child->getModel()->getModelType() == ModelType::TextFrame)
+            child->onModelChanged(child->getModel(), hint);
+    }
 }
 
 void ShapeVisual::updateChildGeometry(AbstractVisual *child)

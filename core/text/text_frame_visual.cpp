@@ -241,6 +241,20 @@ QTransform AbstractTextframeVisual::_relativeTopVisualTrans() const
     return calcTransFromCurrent2Root();
 }
 
+QTransform AbstractTextframeVisual::transformSpecific(int parts) const
+{
+    // Letters are never mirrored: text of a shape that is flipped sideways stays as it was, that of one flipped upside
+    // down stands on its head.
+    bool mirrored = false;
+    for (auto *shape = dynamic_cast<const ShapeVisual *>(getSupVisual()); shape && parts & TransformFlip;
+         shape = dynamic_cast<const ShapeVisual *>(shape->getSupVisual()))
+        mirrored ^= shape->horizontalFlip() != shape->verticalFlip();
+    QTransform t = DefaultVisual::transformSpecific(parts);
+    if (mirrored)
+        t.translate(rect().width(), 0).scale(-1, 1);
+    return t;
+}
+
 bool AbstractTextframeVisual::parentverticalFlip() const
 {
     const auto *shape = dynamic_cast<const ShapeVisual *>(getSupVisual());
@@ -470,7 +484,7 @@ ZavHitTest AbstractTextframeVisual::hitTestSelf(const QPointF &point, bool)
     ZavHitTest result;
     result.code = TextCode | (isVertical() ? 1 : 0);
     result.kind = HitText;
-    result.object = getTextFrame()->getParent();
+    result.object = static_cast<IKShape *>(dynamic_cast<AbstractShape *>(getTextFrame()->getParent()));
     result.control = getLayerControl();
     return result;
 }

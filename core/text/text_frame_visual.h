@@ -83,6 +83,7 @@ public:
     /// Tried sizes while the text is fitted; negative ends it.
     void setTrialScale(double scale, double reduction);
     virtual QTransform _relativeTopVisualTrans() const;
+    QTransform transformSpecific(int parts) const override;
 
     // --- Measuring. range null = whole text; bound true = without the room that lines leave.
     enum RegionFlag { EffectBound = 0x20, EffectBoundOnly = 0x40 };

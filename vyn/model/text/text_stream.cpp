@@ -11,6 +11,7 @@
 #include "vyn/model/text/anim_text_iterator.h"
 #include "vyn/model/text/placeholder_text_frame.h"
 #include "vyn/model/text/slide_text_filter.h"
+#include "vyn/model/text/text_fonts.h"
 
 using zav::KPropertyBagRef;
 using zbase::tv_stdptr;
@@ -73,6 +74,13 @@ void KVynTextStream::fillDefaultProperties(KPropertyBagRef &chp, KPropertyBagRef
         chp.set(Chp::AltLanguage, zrt::product::isThaiFeatureOpen() ? kThai : kEnglish);
 }
 
+HRESULT KVynTextStream::_CreateTextFont(
+    zav::KPropertyBag *bag, const QMap<int, zav::KStyle *> &, const QList<zav::KStyle *> &styles, KTextFontBase **out)
+{
+    IKTextEnv *env = GetTextEnv();
+    return createVynTextFont(bag, styles, GetFontTable(), _GetTheme(), env ? uint32_t(env->GetUiLanguage()) : 0, out);
+}
+
 HRESULT KVynTextStream::initContent(int type, bool keep)
 {
     return GetTextHeader() == TextTypeNotes ? S_OK : KTextStreamBase::initContent(type, keep);
@@ -108,8 +116,8 @@ HRESULT KVynTextStream::CP2DispRange(int &start, int &length)
 
 // --------------------------------------------------------------------------------------------------------- animation
 
-HRESULT KVynTextStream::createAnimTextIterator(const TxBeanGCPRange &range, int unitKind, IAnimTextIterator **out,
-    bool mergeBlanks)
+HRESULT KVynTextStream::createAnimTextIterator(
+    const TxBeanGCPRange &range, int unitKind, IAnimTextIterator **out, bool mergeBlanks)
 {
     return ::createAnimTextIterator(this, range, IAnimTextIterator::Unit(unitKind), mergeBlanks, out);
 }

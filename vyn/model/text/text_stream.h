@@ -28,9 +28,8 @@ struct IKVynTextBox : IUnknown {
     virtual HRESULT setEffectTextNotify(IEffectTextNotify *sink) = 0;
     virtual bool isMasterText() = 0;
     /// unitKind: IAnimTextIterator::Unit.
-    virtual HRESULT createAnimTextIterator(const TxBeanGCPRange &range, int unitKind, IAnimTextIterator **out,
-        bool mergeBlanks)
-        = 0;
+    virtual HRESULT createAnimTextIterator(
+        const TxBeanGCPRange &range, int unitKind, IAnimTextIterator **out, bool mergeBlanks) = 0;
     /// Gives runs without a language one by their script. Only where an East Asian language is in use.
     virtual HRESULT applyScriptLanguages() = 0;
 };
@@ -52,8 +51,8 @@ public:
     HRESULT setEffectTextNotify(IEffectTextNotify *sink) override;
     IEffectTextNotify *effectTextNotify() const { return m_effects; }
     bool isMasterText() override { return false; }
-    HRESULT createAnimTextIterator(const TxBeanGCPRange &range, int unitKind, IAnimTextIterator **out,
-        bool mergeBlanks) override;
+    HRESULT createAnimTextIterator(
+        const TxBeanGCPRange &range, int unitKind, IAnimTextIterator **out, bool mergeBlanks) override;
     HRESULT applyScriptLanguages() override;
 
     HRESULT Clone(IUnknown *reserved, ITextStream **out) override;
@@ -63,6 +62,8 @@ public:
 
 protected:
     HRESULT _DeleteText(const TxBeanGCPRange &range, int keepMark, int flag) override;
+    HRESULT _CreateTextFont(zav::KPropertyBag *bag, const QMap<int, zav::KStyle *> &levelStyles,
+        const QList<zav::KStyle *> &styles, KTextFontBase **out) override;
     void fillDefaultProperties(zav::KPropertyBagRef &chp, zav::KPropertyBagRef &pap) override;
     HRESULT initContent(int type, bool keep) override;
     void flushParagraphEvents(bool unitsOnly) override;
@@ -72,8 +73,7 @@ protected:
 
     /// The slide, layout or master that the text lies on; null outside of slides.
     ISlideBase *slide() const;
-    template <class T>
-    static HRESULT cloneAs(T *source, ITextStream **out);
+    template <class T> static HRESULT cloneAs(T *source, ITextStream **out);
 
 private:
     struct ParagraphEvents;
@@ -94,8 +94,7 @@ public:
     HRESULT ClearAutoMap() override;
 };
 
-template <class T>
-HRESULT KVynTextStream::cloneAs(T *source, ITextStream **out)
+template <class T> HRESULT KVynTextStream::cloneAs(T *source, ITextStream **out)
 {
     if (!out)
         return E_INVALIDARG;

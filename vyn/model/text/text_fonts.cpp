@@ -1,0 +1,208 @@
+#include "vyn/model/text/text_fonts.h"
+
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/dl_values.h"
+#include "core/text/font_table.h"
+#include "vyn/model/records/action_settings.h"
+#include "vyn/model/records/hyperlinks.h"
+
+#include <QGuiApplication>
+#include <QPalette>
+
+using zbase::tv_stdptr;
+
+// ------------------------------------------------------------------------------------------------------------- actions
+
+tv_stdptr<IKActionSettingImpl> KVynTextFont::action(int kind)
+{
+    const auto settings = zbase::queryInterface<IKActionSettingsImpl>(reinterpret_cast<IUnknown *>(GetHyperlink()));
+    tv_stdptr<IKActionSettingImpl> answer;
+    if (settings)
+        settings->GetItem(kind, answer.put());
+    return answer;
+}
+
+tv_stdptr<IKHyperlink> KVynTextFont::link()
+{
+    const auto click = action(IKActionSettingsImpl::MouseClick);
+    tv_stdptr<IKHyperlink> answer;
+    if (click)
+        click->GetHyperlink(answer.put());
+    return answer;
+}
+
+static bool plainColor(const drawing::DlFill *fill, QColor *color)
+{
+    if (!fill || !fill->hasInner() || fill->inner().type() != drawing::FillSolid)
+        return false;
+    *color = fill->inner().color().toRgb();
+    return true;
+}
+
+bool KVynTextFont::GetHlinkClr(QColor *color)
+{
+    const auto target = link();
+    return target && plainColor(target->GetHlinkColor(), color);
+}
+
+bool KVynTextFont::GetFolHlinkClr(QColor *color)
+{
+    const auto target = link();
+    return target && plainColor(target->GetFolHlinkColor(), color);
+}
+
+bool KVynTextFont::GetHlinkUnderline(int &on)
+{
+    enum { Underlined = 1, Plain = 2 };
+    const auto target = link();
+    const int option = target ? target->GetOption() : 0;
+    if (option == Underlined || option == Plain)
+        on = option == Underlined;
+    return option == Underlined || option == Plain;
+}
+
+bool KVynTextFont::HasTextAction()
+{
+    if (!GetHyperlink())
+        return false;
+    for (const int kind : { IKActionSettingsImpl::MouseClick, IKActionSettingsImpl::MouseOver }) {
+        const auto one = action(kind);
+        tv_stdptr<IKExObjAtom> sound;
+        if (one
+            && (one->GetAction() != -1 || one->GetAnimateAction() || one->GetStopSound()
+                || (one->GetSound(sound.put()) == S_OK && sound)))
+            return true;
+    }
+    return false;
+}
+
+bool KVynTextFont::TextActionTriggered()
+{
+    const auto click = action(IKActionSettingsImpl::MouseClick);
+    return click && click->GetMark();
+}
+
+// -------------------------------------------------------------------------------------------------------------- making
+
+void KVynTextFont::copyTo(KTextFontBase *copy) const
+{
+    copy->SetProperty(m_bag.get());
+    copy->SetFontTable(m_fontTable);
+    copy->SetTheme(m_theme);
+    copy->SetStyleList(m_styles);
+    copy->SetGlobalLCID(m_language);
+    copy->Init(nullptr, m_frame);
+    copy->SetGCPRange(m_range);
+}
+
+HRESULT KVynTextFont::Clone(KTextFontBase **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    *out = zbase::KComObject<KVynTextFont>::create();
+    copyTo(*out);
+    return S_OK;
+}
+
+HRESULT createVynTextFont(zav::KPropertyBag *bag, const QList<zav::KStyle *> &styles, IKFontTable *table,
+    drawing::IThemeAgent *theme, uint32_t language, KTextFontBase **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    auto *font = zbase::KComObject<KVynTextFont>::create();
+    if (bag)
+        font->SetProperty(bag);
+    font->SetFontTable(table);
+    font->SetTheme(theme);
+    font->SetStyleList(styles);
+    font->SetGlobalLCID(language);
+    *out = font;
+    return S_OK;
+}
+
+// --------------------------------------------------------------------------------------------------------------- notes
+
+NotesTextLook &NotesTextLook::current()
+{
+    static NotesTextLook look;
+    return look;
+}
+
+HRESULT KVynNotespageTextFont::Clone(KTextFontBase **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    *out = zbase::KComObject<KVynNotespageTextFont>::create();
+    copyTo(*out);
+    return S_OK;
+}
+
+bool KVynNotespageTextFont::fixedProp(uint32_t id, ZVALUE &value)
+{
+    const NotesTextLook &look = NotesTextLook::current();
+    switch (id) {
+    case Chp::UnderlineFill:
+    case Chp::Outline:
+    case Chp::Effects:
+        value = 0;
+        return true;
+    case Chp::FontSize:
+        value = look.fontSize * 20;
+        return true;
+    case Chp::TextColor: {
+        static tv_stdptr<drawing::DlFill> fill;
+        static QColor made;
+        const QColor color = look.color.isValid() ? look.color : QGuiApplication::palette().color(QPalette::WindowText);
+        if (!fill || color != made) {
+            fill = zbase::adoptPtr(drawing::DlFill::NewInstance(drawing::Fill(drawing::Color::fromQColor(color))));
+            made = color;
+        }
+        value = reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(fill.get()));
+        return true;
+    }
+    case Chp::FontLatin:
+    case Chp::FontAsian: {
+        int index = 0;
+        if (m_bag.value(Chp::Math) || !m_fontTable
+            || FAILED(m_fontTable->Add(TxFontFamilyName(QGuiApplication::font().family()), &index)))
+            return false;
+        value = index;
+        return true;
+    }
+    default:
+        return false;
+    }
+}
+
+ZVALUE KVynNotespageTextFont::GetPropA(uint32_t id, int *inherited)
+{
+    ZVALUE value = 0;
+    if (!fixedProp(id, value))
+        return KVynTextFont::GetPropA(id, inherited);
+    if (inherited)
+        *inherited = 0;
+    return value;
+}
+
+ZVALUE KVynNotespageTextFont::GetProp2(uint32_t id, int *inherited, int *isDefault)
+{
+    ZVALUE value = 0;
+    if (!fixedProp(id, value))
+        return KVynTextFont::GetProp2(id, inherited, isDefault);
+    for (int *flag : { inherited, isDefault }) {
+        if (flag)
+            *flag = 0;
+    }
+    return value;
+}
+
+ZVALUE KVynNotespageTextPara::GetPropA(uint32_t id, int *inherited, int *isDefault)
+{
+    if (id != Pap::LineSpacing && id != Pap::SpaceBefore && id != Pap::SpaceAfter)
+        return KTextParaBase::GetPropA(id, inherited, isDefault);
+    if (inherited)
+        *inherited = 0;
+    if (isDefault)
+        *isDefault = 1;
+    return id == Pap::LineSpacing ? TxLineSpacing::twips(NotesTextLook::current().lineSpacing * 20) : 0;
+}

@@ -1,0 +1,46 @@
+#include "vyn/model/textedit/text_edit_filter.h"
+
+#include "core/layer/document.h"
+#include "core/layer/layer_control.h"
+#include "core/text/text_frame_control.h"
+
+zbase::tv_stdptr<ITextEditEvents> VynTextEditFilter::listener() const
+{
+    IKDocument *document = m_layerControl ? m_layerControl->getDocument() : nullptr;
+    return document ? document->service<ITextEditEvents>() : nullptr;
+}
+
+HRESULT VynTextEditFilter::OnCommand(const GUID *group, ULONG id, ULONG option, void *data)
+{
+    // Text is on its way out of the frame.
+    return m_inDrag ? S_OK : KTextEditFilter::OnCommand(group, id, option, data);
+}
+
+void VynTextEditFilter::onEnterTextEdit()
+{
+    if (const auto events = listener())
+        events->onTextEditEntered();
+    KTextEditFilter::onEnterTextEdit();
+}
+
+void VynTextEditFilter::onLeaveTextEdit()
+{
+    if (const auto events = listener())
+        events->onTextEditLeft();
+    KTextEditFilter::onLeaveTextEdit();
+}
+
+void VynTextEditFilter::onTextEditNotyfy()
+{
+    if (const auto events = listener())
+        events->onTextEdited();
+}
+
+HRESULT VynExtTextEditFilter::leaveFilter(int selectShape, int *out1, int *out2)
+{
+    const HRESULT hr = VynTextEditFilter::leaveFilter(selectShape, out1, out2);
+    drawing::AbstractTextframeVisual *visual = textframeVisual();
+    if (hr == S_OK && visual && !visual->hasText())
+        visual->setLeftEmpty(true);
+    return hr;
+}

@@ -1,0 +1,31 @@
+#pragma once
+#include "core/text/text_edit_filter.h"
+
+/// Hears that the user edits text. A document answers it among its services when its windows care.
+struct ITextEditEvents : IUnknown {
+    virtual HRESULT onTextEditEntered() = 0;
+    virtual HRESULT onTextEdited() = 0;
+    virtual HRESULT onTextEditLeft() = 0;
+};
+Z_IID(ITextEditEvents, "DBC3761B-251F-44C8-9202-874A9D4084A1")
+
+/// Edits the text of a shape on a slide.
+class VynTextEditFilter : public drawing::KTextEditFilter {
+public:
+    HRESULT OnCommand(const GUID *group, ULONG id, ULONG option, void *data) override;
+    void onEnterTextEdit() override;
+    void onLeaveTextEdit() override;
+    void onTextEditNotyfy() override;
+
+protected:
+    ~VynTextEditFilter() override = default;
+
+private:
+    zbase::tv_stdptr<ITextEditEvents> listener() const;
+};
+
+/// The same for text boxes that show a prompt: one that is left empty is marked, so that idle time can remove it.
+class VynExtTextEditFilter : public VynTextEditFilter {
+public:
+    HRESULT leaveFilter(int selectShape, int *out1, int *out2) override;
+};

@@ -1,0 +1,182 @@
+#include "vyn/model/textedit/text_frame_control.h"
+
+#include "core/drawing/shape_visual.h"
+#include "core/layer/context.h"
+#include "core/layer/uil_control.h"
+#include "core/text/text_format_painter.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/placeholder_text_frame.h"
+#include "vyn/model/textview/master_notes_visuals.h"
+
+using zbase::adoptPtr;
+using zbase::KComObject;
+
+VynTextFrameControl::Parts &VynTextFrameControl::parts()
+{
+    static Parts parts;
+    return parts;
+}
+
+template <class Made, class... Arguments> static Made *made(Made *(*maker)(Arguments...), Made *(*otherwise)())
+{
+    return maker ? maker() : otherwise();
+}
+
+HRESULT VynTextFrameControl::initUilControl()
+{
+    if (m_editFilter)
+        return S_OK;
+    const auto painter = adoptPtr(made<KTextFormatPainter>(parts().formatPainter,
+        [] { return static_cast<KTextFormatPainter *>(KComObject<KTextFormatPainter>::create()); }));
+    painter->Init(this);
+    getUilControl()->PushHookFilterUil(painter.get());
+    m_formatPainter = painter.get();
+    const auto filter = adoptPtr(createEditFilter());
+    filter->Init(getUilControl());
+    getUilControl()->PushHookFilterUil(filter.get());
+    m_editFilter = filter.get();
+    return S_OK;
+}
+
+VynTextEditFilter *VynTextFrameControl::createEditFilter() const
+{
+    const auto *frame = dynamic_cast<const VynTextFrame *>(textFrame());
+    if (frame && frame->textBoxType() != drawing::TextBoxType::None)
+        return KComObject<VynExtTextEditFilter>::create();
+    return KComObject<VynTextEditFilter>::create();
+}
+
+void VynTextFrameControl::registerTextCmds()
+{
+    if (m_textCmds || !parts().commands)
+        return;
+    m_textCmds.reset(parts().commands());
+    m_textCmds->RegisterTo(this);
+}
+
+drawing::TextFrameApiFactory *VynTextFrameControl::getApiFactory()
+{
+    if (!m_apiFactory && parts().apiFactory)
+        m_apiFactory.reset(parts().apiFactory(this));
+    return m_apiFactory ? m_apiFactory.get() : TextFrameControl::getApiFactory();
+}
+
+void VynTextFrameControl::onFocusLeave()
+{
+    LayerUilControl *uil = getUilControl();
+    if (uil && uil->IsInCaptureState())
+        uil->LeaveCaptureState();
+    TextFrameControl::onFocusLeave();
+}
+
+bool VynTextFrameControl::canContinueForMathRelatedCmd(ULONG command) const
+{
+    // Inserting an equation, and the two forms in which it is typed.
+    return command == 49000 || command == 49070 || command == 49071;
+}
+
+// -------------------------------------------------------------------------------------------------------- placeholders
+
+HRESULT VynPlaceholderControl::onDropText(const QPointF &point, const QMimeData *mime)
+{
+    const auto *shape = dynamic_cast<drawing::AbstractShape *>(textFrame()->getParent());
+    if (getContext()->getLayoutType() == SlideView && shape && isFakeTextFrameSp(shape))
+        return E_FAIL;
+    return VynTextFrameControl::onDropText(point, mime);
+}
+
+static VynTextEditFilter *plainFilter()
+{
+    return KComObject<VynTextEditFilter>::create();
+}
+
+VynTextEditFilter *VynPlaceholderControl::createEditFilter() const
+{
+    return made<VynTextEditFilter>(parts().placeholderFilter, plainFilter);
+}
+
+VynTextEditFilter *VynNotespageTextFrameControl::createEditFilter() const
+{
+    return made<VynTextEditFilter>(parts().notesFilter, plainFilter);
+}
+
+bool VynNotespageTextFrameControl::isActive()
+{
+    AbstractContext *context = textFrame()->getActiveContext();
+    return context && textFrame()->getLayerControl(context) == this;
+}
+
+void VynNotespageTextFrameControl::onFocusEnter()
+{
+    if (isActive())
+        VynPlaceholderControl::onFocusEnter();
+}
+
+void VynNotespageTextFrameControl::onFocusLeave()
+{
+    if (isActive())
+        VynPlaceholderControl::onFocusLeave();
+}
+
+// -------------------------------------------------------------------------------------------------------------- making
+
+AbstractVisualFactory *VynTextFrameControl::getVisualFactory()
+{
+    static VynTextFrameFactory factory;
+    return &factory;
+}
+
+static bool isNotesPane(const AbstractContext *context)
+{
+    return context->getLayoutType() == NotesView || context->getLayoutType() == PresenterNotesView;
+}
+
+AbstractVisual *VynTextFrameFactory::createNormalVisual(AbstractModel *model, AbstractContext *context)
+{
+    const auto *frame = dynamic_cast<drawing::AbstractTextFrame *>(model);
+    if (!frame || !frame->isPlaceHolder())
+        return new VynTextFrameVisual(context);
+    if (isNotesPane(context))
+        return new VynNotespageTextFrameVisual(context);
+    const int view = context->getLayoutType();
+    if (view == MasterView || view == MasterThumbnailsView)
+        return new PlaceholderMstVisual(context);
+    return new PlaceholderVisual(context);
+}
+
+drawing::TextFrameControl *createTextFrameControl(drawing::AbstractTextFrame *frame, AbstractContext *context)
+{
+    drawing::TextFrameControl *control = nullptr;
+    if (!dynamic_cast<VynTextFrame *>(frame))
+        control = new drawing::TextFrameControl(frame, context);
+    else if (!frame->isPlaceHolder())
+        control = new VynTextFrameControl(frame, context);
+    else if (isNotesPane(context))
+        control = new VynNotespageTextFrameControl(frame, context);
+    else
+        control = new VynPlaceholderControl(frame, context);
+    switch (context->getLayoutType()) {
+    case SlideView:
+    case NotesView:
+    case NotesPageView:
+    case MasterView:
+    case HandoutMasterView:
+    case NotesMasterView:
+        control->initUilControl();
+        break;
+    default:
+        break;
+    }
+    return control;
+}
+
+// In place of what the text engine makes for any drawing.
+static const bool s_isRegistered = [] {
+    drawing::ShapeTreeFactory::setControlMaker(
+        LayerType::TextFrame, [](AbstractLayer *layer, AbstractContext *context) {
+            return static_cast<AbstractLayerControl *>(
+                createTextFrameControl(static_cast<drawing::AbstractTextFrame *>(layer), context));
+        });
+    return true;
+}();

@@ -1,0 +1,73 @@
+#pragma once
+#include "core/text/text_commands.h"
+#include "core/text/text_frame_control.h"
+#include "vyn/model/textedit/text_edit_filter.h"
+
+class KTextFormatPainter;
+class VynTextFrame;
+
+/// The input side of a slide's text in one pane.
+class VynTextFrameControl : public drawing::TextFrameControl {
+public:
+    using TextFrameControl::TextFrameControl;
+
+    /// What lies above the models and takes part in editing. Each maker answers a new object with one reference (the
+    /// commands and automation factories are plain objects); a null maker leaves it to the text engine.
+    struct Parts {
+        KTextFormatPainter *(*formatPainter)() = nullptr;
+        VynTextEditFilter *(*placeholderFilter)() = nullptr;
+        VynTextEditFilter *(*notesFilter)() = nullptr;
+        KDgTxCmds *(*commands)() = nullptr;
+        drawing::TextFrameApiFactory *(*apiFactory)(VynTextFrameControl *) = nullptr;
+    };
+    static Parts &parts();
+
+    HRESULT initUilControl() override;
+    void registerTextCmds() override;
+    AbstractVisualFactory *getVisualFactory() override;
+    drawing::TextFrameApiFactory *getApiFactory() override;
+    void onFocusLeave() override;
+    bool canContinueForMathRelatedCmd(ULONG command) const override;
+
+    KTextFormatPainter *getTextFormatPainter() const { return m_formatPainter; }
+
+protected:
+    virtual VynTextEditFilter *createEditFilter() const;
+
+private:
+    std::unique_ptr<drawing::TextFrameApiFactory> m_apiFactory;
+    KTextFormatPainter *m_formatPainter = nullptr; ///< held by the interaction control
+};
+
+class VynPlaceholderControl : public VynTextFrameControl {
+public:
+    using VynTextFrameControl::VynTextFrameControl;
+    /// Not into one that waits for a picture or the like.
+    HRESULT onDropText(const QPointF &point, const QMimeData *mime) override;
+
+protected:
+    VynTextEditFilter *createEditFilter() const override;
+};
+
+/// The notes of the slide that a pane shows. Each slide has its own, and only one of them has the focus.
+class VynNotespageTextFrameControl : public VynPlaceholderControl {
+public:
+    using VynPlaceholderControl::VynPlaceholderControl;
+    void onFocusEnter() override;
+    void onFocusLeave() override;
+
+protected:
+    VynTextEditFilter *createEditFilter() const override;
+
+private:
+    bool isActive();
+};
+
+/// Makes the visuals of slide texts.
+class VynTextFrameFactory : public drawing::TextFrameFactory {
+public:
+    AbstractVisual *createNormalVisual(AbstractModel *model, AbstractContext *context) override;
+};
+
+/// The control of a text frame in a pane, with its filters where the pane is one in which text is edited.
+drawing::TextFrameControl *createTextFrameControl(drawing::AbstractTextFrame *frame, AbstractContext *context);

@@ -1,0 +1,51 @@
+#pragma once
+#include "core/text/text_filter_helper.h"
+#include "core/text/text_frame_visual.h"
+
+/// What keys do in slide text beyond the common: a title stays one paragraph, and Tab means levels or indents.
+class KVynTxFilterHelper : public KTxFilterHelper {
+public:
+    void UpdateCaretPos() { __UpdateCaretPos(nullptr, 1, 0); }
+    /// 1: Tab works although another pane's editor has the keys, such as that of the outline.
+    void SetForceDealTab(int on) { m_forceDealTab = on; }
+
+protected:
+    HRESULT _InsertParagraph(ZAV_ShiftState shift, int &a, int &b) override;
+    HRESULT _TypeTab(int force) override;
+    HRESULT _TypeShiftTab(int force) override;
+    int _ForceDealTab() override { return m_forceDealTab; }
+    bool filterKeyCode(ULONG key, ZAV_ShiftState shift) override;
+    void _SelectCarryReturn(int anchor, int &pos, int length) override;
+    HRESULT _FormatPaste() override;
+
+private:
+    bool isTitle() const;
+    bool isEditingMath() const;
+    /// Tab and Shift+Tab move indents, by the user's choice.
+    bool indentsByTab() const;
+
+    int m_forceDealTab = 0;
+};
+
+/// The notes below a slide.
+class KNotesPageTxFilterHelper : public KVynTxFilterHelper {
+public:
+    HRESULT OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y) override;
+};
+
+/// The editor of a text, ready to work, with one reference for the caller.
+template <class Helper>
+HRESULT createSlideTextEditor(drawing::AbstractTextframeVisual *visual, IKTextHost *host, IKTextEdit **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    auto *helper = zbase::KComObject<Helper>::create();
+    RECT rect;
+    visual->getEditBoundRect(rect);
+    helper->Init(visual, host, visual->viewHit(), rect);
+    TxEditEnv env;
+    visual->prepareTextEditEnv(env);
+    helper->UpdateEditEnv(rect, env, 1);
+    *out = helper;
+    return S_OK;
+}

@@ -1,0 +1,74 @@
+#include "vyn/model/textview/master_notes_visuals.h"
+
+#include "core/layer/context.h"
+#include "core/layer/input.h"
+#include "core/runtime/texts.h"
+#include "vyn/model/text/text_fonts.h"
+#include "vyn/model/textedit/typing_rules.h"
+#include "vyn/model/textview/text_view_hit.h"
+
+#include <QGuiApplication>
+#include <QScreen>
+
+HRESULT PlaceholderMstVisual::draw(zpt::PainterExt *painter, DrawContent *content)
+{
+    if (hasText())
+        drawIcons(painter);
+    return PlaceholderVisual::draw(painter, content);
+}
+
+// --------------------------------------------------------------------------------------------------------------- notes
+
+QMargins VynNotespageTextFrameVisual::notesPageTextGap()
+{
+    const QScreen *screen = QGuiApplication::primaryScreen();
+    const double dotsX = screen ? screen->physicalDotsPerInchX() : 96,
+                 dotsY = screen ? screen->physicalDotsPerInchY() : 96;
+    const auto twips = [](int pixels, double dots) { return dots > 1 ? qRound(pixels / dots * 1440) : 0; };
+    const NotesTextLook &look = NotesTextLook::current();
+    return { twips(look.leftGap, dotsX), twips(look.topGap, dotsY), twips(look.leftGap, dotsX), 0 };
+}
+
+QMargins VynNotespageTextFrameVisual::textInset() const
+{
+    return notesPageTextGap() * 635; // EMU
+}
+
+ITextStream *VynNotespageTextFrameVisual::getITextStreamForRender() const
+{
+    AbstractTextStream *text = getTextStream();
+    if (!text)
+        return nullptr;
+    if (!m_text || m_text->text() != text)
+        m_text = std::make_unique<NotespageTextStreamProxy>(text);
+    return m_text.get();
+}
+
+void VynNotespageTextFrameVisual::prepareTextEditEnv(TxEditEnv &env) const
+{
+    PlaceholderVisual::prepareTextEditEnv(env);
+    env.mode |= 1;
+    env.flags.first = 0;
+}
+
+KTextViewHitBase *VynNotespageTextFrameVisual::createTextViewHit(const QRect &region, int flags)
+{
+    return createNotesPageTextViewHit(this, region, unsigned(flags), 0, 0);
+}
+
+HRESULT VynNotespageTextFrameVisual::createTextFilterHelper(IKTextHost *host, IKTextEdit **out)
+{
+    return createSlideTextEditor<KNotesPageTxFilterHelper>(this, host, out);
+}
+
+HRESULT VynNotespageTextFrameVisual::scrollSelRangeToCenter(int visibleHeight, int *offset)
+{
+    return static_cast<KVynNotesPageTextViewHit *>(viewHit())->ScrollSelRangeToCenter(visibleHeight, offset);
+}
+
+VynTextFrameVisual::Prompt VynNotespageTextFrameVisual::prompt() const
+{
+    const bool canEdit = getContext()->getLayoutType() != PresenterNotesView;
+    return { QString::fromUtf16(canEdit ? zrt::kCachedTr("vyn_vyncore", "Click to add notes", "VY_ADD_NOTES")
+                                        : zrt::kCachedTr("vyn_vyncore", "No Notes", "VY_ADD_NOTES")) };
+}

@@ -1,0 +1,47 @@
+#pragma once
+#include "vyn/model/text/notes_text_stream.h"
+#include "vyn/model/textview/placeholder_visual.h"
+
+/// A placeholder where masters and layouts are edited: frame and icons stay behind its text.
+class PlaceholderMstVisual : public PlaceholderVisual {
+public:
+    using PlaceholderVisual::PlaceholderVisual;
+    HRESULT draw(zpt::PainterExt *painter, DrawContent *content) override;
+
+protected:
+    bool hasFrameBorder() const override { return true; }
+    bool hasLiveIcons() const override { return false; }
+};
+
+/// The speaker's notes in the pane below the slide: text that fills the pane, looks like the window and scrolls.
+class VynNotespageTextFrameVisual : public PlaceholderVisual {
+public:
+    using PlaceholderVisual::PlaceholderVisual;
+
+    /// Twips, at the resolution of the screen.
+    static QMargins notesPageTextGap();
+    HRESULT scrollSelRangeToCenter(int visibleHeight, int *offset);
+
+    QMargins textInset() const override;
+    drawing::TextAnchoringType textAnchorType() const override { return drawing::TextAnchoringType::Top; }
+    drawing::TextVerticalType verticalType() const override { return drawing::TextVerticalType::Horizontal; }
+    drawing::PresetShapeType textShapeType() const override { return drawing::TextNoShape; }
+    bool textWarpLine() const override { return true; }
+    double fontScale() const override { return 1; }
+    double lineSpaceReduction() const override { return 0; }
+    ITextStream *getITextStreamForRender() const override;
+    void prepareTextEditEnv(TxEditEnv &env) const override;
+    /// The page keeps the size that its text has there.
+    void autoFit(int) override { }
+    bool needDrawDashFrame() const override { return false; }
+
+    KTextViewHitBase *createTextViewHit(const QRect &region, int flags) override;
+    HRESULT createTextFilterHelper(IKTextHost *host, IKTextEdit **out) override;
+
+protected:
+    Prompt prompt() const override;
+    bool hasFrameBorder() const override { return false; }
+
+private:
+    mutable std::unique_ptr<NotespageTextStreamProxy> m_text;
+};

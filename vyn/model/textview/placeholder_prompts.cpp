@@ -1,0 +1,140 @@
+#include "vyn/model/textview/placeholder_prompts.h"
+
+#include "core/runtime/dirs.h"
+#include "core/runtime/texts.h"
+
+#include <QGuiApplication>
+#include <QImageReader>
+#include <QPainter>
+#include <QPixmapCache>
+
+#include <cmath>
+
+QString placeholderPromptText(PlaceholderType type, bool shortForm)
+{
+    // By placeholder type.
+    static constexpr struct {
+        const char *text, *key;
+        const char *shortText = nullptr, *shortKey = nullptr;
+    } prompts[] = {
+        { "Click to add title", "VyPLACEHOLDER_ADD_TITLE" },
+        { "Click to add text", "VyPLACEHOLDER_ADD_TEXT" },
+        { "Click to add title", "VyPLACEHOLDER_ADD_TITLE" },
+        { "Click to add subtitle", "VyPLACEHOLDER_ADD_SUBTITLE" },
+        { "Date Area", "VyPLACEHOLDER_MST_DATE" },
+        { "Number Area", "VyPLACEHOLDER_MST_NUMBER" },
+        { "Footer Area", "VyPLACEHOLDER_MST_FOOTER" },
+        { "Header Area", "VyPLACEHOLDER_MST_HEADER" },
+        { "Click to add text", "VyPLACEHOLDER_ADD_TEXT" },
+        { "Click icon to add chart", "VyPLACEHOLDER_ADD_CHART", "chart", "VyPLACEHOLDER_CHART" },
+        { "Click icon to add table", "VyPLACEHOLDER_ADD_TABLE", "table", "VyPLACEHOLDER_TABLE" },
+        { nullptr, nullptr },
+        { "Click icon to add smartArt", "VyPLACEHOLDER_ADD_ORGCHART", "smartArt", "VyPLACEHOLDER_SMARTART" },
+        { "Click icon to add media clip", "VyPLACEHOLDER_ADD_MEDIA", "media", "VyPLACEHOLDER_MEDIA" },
+        { nullptr, nullptr },
+        { "Click icon to add picture", "VyPLACEHOLDER_ADD_PICTURE", "picture", "VyPLACEHOLDER_PICTURE" },
+    };
+    const auto &prompt = prompts[qBound(0, int(type), int(PlaceholderPicture))];
+    if (!prompt.text)
+        return QString();
+    return QString::fromUtf16(shortForm && prompt.shortText
+            ? zrt::kCachedTr("vyn_vyndata", prompt.shortText, prompt.shortKey)
+            : zrt::kCachedTr("vyn_vyndata", prompt.text, prompt.key));
+}
+
+// --------------------------------------------------------------------------------------------------------------- icons
+
+KVynPlaceholderPictViewer::KVynPlaceholderPictViewer(PlaceholderType type)
+{
+    switch (type) {
+    case PlaceholderObject:
+        m_icons = { Picture, Chart, Table, Media };
+        break;
+    case PlaceholderChart:
+        m_icons = { Chart };
+        break;
+    case PlaceholderTable:
+        m_icons = { Table };
+        break;
+    case PlaceholderDiagram:
+        m_icons = { SmartArt };
+        break;
+    case PlaceholderMedia:
+        m_icons = { Media };
+        break;
+    case PlaceholderPicture:
+        m_icons = { Picture };
+        break;
+    default:
+        break;
+    }
+}
+
+static QPixmap iconImage(KVynPlaceholderPictViewer::Icon icon, int size)
+{
+    static constexpr const char *names[] = { "chart", "table", "picture", "media", "smartart" };
+    const QString path = zrt::dirs::resources() + QLatin1String("/res/images/placeholders/")
+        + QLatin1String(names[icon - KVynPlaceholderPictViewer::Chart]) + QLatin1String(".svg");
+    const QString key = path + QString::number(size);
+    QPixmap image;
+    if (!QPixmapCache::find(key, &image)) {
+        QImageReader reader(path);
+        reader.setScaledSize({ size, size });
+        image = QPixmap::fromImage(reader.read());
+        QPixmapCache::insert(key, image);
+    }
+    return image;
+}
+
+void KVynPlaceholderPictViewer::draw(QPainter *painter, const QRectF &area, double zoom)
+{
+    constexpr int FullSize = 40, Gap = 8; // pixels at 96 dots per inch
+    constexpr double ShrinksBelow = 0.33;
+    const double dots = painter->device() ? painter->device()->logicalDpiX() / 96.0 : 1;
+    const double size = FullSize * dots * qMin(1.0, zoom / ShrinksBelow);
+    const double gap = Gap * dots * qMin(1.0, zoom / ShrinksBelow);
+
+    m_places.clear();
+    m_toDevice = painter->combinedTransform();
+    const QPointF center = m_toDevice.map(area.center());
+    const double scale = std::hypot(m_toDevice.m11(), m_toDevice.m12());
+    const auto fitting = [&](double length, int most) {
+        int n = 0;
+        while (n < most && length * scale > (n + 1) * size + gap)
+            ++n;
+        return n;
+    };
+    const int most = m_icons.size() > 1 ? 2 : 1;
+    const int columns = fitting(area.width(), most), rows = fitting(area.height(), most);
+    if (!columns || !rows || size < 2)
+        return;
+
+    painter->save();
+    painter->resetTransform();
+    painter->setViewTransformEnabled(false);
+    painter->setRenderHint(QPainter::SmoothPixmapTransform);
+    for (int i = 0; i < m_icons.size(); ++i) {
+        const int column = i % 2, row = i / 2;
+        QRectF place;
+        if (column < columns && row < rows)
+            place = QRectF(
+                center.x() + (column - columns / 2.0) * size, center.y() + (row - rows / 2.0) * size, size, size);
+        m_places.append(place);
+        if (place.isNull())
+            continue;
+        painter->setOpacity(m_icons.at(i) == m_hovered ? 1 : 0.6);
+        painter->drawPixmap(place.topLeft().toPoint(), iconImage(m_icons.at(i), qRound(size)));
+    }
+    painter->restore();
+}
+
+KVynPlaceholderPictViewer::Icon KVynPlaceholderPictViewer::hitTest(const QPointF &point)
+{
+    const QPointF device = m_toDevice.map(point);
+    m_hovered = NoIcon;
+    for (int i = 0; i < m_places.size(); ++i) {
+        if (m_places.at(i).contains(device))
+            m_hovered = m_icons.at(i);
+    }
+    return m_hovered;
+}

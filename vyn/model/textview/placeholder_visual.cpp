@@ -1,0 +1,152 @@
+#include "vyn/model/textview/placeholder_visual.h"
+
+#include "core/layer/context.h"
+#include "core/layer/draw_env.h"
+#include "core/layer/input.h"
+#include "core/paint/painter_ext.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/document/presentation_page_setup.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/text/placeholder_text_frame.h"
+
+#include <cmath>
+
+/// Panes in which nobody fills placeholders in.
+static bool showsFinishedSlides(int view)
+{
+    switch (view) {
+    case ThumbnailsView:
+    case SorterView:
+    case PrintPreviewView:
+    case PresenterShowView:
+    case PresenterThumbnailsView:
+    case ReadingView:
+    case PresenterNextSlideView:
+        return true;
+    default:
+        return false;
+    }
+}
+
+VynIndividualShape *PlaceholderVisual::shape() const
+{
+    return static_cast<VynIndividualShape *>(getTextFrame()->getParent());
+}
+
+bool PlaceholderVisual::needDrawDashFrame() const
+{
+    const int view = getContext()->getLayoutType();
+    switch (view) {
+    case ImageView:
+        return false;
+    case MasterThumbnailsView:
+    case MasterView:
+    case HandoutMasterView:
+    case NotesMasterView:
+        return true;
+    default:
+        return !showsFinishedSlides(view) && !hasText();
+    }
+}
+
+bool PlaceholderVisual::visibleSelf() const
+{
+    // Those of masters only serve as patterns for the slide that is painted.
+    const auto *context = dynamic_cast<const SlideContext *>(getContext());
+    if (context && context->getSlide() != shape()->getSlideBase())
+        return false;
+    return (hasText() || !showsFinishedSlides(getContext()->getLayoutType())) && VynTextFrameVisual::visibleSelf();
+}
+
+QRectF PlaceholderVisual::boundingRect() const
+{
+    constexpr double Border = 30;
+    const QRectF own = VynTextFrameVisual::boundingRect();
+    return hasFrameBorder() ? own | rect().adjusted(-Border, -Border, Border, Border) : own;
+}
+
+// ------------------------------------------------------------------------------------------------------------ painting
+
+VynTextFrameVisual::Prompt PlaceholderVisual::prompt() const
+{
+    const int view = getContext()->getLayoutType();
+    if (view == ImageView || showsFinishedSlides(view))
+        return {};
+    Prompt prompt;
+    const auto *frame = dynamic_cast<VynPlaceholderTextFrame *>(getTextFrame());
+    const drawing::AbstractTextFrame *followed = frame ? frame->follow() : nullptr;
+    if (followed) {
+        prompt.formats = followed->textstream();
+        const auto *pattern = static_cast<VynIndividualShape *>(followed->getParent());
+        if (prompt.formats && pattern->placeholderValue().hasCustomPrompt()) {
+            const QString text = prompt.formats->text();
+            prompt.text = text.left(text.indexOf(QChar(TxParagraphMark)));
+            return prompt;
+        }
+    }
+    ISlideBase *page = shape()->getSlideBase();
+    prompt.text = placeholderPromptText(shape()->placeholderType(), page && page->canFollowMasterBackground());
+    return prompt;
+}
+
+KVynPlaceholderPictViewer *PlaceholderVisual::icons()
+{
+    // A new layout may have made it another kind of placeholder.
+    const PlaceholderType type = shape()->placeholderType();
+    if (!m_icons || m_iconsFor != type)
+        m_icons = std::make_unique<KVynPlaceholderPictViewer>(type);
+    m_iconsFor = type;
+    return m_icons.get();
+}
+
+void PlaceholderVisual::drawIcons(zpt::PainterExt *painter)
+{
+    if (!icons()->hasIcon())
+        return;
+    // How large a slide of ordinary size would be seen.
+    float width = 14400, height = 10800;
+    ISlideBase *slide = shape()->getSlideBase();
+    IPresentation *presentation = slide ? slide->getPresentation() : nullptr;
+    if (presentation && presentation->pageSetup()) {
+        presentation->pageSetup()->getSlideWidth(&width);
+        presentation->pageSetup()->getSlideHeight(&height);
+    }
+    const QTransform world = painter->painter()->worldTransform();
+    const double zoom = std::hypot(world.m11(), world.m12()) * qMin(width / 14400, height / 10800);
+    icons()->draw(painter->painter(), rect(), zoom);
+}
+
+HRESULT PlaceholderVisual::draw(zpt::PainterExt *painter, DrawContent *content)
+{
+    const int view = getContext()->getLayoutType();
+    if (!hasText() && view != ImageView && !showsFinishedSlides(view))
+        drawIcons(painter);
+    return VynTextFrameVisual::draw(painter, content);
+}
+
+void PlaceholderVisual::doPaint(zpt::PainterExt *painter, const KDrawingEnvParam &environment)
+{
+    const PlaceholderType type = shape()->placeholderType();
+    IKFieldPaintHandler *handler = environment.tellFields ? environment.fieldHandler : nullptr;
+    const int field = type == PlaceholderDate ? IKFieldPaintHandler::Date
+        : type == PlaceholderSlideNumber      ? IKFieldPaintHandler::SlideNumber
+        : type == PlaceholderFooter           ? IKFieldPaintHandler::Footer
+        : type == PlaceholderHeader           ? IKFieldPaintHandler::Header
+                                              : 0;
+    if (handler && field)
+        handler->beginField(field);
+    VynTextFrameVisual::doPaint(painter, environment);
+    if (handler && field)
+        handler->endField(field);
+}
+
+ZavHitTest PlaceholderVisual::hitTestSelf(const QPointF &point, bool inner)
+{
+    if (!hasText() && hasLiveIcons() && visibleSelf()) {
+        if (const int icon = icons()->hitTest(point))
+            return frameHit(icon);
+    }
+    return VynTextFrameVisual::hitTestSelf(point, inner);
+}

@@ -1,0 +1,190 @@
+#include "vyn/model/textview/pane_for_tests.h"
+
+#include "core/text/text_stream.h"
+#include "vyn/model/layouts/default_placeholders.h"
+#include "vyn/model/slides/notes_page.h"
+#include "vyn/model/textview/master_notes_visuals.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+/// A title and a body on master, layout and slide.
+struct Deck {
+    Deck()
+    {
+        master = p.addMaster();
+        layout = p.addLayout(master);
+        slide = p.addSlide(layout);
+        const Xfrm titlePlace { 838200, 365125, 10515600, 1325563 }, bodyPlace { 838200, 1825625, 10515600, 4351338 };
+        masterTitle =
+            LayoutCreator::BuildOneShape(master, -1, { PlaceholderTitle }, &titlePlace, defaultTextBody(TitleBody));
+        LayoutCreator::BuildOneShape(master, -1, { PlaceholderBody }, &bodyPlace, defaultTextBody(TextBody));
+        LayoutCreator::BuildOneShape(layout, -1, { PlaceholderTitle }, nullptr, defaultTextBody(TitleBody));
+        LayoutCreator::BuildOneShape(layout, -1, { PlaceholderObject, -1, 1 }, nullptr, defaultTextBody(TextBody));
+        title = add({ PlaceholderTitle });
+        body = add({ -1, -1, 1 });
+    }
+    VynIndividualShape *add(const Ph &ph)
+    {
+        VynIndividualShape *shape = LayoutCreator::CreateShape(slide);
+        LayoutCreator::BuildPlaceholder(shape, ph);
+        shape->makeTextFrame();
+        return shape;
+    }
+    TestPresentation p;
+    IMaster *master;
+    ISlideLayout *layout;
+    ISlide *slide;
+    VynIndividualShape *masterTitle, *title, *body;
+};
+
+void say(VynIndividualShape *shape, const QString &text)
+{
+    AbstractTextStream *stream = shape->textFrame()->ensureTextStream();
+    stream->InsertTextEx(
+        0, stream->GetLength() - 1, reinterpret_cast<const WCHAR *>(text.utf16()), text.size(), nullptr, 0);
+}
+
+}
+
+TEST(SlideTextView, EmptyPlaceholdersSayWhatBelongsThere)
+{
+    Deck d;
+    TestPane pane(d.p, d.slide), thumbnail(d.p, d.slide, ThumbnailsView);
+    const QImage blank = thumbnail.painted();
+    const QImage prompts = pane.painted();
+    EXPECT_NE(blank, prompts);
+    auto *title = pane.visual<PlaceholderVisual>(d.title->textFrame());
+    auto *body = pane.visual<PlaceholderVisual>(d.body->textFrame());
+    EXPECT_TRUE(title->needDrawDashFrame());
+    EXPECT_FALSE(thumbnail.visual<PlaceholderVisual>(d.title->textFrame())->needDrawDashFrame());
+
+    // The four icons in the middle insert things; everywhere else text is hit.
+    const QPointF middle = body->rect().center();
+    EXPECT_EQ(KVynPlaceholderPictViewer::Picture, body->hitTestSelf(middle - QPointF(200, 200)).code);
+    EXPECT_EQ(KVynPlaceholderPictViewer::Media, body->hitTestSelf(middle + QPointF(200, 200)).code);
+    EXPECT_EQ(0x4000, body->hitTestSelf(middle + QPointF(3000, 200)).code);
+
+    say(d.title, QStringLiteral("Spring"));
+    EXPECT_FALSE(title->needDrawDashFrame());
+    EXPECT_NE(blank, thumbnail.painted());
+}
+
+TEST(SlideTextView, TextsFollowChangesOfTheirMasters)
+{
+    Deck d;
+    say(d.title, QStringLiteral("Spring"));
+    TestPane pane(d.p, d.slide);
+    pane.painted();
+    auto *title = pane.visual(d.title->textFrame());
+    const double before = title->calcTextRegion(nullptr, true, 0).height();
+    drawing::AbstractTextFrame *pattern = d.masterTitle->textFrame();
+    {
+        TestStep step(d.p);
+        const TxBeanGCPRange all { 0, 1 };
+        zbase::tv_stdptr<IKTextFont> font;
+        pattern->ensureTextStream()->GetTextFonts(&all, 0, font.put());
+        font->SetSize(2 * TxDefaultFontSize);
+        pattern->textstream()->SetTextFont(&all, 1, font.get(), TxMerge, 0, 0, nullptr);
+    }
+    EXPECT_NEAR(before * 2, title->calcTextRegion(nullptr, true, 0).height(), 20);
+}
+
+TEST(SlideTextView, KeysInTitlesAndBodies)
+{
+    const struct {
+        bool title;
+        ULONG key;
+        ZAV_ShiftState shift;
+        const char *text;
+        int level; ///< of the last paragraph
+    } cases[] = {
+        { true, KeyEnter, 0, "ab\v", 0 },
+        { true, KeyTab, 0, "ab\t", 0 },
+        { false, KeyEnter, 0, "ab\r", 0 },
+        { false, KeyEnter, ShiftKey, "ab\v", 0 },
+        { false, KeyTab, 0, "ab\t", 0 },
+    };
+    Deck d;
+    TestPane pane(d.p, d.slide);
+    const auto level = [](drawing::AbstractTextFrame *frame) {
+        zbase::tv_stdptr<IKTextPara> para;
+        const TxBeanGCPRange end { frame->textstream()->GetLength() - 1, 0 };
+        frame->textstream()->GetTextParas(&end, 0, para.put());
+        int level = -1;
+        para->GetOutline(&level);
+        return level;
+    };
+    for (const auto &c : cases) {
+        drawing::AbstractTextFrame *frame = (c.title ? d.title : d.body)->textFrame();
+        pane.enter(frame);
+        pane.type(QStringLiteral("ab"));
+        pane.key(c.key, c.shift);
+        EXPECT_EQ(c.text, frame->textstream()->text().chopped(1).toStdString());
+        const TxBeanGCPRange all { 0, frame->textstream()->GetLength() - 1 };
+        frame->textstream()->DeleteText(&all, 1, 0, 0);
+    }
+    // Tab at the start of a paragraph with a bullet changes its level.
+    drawing::AbstractTextFrame *body = d.body->textFrame();
+    zbase::tv_stdptr<IKTextPara> bullet;
+    const TxBeanGCPRange start { 0, 0 };
+    body->textstream()->GetTextParas(&start, 0, bullet.put());
+    bullet->SetVisible(1);
+    body->textstream()->SetTextPara(&start, 1, bullet.get(), TxMerge, 0, 0);
+    pane.enter(body);
+    pane.type(QStringLiteral("ab"));
+    pane.key(KeyEnter);
+    pane.key(KeyTab);
+    EXPECT_EQ(1, level(body));
+    pane.key(KeyTab, ShiftKey);
+    EXPECT_EQ(0, level(body));
+}
+
+TEST(SlideTextView, LettersAreNeverMirrored)
+{
+    Deck d;
+    TestPane pane(d.p, d.slide);
+    say(d.title, QStringLiteral("Spring"));
+    for (const bool sideways : { false, true }) {
+        for (const bool upsideDown : { false, true }) {
+            d.title->setHorizontalFlipped(sideways);
+            d.title->setVerticalFlipped(upsideDown);
+            const QTransform t = pane.visual(d.title->textFrame())->calcTransFromCurrent2View();
+            EXPECT_GT(t.determinant(), 0);
+            EXPECT_EQ(upsideDown, t.m22() < 0);
+        }
+    }
+}
+
+TEST(SlideTextView, NotesScrollByLines)
+{
+    Deck d;
+    zbase::tv_stdptr<INotesPage> notes;
+    d.slide->queryNotesPage(notes.put());
+    const Xfrm place { 685800, 4400550, 5486400, 3600450 };
+    VynIndividualShape *shape = LayoutCreator::BuildOneShape(notes.get(), -1, { PlaceholderBody }, &place, {});
+    shape->makeTextFrame();
+    QString lines;
+    for (int i = 0; i < 40; ++i)
+        lines += QStringLiteral("Say it\r");
+    say(shape, lines.chopped(1));
+    TestPane pane(d.p, notes.get(), NotesView);
+    pane.painted();
+    auto *text = pane.visual<VynNotespageTextFrameVisual>(shape->textFrame());
+    ASSERT_TRUE(text);
+    int line = 0, moved = 0, offset = 0;
+    text->OnTxScroll(TxScrollLineDown, 0, &line, &offset);
+    EXPECT_GT(line, 0);
+    EXPECT_EQ(-line, offset);
+    text->OnTxScroll(TxScrollLineDown, 3 * line, &moved, &offset);
+    EXPECT_NEAR(3 * line, moved, 1);
+    text->OnTxScroll(TxScrollThumb, 1000000, nullptr, &offset);
+    EXPECT_NEAR(-39 * line, offset, 40); // the last line stays in sight
+    text->OnTxScroll(TxScrollLineUp, 0, &moved, nullptr);
+    EXPECT_NEAR(-line, moved, 1);
+
+    pane.enter(shape->textFrame(), 7 * 20);
+    text->scrollSelRangeToCenter(10 * line, &offset);
+    EXPECT_NEAR(-15.5 * line, offset, line);
+}

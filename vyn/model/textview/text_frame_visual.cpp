@@ -1,0 +1,180 @@
+#include "vyn/model/textview/text_frame_visual.h"
+
+#include "core/base/strings.h"
+#include "core/drawing/shape.h"
+#include "core/drawing/shape_visual.h"
+#include "core/layer/context.h"
+#include "core/layer/hit_test.h"
+#include "core/layer/input.h"
+#include "core/paint/painter_ext.h"
+#include "core/runtime/texts.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/text/text_frame.h"
+#include "vyn/model/textedit/typing_rules.h"
+#include "vyn/model/textview/text_view_hit.h"
+
+#include <cmath>
+
+using drawing::TextBoxType;
+using drawing::TextVerticalType;
+
+TextVerticalType VynTextFrameVisual::verticalType() const
+{
+    const TextVerticalType type = TextframeVisual::verticalType();
+    if (type != TextVerticalType::EastAsian || warpedArttext(true))
+        return type;
+    // Vertical text in a shape that lies on its side reads like a line: then all letters lie with it.
+    const double angle = std::fmod(std::fmod(shapeVisual() ? shapeVisual()->rotation() : 0, 360) + 360, 360);
+    return std::abs(angle - (parentverticalFlip() ? 90 : 270)) < 1e-9 ? TextVerticalType::Turned90 : type;
+}
+
+bool VynTextFrameVisual::isTextEditState() const
+{
+    const int view = getContext()->getLayoutType();
+    return view != ThumbnailsView && view != MasterThumbnailsView && TextframeVisual::isTextEditState();
+}
+
+// -------------------------------------------------------------------------------------------------------------- layout
+
+KTextViewHitBase *VynTextFrameVisual::viewHit() const
+{
+    // Numbers of slides change without a change of the text.
+    if (m_viewHit && !m_needReRender && static_cast<KVynTextViewHit *>(m_viewHit.get())->needRender())
+        m_needReRender = true;
+    return TextframeVisual::viewHit();
+}
+
+KTextViewHitBase *VynTextFrameVisual::createTextViewHit(const QRect &region, int flags)
+{
+    return _TxCreateVynTextViewHit(this, region, unsigned(flags), 0, isVertical());
+}
+
+HRESULT VynTextFrameVisual::createTextFilterHelper(IKTextHost *host, IKTextEdit **out)
+{
+    return createSlideTextEditor<KVynTxFilterHelper>(this, host, out);
+}
+
+HRESULT VynTextFrameVisual::OnTxScroll(int code, int amount, int *delta, int *offset)
+{
+    return static_cast<KVynTextViewHit *>(viewHit())->OnTxScroll(code, amount, delta, offset);
+}
+
+// ------------------------------------------------------------------------------------------------------------- prompts
+
+VynTextFrameVisual::Prompt VynTextFrameVisual::prompt() const
+{
+    const auto *frame = dynamic_cast<VynTextFrame *>(getTextFrame());
+    const TextBoxType type = frame ? frame->textBoxType() : TextBoxType::None;
+    if (type == TextBoxType::None || getContext()->getLayoutType() != SlideView)
+        return {};
+    ISlideBase *slide = frame->getSlideBase();
+    if (slide && slide->isMasterKind())
+        return {};
+    const WCHAR *text = type == TextBoxType::Title ? zrt::kCachedTr("vyn_vyncore", "Type title here", "VY_TYPETITLETIP")
+        : type == TextBoxType::Subtitle ? zrt::kCachedTr("vyn_vyncore", "Type subtitle here", "VY_TYPESUBTITLETIP")
+                                        : zrt::kCachedTr("vyn_vyncore", "Type text here", "VY_TYPETEXTTIP");
+    return { QString::fromUtf16(text), nullptr, 0xFF8C939F };
+}
+
+/// Lays prompts out like the text whose formats they take.
+class VynTextFrameVisual::PromptFormats {
+public:
+    PromptFormats(const VynTextFrameVisual *visual, const Prompt &prompt)
+        : m_hit(visual->viewHit())
+    {
+        m_hit->SetPlaceholderPromptContext(
+            1, prompt.formats ? prompt.formats : visual->getTextFrame()->ensureTextStream());
+    }
+    ~PromptFormats() { m_hit->SetPlaceholderPromptContext(0, nullptr); }
+
+private:
+    KTextViewHitBase *m_hit;
+};
+
+HRESULT VynTextFrameVisual::drawPrompt(zpt::PainterExt *painter, DrawContent *content)
+{
+    const Prompt prompt = this->prompt();
+    if (prompt.text.isEmpty())
+        return S_FALSE;
+    const PromptFormats formats(this, prompt);
+    DrawContent look = *content;
+    if (prompt.color) {
+        look.flags |= DrawContent::UseTextColor;
+        look.textColor = prompt.color;
+    }
+    return viewHit()->DrawEx(wstr(prompt.text), painter, nullptr, &look);
+}
+
+QRectF VynTextFrameVisual::promptRegion() const
+{
+    const Prompt prompt = this->prompt();
+    if (prompt.text.isEmpty())
+        return QRectF();
+    const PromptFormats formats(this, prompt);
+    DrawContent content;
+    return viewHit()->GetEffectBoundRectEx(&content, wstr(prompt.text));
+}
+
+void VynTextFrameVisual::doPaint(zpt::PainterExt *painter, const KDrawingEnvParam &environment)
+{
+    // Prompts only help whoever edits the slide.
+    if (hasText() || !(environment.output || environment.printing))
+        TextframeVisual::doPaint(painter, environment);
+}
+
+HRESULT VynTextFrameVisual::draw(zpt::PainterExt *painter, DrawContent *content)
+{
+    return hasText() || isTextEditState() ? TextframeVisual::draw(painter, content) : drawPrompt(painter, content);
+}
+
+QRectF VynTextFrameVisual::calcTextRegion(const TxBeanGCPRange *range, bool bound, int flags)
+{
+    return hasText() || isTextEditState() ? TextframeVisual::calcTextRegion(range, bound, flags) : promptRegion();
+}
+
+// ---------------------------------------------------------------------------------------------------------------- hits
+
+bool VynTextFrameVisual::isHitWithoutText() const
+{
+    return !prompt().text.isEmpty();
+}
+
+ZavHitTest VynTextFrameVisual::frameHit(int code) const
+{
+    constexpr int Text = 0x4000;
+    ZavHitTest hit;
+    hit.code = static_cast<unsigned short>(code ? code : Text | (isVertical() ? 1 : 0));
+    hit.kind = HitText;
+    auto *shape = dynamic_cast<drawing::AbstractShape *>(getTextFrame()->getParent());
+    hit.object = static_cast<IKShape *>(shape);
+    hit.control = getLayerControl();
+    return hit;
+}
+
+bool VynTextFrameVisual::isNeedHitTest(const QPointF &point) const
+{
+    return hasText() ? TextframeVisual::isNeedHitTest(point) : isTextEditState() || isHitWithoutText();
+}
+
+ZavHitTest VynTextFrameVisual::hitTestSelf(const QPointF &point, bool inner)
+{
+    if (hasText() || isTextEditState())
+        return TextframeVisual::hitTestSelf(point, inner);
+    const bool hit = isHitWithoutText() && (rect().contains(point) || promptRegion().contains(point));
+    return hit ? frameHit() : ZavHitTest();
+}
+
+ZavHitTest VynTextFrameVisual::dragHitTestSelf(const QPointF &point)
+{
+    const ZavHitTest hit = hasText() ? hitTestSelf(point) : ZavHitTest();
+    return !hit.isEmpty() ? hit : rect().contains(point) ? frameHit() : ZavHitTest();
+}
+
+ZavHitTest VynTextFrameVisual::hitTestTextAction(double x, double y)
+{
+    if (!hasText() || !calcTextRegion(nullptr, true, 0).contains(x, y))
+        return {};
+    const QPointF inText = renderMatrix().inverted().map(QPointF(x, y));
+    ZavHitTest hit = frameHit();
+    return viewHit()->HitTestTextAction(int(inText.x()), int(inText.y()), hit) ? hit : ZavHitTest();
+}

@@ -1,0 +1,48 @@
+#pragma once
+#include "core/text/text_frame_visual.h"
+
+class AbstractTextStream;
+
+/// What a pane shows of the text of a shape on a slide. A text box that was made for a title, subtitle or text says so
+/// while it is empty.
+class VynTextFrameVisual : public drawing::TextframeVisual {
+public:
+    using TextframeVisual::TextframeVisual;
+
+    drawing::TextVerticalType verticalType() const override;
+    /// Thumbnails show neither caret nor selection.
+    bool isTextEditState() const override;
+    bool ignoreAdjustWidth() const override { return !isTextEditState(); }
+
+    void doPaint(zpt::PainterExt *painter, const KDrawingEnvParam &environment) override;
+    HRESULT draw(zpt::PainterExt *painter, DrawContent *content) override;
+    QRectF calcTextRegion(const TxBeanGCPRange *range, bool bound, int flags) override;
+    bool isNeedHitTest(const QPointF &point) const override;
+    ZavHitTest hitTestSelf(const QPointF &point, bool inner = false) override;
+    ZavHitTest dragHitTestSelf(const QPointF &point) override;
+    /// The link or action under a point.
+    ZavHitTest hitTestTextAction(double x, double y);
+
+    KTextViewHitBase *viewHit() const override;
+    KTextViewHitBase *createTextViewHit(const QRect &region, int flags) override;
+    HRESULT createTextFilterHelper(IKTextHost *host, IKTextEdit **out) override;
+    /// See KVynTextViewHit.
+    HRESULT OnTxScroll(int code, int amount, int *delta, int *offset);
+
+protected:
+    struct Prompt {
+        QString text; ///< empty: nothing is said
+        AbstractTextStream *formats = nullptr; ///< the text that it looks like; null: this one
+        QRgb color = 0; ///< 0: that of the text
+    };
+    /// For a frame without text that is not edited.
+    virtual Prompt prompt() const;
+    HRESULT drawPrompt(zpt::PainterExt *painter, DrawContent *content);
+    /// Something other than text shows here and can be hit.
+    virtual bool isHitWithoutText() const;
+    ZavHitTest frameHit(int code = 0) const;
+
+private:
+    class PromptFormats;
+    QRectF promptRegion() const;
+};

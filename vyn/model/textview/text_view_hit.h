@@ -1,0 +1,48 @@
+#pragma once
+#include "core/base/ptr.h"
+#include "core/text/text_filter_helper.h"
+#include "core/text/text_view_hit.h"
+
+struct IKTextFilter;
+
+/// Lays out and paints the texts of slides in one pane.
+class KVynTextViewHit : public KTextViewHitBase {
+public:
+    void Init(drawing::ITextFrameRender *render) override;
+    HRESULT _Render(ITextStream *stream, const QRect *rect, std::shared_ptr<ZavRenderCache> *cache) override;
+    /// The text shows the number of another slide than the one that is painted now.
+    bool needRender();
+
+    // Titles give way less than other text, and never in their line spacing.
+    int GetTextHeader() override;
+    bool _IsTitleHeader();
+    bool _CanChangeLineSpacing() override { return !_IsTitleHeader(); }
+    double _GetMinFontScale() override;
+
+    /// TxScrollCode. Without an amount it moves by whole lines; a line at the top has its room before it. The thumb
+    /// goes to the line at the amount. delta: how far the text went up; offset: where it is now, 0 or less.
+    HRESULT OnTxScroll(int code, int amount, int *delta, int *offset);
+
+protected:
+    /// Not behind the last line.
+    int scrollTo(double top);
+
+private:
+    int getCurPageNum();
+
+    zbase::tv_stdptr<IKTextFilter> m_textFilter;
+    int m_slideNumber = -1; ///< of the last layout
+};
+
+/// Speaker's notes below a slide, which scroll in their pane.
+class KVynNotesPageTextViewHit : public KVynTextViewHit {
+public:
+    /// Twips. NotHandled until the text was laid out.
+    HRESULT ScrollSelRangeToCenter(int visibleHeight, int *offset);
+};
+
+/// With one reference for the caller.
+KTextViewHitBase *_TxCreateVynTextViewHit(
+    drawing::AbstractTextframeVisual *visual, const QRect &region, unsigned flags, unsigned second, int renderContent);
+KTextViewHitBase *createNotesPageTextViewHit(
+    drawing::AbstractTextframeVisual *visual, const QRect &region, unsigned flags, unsigned second, int renderContent);
