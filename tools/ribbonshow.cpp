@@ -1,18 +1,25 @@
 // Shows the main window with its ribbon and commands that only say what they would do:
-//     ribbonshow [--tab NAME] [--size WxH] [--dark] [--disabled] [--contexts] [--picture FILE]
+//     ribbonshow [--tab NAME] [--size WxH] [--dark] [--disabled] [--contexts] [--pane TYPE] [--picture FILE]
+// The formatting pane (24595) works on the shape in the first document.
 // With --picture it writes what the window looks like and ends.
 #include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
 #include "core/app/command/legacy_command.h"
 #include "core/app/command/tab_command.h"
 #include "core/app/ribbon/ribbon.h"
+#include "core/app/gallery/shape_sample.h"
 #include "core/app/style/style.h"
+#include "core/app/taskpane/format_pane.h"
 #include "core/app/window/sub_window.h"
+#include "core/drawing/document_for_tests.h"
+#include "core/drawing/shape_range.h"
+#include "core/drawing/text_face.h"
+#include "core/text/text_range.h"
 #include "vyn/shell/registration/legacy_command_names.h"
 #include "vyn/shell/window/main_window.h"
 
 #include <QCommandLineParser>
-#include <QLabel>
+#include <QPainter>
 #include <QSet>
 #include <QTimer>
 
@@ -61,6 +68,107 @@ private:
     QSet<uint32_t> m_on;
 };
 
+/// A shape, and the range that stands for the selection.
+struct Drawing {
+    drawing::TestDocument document;
+    drawing::AbstractShape *shape = document.add(drawing::ShapeRoundRect, { 0, 0, 3600000, 2400000 });
+    zbase::tv_stdptr<IKShapeRange> range;
+
+    Drawing()
+    {
+        range.attach(zbase::KComObject<drawing::ShapeRange>::create());
+        range->AddShape(shape, -1, 0);
+        shape->setFill(drawing::Fill(drawing::Color(drawing::Color::Accent1)));
+        shape->makeTextFrame();
+        zbase::tv_stdptr<IKTextFrame> frame;
+        zbase::tv_stdptr<IKTextRange> text;
+        if (SUCCEEDED(shape->GetTextFrame(frame.put())) && SUCCEEDED(frame->GetTextRange(text.put())))
+            text->InsertText(u"Sample", 6, nullptr);
+    }
+};
+
+Drawing *drawn()
+{
+    static auto *drawing = new Drawing;
+    return drawing;
+}
+
+class Page : public QWidget {
+    void paintEvent(QPaintEvent *) override
+    {
+        const KFormatItem item(drawn()->shape, false);
+        KShapeSample sample;
+        sample.shape = drawn()->shape->geometryType();
+        sample.fill = item.fill();
+        sample.line = item.line();
+        sample.effects = item.effects();
+        sample.scene = item.scene3D();
+        sample.relief = item.shape3D();
+        QPainter painter(this);
+        QRectF place(QPointF(), drawn()->shape->extents() / 9525);
+        place.moveCenter(rect().center());
+        painter.fillRect(place.adjusted(-60, -60, 60, 60), Qt::white);
+        sample.paint(&painter, place);
+    }
+};
+
+struct Factory : IFormatFactory {
+    void addGroups(KxFormattingTp *pane, KxFormatProperty *property) override
+    {
+        switch (property->type()) {
+        case FormatPropertyFillLine: return property->addFillLine(pane);
+        case FormatPropertyEffects:
+            property->addEffects(pane);
+            property->add3D(pane);
+            return property->addTextTransform(pane);
+        case FormatPropertySize: return property->addSizeProperties(pane);
+        case FormatPropertyTextBox: return property->addTextboxProperties(pane);
+        default: return;
+        }
+    }
+};
+
+template <FormatOptionType Type>
+class Option : public KxFormatOption {
+public:
+    using KxFormatOption::KxFormatOption;
+    FormatOptionType type() const override { return Type; }
+    const char *rawText() const override { return Type == FormatOptionText ? "Text Options" : "Shape Options"; }
+};
+
+class Pane : public KxFormattingTp {
+public:
+    using KxFormattingTp::KxFormattingTp;
+    KxFormatOption *_createOption(FormatOptionType type) override
+    {
+        return type == FormatOptionText ? static_cast<KxFormatOption *>(new Option<FormatOptionText>(this)) : new Option<FormatOptionShape>(this);
+    }
+    bool _updateUi() override
+    {
+        if (options().isEmpty()) {
+            for (const FormatOptionType type : { FormatOptionShape, FormatOptionText }) {
+                KxFormatOption *option = _getOption(type);
+                for (const FormatPropertyType property : { FormatPropertyFillLine, FormatPropertyEffects, type == FormatOptionText ? FormatPropertyTextBox : FormatPropertySize })
+                    option->addProperty(option->getProperty(property));
+                _addOption(option);
+            }
+            setActiveOption(0);
+        }
+        return KxFormattingTp::_updateUi();
+    }
+};
+
+class FormatCommand : public KxTpFormatCommand {
+public:
+    using KxTpFormatCommand::KxTpFormatCommand;
+    QWidget *createExtendedWidget(QWidget *parent) override
+    {
+        static Factory factory;
+        return new Pane(this, parent, &factory);
+    }
+};
+KCommandRegistration<FormatCommand> formatCommand(u"KxVynFormatCommand");
+
 }
 
 int main(int argc, char **argv)
@@ -69,7 +177,8 @@ int main(int argc, char **argv)
     QGuiApplication::setApplicationDisplayName(QStringLiteral("Presentation"));
     QCommandLineParser options;
     options.addOptions({ { "tab", "Tab to open.", "name" }, { "size", "Size of the window.", "WxH", "1280x800" }, { "dark", "The dark theme." },
-        { "disabled", "Nothing can be used." }, { "contexts", "Show the tabs of all contexts." }, { "picture", "Write a picture and end.", "file" } });
+        { "disabled", "Nothing can be used." }, { "contexts", "Show the tabs of all contexts." }, { "pane", "Task pane to open.", "type" },
+        { "picture", "Write a picture and end.", "file" } });
     options.addHelpOption();
     options.process(application);
     KAppSkin::instance()->setMode(options.isSet("dark") ? KAppSkin::Mode::Dark : KAppSkin::Mode::Light);
@@ -81,9 +190,8 @@ int main(int argc, char **argv)
     window.Set_ActionTarget(&target);
     application.addMainWindow(&window);
     for (const char *name : { "Quarterly Report.pptx", "Untitled 1" }) {
-        auto *page = new QLabel;
+        auto *page = new Page;
         page->setWindowTitle(name);
-        page->setAlignment(Qt::AlignCenter);
         window.getMdiArea()->addSubWindow(page);
     }
     const QStringList size = options.value("size").split('x');
@@ -98,6 +206,16 @@ int main(int argc, char **argv)
             window.headerBar()->setCurrentTab(options.value("tab"));
     };
     arrange();
+    if (options.isSet("pane")) {
+        KxTaskPaneApiAdapter *pane = window.taskpaneContainer()->getItem(options.value("pane").toInt());
+        if (pane) {
+            pane->Set_ObjParam(drawn()->range.get());
+            pane->Activate();
+        }
+        auto *repaint = new QTimer(&window);
+        QObject::connect(repaint, &QTimer::timeout, window.getMdiArea(), [&window] { window.getMdiArea()->currentSubWindow()->widget()->update(); });
+        repaint->start(200);
+    }
     if (options.isSet("picture")) {
         QTimer::singleShot(300, &window, [&] {
             KxApplication::ForceIdle();

@@ -133,3 +133,19 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
     }
     return InputChosen;
 }
+
+QString askForPicture(QWidget *parent)
+{
+    const QString title = QFileDialog::tr("Select Picture");
+    const QVariant prepared = takeTestAnswer(title);
+    if (prepared.isValid())
+        return prepared.toString();
+    QFileDialog dialog(parent, title);
+    dialog.setFileMode(QFileDialog::ExistingFile);
+    dialog.setOption(QFileDialog::DontUseNativeDialog, isUnattended());
+    dialog.setNameFilters({
+        QFileDialog::tr("All pictures") + QStringLiteral(" (*.png *.jpg *.jpeg *.jpe *.gif *.bmp *.tif *.tiff *.svg *.emf *.wmf *.webp)"),
+        QFileDialog::tr("All files") + QStringLiteral(" (*)"),
+    });
+    return runModal(&dialog) == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
+}

@@ -1,6 +1,7 @@
 #pragma once
 #include <QStringList>
 
+class QWidget;
 struct IROStringsMap;
 struct IUnknown;
 
@@ -14,3 +15,6 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
 QStringList filterEntries(const QString &filter);
 /// The path with the extension of the chosen entry when the user typed none.
 QString withExtension(const QString &path, const QString &filterEntry, const QString &standard);
+
+/// Asks for a picture file; empty when the user chose none.
+QString askForPicture(QWidget *parent);

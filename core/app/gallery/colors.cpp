@@ -4,7 +4,7 @@
 #include "core/app/gallery/gallery_view.h"
 #include "core/app/ribbon/tool_button.h"
 #include "core/app/style/draw_help.h"
-#include "core/runtime/log.h"
+#include "core/app/taskpane/format_items.h"
 
 #include <QPainter>
 
@@ -17,26 +17,13 @@ int px(double size)
     return qRound(KQIVStyle::dpiScaled(size));
 }
 
-/// The theme's twelve colours; those of the blank presentation while none is open.
-QVector<QColor> themeColors()
-{
-    if (KxApplication *application = KxApplication::instance()) {
-        const QVector<QColor> active = application->getActiveColorMapping();
-        if (active.size() >= 12)
-            return active;
-    }
-    static const QVector<QColor> blank { "#000000", "#ffffff", "#44546a", "#e7e6e6", "#4472c4", "#ed7d31", "#a5a5a5", "#ffc000", "#5b9bd5",
-        "#70ad47", "#0563c1", "#954f72" };
-    return blank;
-}
-
 class ActiveTheme : public drawing::Color::InterpretingDelegation {
 public:
     drawing::Color interpretScheme(drawing::Color::SchemeColor color) const override
     {
         using C = drawing::Color;
         static const QHash<int, int> mapped { { C::Background1, C::Light1 }, { C::Text1, C::Dark1 }, { C::Background2, C::Light2 }, { C::Text2, C::Dark2 } };
-        const QVector<QColor> colors = themeColors();
+        const QVector<QColor> colors = KxColorModel::themeColors();
         return C::fromQColor(colors.value(mapped.value(color, color)));
     }
 };
@@ -248,7 +235,19 @@ void KxColorModel::_addNoColor(const QString &text)
     put(NoColorSection, at, item);
 }
 
-void KxColorModel::_addThemeClrs()
+QVector<QColor> KxColorModel::themeColors()
+{
+    if (KxApplication *application = KxApplication::instance()) {
+        const QVector<QColor> active = application->getActiveColorMapping();
+        if (active.size() >= 12)
+            return active;
+    }
+    static const QVector<QColor> blank { "#000000", "#ffffff", "#44546a", "#e7e6e6", "#4472c4", "#ed7d31", "#a5a5a5", "#ffc000", "#5b9bd5",
+        "#70ad47", "#0563c1", "#954f72" };
+    return blank;
+}
+
+void KxColorModel::forEachThemeColor(const std::function<void(const KThemeColorItem &, const QString &)> &visit)
 {
     using C = drawing::Color;
     static const struct {
@@ -260,13 +259,8 @@ void KxColorModel::_addThemeClrs()
         { C::Accent3, QT_TR_NOOP("Accent 3") }, { C::Accent4, QT_TR_NOOP("Accent 4") }, { C::Accent5, QT_TR_NOOP("Accent 5") },
         { C::Accent6, QT_TR_NOOP("Accent 6") },
     };
-    int at = emptySection(ThemeSection);
-    put(ThemeSection, at++, new KGalleryModelTitleItem(tr("Theme Colors"), this));
-    for (const auto &column : columns) {
-        KxColorItem *item = swatch(KThemeColorItem(int(column.color), 0.0), tr(column.name), &column == columns);
-        item->setVSpace(px(7));
-        put(ThemeSection, at++, item);
-    }
+    for (const auto &column : columns)
+        visit(KThemeColorItem(int(column.color), 0.0), tr(column.name));
     for (int row = 0; row < 5; ++row) {
         for (const auto &column : columns) {
             KThemeColorItem color(int(column.color), 0.0);
@@ -275,20 +269,38 @@ void KxColorModel::_addThemeClrs()
             if (shade.add > 0)
                 color.addTransform(C::LumOff, shade.add);
             const int percent = qRound(100 * (shade.add > 0 ? shade.add : 1 - shade.keep));
-            const QString name = (shade.add > 0 ? tr("%1, Lighter %2%") : tr("%1, Darker %2%")).arg(tr(column.name)).arg(percent);
-            KxColorItem *item = swatch(color, name, &column == columns);
-            item->setVSpace(row == 4 ? px(3) : 0);
-            put(ThemeSection, at++, item);
+            visit(color, (shade.add > 0 ? tr("%1, Lighter %2%") : tr("%1, Darker %2%")).arg(tr(column.name)).arg(percent));
         }
     }
+}
+
+void KxColorModel::forEachStandardColor(const std::function<void(const KThemeColorItem &, const QString &)> &visit)
+{
+    for (const StandardColor &color : StandardColors)
+        visit(QColor(QRgb(0xff000000 | color.rgb)), tr(color.name));
+}
+
+void KxColorModel::_addThemeClrs()
+{
+    int at = emptySection(ThemeSection), n = 0;
+    put(ThemeSection, at++, new KGalleryModelTitleItem(tr("Theme Colors"), this));
+    forEachThemeColor([&](const KThemeColorItem &color, const QString &name) {
+        KxColorItem *item = swatch(color, name, n % 10 == 0);
+        // The shades of a colour form one bar below it.
+        item->setVSpace(n < 10 ? px(7) : n >= 50 ? px(3) : 0);
+        put(ThemeSection, at++, item);
+        ++n;
+    });
 }
 
 void KxColorModel::_addStandardClrs()
 {
     int at = emptySection(StandardSection);
     put(StandardSection, at++, new KGalleryModelTitleItem(tr("Standard Colors"), this));
-    for (const StandardColor &color : StandardColors)
-        put(StandardSection, at++, swatch(QColor(QRgb(0xff000000 | color.rgb)), tr(color.name), &color == StandardColors));
+    bool first = true;
+    forEachStandardColor([&](const KThemeColorItem &color, const QString &name) {
+        put(StandardSection, at++, swatch(color, name, std::exchange(first, false)));
+    });
 }
 
 void KxColorModel::_addGradient()
@@ -430,7 +442,7 @@ void KxColorCommand::setColorType(int type)
     m_type = type;
     setDataSource(new PlainColorModel(type, this));
     if (!m_bar.isValid()) {
-        const QColor first = type == KxColorModel::Highlight ? Qt::yellow : type == KxColorModel::Font ? Qt::red : themeColors().at(4);
+        const QColor first = type == KxColorModel::Highlight ? Qt::yellow : type == KxColorModel::Font ? Qt::red : KxColorModel::themeColors().at(4);
         m_last = first;
         updateColorIcon(first);
     }
@@ -511,14 +523,30 @@ void KxColorCommand::putColor(KxColorModel *model, const KThemeColorItem &color,
     default:
         break;
     }
-    // The core command takes the colour from this command.
+    // Where no shapes are selected, the core command takes the colour from this one.
     if (result == E_NOTIMPL)
         run(OLECMDEXECOPT_DODEFAULT, this);
 }
 
-void KxColorCommand::applyGradient(int)
+void KxColorCommand::applyGradient(int index)
 {
-    Z_NOT_WRITTEN();
+    const auto *gradient = qobject_cast<KxGradientFillItem *>(dataSource()->element(index));
+    if (!gradient)
+        return;
+    drawing::Fill fill(drawing::FillGradient);
+    drawing::GradientStops stops;
+    for (const QGradientStop &stop : gradient->stops())
+        stops.append({ drawing::Color::fromQColor(stop.second), stop.first });
+    fill.setStops(stops);
+    fill.setLinearAngle(drawing::PositiveFixedAngle::fromDegree(90));
+    const bool line = m_type == KxColorModel::Line;
+    KFormatItems::ofSelection(KxApplication::coreApplication(), false).change(tr("Fill Effects"), [&](const KFormatItem &item) {
+        if (!line)
+            return item.setFill(fill);
+        drawing::Outline outline = item.line();
+        outline.setFill(fill);
+        item.setLine(outline);
+    });
 }
 
 bool KxColorCommand::getColorItem(KThemeColorItem &color, bool &noColor, int index) const
@@ -555,26 +583,39 @@ void KxColorCommand::onIndexClicked(int index)
     putColor(model, m_last, m_noColor);
 }
 
-HRESULT PutFontColor(const KThemeColorItem &, bool)
+HRESULT PutFontColor(const KThemeColorItem &color, bool noColor)
 {
-    Z_NOT_WRITTEN();
-    return E_NOTIMPL;
+    // While a part of a text is selected, the text's own command knows what to colour.
+    const KFormatItems texts = KFormatItems::ofSelection(KxApplication::coreApplication(), true);
+    if (texts.isEmpty() || KFormatItems::hasSelectedText(KxApplication::coreApplication()))
+        return E_NOTIMPL;
+    texts.change(KxColorModel::tr("Font Color"), [&](const KFormatItem &item) { item.setFill(noColor ? drawing::Fill::No : drawing::Fill(color)); });
+    return S_OK;
 }
 
 HRESULT PutHighlightColor(const KThemeColorItem &, bool)
 {
-    Z_NOT_WRITTEN();
-    return E_NOTIMPL;
+    return E_NOTIMPL; // a property of characters: the text's command sets it
 }
 
-HRESULT PutFillColor(const KThemeColorItem &, bool)
+HRESULT PutFillColor(const KThemeColorItem &color, bool noColor)
 {
-    Z_NOT_WRITTEN();
-    return E_NOTIMPL;
+    const KFormatItems shapes = KFormatItems::ofSelection(KxApplication::coreApplication(), false);
+    if (shapes.isEmpty())
+        return E_NOTIMPL;
+    shapes.change(KxColorModel::tr("Fill Color"), [&](const KFormatItem &item) { item.setFill(noColor ? drawing::Fill::No : drawing::Fill(color)); });
+    return S_OK;
 }
 
-HRESULT PutLineColor(const KThemeColorItem &, bool)
+HRESULT PutLineColor(const KThemeColorItem &color, bool noColor)
 {
-    Z_NOT_WRITTEN();
-    return E_NOTIMPL;
+    const KFormatItems shapes = KFormatItems::ofSelection(KxApplication::coreApplication(), false);
+    if (shapes.isEmpty())
+        return E_NOTIMPL;
+    shapes.change(KxColorModel::tr("Line Color"), [&](const KFormatItem &item) {
+        drawing::Outline line = item.line();
+        line.setFill(noColor ? drawing::Fill::No : drawing::Fill(color));
+        item.setLine(line);
+    });
+    return S_OK;
 }

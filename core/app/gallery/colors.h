@@ -6,6 +6,8 @@
 
 #include <QHash>
 
+#include <functional>
+
 /// A colour that may stand for one of the theme.
 class KThemeColorItem : public drawing::Color {
 public:
@@ -115,6 +117,11 @@ public:
     static void addRecentColor(const QColor &color);
     QVector<KxGradientFillItem *> getStandardGradients() const;
     KxGradientFillItem *getStardardGradient(const QString &first, const QString &second) const;
+    /// The twelve colours of the active presentation's theme; those of a blank one while none is open.
+    static QVector<QColor> themeColors();
+    /// The colours of the theme with their lighter and darker forms, row by row.
+    static void forEachThemeColor(const std::function<void(const KThemeColorItem &, const QString &name)> &visit);
+    static void forEachStandardColor(const std::function<void(const KThemeColorItem &, const QString &name)> &visit);
     void reportData(const QString &event, const QHash<QString, QString> &fields) { }
 
 protected:

@@ -35,7 +35,7 @@ public:
         label->setFont(font);
         connect(dock, &QWidget::windowTitleChanged, label, &QLabel::setText);
         auto *close = new KToolButton(this);
-        close->setIcon(KApplication::loadIcon(QStringLiteral("Close")));
+        close->setIcon(KApplication::loadIcon(QStringLiteral("ClosePane")));
         close->setToolTip(QDockWidget::tr("Close"));
         connect(close, &QAbstractButton::clicked, dock, &QWidget::close);
         layout->addWidget(label, 1);

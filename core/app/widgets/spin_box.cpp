@@ -2,6 +2,8 @@
 
 #include <QLineEdit>
 
+#include <utility>
+
 KLiteSpinEditor::KLiteSpinEditor(QWidget *parent)
     : QAbstractSpinBox(parent)
 {
@@ -18,7 +20,7 @@ KDoubleSpinBoxBase::KDoubleSpinBoxBase(QWidget *parent)
     // Only finished input changes the document.
     setKeyboardTracking(false);
     connect(lineEdit(), &QLineEdit::returnPressed, this, &KDoubleSpinBoxBase::commitText);
-    connect(this, QOverload<double>::of(&QDoubleSpinBox::valueChanged), this, [this] { m_cleared = false; });
+    connect(this, QOverload<double>::of(&QDoubleSpinBox::valueChanged), this, &KDoubleSpinBoxBase::restore);
 }
 
 bool KDoubleSpinBoxBase::isFocused() const
@@ -28,8 +30,24 @@ bool KDoubleSpinBoxBase::isFocused() const
 
 void KDoubleSpinBoxBase::clear()
 {
-    m_cleared = true;
+    if (!m_cleared) {
+        m_suffix = suffix();
+        m_cleared = true;
+        setSuffix(QString());
+    }
     lineEdit()->clear();
+}
+
+void KDoubleSpinBoxBase::restore()
+{
+    if (std::exchange(m_cleared, false))
+        setSuffix(m_suffix);
+}
+
+void KDoubleSpinBoxBase::setValue(double value)
+{
+    restore();
+    QDoubleSpinBox::setValue(value);
 }
 
 QString KDoubleSpinBoxBase::textFromValue(double value) const
@@ -54,7 +72,7 @@ void KDoubleSpinBoxBase::commitText()
     if (lineEdit()->text().trimmed().isEmpty())
         return;
     interpretText();
-    m_cleared = false;
+    restore();
     Q_EMIT valueEdited(value());
 }
 
@@ -62,7 +80,7 @@ void KDoubleSpinBoxBase::stepBy(int steps)
 {
     const double before = value();
     QDoubleSpinBox::stepBy(steps);
-    m_cleared = false;
+    restore();
     if (value() != before)
         Q_EMIT valueEdited(value());
 }

@@ -26,6 +26,7 @@ public:
     /// An empty field stands for values that differ.
     void clear() override;
     bool isCleared() const { return m_cleared; }
+    void setValue(double value);
     void commitText();
     /// The value inside the range.
     double validValue(double value) const { return qBound(minimum(), value, maximum()); }
@@ -40,6 +41,8 @@ protected:
     void focusOutEvent(QFocusEvent *event) override;
 
 private:
+    void restore();
+    QString m_suffix; ///< an empty field has no unit either
     bool m_cleared = false;
 };
 using KLiteDoubleSpinBox = KDoubleSpinBoxBase;

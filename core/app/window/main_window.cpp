@@ -135,6 +135,17 @@ void KMainWindow::buildCommands()
         _CreateFontMissRemind(fonts);
 }
 
+void KxMainWindow::buildCommands()
+{
+    KMainWindow::buildCommands();
+    if (m_taskPanes || !commands() || !commands()->section(QStringLiteral("taskPanes")))
+        return;
+    zbase::tv_stdptr<IKTaskPanes> panes;
+    if (IKCoreObjects *all = m_core ? m_core->taskPanes() : nullptr)
+        all->QueryInterface(iidOf<IKTaskPanes>(), reinterpret_cast<void **>(panes.put()));
+    new KxTaskPaneContainer(this, panes.get());
+}
+
 void KMainWindow::openFileMenu(const QString &entry)
 {
     if (!m_commands || !m_commands->section(QStringLiteral("fileMenu")))

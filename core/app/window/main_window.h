@@ -81,7 +81,7 @@ public:
     virtual void setGlobalFlag(bool) { }
 
     /// Reads the description and builds ribbon, status bar and shortcuts from it. Once, after construction.
-    void buildCommands();
+    virtual void buildCommands();
     /// The panel behind the file button, at one of its entries when named.
     void openFileMenu(const QString &entry = QString());
     /// Runs a context menu or float bar of the description at a screen point; the command that was chosen, or null.
@@ -153,6 +153,8 @@ public:
     void onCheckShowGradeTipBar() { }
 
     virtual QWidget *createSubWindow(IKWindow *) { return nullptr; }
+    /// With the container of task panes, when the description has any.
+    void buildCommands() override;
 
 protected:
     bool addWindowNotify(IKWindow *window, zavNotify *notify) override;

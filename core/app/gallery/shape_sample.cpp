@@ -1,0 +1,63 @@
+#include "core/app/gallery/shape_sample.h"
+
+#include "core/app/gallery/colors.h"
+#include "core/drawing/renderer.h"
+#include "core/drawing/theme.h"
+#include "core/paint/painter_ext.h"
+
+#include <QPainter>
+
+using namespace drawing;
+
+namespace {
+
+constexpr double EmuPerTwip = 635, TwipsPerPixel = 15;
+
+struct SampleModel : DefaultRenderModel {
+    const KShapeSample &sample;
+    QSizeF size;
+    SchemeColorInterpreter scheme = activeColorScheme();
+
+    SampleModel(const KShapeSample &sample, const QSizeF &size)
+        : sample(sample)
+        , size(size)
+    {
+    }
+    QRectF rect() const override { return { QPointF(), size }; }
+    PathItemList getPaths() const override { return Geometry2D(sample.shape).paths(size * EmuPerTwip, {}, 1 / EmuPerTwip); }
+    FillFetcher fill() const override { return { scheme, sample.fill }; }
+    OutlineFetcher outline() const override { return { scheme, sample.line }; }
+    EffectListFeather effects() const override { return { sample.effects, scheme }; }
+    Scene3D scene3D() const override { return sample.scene; }
+    Shape3D shape3DProps() const override { return sample.relief; }
+    SchemeColorInterpreter colorScheme() const override { return scheme; }
+};
+
+}
+
+SchemeColorInterpreter activeColorScheme()
+{
+    static ThemeColorScheme scheme;
+    static const SchemeColorMapping mapping;
+    const QVector<QColor> colors = KxColorModel::themeColors();
+    for (int i = 0; i < 12; ++i)
+        scheme.setColor(Color::SchemeColor(i), Color::fromQColor(colors.at(i)));
+    return { &scheme, &mapping };
+}
+
+KShapeSample::KShapeSample()
+    : shape(ShapeRect)
+    , fill(Color(Color::Accent1))
+{
+}
+
+void KShapeSample::paint(QPainter *painter, const QRectF &rect, double scale) const
+{
+    SampleModel model(*this, rect.size() * TwipsPerPixel / scale);
+    painter->save();
+    painter->setRenderHint(QPainter::Antialiasing);
+    painter->translate(rect.topLeft());
+    painter->scale(scale / TwipsPerPixel, scale / TwipsPerPixel);
+    SingleVisualRenderer(&model, {}).draw(painter);
+    painter->restore();
+}

@@ -1,0 +1,126 @@
+#pragma once
+// Boxes of ready-made looks in the headings of groups.
+#include "core/app/gallery/gallery_combo.h"
+#include "core/app/taskpane/format_items.h"
+
+class KxFormatGroupContent;
+struct IZAV_DrawUtils;
+struct IZavTextureMgr;
+namespace oldapi {
+struct ZavTextFrame2;
+}
+
+class KxGalleryFormatCombobox : public KGalleryComboBox {
+    Q_OBJECT
+public:
+    explicit KxGalleryFormatCombobox(KxFormatGroupContent *content, QWidget *parent = nullptr);
+    KxFormatGroupContent *content() const { return m_content; }
+    QSize sizeHint() const override;
+    /// The look of the first shape, small.
+    virtual void paintFace(QPainter *painter, const QRect &rect) { }
+
+protected:
+    QPointer<KxFormatGroupContent> m_content;
+};
+
+/// Presets that change one kind of effect. The entries are painted as they will look.
+class KxPresetsCombobox : public KxGalleryFormatCombobox {
+    Q_OBJECT
+public:
+    struct Preset {
+        QString name;
+        std::function<void(drawing::EffectList &)> apply; ///< null for headings
+    };
+    KxPresetsCombobox(bool text, KxFormatGroupContent *content, const std::vector<Preset> &presets, QWidget *parent = nullptr, int columns = 3);
+    /// The effects that the choice starts from.
+    virtual drawing::EffectList getShapeEffect();
+    void paintFace(QPainter *painter, const QRect &rect) override;
+    bool isText() const { return m_text; }
+    void showPopup() override;
+
+protected:
+    void itemChosen(int index) override;
+    virtual void applyEffect(const std::function<void(drawing::EffectList &)> &change);
+
+private:
+    std::vector<Preset> m_presets;
+    bool m_text;
+};
+
+class KxShadowCombobox : public KxPresetsCombobox {
+    Q_OBJECT
+public:
+    KxShadowCombobox(bool text, KxFormatGroupContent *content, QWidget *parent = nullptr);
+};
+class KxReflectionCombobox : public KxPresetsCombobox {
+    Q_OBJECT
+public:
+    KxReflectionCombobox(bool text, KxFormatGroupContent *content, QWidget *parent = nullptr);
+};
+class KxGlowCombobox : public KxPresetsCombobox {
+    Q_OBJECT
+public:
+    KxGlowCombobox(bool text, KxFormatGroupContent *content, QWidget *parent = nullptr);
+};
+class KxSoftEdgesCombobox : public KxPresetsCombobox {
+    Q_OBJECT
+public:
+    KxSoftEdgesCombobox(bool text, KxFormatGroupContent *content, QWidget *parent = nullptr);
+};
+
+/// Fills: none, theme colours, gradients, patterns.
+class KxPrstFillModel : public KGalleryAbstractModel {
+    Q_OBJECT
+public:
+    KxPrstFillModel(IKApplication *application, IZAV_DrawUtils *drawUtils, IZavTextureMgr *textures, QWidget *parent);
+    bool prepareItems() override;
+    /// The fill of an entry; null for others.
+    drawing::Fill fillAt(int index) const;
+    void setBackgroudFillVisible(bool visible);
+
+protected:
+    void _addNoFill();
+    void _addThemeColors();
+    void _addGradient();
+    void _addOnlineGradient() { }
+    void _addPattern();
+    void _addPicTexture() { }
+
+    int m_mode = 1; ///< 1: shapes, which may show the slide's background
+    int m_count = 0; ///< items placed so far
+    QPair<int, int> m_backgroundPlace { -1, -1 };
+
+private:
+    void addFill(const drawing::Fill &fill, const QString &name, bool newLine);
+    QHash<int, drawing::Fill> m_fills;
+};
+
+class KxPrstFillCombobox : public KxGalleryFormatCombobox {
+    Q_OBJECT
+public:
+    /// Without a model that of the content's createModel(), else the plain one.
+    KxPrstFillCombobox(KxFormatGroupContent *content, KGalleryAbstractModel *model, QWidget *parent = nullptr);
+    virtual drawing::Fill getTextFill();
+    virtual drawing::Fill getBackgroundFill() { return {}; }
+    virtual void updateBackgroundFillVisible() { }
+    void paintFace(QPainter *painter, const QRect &rect) override;
+    void showPopup() override;
+
+protected:
+    void itemChosen(int index) override;
+};
+
+/// Warps of text.
+class KxTextTransformCombobox : public KxGalleryFormatCombobox {
+    Q_OBJECT
+public:
+    explicit KxTextTransformCombobox(KxFormatGroupContent *content, QWidget *parent = nullptr);
+    /// 0: no warp, else a preset from 1.
+    virtual void applyTextTransform(int index);
+    virtual void updateTransCombox();
+    static void _SetTextTransform(oldapi::ZavTextFrame2 *frame, int index);
+
+protected:
+    void itemChosen(int index) override;
+    void showEvent(QShowEvent *event) override;
+};

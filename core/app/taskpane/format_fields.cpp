@@ -1,0 +1,232 @@
+#include "core/app/taskpane/format_fields.h"
+
+#include "core/app/application/application.h"
+#include "core/app/gallery/color_combo.h"
+#include "core/app/style/draw_help.h"
+#include "core/app/widgets/format_controls.h"
+#include "core/app/widgets/widgets.h"
+#include "core/drawing/format_imp.h"
+#include "core/layer/format_guard.h"
+
+#include <QGridLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QTimer>
+
+namespace {
+
+constexpr double PointEmu = 12700;
+
+int px(double size)
+{
+    return qRound(KQIVStyle::dpiScaled(size));
+}
+
+}
+
+KFormatFieldsContent::KFormatFieldsContent(KxFormattingTp *pane, const QString &step, const std::vector<KFormatField> &fields, QWidget *parent)
+    : KxFormatGroupContent(pane, parent)
+    , m_step(step)
+    , m_fields(fields)
+{
+}
+
+void KFormatFieldsContent::initUi()
+{
+    if (m_initialised)
+        return;
+    KxFormatGroupContent::initUi();
+    auto *grid = new QGridLayout(this);
+    grid->setContentsMargins(px(12), px(4), px(4), px(10));
+    grid->setHorizontalSpacing(px(8));
+    grid->setVerticalSpacing(px(8));
+    grid->setColumnStretch(1, 1);
+    for (size_t i = 0; i < m_fields.size(); ++i) {
+        const Row row = makeRow(int(i));
+        m_rows.append(row);
+        const bool wide = !row.label || m_fields[i].kind == KFormatField::Paragraph;
+        if (row.label)
+            grid->addWidget(row.label, grid->rowCount(), 0, 1, wide ? 2 : 1);
+        if (row.control)
+            grid->addWidget(row.control, wide ? grid->rowCount() : grid->rowCount() - 1, wide ? 0 : 1, 1, wide ? 2 : 1,
+                wide ? Qt::Alignment() : m_fields[i].kind == KFormatField::Percent ? Qt::Alignment() : Qt::AlignRight);
+    }
+}
+
+KFormatFieldsContent::Row KFormatFieldsContent::makeRow(int index)
+{
+    const KFormatField &field = m_fields[size_t(index)];
+    const QString text = tr(field.label);
+    Row row;
+    const auto labelled = [&](QWidget *control) {
+        auto *label = new QLabel(text, this);
+        label->setBuddy(control);
+        control->setAccessibleName(QString(text).remove(QLatin1Char('&')));
+        row.label = label;
+        row.control = control;
+        if (field.kind != KFormatField::Percent && field.kind != KFormatField::Paragraph)
+            control->setFixedWidth(px(112));
+    };
+    switch (field.kind) {
+    case KFormatField::Heading: {
+        auto *label = new QLabel(text, this);
+        QFont font = label->font();
+        font.setBold(true);
+        label->setFont(font);
+        row.control = label;
+        break;
+    }
+    case KFormatField::Percent: {
+        auto *control = new KFormatPercent(int(field.min), int(field.max), this);
+        labelled(control);
+        connect(control, &KFormatPercent::valueEdited, this, [this, index](int value) { put(index, value / 100.0); });
+        // One undo step for the whole way of the slider.
+        connect(control, &KFormatPercent::dragStarted, this, [] { KFormatStaticTransGuard::instance().begin(KxApplication::coreApplication()); });
+        connect(control, &KFormatPercent::dragEnded, this, [] { KFormatStaticTransGuard::instance().end(true); });
+        row.show = [control](const QVariant &value) { value.isValid() ? control->setValue(qRound(value.toDouble() * 100)) : control->setMixed(); };
+        break;
+    }
+    case KFormatField::Points:
+    case KFormatField::Degrees:
+    case KFormatField::Number: {
+        auto *control = new KDoubleSpinBoxBase(this);
+        const double unit = field.kind == KFormatField::Points ? PointEmu : 1;
+        control->setRange(field.min, field.max);
+        control->setDecimals(field.kind == KFormatField::Points ? 2 : field.kind == KFormatField::Degrees ? 1 : 0);
+        control->setSingleStep(field.kind == KFormatField::Degrees ? 5 : field.max > 50 ? 1 : field.kind == KFormatField::Number ? 1 : 0.25);
+        control->setSuffix(field.kind == KFormatField::Points ? tr(" pt") : field.kind == KFormatField::Degrees ? QStringLiteral("\u00B0") : QString());
+        control->setKeyboardTracking(false);
+        labelled(control);
+        connect(control, &KDoubleSpinBoxBase::valueEdited, this, [this, index, unit](double value) { put(index, value * unit); });
+        row.show = [control, unit](const QVariant &value) { value.isValid() ? control->setValue(value.toDouble() / unit) : control->clear(); };
+        break;
+    }
+    case KFormatField::Length: {
+        auto *control = new KUnitCtrl(this);
+        const double cm = 360000;
+        const auto range = [&](const char *unit, double perCm, int decimals, double step) {
+            return QStringLiteral("%1, %2, %3, %4, %5").arg(QLatin1String(unit)).arg(decimals).arg(field.min * perCm).arg(field.max * perCm).arg(step);
+        };
+        control->setUnits({ range("cm", 1, 2, 0.1), range("in", 1 / 2.54, 2, 0.1), range("mm", 10, 1, 1), range("pt", 72 / 2.54, 1, 1) });
+        control->setCurrentUnitName(KUnitDefine::getInstance()->currentUnitName());
+        labelled(control);
+        connect(control, &KUnitCtrl::valueChanged, this, [this, index, cm](double value, bool byUser) {
+            if (byUser)
+                put(index, value * cm);
+        });
+        row.show = [control, cm](const QVariant &value) {
+            control->setClearText(!value.isValid());
+            if (value.isValid())
+                control->setValue(value.toDouble() / cm);
+        };
+        break;
+    }
+    case KFormatField::Color: {
+        auto *control = new KColorCombobox(this);
+        control->getAutoColor()->setVisible(false);
+        labelled(control);
+        connect(control, &KColorCombobox::currentColorChanged, this, [this, index](const KThemeColorItem &color) {
+            put(index, QVariant::fromValue(static_cast<const drawing::Color &>(color)));
+        });
+        row.show = [control](const QVariant &value) {
+            value.isValid() ? void(control->setCurrentColor(value.value<drawing::Color>(), false)) : control->setMixed();
+        };
+        break;
+    }
+    case KFormatField::Choice: {
+        auto *control = new KFormatComboBox(this);
+        for (const QString &choice : field.choices)
+            control->addItem(choice);
+        labelled(control);
+        connect(control, QOverload<int>::of(&QComboBox::activated), this, [this, index](int value) { put(index, value); });
+        row.show = [control](const QVariant &value) { control->setCurrentIndex(value.isValid() ? value.toInt() : -1); };
+        break;
+    }
+    case KFormatField::Check: {
+        auto *control = new KCheckBox(text, this);
+        row.control = control;
+        connect(control, &QCheckBox::clicked, this, [this, index, control] {
+            control->setTristate(false);
+            put(index, control->isChecked());
+        });
+        row.show = [control](const QVariant &value) {
+            control->setTristate(!value.isValid());
+            control->setCheckState(!value.isValid() ? Qt::PartiallyChecked : value.toBool() ? Qt::Checked : Qt::Unchecked);
+        };
+        break;
+    }
+    case KFormatField::Text: {
+        auto *control = new QLineEdit(this);
+        labelled(control);
+        control->setMinimumWidth(0);
+        control->setMaximumWidth(QWIDGETSIZE_MAX);
+        connect(control, &QLineEdit::editingFinished, this, [this, index, control] {
+            if (control->isModified())
+                put(index, control->text());
+            control->setModified(false);
+        });
+        row.show = [control](const QVariant &value) {
+            if (!control->hasFocus())
+                control->setText(value.toString());
+        };
+        break;
+    }
+    case KFormatField::Paragraph: {
+        auto *control = new QPlainTextEdit(this);
+        control->setTabChangesFocus(true);
+        control->setFixedHeight(px(80));
+        labelled(control);
+        // Written when typing pauses: a step for each letter would fill the undo list.
+        auto *pause = new QTimer(control);
+        pause->setSingleShot(true);
+        pause->setInterval(800);
+        connect(control, &QPlainTextEdit::textChanged, pause, [this, pause] {
+            if (!m_showing)
+                pause->start();
+        });
+        connect(pause, &QTimer::timeout, this, [this, index, control] { put(index, control->toPlainText()); });
+        row.show = [control](const QVariant &value) {
+            if (!control->hasFocus() && control->toPlainText() != value.toString())
+                control->setPlainText(value.toString());
+        };
+        break;
+    }
+    }
+    if (row.control && !field.set && field.kind != KFormatField::Heading)
+        row.control->setEnabled(false);
+    return row;
+}
+
+void KFormatFieldsContent::put(int index, const QVariant &value)
+{
+    if (m_showing)
+        return;
+    const KFormatField &field = m_fields[size_t(index)];
+    items(!m_whole).change(m_step, [&](const KFormatItem &item) { field.set(item, value); });
+    // Other fields may follow from this one.
+    onUpdateDataRequest();
+}
+
+void KFormatFieldsContent::onUpdateDataRequest()
+{
+    if (!m_initialised || !isVisible())
+        return;
+    const KFormatItems items = this->items(!m_whole);
+    setEnabled(!items.isEmpty());
+    m_showing = true;
+    for (int i = 0; i < m_rows.size(); ++i) {
+        if (m_rows[i].show)
+            m_rows[i].show(items.common(m_fields[size_t(i)].get));
+    }
+    m_showing = false;
+}
+
+void KFormatFieldsContent::setFieldVisible(int index, bool visible)
+{
+    initUi();
+    for (QWidget *widget : { m_rows[index].label, m_rows[index].control }) {
+        if (widget)
+            widget->setVisible(visible);
+    }
+}

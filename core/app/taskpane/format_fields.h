@@ -1,0 +1,66 @@
+#pragma once
+// Groups whose controls are a plain list: a label, a value, how to read and write it.
+#include "core/app/taskpane/format_pane.h"
+
+class QGridLayout;
+
+struct KFormatField {
+    enum Kind {
+        Percent, ///< a fraction of 1
+        Points, ///< EMU, shown in points
+        Length, ///< EMU, shown in the user's unit
+        Degrees,
+        Number,
+        Color,
+        Choice, ///< a number of `choices`, from 0
+        Check,
+        Text,
+        Paragraph,
+        Heading, ///< no value
+    };
+    const char *label;
+    Kind kind;
+    std::function<QVariant(const KFormatItem &)> get;
+    /// Null: the field only shows.
+    std::function<void(const KFormatItem &, const QVariant &)> set;
+    double min = 0, max = 100;
+    QStringList choices = {};
+};
+
+class KFormatFieldsContent : public KxFormatGroupContent {
+    Q_OBJECT
+public:
+    /// step: what undo calls a change here.
+    KFormatFieldsContent(KxFormattingTp *pane, const QString &step, const std::vector<KFormatField> &fields, QWidget *parent = nullptr);
+    void initUi() override;
+    /// The group works on groups themselves, not on their members.
+    void setWholeGroups(bool on) { m_whole = on; }
+    void setFieldVisible(int index, bool visible);
+
+public Q_SLOTS:
+    void onUpdateDataRequest() override;
+
+private:
+    struct Row {
+        QWidget *label = nullptr, *control = nullptr;
+        std::function<void(const QVariant &)> show;
+    };
+    Row makeRow(int index);
+    void put(int index, const QVariant &value);
+
+    QString m_step;
+    std::vector<KFormatField> m_fields;
+    QVector<Row> m_rows;
+    bool m_whole = false, m_showing = false;
+};
+
+/// The layer's own groups by name; null for names that it doesn't know.
+KxFormatGroupContent *createFormatFields(KxFormattingTp *pane, const GUID &id);
+
+/// Place, size, turn and scale.
+class KxFormatGroupContent_Size : public KFormatFieldsContent {
+    Q_OBJECT
+public:
+    explicit KxFormatGroupContent_Size(KxFormattingTp *pane, QWidget *parent = nullptr);
+    void setBestScaleAndResolutionVisible(bool visible);
+};

@@ -1,0 +1,803 @@
+#include "core/app/taskpane/format_fill.h"
+
+#include "core/app/application/application.h"
+#include "core/app/dialog/file_dialog.h"
+#include "core/app/gallery/color_combo.h"
+#include "core/app/gallery/gradient_button.h"
+#include "core/app/style/draw_help.h"
+#include "core/app/widgets/format_controls.h"
+#include "core/app/widgets/grid.h"
+#include "core/app/widgets/widgets.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/format_imp.h"
+#include "core/drawing/shape_tree.h"
+#include "core/layer/format_guard.h"
+#include "core/runtime/log.h"
+
+#include <QButtonGroup>
+#include <QClipboard>
+#include <QDial>
+#include <QFormLayout>
+#include <QGuiApplication>
+#include <QHBoxLayout>
+
+using namespace drawing;
+
+namespace {
+
+constexpr double PointEmu = 12700;
+
+int px(double size)
+{
+    return qRound(KQIVStyle::dpiScaled(size));
+}
+
+/// The numbers that automation uses.
+enum AutomationFill : int { Mixed = -2, None = 0, Solid = 1, Pattern = 2, Gradient = 3, Texture = 4, Background = 5, Picture = 6 };
+
+AutomationFill automationType(const Fill &fill)
+{
+    switch (fill.type()) {
+    case FillSolid: return Solid;
+    case FillPattern: return Pattern;
+    case FillGradient: return Gradient;
+    case FillPicture: return fill.isStretched() ? Picture : Texture;
+    case FillBackground: return Background;
+    case FillNone:
+    case FillGroup: break;
+    }
+    return None;
+}
+
+/// A new kind of fill goes on with the colour that was there.
+void convert(Fill &fill, FillType type)
+{
+    if (fill.type() == type && !fill.isNull())
+        return;
+    Color color = fill.color();
+    // Of a gradient its strongest colour: the others are mostly tints of it.
+    int light = 256;
+    for (const GradientStop &stop : fill.type() == FillGradient ? fill.stops() : GradientStops()) {
+        const int own = KThemeColorItem(stop.color).toQColor().lightness();
+        if (own < light) {
+            light = own;
+            color = stop.color;
+        }
+    }
+    if (color.isEmpty())
+        color = Color(Color::Accent1);
+    fill.setType(type);
+    if (type == FillSolid || type == FillPattern)
+        fill.setColor(color);
+    if (type == FillPattern && !fill.hasBackgroundColor())
+        fill.setBackgroundColor(Color(Color::Background1));
+    if (type == FillGradient && !fill.hasStops()) {
+        Color light = color;
+        KGradientStopProxy::putBrightness(light, 0.7);
+        fill.setStops({ { light, 0 }, { color, 1 } });
+        fill.setLinearAngle(PositiveFixedAngle::fromDegree(90));
+    }
+}
+
+void setOffset(Fill &fill, double RelativeRectangle::*side, int percent)
+{
+    RelativeRectangle offsets = fill.stretchRectangle();
+    offsets.*side = percent / 100.0;
+    fill.setStretchRectangle(offsets);
+}
+
+}
+
+HRESULT KxFormatting_Fill_Imp::attachApiProp(FormatPropArgument *argument)
+{
+    if (!argument)
+        return E_INVALIDARG;
+    const bool text = argument->option == FormatOptionText || argument->option == FormatOptionChartText;
+    m_items = KFormatItems::of(argument->object, text);
+    return m_items.isEmpty() ? E_FAIL : S_OK;
+}
+
+HRESULT KxFormatting_Fill_Imp::clearApiProp()
+{
+    m_items = {};
+    return S_OK;
+}
+
+HRESULT KxFormatting_Fill_Imp::getFillType(oldapi::ZavFillType *type)
+{
+    if (!type)
+        return E_POINTER;
+    if (m_items.isEmpty())
+        return E_FAIL;
+    const QVariant common = m_items.common([](const KFormatItem &item) { return QVariant(int(automationType(item.fill()))); });
+    *type = oldapi::ZavFillType(common.isValid() ? common.toInt() : int(Mixed));
+    return S_OK;
+}
+
+HRESULT KxFormatting_Fill_Imp::getFill(Fill *fill)
+{
+    if (!fill)
+        return E_POINTER;
+    if (m_items.isEmpty())
+        return E_FAIL;
+    *fill = m_items.first().fill();
+    for (const KFormatItem &item : m_items.list()) {
+        if (!(item.fill() == *fill))
+            return S_FALSE;
+    }
+    return S_OK;
+}
+
+HRESULT KxFormatting_Fill_Imp::changeFill(const std::function<void(Fill &)> &change)
+{
+    if (m_items.isEmpty())
+        return E_FAIL;
+    m_items.change(KxFormattingTp::tr("Fill Effects"), [&](const KFormatItem &item) {
+        Fill fill = item.fill();
+        change(fill);
+        item.setFill(fill);
+    });
+    return S_OK;
+}
+
+KxFormatGroupContent_Fill::KxFormatGroupContent_Fill(KxFormattingTp *pane, QWidget *parent)
+    : KxFormatGroupContent(pane, parent)
+{
+}
+
+HRESULT KxFormatGroupContent_Fill::attachImp(IFormatting_Base *imp)
+{
+    KxFormatGroupContent::attachImp(imp);
+    m_fill.reset();
+    return imp ? imp->QueryInterface(iidOf<IFormatting_Fill>(), reinterpret_cast<void **>(m_fill.put())) : E_FAIL;
+}
+
+void KxFormatGroupContent_Fill::initUi()
+{
+    if (m_initialised)
+        return;
+    KxFormatGroupContent::initUi();
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins(px(12), px(4), px(4), px(10));
+    column->setSpacing(px(6));
+    m_types = new QButtonGroup(this);
+    const struct {
+        FillType type;
+        const char *text;
+    } types[] = {
+        { NoFill, QT_TR_NOOP("&No fill") },
+        { SolidFill, QT_TR_NOOP("&Solid fill") },
+        { GradientFill, QT_TR_NOOP("&Gradient fill") },
+        { PictureFill, QT_TR_NOOP("&Picture or texture fill") },
+        { PatternFill, QT_TR_NOOP("P&attern fill") },
+        { BackgroundFill, QT_TR_NOOP("Slide &background fill") },
+    };
+    for (const auto &type : types) {
+        auto *button = new KRadioButton(tr(type.text), this);
+        m_types->addButton(button, type.type);
+        column->addWidget(button);
+    }
+    m_hideBackground = new KCheckBox(tr("&Hide background graphics"), this);
+    m_hideBackground->setVisible(false);
+    column->addWidget(m_hideBackground);
+    m_pages = new KFitStackedWidget(this);
+    m_pages->addWidget(new QWidget);
+    for (QWidget *page : { solidPage(), gradientPage(), picturePage(), patternPage() })
+        m_pages->addWidget(page);
+    m_pages->addWidget(new QWidget);
+    column->addWidget(m_pages);
+    connect(m_types, &QButtonGroup::idClicked, this, [this](int type) {
+        setCurrentFillType(FillType(type));
+        cbFillTypeCurrentIndexChanged(FillType(type));
+    });
+    connect(m_hideBackground, &QCheckBox::clicked, this, [this] { cbHideBackgroundStateChanged(m_hideBackground->checkState()); });
+}
+
+namespace {
+QFormLayout *formOf(QWidget *page)
+{
+    auto *form = new QFormLayout(page);
+    form->setContentsMargins(0, px(6), 0, 0);
+    form->setSpacing(px(8));
+    form->setFieldGrowthPolicy(QFormLayout::AllNonFixedFieldsGrow);
+    return form;
+}
+
+template <class W>
+W *fixed(W *widget)
+{
+    widget->setFixedWidth(px(110));
+    return widget;
+}
+
+template <class Percent>
+void oneStepForDragging(Percent *control)
+{
+    QObject::connect(control, &Percent::dragStarted, control, [] { KFormatStaticTransGuard::instance().begin(KxApplication::coreApplication()); });
+    QObject::connect(control, &Percent::dragEnded, control, [] { KFormatStaticTransGuard::instance().end(true); });
+}
+}
+
+QWidget *KxFormatGroupContent_Fill::solidPage()
+{
+    auto *page = new QWidget;
+    QFormLayout *form = formOf(page);
+    m_color = fixed(new KColorCombobox(page));
+    m_color->getAutoColor()->setVisible(optionPaneType() == FormatOptionBackground);
+    m_color->getSnapperColorItem()->setVisible(true);
+    m_transparency = new KFormatPercent(0, 100, page);
+    oneStepForDragging(m_transparency);
+    form->addRow(tr("&Color"), m_color);
+    form->addRow(tr("&Transparency"), m_transparency);
+    connect(m_color, &KColorCombobox::currentColorChanged, this, [this](const KThemeColorItem &color) { cbSolidColorCurrentColorChanged(color); });
+    connect(m_transparency, &KFormatPercent::valueEdited, this, [this](int value) { sbSolidTransparencyValueChanged(value); });
+    return page;
+}
+
+QWidget *KxFormatGroupContent_Fill::gradientPage()
+{
+    auto *page = new QWidget;
+    QFormLayout *form = formOf(page);
+    auto *styles = new QHBoxLayout;
+    styles->setSpacing(px(4));
+    const struct {
+        int kind;
+        const char *tip;
+        void (KxFormatGroupContent_Fill::*slot)(int);
+    } buttons[] = {
+        { LinearGradient, QT_TR_NOOP("Gradient Linear"), &KxFormatGroupContent_Fill::gradientLinearItemSelected },
+        { RadialGradient, QT_TR_NOOP("Gradient Radial"), &KxFormatGroupContent_Fill::gradientRadialItemSelected },
+        { RectangularGradient, QT_TR_NOOP("Gradient Rect"), &KxFormatGroupContent_Fill::gradientRectItemSelected },
+        { PathGradient, QT_TR_NOOP("Gradient Path"), nullptr },
+    };
+    for (const auto &spec : buttons) {
+        auto *button = new KFormatPopupButton(page);
+        initGradientButton(button, spec.kind);
+        button->setToolTip(tr(spec.tip));
+        button->setAccessibleName(tr(spec.tip));
+        styles->addWidget(button);
+        m_gradients[spec.kind] = button;
+        if (spec.slot)
+            connect(button, &KFormatPopupButton::indexClicked, this, [this, slot = spec.slot](int index) { (this->*slot)(index); });
+        else
+            connect(button, &QToolButton::clicked, this, [this] { gradientPathClicked(); });
+    }
+    styles->addStretch();
+    m_dial = new QDial(page);
+    m_dial->setRange(0, 359);
+    m_dial->setWrapping(true);
+    m_dial->setFixedSize(px(30), px(30));
+    m_angle = new KDoubleSpinBoxBase(page);
+    m_angle->setRange(0, 359.9);
+    m_angle->setDecimals(1);
+    m_angle->setSingleStep(5);
+    m_angle->setSuffix(QStringLiteral("\u00B0"));
+    m_angle->setKeyboardTracking(false);
+    auto *angle = new QHBoxLayout;
+    angle->addWidget(m_dial);
+    angle->addWidget(m_angle, 1);
+    m_stops = new KGradientStopsPanel(page);
+    m_rotate = new KCheckBox(tr("&Rotate with shape"), page);
+    const auto label = [page](const QString &text, QWidget *buddy) {
+        auto *label = new QLabel(text, page);
+        label->setBuddy(buddy);
+        return label;
+    };
+    form->addRow(label(tr("St&yle"), m_gradients[LinearGradient]), styles);
+    form->addRow(label(tr("&Angle"), m_angle), angle);
+    form->addRow(new QLabel(tr("Gradient stops"), page));
+    form->addRow(m_stops);
+    form->addRow(m_rotate);
+    for (KFormatPopupButton *button : m_gradients) {
+        if (button->model())
+            button->model()->setGradientStopsListFunc([this] { return m_stops->getStops(); });
+    }
+
+    connect(m_dial, &QDial::sliderPressed, this, [] { KFormatStaticTransGuard::instance().begin(KxApplication::coreApplication()); });
+    connect(m_dial, &QDial::sliderReleased, this, [] { KFormatStaticTransGuard::instance().end(true); });
+    connect(m_dial, &QDial::valueChanged, this, [this](int value) {
+        if (!m_showing)
+            dialValueChanged(value);
+    });
+    connect(m_angle, &KDoubleSpinBoxBase::valueEdited, this, [this](double value) { dsbGradientAngleValueChanged(value); });
+    connect(m_stops, &KGradientStopsPanel::dragStarted, this, [] { KFormatStaticTransGuard::instance().begin(KxApplication::coreApplication()); });
+    connect(m_stops, &KGradientStopsPanel::dragEnded, this, [] { KFormatStaticTransGuard::instance().end(true); });
+    connect(m_stops, &KGradientStopsPanel::stopAdded, this, [this](const KGradientStopProxy &stop, int i) { gradientStopsStopAdded(stop, i); });
+    connect(m_stops, &KGradientStopsPanel::stopRemoved, this, [this](const KGradientStopProxy &stop, int i) { gradientStopsStopRemoved(stop, i); });
+    connect(m_stops, &KGradientStopsPanel::stopColorChange, this, [this](int i, const KThemeColorItem &color) { gradientStopsStopColorChange(i, color); });
+    connect(m_stops, &KGradientStopsPanel::stopPositionChange, this, [this](int i, double at) { gradientStopsStopPositionChange(i, at); });
+    connect(m_stops, &KGradientStopsPanel::stopTransparencyChange, this, [this](int i, double clear) { gradientStopsStopTransparencyChange(i, clear); });
+    connect(m_stops, &KGradientStopsPanel::stopBrightnessChange, this, [this](int i, double light) { gradientStopsStopBrightnessChange(i, light); });
+    connect(m_rotate, &QCheckBox::clicked, this, [this](bool on) { changeFill([=](Fill &fill) { fill.setRotateWithShape(on); }); });
+    return page;
+}
+
+QWidget *KxFormatGroupContent_Fill::picturePage()
+{
+    auto *page = new QWidget;
+    QFormLayout *form = formOf(page);
+    auto *file = new KLiteButton(tr("&File..."), page), *clipboard = new KLiteButton(tr("&Clipboard"), page);
+    auto *sources = new QHBoxLayout;
+    sources->addWidget(file);
+    sources->addWidget(clipboard);
+    m_pictureTransparency = new KFormatPercent(0, 100, page);
+    oneStepForDragging(m_pictureTransparency);
+    m_tiled = fixed(new KFormatComboBox(page));
+    m_tiled->addItems({ tr("Stretch"), tr("Tile") });
+    form->addRow(new QLabel(tr("Insert picture from"), page));
+    form->addRow(sources);
+    form->addRow(tr("&Transparency"), m_pictureTransparency);
+    form->addRow(tr("Placement"), m_tiled);
+
+    m_stretchRows = new QWidget(page);
+    QFormLayout *stretch = formOf(m_stretchRows);
+    const char *sides[] = { QT_TR_NOOP("Offset &left"), QT_TR_NOOP("Offset &right"), QT_TR_NOOP("Offset t&op"), QT_TR_NOOP("Offset &bottom") };
+    void (KxFormatGroupContent_Fill::*const moved[])(int) = { &KxFormatGroupContent_Fill::sbPicOffsetLeftValueChanged,
+        &KxFormatGroupContent_Fill::sbPicOffsetRightValueChanged, &KxFormatGroupContent_Fill::sbPicOffsetTopValueChanged,
+        &KxFormatGroupContent_Fill::sbPicOffsetBottomValueChanged };
+    for (int i = 0; i < 4; ++i) {
+        m_offsets[i] = fixed(new QSpinBox(m_stretchRows));
+        m_offsets[i]->setRange(-100, 100);
+        m_offsets[i]->setSuffix(QStringLiteral("%"));
+        m_offsets[i]->setKeyboardTracking(false);
+        stretch->addRow(tr(sides[i]), m_offsets[i]);
+        connect(m_offsets[i], QOverload<int>::of(&QSpinBox::valueChanged), this, [this, slot = moved[i]](int value) {
+            if (!m_showing)
+                (this->*slot)(value);
+        });
+    }
+
+    m_tileRows = new QWidget(page);
+    QFormLayout *tile = formOf(m_tileRows);
+    const char *tiles[] = { QT_TR_NOOP("Offset &X"), QT_TR_NOOP("Offset &Y"), QT_TR_NOOP("&Scale X"), QT_TR_NOOP("Sc&ale Y") };
+    void (KxFormatGroupContent_Fill::*const changed[])(double) = { &KxFormatGroupContent_Fill::dsbTilePicOffsetXValueChanged,
+        &KxFormatGroupContent_Fill::dsbTilePicOffsetYValueChanged, &KxFormatGroupContent_Fill::sbTilePicScaleXValueChanged,
+        &KxFormatGroupContent_Fill::sbTilePicScaleYValueChanged };
+    for (int i = 0; i < 4; ++i) {
+        m_tile[i] = fixed(new KDoubleSpinBoxBase(m_tileRows));
+        m_tile[i]->setRange(i < 2 ? -1584 : 1, i < 2 ? 1584 : 400);
+        m_tile[i]->setSuffix(i < 2 ? tr(" pt") : QStringLiteral("%"));
+        m_tile[i]->setDecimals(i < 2 ? 1 : 0);
+        m_tile[i]->setKeyboardTracking(false);
+        tile->addRow(tr(tiles[i]), m_tile[i]);
+        connect(m_tile[i], &KDoubleSpinBoxBase::valueEdited, this, [this, slot = changed[i]](double value) { (this->*slot)(value); });
+    }
+    m_alignment = fixed(new KFormatComboBox(m_tileRows));
+    m_alignment->addItems({ tr("Top left"), tr("Top"), tr("Top right"), tr("Left"), tr("Center"), tr("Right"), tr("Bottom left"), tr("Bottom"), tr("Bottom right") });
+    m_mirror = fixed(new KFormatComboBox(m_tileRows));
+    m_mirror->addItems({ tr("None"), tr("Horizontal"), tr("Vertical"), tr("Both") });
+    tile->addRow(tr("Ali&gnment"), m_alignment);
+    tile->addRow(tr("&Mirror type"), m_mirror);
+    form->addRow(m_stretchRows);
+    form->addRow(m_tileRows);
+
+    connect(file, &QPushButton::clicked, this, [this] { pbFromFileClicked(); });
+    connect(clipboard, &QPushButton::clicked, this, [this] { pbFromClipboardClicked(); });
+    connect(m_pictureTransparency, &KFormatPercent::valueEdited, this, [this](int value) { sbPicAndTextureTransparencyValueChanged(value); });
+    connect(m_tiled, QOverload<int>::of(&QComboBox::activated), this, [this](int index) { cbTilePicAsTureOrFillCurrentIndexChanged(index); });
+    connect(m_alignment, QOverload<int>::of(&QComboBox::activated), this, [this](int index) { cbPicAlignmentCurrentIndexChanged(index); });
+    connect(m_mirror, QOverload<int>::of(&QComboBox::activated), this, [this](int index) { cbPicMirrorTypeCurrentIndexChanged(index); });
+    return page;
+}
+
+QWidget *KxFormatGroupContent_Fill::patternPage()
+{
+    auto *page = new QWidget;
+    QFormLayout *form = formOf(page);
+    m_patterns = new KPatternGrid(page);
+    m_patterns->setCellSize(QSize(26, 22));
+    m_patterns->setAccessibleName(tr("Pattern"));
+    m_fore = fixed(new KColorCombobox(page));
+    m_back = fixed(new KColorCombobox(page));
+    m_fore->getAutoColor()->setVisible(false);
+    m_back->getAutoColor()->setVisible(false);
+    form->addRow(m_patterns);
+    form->addRow(tr("Fore&ground"), m_fore);
+    form->addRow(tr("&Background"), m_back);
+    connect(m_patterns, &KGridCtrlEx::cellSelected, this, [this] { cbPatternIndexClicked(m_patterns->selectedPattern()); });
+    connect(m_fore, &KColorCombobox::currentColorChanged, this, [this](const KThemeColorItem &color) { cbPatternForegroundCurrentColorChanged(color); });
+    connect(m_back, &KColorCombobox::currentColorChanged, this, [this](const KThemeColorItem &color) { cbPatternBackgroundCurrentColorChanged(color); });
+    return page;
+}
+
+// --- Showing
+
+KxFormatGroupContent_Fill::FillType KxFormatGroupContent_Fill::ZavFillType2FillType(oldapi::ZavFillType type)
+{
+    switch (int(type)) {
+    case Solid: return SolidFill;
+    case Pattern: return PatternFill;
+    case Gradient: return GradientFill;
+    case Texture:
+    case Picture: return PictureFill;
+    case Background: return BackgroundFill;
+    case None: return NoFill;
+    }
+    return MixedFill;
+}
+
+void KxFormatGroupContent_Fill::setFillTypeVisible(FillType type, bool visible)
+{
+    if (QAbstractButton *button = m_types ? m_types->button(type) : nullptr)
+        button->setVisible(visible);
+}
+
+void KxFormatGroupContent_Fill::setCurrentFillType(FillType type)
+{
+    if (!m_types)
+        return;
+    QAbstractButton *button = m_types->button(type);
+    m_types->setExclusive(false);
+    for (QAbstractButton *other : m_types->buttons())
+        other->setChecked(other == button);
+    m_types->setExclusive(true);
+    m_pages->setCurrentIndex(type == MixedFill ? 0 : int(type));
+}
+
+KxFormatGroupContent_Fill::FillType KxFormatGroupContent_Fill::currentFillType() const
+{
+    return m_types ? FillType(m_types->checkedId()) : MixedFill;
+}
+
+void KxFormatGroupContent_Fill::setHideBackgroundVisible(bool visible)
+{
+    if (m_hideBackground)
+        m_hideBackground->setVisible(visible);
+}
+
+void KxFormatGroupContent_Fill::setHideBackgroundEnable(bool enabled)
+{
+    if (m_hideBackground)
+        m_hideBackground->setEnabled(enabled);
+}
+
+void KxFormatGroupContent_Fill::setHideBackgroundChecked(bool checked)
+{
+    if (m_hideBackground)
+        m_hideBackground->setChecked(checked);
+}
+
+void KxFormatGroupContent_Fill::setSolidAutoChecked(bool checked)
+{
+    if (m_color)
+        m_color->getAutoColor()->setChecked(0, checked);
+}
+
+void KxFormatGroupContent_Fill::onUpdateDataRequest()
+{
+    if (!m_initialised || !isVisible())
+        return;
+    const bool usable = updateImpl(m_imp.get());
+    setEnabled(usable);
+    if (!usable)
+        return;
+    updateFillType();
+    Fill fill;
+    if (m_fill && SUCCEEDED(m_fill->getFill(&fill)))
+        show(fill);
+    updateSolidColor();
+}
+
+void KxFormatGroupContent_Fill::updateFillType()
+{
+    if (m_fill && SUCCEEDED(m_fill->getFillType(&m_type)))
+        setCurrentFillType(ZavFillType2FillType(m_type));
+}
+
+void KxFormatGroupContent_Fill::updateSolidColor()
+{
+    Fill fill;
+    if (!m_fill || FAILED(m_fill->getFill(&fill)) || fill.type() != FillSolid)
+        return;
+    m_color->setCurrentColor(fill.color(), false);
+    m_solidTransparency = float(100 - 100 * fill.color().opacity());
+    m_transparency->setValue(qRound(m_solidTransparency));
+}
+
+void KxFormatGroupContent_Fill::show(const Fill &fill)
+{
+    m_showing = true;
+    switch (fill.type()) {
+    case FillGradient: {
+        m_stops->refresh(fromStops(fill.stops()));
+        const int kind = KxGradientModel::kindOf(fill);
+        for (KFormatPopupButton *button : m_gradients) {
+            button->setState(button == m_gradients[kind]);
+            button->clearSelectItem();
+        }
+        if (kind == RadialGradient || kind == RectangularGradient)
+            m_gradients[kind]->model()->setCurrentIndex(KxGradientModel::indexOfFocus(fill.focusRectangle()));
+        m_dial->setEnabled(kind == LinearGradient);
+        m_angle->setEnabled(kind == LinearGradient);
+        m_dial->setValue(int(fill.linearAngle().degree()));
+        m_angle->setValue(fill.linearAngle().degree());
+        m_rotate->setChecked(fill.rotateWithShape());
+        break;
+    }
+    case FillPattern:
+        m_patterns->setForegroundColor(KThemeColorItem(fill.color()).toQColor());
+        m_patterns->setBackgroundColor(KThemeColorItem(fill.backgroundColor()).toQColor());
+        m_patterns->setPatternTypeSelect(fill.pattern());
+        m_fore->setCurrentColor(fill.color(), false);
+        m_back->setCurrentColor(fill.backgroundColor(), false);
+        break;
+    case FillPicture: {
+        const auto *clear = fill.blip().effects().find<AlphaModulateFixedEffect>();
+        m_pictureTransparency->setValue(clear ? qRound(100 - 100 * clear->amount) : 0);
+        m_tiled->setCurrentIndex(fill.isStretched() ? 0 : 1);
+        m_stretchRows->setVisible(fill.isStretched());
+        m_tileRows->setVisible(!fill.isStretched());
+        const RelativeRectangle offsets = fill.stretchRectangle();
+        const double sides[] = { offsets.left, offsets.right, offsets.top, offsets.bottom };
+        for (int i = 0; i < 4; ++i)
+            m_offsets[i]->setValue(qRound(sides[i] * 100));
+        const double tile[] = { fill.tileHorizontalOffset() / PointEmu, fill.tileVerticalOffset() / PointEmu, fill.tileHorizontalRatio() * 100,
+            fill.tileVerticalRatio() * 100 };
+        for (int i = 0; i < 4; ++i)
+            m_tile[i]->setValue(tile[i]);
+        m_alignment->setCurrentIndex(fill.tileAlignment());
+        m_mirror->setCurrentIndex(fill.tileFlip());
+        break;
+    }
+    default: break;
+    }
+    m_showing = false;
+}
+
+// --- Writing
+
+void KxFormatGroupContent_Fill::changeFill(const std::function<void(Fill &)> &change)
+{
+    if (m_fill)
+        m_fill->changeFill(change);
+    onUpdateDataRequest();
+}
+
+void KxFormatGroupContent_Fill::sbSolidTransparencyValueChanged(int value)
+{
+    m_solidTransparency = float(value);
+    changeFill([=](Fill &fill) {
+        convert(fill, FillSolid);
+        Color color = fill.color();
+        color.setOpacity(1 - value / 100.0);
+        fill.setColor(color);
+    });
+}
+
+void KxFormatGroupContent_Fill::sbPicAndTextureTransparencyValueChanged(int value)
+{
+    changeFill([=](Fill &fill) {
+        Effects &effects = fill.mutableBlip().mutableEffects();
+        if (value)
+            effects.replaceFirst(new AlphaModulateFixedEffect(1 - value / 100.0));
+        else
+            effects.removeAll(AlphaModulateFixedEffect::TypeCode);
+    });
+}
+
+void KxFormatGroupContent_Fill::cbFillTypeCurrentIndexChanged(FillType type)
+{
+    static const drawing::FillType types[] = { FillNone, FillSolid, FillGradient, FillPicture, FillPattern, FillBackground };
+    Fill now;
+    // A picture must be chosen first; until then the fill stays.
+    if (type == PictureFill && (!m_fill || FAILED(m_fill->getFill(&now)) || !now.blip().blipAtom()))
+        return show(Fill(FillPicture));
+    changeFill([=](Fill &fill) {
+        if (type == NoFill)
+            fill = Fill::No;
+        else if (type == BackgroundFill)
+            fill = Fill(FillBackground);
+        else
+            convert(fill, types[type]);
+    });
+}
+
+void KxFormatGroupContent_Fill::cbSolidColorCurrentColorChanged(KThemeColorItem color)
+{
+    changeFill([&](Fill &fill) {
+        convert(fill, FillSolid);
+        color.setOpacity(fill.color().isEmpty() ? 1 : fill.color().opacity());
+        fill.setColor(color);
+    });
+}
+
+void KxFormatGroupContent_Fill::dialValueChanged(int value)
+{
+    dsbGradientAngleValueChanged(value);
+}
+
+void KxFormatGroupContent_Fill::dsbGradientAngleValueChanged(double value)
+{
+    changeFill([=](Fill &fill) {
+        convert(fill, FillGradient);
+        fill.setShadeType(ShadeLinear);
+        fill.setLinearAngle(PositiveFixedAngle::fromDegree(value));
+    });
+}
+
+void KxFormatGroupContent_Fill::writeStops()
+{
+    const GradientStops stops = toStops(m_stops->getStops());
+    changeFill([&](Fill &fill) {
+        convert(fill, FillGradient);
+        fill.setStops(stops);
+    });
+}
+
+void KxFormatGroupContent_Fill::gradientStopsStopAdded(KGradientStopProxy, int)
+{
+    writeStops();
+}
+
+void KxFormatGroupContent_Fill::gradientStopsStopRemoved(KGradientStopProxy, int)
+{
+    writeStops();
+}
+
+void KxFormatGroupContent_Fill::gradientStopsStopColorChange(int, KThemeColorItem)
+{
+    writeStops();
+}
+
+void KxFormatGroupContent_Fill::gradientStopsStopPositionChange(int, double)
+{
+    writeStops();
+}
+
+void KxFormatGroupContent_Fill::gradientStopsStopTransparencyChange(int, double)
+{
+    writeStops();
+}
+
+void KxFormatGroupContent_Fill::gradientStopsStopBrightnessChange(int, double)
+{
+    writeStops();
+}
+
+void KxFormatGroupContent_Fill::cbPatternIndexClicked(int hatch)
+{
+    changeFill([=](Fill &fill) {
+        convert(fill, FillPattern);
+        fill.setPattern(PresetPattern(hatch));
+    });
+}
+
+void KxFormatGroupContent_Fill::cbPatternForegroundCurrentColorChanged(KThemeColorItem color)
+{
+    changeFill([&](Fill &fill) {
+        convert(fill, FillPattern);
+        fill.setColor(color);
+    });
+}
+
+void KxFormatGroupContent_Fill::cbPatternBackgroundCurrentColorChanged(KThemeColorItem color)
+{
+    changeFill([&](Fill &fill) {
+        convert(fill, FillPattern);
+        fill.setBackgroundColor(color);
+    });
+}
+
+void KxFormatGroupContent_Fill::sbPicOffsetLeftValueChanged(int value)
+{
+    changeFill([=](Fill &fill) { setOffset(fill, &RelativeRectangle::left, value); });
+}
+
+void KxFormatGroupContent_Fill::sbPicOffsetRightValueChanged(int value)
+{
+    changeFill([=](Fill &fill) { setOffset(fill, &RelativeRectangle::right, value); });
+}
+
+void KxFormatGroupContent_Fill::sbPicOffsetTopValueChanged(int value)
+{
+    changeFill([=](Fill &fill) { setOffset(fill, &RelativeRectangle::top, value); });
+}
+
+void KxFormatGroupContent_Fill::sbPicOffsetBottomValueChanged(int value)
+{
+    changeFill([=](Fill &fill) { setOffset(fill, &RelativeRectangle::bottom, value); });
+}
+
+void KxFormatGroupContent_Fill::cbTilePicAsTureOrFillCurrentIndexChanged(int index)
+{
+    changeFill([=](Fill &fill) { fill.setStretched(index == 0); });
+}
+
+void KxFormatGroupContent_Fill::dsbTilePicOffsetXValueChanged(double value)
+{
+    changeFill([=](Fill &fill) { fill.setTileHorizontalOffset(value * PointEmu); });
+}
+
+void KxFormatGroupContent_Fill::dsbTilePicOffsetYValueChanged(double value)
+{
+    changeFill([=](Fill &fill) { fill.setTileVerticalOffset(value * PointEmu); });
+}
+
+void KxFormatGroupContent_Fill::sbTilePicScaleXValueChanged(double value)
+{
+    changeFill([=](Fill &fill) { fill.setTileHorizontalRatio(value / 100); });
+}
+
+void KxFormatGroupContent_Fill::sbTilePicScaleYValueChanged(double value)
+{
+    changeFill([=](Fill &fill) { fill.setTileVerticalRatio(value / 100); });
+}
+
+void KxFormatGroupContent_Fill::cbPicAlignmentCurrentIndexChanged(int index)
+{
+    changeFill([=](Fill &fill) { fill.setTileAlignment(RectangleAlignment(index)); });
+}
+
+void KxFormatGroupContent_Fill::cbPicMirrorTypeCurrentIndexChanged(int index)
+{
+    changeFill([=](Fill &fill) { fill.setTileFlip(TileFlipMode(index)); });
+}
+
+void KxFormatGroupContent_Fill::usePicture(const QString &path, const QImage &image)
+{
+    const KFormatItem first = items().first();
+    ShapeTree *tree = first.shape() ? first.shape()->shapeTree() : nullptr;
+    IKDrawingDataMgr *data = tree ? tree->drawingDataMgr() : nullptr;
+    if (!data)
+        return;
+    BlipAtomPtr atom;
+    const HRESULT hr = path.isEmpty() ? data->pictureStore()->createFromImage(BlipPng, image, atom.put())
+                                      : data->pictureStore()->createFromFile(1, path, atom.put());
+    if (FAILED(hr) || !atom) {
+        KxApplication::messageBox(tr("\u201C%1\u201D is no picture that can be shown.").arg(QFileInfo(path).fileName()), 0x30);
+        return;
+    }
+    changeFill([&](Fill &fill) {
+        if (fill.type() != FillPicture) {
+            fill = Fill(FillPicture);
+            fill.setStretched(true);
+        }
+        fill.setBlip(Blip(atom.get()));
+    });
+}
+
+void KxFormatGroupContent_Fill::pbFromFileClicked()
+{
+    const QString path = askForPicture(this);
+    if (!path.isEmpty())
+        usePicture(path, {});
+}
+
+void KxFormatGroupContent_Fill::pbFromClipboardClicked()
+{
+    const QImage image = QGuiApplication::clipboard()->image();
+    if (!image.isNull())
+        usePicture({}, image);
+}
+
+void KxFormatGroupContent_Fill::gradientLinearItemSelected(int index)
+{
+    changeFill([=](Fill &fill) {
+        convert(fill, FillGradient);
+        KxGradientModel::apply(fill, LinearGradient, index);
+    });
+}
+
+void KxFormatGroupContent_Fill::gradientRadialItemSelected(int index)
+{
+    changeFill([=](Fill &fill) {
+        convert(fill, FillGradient);
+        KxGradientModel::apply(fill, RadialGradient, index);
+    });
+}
+
+void KxFormatGroupContent_Fill::gradientRectItemSelected(int index)
+{
+    changeFill([=](Fill &fill) {
+        convert(fill, FillGradient);
+        KxGradientModel::apply(fill, RectangularGradient, index);
+    });
+}
+
+void KxFormatGroupContent_Fill::gradientPathClicked()
+{
+    changeFill([](Fill &fill) {
+        convert(fill, FillGradient);
+        KxGradientModel::apply(fill, PathGradient, 0);
+    });
+}

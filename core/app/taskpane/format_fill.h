@@ -1,0 +1,133 @@
+#pragma once
+// The fill group: none, one colour, a gradient, a picture or texture, a pattern, the slide's background.
+#include "core/app/gallery/gradient_stops.h"
+#include "core/app/taskpane/format_pane.h"
+
+#include "core/base/com_object.h"
+
+class KColorCombobox;
+class KCheckBox;
+class KDoubleSpinBoxBase;
+class KFormatComboBox;
+class KFormatPercent;
+class KFormatPopupButton;
+class KPatternGrid;
+class QAbstractButton;
+class QButtonGroup;
+class QDial;
+class QSpinBox;
+struct IZavTexture;
+
+/// Reads and writes the fill of shapes, of their text or of a background.
+class KxFormatting_Fill_Imp : public IFormatting_Fill {
+    Z_MAP_BEGIN(KxFormatting_Fill_Imp)
+    Z_ITEM(IFormatting_Fill)
+    Z_ITEM(IFormatting_Base)
+    Z_MAP_END
+public:
+    virtual ~KxFormatting_Fill_Imp() = default;
+    HRESULT attachApiProp(FormatPropArgument *argument) override;
+    HRESULT clearApiProp() override;
+    HRESULT getFillType(oldapi::ZavFillType *type) override;
+    HRESULT getFill(drawing::Fill *fill) override;
+    HRESULT changeFill(const std::function<void(drawing::Fill &)> &change) override;
+
+private:
+    KFormatItems m_items;
+};
+
+class KxFormatGroupContent_Fill : public KxFormatGroupContent {
+    Q_OBJECT
+public:
+    enum FillType : int { NoFill = 0, SolidFill = 1, GradientFill = 2, PictureFill = 3, PatternFill = 4, BackgroundFill = 5, MixedFill = -1 };
+
+    explicit KxFormatGroupContent_Fill(KxFormattingTp *pane, QWidget *parent = nullptr);
+
+    HRESULT attachImp(IFormatting_Base *imp) override;
+    void initUi() override;
+
+    virtual void updateFillType();
+    virtual void updateSolidColor();
+    void setFillTypeVisible(FillType type, bool visible);
+    void setCurrentFillType(FillType type);
+    FillType currentFillType() const;
+    static FillType ZavFillType2FillType(oldapi::ZavFillType type);
+    void setHideBackgroundVisible(bool visible);
+    void setHideBackgroundEnable(bool enabled);
+    void setHideBackgroundChecked(bool checked);
+    /// The colour box shows "automatic".
+    void setSolidAutoChecked(bool checked);
+
+public Q_SLOTS:
+    void onUpdateDataRequest() override;
+
+    // What the controls report. Transparencies and offsets are per cent, angles degrees, tile offsets points.
+    virtual void sbSolidTransparencyValueChanged(int value);
+    virtual void sbPicAndTextureTransparencyValueChanged(int value);
+    virtual void cbFillTypeCurrentIndexChanged(FillType type);
+    virtual void cbHideBackgroundStateChanged(int state) { }
+    virtual void cbSolidColorCurrentColorChanged(KThemeColorItem color);
+    virtual void dialValueChanged(int value);
+    virtual void dsbGradientAngleValueChanged(double value);
+    virtual void gradientStopsStopAdded(KGradientStopProxy stop, int index);
+    virtual void gradientStopsStopRemoved(KGradientStopProxy stop, int index);
+    virtual void gradientStopsStopColorChange(int index, KThemeColorItem color);
+    virtual void gradientStopsStopPositionChange(int index, double position);
+    virtual void gradientStopsStopTransparencyChange(int index, double transparency);
+    virtual void gradientStopsStopBrightnessChange(int index, double brightness);
+    virtual void cbPatternIndexClicked(int hatch);
+    virtual void cbPatternForegroundCurrentColorChanged(KThemeColorItem color);
+    virtual void cbPatternBackgroundCurrentColorChanged(KThemeColorItem color);
+    virtual void sbPicOffsetLeftValueChanged(int value);
+    virtual void sbPicOffsetRightValueChanged(int value);
+    virtual void sbPicOffsetTopValueChanged(int value);
+    virtual void sbPicOffsetBottomValueChanged(int value);
+    virtual void cbTilePicAsTureOrFillCurrentIndexChanged(int index);
+    virtual void dsbTilePicOffsetXValueChanged(double value);
+    virtual void dsbTilePicOffsetYValueChanged(double value);
+    virtual void sbTilePicScaleXValueChanged(double value);
+    virtual void sbTilePicScaleYValueChanged(double value);
+    virtual void cbPicAlignmentCurrentIndexChanged(int index);
+    virtual void cbPicMirrorTypeCurrentIndexChanged(int index);
+    virtual void pbFromFileClicked();
+    virtual void pbFromClipboardClicked();
+    virtual void pbFromOnlineClicked() { }
+    virtual void cbFromTextureClicked(IZavTexture *texture) { }
+    virtual void cbTextureIndexClicked(int index) { }
+    virtual void gradientLinearItemSelected(int index);
+    virtual void gradientRadialItemSelected(int index);
+    virtual void gradientRectItemSelected(int index);
+    virtual void gradientPathClicked();
+
+protected:
+    /// One undo step.
+    void changeFill(const std::function<void(drawing::Fill &)> &change);
+    zbase::tv_stdptr<IFormatting_Fill> m_fill;
+    oldapi::ZavFillType m_type {};
+    float m_solidTransparency = 0; ///< per cent
+
+private:
+    QWidget *solidPage();
+    QWidget *gradientPage();
+    QWidget *picturePage();
+    QWidget *patternPage();
+    void writeStops();
+    void usePicture(const QString &path, const QImage &image);
+    void show(const drawing::Fill &fill);
+
+    QButtonGroup *m_types = nullptr;
+    KFitStackedWidget *m_pages = nullptr;
+    KCheckBox *m_hideBackground = nullptr;
+    KColorCombobox *m_color = nullptr, *m_fore = nullptr, *m_back = nullptr;
+    KFormatPercent *m_transparency = nullptr, *m_pictureTransparency = nullptr;
+    KFormatPopupButton *m_gradients[4] {}; ///< linear, radial, rectangle, path
+    QDial *m_dial = nullptr;
+    KDoubleSpinBoxBase *m_angle = nullptr, *m_tile[4] {}; ///< offset x, y, scale x, y
+    KGradientStopsPanel *m_stops = nullptr;
+    KCheckBox *m_rotate = nullptr;
+    KPatternGrid *m_patterns = nullptr;
+    KFormatComboBox *m_tiled = nullptr, *m_alignment = nullptr, *m_mirror = nullptr;
+    QSpinBox *m_offsets[4] {}; ///< left, right, top, bottom
+    QWidget *m_stretchRows = nullptr, *m_tileRows = nullptr;
+    bool m_showing = false;
+};

@@ -1,0 +1,203 @@
+#include "core/app/taskpane/format_items.h"
+
+#include "core/app/application/application.h"
+#include "core/drawing/effect_format_imp.h"
+#include "core/drawing/format_imp.h"
+#include "core/drawing/text_face.h"
+#include "core/layer/application.h"
+#include "core/layer/change_hints.h"
+#include "core/layer/format_guard.h"
+#include "core/edit/drawing_session.h"
+#include "core/text/text_frame_property.h"
+#include "core/text/text_range.h"
+
+using namespace drawing;
+
+namespace {
+
+zbase::tv_stdptr<IKTextRange> textOf(AbstractShape *shape)
+{
+    zbase::tv_stdptr<IKTextFrame> frame;
+    zbase::tv_stdptr<IKTextRange> range;
+    if (shape && shape->hasTextFrame() && SUCCEEDED(shape->GetTextFrame(frame.put())) && frame)
+        frame->GetTextRange(range.put());
+    return range;
+}
+
+}
+
+zbase::tv_stdptr<IKTextFont> KFormatItem::font() const
+{
+    zbase::tv_stdptr<IKTextFont> font;
+    if (const auto range = textOf(m_shape))
+        range->GetTextFont(font.put(), 0);
+    return font;
+}
+
+void KFormatItem::setFont(const std::function<void(IKTextFont *)> &change) const
+{
+    const auto range = textOf(m_shape);
+    const auto font = this->font();
+    if (!range || !font)
+        return;
+    change(font.get());
+    range->SetTextFont(font.get(), 0, 0, 0);
+}
+
+Fill KFormatItem::fill() const
+{
+    if (m_text) {
+        const auto font = this->font();
+        const Fill fill = font ? font->GetTextFill() : Fill();
+        return fill.isNull() ? Fill(Color(Color::Text1)) : fill;
+    }
+    return m_shape->isBackgroundFillUsed() ? Fill(FillBackground) : Imp_Helper::GetFillFormatImp(m_shape)->_getFill(m_shape);
+}
+
+void KFormatItem::setFill(const Fill &fill) const
+{
+    if (m_text)
+        return setFont([&](IKTextFont *font) { font->SetTextFill(fill); });
+    if (m_shape->isBackgroundFillUsed() != (fill.type() == FillBackground))
+        m_shape->setBackgroundFillUsed(fill.type() == FillBackground);
+    m_shape->setFill(fill);
+    m_shape->notifyModelChanged(ChangeHint::Fill);
+}
+
+Outline KFormatItem::line() const
+{
+    if (m_text) {
+        const auto font = this->font();
+        return font ? font->GetTextOutline() : Outline();
+    }
+    return Imp_Helper::GetLineFormatImp(m_shape)->_getLine(m_shape);
+}
+
+void KFormatItem::setLine(const Outline &line) const
+{
+    if (m_text)
+        return setFont([&](IKTextFont *font) { font->SetTextOutline(line); });
+    m_shape->setOutline(line);
+    m_shape->notifyModelChanged(ChangeHint::Outline);
+}
+
+EffectList KFormatItem::effects() const
+{
+    if (m_text) {
+        const auto font = this->font();
+        return font ? font->GetTextEffects() : EffectList();
+    }
+    return getShapeEffectListImp(m_shape)->_getEffects(m_shape);
+}
+
+void KFormatItem::setEffects(const EffectList &effects) const
+{
+    if (m_text)
+        return setFont([&](IKTextFont *font) { font->SetTextEffects(effects); });
+    m_shape->setEffects(effects);
+    m_shape->notifyModelChanged(ChangeHint::Effects);
+}
+
+Shape3D KFormatItem::shape3D() const
+{
+    if (m_text) {
+        const AbstractTextFrameProperty *frame = m_shape->textFrameProperty();
+        return frame ? frame->shape3DProperties() : Shape3D();
+    }
+    return getThreeDFormatImp(m_shape)->_getShape3D(m_shape);
+}
+
+void KFormatItem::setShape3D(const Shape3D &shape) const
+{
+    if (!m_text)
+        m_shape->setShape3D(shape);
+    else if (AbstractTextFrameProperty *frame = m_shape->makeTextFrameProperty())
+        frame->setShape3DProperties(shape);
+    m_shape->notifyModelChanged(ChangeHint::ThreeD);
+}
+
+Scene3D KFormatItem::scene3D() const
+{
+    if (m_text) {
+        const AbstractTextFrameProperty *frame = m_shape->textFrameProperty();
+        return frame ? frame->getTextFrameScene3D() : Scene3D();
+    }
+    return getThreeDFormatImp(m_shape)->_getScene3D(m_shape);
+}
+
+void KFormatItem::setScene3D(const Scene3D &scene) const
+{
+    if (!m_text)
+        m_shape->setScene3D(scene);
+    else if (AbstractTextFrameProperty *frame = m_shape->makeTextFrameProperty())
+        frame->setTextFrameScene3D(scene);
+    m_shape->notifyModelChanged(ChangeHint::ThreeD);
+}
+
+KFormatItems KFormatItems::of(IUnknown *object, bool text, bool members)
+{
+    KFormatItems items;
+    zbase::tv_stdptr<IKShapeRange> range;
+    zbase::tv_stdptr<IKShape> single;
+    QList<AbstractShape *> shapes;
+    if (object && SUCCEEDED(object->QueryInterface(iidOf<IKShapeRange>(), reinterpret_cast<void **>(range.put()))) && range)
+        _gatherShapes(range.get(), members ? GatherLeaves : GatherAsSelected, shapes);
+    else if (object && SUCCEEDED(object->QueryInterface(iidOf<IKShape>(), reinterpret_cast<void **>(single.put()))) && single)
+        shapes.append(single->coreShape());
+    for (AbstractShape *shape : qAsConst(shapes)) {
+        if (!text || shape->hasTextFrame())
+            items.m_items.append({ shape, text });
+    }
+    return items;
+}
+
+namespace {
+zbase::tv_stdptr<IKSelection> selectionOf(IKApplication *application)
+{
+    zbase::tv_stdptr<IKSelection> selection;
+    if (IKCoreObject *active = application ? application->activeSelection() : nullptr)
+        active->QueryInterface(iidOf<IKSelection>(), reinterpret_cast<void **>(selection.put()));
+    return selection;
+}
+}
+
+KFormatItems KFormatItems::ofSelection(IKApplication *application, bool text)
+{
+    zbase::tv_stdptr<IKCoreObject> shapes;
+    if (const auto selection = selectionOf(application))
+        selection->GetSelectedShapes(shapes.put());
+    return of(shapes ? static_cast<IUnknown *>(shapes.get()) : application ? application->activeSelection() : nullptr, text);
+}
+
+bool KFormatItems::hasSelectedText(IKApplication *application)
+{
+    const auto selection = selectionOf(application);
+    zbase::tv_stdptr<IKCoreObject> text;
+    return selection && SUCCEEDED(selection->GetSelectedText(text.put())) && text;
+}
+
+QVariant KFormatItems::common(const std::function<QVariant(const KFormatItem &)> &getter) const
+{
+    QVariant value;
+    for (int i = 0; i < m_items.size(); ++i) {
+        const QVariant own = getter(m_items[i]);
+        if (i && own != value)
+            return {};
+        value = own;
+    }
+    return value;
+}
+
+void KFormatItems::change(const QString &step, const std::function<void(const KFormatItem &)> &change) const
+{
+    if (m_items.isEmpty())
+        return;
+    KFormatTransGuard guard(KxApplication::coreApplication(), step, true);
+    if (KFormatStaticTransGuard::instance().isActive())
+        KFormatStaticTransGuard::instance().setDescript(step);
+    else
+        guard.start();
+    for (const KFormatItem &item : m_items)
+        change(item);
+    guard.commit();
+}
