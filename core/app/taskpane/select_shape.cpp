@@ -1,0 +1,272 @@
+#include "core/app/taskpane/select_shape.h"
+
+#include "core/app/application/application.h"
+#include "core/app/application/idle.h"
+#include "core/app/style/draw_help.h"
+#include "core/app/widgets/widgets.h"
+#include "core/drawing/shape.h"
+#include "core/drawing/shape_visual.h"
+#include "core/layer/change_hints.h"
+#include "core/layer/format_guard.h"
+
+#include <QApplication>
+#include <QHBoxLayout>
+#include <QKeyEvent>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QStyledItemDelegate>
+#include <QToolButton>
+
+namespace {
+
+enum Role { IdRole = Qt::UserRole, HiddenRole };
+
+int px(double size)
+{
+    return qRound(KQIVStyle::dpiScaled(size));
+}
+
+/// A name with an eye at its end.
+class ShapeDelegate : public QStyledItemDelegate {
+public:
+    explicit ShapeDelegate(KxTpSelectShape *list, std::function<void(int id, bool hidden)> toggle)
+        : QStyledItemDelegate(list)
+        , m_toggle(std::move(toggle))
+    {
+    }
+    QSize sizeHint(const QStyleOptionViewItem &, const QModelIndex &) const override { return QSize(px(120), px(30)); }
+    void paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override
+    {
+        const KSkinColors &c = KAppSkin::instance()->colors();
+        const QRect row = option.rect.adjusted(px(2), 1, -px(2), -1);
+        const bool hidden = index.data(HiddenRole).toBool(), selected = option.state & QStyle::State_Selected;
+        const QColor back = selected ? c.checked : option.state & QStyle::State_MouseOver ? c.hover : QColor(Qt::transparent);
+        KDrawHelper::drawBackGroundPlus(painter, row, back, QColor(), px(3));
+        painter->setPen(!(option.state & QStyle::State_Enabled) ? c.disabled : hidden ? c.secondary : c.text);
+        const QRect text = row.adjusted(px(8), 0, -px(32), 0);
+        painter->drawText(text, Qt::AlignVCenter, option.fontMetrics.elidedText(index.data().toString(), Qt::ElideRight, text.width()));
+        KDrawHelper::drawIcon(painter, eye(option.rect), KApplication::loadIcon(hidden ? QStringLiteral("view-hidden") : QStringLiteral("view-visible")));
+    }
+    bool editorEvent(QEvent *event, QAbstractItemModel *, const QStyleOptionViewItem &option, const QModelIndex &index) override
+    {
+        if (event->type() != QEvent::MouseButtonPress && event->type() != QEvent::MouseButtonRelease && event->type() != QEvent::MouseButtonDblClick)
+            return false;
+        const auto *mouse = static_cast<QMouseEvent *>(event);
+        if (mouse->button() != Qt::LeftButton || !eye(option.rect).adjusted(-px(4), -px(4), px(4), px(4)).contains(mouse->pos()))
+            return false;
+        if (event->type() == QEvent::MouseButtonRelease)
+            m_toggle(index.data(IdRole).toInt(), !index.data(HiddenRole).toBool());
+        return true;
+    }
+
+private:
+    static QRect eye(const QRect &row)
+    {
+        const int side = px(16);
+        return QRect(row.right() - px(10) - side, row.center().y() - side / 2 + 1, side, side);
+    }
+    std::function<void(int, bool)> m_toggle;
+};
+
+/// One undo step, under the name that people read.
+void inStep(const QString &name, const std::function<void()> &change)
+{
+    KFormatTransGuard step(KxApplication::coreApplication(), name, true);
+    step.start();
+    change();
+    step.commit();
+}
+
+}
+
+KxTpSelectShapeCommand::KxTpSelectShapeCommand(QObject *host, QObject *parent)
+    : KTriggerCommand(host, parent)
+{
+}
+
+QWidget *KxTpSelectShapeCommand::createExtendedWidget(QWidget *parent)
+{
+    return new KxTpSelectShape(this, parent);
+}
+
+drawing::AbstractShape *KxTpSelectShapeCommand::shapeOf(int id) const
+{
+    IUnknown *object = m_shapes.value(id).second.get();
+    zbase::tv_stdptr<IKShape> shape;
+    if (object)
+        object->QueryInterface(iidOf<IKShape>(), reinterpret_cast<void **>(shape.put()));
+    return shape ? shape->coreShape() : nullptr;
+}
+
+void KxTpSelectShapeCommand::put_Visible(int shapeId, oldapi::ZavTriState visible)
+{
+    drawing::AbstractShape *shape = shapeOf(shapeId);
+    if (!shape || shape->isHidden() == !int(visible))
+        return;
+    inStep(visible ? tr("Show Shape") : tr("Hide Shape"), [&] {
+        shape->setHidden(!int(visible));
+        shape->notifyModelChanged(ChangeHint::Visibility);
+    });
+}
+
+void KxTpSelectShapeCommand::rename(int id, const QString &name)
+{
+    drawing::AbstractShape *shape = shapeOf(id);
+    if (!shape || name.trimmed().isEmpty() || name == shape->getName())
+        return;
+    inStep(tr("Rename Shape"), [&] {
+        shape->setNameValue(name);
+        shape->notifyModelChanged(ChangeHint::Name);
+    });
+}
+
+void KxTpSelectShapeCommand::move(int id, int places)
+{
+    drawing::AbstractShape *shape = shapeOf(id);
+    AbstractModel *parent = shape ? shape->getParent() : nullptr;
+    if (!parent)
+        return;
+    // The list begins with the front shape, the drawing with the back one.
+    const int from = shape->getIndex(), to = qBound(0, from - places, parent->getChildCount() - 1);
+    if (from != to)
+        inStep(tr("Order"), [&] { parent->moveChild(from, to); });
+}
+
+void KxTpSelectShapeCommand::select(int id, bool add)
+{
+    if (!add) {
+        for (auto i = m_shapes.cbegin(); i != m_shapes.cend(); ++i) {
+            drawing::AbstractShape *other = i.key() == id ? nullptr : shapeOf(i.key());
+            if (drawing::ShapeVisual *visual = other ? other->getActiveShapeVisual() : nullptr; visual && visual->isSelected())
+                visual->deselect();
+        }
+    }
+    drawing::AbstractShape *shape = shapeOf(id);
+    if (drawing::ShapeVisual *visual = shape ? shape->getActiveShapeVisual() : nullptr)
+        visual->select(true);
+}
+
+KxTpSelectShape::KxTpSelectShape(KxTpSelectShapeCommand *command, QWidget *parent)
+    : QWidget(parent)
+    , m_command(command)
+    , m_column(new QVBoxLayout(this))
+    , m_label(new QLabel(tr("Shapes on this slide"), this))
+    , m_list(new QListWidget(this))
+    , m_up(new QToolButton(this))
+    , m_down(new QToolButton(this))
+{
+    m_column->setContentsMargins(px(12), px(6), px(12), px(12));
+    m_column->setSpacing(px(8));
+    m_list->setSelectionMode(QAbstractItemView::ExtendedSelection);
+    m_list->setEditTriggers(QAbstractItemView::DoubleClicked | QAbstractItemView::EditKeyPressed);
+    m_list->setMouseTracking(true);
+    m_list->setProperty("qtspyName", QStringLiteral("TpSelectShape_list"));
+    m_list->setItemDelegate(new ShapeDelegate(this, [this](int id, bool hidden) {
+        m_command->put_Visible(id, oldapi::ZavTriState(hidden ? 0 : -1));
+        refresh();
+    }));
+    auto *all = new KLiteButton(tr("Show &All"), this), *none = new KLiteButton(tr("Hide A&ll"), this);
+    m_up->setIcon(KApplication::loadIcon(QStringLiteral("arrow-up")));
+    m_down->setIcon(KApplication::loadIcon(QStringLiteral("arrow-down")));
+    m_up->setToolTip(tr("Bring Forward"));
+    m_down->setToolTip(tr("Send Backward"));
+    auto *buttons = new QHBoxLayout;
+    buttons->addWidget(all);
+    buttons->addWidget(none);
+    buttons->addStretch();
+    for (QToolButton *button : { m_up, m_down }) {
+        button->setAutoRaise(true);
+        buttons->addWidget(button);
+    }
+    m_column->addWidget(m_label);
+    m_column->addWidget(m_list, 1);
+    m_column->addLayout(buttons);
+
+    connect(all, &QPushButton::clicked, this, [this] { showAll(true); });
+    connect(none, &QPushButton::clicked, this, [this] { showAll(false); });
+    connect(m_up, &QToolButton::clicked, this, [this] { moveCurrent(-1); });
+    connect(m_down, &QToolButton::clicked, this, [this] { moveCurrent(1); });
+    connect(m_list, &QListWidget::itemChanged, this, [this](QListWidgetItem *item) {
+        if (!m_filling)
+            m_command->rename(item->data(IdRole).toInt(), item->text());
+    });
+    connect(m_list, &QListWidget::itemSelectionChanged, this, [this] {
+        updateButtons();
+        if (m_filling || !m_command)
+            return;
+        bool add = false;
+        for (const QListWidgetItem *item : m_list->selectedItems())
+            m_command->select(item->data(IdRole).toInt(), std::exchange(add, true));
+    });
+    if (IKAppIdleSvr *idle = KApplication::idleSvr())
+        idle->add(this, true);
+    refresh();
+}
+
+void KxTpSelectShape::refresh()
+{
+    if (!m_command)
+        return;
+    setEnabled(isUsable());
+    QList<int> ids;
+    if (isUsable())
+        m_command->initShapeIdList(ids);
+    QVector<Row> rows;
+    for (int id : qAsConst(ids)) {
+        if (const drawing::AbstractShape *shape = m_command->shapeOf(id))
+            rows.append({ id, shape->getName(), shape->isHidden() });
+    }
+    m_filling = true;
+    // An open editor would be lost with its row.
+    if (rows != m_rows && !m_list->isPersistentEditorOpen(m_list->currentItem())) {
+        m_rows = rows;
+        m_list->clear();
+        for (const Row &row : qAsConst(m_rows)) {
+            auto *item = new QListWidgetItem(row.name, m_list);
+            item->setFlags(item->flags() | Qt::ItemIsEditable);
+            item->setData(IdRole, row.id);
+            item->setData(HiddenRole, row.hidden);
+        }
+    }
+    for (int i = 0; i < m_list->count(); ++i) {
+        drawing::AbstractShape *shape = m_command->shapeOf(m_list->item(i)->data(IdRole).toInt());
+        const drawing::ShapeVisual *visual = shape ? shape->getActiveShapeVisual() : nullptr;
+        if (visual)
+            m_list->item(i)->setSelected(visual->isSelected());
+    }
+    m_filling = false;
+    updateButtons();
+}
+
+void KxTpSelectShape::updateButtons()
+{
+    const int row = m_list->currentRow();
+    const bool one = m_list->selectedItems().size() == 1;
+    m_up->setEnabled(one && row > 0);
+    m_down->setEnabled(one && row < m_list->count() - 1);
+}
+
+void KxTpSelectShape::moveCurrent(int places)
+{
+    const QListWidgetItem *item = m_list->currentItem();
+    if (!item)
+        return;
+    const int row = m_list->currentRow();
+    m_command->move(item->data(IdRole).toInt(), places);
+    refresh();
+    m_list->setCurrentRow(qBound(0, row + places, m_list->count() - 1));
+}
+
+void KxTpSelectShape::showAll(bool visible)
+{
+    for (const Row &row : qAsConst(m_rows))
+        m_command->put_Visible(row.id, oldapi::ZavTriState(visible ? -1 : 0));
+    refresh();
+}
+
+bool KxTpSelectShape::event(QEvent *event)
+{
+    if (int(event->type()) == IdleRefreshEvent && isVisible())
+        refresh();
+    return QWidget::event(event);
+}

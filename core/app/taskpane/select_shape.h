@@ -1,0 +1,82 @@
+#pragma once
+// The list of the slide's shapes: their names, whether they are shown, which are selected, their order.
+#include "core/app/command/legacy_command.h"
+#include "core/base/ptr.h"
+
+#include <QMap>
+#include <QWidget>
+
+class KxMainWindow;
+class QLabel;
+class QListWidget;
+class QListWidgetItem;
+class QToolButton;
+class QVBoxLayout;
+namespace drawing {
+class AbstractShape;
+}
+namespace oldapi {
+enum ZavTriState : int32_t;
+}
+
+/// Knows which shapes the list has; the program says it.
+class KxTpSelectShapeCommand : public KTriggerCommand {
+    Q_OBJECT
+public:
+    /// A shape's id and its object, which answers IKShape.
+    using Entry = QPair<int, zbase::tv_stdptr<IUnknown>>;
+
+    KxTpSelectShapeCommand(QObject *host, QObject *parent);
+    QWidget *createExtendedWidget(QWidget *parent) override;
+    KxMainWindow *getHost() const { return mainWindow(); }
+
+    virtual bool isUsable() { return true; }
+    /// Ids from the front shape to the back one; fills the table, too.
+    virtual void initShapeIdList(QList<int> &ids) { }
+    virtual void put_Visible(int shapeId, oldapi::ZavTriState visible);
+
+    const QMap<int, Entry> &shapes() const { return m_shapes; }
+    /// Null for ids that were not listed.
+    drawing::AbstractShape *shapeOf(int id) const;
+    void rename(int id, const QString &name);
+    /// To the front for a negative number of places.
+    void move(int id, int places);
+    /// add: keeps what is selected.
+    void select(int id, bool add);
+
+protected:
+    QMap<int, Entry> m_shapes;
+};
+
+class KxTpSelectShape : public QWidget {
+    Q_OBJECT
+public:
+    KxTpSelectShape(KxTpSelectShapeCommand *command, QWidget *parent);
+    QVBoxLayout *getWidgetVBoxLayout() const { return m_column; }
+    QLabel *getCurrentShapesLabel() const { return m_label; }
+    bool isUsable() const { return m_command && m_command->isUsable(); }
+    /// Reads the slide again. Rows are made anew only when something in them differs.
+    void refresh();
+
+protected:
+    bool event(QEvent *event) override;
+
+private:
+    struct Row {
+        int id;
+        QString name;
+        bool hidden;
+        bool operator==(const Row &o) const { return id == o.id && name == o.name && hidden == o.hidden; }
+    };
+    void moveCurrent(int places);
+    void showAll(bool visible);
+    void updateButtons();
+
+    QPointer<KxTpSelectShapeCommand> m_command;
+    QVBoxLayout *m_column;
+    QLabel *m_label;
+    QListWidget *m_list;
+    QToolButton *m_up, *m_down;
+    QVector<Row> m_rows;
+    bool m_filling = false;
+};
