@@ -225,6 +225,8 @@ public:
     virtual KxMainWindow *createMainWindow(void *, IKMainWindow *) { return nullptr; }
     /// Takes a new window into the list and builds its commands. The first one is current.
     void addMainWindow(KxMainWindow *window);
+    /// Takes a closed window out of the list and deletes it later. The program ends with its last window.
+    void removeMainWindow(KxMainWindow *window);
     KMainWindow *getMainWindow() const;
     QWidget *getAppWidget(int) const;
 

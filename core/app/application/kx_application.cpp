@@ -217,10 +217,23 @@ void KxApplication::addMainWindow(KxMainWindow *window)
     window->buildCommands();
     connect(window, &KMainWindow::mainWindowFirstShown, this, [this] {
         closeSplashScreen();
+        idleService()->markDirty();
         // Three seconds after the first window the start is over, and caches of it may go.
         QTimer::singleShot(3000, this, [this] { getThreadTiming()->setState(KThreadTiming::Settled); });
     });
     Q_EMIT mainWindowAdded(window);
+}
+
+void KxApplication::removeMainWindow(KxMainWindow *window)
+{
+    if (!m_mainWindows.removeOne(window))
+        return;
+    if (m_current == window)
+        m_current = m_mainWindows.isEmpty() ? nullptr : m_mainWindows.last().data();
+    window->hide();
+    window->deleteLater();
+    if (m_mainWindows.isEmpty())
+        quit();
 }
 
 bool KxApplication::addMainWindowNotify(IKMainWindow *window, zavNotify *)
@@ -234,7 +247,7 @@ bool KxApplication::removeMainWindowNotify(IKMainWindow *core, zavNotify *)
     for (KMainWindow *window : getMainWindows()) {
         auto *own = qobject_cast<KxMainWindow *>(window);
         if (own && own->coreMainWindow() == core)
-            own->deleteLater();
+            removeMainWindow(own);
     }
     return true;
 }

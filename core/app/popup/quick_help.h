@@ -2,7 +2,7 @@
 // Small bars of buttons beside what is selected.
 #include "core/app/popup/popup.h"
 #include "core/app/ribbon/tool_button.h"
-#include "core/layer/command.h"
+#include "core/base/ptr.h"
 
 #include <QTimer>
 

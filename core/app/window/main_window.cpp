@@ -13,6 +13,7 @@
 #include "core/app/window/sub_window.h"
 #include "core/base/notify_records.h"
 #include "core/layer/application.h"
+#include "core/runtime/settings.h"
 
 #include <QCloseEvent>
 #include <QDockWidget>
@@ -243,11 +244,16 @@ bool KxMainWindow::curSubwindowIsPluginPage() const
     return currentSubWindow() && !currentDocumentWindow();
 }
 
+static KxSettings windowSettings()
+{
+    KxSettings settings;
+    settings.beginGroup(QStringLiteral("MainWindow"));
+    return settings;
+}
+
 void KxMainWindow::restoreWindowRect()
 {
-    QSettings settings(QStringLiteral("Talvane"), QStringLiteral("Office"));
-    settings.beginGroup(QStringLiteral("MainWindow"));
-    const QByteArray geometry = settings.value(QStringLiteral("geometry")).toByteArray();
+    const QByteArray geometry = QByteArray::fromBase64(windowSettings().value(QStringLiteral("geometry")).toByteArray());
     if (geometry.isEmpty() || !restoreGeometry(geometry)) {
         const QRect screen = QGuiApplication::primaryScreen()->availableGeometry();
         resize(size().boundedTo(screen.size() * 0.95));
@@ -257,18 +263,17 @@ void KxMainWindow::restoreWindowRect()
 
 void KxMainWindow::saveWindowRect()
 {
-    QSettings settings(QStringLiteral("Talvane"), QStringLiteral("Office"));
-    settings.setValue(QStringLiteral("MainWindow/geometry"), saveGeometry());
+    windowSettings().setValue(QStringLiteral("geometry"), QString::fromLatin1(saveGeometry().toBase64()));
 }
 
 void KxMainWindow::setLastState(const QString &name, int value)
 {
-    QSettings(QStringLiteral("Talvane"), QStringLiteral("Office")).setValue(QStringLiteral("MainWindow/") + name, value);
+    windowSettings().setValue(name, value);
 }
 
 int KxMainWindow::lastState(const QString &name, int otherwise) const
 {
-    return QSettings(QStringLiteral("Talvane"), QStringLiteral("Office")).value(QStringLiteral("MainWindow/") + name, otherwise).toInt();
+    return windowSettings().value(name, otherwise).toInt();
 }
 
 KxCustomRibbonConfig *KxMainWindow::getCustomRibbonCfg()
@@ -329,4 +334,7 @@ void KxMainWindow::closeEvent(QCloseEvent *event)
     }
     saveWindowRect();
     event->accept();
+    // A core window goes when the core has closed its documents.
+    if (!m_core && KxApplication::instance())
+        KxApplication::instance()->removeMainWindow(this);
 }

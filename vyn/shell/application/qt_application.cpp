@@ -1,0 +1,78 @@
+#include "vyn/shell/application/qt_application.h"
+
+#include "core/app/application/idle.h"
+#include "core/runtime/texts.h"
+#include "vyn/shell/registration/legacy_command_names.h"
+#include "vyn/shell/window/main_window.h"
+
+#include <limits>
+
+KxVynApplication *KxVynApplication::s_instance = nullptr;
+
+KxVynApplication::KxVynApplication(int &argc, char **argv)
+    : KxApplication(argc, argv, QStringLiteral("vyn"), QStringLiteral("Office"))
+{
+    s_instance = this;
+    setApplicationDisplayName(QString::fromUtf16(zrt::kCachedTr("zav_zavcomm", "Qiv Presentation", "_zav_vynProductName")));
+    // Commands find their numbers by name from here on.
+    ensureLegacyCommandNames();
+    setAppCenterDelegate(new KxAppCenterDelegate(this));
+    setStartupInfo(new KxStartup(getStartupObjectId(programKey())));
+}
+
+KxVynApplication::~KxVynApplication()
+{
+    delete startupInfo();
+    setStartupInfo(nullptr);
+    s_instance = nullptr;
+}
+
+KxMainWindow *KxVynApplication::createMainWindow(void *, IKMainWindow *core)
+{
+    return new KxVynMainWindow(this, core);
+}
+
+HRESULT KxVynApplication::dialogSetValue(const QString &key, const QVariant &value)
+{
+    m_dialogValues.insert(key, value);
+    return S_OK;
+}
+
+HRESULT KxVynApplication::dialogGetValue(const QString &key, QVariant &out) const
+{
+    const auto found = m_dialogValues.constFind(key);
+    if (found == m_dialogValues.constEnd())
+        return E_FAIL;
+    out = *found;
+    return S_OK;
+}
+
+void KxVynApplication::recentEventTypes(uint32_t *types)
+{
+    for (size_t i = 0; i < m_events.size(); ++i)
+        types[i] = m_events[(m_nextEvent + i) % m_events.size()];
+}
+
+void KxVynApplication::addHold()
+{
+    if (m_holds < std::numeric_limits<uint32_t>::max())
+        ++m_holds;
+}
+
+void KxVynApplication::releaseHold()
+{
+    if (m_holds)
+        --m_holds;
+}
+
+bool KxVynApplication::event(QEvent *event)
+{
+    m_events[m_nextEvent] = uint32_t(event->type());
+    m_nextEvent = (m_nextEvent + 1) % m_events.size();
+    if (int(event->type()) == QuitRequestEvent) {
+        if (getMainWindowUpdateMsgCount() <= 1)
+            quit();
+        return true;
+    }
+    return KxApplication::event(event);
+}

@@ -1,0 +1,41 @@
+#pragma once
+#include "core/app/application/application.h"
+
+#include <QVariantMap>
+
+#include <array>
+
+/// The presentation program as one process.
+class KxVynApplication : public KxApplication {
+    Q_OBJECT
+public:
+    KxVynApplication(int &argc, char **argv);
+    ~KxVynApplication() override;
+
+    static KxVynApplication *instance() { return s_instance; }
+
+    KxMainWindow *createMainWindow(void *, IKMainWindow *core) override;
+
+    /// Values that dialogs keep for their next time, such as "FindReplacePos".
+    HRESULT dialogSetValue(const QString &key, const QVariant &value);
+    /// E_FAIL for keys that were never set; `out` stays as it was.
+    HRESULT dialogGetValue(const QString &key, QVariant &out) const;
+
+    /// Ten event types, the oldest first: what happened before a crash.
+    void recentEventTypes(uint32_t *types) override;
+
+    // While held, the program is busy with something that must not be interrupted.
+    void addHold();
+    void releaseHold();
+    bool isHeld() const { return m_holds; }
+
+protected:
+    bool event(QEvent *event) override;
+
+private:
+    static KxVynApplication *s_instance;
+    QVariantMap m_dialogValues;
+    std::array<uint32_t, 10> m_events {};
+    size_t m_nextEvent = 0;
+    uint32_t m_holds = 0;
+};

@@ -1,0 +1,116 @@
+// The whole life of the program as a process.
+#include "core/app/application/application.h"
+#include "core/app/dialog/message_box.h"
+#include "core/app/window/main_window.h"
+#include "core/runtime/at_exit.h"
+#include "core/runtime/exec_guard.h"
+#include "core/runtime/log.h"
+#include "core/runtime/settings.h"
+#include "vyn/shell/application/qt_application.h"
+#include "vyn/shell/startup/startup_checks.h"
+
+#include <QTimer>
+
+#include <condition_variable>
+#include <memory>
+#include <mutex>
+#include <thread>
+
+#include <unistd.h>
+
+namespace {
+
+enum ProcessStage { StageEnded = 1, StageShuttingDown = 2, StageRunning = 12 };
+
+/// Ends the process when shutting down hangs: nobody should need a task manager to get rid of a closed program.
+class ExitWatch {
+public:
+    explicit ExitWatch(int exitCode)
+        : m_thread([this, exitCode] {
+            std::unique_lock<std::mutex> lock(m_mutex);
+            if (!m_ended.wait_for(lock, std::chrono::seconds(3), [this] { return m_done; }))
+                _exit(exitCode);
+        })
+    {
+    }
+    ~ExitWatch()
+    {
+        {
+            const std::lock_guard<std::mutex> lock(m_mutex);
+            m_done = true;
+        }
+        m_ended.notify_all();
+        m_thread.join();
+    }
+
+private:
+    std::mutex m_mutex;
+    std::condition_variable m_ended;
+    bool m_done = false;
+    std::thread m_thread;
+};
+
+/// Opens the first window. The application keeps it.
+void start(KxVynApplication &application)
+{
+    KxMainWindow *window = application.createMainWindow(nullptr, nullptr);
+    application.addMainWindow(window);
+    const KxStartup *startup = application.startupInfo();
+    if (!startup->hasSurFace() || startup->runState() & KxStartup::NoWindow) {
+        window->ensureWinId();
+        application.closeSplashScreen();
+        return;
+    }
+    window->restoreWindowRect();
+    window->show();
+}
+
+int run(KxVynApplication &application)
+{
+    KExceptExecScope guard("0", "start");
+    if (!runStartupChecks())
+        return 0;
+    startSplashScreen();
+    application.setupXmlFromSettings(QStringLiteral("res/vynostrel.zui"), false);
+    QApplication::setWindowIcon(KApplication::loadIcon(QStringLiteral("vynmain")));
+    start(application);
+    application.startupInfo()->notifyCoreInitCompleted();
+    application.coreInitComplete();
+    // What went wrong before there was a window is told now.
+    QTimer::singleShot(0, &application, [] {
+        zrt::setProblemObserver([](const QString &message) { KxApplication::messageBox(message, BoxWarning); });
+    });
+    if (application.Get_Terminated())
+        return 0;
+    application.startupInfo()->setProcessInitComplete();
+    _zav_SetProcessStage(StageRunning);
+    return KApplication::exec();
+}
+
+}
+
+/// Called by the launcher. Returns when the user has quit.
+int xmain(int argc, char **argv, void *)
+{
+    const PerfProxy::KEnvState whole("VynMain");
+    InitUseErrorReport();
+    int exitCode = 0;
+    {
+        KAtExit atExit;
+        auto application = std::make_unique<KxVynApplication>(argc, argv);
+        exitCode = run(*application);
+
+        const ExitWatch watch(exitCode);
+        _zav_SetProcessStage(StageShuttingDown);
+        zrt::setProblemObserver(nullptr);
+        application->setDispatch(nullptr);
+        application->cleanUpMainWindow();
+        application->startupInfo()->term();
+        zrt::settings::flush();
+        // Pixmaps and fonts that were kept must go before the toolkit does.
+        KAtExit::runAll();
+        application.reset();
+    }
+    _zav_SetProcessStage(StageEnded);
+    return exitCode;
+}
