@@ -1,6 +1,7 @@
+#include "core/app/application/application.h"
+
 #include <gtest/gtest.h>
 
-#include <QApplication>
 #include <QDir>
 #include <QTemporaryDir>
 
@@ -15,6 +16,6 @@ int main(int argc, char **argv)
     for (const char *name : { "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME" })
         qputenv(name, QFile::encodeName(home.path()));
 
-    QApplication application(argc, argv);
+    KxApplication application(argc, argv, QStringLiteral("vyn"), QStringLiteral("Office"));
     return RUN_ALL_TESTS();
 }

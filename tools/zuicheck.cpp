@@ -71,11 +71,11 @@ int main(int argc, char **argv)
         if (!QIcon::hasThemeIcon(entry.value()))
             fault(QStringLiteral("map.ini: the icon theme has no %1").arg(entry.value()));
     }
+    for (KCommand *command : commands.all()) {
+        if (!command->iconName().isEmpty() && !command->isIconGuessed() && !icons->exists(command->iconName()))
+            fault(QStringLiteral("%1 has no picture by the name %2").arg(command->commandName(), command->iconName()));
+    }
     if (all) {
-        for (KCommand *command : commands.all()) {
-            if (!command->iconName().isEmpty() && !icons->exists(command->iconName()))
-                std::printf("no picture: %s of %s\n", qUtf8Printable(command->iconName()), qUtf8Printable(command->commandName()));
-        }
         for (const QString &name : commands.unknownClasses())
             std::printf("no class yet: %s\n", qUtf8Printable(name));
     }

@@ -2,7 +2,9 @@
 
 #include "core/runtime/dirs.h"
 
+#include <QDir>
+
 QString appResourceFile(const QString &relative)
 {
-    return zrt::dirs::resources() + QLatin1Char('/') + relative;
+    return QDir::isAbsolutePath(relative) ? relative : zrt::dirs::resources() + QLatin1Char('/') + relative;
 }

@@ -72,6 +72,8 @@ public:
     /// Loaded when it is first shown, and again after a change of theme.
     QString iconName() const { return m_iconName; }
     void setIconName(const QString &name, bool guessed = false);
+    /// The name was taken from the core command: there may be no picture by it.
+    bool isIconGuessed() const { return m_iconGuessed; }
     QSize iconSize() const { return m_iconSize; }
     void setIconSize(const QSize &size);
 

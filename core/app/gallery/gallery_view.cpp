@@ -166,6 +166,8 @@ int KGalleryView::heightForWidth(int width) const
 
 QSize KGalleryView::sizeHint() const
 {
+    if (m_model)
+        m_model->fetchItems();
     // As many columns as asked for, else about six, as wide as the widest item needs.
     int cell = 0, count = 0;
     for (int i = 0; m_model && i < m_model->count(); ++i) {
@@ -345,8 +347,12 @@ void KGalleryView::keyPressEvent(QKeyEvent *event)
     case Qt::Key_Right:
     case Qt::Key_Up:
     case Qt::Key_Down:
+    case Qt::Key_Home:
+    case Qt::Key_End:
         if (m_model) {
-            const int next = neighbour(current, event->key());
+            const int next = event->key() == Qt::Key_Home ? neighbour(-1, Qt::Key_Right)
+                : event->key() == Qt::Key_End             ? neighbour(-1, Qt::Key_Left)
+                                                          : neighbour(current, event->key());
             m_model->hoverIndex(next);
             setViewPortTo(next);
         }

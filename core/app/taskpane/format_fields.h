@@ -36,6 +36,7 @@ public:
     /// The group works on groups themselves, not on their members.
     void setWholeGroups(bool on) { m_whole = on; }
     void setFieldVisible(int index, bool visible);
+    const std::vector<KFormatField> &fields() const { return m_fields; }
 
 public Q_SLOTS:
     void onUpdateDataRequest() override;

@@ -1,0 +1,121 @@
+#include "core/app/application/application.h"
+#include "core/app/dialog/file_dialog.h"
+#include "core/app/dialog/message_box.h"
+#include "core/app/dialog/shell_dialog.h"
+#include "core/base/parameters.h"
+
+#include <gtest/gtest.h>
+
+#include <QLineEdit>
+#include <QMessageBox>
+#include <QPushButton>
+#include <QTemporaryDir>
+
+TEST(MessageBox, flagsGiveButtonsAndDefault)
+{
+    const struct {
+        uint32_t flags;
+        QStringList buttons;
+        int unattended; ///< the default button's answer
+    } cases[] = {
+        { BoxOk, { "OK" }, AnswerOk },
+        { BoxOkCancel | BoxSecondDefault, { "OK", "Cancel" }, AnswerCancel },
+        { BoxAbortRetryIgnore | BoxError, { "Abort", "Retry", "Ignore" }, AnswerAbort },
+        { BoxYesNoCancel | BoxThirdDefault, { "Yes", "No", "Cancel" }, AnswerCancel },
+        { 0x0A000033, { "Yes", "No", "Cancel" }, AnswerYes },
+        { BoxYesNo | BoxSecondDefault, { "Yes", "No" }, AnswerNo },
+        { BoxRetryCancel, { "Retry", "Cancel" }, AnswerRetry },
+    };
+    for (const auto &c : cases) {
+        QStringList seen;
+        QPushButton *standard = nullptr;
+        const KDialogScript look = [&](QDialog *dialog) {
+            for (const auto *button : dialog->findChildren<QPushButton *>())
+                seen.append(button->text().remove('&'));
+            standard = qobject_cast<QMessageBox *>(dialog)->defaultButton();
+            standard->click();
+        };
+        prepareTestAnswers({ QVariant::fromValue(look) });
+        EXPECT_EQ(c.unattended, zMessageBox(nullptr, "Question", "Title", c.flags)) << std::hex << c.flags;
+        seen.sort();
+        QStringList expected = c.buttons;
+        expected.sort();
+        EXPECT_EQ(expected, seen) << std::hex << c.flags;
+
+        prepareTestAnswers({});
+        EXPECT_EQ(c.unattended, zMessageBox(nullptr, "Question", "Title", c.flags)) << "nobody is there";
+    }
+}
+
+TEST(FileDialog, namesGetTheExtensionOfTheChosenKind)
+{
+    const QStringList kinds = filterEntries("Presentations (*.pptx)|*.pptx|Pictures|*.png;*.jpg|All files|*.*");
+    EXPECT_EQ((QStringList { "Presentations (*.pptx)", "Pictures (*.png *.jpg)", "All files (*)" }), kinds);
+    const struct {
+        const char *typed;
+        int kind;
+        const char *standard, *result;
+    } cases[] = {
+        { "/a/deck", 0, "", "/a/deck.pptx" },
+        { "/a/deck.PPTX", 0, "", "/a/deck.PPTX" },
+        { "/a/v1.2", 0, "", "/a/v1.2.pptx" },
+        { "/a/shot.jpg", 1, "", "/a/shot.jpg" },
+        { "/a/any", 2, "odp", "/a/any.odp" },
+        { "/a/any.txt", 2, "odp", "/a/any.txt" },
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(c.result, withExtension(c.typed, kinds.at(c.kind), c.standard)) << c.typed;
+}
+
+TEST(FileDialog, asksBeforeReplacingANameItCompleted)
+{
+    QTemporaryDir folder;
+    QFile(folder.filePath("deck.pptx")).open(QIODevice::WriteOnly);
+    KROStringsMapImpl parameters;
+    parameters.addString("Filter", "Presentations|*.pptx");
+    for (const int answer : { AnswerNo, AnswerYes }) {
+        prepareTestAnswers({ folder.filePath("deck"), answer });
+        zbase::tv_stdptr<IROStringsMap> chosen;
+        EXPECT_EQ(answer == AnswerYes ? InputChosen : InputCancelled, runFileDialog(SaveFileBox, &parameters, chosen.put(), nullptr));
+        EXPECT_EQ(answer == AnswerYes ? folder.filePath("deck.pptx") : QString(), chosen ? mapValue(chosen.get(), u"FileNames") : QString());
+    }
+}
+
+namespace {
+/// Confirms only what is not empty.
+class NameDialog : public KxShellDialog {
+public:
+    using KxShellDialog::KxShellDialog;
+    QStringList calls;
+    int dialogType() const override { return 0x7F01; }
+    void dialogObjParamChanged() override { calls << "object"; }
+    void dialogEnvParamChanged() override { calls << "environment"; }
+    HRESULT dialogUpdate() override
+    {
+        calls << "update";
+        return S_OK;
+    }
+    ~NameDialog() override { ++gone; }
+    static int gone;
+};
+int NameDialog::gone = 0;
+}
+
+TEST(ShellDialog, isFilledBeforeItShowsAndGoesWithItsLastUser)
+{
+    static NameDialog *made = nullptr;
+    KxShellDialogFactory::registerDialog(0x7F01, [](QWidget *parent) -> IShellDialogInit * { return made = new NameDialog(parent); });
+    zbase::tv_stdptr<IShellDialog> dialog;
+    IUnknown *object = static_cast<IKShellService *>(KxApplication::instance());
+    ASSERT_EQ(S_OK, KxApplication::instance()->NewDialog(0x7F01, object, nullptr, nullptr, nullptr, dialog.put()));
+    EXPECT_EQ((QStringList { "object", "environment", "update" }), made->calls);
+    EXPECT_EQ(object, made->objParam());
+    prepareTestAnswers({ QVariant::fromValue(KDialogScript([](QDialog *shown) { shown->accept(); })), QVariant::fromValue(KDialogScript([](QDialog *shown) { shown->close(); })) });
+    EXPECT_EQ(DialogConfirmed, dialog->ShowModal());
+    EXPECT_EQ(DialogCancelled, dialog->ShowModal());
+    dialog.reset();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    EXPECT_EQ(1, NameDialog::gone);
+    zbase::tv_stdptr<IShellDialog> none;
+    EXPECT_EQ(E_FAIL, KxApplication::instance()->NewDialog(0x7F02, nullptr, nullptr, nullptr, nullptr, none.put()));
+}

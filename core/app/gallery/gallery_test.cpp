@@ -1,0 +1,154 @@
+#include "core/app/gallery/color_combo.h"
+#include "core/app/gallery/gradient_stops.h"
+#include "core/app/widgets/widgets.h"
+
+#include <gtest/gtest.h>
+
+#include <QKeyEvent>
+
+namespace {
+
+struct Items : KGalleryAbstractModel {
+    int prepared = 0, wanted;
+    explicit Items(int count)
+        : KGalleryAbstractModel(nullptr, nullptr)
+        , wanted(count)
+    {
+    }
+    bool prepareItems() override
+    {
+        ++prepared;
+        clear();
+        for (int i = 0; i < wanted; ++i)
+            addElement(new KxStaticGalleryModelItem(this, QString::number(i)));
+        return true;
+    }
+};
+
+struct Colors : KxColorModel {
+    Colors()
+        : KxColorModel(nullptr, nullptr)
+    {
+    }
+    int modelType() const override { return Fill; }
+};
+
+void press(QWidget *widget, int key)
+{
+    QKeyEvent event(QEvent::KeyPress, key, Qt::NoModifier);
+    QCoreApplication::sendEvent(widget, &event);
+}
+
+}
+
+TEST(Gallery, keysWalkOverTheItemsThatCanBeChosen)
+{
+    Items model(7);
+    model.setColumns(3);
+    KGalleryView view(&model, {}, nullptr);
+    view.resize(view.sizeHint());
+    view.show();
+    model.element(1)->setEnabled(false);
+    int clicked = -1;
+    QObject::connect(&model, &KGalleryAbstractModel::indexClicked, [&](int index) { clicked = index; });
+    const struct {
+        int key, hovered;
+    } steps[] = { { Qt::Key_Right, 0 }, { Qt::Key_Right, 2 }, { Qt::Key_Down, 5 }, { Qt::Key_End, 6 }, { Qt::Key_Home, 0 } };
+    for (const auto &step : steps) {
+        press(&view, step.key);
+        EXPECT_EQ(step.hovered, model.hoveredIndex()) << step.key;
+    }
+    press(&view, Qt::Key_Return);
+    EXPECT_EQ(0, clicked);
+    EXPECT_EQ(1, model.prepared) << "items are made once";
+    for (int i = 1; i < 7; ++i)
+        EXPECT_FALSE(view.itemRect(i).intersects(view.itemRect(i - 1))) << i;
+}
+
+TEST(Colors, openingTheChoiceAgainAddsNothing)
+{
+    Colors model;
+    model.fetchItems();
+    const int count = model.count();
+    KxColorModel::addRecentColor(QColor(1, 2, 3));
+    model.updateDynamicPart();
+    model.updateDynamicPart();
+    EXPECT_EQ(count + 2, model.count()) << "a heading and one recent colour";
+    const int index = model.putIndexByThemeClr(KThemeColorItem(drawing::Color::Accent1, 0.0), false);
+    const auto *item = qobject_cast<KxColorItem *>(model.element(index));
+    ASSERT_NE(nullptr, item);
+    EXPECT_EQ(drawing::Color::Accent1, item->getColor().getScheme());
+}
+
+TEST(Colors, theBoxReportsWhatTheUserChose)
+{
+    KColorCombobox box;
+    KThemeColorItem reported;
+    int reports = 0;
+    QObject::connect(&box, &KColorCombobox::currentColorChanged, [&](const KThemeColorItem &color) {
+        reported = color;
+        ++reports;
+    });
+    EXPECT_TRUE(box.setCurrentColor(QColor(Qt::red), false));
+    EXPECT_FALSE(box.setCurrentColor(QColor(Qt::red), true)) << "the same";
+    EXPECT_EQ(0, reports);
+    KColorGroup *scheme = box.getSchemeColors();
+    box.model()->clickIndex(box.model()->indexOf(scheme->item(4)));
+    EXPECT_EQ(1, reports);
+    EXPECT_EQ(drawing::Color::Accent1, reported.getScheme());
+    // Extra colours stay between the standard ones and the buttons.
+    box.getExtraColors()->addColor(QColor(9, 9, 9), "Own");
+    EXPECT_LT(box.model()->indexOf(box.getExtraColors()->item(0)), box.model()->indexOf(box.getMoreColor()->item(0)));
+    EXPECT_GT(box.model()->indexOf(box.getExtraColors()->item(0)), box.model()->indexOf(box.getPaletteColors()->item(9)));
+}
+
+TEST(Colors, brightnessIsTheInverseOfItself)
+{
+    for (const double brightness : { -0.75, -0.25, 0.0, 0.4, 0.8 }) {
+        drawing::Color color(drawing::Color::Accent2);
+        KGradientStopProxy::putBrightness(color, brightness);
+        EXPECT_NEAR(brightness, KGradientStopProxy::brightnessOf(color), 1e-9);
+    }
+}
+
+TEST(Widgets, lengthsKeepTheirUnit)
+{
+    KUnitCtrl field;
+    field.setUnits({ "pt, 1, 0, 1584, 1", "cm, 2, 0, 55.88, 0.1", "in, 2, 0, 22, 0.1" });
+    field.setCurrentUnitName("cm");
+    field.setValue(72);
+    EXPECT_EQ("2.54 cm", field.lineEdit()->text());
+    const struct {
+        const char *typed;
+        double points;
+    } cases[] = { { "5.08", 144 }, { "1 in", 72 }, { "10mm", 28.3465 }, { "1000 cm", 1584 }, { "nonsense", 1584 } };
+    for (const auto &c : cases) {
+        field.lineEdit()->setText(c.typed);
+        field.lineEdit()->setModified(true);
+        Q_EMIT field.editingFinished();
+        EXPECT_NEAR(c.points, field.value(), 0.01) << c.typed;
+    }
+}
+
+TEST(Widgets, timesAreReadAsTheyAreWritten)
+{
+    const struct {
+        const char *text;
+        double seconds;
+    } cases[] = { { "00:05", 5 }, { "01:30.50", 90.5 }, { "7", 7 }, { "x", -1 }, { "1:2:3", -1 }, { "-4", -1 } };
+    for (const auto &c : cases)
+        EXPECT_EQ(c.seconds, KSecondsEdit::convertTextToSeconds(c.text)) << c.text;
+    EXPECT_EQ("01:30.50", KSecondsEdit::convertSecondsToText(90.5));
+}
+
+TEST(Widgets, anEmptyNumberHasNoUnitAndComesBackWithIt)
+{
+    KDoubleSpinBoxBase box;
+    box.setSuffix(" pt");
+    box.setRange(0, 10);
+    box.setValue(0);
+    box.clear();
+    EXPECT_EQ("", box.lineEdit()->text());
+    box.setValue(0);
+    EXPECT_EQ("0 pt", box.lineEdit()->text());
+}

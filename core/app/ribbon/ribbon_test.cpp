@@ -1,0 +1,96 @@
+#include "core/app/application/idle.h"
+#include "core/app/ribbon/ribbon.h"
+#include "core/app/ribbon/ribbon_group.h"
+#include "core/app/window/shortcuts.h"
+#include "core/app/window_for_tests.h"
+
+#include <gtest/gtest.h>
+
+#include <QElapsedTimer>
+#include <QShortcut>
+
+namespace {
+
+constexpr char Ribbon[] = R"(<zui version="1"><ribbon>
+  <tab id="CT_One" text="One">
+   <group id="RB_A" text="Clipboard"><button id="Bold" zavCmd="TestBold" text="Bold" size="large" shortcut="Ctrl+B"/>
+     <button id="Plain" zavCmd="TestPlain" text="Plain and rather long"/><button id="All" zavCmd="TestAll" text="All"/></group>
+   <group id="RB_B" text="Important" priority="-5"><button id="B1" text="First of these"/><button id="B2" text="Second of these"/></group>
+   <group id="RB_C" text="Rest" priority="9"><button id="C1" text="Something"/><button id="C2" text="Another thing"/><button id="C3" text="Third"/><button id="C4" text="Fourth"/></group>
+  </tab>
+  <tab id="CT_Two" text="Two"><group id="RB_D" text="D"><button id="D1" text="D1"/></group></tab>
+ </ribbon></zui>)";
+
+struct RibbonTest : testing::Test {
+    RibbonTest()
+    {
+        window.resize(1200, 500);
+        window.show();
+        QCoreApplication::processEvents();
+    }
+    KToolButton *buttonOf(const QString &name)
+    {
+        for (auto *button : window.findChildren<KToolButton *>()) {
+            if (button->command() && button->command()->commandName() == name)
+                return button;
+        }
+        return nullptr;
+    }
+    const bool registered = (registerTestCommands(), true);
+    TestWindow window { QString::fromLatin1(Ribbon) };
+};
+
+}
+
+TEST_F(RibbonTest, buttonsAndKeysReachTheCore)
+{
+    KToolButton *bold = buttonOf("Bold");
+    ASSERT_TRUE(bold && bold->isVisible());
+    bold->click();
+    QCoreApplication::processEvents();
+    EXPECT_EQ((std::vector<uint32_t> { 42025 }), window.target.run);
+
+    KShortcuts keys(window.commands(), &window);
+    ASSERT_NE(nullptr, keys.shortcutAt("Ctrl+B"));
+    Q_EMIT keys.shortcutAt("Ctrl+B")->activated();
+    QCoreApplication::processEvents();
+    EXPECT_EQ(2u, window.target.run.size());
+
+    window.target.answers = { { 0x0203A429, 0 } };
+    KxApplication::ForceIdle();
+    EXPECT_FALSE(bold->isEnabled());
+    Q_EMIT keys.shortcutAt("Ctrl+B")->activated();
+    QCoreApplication::processEvents();
+    EXPECT_EQ(2u, window.target.run.size()) << "keys obey the state, too";
+}
+
+TEST_F(RibbonTest, lessImportantGroupsShrinkFirst)
+{
+    KRbPage *page = window.findChild<KRbPage *>();
+    ASSERT_TRUE(page && page->groups().size() == 3);
+    const auto forms = [&] { return std::vector<int> { page->groups()[0]->form(), page->groups()[1]->form(), page->groups()[2]->form() }; };
+    EXPECT_EQ((std::vector<int> { 0, 0, 0 }), forms());
+    bool shrunk = false;
+    for (int width = 1200; width >= 200; width -= 20) {
+        window.resize(width, 500);
+        QCoreApplication::processEvents();
+        const std::vector<int> now = forms();
+        EXPECT_GE(now[2], now[0]) << width;
+        EXPECT_GE(now[0], now[1]) << width;
+        shrunk = shrunk || now[2] == KRbGroup::Collapsed;
+        // Neighbours never overlap.
+        EXPECT_LE(page->groups()[0]->geometry().right(), page->groups()[1]->x()) << width;
+        EXPECT_LE(page->groups()[1]->geometry().right(), page->groups()[2]->x()) << width;
+    }
+    EXPECT_TRUE(shrunk);
+}
+
+TEST_F(RibbonTest, refreshIsCheap)
+{
+    KxApplication::ForceIdle();
+    QElapsedTimer time;
+    time.start();
+    for (int i = 0; i < 20; ++i)
+        KxApplication::idleService()->force();
+    EXPECT_LT(time.elapsed() / 20.0, 5);
+}

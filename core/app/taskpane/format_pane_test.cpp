@@ -1,0 +1,174 @@
+#include "core/app/gallery/color_combo.h"
+#include "core/app/taskpane/format_boxes.h"
+#include "core/app/taskpane/format_fields.h"
+#include "core/app/taskpane/format_fill.h"
+#include "core/app/taskpane/select_shape.h"
+#include "core/app/window_for_tests.h"
+#include "core/drawing/document_for_tests.h"
+#include "core/drawing/format_imp.h"
+#include "core/drawing/shape_range.h"
+
+#include <gtest/gtest.h>
+
+using namespace drawing;
+
+namespace {
+
+struct Option : KxFormatOption {
+    using KxFormatOption::KxFormatOption;
+    FormatOptionType type() const override { return FormatOptionShape; }
+    const char *rawText() const override { return "Shape"; }
+};
+
+struct Pane : KxFormattingTp, IFormatFactory {
+    Pane()
+        : KxFormattingTp(nullptr, nullptr, this)
+    {
+    }
+    KxFormatOption *_createOption(FormatOptionType) override { return new Option(this); }
+    bool _updateUi() override
+    {
+        if (options().isEmpty()) {
+            KxFormatOption *option = _getOption(FormatOptionShape);
+            option->addProperty(option->getProperty(FormatPropertyFillLine));
+            _addOption(option);
+        }
+        return KxFormattingTp::_updateUi();
+    }
+    void addGroups(KxFormattingTp *pane, KxFormatProperty *property) override { property->addFillLine(pane); }
+};
+
+struct FormatPaneTest : testing::Test {
+    ObjectRef<TestDocument> document = ObjectRef<TestDocument>::adopt(new TestDocument);
+    AbstractShape *first = document->add(ShapeRect, { 0, 0, 1000000, 500000 });
+    AbstractShape *second = document->add(ShapeEllipse, { 0, 0, 1000000, 500000 });
+    zbase::tv_stdptr<IKShapeRange> range;
+    Pane pane;
+
+    FormatPaneTest()
+    {
+        range.attach(zbase::KComObject<ShapeRange>::create());
+        range->AddShape(first, -1, 0);
+        range->AddShape(second, -1, 0);
+        first->setFill(Fill(Color::fromRgb(0xFF0000)));
+        second->setFill(Fill(Color::fromRgb(0x00FF00)));
+        pane.resize(320, 900);
+        pane.show();
+    }
+};
+
+}
+
+TEST_F(FormatPaneTest, fillChangesReachAllShapesAndKeepWhatTheyDoNotName)
+{
+    pane.taskpaneUpdate(nullptr, range.get());
+    auto *fill = pane.findChild<KxFormatGroupContent_Fill *>();
+    ASSERT_TRUE(fill && fill->isVisible());
+    EXPECT_EQ(KxFormatGroupContent_Fill::SolidFill, fill->currentFillType());
+
+    fill->sbSolidTransparencyValueChanged(40);
+    EXPECT_EQ(0xFF0000u, first->fill().color().getRgb()) << "each keeps its colour";
+    EXPECT_EQ(0x00FF00u, second->fill().color().getRgb());
+    EXPECT_NEAR(0.6, second->fill().color().opacity(), 1e-6);
+
+    fill->cbFillTypeCurrentIndexChanged(KxFormatGroupContent_Fill::GradientFill);
+    EXPECT_EQ(FillGradient, second->fill().type());
+    EXPECT_GE(second->fill().stops().size(), 2);
+    second->setFill(Fill::No);
+    pane.taskpaneUpdate(nullptr, range.get());
+    EXPECT_EQ(KxFormatGroupContent_Fill::MixedFill, fill->currentFillType());
+
+    fill->cbFillTypeCurrentIndexChanged(KxFormatGroupContent_Fill::PictureFill);
+    EXPECT_EQ(FillGradient, first->fill().type()) << "nothing changes before a picture was chosen";
+    fill->cbFillTypeCurrentIndexChanged(KxFormatGroupContent_Fill::BackgroundFill);
+    EXPECT_TRUE(first->isBackgroundFillUsed());
+    fill->cbFillTypeCurrentIndexChanged(KxFormatGroupContent_Fill::NoFill);
+    EXPECT_FALSE(first->isBackgroundFillUsed());
+    EXPECT_EQ(FillNone, first->fill().type());
+}
+
+TEST_F(FormatPaneTest, presetsTakeEachOthersPlaceAndLeaveOtherEffects)
+{
+    pane.taskpaneUpdate(nullptr, range.get());
+    GlowEffect glow;
+    glow.radius = 63500;
+    first->mutableEffects().setGlow(glow);
+    KxFormatGroupContent content(&pane, pane.options().first()->properties().first());
+    KxShadowCombobox shadows(false, &content);
+    const int outer = 3, inner = 13, none = 1;
+    shadows.model()->clickIndex(outer);
+    EXPECT_TRUE(first->effects().hasOuterShadow() && second->effects().hasOuterShadow());
+    EXPECT_TRUE(first->effects().hasGlow());
+    shadows.model()->clickIndex(inner);
+    EXPECT_TRUE(first->effects().hasInnerShadow());
+    EXPECT_FALSE(first->effects().hasOuterShadow());
+    shadows.model()->clickIndex(none);
+    EXPECT_FALSE(first->effects().hasInnerShadow());
+    EXPECT_TRUE(first->effects().hasGlow());
+}
+
+TEST_F(FormatPaneTest, everyFieldReadsBackWhatItWrote)
+{
+    // All lists of fields, run over a shape of each kind: what is shown and confirmed unchanged must change nothing.
+    const GUID groups[] = { FormatContent::Line, FormatContent::Shadow, FormatContent::Reflection, FormatContent::Glow, FormatContent::SoftEdges,
+        FormatContent::Format3D, FormatContent::Rotation3D, FormatContent::TextBox, FormatContent::AltText, FormatContent::Size };
+    second->makeTextFrame();
+    for (const GUID &group : groups) {
+        std::unique_ptr<KxFormatGroupContent> content(createFormatFields(&pane, group));
+        ASSERT_NE(nullptr, content);
+        for (const KFormatField &field : static_cast<KFormatFieldsContent *>(content.get())->fields()) {
+            if (!field.set || (field.kind == KFormatField::Percent && !field.get({ second, false }).isValid()))
+                continue;
+            const KFormatItem item(second, false);
+            const QVariant value = field.kind == KFormatField::Color ? QVariant::fromValue(Color::fromRgb(0x123456))
+                : field.kind == KFormatField::Text || field.kind == KFormatField::Paragraph ? QVariant("Words")
+                : field.kind == KFormatField::Check                                          ? QVariant(true)
+                : field.kind == KFormatField::Choice                                         ? QVariant(1)
+                : field.kind == KFormatField::Percent                                        ? QVariant(0.5)
+                : field.kind == KFormatField::Length                                         ? QVariant(720000.0)
+                : field.kind == KFormatField::Points                                         ? QVariant(25400.0)
+                                                                                             : QVariant(2.0);
+            field.set(item, value);
+            const QVariant back = field.get(item);
+            if (field.kind == KFormatField::Color)
+                EXPECT_EQ(0x123456u, back.value<Color>().getRgb()) << field.label;
+            else
+                EXPECT_EQ(value.toString(), back.toString()) << field.label;
+        }
+    }
+}
+
+namespace {
+class ShapeList : public KxTpSelectShapeCommand {
+public:
+    TestDocument *document = nullptr;
+    using KxTpSelectShapeCommand::KxTpSelectShapeCommand;
+    void initShapeIdList(QList<int> &ids) override
+    {
+        m_shapes.clear();
+        for (int i = document->tree->getChildCount() - 1; i >= 0; --i) {
+            auto *shape = dynamic_cast<AbstractShape *>(document->tree->getChild(i));
+            ids.append(int(shape->id()));
+            m_shapes.insert(int(shape->id()), { int(shape->id()), zbase::tv_stdptr<IUnknown>(static_cast<IKShape *>(shape)) });
+        }
+    }
+};
+}
+
+TEST_F(FormatPaneTest, theListOfShapesChangesTheSlide)
+{
+    ShapeList command(&pane, &pane);
+    command.document = document.get();
+    QList<int> ids;
+    command.initShapeIdList(ids);
+    ASSERT_EQ((QList<int> { int(second->id()), int(first->id()) }), ids) << "the front shape comes first";
+    command.rename(ids[0], "Sun");
+    command.put_Visible(ids[0], oldapi::ZavTriState(0));
+    EXPECT_EQ("Sun", second->getName());
+    EXPECT_TRUE(second->isHidden());
+    command.move(ids[1], -1);
+    EXPECT_EQ(first, document->tree->getChild(1)) << "brought forward";
+    command.move(ids[1], -1);
+    EXPECT_EQ(first, document->tree->getChild(1)) << "there is no place before the first";
+    command.rename(12345, "Nobody");
+}

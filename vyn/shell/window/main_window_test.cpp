@@ -1,0 +1,100 @@
+#include "vyn/shell/window/main_window.h"
+
+#include "core/app/application/idle.h"
+#include "core/app/command/tab_command.h"
+#include "core/app/ribbon/ribbon.h"
+#include "core/app/ribbon/ribbon_group.h"
+#include "core/app/window_for_tests.h"
+#include "vyn/shell/registration/legacy_command_names.h"
+
+#include <gtest/gtest.h>
+
+#include <QElapsedTimer>
+#include <QTimer>
+
+namespace {
+
+struct MainWindowTest : testing::Test {
+    RecordingTarget target;
+    std::unique_ptr<KxVynMainWindow> window;
+
+    MainWindowTest()
+    {
+        ensureLegacyCommandNames();
+        window = std::make_unique<KxVynMainWindow>(KxApplication::instance(), nullptr);
+        window->Set_ActionTarget(&target);
+        KxApplication::instance()->addMainWindow(window.get());
+        window->resize(1280, 800);
+        window->show();
+        QCoreApplication::processEvents();
+    }
+};
+
+}
+
+TEST_F(MainWindowTest, everyCommandCanBeUsedAndOpened)
+{
+    int loops = 0;
+    // A dialog that nobody answers would stop the user just as it stops this test.
+    QTimer watch;
+    QObject::connect(&watch, &QTimer::timeout, [&] {
+        if (QWidget *modal = QApplication::activeModalWidget()) {
+            ++loops;
+            modal->close();
+        }
+    });
+    watch.start(50);
+    const QVector<KCommand *> all = window->commands()->all();
+    for (KCommand *command : all) {
+        SCOPED_TRACE(command->commandName().toStdString());
+        command->instantUpdate();
+        command->beforePopup();
+        QWidget holder;
+        command->requestWidget(&holder, KCommand::PocketWidget);
+        command->requestWidget(&holder, KCommand::ExtendedWidget);
+        command->trigger();
+        QCoreApplication::processEvents();
+    }
+    EXPECT_EQ(0, loops);
+    EXPECT_GT(target.run.size(), 200u) << "commands reach the core";
+}
+
+TEST_F(MainWindowTest, everyTabShowsItselfAtAnyWidth)
+{
+    auto *ribbon = window->headerBar();
+    for (KCommand *command : window->commands()->all()) {
+        if (!qobject_cast<KRbTabCommand *>(command))
+            continue;
+        command->setVisible(true);
+        ribbon->setCurrentTab(command->commandName());
+        for (int width : { 1600, 900, 500 }) {
+            window->resize(width, 700);
+            QCoreApplication::processEvents();
+        }
+    }
+    // The refresh of a full page must not be felt.
+    window->resize(1900, 900);
+    ribbon->setCurrentTab("CT_Home");
+    KxApplication::ForceIdle();
+    QElapsedTimer time;
+    time.start();
+    for (int i = 0; i < 20; ++i)
+        KxApplication::idleService()->force();
+    EXPECT_LT(time.elapsed() / 20.0, 5) << "milliseconds";
+}
+
+TEST(CommandNames, keepTheirNumbers)
+{
+    ensureLegacyCommandNames();
+    const struct {
+        const char *name;
+        uint32_t id, flags;
+    } rows[] = { { "Bold", 42025, 0xC } };
+    for (const auto &row : rows) {
+        const tagZavCmdItem *item = __findZavCmd(2, QLatin1String(row.name));
+        ASSERT_NE(nullptr, item) << row.name;
+        EXPECT_EQ(row.id, item->id);
+        EXPECT_EQ(row.flags, item->flags);
+    }
+    EXPECT_EQ(nullptr, __findZavCmd(2, "bold")) << "names compare exactly";
+}
