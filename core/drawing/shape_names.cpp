@@ -49,6 +49,24 @@ QByteArray inWords(const QByteArray &name)
     return words;
 }
 
+QByteArray formName(PresetShapeType type)
+{
+    for (const auto &n : kNames) {
+        if (n.type == type)
+            return n.name;
+    }
+    if (isConnectorType(type))
+        return type >= ShapeCurvedConnector2 ? "Curved Connector" : "Elbow Connector";
+    const QByteArray name = presetShapeName(type);
+    return name.isEmpty() ? QByteArray("Shape") : inWords(name);
+}
+
+QString translated(const QByteArray &name)
+{
+    const QByteArray key = "DG_SHAPE_" + name.toUpper().replace(' ', '_');
+    return QString::fromUtf16(zrt::kCachedTr("zav_drawing", name.constData(), key.constData()));
+}
+
 QByteArray kindName(const AbstractShape &shape)
 {
     if (shape.isGroupShape())
@@ -69,17 +87,14 @@ QByteArray kindName(const AbstractShape &shape)
         return shape.hasSvg() ? "Graphic" : "Picture";
     if (shape.isTextBox())
         return "TextBox";
-    const PresetShapeType type = shape.geometryType();
-    for (const auto &n : kNames) {
-        if (n.type == type)
-            return n.name;
-    }
-    if (isConnectorType(type))
-        return type >= ShapeCurvedConnector2 ? "Curved Connector" : "Elbow Connector";
-    const QByteArray name = presetShapeName(type);
-    return name.isEmpty() ? QByteArray("Shape") : inWords(name);
+    return formName(shape.geometryType());
 }
 
+}
+
+QString presetShapeTitle(PresetShapeType type)
+{
+    return translated(formName(type));
 }
 
 QString AbstractShape::nameValue() const
@@ -105,9 +120,7 @@ QString AbstractShape::getInnerEnglishName() const
 
 QString AbstractShape::getInnerTranslateName() const
 {
-    const QByteArray name = getInnerEnglishName().toUtf8();
-    const QByteArray key = "DG_SHAPE_" + name.toUpper().replace(' ', '_');
-    return QString::fromUtf16(zrt::kCachedTr("zav_drawing", name.constData(), key.constData()));
+    return translated(getInnerEnglishName().toUtf8());
 }
 
 QString AbstractShape::getInnerNameSuffix(int n)

@@ -3,6 +3,8 @@
 #include "core/base/types.h"
 #include "core/drawing/preset_shape_type.h"
 
+#include <QString>
+
 namespace drawing {
 
 enum OldShapeType : int {
@@ -14,6 +16,8 @@ enum OldShapeType : int {
 int oldShapeType(PresetShapeType type);
 /// ShapeCustom for a freeform and for unknown numbers.
 PresetShapeType presetOfOldType(int oldType);
+/// What people call the form, in their language.
+QString presetShapeTitle(PresetShapeType type);
 
 inline bool _IsLineCallout(int type)
 {

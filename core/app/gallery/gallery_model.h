@@ -170,6 +170,7 @@ public:
 
 Q_SIGNALS:
     void indexClicked(int index);
+    void indexDblClicked(int index);
     void indexHovered(int index); ///< -1 when the pointer leaves
     void currentIndexChanged(int index);
     void statusChanged(int index);

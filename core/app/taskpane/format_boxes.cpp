@@ -2,11 +2,11 @@
 
 #include "core/app/gallery/colors.h"
 #include "core/app/gallery/gradient_stops.h"
+#include "core/app/gallery/shape_galleries.h"
 #include "core/app/gallery/shape_sample.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/taskpane/format_pane.h"
 #include "core/drawing/shape.h"
-#include "core/drawing/text_warp.h"
 #include "core/layer/change_hints.h"
 #include "core/paint/hatch.h"
 #include "core/runtime/log.h"
@@ -473,65 +473,12 @@ void KxPrstFillCombobox::itemChosen(int index)
     m_content->onUpdateDataRequest();
 }
 
-namespace {
-
-/// Letters bent to a warp.
-class WarpItem : public KGalleryModelAbstractItem {
-public:
-    WarpItem(KGalleryAbstractModel *model, int warp)
-        : KGalleryModelAbstractItem(model)
-        , m_warp(warp)
-    {
-        setHSpace(px(4));
-        setVSpace(px(4));
-    }
-    QSize sizeHint(ViewType) const override { return QSize(px(56), px(44)); }
-    void drawContent(QPainter *painter, const QRect &rect, ViewType) override
-    {
-        const QSizeF area = QSizeF(rect.size()) - QSizeF(px(12), px(14));
-        if (m_path.isEmpty()) {
-            const TextWarp warp(Geometry2D(PresetShapeType(m_warp)), area);
-            QFont font = QFont(QStringLiteral("Liberation Sans"));
-            font.setPixelSize(40);
-            for (int band = 0; band < warp.bandCount(); ++band) {
-                QPainterPath text;
-                text.addText(0, 0, font, QStringLiteral("abcde"));
-                QRectF box = text.boundingRect();
-                if (warp.followsPath()) {
-                    const double scale = px(11) / 40.0;
-                    text = QTransform::fromScale(scale, scale).map(text);
-                    box = QRectF(0, -px(11), warp.guideLength(band), px(11));
-                }
-                m_path.addPath(warp.map(text, box, band));
-            }
-            m_path.setFillRule(Qt::WindingFill);
-        }
-        painter->save();
-        painter->setRenderHint(QPainter::Antialiasing);
-        painter->translate(rect.left() + px(6), rect.top() + px(7));
-        painter->fillPath(m_path, KAppSkin::instance()->colors().text);
-        painter->restore();
-    }
-
-private:
-    int m_warp;
-    QPainterPath m_path;
-};
-
-}
-
 KxTextTransformCombobox::KxTextTransformCombobox(KxFormatGroupContent *content, QWidget *parent)
     : KxGalleryFormatCombobox(content, parent)
 {
     auto *model = new KGalleryAbstractModel(nullptr, this);
-    model->setColumns(4);
-    model->addElement(new KGalleryModelButtonItem(tr("No Transform"), model));
-    for (int warp = TextArchDown; warp < TextNoShape; ++warp) {
-        if (warp != TextPlain)
-            model->addElement(new WarpItem(model, warp));
-    }
+    addWarpItems(model);
     setModel(model, {}, true);
-    model->setDirty(false);
     setMaxViewNum(16);
     setPopupWidth(px(272));
 }
@@ -540,17 +487,7 @@ void KxTextTransformCombobox::applyTextTransform(int index)
 {
     if (!m_content)
         return;
-    const int warp = index <= 0 ? int(TextNoShape) : TextArchDown + index - 1;
-    m_content->items().change(KxFormattingTp::tr("Text Transform"), [&](const KFormatItem &item) {
-        AbstractTextFrameProperty *frame = item.shape()->makeTextFrameProperty();
-        if (!frame)
-            return;
-        if (index > 0)
-            frame->setPresetTextGeometry(PresetShapeType(warp >= TextPlain ? warp + 1 : warp));
-        else
-            frame->resetTxWarpGeometry();
-        item.shape()->notifyModelChanged(ChangeHint::TextLayout);
-    });
+    m_content->items().change(KxFormattingTp::tr("Text Transform"), [&](const KFormatItem &item) { setWarp(item, warpAt(index)); });
 }
 
 void KxTextTransformCombobox::updateTransCombox()
@@ -558,8 +495,7 @@ void KxTextTransformCombobox::updateTransCombox()
     const KFormatItem first = m_content ? m_content->items().first() : KFormatItem();
     setEnabled(first.shape());
     const AbstractTextFrameProperty *frame = first.shape() ? first.shape()->textFrameProperty() : nullptr;
-    const int warp = frame && frame->testTxWarpGeometry() ? int(frame->textShapeType()) : 0;
-    setCurrentIndex(warp >= TextArchDown && warp != TextPlain ? warp - TextArchDown + (warp > TextPlain ? 0 : 1) : 0, false);
+    setCurrentIndex(frame && frame->testTxWarpGeometry() ? indexOfWarp(frame->textShapeType()) : 0, false);
 }
 
 void KxTextTransformCombobox::_SetTextTransform(oldapi::ZavTextFrame2 *, int)

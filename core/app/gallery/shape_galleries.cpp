@@ -1,0 +1,658 @@
+#include "core/app/gallery/shape_galleries.h"
+
+#include "core/app/application/application.h"
+#include "core/app/gallery/gradient_stops.h"
+#include "core/app/gallery/shape_sample.h"
+#include "core/app/style/draw_help.h"
+#include "core/app/taskpane/format_items.h"
+#include "core/app/window/main_window.h"
+#include "core/base/com_object.h"
+#include "core/drawing/format_imp.h"
+#include "core/drawing/shape_style_gallery.h"
+#include "core/drawing/shape_types.h"
+#include "core/drawing/text_warp.h"
+#include "core/drawing/theme.h"
+#include "core/edit/shape_commands.h"
+#include "core/layer/change_hints.h"
+#include "core/text/text_frame_property.h"
+
+#include <QPainter>
+
+using namespace drawing;
+
+namespace {
+
+constexpr double Point = 12700;
+
+int px(double size)
+{
+    return qRound(KQIVStyle::dpiScaled(size));
+}
+
+QRect inner(const QRect &rect, double margin)
+{
+    return rect.adjusted(px(margin), px(margin), -px(margin), -px(margin));
+}
+
+// --- Forms
+
+struct ShapeSection {
+    const char *title;
+    std::vector<int> shapes;
+};
+
+const std::vector<ShapeSection> &sections()
+{
+    static const std::vector<ShapeSection> all {
+        { QT_TRANSLATE_NOOP("KxGalleryShapesCommand", "Lines"),
+            { ShapeLine, ShapeLine | DrawArrow, ShapeLine | DrawDoubleArrow, ShapeBentConnector3, ShapeBentConnector3 | DrawArrow,
+                ShapeBentConnector3 | DrawDoubleArrow, ShapeCurvedConnector3, ShapeCurvedConnector3 | DrawArrow, ShapeCurvedConnector3 | DrawDoubleArrow,
+                DrawCurve, DrawFreeform, DrawScribble } },
+        { QT_TRANSLATE_NOOP("KxGalleryShapesCommand", "Rectangles"),
+            { ShapeRect, ShapeRoundRect, ShapeSnip1Rect, ShapeSnip2SameRect, ShapeSnip2DiagRect, ShapeSnipRoundRect, ShapeRound1Rect, ShapeRound2SameRect,
+                ShapeRound2DiagRect } },
+        { QT_TRANSLATE_NOOP("KxGalleryShapesCommand", "Basic Shapes"),
+            { DrawTextBox, DrawVerticalTextBox, ShapeEllipse, ShapeTriangle, ShapeRtTriangle, ShapeParallelogram, ShapeTrapezoid, ShapeDiamond,
+                ShapePentagon, ShapeHexagon, ShapeHeptagon, ShapeOctagon, ShapeDecagon, ShapeDodecagon, ShapePie, ShapeChord, ShapeTeardrop, ShapeFrame,
+                ShapeHalfFrame, ShapeCorner, ShapeDiagStripe, ShapePlus, ShapePlaque, ShapeCan, ShapeCube, ShapeBevel, ShapeDonut, ShapeNoSmoking,
+                ShapeBlockArc, ShapeFoldedCorner, ShapeSmileyFace, ShapeHeart, ShapeLightningBolt, ShapeSun, ShapeMoon, ShapeCloud, ShapeArc,
+                ShapeBracketPair, ShapeBracePair, ShapeLeftBracket, ShapeRightBracket, ShapeLeftBrace, ShapeRightBrace } },
+        { QT_TRANSLATE_NOOP("KxGalleryShapesCommand", "Block Arrows"),
+            { ShapeRightArrow, ShapeLeftArrow, ShapeUpArrow, ShapeDownArrow, ShapeLeftRightArrow, ShapeUpDownArrow, ShapeQuadArrow, ShapeLeftRightUpArrow,
+                ShapeBentArrow, ShapeUturnArrow, ShapeLeftUpArrow, ShapeBentUpArrow, ShapeCurvedRightArrow, ShapeCurvedLeftArrow, ShapeCurvedUpArrow,
+                ShapeCurvedDownArrow, ShapeStripedRightArrow, ShapeNotchedRightArrow, ShapeHomePlate, ShapeChevron, ShapeRightArrowCallout,
+                ShapeDownArrowCallout, ShapeLeftArrowCallout, ShapeUpArrowCallout, ShapeLeftRightArrowCallout, ShapeQuadArrowCallout, ShapeCircularArrow } },
+        { QT_TRANSLATE_NOOP("KxGalleryShapesCommand", "Equation Shapes"),
+            { ShapeMathPlus, ShapeMathMinus, ShapeMathMultiply, ShapeMathDivide, ShapeMathEqual, ShapeMathNotEqual } },
+        { QT_TRANSLATE_NOOP("KxGalleryShapesCommand", "Flowchart"),
+            { ShapeFlowChartProcess, ShapeFlowChartAlternateProcess, ShapeFlowChartDecision, ShapeFlowChartInputOutput, ShapeFlowChartPredefinedProcess,
+                ShapeFlowChartInternalStorage, ShapeFlowChartDocument, ShapeFlowChartMultidocument, ShapeFlowChartTerminator, ShapeFlowChartPreparation,
+                ShapeFlowChartManualInput, ShapeFlowChartManualOperation, ShapeFlowChartConnector, ShapeFlowChartOffpageConnector, ShapeFlowChartPunchedCard,
+                ShapeFlowChartPunchedTape, ShapeFlowChartSummingJunction, ShapeFlowChartOr, ShapeFlowChartCollate, ShapeFlowChartSort, ShapeFlowChartExtract,
+                ShapeFlowChartMerge, ShapeFlowChartOnlineStorage, ShapeFlowChartDelay, ShapeFlowChartMagneticTape, ShapeFlowChartMagneticDisk,
+                ShapeFlowChartMagneticDrum, ShapeFlowChartDisplay } },
+        { QT_TRANSLATE_NOOP("KxGalleryShapesCommand", "Stars and Banners"),
+            { ShapeIrregularSeal1, ShapeIrregularSeal2, ShapeStar4, ShapeStar5, ShapeStar6, ShapeStar7, ShapeStar8, ShapeStar10, ShapeStar12, ShapeStar16,
+                ShapeStar24, ShapeStar32, ShapeRibbon2, ShapeRibbon, ShapeEllipseRibbon2, ShapeEllipseRibbon, ShapeVerticalScroll, ShapeHorizontalScroll,
+                ShapeWave, ShapeDoubleWave } },
+        { QT_TRANSLATE_NOOP("KxGalleryShapesCommand", "Callouts"),
+            { ShapeWedgeRectCallout, ShapeWedgeRoundRectCallout, ShapeWedgeEllipseCallout, ShapeCloudCallout, ShapeBorderCallout1, ShapeBorderCallout2,
+                ShapeBorderCallout3, ShapeAccentCallout1, ShapeAccentCallout2, ShapeAccentCallout3, ShapeCallout1, ShapeCallout2, ShapeCallout3,
+                ShapeAccentBorderCallout1, ShapeAccentBorderCallout2, ShapeAccentBorderCallout3 } },
+        { QT_TRANSLATE_NOOP("KxGalleryShapesCommand", "Action Buttons"),
+            { ShapeActionButtonBackPrevious, ShapeActionButtonForwardNext, ShapeActionButtonBeginning, ShapeActionButtonEnd, ShapeActionButtonHome,
+                ShapeActionButtonInformation, ShapeActionButtonReturn, ShapeActionButtonMovie, ShapeActionButtonDocument, ShapeActionButtonSound,
+                ShapeActionButtonHelp, ShapeActionButtonBlank } },
+    };
+    return all;
+}
+
+QVector<int> &recentShapes()
+{
+    static QVector<int> shapes;
+    return shapes;
+}
+
+QString titleOf(int shape)
+{
+    switch (shape) {
+    case DrawCurve: return KxGalleryShapesCommand::tr("Curve");
+    case DrawFreeform: return KxGalleryShapesCommand::tr("Freeform");
+    case DrawScribble: return KxGalleryShapesCommand::tr("Scribble");
+    case DrawTextBox: return KxGalleryShapesCommand::tr("Text Box");
+    case DrawVerticalTextBox: return KxGalleryShapesCommand::tr("Vertical Text Box");
+    default: break;
+    }
+    const QString form = presetShapeTitle(PresetShapeType(shape & 0xFFFF));
+    return shape & DrawArrow ? KxGalleryShapesCommand::tr("%1, Arrow").arg(form) : shape & DrawDoubleArrow ? KxGalleryShapesCommand::tr("%1, Double Arrow").arg(form) : form;
+}
+
+class ShapeItem : public KGalleryModelAbstractItem {
+public:
+    ShapeItem(KGalleryAbstractModel *model, int shape)
+        : KGalleryModelAbstractItem(model)
+        , shape(shape)
+    {
+        setDetail(titleOf(shape));
+        setHSpace(px(1));
+        setVSpace(px(1));
+    }
+    QSize sizeHint(ViewType) const override { return QSize(px(24), px(24)); }
+    void drawContent(QPainter *painter, const QRect &rect, ViewType) override
+    {
+        const KSkinColors &c = KAppSkin::instance()->colors();
+        QRect box = inner(rect, 4);
+        painter->setPen(QPen(c.text, KQIVStyle::dpiScaled(1.1), Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+        painter->setRenderHint(QPainter::Antialiasing);
+        if (shape == DrawTextBox || shape == DrawVerticalTextBox) {
+            painter->drawRect(box);
+            painter->save();
+            QFont font = QFont(QStringLiteral("Liberation Sans"));
+            font.setPixelSize(px(10));
+            painter->setFont(font);
+            painter->translate(box.center() + QPointF(0.5, 0.5));
+            painter->rotate(shape == DrawVerticalTextBox ? 90 : 0);
+            painter->drawText(QRectF(-px(8), -px(8), px(16), px(16)), Qt::AlignCenter, QStringLiteral("A"));
+            painter->restore();
+            return;
+        }
+        if (shape >= DrawCurve) {
+            const QPointF a = box.bottomLeft(), b = box.topRight(), m = box.center();
+            QPainterPath path(a);
+            if (shape == DrawCurve)
+                path.cubicTo(m - QPointF(px(1), px(9)), m + QPointF(px(1), px(9)), b);
+            else if (shape == DrawFreeform)
+                path.addPolygon(QVector<QPointF> { a, QPointF(box.left() + px(3), box.top() + px(2)), m, QPointF(m.x() + px(2), box.top()), b, box.bottomRight(), a });
+            else
+                path.cubicTo(box.topLeft(), box.bottomRight(), m - QPointF(0, px(3))), path.quadTo(box.topLeft(), b);
+            painter->drawPath(path);
+            return;
+        }
+        const auto form = PresetShapeType(shape & 0xFFFF);
+        const bool line = form == ShapeLine || isConnectorType(form);
+        KShapeSample sample;
+        sample.shape = form;
+        sample.fill = line ? Fill::No : Fill(Color::fromQColor(c.surface));
+        sample.line.setWidth(0.85 * Point);
+        sample.line.setFill(Fill(Color::fromQColor(c.text)));
+        if (shape & (DrawArrow | DrawDoubleArrow))
+            sample.line.setTailEndType(EndArrow);
+        if (shape & DrawDoubleArrow)
+            sample.line.setHeadEndType(EndArrow);
+        // Wide forms look wrong in a square.
+        static const QVector<int> wide { ShapeRect, ShapeRoundRect, ShapeSnip1Rect, ShapeSnip2SameRect, ShapeSnip2DiagRect, ShapeSnipRoundRect, ShapeRound1Rect,
+            ShapeRound2SameRect, ShapeRound2DiagRect, ShapeParallelogram, ShapeFlowChartProcess, ShapeFlowChartAlternateProcess, ShapeFlowChartTerminator,
+            ShapeFlowChartPreparation, ShapeFlowChartInputOutput, ShapeHomePlate };
+        if (wide.contains(form))
+            box.adjust(0, px(2), 0, -px(2));
+        sample.paint(painter, box, KQIVStyle::dpi());
+    }
+    const int shape;
+};
+
+class ShapesModel : public KGalleryAbstractModel {
+public:
+    explicit ShapesModel(QObject *parent)
+        : KGalleryAbstractModel(nullptr, parent)
+    {
+        setColumns(12);
+    }
+    bool prepareItems() override
+    {
+        clear();
+        const auto add = [this](const QString &title, const QVector<int> &shapes) {
+            if (shapes.isEmpty())
+                return;
+            addElement(new KGalleryModelTitleItem(title, this));
+            bool first = true;
+            for (int shape : shapes) {
+                auto *item = new ShapeItem(this, shape);
+                item->setToNewLine(std::exchange(first, false));
+                addElement(item);
+            }
+        };
+        add(KxGalleryShapesCommand::tr("Recently Used Shapes"), recentShapes());
+        for (const ShapeSection &section : sections())
+            add(KxGalleryShapesCommand::tr(section.title), QVector<int>(section.shapes.begin(), section.shapes.end()));
+        return true;
+    }
+};
+
+}
+
+KxGalleryShapesCommand::KxGalleryShapesCommand(QObject *host, QObject *parent)
+    : KxGalleryCommand(host, parent)
+{
+    setDataSource(createModel(this));
+}
+
+KGalleryAbstractModel *KxGalleryShapesCommand::createModel(KxGalleryShapesCommand *command)
+{
+    return new ShapesModel(command);
+}
+
+void KxGalleryShapesCommand::beforePopup()
+{
+    dataSource()->setDirty();
+    KxGalleryCommand::beforePopup();
+}
+
+void KxGalleryShapesCommand::zavUpdate(IActionTarget *target)
+{
+    const int drawn = askNumber(target, StateValue, -1);
+    int current = -1;
+    for (int i = 0; i < dataSource()->count() && drawn >= 0; ++i) {
+        const auto *item = dynamic_cast<ShapeItem *>(dataSource()->element(i));
+        if (item && item->shape == drawn)
+            current = i;
+    }
+    dataSource()->setCurrentIndex(current);
+}
+
+HRESULT KxGalleryShapesCommand::Get(const GUID *, ULONG, void *, void *out)
+{
+    if (!out)
+        return E_POINTER;
+    *static_cast<ZVALUE *>(out) = m_shape;
+    return S_OK;
+}
+
+void KxGalleryShapesCommand::on_indexClicked(int index)
+{
+    const auto *item = dynamic_cast<ShapeItem *>(dataSource()->element(index));
+    if (!item)
+        return;
+    m_shape = item->shape;
+    QVector<int> &recent = recentShapes();
+    recent.removeAll(m_shape);
+    recent.prepend(m_shape);
+    if (recent.size() > 12)
+        recent.resize(12);
+    run(OLECMDEXECOPT_DODEFAULT, this);
+}
+
+void KxGalleryShapesCommand::on_indexDblClicked(int index)
+{
+    if (const auto *item = dynamic_cast<ShapeItem *>(dataSource()->element(index))) {
+        m_shape = item->shape;
+        run(OLECMDEXECOPT(ExecuteUntilCancelled), this);
+    }
+}
+
+// --- Looks with a preview in the document
+
+KFormatGalleryCommand::KFormatGalleryCommand(QObject *host, QObject *parent, bool text)
+    : KxStylesGalleryCommand(host, parent)
+    , m_preview(new KTransPreviewEx(this))
+    , m_text(text)
+{
+    connect(m_preview, &KTransPreview::doPreview, this, &KFormatGalleryCommand::on_doPreview);
+}
+
+void KFormatGalleryCommand::setModel(KGalleryAbstractModel *model)
+{
+    setDataSource(model);
+    connect(model, &KGalleryAbstractModel::indexHovered, this, &KFormatGalleryCommand::on_indexHovered);
+}
+
+void KFormatGalleryCommand::update()
+{
+    setEnabled(isSupportedSelection() && !KFormatItems::ofSelection(KxApplication::coreApplication(), m_text).isEmpty());
+}
+
+void KFormatGalleryCommand::on_indexHovered(int index)
+{
+    const KGalleryModelAbstractItem *item = dataSource()->element(index);
+    if (item && item->isSelectable())
+        m_preview->beginPreviewEx(stepName(), { index });
+    else
+        m_preview->endPreview(false);
+}
+
+void KFormatGalleryCommand::on_doPreview(const QVariantList &arguments)
+{
+    const int index = arguments.value(0).toInt();
+    for (const KFormatItem &item : KFormatItems::ofSelection(KxApplication::coreApplication(), m_text).list())
+        applyTo(item, index);
+}
+
+void KFormatGalleryCommand::onIndexClicked(int index)
+{
+    m_preview->endPreview(false);
+    KFormatItems::ofSelection(KxApplication::coreApplication(), m_text).change(stepName(), [&](const KFormatItem &item) { applyTo(item, index); });
+    Q_EMIT triggered();
+}
+
+// --- Shape styles
+
+namespace {
+
+const IKShapeStyleHelper &styleHelper()
+{
+    static IKShapeStyleHelper *helper = [] {
+        IKShapeStyleHelper *made = nullptr;
+        _TxCreateShapeStyleHelper(&made);
+        return made;
+    }();
+    return *helper;
+}
+
+ShapeStyle styleAt(int index)
+{
+    ShapeStyle style;
+    const_cast<IKShapeStyleHelper &>(styleHelper()).GetStyle(index + 1, &style);
+    return style;
+}
+
+/// A letter in the look of a style.
+class StyleItem : public KGalleryModelAbstractItem {
+public:
+    StyleItem(KGalleryAbstractModel *model, const ShapeStyle &style, IThemeAgent *theme)
+        : KGalleryModelAbstractItem(model)
+        , m_font(style.fontReference().color())
+    {
+        setHSpace(px(3));
+        setVSpace(px(3));
+        const int fill = int(style.fillIndex().value_or(1)), line = int(style.lineIndex().value_or(1)), effect = int(style.effectsIndex().value_or(0));
+        m_sample.shape = ShapeRoundRect;
+        m_sample.fill = theme && fill ? theme->fillAt(fill) : plainFill(fill);
+        m_sample.line = theme && line ? theme->lineAt(line) : plainLine(line);
+        m_sample.effects = theme && effect ? theme->effectAt(effect) : EffectList();
+        Imp_Helper::_replaceFillPhColor(m_sample.fill, style.fillRefColor());
+        Fill stroke = m_sample.line.fill();
+        Imp_Helper::_replaceFillPhColor(stroke, style.lineRefColor());
+        m_sample.line.setFill(stroke);
+        Imp_Helper::_replaceEffectPhColor(m_sample.effects, style.effectsRefColor());
+    }
+    QSize sizeHint(ViewType) const override { return QSize(px(46), px(34)); }
+    void drawContent(QPainter *painter, const QRect &rect, ViewType) override
+    {
+        const QRect box = inner(rect, 4);
+        m_sample.paint(painter, box, 0.7 * KQIVStyle::dpi());
+        QFont font = QFont(QStringLiteral("Liberation Sans"));
+        font.setPixelSize(px(12));
+        painter->setFont(font);
+        painter->setPen(m_font.toRgb(activeColorScheme()));
+        painter->drawText(box, Qt::AlignCenter, QStringLiteral("Abc"));
+    }
+
+private:
+    // Without a document: the strengths of the usual theme.
+    static Fill plainFill(int strength)
+    {
+        if (!strength)
+            return Fill::No;
+        Fill fill { Color(Color::PlaceholderColor) };
+        if (strength == 1)
+            return fill;
+        Color light(Color::PlaceholderColor);
+        light.addTransform(Color::Tint, strength == 2 ? 0.5 : 0.85);
+        fill = Fill(FillGradient);
+        fill.setStops({ { light, 0 }, { Color(Color::PlaceholderColor), 1 } });
+        fill.setLinearAngle(PositiveFixedAngle::fromDegree(90));
+        return fill;
+    }
+    static Outline plainLine(int strength)
+    {
+        Outline line;
+        line.setWidth(strength * 0.5 * Point);
+        line.setFill(strength ? Fill(Color(Color::PlaceholderColor)) : Fill::No);
+        return line;
+    }
+    KShapeSample m_sample;
+    Color m_font;
+};
+
+class StylesModel : public KGalleryAbstractModel {
+public:
+    explicit StylesModel(QObject *parent)
+        : KGalleryAbstractModel(nullptr, parent)
+    {
+        setColumns(7);
+    }
+    bool prepareItems() override
+    {
+        clear();
+        const KFormatItem first = KFormatItems::ofSelection(KxApplication::coreApplication(), false).first();
+        IThemeAgent *theme = first.shape() ? first.shape()->themeAgent() : nullptr;
+        for (int i = 0; i < IKShapeStyleHelper::Count; ++i)
+            addElement(new StyleItem(this, styleAt(i), theme));
+        return true;
+    }
+};
+
+}
+
+KxShapeStylesCommand::KxShapeStylesCommand(QObject *host, QObject *parent)
+    : KFormatGalleryCommand(host, parent, false)
+{
+    setModel(new StylesModel(this));
+}
+
+void KxShapeStylesCommand::beforePopup()
+{
+    dataSource()->setDirty(); // the theme may be another one
+    KFormatGalleryCommand::beforePopup();
+    const KFormatItem first = KFormatItems::ofSelection(KxApplication::coreApplication(), false).first();
+    dataSource()->fetchItems();
+    dataSource()->setCurrentIndex(first.shape() ? const_cast<IKShapeStyleHelper &>(styleHelper()).GetNumber(first.shape()->style()) - 1 : -1);
+}
+
+void KxShapeStylesCommand::applyTo(const KFormatItem &item, int index)
+{
+    AbstractShape *shape = item.shape();
+    shape->setStyle(styleAt(index));
+    // What the shape says itself would hide the style.
+    shape->removeFill();
+    shape->removeOutline();
+    shape->removeEffects();
+    shape->notifyModelChanged(ChangeHint::Fill | ChangeHint::Outline | ChangeHint::Effects | ChangeHint::Text);
+}
+
+int KxLineStyleStaticGalleryCommand::lineWeight2Index(double points) const
+{
+    dataSource()->fetchItems();
+    for (int i = 0; i < dataSource()->count(); ++i) {
+        const auto *item = qobject_cast<KxStaticGalleryModelItem *>(dataSource()->element(i));
+        if (item && qAbs(item->value().toDouble() - points) < 0.01)
+            return i;
+    }
+    return -1;
+}
+
+// --- Looks of letters
+
+const QVector<KxWordArtStylesCommand::Style> &KxWordArtStylesCommand::styles()
+{
+    static const QVector<Style> all = [] {
+        QVector<Style> styles;
+        const auto shadow = [](double distance, double opacity, const Color &color) {
+            OuterShadowEffect effect;
+            effect.color = color;
+            effect.color.setOpacity(opacity);
+            effect.distance = distance * Point;
+            effect.direction.setDegree(45);
+            effect.blurRadius = distance > 2 ? 0 : 3 * Point;
+            effect.alignment = AlignTopLeft;
+            EffectList effects;
+            effects.setOuterShadow(effect);
+            return effects;
+        };
+        const auto stroke = [](const Color &color, double width) {
+            Outline line;
+            line.setWidth(width * Point);
+            line.setFill(Fill(color));
+            return line;
+        };
+        const auto gradient = [](Color::SchemeColor scheme) {
+            Color light(scheme), dark(scheme);
+            KGradientStopProxy::putBrightness(light, 0.5);
+            KGradientStopProxy::putBrightness(dark, -0.25);
+            Fill fill(FillGradient);
+            fill.setStops({ { light, 0 }, { Color(scheme), 0.5 }, { dark, 1 } });
+            fill.setLinearAngle(PositiveFixedAngle::fromDegree(90));
+            return fill;
+        };
+        const Color white(Color::Background1), black(Color::Text1);
+        for (const Color::SchemeColor accent : { Color::Text1, Color::Accent1, Color::Accent2, Color::Accent4, Color::Accent6 }) {
+            const Color own(accent);
+            styles.append({ Fill(own), Outline(), shadow(1.5, 0.4, black) }); // plain with a soft shadow
+            styles.append({ Fill(white), stroke(own, 1), {} }); // hollow
+            styles.append({ Fill(own), stroke(white, 0.75), shadow(2.5, 1, own) }); // doubled
+            styles.append({ gradient(accent), Outline(), {} });
+        }
+        return styles;
+    }();
+    return all;
+}
+
+namespace {
+
+class WordArtItem : public KGalleryModelAbstractItem {
+public:
+    WordArtItem(KGalleryAbstractModel *model, const KxWordArtStylesCommand::Style &style)
+        : KGalleryModelAbstractItem(model)
+        , m_style(style)
+    {
+        setHSpace(px(4));
+        setVSpace(px(4));
+    }
+    QSize sizeHint(ViewType) const override { return QSize(px(48), px(48)); }
+    void drawContent(QPainter *painter, const QRect &rect, ViewType) override
+    {
+        QFont font = QFont(QStringLiteral("Liberation Sans"));
+        font.setPixelSize(px(34));
+        font.setBold(true);
+        QPainterPath letter;
+        letter.addText(0, 0, font, QStringLiteral("A"));
+        letter.translate(QRectF(rect).center() - letter.boundingRect().center());
+        painter->setRenderHint(QPainter::Antialiasing);
+        const SchemeColorInterpreter scheme = activeColorScheme();
+        if (const OuterShadowEffect *shadow = m_style.effects.getOuterShadow()) {
+            const double way = shadow->distance / Point * KQIVStyle::dpi() * 0.7;
+            painter->fillPath(letter.translated(way, way), shadow->color.toRgb(scheme));
+        }
+        QBrush brush(m_style.fill.color().toRgb(scheme));
+        if (m_style.fill.type() == FillGradient) {
+            QLinearGradient gradient(letter.boundingRect().topLeft(), letter.boundingRect().bottomLeft());
+            for (const GradientStop &stop : m_style.fill.stops())
+                gradient.setColorAt(stop.pos, stop.color.toRgb(scheme));
+            brush = gradient;
+        }
+        const bool line = m_style.line.fill().type() != FillNone;
+        painter->setPen(line ? QPen(m_style.line.fill().color().toRgb(scheme), m_style.line.width() / Point * KQIVStyle::dpi()) : QPen(Qt::NoPen));
+        painter->setBrush(brush);
+        painter->drawPath(letter);
+    }
+
+private:
+    KxWordArtStylesCommand::Style m_style;
+};
+
+class WarpItem : public KGalleryModelAbstractItem {
+public:
+    WarpItem(KGalleryAbstractModel *model, int warp)
+        : KGalleryModelAbstractItem(model)
+        , m_warp(warp)
+    {
+        setHSpace(px(4));
+        setVSpace(px(4));
+    }
+    QSize sizeHint(ViewType) const override { return QSize(px(56), px(44)); }
+    void drawContent(QPainter *painter, const QRect &rect, ViewType) override
+    {
+        if (m_path.isEmpty())
+            m_path = bent(QSizeF(rect.size()) - QSizeF(px(12), px(14)));
+        painter->save();
+        painter->setRenderHint(QPainter::Antialiasing);
+        painter->translate(rect.left() + px(6), rect.top() + px(7));
+        painter->fillPath(m_path, KAppSkin::instance()->colors().text);
+        painter->restore();
+    }
+
+private:
+    QPainterPath bent(const QSizeF &area) const
+    {
+        const TextWarp warp(Geometry2D(PresetShapeType(m_warp)), area);
+        QFont font = QFont(QStringLiteral("Liberation Sans"));
+        font.setPixelSize(40);
+        QPainterPath path;
+        for (int band = 0; band < warp.bandCount(); ++band) {
+            QPainterPath text;
+            text.addText(0, 0, font, QStringLiteral("abcde"));
+            QRectF box = text.boundingRect();
+            if (warp.followsPath()) {
+                const double scale = px(11) / 40.0;
+                text = QTransform::fromScale(scale, scale).map(text);
+                box = QRectF(0, -px(11), warp.guideLength(band), px(11));
+            }
+            path.addPath(warp.map(text, box, band));
+        }
+        path.setFillRule(Qt::WindingFill);
+        return path;
+    }
+    int m_warp;
+    QPainterPath m_path;
+};
+
+}
+
+KxWordArtStylesCommand::KxWordArtStylesCommand(QObject *host, QObject *parent)
+    : KFormatGalleryCommand(host, parent, true)
+{
+    auto *model = new KGalleryAbstractModel(nullptr, this);
+    model->setColumns(4);
+    for (const Style &style : styles())
+        model->addElement(new WordArtItem(model, style));
+    model->setDirty(false);
+    setModel(model);
+}
+
+void KxWordArtStylesCommand::applyTo(const KFormatItem &item, int index)
+{
+    const Style style = styles().value(index);
+    item.setFill(style.fill);
+    item.setLine(style.line.isNull() ? [] { Outline none; none.setFill(Fill::No); return none; }() : style.line);
+    item.setEffects(style.effects.isNull() ? EffectList::defaultEffect() : style.effects);
+}
+
+void KxWordArtStylesCommand::applyWordArtStyle(int index)
+{
+    KFormatGalleryCommand::onIndexClicked(index);
+}
+
+void KxWordArtStylesCommand::onIndexClicked(int index)
+{
+    applyWordArtStyle(index);
+}
+
+KGalleryModelAbstractItem *createWarpItem(KGalleryAbstractModel *model, int warp)
+{
+    return new WarpItem(model, warp);
+}
+
+void addWarpItems(KGalleryAbstractModel *model)
+{
+    model->setColumns(4);
+    model->addElement(new KGalleryModelButtonItem(KFontTransformCommand::tr("No Transform"), model));
+    for (int index = 1; warpAt(index) < TextNoShape; ++index)
+        model->addElement(createWarpItem(model, warpAt(index)));
+    model->setDirty(false);
+}
+
+int warpAt(int index)
+{
+    // Plain text is what no warp gives.
+    const int warp = TextArchDown + index - 1;
+    return index <= 0 ? 0 : warp >= TextPlain ? warp + 1 : warp;
+}
+
+int indexOfWarp(int warp)
+{
+    return !isTextWarp(warp) || warp == TextPlain ? 0 : warp - TextArchDown + (warp > TextPlain ? 0 : 1);
+}
+
+void setWarp(const KFormatItem &item, int warp)
+{
+    AbstractTextFrameProperty *frame = item.shape()->makeTextFrameProperty();
+    if (!frame)
+        return;
+    if (warp)
+        frame->setPresetTextGeometry(PresetShapeType(warp));
+    else
+        frame->resetTxWarpGeometry();
+    item.shape()->notifyModelChanged(ChangeHint::TextLayout);
+}
+
+KFontTransformCommand::KFontTransformCommand(QObject *host, QObject *parent)
+    : KGalleryFontEffectCommand(host, parent, true)
+{
+    auto *model = new KGalleryAbstractModel(nullptr, this);
+    addWarpItems(model);
+    setModel(model);
+}
+
+void KFontTransformCommand::applyTo(const KFormatItem &item, int index)
+{
+    setWarp(item, warpAt(index));
+}

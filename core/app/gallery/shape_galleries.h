@@ -1,0 +1,122 @@
+#pragma once
+// Galleries of drawing: forms, ready-made looks, lines, looks of text. What lies under the pointer shows in the document.
+#include "core/app/gallery/gallery_command.h"
+#include "core/app/gallery/preview.h"
+#include "core/drawing/effect.h"
+#include "core/drawing/outline.h"
+
+class KFormatItem;
+
+/// All preset forms. The core command draws the chosen one.
+class KxGalleryShapesCommand : public KxGalleryCommand {
+    Q_OBJECT
+public:
+    Q_INVOKABLE KxGalleryShapesCommand(QObject *host, QObject *parent);
+    static KGalleryAbstractModel *createModel(KxGalleryShapesCommand *command);
+    void beforePopup() override;
+    void zavUpdate(IActionTarget *target) override;
+    /// The form, with the flags that the drawing tools know.
+    HRESULT Get(const GUID *group, ULONG code, void *in, void *out) override;
+
+protected Q_SLOTS:
+    virtual void on_indexClicked(int index);
+    /// The tool stays on.
+    virtual void on_indexDblClicked(int index);
+
+protected:
+    void onIndexClicked(int index) override { on_indexClicked(index); }
+    int m_shape = -1;
+};
+
+/// A gallery that formats the selection itself, and shows the entry under the pointer in the document meanwhile.
+class KFormatGalleryCommand : public KxStylesGalleryCommand {
+    Q_OBJECT
+public:
+    KFormatGalleryCommand(QObject *host, QObject *parent, bool text);
+    void update() override;
+
+protected Q_SLOTS:
+    virtual void on_indexHovered(int index);
+    virtual void on_doPreview(const QVariantList &arguments);
+
+protected:
+    void setModel(KGalleryAbstractModel *model);
+    void onIndexClicked(int index) override;
+    virtual void applyTo(const KFormatItem &item, int index) = 0;
+    virtual QString stepName() const = 0;
+    /// The selection is of the kind that the gallery is for.
+    virtual bool isSupportedSelection() { return true; }
+
+private:
+    KTransPreviewEx *m_preview;
+    bool m_text;
+};
+
+/// The ready-made styles of shapes.
+class KxShapeStylesCommand : public KFormatGalleryCommand {
+    Q_OBJECT
+public:
+    Q_INVOKABLE KxShapeStylesCommand(QObject *host, QObject *parent);
+    void beforePopup() override;
+
+protected:
+    void applyTo(const KFormatItem &item, int index) override;
+    QString stepName() const override { return tr("Shape Style"); }
+    virtual bool isGraphicCommand() { return false; }
+};
+using KGalleryShapeStyleCommand = KxShapeStylesCommand;
+using KGalleryShapeStyleDmlOnlyCommand = KxShapeStylesCommand;
+
+/// Weights of lines, in points, as the description lists them.
+class KxLineStyleStaticGalleryCommand : public KxStaticGalleryCommand {
+    Q_OBJECT
+public:
+    using KxStaticGalleryCommand::KxStaticGalleryCommand;
+    /// The entry of a weight; -1 when none has it.
+    int lineWeight2Index(double points) const;
+};
+
+/// Fills, outlines and effects for letters.
+class KxWordArtStylesCommand : public KFormatGalleryCommand {
+    Q_OBJECT
+public:
+    struct Style {
+        drawing::Fill fill;
+        drawing::Outline line;
+        drawing::EffectList effects;
+    };
+    static const QVector<Style> &styles();
+
+    Q_INVOKABLE KxWordArtStylesCommand(QObject *host, QObject *parent);
+
+protected:
+    void applyTo(const KFormatItem &item, int index) override;
+    QString stepName() const override { return tr("WordArt Style"); }
+    /// Formats the text of the selection; the program may know better which text.
+    virtual void applyWordArtStyle(int index);
+    void onIndexClicked(int index) override;
+};
+
+/// Text bent to a form.
+class KGalleryFontEffectCommand : public KFormatGalleryCommand {
+    Q_OBJECT
+public:
+    using KFormatGalleryCommand::KFormatGalleryCommand;
+};
+class KFontTransformCommand : public KGalleryFontEffectCommand {
+    Q_OBJECT
+public:
+    Q_INVOKABLE KFontTransformCommand(QObject *host, QObject *parent);
+
+protected:
+    void applyTo(const KFormatItem &item, int index) override;
+    QString stepName() const override { return tr("Text Transform"); }
+};
+
+/// Letters bent to a warp, as an entry.
+KGalleryModelAbstractItem *createWarpItem(KGalleryAbstractModel *model, int warp);
+/// All warps after an entry that takes the warp away; the warp of an entry, 0 for that one.
+void addWarpItems(KGalleryAbstractModel *model);
+int warpAt(int index);
+int indexOfWarp(int warp);
+void setWarp(const KFormatItem &item, int warp);
