@@ -3,6 +3,7 @@
 // The formatting pane (24595) works on the shape in the first document.
 // With --picture it writes what the window looks like and ends.
 #include "core/app/application/application.h"
+#include "core/app/application_for_tests.h"
 #include "core/app/command/command_factory.h"
 #include "core/app/command/legacy_command.h"
 #include "core/app/command/tab_command.h"
@@ -184,6 +185,9 @@ int main(int argc, char **argv)
     KAppSkin::instance()->setMode(options.isSet("dark") ? KAppSkin::Mode::Dark : KAppSkin::Mode::Light);
 
     ensureLegacyCommandNames();
+    TestCoreApplication core;
+    core.selection.range = drawn()->range;
+    application.setCoreApplication(&core);
     StandIn target;
     target.usable = !options.isSet("disabled");
     KxVynMainWindow window(&application, nullptr);

@@ -5,9 +5,10 @@
 #include "core/app/command/tab_command.h"
 #include "core/app/gallery/colors.h"
 #include "core/app/gallery/font_box.h"
+#include "core/app/gallery/shape_galleries.h"
 #include "core/app/ribbon/file_menu.h"
 #include "core/app/ribbon/status_commands.h"
-#include "core/app/taskpane/task_pane.h"
+#include "core/app/taskpane/format_pane.h"
 
 #define Z_COMMAND(Class) const KCommandRegistration<Class> s_##Class(u"" #Class);
 
@@ -65,5 +66,12 @@ Z_COMMAND(KxTpBackupCommand)
 Z_COMMAND(KxTpColorSchemeCommand)
 Z_COMMAND(KxTpTableStyleCommand)
 Z_COMMAND(KxObjectSelectCommand)
+Z_COMMAND(KxTpFormatCommand)
+Z_COMMAND(KxGalleryShapesCommand)
+Z_COMMAND(KxShapeStylesCommand)
+Z_COMMAND(KxLineStyleStaticGalleryCommand)
+Z_COMMAND(KxWordArtStylesCommand)
+Z_COMMAND(KFontTransformCommand)
+Z_COMMAND(KxEffectGalleryCommand)
 
 }

@@ -1,6 +1,7 @@
 #include "core/app/command/tab_command.h"
 
 #include "core/app/application/application.h"
+#include "core/app/taskpane/format_items.h"
 #include "core/app/window/main_window.h"
 #include "core/drawing/shape_face.h"
 #include "core/layer/view.h"
@@ -43,10 +44,11 @@ bool KxContextCategory::_getShapeRange(QObject *host, IKShapeRange **range)
 {
     *range = nullptr;
     IKView *view = _getCoreView(host);
-    if (!view)
-        return false;
     // The view's selection is the live range of its shapes.
-    return SUCCEEDED(view->QueryService(iidOf<IKShapeSelection>(), reinterpret_cast<void **>(range))) && *range;
+    if (view && SUCCEEDED(view->QueryService(iidOf<IKShapeSelection>(), reinterpret_cast<void **>(range))) && *range)
+        return true;
+    *range = KFormatItems::selectedRange(KxApplication::coreApplication()).detach();
+    return *range;
 }
 
 bool KxShapeToolContext::isCoreVisible()
@@ -62,5 +64,11 @@ bool KxShapeToolContext::isCoreVisible()
 
 bool KxTextToolContext::isCoreVisible()
 {
-    return KxShapeToolContext::isCoreVisible();
+    // Something selected holds text.
+    IKShapeRange *range = nullptr;
+    if (!_getShapeRange(host(), &range))
+        return false;
+    const bool text = !KFormatItems::of(range, true).isEmpty();
+    range->Release();
+    return text;
 }

@@ -95,7 +95,8 @@ int KGalleryView::arrange(int width, QVector<QRect> *rects) const
 {
     if (!m_model)
         return 0;
-    const int right = width - m_margins.right(), columns = m_type.columns > 0 ? m_type.columns : m_model->columns();
+    // In the ribbon the width says how many fit.
+    const int right = width - m_margins.right(), columns = m_type.columns > 0 ? m_type.columns : m_type.number == ViewType::Inline ? 0 : m_model->columns();
     int x = m_margins.left(), y = m_margins.top(), rowHeight = 0, inRow = 0;
     const auto nextRow = [&] {
         if (inRow)

@@ -159,6 +159,10 @@ public:
             sample.line.setTailEndType(EndArrow);
         if (shape & DrawDoubleArrow)
             sample.line.setHeadEndType(EndArrow);
+        sample.line.setTailEndLength(EndShort);
+        sample.line.setTailEndWidth(EndNarrow);
+        sample.line.setHeadEndLength(EndShort);
+        sample.line.setHeadEndWidth(EndNarrow);
         // Wide forms look wrong in a square.
         static const QVector<int> wide { ShapeRect, ShapeRoundRect, ShapeSnip1Rect, ShapeSnip2SameRect, ShapeSnip2DiagRect, ShapeSnipRoundRect, ShapeRound1Rect,
             ShapeRound2SameRect, ShapeRound2DiagRect, ShapeParallelogram, ShapeFlowChartProcess, ShapeFlowChartAlternateProcess, ShapeFlowChartTerminator,
@@ -292,7 +296,8 @@ void KFormatGalleryCommand::on_indexHovered(int index)
 void KFormatGalleryCommand::on_doPreview(const QVariantList &arguments)
 {
     const int index = arguments.value(0).toInt();
-    for (const KFormatItem &item : KFormatItems::ofSelection(KxApplication::coreApplication(), m_text).list())
+    const KFormatItems items = KFormatItems::ofSelection(KxApplication::coreApplication(), m_text);
+    for (const KFormatItem &item : items.list())
         applyTo(item, index);
 }
 
@@ -429,6 +434,40 @@ void KxShapeStylesCommand::applyTo(const KFormatItem &item, int index)
     shape->notifyModelChanged(ChangeHint::Fill | ChangeHint::Outline | ChangeHint::Effects | ChangeHint::Text);
 }
 
+KxEffectGalleryCommand::KxEffectGalleryCommand(QObject *host, QObject *parent)
+    : KFormatGalleryCommand(host, parent, false)
+{
+}
+
+void KxEffectGalleryCommand::setEffect(const QString &effect)
+{
+    static const QHash<QString, KEffectKind> kinds { { QStringLiteral("shadow"), ShadowEffects }, { QStringLiteral("reflection"), ReflectionEffects },
+        { QStringLiteral("glow"), GlowEffects }, { QStringLiteral("softEdges"), SoftEdgeEffects } };
+    m_effect = effect;
+    setTextual(effect.startsWith(QLatin1String("text ")));
+    m_presets = effectPresets(kinds.value(effect.section(QLatin1Char(' '), -1)));
+    auto *model = new KGalleryAbstractModel(nullptr, this);
+    addEffectItems(model, m_presets);
+    setModel(model);
+}
+
+void KxEffectGalleryCommand::beforePopup()
+{
+    KFormatGalleryCommand::beforePopup();
+    const KFormatItem first = KFormatItems::ofSelection(KxApplication::coreApplication(), isTextual()).first();
+    if (dataSource())
+        dataSource()->setCurrentIndex(first.shape() ? presetOf(m_presets, first.effects()) : -1);
+}
+
+void KxEffectGalleryCommand::applyTo(const KFormatItem &item, int index)
+{
+    if (index < 0 || index >= int(m_presets.size()) || !m_presets[size_t(index)].apply)
+        return;
+    EffectList effects = item.effects();
+    m_presets[size_t(index)].apply(effects);
+    item.setEffects(effects);
+}
+
 int KxLineStyleStaticGalleryCommand::lineWeight2Index(double points) const
 {
     dataSource()->fetchItems();
@@ -494,14 +533,14 @@ public:
         : KGalleryModelAbstractItem(model)
         , m_style(style)
     {
-        setHSpace(px(4));
-        setVSpace(px(4));
+        setHSpace(px(3));
+        setVSpace(px(3));
     }
-    QSize sizeHint(ViewType) const override { return QSize(px(48), px(48)); }
+    QSize sizeHint(ViewType type) const override { return type.number == ViewType::Inline ? QSize(px(46), px(34)) : QSize(px(48), px(48)); }
     void drawContent(QPainter *painter, const QRect &rect, ViewType) override
     {
         QFont font = QFont(QStringLiteral("Liberation Sans"));
-        font.setPixelSize(px(34));
+        font.setPixelSize(rect.height() * 3 / 4);
         font.setBold(true);
         QPainterPath letter;
         letter.addText(0, 0, font, QStringLiteral("A"));

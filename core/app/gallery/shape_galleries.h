@@ -1,5 +1,6 @@
 #pragma once
 // Galleries of drawing: forms, ready-made looks, lines, looks of text. What lies under the pointer shows in the document.
+#include "core/app/gallery/effect_presets.h"
 #include "core/app/gallery/gallery_command.h"
 #include "core/app/gallery/preview.h"
 #include "core/drawing/effect.h"
@@ -46,6 +47,9 @@ protected:
     virtual QString stepName() const = 0;
     /// The selection is of the kind that the gallery is for.
     virtual bool isSupportedSelection() { return true; }
+
+    void setTextual(bool text) { m_text = text; }
+    bool isTextual() const { return m_text; }
 
 private:
     KTransPreviewEx *m_preview;
@@ -95,6 +99,26 @@ protected:
     /// Formats the text of the selection; the program may know better which text.
     virtual void applyWordArtStyle(int index);
     void onIndexClicked(int index) override;
+};
+
+/// Shadows, reflections, glows or soft edges of shapes or their text, as the description says.
+class KxEffectGalleryCommand : public KFormatGalleryCommand {
+    Q_OBJECT
+    Q_PROPERTY(QString effect READ effect WRITE setEffect)
+public:
+    Q_INVOKABLE KxEffectGalleryCommand(QObject *host, QObject *parent);
+    QString effect() const { return m_effect; }
+    /// "shadow", "reflection", "glow", "softEdges"; with "text " before it for letters.
+    void setEffect(const QString &effect);
+    void beforePopup() override;
+
+protected:
+    void applyTo(const KFormatItem &item, int index) override;
+    QString stepName() const override { return tr("Shape Effects"); }
+
+private:
+    QString m_effect;
+    std::vector<KEffectPreset> m_presets;
 };
 
 /// Text bent to a form.

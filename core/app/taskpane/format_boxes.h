@@ -1,5 +1,6 @@
 #pragma once
 // Boxes of ready-made looks in the headings of groups.
+#include "core/app/gallery/effect_presets.h"
 #include "core/app/gallery/gallery_combo.h"
 #include "core/app/taskpane/format_items.h"
 
@@ -27,11 +28,7 @@ protected:
 class KxPresetsCombobox : public KxGalleryFormatCombobox {
     Q_OBJECT
 public:
-    struct Preset {
-        QString name;
-        std::function<void(drawing::EffectList &)> apply; ///< null for headings
-    };
-    KxPresetsCombobox(bool text, KxFormatGroupContent *content, const std::vector<Preset> &presets, QWidget *parent = nullptr, int columns = 3);
+    KxPresetsCombobox(bool text, KxFormatGroupContent *content, KEffectKind kind, QWidget *parent = nullptr);
     /// The effects that the choice starts from.
     virtual drawing::EffectList getShapeEffect();
     void paintFace(QPainter *painter, const QRect &rect) override;
@@ -43,7 +40,7 @@ protected:
     virtual void applyEffect(const std::function<void(drawing::EffectList &)> &change);
 
 private:
-    std::vector<Preset> m_presets;
+    std::vector<KEffectPreset> m_presets;
     bool m_text;
 };
 

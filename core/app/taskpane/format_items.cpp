@@ -161,12 +161,21 @@ zbase::tv_stdptr<IKSelection> selectionOf(IKApplication *application)
 }
 }
 
-KFormatItems KFormatItems::ofSelection(IKApplication *application, bool text)
+zbase::tv_stdptr<IKShapeRange> KFormatItems::selectedRange(IKApplication *application)
 {
     zbase::tv_stdptr<IKCoreObject> shapes;
     if (const auto selection = selectionOf(application))
         selection->GetSelectedShapes(shapes.put());
-    return of(shapes ? static_cast<IUnknown *>(shapes.get()) : application ? application->activeSelection() : nullptr, text);
+    IUnknown *object = shapes ? shapes.get() : application ? application->activeSelection() : nullptr;
+    zbase::tv_stdptr<IKShapeRange> range;
+    if (object)
+        object->QueryInterface(iidOf<IKShapeRange>(), reinterpret_cast<void **>(range.put()));
+    return range;
+}
+
+KFormatItems KFormatItems::ofSelection(IKApplication *application, bool text)
+{
+    return of(selectedRange(application).get(), text);
 }
 
 bool KFormatItems::hasSelectedText(IKApplication *application)

@@ -10,6 +10,7 @@
 #include <functional>
 
 struct IKApplication;
+struct IKShapeRange;
 struct IKTextFont;
 struct IUnknown;
 namespace drawing {
@@ -54,7 +55,8 @@ public:
     /// The object answers IKShapeRange or IKShape. Groups stand for their members, except where the group itself has
     /// the property, as its place and size.
     static KFormatItems of(IUnknown *object, bool text, bool members = true);
-    /// Of the active view.
+    /// The shapes selected in the active view; null when there are none.
+    static zbase::tv_stdptr<IKShapeRange> selectedRange(IKApplication *application);
     static KFormatItems ofSelection(IKApplication *application, bool text);
     static bool hasSelectedText(IKApplication *application);
 

@@ -1,0 +1,57 @@
+#pragma once
+// A core application that knows one thing: which shapes are selected.
+#include "core/base/com_object.h"
+#include "core/base/core_object.h"
+#include "core/drawing/shape_face.h"
+#include "core/layer/application.h"
+
+/// The selection hands the range through.
+class TestShapeSelection : public KCoreObject<IKCoreObject> {
+public:
+    zbase::tv_stdptr<IKShapeRange> range;
+    HRESULT QueryInterface(const GUID &id, void **out) override
+    {
+        if (range && id == iidOf<IKShapeRange>())
+            return range->QueryInterface(id, out);
+        *out = id == iidOf<IUnknown>() || id == iidOf<IKCoreObject>() ? static_cast<IKCoreObject *>(this) : nullptr;
+        return *out ? S_OK : E_NOINTERFACE;
+    }
+    uint32_t AddRef() override { return 2; }
+    uint32_t Release() override { return 1; }
+};
+
+class TestCoreApplication : public KCoreObject<IKApplication> {
+public:
+    TestShapeSelection selection;
+
+    HRESULT QueryInterface(const GUID &id, void **out) override
+    {
+        *out = id == iidOf<IUnknown>() || id == iidOf<IKApplication>() || id == iidOf<IKCoreObject>() ? static_cast<IKApplication *>(this) : nullptr;
+        return *out ? S_OK : E_NOINTERFACE;
+    }
+    uint32_t AddRef() override { return 2; }
+    uint32_t Release() override { return 1; }
+
+    HRESULT queryService(const GUID &, void **) override { return E_NOINTERFACE; }
+    IKCoreObjects *mainWindows() override { return nullptr; }
+    IKMainWindow *activeMainWindow() override { return nullptr; }
+    IKWindow *activeWindow() override { return nullptr; }
+    IKDocument *activeDocument() override { return nullptr; }
+    IKView *activeView() override { return nullptr; }
+    IKCoreObject *activeSelection() override { return &selection; }
+    IKCoreObjects *windows() override { return nullptr; }
+    HRESULT automationApplication(IUnknown **) override { return E_NOINTERFACE; }
+    IUnknown *uilGlobal() override { return nullptr; }
+    void setShellApplication(IUnknown *) override { }
+    IUnknown *shellApplication() override { return nullptr; }
+    IUnknown *busyTipService() override { return nullptr; }
+    IUnknown *toolTipService() override { return nullptr; }
+    HRESULT TryToQuit() override { return S_OK; }
+    HRESULT LockApp(BOOL) override { return S_OK; }
+    GlobalFilterMgr *getGlobalFilterMgr() override { return nullptr; }
+    void *getImageCacheMgr() override { return nullptr; }
+    void *getSphereCacheMgr() override { return nullptr; }
+    int stateValue() override { return 0; }
+    bool isSelectContains() override { return false; }
+    void setSelectContains(bool) override { }
+};
