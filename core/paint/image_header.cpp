@@ -138,6 +138,27 @@ ImageHeader wmfHeader(const QByteArray &bytes)
     return { ImageHeader::Kind::Wmf, "wmf", {}, QSizeF(width, height) * (ScreenDpi / unitsPerInch) };
 }
 
+/// Without a header for placing it, the first size of a window gives at least the proportions.
+ImageHeader bareWmfHeader(const QByteArray &bytes)
+{
+    constexpr int SetWindowExt = 0x020C, Usual = 384;
+    const Reader r(bytes, false);
+    QSizeF size;
+    for (qint64 at = 18; at + 10 <= r.size();) {
+        const qint64 length = qint64(r.u32(at)) * 2;
+        if (length < 6)
+            break;
+        if (r.u16(at + 4) == SetWindowExt) {
+            size = QSizeF(qAbs(qint16(r.u16(at + 8))), qAbs(qint16(r.u16(at + 6))));
+            break;
+        }
+        at += length;
+    }
+    if (!size.isEmpty())
+        size.scale(Usual, Usual, Qt::KeepAspectRatio);
+    return { ImageHeader::Kind::Wmf, "wmf", {}, size };
+}
+
 bool looksLikeSvg(const QByteArray &bytes)
 {
     // Comments and a document type may stand before the first element.
@@ -169,7 +190,7 @@ ImageHeader readImageHeader(const QByteArray &bytes)
     if (r.u32(0) == 0x9AC6CDD7)
         return wmfHeader(bytes);
     if ((r.u16(0) == 1 || r.u16(0) == 2) && r.u16(2) == 9 && (r.u16(4) == 0x300 || r.u16(4) == 0x100))
-        return { Kind::Wmf, "wmf", {}, {} };
+        return bareWmfHeader(bytes);
     if (looksLikeSvg(bytes))
         return { Kind::Svg, "svg", {}, {} };
     return {};

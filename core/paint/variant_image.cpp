@@ -1,6 +1,7 @@
 #include "core/paint/variant_image.h"
 
 #include "core/paint/image_header.h"
+#include "core/paint/metafile.h"
 #include "core/paint/painter_ext.h"
 
 #include <QBuffer>
@@ -26,6 +27,7 @@ constexpr qint64 MostPixelsInMemory = 64 << 20;
 constexpr qint64 MostPixelsToDecode = 512 << 20;
 constexpr int CacheKilobytes = 256 * 1024;
 constexpr int MostLevels = 8;
+constexpr int Drawn = MostLevels + 1; // stands in the cache for the pixels of a vector picture
 
 /// Decoded pixels of all pictures, the least used dropped first. Level n has 1/2^n of the width.
 class PixelCache {
@@ -46,7 +48,7 @@ public:
     void forget(quint64 id)
     {
         QMutexLocker lock(&m_mutex);
-        for (int level = 0; level <= MostLevels; ++level)
+        for (int level = 0; level <= Drawn; ++level)
             m_images.remove({ id, level });
     }
     void clear()
@@ -181,6 +183,26 @@ public:
             m_svg->load(m_bytes);
         }
         return m_svg->isValid() ? m_svg.get() : nullptr;
+    }
+
+    /// A vector picture as pixels. The last size is kept, since views ask for the same one again and again.
+    QImage drawn(const QSize &size) const
+    {
+        QImage image = cache().find({ m_id, Drawn });
+        if (image.size() == size)
+            return image;
+        image = QImage(size, QImage::Format_ARGB32_Premultiplied);
+        if (image.isNull())
+            return image;
+        image.fill(0);
+        QPainter painter(&image);
+        if (facts().header.kind == ImageHeader::Kind::Svg)
+            svg()->render(&painter);
+        else
+            playMetafile(&painter, m_bytes, image.rect());
+        painter.end();
+        cache().insert({ m_id, Drawn }, image);
+        return image;
     }
 
     bool damaged() const { return m_damaged; }
@@ -454,6 +476,9 @@ HRESULT VariantImage::render(PainterExt *target, const QRectF &box, const Relati
     if (kind() == Kind::Svg && !isNull() && !effects) {
         painter->setClipRect(box, Qt::IntersectClip);
         d->svg()->render(painter, whole);
+    } else if (kind() == Kind::Metafile && !isNull() && !effects) {
+        painter->setClipRect(box, Qt::IntersectClip);
+        result = playMetafile(painter, d->bytes(), whole) ? S_OK : S_FALSE;
     } else if (const QImage image = toImage(seen.expandedTo({ 1, 1 })); !image.isNull()) {
         const QRectF shown = box & whole;
         const double sx = image.width() / whole.width(), sy = image.height() / whole.height();
@@ -480,13 +505,7 @@ NativeBitmap VariantImage::generateRasterImage(GraphicsSystem *, const QSize &si
                 ? image
                 : image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
     }
-    if (kind() != Kind::Svg)
-        return {};
-    QImage image(size, QImage::Format_ARGB32_Premultiplied);
-    image.fill(0);
-    QPainter painter(&image);
-    d->svg()->render(&painter);
-    return NativeBitmap(image);
+    return NativeBitmap(d->drawn(size));
 }
 
 bool VariantImage::save(QIODevice *device, const char *wanted, bool keepOriginal) const

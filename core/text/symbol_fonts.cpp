@@ -1,5 +1,6 @@
 // Old symbol fonts name their pictures by codes of their own. Where such a font is missing, the Unicode characters of
 // the same look stand for them.
+#include "core/paint/metafile.h"
 #include "core/text/fonts.h"
 
 #include <iterator>
@@ -83,3 +84,6 @@ uint32_t TxFonts::symbolCharacter(const QString &name, uint32_t code)
     const char32_t character = font->characters[code - FirstCode];
     return character == U' ' && code != FirstCode ? 0 : character;
 }
+
+// Vector pictures name letters by such codes, too.
+static const bool s_isRegistered = (zpt::setSymbolCharacters(&TxFonts::symbolCharacter), true);

@@ -1,0 +1,203 @@
+#include "core/paint/metafile.h"
+
+#include <QImage>
+#include <QPainter>
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+namespace {
+
+/// Writes records of the enhanced format, or of the classic one.
+class Writer {
+public:
+    explicit Writer(bool enhanced)
+        : m_enhanced(enhanced)
+    {
+        if (enhanced) {
+            // 100 by 50 pixels on a device with 10 for each millimetre.
+            record(1, { 0, 0, 99, 49, 0, 0, 1000, 500, 0x464D4520, 0x10000, 0, 0, 1, 0, 0, 0, 1000, 1000, 100, 100 });
+        } else {
+            words({ 1, 9, 0x300, 0, 0, 0, 0, 0, 0 });
+        }
+    }
+    Writer &record(uint32_t type, std::initializer_list<qint64> values, const QByteArray &more = {})
+    {
+        if (m_enhanced) {
+            number(type, 4);
+            number(uint32_t(8 + values.size() * 4 + size_t(more.size())), 4);
+        } else {
+            number(uint32_t(3 + values.size() + size_t(more.size()) / 2), 4);
+            number(type, 2);
+        }
+        for (const qint64 value : values)
+            number(uint32_t(value), m_enhanced ? 4 : 2);
+        bytes += more;
+        return *this;
+    }
+    QByteArray bytes;
+
+private:
+    void number(uint32_t value, int size)
+    {
+        for (int i = 0; i < size; ++i)
+            bytes.append(char(value >> 8 * i));
+    }
+    void words(std::initializer_list<qint64> values)
+    {
+        for (const qint64 value : values)
+            number(uint32_t(value), 2);
+    }
+    const bool m_enhanced;
+};
+
+QByteArray little(std::initializer_list<uint32_t> values)
+{
+    QByteArray bytes;
+    for (const uint32_t value : values) {
+        for (int i = 0; i < 4; ++i)
+            bytes.append(char(value >> 8 * i));
+    }
+    return bytes;
+}
+
+QImage played(const QByteArray &bytes, bool *painted = nullptr)
+{
+    QImage image(200, 100, QImage::Format_ARGB32_Premultiplied);
+    image.fill(0);
+    QPainter painter(&image);
+    const bool done = zpt::playMetafile(&painter, bytes, QRectF(0, 0, 200, 100));
+    if (painted)
+        *painted = done;
+    return image;
+}
+
+constexpr uint32_t Null = 0x80000005, NullPen = 0x80000008;
+
+}
+
+TEST(Metafiles, placeWhatTheyDrawThroughWindowAndWorld)
+{
+    Writer file(true);
+    file.record(37, { NullPen })
+        .record(39, { 1, 0, 0x0000FF, 0 }) // a red brush
+        .record(37, { 1 })
+        .record(17, { 8 })
+        .record(9, { 1000, -500 }) // a window whose axis runs upwards
+        .record(10, { 0, 500 })
+        .record(11, { 100, 50 })
+        .record(43, { 0, 500, 500, 250 }) // its upper left quarter
+        .record(33, {})
+        .record(37, { Null })
+        .record(34, { -1 })
+        .record(43, { 900, 100, 1000, 0 }); // the brush is back
+    const QImage image = played(file.bytes);
+    EXPECT_EQ(qRgba(255, 0, 0, 255), image.pixel(20, 10));
+    EXPECT_EQ(qRgba(255, 0, 0, 255), image.pixel(95, 45));
+    EXPECT_EQ(0u, image.pixel(110, 20));
+    EXPECT_EQ(0u, image.pixel(20, 60));
+    EXPECT_EQ(qRgba(255, 0, 0, 255), image.pixel(190, 90));
+}
+
+TEST(Metafiles, pathsClipAndFill)
+{
+    Writer file(true);
+    file.record(59, {})
+        .record(27, { 0, 0 })
+        .record(54, { 100, 0 })
+        .record(54, { 0, 50 })
+        .record(61, {})
+        .record(60, {})
+        .record(67, { 5 })
+        .record(37, { NullPen })
+        .record(37, { 0x80000004 })
+        .record(43, { 0, 0, 100, 50 });
+    const QImage image = played(file.bytes);
+    EXPECT_EQ(qRgba(0, 0, 0, 255), image.pixel(20, 20));
+    EXPECT_EQ(0u, image.pixel(180, 90));
+}
+
+TEST(Metafiles, masksMakeHoles)
+{
+    // Two pixels: the left one shows the picture, the right one what lies below.
+    const QByteArray header = little({ 40, 2, 1, 1 | 24 << 16, 0, 0, 0, 0, 0, 0 });
+    const QByteArray mask = header + QByteArray("\0\0\0\xFF\xFF\xFF\0\0", 8);
+    const QByteArray picture = header + QByteArray("\0\xFF\0\0\0\0\0\0", 8);
+    const auto blit = [](Writer &file, uint32_t operation, const QByteArray &bits) {
+        file.record(77,
+            { 0, 0, 0, 0, 0, 0, 100, 50, operation, 0, 0, 0x3F800000, 0, 0, 0x3F800000, 0, 0, 0, 0, 108, 40, 148, 8, 2,
+                1 },
+            bits);
+    };
+    Writer file(true);
+    blit(file, 0x008800C6, mask);
+    blit(file, 0x00EE0086, picture);
+    const QImage image = played(file.bytes);
+    EXPECT_EQ(qRgba(0, 255, 0, 255), image.pixel(20, 50));
+    EXPECT_EQ(0, qAlpha(image.pixel(180, 50)));
+}
+
+TEST(Metafiles, theClassicFormatReadsItsArgumentsBackwards)
+{
+    Writer file(false);
+    file.record(0x020B, { 0, 0 })
+        .record(0x020C, { 500, 1000 })
+        .record(0x02FA, { 5, 0, 0, 0, 0 }) // no pen, object 0
+        .record(0x02FC, { 0, 0x00FF, 0, 0 }) // red, object 1
+        .record(0x012D, { 0 })
+        .record(0x012D, { 1 })
+        .record(0x041B, { 250, 1000, 0, 500 }); // bottom, right, top, left
+    const QImage image = played(file.bytes);
+    EXPECT_EQ(qRgba(255, 0, 0, 255), image.pixel(150, 20));
+    EXPECT_EQ(0u, image.pixel(50, 20));
+    EXPECT_EQ(0u, image.pixel(150, 80));
+}
+
+TEST(Metafiles, letterStandWhereThePictureSays)
+{
+    // "ii" in a wide spacing: the second letter lies in the right half.
+    Writer file(true);
+    file.record(18, { 1 }).record(24, { 0 }).record(
+        84, { 0, 0, 0, 0, 1, 0, 0, 5, 5, 2, 76, 0, 0, 0, 0, 0, 80 }, little({ 'i' | 'i' << 16, 60, 10 }));
+    const QImage image = played(file.bytes);
+    const auto inked = [&](int from, int to) {
+        int count = 0;
+        for (int y = 0; y < image.height(); ++y) {
+            for (int x = from; x < to; ++x)
+                count += qAlpha(image.pixel(x, y)) > 100;
+        }
+        return count;
+    };
+    EXPECT_GT(inked(0, 60), 5);
+    EXPECT_EQ(0, inked(60, 120));
+    EXPECT_GT(inked(120, 200), 5);
+}
+
+TEST(Metafiles, damageNeverReachesTheProgram)
+{
+    Writer file(true);
+    file.record(59, {})
+        .record(8, { 0, 0, 0, 0, 2, 6, 3, 3, 0, 0, 9, 9, 5, 0, 0, 9, 4, 4, 0, 1 })
+        .record(60, {})
+        .record(64, { 0, 0, 0, 0 })
+        .record(95, { 1, 0, 0, 0, 0, 0x10007, 3, 0, 0, 0, 2, 5, 5 })
+        .record(37, { 1 })
+        .record(2, { 0, 0, 0, 0, 4, 0, 0, 10, 10, 20, 0, 30, 30 })
+        .record(75, { 48, 5, 32, 1, 1, 16, 0, 0, 9, 9, 0, 0, 50, 50 })
+        .record(84, { 0, 0, 0, 0, 1, 0, 0, 5, 5, 2, 76, 0, 0, 0, 0, 0, 80 }, little({ 'i' | 'i' << 16, 60, 10 }))
+        .record(35, { 0x3F800000, 0, 0, 0x3F800000, 0, 0 })
+        .record(45, { 0, 0, 50, 50, 0, 0, 20, 20 });
+    std::mt19937 random(7);
+    for (int i = 0; i < 3000; ++i) {
+        QByteArray damaged = file.bytes;
+        for (int n = 0; n < 4; ++n)
+            damaged[int(random() % uint32_t(damaged.size() - 108)) + 108] = char(random());
+        if (i % 3 == 0)
+            damaged.truncate(int(random() % uint32_t(damaged.size())));
+        played(damaged);
+    }
+    bool painted = true;
+    played("nothing of the kind", &painted);
+    EXPECT_FALSE(painted);
+}
