@@ -2,8 +2,10 @@
 #include "core/base/filter_medium.h"
 #include "core/base/module_loader.h"
 #include "core/base/stream.h"
+#include "core/markup/content_events.h"
 #include "core/markup/filter_service.h"
 #include "core/markup/package.h"
+#include "core/markup/package_encryption.h"
 #include "core/markup/xml_reader.h"
 #include "core/store/raw_parts.h"
 #include "core/text/text_frame.h"
@@ -28,12 +30,12 @@ using namespace xml::literals;
 
 namespace {
 
-HRESULT read(TestPresentation &presentation, tagFILTERMEDIUM &medium)
+HRESULT read(TestPresentation &presentation, tagFILTERMEDIUM &medium, IKFilterEventNotify *notifier = nullptr)
 {
     KModule module(QStringLiteral("pptxrw"));
     auto *import = module.load() ? module.resolve<FilterTransfer>("filterpluginBuiltinImport") : nullptr;
     const KFilterMediumGuardian guardian(medium);
-    return import ? import(0xFFF00001, nullptr, &medium, static_cast<IPresentation *>(presentation.document.get())) : E_FAIL;
+    return import ? import(0xFFF00001, notifier, &medium, static_cast<IPresentation *>(presentation.document.get())) : E_FAIL;
 }
 
 HRESULT readFile(TestPresentation &presentation, const QString &path)
@@ -42,6 +44,14 @@ HRESULT readFile(TestPresentation &presentation, const QString &path)
     medium.kind = MediumFile;
     medium.name = bstrFrom(path);
     return read(presentation, medium);
+}
+
+HRESULT readBytes(TestPresentation &presentation, const QByteArray &bytes, IKFilterEventNotify *notifier = nullptr)
+{
+    tagFILTERMEDIUM medium;
+    medium.kind = MediumStream;
+    createStreamOnBytes(bytes, &medium.stream);
+    return read(presentation, medium, notifier);
 }
 
 /// A presentation of three slides on one layout, with whatever hangs on them.
@@ -62,13 +72,10 @@ public:
         }
         m_writer.setRelationships(part, relationships);
     }
-    HRESULT readInto(TestPresentation &presentation)
+    QByteArray bytes()
     {
         EXPECT_TRUE(m_writer.finish());
-        tagFILTERMEDIUM medium;
-        medium.kind = MediumStream;
-        createStreamOnBytes(m_buffer.data(), &medium.stream);
-        return read(presentation, medium);
+        return m_buffer.data();
     }
 
 private:
@@ -168,7 +175,7 @@ TEST(DeckReader, slidesBringWhatBelongsToThem)
     file.add("s3.xml", "slide", "<p:sld><p:cSld><p:spTree>" + box(2, {}) + "<p:sp><p:broken", { { "slideLayout", "gone.xml" } });
 
     TestPresentation p;
-    ASSERT_EQ(S_OK, file.readInto(p));
+    ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
     int count = 0, number = 0;
     p->slides()->getCount(&count);
     ASSERT_EQ(3, count);
@@ -207,6 +214,33 @@ TEST(DeckReader, slidesBringWhatBelongsToThem)
     p->hyperlinkManager(links.put());
     ASSERT_EQ(S_OK, links->GetItem(0, link.put()));
     EXPECT_EQ(u"257,1,Slide 1", std::u16string(link->GetSubAddress()));
+}
+
+TEST(DeckReader, asksForThePasswordUntilItFits)
+{
+    struct User : zbase::KFakeUnknown<IKFilterEventNotify> {
+        QStringList answers;
+        HRESULT onEvent(uint32_t event, ZVALUE attempt, VARIANT *value) override
+        {
+            if (event != OpenPassword || int(attempt) >= answers.size())
+                return E_FAIL;
+            value->vt = VT_BSTR;
+            value->bstrVal = bstrFrom(answers[int(attempt)]);
+            return S_OK;
+        }
+    };
+    SmallFile file;
+    file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
+    file.add("main.xml", "presentation.main", "<p:presentation/>");
+    const QByteArray bytes = opc::encryptPackage(file.bytes(), "right");
+    User user;
+    TestPresentation first, second;
+    EXPECT_EQ(IoPasswordNeeded, readBytes(first, bytes));
+    user.answers = QStringList { "wrong" };
+    EXPECT_EQ(IoStoppedByUser, readBytes(first, bytes, &user)) << "gave up";
+    user.answers = QStringList { "wrong", "right" };
+    EXPECT_EQ(S_OK, readBytes(second, bytes, &user));
+    EXPECT_TRUE(second->designs()->masterItem(0)) << "a document without design gets one";
 }
 
 TEST(DeckReader, samplesArriveWhole)

@@ -90,8 +90,13 @@ static HRESULT readFile(const tagFILTERMEDIUM *medium, IKFilterEventNotify *noti
     QStringList damage = reader.damage();
     if (package->isCutOff())
         damage.prepend(QCoreApplication::translate("zav_markup", "The end of the file is missing."));
+    constexpr int MostLines = 5;
+    if (const int more = damage.size() - MostLines; more > 0) {
+        damage = damage.mid(0, MostLines);
+        damage.append(QCoreApplication::translate("zav_markup", "%1 more slides are damaged, too.").arg(more));
+    }
     if (SUCCEEDED(result) && !damage.isEmpty())
-        zrt::reportProblem(damage.mid(0, 5).join(QLatin1Char('\n')));
+        zrt::reportProblem(damage.join(QLatin1Char('\n')));
     return result;
 }
 
