@@ -49,7 +49,10 @@ public:
     EffectList effectsDataWithFollow() const override { return shape()->effectsDataWithFollow(); }
     FillFetcher fill() const override { return follows() ? shape()->fillFetcher() : ShapeVisual::fill(); }
     OutlineFetcher outline() const override { return follows() ? shape()->outlineFetcher() : ShapeVisual::outline(); }
-    EffectListFeather effects() const override { return follows() ? shape()->effectsFetcher() : ShapeVisual::effects(); }
+    EffectListFeather effects() const override
+    {
+        return follows() ? shape()->effectsFetcher() : ShapeVisual::effects();
+    }
     Scene3D scene3D() const override { return shape()->Scene3DFetcher(); }
     Shape3D shape3DProps() const override { return shape()->Shape3DFetcher(); }
     AbstractVisual *getBackgroundVisual() const override { return shown.background; }
@@ -146,7 +149,8 @@ void Deck::paintPart(zpt::PainterExt &painter, SlideLayer *part, AbstractModel *
         return;
     auto *own = dynamic_cast<MasterSlideContext *>(visual->getContext());
     if (own)
-        own->setFollowedContext(static_cast<SlideContext *>(shown.slide->getSlideLayer()->getLayerControl(m_context)->getContext()));
+        own->setFollowedContext(
+            static_cast<SlideContext *>(shown.slide->getSlideLayer()->getLayerControl(m_context)->getContext()));
     if (!place.isNull())
         visual->setGeometry(place);
     visual->renderSelf(&painter, nullptr);
@@ -191,8 +195,9 @@ QImage Deck::paint(int index, int width)
     return painter.image();
 }
 
-constexpr char kUsage[] = "Reads decks and paints their slides without a window. Prints a line of JSON for each file: file, "
-                          "slides, open_ms, first_ms (to the first slide painted), pictures_ms, peak_mb, error.";
+constexpr char kUsage[] =
+    "Reads decks and paints their slides without a window. Prints a line of JSON for each file: file, "
+    "slides, open_ms, first_ms (to the first slide painted), pictures_ms, peak_mb, error.";
 
 /// The most memory that this process ever had.
 double peakMegabytes()
@@ -224,7 +229,8 @@ void check(const QString &file, const QString &folder, int width, int count)
     line["first_ms"] = timer.elapsed();
     timer.restart();
     for (int n = 0; !folder.isEmpty() && n < std::min(count, deck.slideCount()); ++n) {
-        const QString picture = QStringLiteral("%1/%2-%3.png").arg(folder, QFileInfo(file).completeBaseName()).arg(n + 1);
+        const QString picture =
+            QStringLiteral("%1/%2-%3.png").arg(folder, QFileInfo(file).completeBaseName()).arg(n + 1);
         if (!deck.paint(n, width).save(picture))
             error = QStringLiteral("“%1” can't be written.").arg(picture);
     }
@@ -247,7 +253,8 @@ int main(int argc, char **argv)
     parser.addOptions({ { "pictures", "Write NAME-1.png, NAME-2.png ... to a folder.", "DIR" },
         { "width", "Width of the pictures in pixels.", "PIXELS", "720" },
         { "slides", "At most so many pictures of each file.", "N", "1000000" },
-        { "timeout", "Seconds before a file counts as hanging.", "SECONDS", "60" }, { "one", "In this very process." } });
+        { "timeout", "Seconds before a file counts as hanging.", "SECONDS", "60" },
+        { "one", "In this very process." } });
     parser.addPositionalArgument("files", "What to read.", "FILE...");
     parser.process(application);
     const QStringList files = parser.positionalArguments();

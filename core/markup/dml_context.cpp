@@ -40,7 +40,8 @@ void keepPart(const opc::Package &package, const opc::Relationship &relationship
     }
     if (way.size() >= MaxPartDepth || way.contains(relationship.target) || !package.has(relationship.target))
         return;
-    raw.append({ owner, relationship.type, package.contentType(relationship.target), package.source(relationship.target) });
+    raw.append(
+        { owner, relationship.type, package.contentType(relationship.target), package.source(relationship.target) });
     way.append(relationship.target);
     for (const opc::Relationship &next : package.relationships(relationship.target))
         keepPart(package, next, ownerOf(owner, next.id), raw, way);

@@ -44,7 +44,9 @@ Point3D readPoint(const xml::Reader &xml, bool isVector)
 
 void writePoint(xml::Writer &out, const char *name, const Point3D &point, bool isVector)
 {
-    out.empty(name).attribute(isVector ? "dx" : "x", lengthOut(point.x)).attribute(isVector ? "dy" : "y", lengthOut(point.y))
+    out.empty(name)
+        .attribute(isVector ? "dx" : "x", lengthOut(point.x))
+        .attribute(isVector ? "dy" : "y", lengthOut(point.y))
         .attribute(isVector ? "dz" : "z", lengthOut(point.z));
 }
 
@@ -118,7 +120,8 @@ EffectList readEffects(ReadContext &c)
         case "prstShdw"_x: {
             PresetShadowEffect &shadow = effects.mutablePresetShadow();
             const std::string_view preset = xml.raw("prst"_x); // "shdw1" to "shdw20"
-            shadow.preset = preset.size() > 4 ? std::clamp(std::atoi(std::string(preset.substr(4)).c_str()) - 1, 0, 19) : 0;
+            shadow.preset =
+                preset.size() > 4 ? std::clamp(std::atoi(std::string(preset.substr(4)).c_str()) - 1, 0, 19) : 0;
             shadow.distance = length(xml, "dist"_x);
             shadow.direction = angle(xml, "dir"_x);
             shadow.color = readColorInside(c);
@@ -196,11 +199,16 @@ void writeEffects(WriteContext &c, const EffectList &effects)
         out.end();
     }
     if (const ReflectionEffect *reflection = effects.getReflection()) {
-        out.empty("a:reflection").attribute("blurRad", lengthOut(reflection->blurRadius))
-            .attribute("stA", fractionOut(reflection->startOpacity)).attribute("stPos", fractionOut(reflection->startPosition))
-            .attribute("endA", fractionOut(reflection->endOpacity)).attribute("endPos", fractionOut(reflection->endPosition))
-            .attribute("dist", lengthOut(reflection->distance)).attribute("dir", reflection->direction.value())
-            .attribute("fadeDir", reflection->fadeDirection.value()).attribute("sx", fractionOut(reflection->horizontalScale))
+        out.empty("a:reflection")
+            .attribute("blurRad", lengthOut(reflection->blurRadius))
+            .attribute("stA", fractionOut(reflection->startOpacity))
+            .attribute("stPos", fractionOut(reflection->startPosition))
+            .attribute("endA", fractionOut(reflection->endOpacity))
+            .attribute("endPos", fractionOut(reflection->endPosition))
+            .attribute("dist", lengthOut(reflection->distance))
+            .attribute("dir", reflection->direction.value())
+            .attribute("fadeDir", reflection->fadeDirection.value())
+            .attribute("sx", fractionOut(reflection->horizontalScale))
             .attribute("sy", fractionOut(reflection->verticalScale));
         writeAngle(out, "kx", reflection->horizontalSkew);
         writeAngle(out, "ky", reflection->verticalSkew);
@@ -378,7 +386,11 @@ void writeShapeStyle(WriteContext &c, const char *name, const ShapeStyle &style)
     writeReference("a:fillRef", style.fillReference());
     writeReference("a:effectRef", style.effectReference());
     const FontReference font = style.fontReference();
-    out.start("a:fontRef").attribute("idx", font.index() == FontMajor ? "major" : font.index() == FontMinor ? "minor" : "none");
+    out.start("a:fontRef")
+        .attribute("idx",
+            font.index() == FontMajor       ? "major"
+                : font.index() == FontMinor ? "minor"
+                                            : "none");
     if (!font.color().isEmpty())
         writeColor(c, font.color());
     out.end();

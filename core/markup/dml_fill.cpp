@@ -271,7 +271,9 @@ void writePictureEffect(WriteContext &c, const AbstractEffect &effect)
     case EffectGrayscale: out.empty("a:grayscl"); break;
     case EffectLuminance: {
         const auto &lum = static_cast<const LuminanceEffect &>(effect);
-        out.empty("a:lum").attribute("bright", fractionOut(lum.brightness)).attribute("contrast", fractionOut(lum.contrast));
+        out.empty("a:lum")
+            .attribute("bright", fractionOut(lum.brightness))
+            .attribute("contrast", fractionOut(lum.contrast));
         break;
     }
     case EffectBlur: {
@@ -336,7 +338,8 @@ void writeBlip(WriteContext &c, const Blip &blip)
         writeKept(c, "blip/extLst");
         if (svg) {
             c.xml.start("a:ext").attribute("uri", "{96DAC541-7B7A-43D3-8B79-37D633B846F1}");
-            c.xml.empty("asvg:svgBlip").attribute("xmlns:asvg", "http://schemas.microsoft.com/office/drawing/2016/SVG/main")
+            c.xml.empty("asvg:svgBlip")
+                .attribute("xmlns:asvg", "http://schemas.microsoft.com/office/drawing/2016/SVG/main")
                 .attribute("r:embed", c.relate(svg));
             c.xml.end();
         }
@@ -539,7 +542,8 @@ Blip readBlip(ReadContext &c)
         for (xml::Children extension(c.xml); extension.next();) {
             const QByteArray markup = c.xml.fragment();
             xml::Reader reader(markup);
-            if (reader.readRoot() && reader.string("uri"_x) == QLatin1String("{96DAC541-7B7A-43D3-8B79-37D633B846F1}")) {
+            if (reader.readRoot()
+                && reader.string("uri"_x) == QLatin1String("{96DAC541-7B7A-43D3-8B79-37D633B846F1}")) {
                 for (xml::Children picture(reader); picture.next();) {
                     if (const BlipAtomPtr svg = readPicture(c, reader.relation("embed"_x)))
                         blip.setBlipSvg(Svg(svg.get()));
@@ -602,9 +606,12 @@ void writePictureFill(WriteContext &c, const char *name, const Fill &fill)
         writeRectangle(out, "a:fillRect", fill.stretchRectangle());
         out.end();
     } else if (fill.hasStretched()) {
-        out.empty("a:tile").attribute("tx", lengthOut(fill.tileHorizontalOffset()))
-            .attribute("ty", lengthOut(fill.tileVerticalOffset())).attribute("sx", fractionOut(fill.tileHorizontalRatio()))
-            .attribute("sy", fractionOut(fill.tileVerticalRatio())).attribute("flip", word(kFlips, fill.tileFlip()))
+        out.empty("a:tile")
+            .attribute("tx", lengthOut(fill.tileHorizontalOffset()))
+            .attribute("ty", lengthOut(fill.tileVerticalOffset()))
+            .attribute("sx", fractionOut(fill.tileHorizontalRatio()))
+            .attribute("sy", fractionOut(fill.tileVerticalRatio()))
+            .attribute("flip", word(kFlips, fill.tileFlip()))
             .attribute("algn", word(kAlignments, fill.tileAlignment()));
     }
     out.end();

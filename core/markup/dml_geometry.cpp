@@ -61,7 +61,8 @@ Path2D readPath(xml::Reader &xml)
     path.setStroked(xml.boolean("stroke"_x, true));
     path.setExtrusionOk(xml.boolean("extrusionOk"_x, true));
     if (xml.has("fill"_x))
-        path.setFillMode(xml.raw("fill"_x) == "none" ? PathFillNone : named(xml, "fill"_x, kFillModes, int(PathFillNorm)));
+        path.setFillMode(
+            xml.raw("fill"_x) == "none" ? PathFillNone : named(xml, "fill"_x, kFillModes, int(PathFillNorm)));
     for (xml::Children command(xml); command.next();) {
         const uint64_t name = xml.name();
         if (name == "close"_x) {
@@ -69,7 +70,8 @@ Path2D readPath(xml::Reader &xml)
             continue;
         }
         if (name == "arcTo"_x) {
-            path.addArcTo(argument(xml, "wR"_x), argument(xml, "hR"_x), argument(xml, "stAng"_x), argument(xml, "swAng"_x));
+            path.addArcTo(
+                argument(xml, "wR"_x), argument(xml, "hR"_x), argument(xml, "stAng"_x), argument(xml, "swAng"_x));
             continue;
         }
         AdjArgument points[6];
@@ -164,7 +166,8 @@ void writePath(xml::Writer &out, const Path2D &path)
         out.attribute("stroke", false);
     if (!path.isExtrusionOk())
         out.attribute("extrusionOk", false);
-    static constexpr const char *commands[] = { "a:moveTo", "a:lnTo", "a:cubicBezTo", "a:quadBezTo", "a:arcTo", "a:close" };
+    static constexpr const char *commands[] = { "a:moveTo", "a:lnTo", "a:cubicBezTo", "a:quadBezTo", "a:arcTo",
+        "a:close" };
     const AdjArgument *argument = path.arguments().data();
     for (const Path2D::Command command : path.commands()) {
         out.start(commands[command]);
@@ -194,14 +197,16 @@ void writeDefinition(xml::Writer &out, const GeometryDefinition &definition)
     out.start("a:ahLst");
     for (const AdjustHandle &handle : definition.handles) {
         out.start(handle.polar ? "a:ahPolar" : "a:ahXY");
-        const auto writeDirection = [&](const AdjustHandle::Direction &direction, const char *adjust, const char *min, const char *max) {
+        const auto writeDirection = [&](const AdjustHandle::Direction &direction, const char *adjust, const char *min,
+                                        const char *max) {
             if (direction.adjust.isEmpty())
                 return;
             out.attribute(adjust, direction.adjust.constData());
             writeArgument(out, min, direction.min);
             writeArgument(out, max, direction.max);
         };
-        writeDirection(handle.first, handle.polar ? "gdRefR" : "gdRefX", handle.polar ? "minR" : "minX", handle.polar ? "maxR" : "maxX");
+        writeDirection(handle.first, handle.polar ? "gdRefR" : "gdRefX", handle.polar ? "minR" : "minX",
+            handle.polar ? "maxR" : "maxX");
         writeDirection(handle.second, handle.polar ? "gdRefAng" : "gdRefY", handle.polar ? "minAng" : "minY",
             handle.polar ? "maxAng" : "maxY");
         out.empty("a:pos");

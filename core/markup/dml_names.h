@@ -47,9 +47,9 @@ constexpr const char *kAlignments[] = { "tl", "t", "tr", "l", "ctr", "r", "bl", 
 constexpr const char *kHatches[] = { "horz", "vert", "dnDiag", "upDiag", "cross", "diagCross", "pct5", "pct10", "pct20",
     "pct25", "pct30", "pct40", "pct50", "pct60", "pct70", "pct75", "pct80", "pct90", "ltDnDiag", "ltUpDiag", "dkDnDiag",
     "dkUpDiag", "wdDnDiag", "wdUpDiag", "ltVert", "ltHorz", "narVert", "narHorz", "dkVert", "dkHorz", "dashDnDiag",
-    "dashUpDiag", "dashHorz", "dashVert", "smConfetti", "lgConfetti", "zigZag", "wave", "diagBrick", "horzBrick", "weave",
-    "plaid", "divot", "dotGrid", "dotDmnd", "shingle", "trellis", "sphere", "smGrid", "smCheck", "lgCheck", "openDmnd",
-    "solidDmnd", "", "", "lgGrid" };
+    "dashUpDiag", "dashHorz", "dashVert", "smConfetti", "lgConfetti", "zigZag", "wave", "diagBrick", "horzBrick",
+    "weave", "plaid", "divot", "dotGrid", "dotDmnd", "shingle", "trellis", "sphere", "smGrid", "smCheck", "lgCheck",
+    "openDmnd", "solidDmnd", "", "", "lgGrid" };
 constexpr const char *kCaps[] = { "flat", "rnd", "sq" };
 constexpr const char *kCompounds[] = { "sng", "dbl", "thickThin", "thinThick", "tri" };
 constexpr const char *kDashes[] = { "solid", "dot", "dash", "lgDash", "dashDot", "lgDashDot", "lgDashDotDot", "sysDash",
@@ -61,7 +61,8 @@ constexpr const char *kLightDirections[] = { "b", "bl", "br", "l", "r", "t", "tl
 constexpr const char *kBevels[] = { "angle", "artDeco", "circle", "convex", "coolSlant", "cross", "divot", "hardEdge",
     "relaxedInset", "riblet", "slope", "softRound" };
 constexpr const char *kMaterials[] = { "clear", "dkEdge", "flat", "legacyMatte", "legacyMetal", "legacyPlastic",
-    "legacyWireframe", "matte", "metal", "plastic", "powder", "softEdge", "softmetal", "translucentPowder", "warmMatte" };
+    "legacyWireframe", "matte", "metal", "plastic", "powder", "softEdge", "softmetal", "translucentPowder",
+    "warmMatte" };
 
 /// The words stand beside their number where numbers are no plain sequence.
 struct CodeWord {

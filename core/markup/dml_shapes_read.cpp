@@ -121,7 +121,8 @@ void ShapeReader::readNonVisual(AbstractShape *shape)
             switch (xml.name()) {
             case "stCxn"_x:
             case "endCxn"_x:
-                m_connections.push_back({ shape, xml.name() == "stCxn"_x, unsigned(xml.integer("id"_x)), int(xml.integer("idx"_x)) });
+                m_connections.push_back(
+                    { shape, xml.name() == "stCxn"_x, unsigned(xml.integer("id"_x)), int(xml.integer("idx"_x)) });
                 break;
             case "extLst"_x: keepElement(c, "cNvSpPr"); break;
             default: readLocks(shape);

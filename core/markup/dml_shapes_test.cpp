@@ -185,28 +185,47 @@ TEST(DmlShapes, hostileShapesNeitherHurtNorHang)
         int shapes;
     } cases[] = {
         { "nested without end", group.repeated(300000) + QByteArray("</p:grpSp>").repeated(300000), 1 },
-        { "numbers out of all bounds", shape + "<a:xfrm rot='99999999999'><a:off x='-9223372036854775808' y='nan'/>"
-            "<a:ext cx='9223372036854775807' cy='1e308'/></a:xfrm><a:prstGeom prst='cloud'/>" + line + end, 1 },
-        { "formulas that grow", shape + place + "<a:custGeom><a:gdLst><a:gd name='x' fmla='val 2'/>"
-            + QByteArray("<a:gd name='x' fmla='*/ x x 1'/>").repeated(50000) + "</a:gdLst><a:pathLst><a:path w='0' h='1'>"
-            "<a:moveTo><a:pt x='x' y='y'/></a:moveTo><a:arcTo wR='x' hR='inf' stAng='x' swAng='x'/></a:path></a:pathLst>"
-            "</a:custGeom>" + line + end, 1 },
-        { "dots around a continent", shape + "<a:xfrm><a:off x='-900000000000' y='0'/><a:ext cx='1800000000000' cy='1000'/>"
-            "</a:xfrm><a:prstGeom prst='rect'/>" + line + "<a:effectLst><a:glow rad='99999999999'><a:srgbClr val='0'/></a:glow>"
-            "<a:outerShdw blurRad='999999999999'><a:srgbClr val='0'/></a:outerShdw></a:effectLst>" + end, 1 },
-        { "a picture of 100000 x 100000", "<p:pic><p:blipFill><a:blip r:embed='rId1'/><a:stretch/></p:blipFill><p:spPr>"
-            + place + "<a:prstGeom prst='rect'/></p:spPr></p:pic>", 1 },
+        { "numbers out of all bounds",
+            shape
+                + "<a:xfrm rot='99999999999'><a:off x='-9223372036854775808' y='nan'/>"
+                  "<a:ext cx='9223372036854775807' cy='1e308'/></a:xfrm><a:prstGeom prst='cloud'/>"
+                + line + end,
+            1 },
+        { "formulas that grow",
+            shape + place + "<a:custGeom><a:gdLst><a:gd name='x' fmla='val 2'/>"
+                + QByteArray("<a:gd name='x' fmla='*/ x x 1'/>").repeated(50000)
+                + "</a:gdLst><a:pathLst><a:path w='0' h='1'>"
+                  "<a:moveTo><a:pt x='x' y='y'/></a:moveTo><a:arcTo wR='x' hR='inf' stAng='x' "
+                  "swAng='x'/></a:path></a:pathLst>"
+                  "</a:custGeom>"
+                + line + end,
+            1 },
+        { "dots around a continent",
+            shape
+                + "<a:xfrm><a:off x='-900000000000' y='0'/><a:ext cx='1800000000000' cy='1000'/>"
+                  "</a:xfrm><a:prstGeom prst='rect'/>"
+                + line
+                + "<a:effectLst><a:glow rad='99999999999'><a:srgbClr val='0'/></a:glow>"
+                  "<a:outerShdw blurRad='999999999999'><a:srgbClr val='0'/></a:outerShdw></a:effectLst>"
+                + end,
+            1 },
+        { "a picture of 100000 x 100000",
+            "<p:pic><p:blipFill><a:blip r:embed='rId1'/><a:stretch/></p:blipFill><p:spPr>" + place
+                + "<a:prstGeom prst='rect'/></p:spPr></p:pic>",
+            1 },
         { "the end is missing", shape + place + "<a:prstGeom prst='rect'/>" + line + end + shape + "<a:xf", 2 },
     };
     // A few pixels, and a header that promises many.
-    const QByteArray picture = QByteArray::fromHex("89504e470d0a1a0a0000000d49484452000186a0000186a0080200000027309c9f000000114944415478da63601805a3"
+    const QByteArray picture = QByteArray::fromHex(
+        "89504e470d0a1a0a0000000d49484452000186a0000186a0080200000027309c9f000000114944415478da63601805a3"
         "60140c77000003e80001ce494c580000000049454e44ae426082");
     QBuffer buffer;
     buffer.open(QIODevice::WriteOnly);
     opc::PackageWriter writer(&buffer);
     writer.add("media/a.png", "image/png", picture);
     opc::Relationships relationships;
-    relationships.append({ "rId1", "http://schemas.openxmlformats.org/officeDocument/2006/relationships/image", "media/a.png" });
+    relationships.append(
+        { "rId1", "http://schemas.openxmlformats.org/officeDocument/2006/relationships/image", "media/a.png" });
     writer.setRelationships("slide.xml", relationships);
     ASSERT_TRUE(writer.finish());
     const auto package = opc::Package::fromBytes(buffer.data());
@@ -233,8 +252,12 @@ TEST(DmlShapes, hostileShapesNeitherHurtNorHang)
 TEST(DmlShapes, connectorsFindShapesWhoseIdsChanged)
 {
     const auto shape = [](const char *kind, int id, const char *more = "") {
-        return QStringLiteral("<p:%1><p:nv%2><p:cNvPr id=\"%3\" name=\"%3\"/><p:cNv>%4</p:cNv><p:nvPr/></p:nv%2><p:spPr/></p:%1>")
-            .arg(kind, kind == QLatin1String("sp") ? "SpPr" : "CxnSpPr").arg(id).arg(more).toUtf8();
+        return QStringLiteral(
+            "<p:%1><p:nv%2><p:cNvPr id=\"%3\" name=\"%3\"/><p:cNv>%4</p:cNv><p:nvPr/></p:nv%2><p:spPr/></p:%1>")
+            .arg(kind, kind == QLatin1String("sp") ? "SpPr" : "CxnSpPr")
+            .arg(id)
+            .arg(more)
+            .toUtf8();
     };
     const QByteArray slide = "<p:sld xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\" "
         "xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\"><p:cSld><p:spTree>"
@@ -272,11 +295,13 @@ TEST(DmlShapes, samplesKeepTheirShapesThroughWriting)
             EXPECT_TRUE(first.isWhole);
             QByteArray file;
             const QByteArray written = first.write(&file);
-            EXPECT_EQ(outlineOf(markup).toStdString(), outlineOf(written).toStdString()) << name.toStdString() << " " << part.toStdString();
+            EXPECT_EQ(outlineOf(markup).toStdString(), outlineOf(written).toStdString())
+                << name.toStdString() << " " << part.toStdString();
             // What was written once must mean the same the next time.
             const auto again = opc::Package::fromBytes(file);
             second.read(written, again.get(), "ppt/slides/slide1.xml");
-            EXPECT_EQ(written.toStdString(), second.write().toStdString()) << name.toStdString() << " " << part.toStdString();
+            EXPECT_EQ(written.toStdString(), second.write().toStdString())
+                << name.toStdString() << " " << part.toStdString();
         }
     }
 }

@@ -59,45 +59,53 @@ TEST(Dml, fillsComeBackAsTheyWere)
              "<a:solidFill><a:prstClr val=\"dkOliveGreen\"/></a:solidFill>",
              "<a:solidFill><a:sysClr val=\"windowText\" lastClr=\"000000\"/></a:solidFill>",
              "<a:solidFill><a:hslClr hue=\"7200000\" sat=\"50000\" lum=\"25000\"/></a:solidFill>",
-             "<a:gradFill flip=\"x\" rotWithShape=\"1\"><a:gsLst><a:gs pos=\"0\"><a:schemeClr val=\"phClr\"/></a:gs><a:gs "
-             "pos=\"35000\"><a:srgbClr val=\"FFFFFF\"/></a:gs></a:gsLst><a:lin ang=\"5400000\" scaled=\"0\"/></a:gradFill>",
+             "<a:gradFill flip=\"x\" rotWithShape=\"1\"><a:gsLst><a:gs pos=\"0\"><a:schemeClr "
+             "val=\"phClr\"/></a:gs><a:gs "
+             "pos=\"35000\"><a:srgbClr val=\"FFFFFF\"/></a:gs></a:gsLst><a:lin ang=\"5400000\" "
+             "scaled=\"0\"/></a:gradFill>",
              "<a:gradFill><a:gsLst><a:gs pos=\"0\"><a:srgbClr val=\"FFFFFF\"/></a:gs></a:gsLst><a:path "
              "path=\"circle\"><a:fillToRect l=\"50000\" t=\"-80000\" r=\"50000\" b=\"180000\"/></a:path></a:gradFill>",
              "<a:pattFill prst=\"wdUpDiag\"><a:fgClr><a:srgbClr val=\"010203\"/></a:fgClr><a:bgClr><a:srgbClr "
              "val=\"FFFFFF\"/></a:bgClr></a:pattFill>",
          }) {
-        EXPECT_EQ(fill, turned(fill, [](ReadContext &in, WriteContext &out) { dml::writeFill(out, dml::readFill(in)); }));
+        EXPECT_EQ(
+            fill, turned(fill, [](ReadContext &in, WriteContext &out) { dml::writeFill(out, dml::readFill(in)); }));
     }
 }
 
 TEST(Dml, looksComeBackAsTheyWere)
 {
-    for (const char *inside : {
-             "<a:xfrm rot=\"5400000\" flipH=\"1\"><a:off x=\"-12\" y=\"34\"/><a:ext cx=\"56\" cy=\"78\"/></a:xfrm>",
-             "<a:xfrm><a:off x=\"1\" y=\"2\"/><a:ext cx=\"3\" cy=\"4\"/><a:chOff x=\"5\" y=\"6\"/><a:chExt cx=\"7\" "
-             "cy=\"8\"/></a:xfrm><a:noFill/>",
-             "<a:prstGeom prst=\"roundRect\"><a:avLst><a:gd name=\"adj\" fmla=\"val 25000\"/></a:avLst></a:prstGeom>",
-             "<a:custGeom><a:avLst/><a:gdLst><a:gd name=\"x1\" fmla=\"*/ w 1 2\"/></a:gdLst><a:ahLst><a:ahXY "
-             "gdRefX=\"adj\" minX=\"0\" maxX=\"w\"><a:pos x=\"x1\" y=\"t\"/></a:ahXY></a:ahLst><a:cxnLst><a:cxn "
-             "ang=\"cd4\"><a:pos x=\"x1\" y=\"b\"/></a:cxn></a:cxnLst><a:rect l=\"0\" t=\"0\" r=\"r\" "
-             "b=\"b\"/><a:pathLst><a:path w=\"100\" h=\"50\" fill=\"darkenLess\" stroke=\"0\"><a:moveTo><a:pt x=\"0\" "
-             "y=\"0\"/></a:moveTo><a:arcTo wR=\"10\" hR=\"x1\" stAng=\"cd2\" swAng=\"-5400000\"/><a:cubicBezTo><a:pt x=\"1\" "
-             "y=\"2\"/><a:pt x=\"3\" y=\"4\"/><a:pt x=\"x1\" y=\"6\"/></a:cubicBezTo><a:close/></a:path></a:pathLst></a:custGeom>",
-             "<a:ln w=\"38100\" cap=\"rnd\" cmpd=\"dbl\" algn=\"in\"><a:solidFill><a:schemeClr "
-             "val=\"tx1\"/></a:solidFill><a:prstDash val=\"lgDashDot\"/><a:miter lim=\"800000\"/><a:headEnd type=\"arrow\" "
-             "w=\"lg\" len=\"sm\"/><a:tailEnd type=\"none\"/></a:ln>",
-             "<a:ln><a:custDash><a:ds d=\"300000\" sp=\"100000\"/></a:custDash><a:round/></a:ln>",
-             "<a:ln><a:noFill/><a:extLst><a:ext uri=\"{1}\"><x:y xmlns:x=\"u\"/></a:ext></a:extLst></a:ln>",
-             "<a:effectLst/>",
-             "<a:effectLst><a:glow rad=\"63500\"><a:srgbClr val=\"FF0000\"/></a:glow><a:outerShdw blurRad=\"50800\" "
-             "dist=\"38100\" dir=\"2700000\" sx=\"90000\" kx=\"1200000\" algn=\"tl\" rotWithShape=\"0\"><a:prstClr "
-             "val=\"black\"><a:alpha val=\"40000\"/></a:prstClr></a:outerShdw><a:softEdge rad=\"12700\"/></a:effectLst>",
-             "<a:scene3d><a:camera prst=\"perspectiveFront\" fov=\"2700000\"><a:rot lat=\"1\" lon=\"2\" "
-             "rev=\"3\"/></a:camera><a:lightRig rig=\"threePt\" dir=\"t\"/></a:scene3d><a:sp3d extrusionH=\"76200\" "
-             "prstMaterial=\"metal\"><a:bevelT w=\"38100\" h=\"12700\" prst=\"relaxedInset\"/><a:extrusionClr><a:srgbClr "
-             "val=\"00FF00\"/></a:extrusionClr></a:sp3d>",
-             "<a:extLst><a:ext uri=\"{2}\"/></a:extLst>",
-         }) {
+    for (const char *inside :
+        {
+            "<a:xfrm rot=\"5400000\" flipH=\"1\"><a:off x=\"-12\" y=\"34\"/><a:ext cx=\"56\" cy=\"78\"/></a:xfrm>",
+            "<a:xfrm><a:off x=\"1\" y=\"2\"/><a:ext cx=\"3\" cy=\"4\"/><a:chOff x=\"5\" y=\"6\"/><a:chExt cx=\"7\" "
+            "cy=\"8\"/></a:xfrm><a:noFill/>",
+            "<a:prstGeom prst=\"roundRect\"><a:avLst><a:gd name=\"adj\" fmla=\"val 25000\"/></a:avLst></a:prstGeom>",
+            "<a:custGeom><a:avLst/><a:gdLst><a:gd name=\"x1\" fmla=\"*/ w 1 2\"/></a:gdLst><a:ahLst><a:ahXY "
+            "gdRefX=\"adj\" minX=\"0\" maxX=\"w\"><a:pos x=\"x1\" y=\"t\"/></a:ahXY></a:ahLst><a:cxnLst><a:cxn "
+            "ang=\"cd4\"><a:pos x=\"x1\" y=\"b\"/></a:cxn></a:cxnLst><a:rect l=\"0\" t=\"0\" r=\"r\" "
+            "b=\"b\"/><a:pathLst><a:path w=\"100\" h=\"50\" fill=\"darkenLess\" stroke=\"0\"><a:moveTo><a:pt x=\"0\" "
+            "y=\"0\"/></a:moveTo><a:arcTo wR=\"10\" hR=\"x1\" stAng=\"cd2\" swAng=\"-5400000\"/><a:cubicBezTo><a:pt "
+            "x=\"1\" "
+            "y=\"2\"/><a:pt x=\"3\" y=\"4\"/><a:pt x=\"x1\" "
+            "y=\"6\"/></a:cubicBezTo><a:close/></a:path></a:pathLst></a:custGeom>",
+            "<a:ln w=\"38100\" cap=\"rnd\" cmpd=\"dbl\" algn=\"in\"><a:solidFill><a:schemeClr "
+            "val=\"tx1\"/></a:solidFill><a:prstDash val=\"lgDashDot\"/><a:miter lim=\"800000\"/><a:headEnd "
+            "type=\"arrow\" "
+            "w=\"lg\" len=\"sm\"/><a:tailEnd type=\"none\"/></a:ln>",
+            "<a:ln><a:custDash><a:ds d=\"300000\" sp=\"100000\"/></a:custDash><a:round/></a:ln>",
+            "<a:ln><a:noFill/><a:extLst><a:ext uri=\"{1}\"><x:y xmlns:x=\"u\"/></a:ext></a:extLst></a:ln>",
+            "<a:effectLst/>",
+            "<a:effectLst><a:glow rad=\"63500\"><a:srgbClr val=\"FF0000\"/></a:glow><a:outerShdw blurRad=\"50800\" "
+            "dist=\"38100\" dir=\"2700000\" sx=\"90000\" kx=\"1200000\" algn=\"tl\" rotWithShape=\"0\"><a:prstClr "
+            "val=\"black\"><a:alpha val=\"40000\"/></a:prstClr></a:outerShdw><a:softEdge rad=\"12700\"/></a:effectLst>",
+            "<a:scene3d><a:camera prst=\"perspectiveFront\" fov=\"2700000\"><a:rot lat=\"1\" lon=\"2\" "
+            "rev=\"3\"/></a:camera><a:lightRig rig=\"threePt\" dir=\"t\"/></a:scene3d><a:sp3d extrusionH=\"76200\" "
+            "prstMaterial=\"metal\"><a:bevelT w=\"38100\" h=\"12700\" "
+            "prst=\"relaxedInset\"/><a:extrusionClr><a:srgbClr "
+            "val=\"00FF00\"/></a:extrusionClr></a:sp3d>",
+            "<a:extLst><a:ext uri=\"{2}\"/></a:extLst>",
+        }) {
         const std::string look = std::string("<a:spPr>") + inside + "</a:spPr>";
         std::string seen = turned(QByteArray::fromStdString(look),
             [](ReadContext &in, WriteContext &out) { dml::writeShapeLook(out, "a:spPr", dml::readShapeLook(in)); });
@@ -114,18 +122,20 @@ TEST(Dml, looksComeBackAsTheyWere)
 TEST(Dml, textFormatsComeBackAsTheyWere)
 {
     const auto fonts = zbase::adoptPtr<IKFontTable>(zbase::KComObject<KFontTable>::create());
-    for (const char *level : {
-             "<a:lvl1pPr marL=\"228600\" indent=\"-228600\" rtl=\"0\" algn=\"ctr\"><a:lnSpc><a:spcPct "
-             "val=\"90000\"/></a:lnSpc><a:spcBef><a:spcPts val=\"1000\"/></a:spcBef><a:buClr><a:schemeClr "
-             "val=\"accent1\"/></a:buClr><a:buSzPct val=\"80000\"/><a:buFont typeface=\"Arial\" "
-             "panose=\"020B0604020202020204\" pitchFamily=\"34\" charset=\"0\"/><a:buChar char=\"•\"/><a:tabLst><a:tab "
-             "pos=\"914400\" algn=\"dec\"/></a:tabLst><a:defRPr b=\"1\" i=\"0\" kern=\"1200\" spc=\"-50\" lang=\"de-AT\" "
-             "sz=\"2400\" u=\"dashLong\" strike=\"sngStrike\" cap=\"small\" baseline=\"-25000\"><a:solidFill><a:srgbClr "
-             "val=\"123456\"/></a:solidFill><a:highlight><a:srgbClr val=\"FFFF00\"/></a:highlight><a:latin "
-             "typeface=\"+mn-lt\"/><a:ea typeface=\"Noto Sans CJK JP\"/></a:defRPr></a:lvl1pPr>",
-             "<a:lvl2pPr><a:buFontTx/><a:buAutoNum type=\"romanUcPeriod\" startAt=\"3\"/></a:lvl2pPr>",
-             "<a:lvl9pPr marL=\"0\"><a:buNone/></a:lvl9pPr>",
-         }) {
+    for (const char *level :
+        {
+            "<a:lvl1pPr marL=\"228600\" indent=\"-228600\" rtl=\"0\" algn=\"ctr\"><a:lnSpc><a:spcPct "
+            "val=\"90000\"/></a:lnSpc><a:spcBef><a:spcPts val=\"1000\"/></a:spcBef><a:buClr><a:schemeClr "
+            "val=\"accent1\"/></a:buClr><a:buSzPct val=\"80000\"/><a:buFont typeface=\"Arial\" "
+            "panose=\"020B0604020202020204\" pitchFamily=\"34\" charset=\"0\"/><a:buChar char=\"•\"/><a:tabLst><a:tab "
+            "pos=\"914400\" algn=\"dec\"/></a:tabLst><a:defRPr b=\"1\" i=\"0\" kern=\"1200\" spc=\"-50\" "
+            "lang=\"de-AT\" "
+            "sz=\"2400\" u=\"dashLong\" strike=\"sngStrike\" cap=\"small\" baseline=\"-25000\"><a:solidFill><a:srgbClr "
+            "val=\"123456\"/></a:solidFill><a:highlight><a:srgbClr val=\"FFFF00\"/></a:highlight><a:latin "
+            "typeface=\"+mn-lt\"/><a:ea typeface=\"Noto Sans CJK JP\"/></a:defRPr></a:lvl1pPr>",
+            "<a:lvl2pPr><a:buFontTx/><a:buAutoNum type=\"romanUcPeriod\" startAt=\"3\"/></a:lvl2pPr>",
+            "<a:lvl9pPr marL=\"0\"><a:buNone/></a:lvl9pPr>",
+        }) {
         const std::string style = std::string("<a:lstStyle>") + level + "</a:lstStyle>";
         EXPECT_EQ(style, turned(QByteArray::fromStdString(style), [](ReadContext &in, WriteContext &out) {
             const auto sheet = zav::KStyleSheet::create(nullptr);
@@ -135,8 +145,10 @@ TEST(Dml, textFormatsComeBackAsTheyWere)
     }
     for (const char *body : {
              "<a:bodyPr/>",
-             "<a:bodyPr rot=\"60000\" rtlCol=\"0\" anchorCtr=\"1\" vert=\"vert270\" wrap=\"none\" lIns=\"0\" bIns=\"45720\" "
-             "numCol=\"2\" spcCol=\"360000\" anchor=\"ctr\"><a:normAutofit fontScale=\"92500\" lnSpcReduction=\"10000\"/></a:bodyPr>",
+             "<a:bodyPr rot=\"60000\" rtlCol=\"0\" anchorCtr=\"1\" vert=\"vert270\" wrap=\"none\" lIns=\"0\" "
+             "bIns=\"45720\" "
+             "numCol=\"2\" spcCol=\"360000\" anchor=\"ctr\"><a:normAutofit fontScale=\"92500\" "
+             "lnSpcReduction=\"10000\"/></a:bodyPr>",
              "<a:bodyPr><a:prstTxWarp prst=\"textArchUp\"><a:avLst><a:gd name=\"adj\" fmla=\"val "
              "10800000\"/></a:avLst></a:prstTxWarp><a:spAutoFit/></a:bodyPr>",
          }) {
@@ -202,7 +214,8 @@ TEST(Dml, whatNobodyKnowsKeepsItsParts)
     xml::Children child(written);
     ASSERT_TRUE(child.next());
     const auto &ways = again->relationships(out.part);
-    const auto *thing = ways.find(written.relation(xml::nameCode("id"))), *link = ways.find(written.relation(xml::nameCode("link")));
+    const auto *thing = ways.find(written.relation(xml::nameCode("id"))),
+               *link = ways.find(written.relation(xml::nameCode("link")));
     ASSERT_TRUE(thing && link);
     EXPECT_EQ("http://example.org", link->target);
     EXPECT_EQ("<odd/>", again->read(thing->target)) << "not the part that had its name already";

@@ -530,7 +530,8 @@ void readTextBody(ReadContext &c, AbstractTextFrame *frame)
         case "bodyPr"_x: readBodyProperties(c, *frame); break;
         case "lstStyle"_x:
             if (!c.xml.isEmpty() && SUCCEEDED(stream->CreateTextBoxStyles(layer, 0)))
-                readListStyle(inner, static_cast<KTextInShapeStyles *>(stream->GetTextBoxStyles())->ensureSheet(TextTypeOther));
+                readListStyle(
+                    inner, static_cast<KTextInShapeStyles *>(stream->GetTextBoxStyles())->ensureSheet(TextTypeOther));
             break;
         case "p"_x: text.readParagraph(); break;
         }

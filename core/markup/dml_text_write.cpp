@@ -66,12 +66,14 @@ void writeFont(WriteContext &c, const char *name, int id)
 void writeRunAttributes(xml::Writer &out, const Own &run)
 {
     const std::pair<uint32_t, const char *> numbers[] = { { Chp::AutoRotateNumbers, "kumimoji" }, { Chp::Bold, "b" },
-        { Chp::Italic, "i" }, { Chp::Kerning, "kern" }, { Chp::Spacing, "spc" }, { Chp::NormalizeHeight, "normalizeH" } };
+        { Chp::Italic, "i" }, { Chp::Kerning, "kern" }, { Chp::Spacing, "spc" },
+        { Chp::NormalizeHeight, "normalizeH" } };
     for (const auto &[id, name] : numbers) {
         if (const ZVALUE *value = run[id])
             out.attribute(name, int64_t(*value));
     }
-    const std::pair<uint32_t, const char *> languages[] = { { Chp::Language, "lang" }, { Chp::AltLanguage, "altLang" } };
+    const std::pair<uint32_t, const char *> languages[] = { { Chp::Language, "lang" },
+        { Chp::AltLanguage, "altLang" } };
     for (const auto &[id, name] : languages) {
         const ZVALUE *value = run[id];
         const QString tag = value ? languageTag(int(*value)) : QString();
@@ -355,8 +357,8 @@ private:
 
 void writeListStyle(WriteContext &c, const char *name, const zav::KStyleSheet *sheet)
 {
-    static constexpr const char *levels[] = { "a:lvl1pPr", "a:lvl2pPr", "a:lvl3pPr", "a:lvl4pPr", "a:lvl5pPr", "a:lvl6pPr",
-        "a:lvl7pPr", "a:lvl8pPr", "a:lvl9pPr" };
+    static constexpr const char *levels[] = { "a:lvl1pPr", "a:lvl2pPr", "a:lvl3pPr", "a:lvl4pPr", "a:lvl5pPr",
+        "a:lvl6pPr", "a:lvl7pPr", "a:lvl8pPr", "a:lvl9pPr" };
     c.xml.start(name);
     for (int level = 0; sheet && level <= TxMaxLevel; ++level) {
         const zav::KStyle *paragraph = sheet->level(level, true), *run = sheet->level(level, false);
@@ -375,13 +377,13 @@ void writeBodyProperties(WriteContext &c, const char *name, const AbstractTextFr
     out.start(name);
     if (has(TextFrameData::Rotation))
         out.attribute("rot", data.rotation.value());
-    const std::tuple<TextFrameData::Field, const char *, bool> flags[]
-        = { { TextFrameData::ParaSpacing, "spcFirstLastPara", data.paraSpacing },
-              { TextFrameData::ColumnRightToLeft, "rtlCol", data.columnRightToLeft },
-              { TextFrameData::FromWordArt, "fromWordArt", data.fromWordArt },
-              { TextFrameData::AnchorCenter, "anchorCtr", data.anchorCenter },
-              { TextFrameData::AntiAlias, "forceAA", data.antiAlias }, { TextFrameData::UpRight, "upright", data.upRight },
-              { TextFrameData::LineSpacing, "compatLnSpc", data.lineSpacing } };
+    const std::tuple<TextFrameData::Field, const char *, bool> flags[] = { { TextFrameData::ParaSpacing,
+                                                                               "spcFirstLastPara", data.paraSpacing },
+        { TextFrameData::ColumnRightToLeft, "rtlCol", data.columnRightToLeft },
+        { TextFrameData::FromWordArt, "fromWordArt", data.fromWordArt },
+        { TextFrameData::AnchorCenter, "anchorCtr", data.anchorCenter },
+        { TextFrameData::AntiAlias, "forceAA", data.antiAlias }, { TextFrameData::UpRight, "upright", data.upRight },
+        { TextFrameData::LineSpacing, "compatLnSpc", data.lineSpacing } };
     for (const auto &[field, attribute, value] : flags) {
         if (has(field))
             out.attribute(attribute, value);

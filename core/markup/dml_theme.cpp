@@ -302,7 +302,8 @@ namespace {
 
 /// The theme's part of a package, or the file itself.
 template <class Read>
-auto readFromFile(const QString &file, IKDrawingDataMgr *pictures, const char *element, Read read) -> decltype(read(std::declval<dml::ReadContext &>()))
+auto readFromFile(const QString &file, IKDrawingDataMgr *pictures, const char *element, Read read)
+    -> decltype(read(std::declval<dml::ReadContext &>()))
 {
     const auto package = opc::Package::open(file);
     QByteArray markup;

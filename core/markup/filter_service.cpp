@@ -121,7 +121,8 @@ private:
         *out = nullptr;
         const QString wanted = toQString(name);
         for (const Format &format : m_formats) {
-            if (format.name == wanted && (format.directions & directions) == directions && (format.media & media) == media) {
+            if (format.name == wanted && (format.directions & directions) == directions
+                && (format.media & media) == media) {
                 *out = new KFilter(m_module.get(), format, directions);
                 return S_OK;
             }
@@ -143,8 +144,8 @@ HRESULT KFilterService::detectFilter(tagFILTERMEDIUM *medium, IKFilterEventNotif
     // First those that the name speaks for, then all others.
     for (const bool byName : { true, false }) {
         for (const Format &format : m_formats) {
-            if (!(format.directions & FilterOpen) || !(format.media & medium->kind) || format.suffixes.contains(suffix) != byName
-                || (!byName && format.id == OpenDocumentFormat))
+            if (!(format.directions & FilterOpen) || !(format.media & medium->kind)
+                || format.suffixes.contains(suffix) != byName || (!byName && format.id == OpenDocumentFormat))
                 continue;
             const auto filter = zbase::adoptPtr<IKFilter>(new KFilter(m_module.get(), format, FilterOpen));
             const HRESULT result = filter->probe(medium);

@@ -34,7 +34,8 @@ HRESULT import(uint32_t id, IKFilterEventNotify *, tagFILTERMEDIUM *, IUnknown *
 class Module final : public zbase::KUnknown<IKModule> {
     HRESULT getProcAddress(const char *name, void **entry) override
     {
-        const std::map<std::string, void *> entries { { "filterpluginRegister", reinterpret_cast<void *>(registerFormats) },
+        const std::map<std::string, void *> entries { { "filterpluginRegister",
+                                                          reinterpret_cast<void *>(registerFormats) },
             { "filterpluginFormatCorrect", reinterpret_cast<void *>(formatCorrect) },
             { "filterpluginBuiltinImport", reinterpret_cast<void *>(import) } };
         const auto at = entries.find(name);
@@ -71,7 +72,8 @@ TEST(FilterService, asksTheFormatOfTheNameFirst)
         medium.kind = MediumFile;
         medium.name = SysAllocString(c.file);
         zbase::tv_stdptr<IKFilter> filter;
-        EXPECT_EQ(c.result, service->detectFilter(&medium, nullptr, filter.put())) << QString::fromUtf16(c.file).toStdString();
+        EXPECT_EQ(c.result, service->detectFilter(&medium, nullptr, filter.put()))
+            << QString::fromUtf16(c.file).toStdString();
         EXPECT_EQ(c.result == S_OK, bool(filter));
         EXPECT_EQ(c.asked, asked);
         SysFreeString(medium.name);

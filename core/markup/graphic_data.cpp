@@ -120,7 +120,9 @@ opc::Relationship findDiagramDrawing(const ReadContext &c)
                 const opc::Relationship *way = relationships.find(ahead.relation("dm"_x));
                 const QByteArray model = way ? c.package->read(way->target) : QByteArray();
                 const int from = model.indexOf("relId=\"") + 7;
-                way = from < 7 ? nullptr : relationships.find(QString::fromUtf8(model.mid(from, model.indexOf('"', from) - from)));
+                way = from < 7
+                    ? nullptr
+                    : relationships.find(QString::fromUtf8(model.mid(from, model.indexOf('"', from) - from)));
                 return way && !way->external && c.package->has(way->target) ? *way : opc::Relationship();
             }
         }

@@ -87,7 +87,8 @@ QString relativeTarget(const QString &part, const QString &target)
     int common = 0;
     while (common < from.size() - 1 && common < to.size() - 1 && from[common] == to[common])
         ++common;
-    const QString way = QStringLiteral("../").repeated(from.size() - 1 - common) + to.mid(common).join(QLatin1Char('/'));
+    const QString way =
+        QStringLiteral("../").repeated(from.size() - 1 - common) + to.mid(common).join(QLatin1Char('/'));
     return QString::fromLatin1(QUrl::toPercentEncoding(way, "/!$&'()*+,;=:@"));
 }
 

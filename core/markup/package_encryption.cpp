@@ -167,7 +167,8 @@ struct Agile {
     Unlocked unlock(const QString &text, QByteArray *key) const
     {
         const Hash hash(password.hash.constData()), dataHash(data.hash.constData());
-        if (!hash.isValid() || !dataHash.isValid() || !data.isKnown || !password.isKnown || spins < 0 || spins > MaxSpins)
+        if (!hash.isValid() || !dataHash.isValid() || !data.isKnown || !password.isKnown || spins < 0
+            || spins > MaxSpins)
             return Unlocked::Unknown;
         const QByteArray base = hash.ofPassword(text, password.salt, spins);
         const auto open = [&](const char *purpose, const QByteArray &bytes) {
@@ -188,7 +189,8 @@ struct Agile {
         const Hash hash(data.hash.constData());
         const Cipher cipher("CBC", key, encrypts);
         for (int i = 0; int64_t(i) * Segment < size; ++i)
-            cipher.run(bytes + int64_t(i) * Segment, std::min(Segment, size - i * Segment), hash(data.salt, number(uint32_t(i))));
+            cipher.run(bytes + int64_t(i) * Segment, std::min(Segment, size - i * Segment),
+                hash(data.salt, number(uint32_t(i))));
     }
 };
 
@@ -211,12 +213,14 @@ Unlocked decryptAgile(const QByteArray &info, const QString &password, QByteArra
 Unlocked decryptStandard(const QByteArray &info, const QString &password, QByteArray &bytes)
 {
     const auto at = [&info](int64_t position) {
-        return position >= 0 && position + 4 <= info.size() ? qFromLittleEndian<uint32_t>(info.constData() + position) : 0;
+        return position >= 0 && position + 4 <= info.size() ? qFromLittleEndian<uint32_t>(info.constData() + position)
+                                                            : 0;
     };
     constexpr int HeaderBegin = 12, KeyBits = 16, Input = 20, InputHash = 40;
     const int64_t verifier = HeaderBegin + int64_t(at(8));
     const int keySize = int(at(HeaderBegin + KeyBits) / 8);
-    if (at(verifier) != 16 || info.size() < verifier + InputHash + 32 || (keySize != 16 && keySize != 24 && keySize != 32))
+    if (at(verifier) != 16 || info.size() < verifier + InputHash + 32
+        || (keySize != 16 && keySize != 24 && keySize != 32))
         return Unlocked::Unknown;
     const QByteArray salt = info.mid(int(verifier) + 4, 16);
     const Hash hash("SHA1");
@@ -250,7 +254,8 @@ HRESULT writeDataSpaces(IStorage *root)
     const QByteArray version = number(1) + number(1) + number(1);
     const QByteArray entry = number(1) + number(0) + text("EncryptedPackage") + text("StrongEncryptionDataSpace");
     const QByteArray id = number(1) + text("{FF9A3F03-56EF-4613-BDD5-5A41C1D07246}");
-    const QString space = QStringLiteral("StrongEncryptionDataSpace"), transform = QStringLiteral("StrongEncryptionTransform");
+    const QString space = QStringLiteral("StrongEncryptionDataSpace"),
+                  transform = QStringLiteral("StrongEncryptionTransform");
     const struct {
         QStringList path;
         QByteArray bytes;
@@ -258,8 +263,9 @@ HRESULT writeDataSpaces(IStorage *root)
         { { "Version" }, text("Microsoft.Container.DataSpaces") + version },
         { { "DataSpaceMap" }, number(8) + number(1) + number(uint32_t(entry.size() + 4)) + entry },
         { { "DataSpaceInfo", space }, number(8) + number(1) + text("StrongEncryptionTransform") },
-        { { "TransformInfo", transform, QStringLiteral("\6Primary") }, number(uint32_t(id.size() + 4)) + id
-                + text("Microsoft.Container.EncryptionTransform") + version + number(0) + number(0) + number(0) + number(4) },
+        { { "TransformInfo", transform, QStringLiteral("\6Primary") },
+            number(uint32_t(id.size() + 4)) + id + text("Microsoft.Container.EncryptionTransform") + version + number(0)
+                + number(0) + number(0) + number(4) },
     };
     const uint32_t mode = STGM_CREATE | STGM_READWRITE | STGM_SHARE_EXCLUSIVE;
     tv_stdptr<IStorage> spaces;
@@ -319,11 +325,13 @@ QByteArray encryptPackage(const QByteArray &package, const QString &password)
     agile.spins = 100000;
     const Hash hash("SHA512");
     const QByteArray key = random(32), input = random(16), macKey = random(64);
-    if (key.isEmpty() || input.isEmpty() || macKey.isEmpty() || agile.data.salt.isEmpty() || agile.password.salt.isEmpty())
+    if (key.isEmpty() || input.isEmpty() || macKey.isEmpty() || agile.data.salt.isEmpty()
+        || agile.password.salt.isEmpty())
         return {};
     const QByteArray base = hash.ofPassword(password, agile.password.salt, agile.spins);
     const auto hidden = [&](const char *purpose, const QByteArray &bytes) {
-        return QString::fromLatin1(Agile::cipher(hash, base, purpose, 32, true).run(bytes, agile.password.salt).toBase64());
+        return QString::fromLatin1(
+            Agile::cipher(hash, base, purpose, 32, true).run(bytes, agile.password.salt).toBase64());
     };
     const int64_t size = qToLittleEndian<int64_t>(package.size());
     QByteArray bytes = QByteArray(reinterpret_cast<const char *>(&size), 8) + package;
@@ -340,9 +348,14 @@ QByteArray encryptPackage(const QByteArray &package, const QString &password)
 
     xml::Writer xml;
     const auto method = [&xml](const Agile::Method &method) {
-        xml.attribute("saltSize", method.salt.size()).attribute("blockSize", 16).attribute("keyBits", method.keySize * 8)
-            .attribute("hashSize", 64).attribute("cipherAlgorithm", "AES").attribute("cipherChaining", "ChainingModeCBC")
-            .attribute("hashAlgorithm", "SHA512").attribute("saltValue", QString::fromLatin1(method.salt.toBase64()));
+        xml.attribute("saltSize", method.salt.size())
+            .attribute("blockSize", 16)
+            .attribute("keyBits", method.keySize * 8)
+            .attribute("hashSize", 64)
+            .attribute("cipherAlgorithm", "AES")
+            .attribute("cipherChaining", "ChainingModeCBC")
+            .attribute("hashAlgorithm", "SHA512")
+            .attribute("saltValue", QString::fromLatin1(method.salt.toBase64()));
     };
     xml.start("encryption").attribute("xmlns", "http://schemas.microsoft.com/office/2006/encryption")
         .attribute("xmlns:p", "http://schemas.microsoft.com/office/2006/keyEncryptor/password");

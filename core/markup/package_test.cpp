@@ -188,7 +188,8 @@ QByteArray encryptedTheOldWay(const QByteArray &package, const QString &password
         EVP_CIPHER_CTX_free(state);
         return bytes;
     };
-    const QByteArray header = word(0x24) + word(0) + word(0x660e) + word(0x8004) + word(128) + word(24) + word(0) + word(0) + "A\0\0\0";
+    const QByteArray header =
+        word(0x24) + word(0) + word(0x660e) + word(0x8004) + word(128) + word(24) + word(0) + word(0) + "A\0\0\0";
     const QByteArray info = word(0x20003) + word(0x24) + word(uint32_t(header.size())) + header + word(16) + salt
         + hidden(input) + word(20) + hidden(sha(input));
     tv_stdptr<IStorage> storage;

@@ -89,7 +89,8 @@ QByteArray toUtf8(const QByteArray &document)
         return document;
     while (at < declaration.size() && declaration[at] != '"' && declaration[at] != '\'')
         ++at;
-    const QByteArray name = declaration.mid(at + 1, declaration.indexOf(declaration.mid(at, 1), at + 1) - at - 1).toLower();
+    const QByteArray name =
+        declaration.mid(at + 1, declaration.indexOf(declaration.mid(at, 1), at + 1) - at - 1).toLower();
     if (name == "utf-8" || name == "utf8" || name == "us-ascii")
         return document;
     const QTextCodec *codec = QTextCodec::codecForName(name);
@@ -386,7 +387,8 @@ int64_t Reader::integer(uint64_t attribute, int64_t missing) const
     const std::string_view value = raw(attribute);
     int64_t result = 0;
     const bool sign = !value.empty() && value[0] == '+';
-    return std::from_chars(value.data() + sign, value.data() + value.size(), result).ec == std::errc() ? result : missing;
+    return std::from_chars(value.data() + sign, value.data() + value.size(), result).ec == std::errc() ? result
+                                                                                                       : missing;
 }
 
 double Reader::number(uint64_t attribute, double missing) const
@@ -438,7 +440,8 @@ std::string_view Reader::whole() const
         return { m_elementBegin, size_t(m_at - m_elementBegin) };
     const std::string_view name = m_open.back(), rest(m_at, size_t(m_end - m_at));
     for (size_t at = rest.find("</"); at != std::string_view::npos; at = rest.find("</", at + 2)) {
-        if (rest.substr(at + 2, name.size()) == name && rest.size() > at + 2 + name.size() && rest[at + 2 + name.size()] == '>')
+        if (rest.substr(at + 2, name.size()) == name && rest.size() > at + 2 + name.size()
+            && rest[at + 2 + name.size()] == '>')
             return { m_elementBegin, size_t(m_at - m_elementBegin) + at + 3 + name.size() };
     }
     return {};

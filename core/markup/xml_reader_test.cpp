@@ -40,14 +40,17 @@ QString walked(const QByteArray &document, bool *failed = nullptr)
 
 TEST(XmlReader, readsWhatFilesHold)
 {
-    const struct { QByteArray document; QString walked; } cases[] = {
+    const struct { QByteArray document; QString walked;
+    } cases[] = {
         { "<r><a v='1'/><b><c/></b></r>", "a=1( ) b( c( ) )" },
-        { "\xEF\xBB\xBF<?xml version='1.0'?><!-- < --><r>\n <x:a xmlns:x='u' v = \"&lt;&#65;&#x1F600;&amp;\"></x:a ></r>",
+        { "\xEF\xBB\xBF<?xml version='1.0'?><!-- < --><r>\n <x:a xmlns:x='u' v = \"&lt;&#65;&#x1F600;&amp;\"></x:a "
+          "></r>",
             QString::fromUtf8("a=<A\xF0\x9F\x98\x80&( )") },
         { "<r><t> a<![CDATA[<&amp;>]]>b<i>not this</i>\r\nc</t></r>", "t' a<&amp;>b c'" },
         { "<!DOCTYPE r [<!ENTITY e 'x'>]><r><t>&e;&unknown &amp;</t></r>", "t'&e;&unknown &'" },
         { "<?xml version='1.0' encoding='windows-1252'?><r><t>\xE4</t></r>", QString::fromUtf8("t'\xC3\xA4'") },
-        { QByteArray("\xFF\xFE<\0r\0>\0<\0t\0>\0\xE4\0<\0/\0t\0>\0<\0/\0r\0>\0", 32), QString::fromUtf8("t'\xC3\xA4'") },
+        { QByteArray("\xFF\xFE<\0r\0>\0<\0t\0>\0\xE4\0<\0/\0t\0>\0<\0/\0r\0>\0", 32),
+            QString::fromUtf8("t'\xC3\xA4'") },
     };
     for (const auto &c : cases) {
         bool failed;
@@ -58,21 +61,24 @@ TEST(XmlReader, readsWhatFilesHold)
 
 TEST(XmlReader, brokenDocumentsEndAndKeepWhatCameBefore)
 {
-    const QByteArray whole = "<?xml version='1.0'?><!--c--><r><a v='1'/><t>x&amp;y</t><![CDATA[z]]><b w=\"2\"><c/></b></r>";
+    const QByteArray whole =
+        "<?xml version='1.0'?><!--c--><r><a v='1'/><t>x&amp;y</t><![CDATA[z]]><b w=\"2\"><c/></b></r>";
     for (int length = 0; length < whole.size(); ++length) {
         bool failed;
         const QString seen = walked(whole.left(length), &failed);
         EXPECT_TRUE(failed || length < whole.indexOf("<r>") + 2) << length;
         EXPECT_EQ(length > whole.indexOf("/><t>") + 1, seen.startsWith("a=1( )")) << length;
     }
-    for (const char *broken : { "<r><a></b></r>", "<r><a v=1/></r>", "<r></r", "<", "", "<r><a v='1'", "</r>", "<r><></r>" })
+    for (const char *broken :
+        { "<r><a></b></r>", "<r><a v=1/></r>", "<r></r", "<", "", "<r><a v='1'", "</r>", "<r><></r>" })
         walked(broken);
 }
 
 TEST(XmlReader, deepNestingEndsEarlyInsteadOfOverflowing)
 {
     const int depth = 1000000;
-    const QByteArray document = "<r>" + QByteArray("<g>").repeated(depth) + QByteArray("</g>").repeated(depth) + "<t>after</t></r>";
+    const QByteArray document =
+        "<r>" + QByteArray("<g>").repeated(depth) + QByteArray("</g>").repeated(depth) + "<t>after</t></r>";
     const QString seen = walked(document);
     EXPECT_LT(seen.size(), 3000);
     EXPECT_TRUE(seen.endsWith("t'after'"));

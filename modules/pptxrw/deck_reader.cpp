@@ -203,7 +203,8 @@ void DeckReader::addDefaultDesign()
     tv_stdptr<ISlideLayout> layout;
     if (SUCCEEDED(KVynObjectCreator::defaultSlideMaster(m_presentation, master.put())))
         KVynObjectCreator::newDefaultSlideLayout(master.get(), -1, LayoutTitle, layout.put());
-    m_damage.append(QCoreApplication::translate("zav_markup", "The design of the presentation could not be read; it has the default one now."));
+    m_damage.append(QCoreApplication::translate(
+        "zav_markup", "The design of the presentation could not be read; it has the default one now."));
 }
 
 void DeckReader::readPageMaster(const QString &part, IMasterBase *master)
@@ -239,7 +240,8 @@ HRESULT DeckReader::readMaster(const QByteArray &markup, const QString &part, in
     return S_OK;
 }
 
-HRESULT DeckReader::readLayout(const QByteArray &markup, const QString &part, IMaster *master, int index, ISlideLayout **out)
+HRESULT DeckReader::readLayout(
+    const QByteArray &markup, const QString &part, IMaster *master, int index, ISlideLayout **out)
 {
     tv_stdptr<ISlideLayout> layout;
     const HRESULT result = m_presentation->slideLayouts()->insert(index, master, layout.put());
@@ -268,7 +270,8 @@ void DeckReader::readSlide(const QString &part, unsigned id)
     if (FAILED(readPage(markupOf(part), part, slide.get()))) {
         int index = 0;
         m_presentation->slides()->indexOf(slide.get(), &index);
-        m_damage.append(QCoreApplication::translate("zav_markup", "Slide %1 is damaged; it shows what could be read.").arg(index + 1));
+        m_damage.append(QCoreApplication::translate("zav_markup", "Slide %1 is damaged; it shows what could be read.")
+                            .arg(index + 1));
     }
     readNotes(related(part, "notesSlide"), slide.get());
     readComments(related(part, "comments"), slide.get());

@@ -37,7 +37,8 @@ private:
     QByteArray markupOf(const QString &part) const;
     dml::ReadContext context(xml::Reader &reader, const QString &part);
     /// Calls read(part, id) for each entry of a list of parts.
-    void eachPart(xml::Reader &list, const QString &owner, const std::function<void(const QString &, unsigned)> &read) const;
+    void eachPart(
+        xml::Reader &list, const QString &owner, const std::function<void(const QString &, unsigned)> &read) const;
 
     void readPresentation(dml::ReadContext &c);
     void readDesign(const QString &part);

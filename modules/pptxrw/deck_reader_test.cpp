@@ -35,7 +35,8 @@ HRESULT read(TestPresentation &presentation, tagFILTERMEDIUM &medium, IKFilterEv
     KModule module(QStringLiteral("pptxrw"));
     auto *import = module.load() ? module.resolve<FilterTransfer>("filterpluginBuiltinImport") : nullptr;
     const KFilterMediumGuardian guardian(medium);
-    return import ? import(0xFFF00001, notifier, &medium, static_cast<IPresentation *>(presentation.document.get())) : E_FAIL;
+    return import ? import(0xFFF00001, notifier, &medium, static_cast<IPresentation *>(presentation.document.get()))
+                  : E_FAIL;
 }
 
 HRESULT readFile(TestPresentation &presentation, const QString &path)
@@ -57,13 +58,15 @@ HRESULT readBytes(TestPresentation &presentation, const QByteArray &bytes, IKFil
 /// A presentation of three slides on one layout, with whatever hangs on them.
 class SmallFile {
 public:
-    void add(const QString &part, const char *type, const QString &content, const std::vector<std::pair<const char *, QString>> &ways = {})
+    void add(const QString &part, const char *type, const QString &content,
+        const std::vector<std::pair<const char *, QString>> &ways = {})
     {
         const QString spaces = QStringLiteral(" xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\" "
             "xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\" "
             "xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\"");
         const int name = content.indexOf(QRegularExpression("[ >/]"));
-        m_writer.add(part, QLatin1String("application/vnd.openxmlformats-officedocument.presentationml.") + type + "+xml",
+        m_writer.add(part,
+            QLatin1String("application/vnd.openxmlformats-officedocument.presentationml.") + type + "+xml",
             (content.left(name) + spaces + content.mid(name)).toUtf8());
         opc::Relationships relationships;
         for (const auto &[kind, target] : ways) {
@@ -88,8 +91,11 @@ private:
 
 QString box(int id, const QString &inside, const QString &more = {})
 {
-    return QStringLiteral("<p:sp><p:nvSpPr><p:cNvPr id=\"%1\" name=\"%1\">%3</p:cNvPr><p:cNvSpPr/><p:nvPr>%2</p:nvPr></p:nvSpPr><p:spPr/>"
-        "<p:txBody><a:bodyPr/><a:p><a:r><a:t>text %1</a:t></a:r></a:p></p:txBody></p:sp>").arg(id).arg(inside, more);
+    return QStringLiteral(
+        "<p:sp><p:nvSpPr><p:cNvPr id=\"%1\" name=\"%1\">%3</p:cNvPr><p:cNvSpPr/><p:nvPr>%2</p:nvPr></p:nvSpPr><p:spPr/>"
+        "<p:txBody><a:bodyPr/><a:p><a:r><a:t>text %1</a:t></a:r></a:p></p:txBody></p:sp>")
+        .arg(id)
+        .arg(inside, more);
 }
 
 QString page(const char *root, const QString &shapes, const QString &more = {})
@@ -124,7 +130,8 @@ int shapeCount(const QByteArray &slide)
 QString textOf(drawing::AbstractShape *shape)
 {
     drawing::AbstractTextFrame *frame = shape ? shape->textFrame() : nullptr;
-    return frame && frame->GetTextStream() ? QString::fromUtf16(frame->GetTextStream()->GetTextContent(0)).trimmed() : QString();
+    return frame && frame->GetTextStream() ? QString::fromUtf16(frame->GetTextStream()->GetTextContent(0)).trimmed()
+                                           : QString();
 }
 
 }
@@ -151,11 +158,15 @@ TEST(DeckReader, slidesBringWhatBelongsToThem)
 {
     SmallFile file;
     file.add({}, "", "<p:x/>", { { "officeDocument", "main.xml" } });
-    file.add("main.xml", "presentation.main", "<p:presentation firstSlideNum=\"5\"><p:sldMasterIdLst><p:sldMasterId r:id=\"rId1\"/>"
+    file.add("main.xml", "presentation.main",
+        "<p:presentation firstSlideNum=\"5\"><p:sldMasterIdLst><p:sldMasterId r:id=\"rId1\"/>"
         "</p:sldMasterIdLst><p:notesMasterIdLst><p:notesMasterId r:id=\"rId5\"/></p:notesMasterIdLst><p:sldIdLst>"
-        "<p:sldId id=\"2147138269\" r:id=\"rId2\"/><p:sldId id=\"256\" r:id=\"rId3\"/><p:sldId id=\"300\" r:id=\"rId4\"/></p:sldIdLst>"
-        "<p:sldSz cx=\"9144000\" cy=\"6858000\"/><p:extLst><p:ext uri=\"{521415D9-36F7-43E2-AB2F-B90AF26B5E84}\"><p:sectionLst>"
-        "<p:section name=\"Begin\"><p:sldIdLst><p:sldId id=\"2147138269\"/><p:sldId id=\"300\"/></p:sldIdLst></p:section></p:sectionLst>"
+        "<p:sldId id=\"2147138269\" r:id=\"rId2\"/><p:sldId id=\"256\" r:id=\"rId3\"/><p:sldId id=\"300\" "
+        "r:id=\"rId4\"/></p:sldIdLst>"
+        "<p:sldSz cx=\"9144000\" cy=\"6858000\"/><p:extLst><p:ext "
+        "uri=\"{521415D9-36F7-43E2-AB2F-B90AF26B5E84}\"><p:sectionLst>"
+        "<p:section name=\"Begin\"><p:sldIdLst><p:sldId id=\"2147138269\"/><p:sldId "
+        "id=\"300\"/></p:sldIdLst></p:section></p:sectionLst>"
         "</p:ext><p:ext uri=\"{unknown}\"/></p:extLst></p:presentation>",
         { { "slideMaster", "master.xml" }, { "slide", "s1.xml" }, { "slide", "s2.xml" }, { "slide", "s3.xml" },
             { "notesMaster", "notes.xml" }, { "commentAuthors", "authors.xml" } });
@@ -164,15 +175,18 @@ TEST(DeckReader, slidesBringWhatBelongsToThem)
     file.add("layout.xml", "slideLayout", page("sldLayout type=\"title\"", box(2, "<p:ph type=\"ctrTitle\"/>")).replace(
         "</p:sldLayout type=\"title\">", "</p:sldLayout>"), { { "slideMaster", "master.xml" } });
     file.add("notes.xml", "notesMaster", page("notesMaster", {}));
-    file.add("authors.xml", "commentAuthors", "<p:cmAuthorLst><p:cmAuthor id=\"3\" name=\"Ann\" initials=\"A\"/></p:cmAuthorLst>");
-    file.add("s1.xml", "slide", page("sld", box(2, "<p:ph type=\"ctrTitle\"/>"),
-        "<p:transition spd=\"slow\"/>"), { { "slideLayout", "layout.xml" }, { "notesSlide", "n1.xml" }, { "comments", "c1.xml" } });
+    file.add("authors.xml", "commentAuthors",
+        "<p:cmAuthorLst><p:cmAuthor id=\"3\" name=\"Ann\" initials=\"A\"/></p:cmAuthorLst>");
+    file.add("s1.xml", "slide", page("sld", box(2, "<p:ph type=\"ctrTitle\"/>"), "<p:transition spd=\"slow\"/>"),
+        { { "slideLayout", "layout.xml" }, { "notesSlide", "n1.xml" }, { "comments", "c1.xml" } });
     file.add("n1.xml", "notesSlide", page("notes", box(2, "<p:ph type=\"body\" idx=\"1\"/>")));
     file.add("c1.xml", "comments", "<p:cmLst><p:cm authorId=\"3\" dt=\"2007-10-23T09:14:49.723\" idx=\"1\">"
         "<p:pos x=\"100\" y=\"20\"/><p:text>Why?</p:text></p:cm></p:cmLst>");
-    file.add("s2.xml", "slide", page("sld", box(2, {}, "<a:hlinkClick r:id=\"rId2\" action=\"ppaction://hlinksldjump\"/>")),
+    file.add("s2.xml", "slide",
+        page("sld", box(2, {}, "<a:hlinkClick r:id=\"rId2\" action=\"ppaction://hlinksldjump\"/>")),
         { { "slideLayout", "layout.xml" }, { "slide", "s1.xml" } });
-    file.add("s3.xml", "slide", "<p:sld><p:cSld><p:spTree>" + box(2, {}) + "<p:sp><p:broken", { { "slideLayout", "gone.xml" } });
+    file.add("s3.xml", "slide", "<p:sld><p:cSld><p:spTree>" + box(2, {}) + "<p:sp><p:broken",
+        { { "slideLayout", "gone.xml" } });
 
     TestPresentation p;
     ASSERT_EQ(S_OK, readBytes(p, file.bytes()));

@@ -63,7 +63,8 @@ void DeckReader::readNamedShows(dml::ReadContext &c)
 {
     const tv_stdptr<ISlideShowSettings> settings = showSettings();
     tv_stdptr<INamedSlideShows> shows;
-    if (!settings || (FAILED(settings->GetNamedSlideShows(shows.put())) && FAILED(settings->CreateNamedSlideShows(shows.put()))))
+    if (!settings
+        || (FAILED(settings->GetNamedSlideShows(shows.put())) && FAILED(settings->CreateNamedSlideShows(shows.put()))))
         return;
     for (xml::Children child(c.xml); child.next();) {
         tv_stdptr<INamedSlideShow> show;
@@ -109,7 +110,8 @@ void DeckReader::readShowSettings(dml::ReadContext &c)
     settings->SetLoopUntilStopped(xml.boolean("loop"_x));
     settings->SetShowWithoutNarration(!xml.boolean("showNarration"_x));
     settings->SetShowWithAnimation(xml.boolean("showAnimation"_x, true));
-    settings->SetAdvanceMode(xml.boolean("useTimings"_x, true) ? ISlideShowSettings::AdvanceOnTime : ISlideShowSettings::AdvanceManually);
+    settings->SetAdvanceMode(
+        xml.boolean("useTimings"_x, true) ? ISlideShowSettings::AdvanceOnTime : ISlideShowSettings::AdvanceManually);
     for (xml::Children child(c.xml); child.next();) {
         switch (xml.name()) {
         case "present"_x: settings->SetShowType(ISlideShowSettings::ShowBySpeaker); break;
@@ -172,11 +174,13 @@ void DeckReader::readComments(const QString &part, ISlide *slide)
         if (date.isValid()) {
             const QDate day = date.date();
             const QTime time = date.time();
-            comment->SetDate(day.year(), day.month(), day.dayOfWeek(), day.day(), time.hour(), time.minute(), time.second(), time.msec());
+            comment->SetDate(day.year(), day.month(), day.dayOfWeek(), day.day(), time.hour(), time.minute(),
+                time.second(), time.msec());
         }
         for (xml::Children detail(reader); detail.next();) {
             if (reader.name() == "pos"_x)
-                comment->SetPosition(int(reader.integer("x"_x) * TwipsPerUnit), int(reader.integer("y"_x) * TwipsPerUnit));
+                comment->SetPosition(
+                    int(reader.integer("x"_x) * TwipsPerUnit), int(reader.integer("y"_x) * TwipsPerUnit));
             else if (reader.name() == "text"_x)
                 comment->SetText(wstr(reader.text()));
         }

@@ -36,7 +36,8 @@ static HRESULT resultOf(opc::PackageFault fault)
 }
 
 /// Asks for passwords until one fits.
-static HRESULT unlock(const tagFILTERMEDIUM *medium, IKFilterEventNotify *notifier, std::unique_ptr<opc::Package> &package)
+static HRESULT unlock(
+    const tagFILTERMEDIUM *medium, IKFilterEventNotify *notifier, std::unique_ptr<opc::Package> &package)
 {
     QByteArray file, content;
     if (!notifier)
@@ -124,7 +125,8 @@ ENTRY HRESULT filterpluginPptXmlReadFormatCorrect(tagFILTERMEDIUM *medium, ZVALU
     return checkFormat(medium, id);
 }
 
-ENTRY HRESULT filterpluginBuiltinImport(uint32_t, IKFilterEventNotify *notifier, tagFILTERMEDIUM *medium, IUnknown *target)
+ENTRY HRESULT filterpluginBuiltinImport(
+    uint32_t, IKFilterEventNotify *notifier, tagFILTERMEDIUM *medium, IUnknown *target)
 {
     return readFile(medium, notifier, target);
 }

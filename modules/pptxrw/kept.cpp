@@ -10,7 +10,8 @@ void keepAttributes(dml::ReadContext &c, std::initializer_list<const char *> nam
     const QString owner = QStringLiteral("attributes/") + QString::fromLatin1(element.data(), int(element.size()));
     for (const char *name : names) {
         if (c.xml.has(xml::nameCode(name)))
-            c.raw->append({ owner, QString::fromLatin1(name), QString(), zbase::byteSource(c.xml.string(xml::nameCode(name)).toUtf8()) });
+            c.raw->append({ owner, QString::fromLatin1(name), QString(),
+                zbase::byteSource(c.xml.string(xml::nameCode(name)).toUtf8()) });
     }
 }
 

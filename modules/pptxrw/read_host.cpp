@@ -57,7 +57,8 @@ SlideNumbers::SlideNumbers(const opc::Package &package, const QString &mainPart)
 QString SlideNumbers::address(const QString &part) const
 {
     const auto slide = m_byPart.constFind(part);
-    return slide == m_byPart.constEnd() ? QString() : QStringLiteral("%1,%2,Slide %2").arg(slide->first).arg(slide->second);
+    return slide == m_byPart.constEnd() ? QString()
+                                        : QStringLiteral("%1,%2,Slide %2").arg(slide->first).arg(slide->second);
 }
 
 int ReadHost::addBulletPicture(IKBlipAtom *picture)
@@ -74,8 +75,10 @@ KPlaceholderFilter *ReadHost::createSlideNumber()
 {
     tv_stdptr<IKTextFilter> filter;
     KPlaceholderFilter *field = nullptr;
-    return SUCCEEDED(m_presentation->getTextFilter(filter.put())) && SUCCEEDED(_TxCreateSlideNum(0, filter.get(), &field))
-        ? field : nullptr;
+    return SUCCEEDED(m_presentation->getTextFilter(filter.put()))
+            && SUCCEEDED(_TxCreateSlideNum(0, filter.get(), &field))
+        ? field
+        : nullptr;
 }
 
 /// p:nvPr
@@ -144,7 +147,8 @@ void ReadHost::readAction(dml::ReadContext &c, AbstractShape *shape, tv_stdptr<I
         runActions = settings.get();
     }
     tv_stdptr<IKActionSettingImpl> setting;
-    const int kind = c.xml.name() == "hlinkClick"_x ? IKActionSettingsImpl::MouseClick : IKActionSettingsImpl::MouseOver;
+    const int kind =
+        c.xml.name() == "hlinkClick"_x ? IKActionSettingsImpl::MouseClick : IKActionSettingsImpl::MouseOver;
     if (settings && SUCCEEDED(settings->GetItem(kind, setting.put())) && setting)
         fillAction(c, setting.get());
 }
@@ -154,7 +158,8 @@ void ReadHost::fillAction(dml::ReadContext &c, IKActionSettingImpl *setting)
 {
     const opc::Relationship *way
         = c.package ? c.package->relationships(c.part).find(c.xml.relation("id"_x)) : nullptr;
-    const QString action = c.xml.string("action"_x), verb = action.section(QLatin1String("//"), 1).section(QLatin1Char('?'), 0, 0);
+    const QString action = c.xml.string("action"_x),
+                  verb = action.section(QLatin1String("//"), 1).section(QLatin1Char('?'), 0, 0);
     const QUrlQuery query(action.section(QLatin1Char('?'), 1));
     const QString target = way ? way->target : QString();
 

@@ -4,16 +4,16 @@
 
 namespace pptxrw {
 
-constexpr const char *kPlaceholderTypes[] = { "title", "body", "ctrTitle", "subTitle", "dt", "sldNum", "ftr", "hdr", "obj",
-    "chart", "tbl", "clipArt", "dgm", "media", "sldImg", "pic" };
+constexpr const char *kPlaceholderTypes[] = { "title", "body", "ctrTitle", "subTitle", "dt", "sldNum", "ftr", "hdr",
+    "obj", "chart", "tbl", "clipArt", "dgm", "media", "sldImg", "pic" };
 constexpr const char *kPlaceholderSizes[] = { "full", "half", "quarter" };
 
 /// Layout types count from 1.
-constexpr const char *kLayoutTypes[] = { "", "title", "tx", "twoColTx", "tbl", "txAndChart", "chartAndTx", "dgm", "chart",
-    "txAndClipArt", "clipArtAndTx", "titleOnly", "blank", "txAndObj", "objAndTx", "objOnly", "obj", "txAndMedia",
-    "mediaAndTx", "objOverTx", "txOverObj", "txAndTwoObj", "twoObjAndTx", "twoObjOverTx", "fourObj", "vertTx",
-    "clipArtAndVertTx", "vertTitleAndTx", "vertTitleAndTxOverChart", "twoObj", "objAndTwoObj", "twoObjAndObj", "cust",
-    "secHead", "twoTxTwoObj", "objTx", "picTx" };
+constexpr const char *kLayoutTypes[] = { "", "title", "tx", "twoColTx", "tbl", "txAndChart", "chartAndTx", "dgm",
+    "chart", "txAndClipArt", "clipArtAndTx", "titleOnly", "blank", "txAndObj", "objAndTx", "objOnly", "obj",
+    "txAndMedia", "mediaAndTx", "objOverTx", "txOverObj", "txAndTwoObj", "twoObjAndTx", "twoObjOverTx", "fourObj",
+    "vertTx", "clipArtAndVertTx", "vertTitleAndTx", "vertTitleAndTxOverChart", "twoObj", "objAndTwoObj", "twoObjAndObj",
+    "cust", "secHead", "twoTxTwoObj", "objTx", "picTx" };
 constexpr int kCustomLayout = 32;
 
 /// What a click does, by the automation's list.
@@ -21,8 +21,8 @@ enum Action : int {
     ActionNone = 0, ActionNextSlide, ActionPreviousSlide, ActionFirstSlide, ActionLastSlide, ActionLastSlideViewed,
     ActionEndShow, ActionHyperlink, ActionRunMacro, ActionRunProgram, ActionNamedSlideShow, ActionOleVerb, ActionPlay
 };
-constexpr const char *kJumps[] = { "noaction", "nextslide", "previousslide", "firstslide", "lastslide", "lastslideviewed",
-    "endshow" };
+constexpr const char *kJumps[] = { "noaction", "nextslide", "previousslide", "firstslide", "lastslide",
+    "lastslideviewed", "endshow" };
 
 template <class Reader, size_t N>
 int wordIndex(const Reader &xml, unsigned long attribute, const char *const (&words)[N], int missing)
