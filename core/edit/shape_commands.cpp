@@ -7,6 +7,7 @@
 #include "core/edit/format_painter.h"
 #include "core/edit/merge_shapes.h"
 #include "core/edit/shape_edit.h"
+#include "core/edit/shape_mode.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/change_hints.h"
 #include "core/layer/share_info.h"
@@ -59,11 +60,13 @@ enum Id : ULONG {
     RotateRight,
     FlipHorizontal,
     FlipVertical,
+    EditPoints,
     ConnectorType = 41071,
     EditText = 41101,
     AddText,
     RelativeToPage = 41106,
     RelativeToSlide,
+    PictureCrop = 41121,
     ResetPicture = 41123,
     ChangeAutoShape = 41147,
     ShapeHeight = 41226,
@@ -73,6 +76,7 @@ enum Id : ULONG {
     ResetSize,
     UniteShapes = 41256,
     HollowShapes = 41260,
+    ResetCrop,
     NormalAlign = 41276,
     ReferenceAlign,
     FormatPainter = 42028,
@@ -392,6 +396,34 @@ HRESULT resetPicture(const Target &target, bool look, bool size)
     return S_OK;
 }
 
+/// The whole picture, at the size in which its visible part was shown.
+HRESULT resetCrop(const Target &target)
+{
+    KTransToolGuard step = target.step("Reset Picture", "DgUil_ResetPicture");
+    for (AbstractShape *shape : target.shapes) {
+        Fill picture = shape->hasPictureProp() ? shape->picture() : shape->fill();
+        const RelativeRectangle crop = picture.sourceRectangle();
+        const double partX = 1 - crop.left - crop.right, partY = 1 - crop.top - crop.bottom;
+        ShapeVisual *visual = target.control->visualOf(shape);
+        if (partX <= 0 || partY <= 0 || !visual)
+            continue;
+        const QRectF now = visual->getAnchorRect();
+        const QSizeF whole(now.width() / partX, now.height() / partY);
+        picture.setSourceRectangle({});
+        shape->notifyModelChanging(ChangeHint::Fill);
+        shape->hasPictureProp() ? shape->setPicture(picture) : shape->setFill(picture);
+        shape->notifyModelChanged(ChangeHint::Fill);
+        visual->setAnchorRect({ now.topLeft() - QPointF(crop.left * whole.width(), crop.top * whole.height()), whole });
+    }
+    step.done = 1;
+    return S_OK;
+}
+
+ShapeModeKind modeOf(ULONG id)
+{
+    return id == PictureCrop ? ShapeModeKind::Crop : ShapeModeKind::Points;
+}
+
 HRESULT editText(const Target &target)
 {
     auto *edit = dynamic_cast<KShapeEdit *>(target.control->getUilControl()->GetSelectionUil());
@@ -424,6 +456,10 @@ public:
             break;
         case AddText:
             item->setVisible(target.shapes.size() == 1 && !hasText(target.shapes.first()));
+            break;
+        case PictureCrop:
+        case EditPoints:
+            item->setChecked(target.control && target.control->shapeMode() == modeOf(id));
             break;
         case FormatPainter: {
             GlobalFilterMgr *manager = target.control ? target.control->getGlobalFilterMgr() : nullptr;
@@ -514,7 +550,13 @@ private:
         case ResetPicture:
         case ResetPictureAndSize:
         case ResetSize:
+        case ResetCrop:
             return target.all(isPicture);
+        case PictureCrop:
+            return count == 1 && target.all(isPicture);
+        case EditPoints:
+            return count == 1 && canChangeForm(target.shapes.first())
+                && !target.shapes.first()->testLock(LockEditPoints);
         default:
             return id >= UniteShapes && id <= HollowShapes && canMerge(target.shapes);
         }
@@ -564,6 +606,13 @@ private:
         case ShapeHeight:
         case ShapeWidth:
             return setSide(target, id == ShapeHeight, argumentOf(arguments, guid, id));
+        case PictureCrop:
+        case EditPoints: {
+            const bool on = target.control->shapeMode() == modeOf(id);
+            return target.control->setShapeMode(on ? ShapeModeKind::None : modeOf(id)) ? S_OK : E_FAIL;
+        }
+        case ResetCrop:
+            return resetCrop(target);
         case ResetPicture:
             return resetPicture(target, true, false);
         case ResetPictureAndSize:

@@ -3,6 +3,7 @@
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/shape_handles.h"
+#include "core/edit/shape_mode.h"
 #include "core/layer/context.h"
 #include "core/layer/uil_control.h"
 #include "core/layer/view.h"
@@ -144,6 +145,43 @@ HRESULT ShapeTreeControl::cancelSelection()
     return S_OK;
 }
 
+bool ShapeTreeControl::setShapeMode(ShapeModeKind kind)
+{
+    if (m_mode)
+        m_mode->end();
+    const QList<AbstractShape *> shapes = selectedShapes();
+    LayerUilControl *uil = getUilControl();
+    if (kind == ShapeModeKind::None || shapes.size() != 1 || !uil || !canEdit())
+        return kind == ShapeModeKind::None;
+    AbstractShape *shape = shapes.first();
+    const bool crops = kind == ShapeModeKind::Crop;
+    if (crops ? !shape->isPicture() : shape->isGroupShape() || shape->hasGraphicData() || shape->isConnector())
+        return false;
+    m_mode = crops ? createCropMode(this, shape) : createPointsMode(this, shape);
+    m_mode->begin();
+    uil->PushHookFilterUil(m_mode.get());
+    getVisual()->reportSubDirty(nullptr);
+    return true;
+}
+
+ShapeModeKind ShapeTreeControl::shapeMode() const
+{
+    return m_mode ? m_mode->kind() : ShapeModeKind::None;
+}
+
+void ShapeTreeControl::endShapeMode(ShapeMode *mode)
+{
+    if (m_mode.get() != mode)
+        return;
+    // Goes at the end of this call, when nobody needs it any more.
+    const zbase::tv_stdptr<ShapeMode> last = std::move(m_mode);
+    m_mode = {};
+    if (LayerUilControl *uil = getUilControl())
+        uil->RemoveFilterUil(last.get());
+    if (AbstractVisual *visual = getVisual())
+        visual->reportSubDirty(nullptr);
+}
+
 void ShapeTreeControl::renderForSelectionState(zpt::PainterExt *painter)
 {
     for (const ShownHandles &shown : shownHandles()) {
@@ -157,6 +195,9 @@ void ShapeTreeControl::renderForSelectionState(zpt::PainterExt *painter)
 QList<ShapeTreeControl::ShownHandles> ShapeTreeControl::shownHandles()
 {
     QList<ShownHandles> all;
+    // Such work has handles of its own.
+    if (m_mode)
+        return all;
     const QList<AbstractShape *> shapes = selectedShapes();
     const double scale = zoom();
     // A selected member shows the group around it, too.
@@ -191,6 +232,8 @@ QRectF ShapeTreeControl::calcUilDirtyRect()
 
 ZavHitTest ShapeTreeControl::hitTestForSelectionState(const QPointF &point)
 {
+    if (m_mode)
+        return {};
     const QList<AbstractShape *> shapes = selectedShapes();
     const double scale = zoom();
     for (int i = shapes.size() - 1; i >= 0; --i) {

@@ -19,8 +19,12 @@ struct ZavShapes;
 namespace drawing {
 
 class AbstractShape;
+class ShapeMode;
 class ShapeTreeSelection;
 class ShapeVisual;
+
+/// Work on one shape over several drags.
+enum class ShapeModeKind { None, Crop, Points };
 
 /// Remembers how far a pasted or duplicated shape was moved, so that the next copy goes as far again.
 /// One for each document window.
@@ -63,6 +67,13 @@ public:
     IKShapeFormatBrush *getShapeFormatBrush() override;
     /// The handler that a host installs before all others; null without one.
     virtual IKMsgHandler *getHostFilter() { return nullptr; }
+
+    /// Starts work on the one selected shape that goes on until the user goes elsewhere; None ends it. False when the
+    /// shape can't be worked on so.
+    bool setShapeMode(ShapeModeKind kind);
+    ShapeModeKind shapeMode() const;
+    void endShapeMode(ShapeMode *mode);
+    bool isPicCropState() override { return shapeMode() == ShapeModeKind::Crop; }
 
     /// Frames and handles of what is selected; the painter stands in the drawing's twips.
     virtual void renderForSelectionState(zpt::PainterExt *painter);
@@ -111,6 +122,7 @@ private:
     zbase::tv_stdptr<IKShapeOp> m_shapeOp;
     zbase::tv_stdptr<IKShapeFormatBrush> m_brush;
     std::shared_ptr<IKSelection> m_selectionService;
+    zbase::tv_stdptr<ShapeMode> m_mode;
 };
 
 }

@@ -1,0 +1,203 @@
+#include "core/edit/shape_mode.h"
+
+#include "core/drawing/shape_visual.h"
+#include "core/edit/shape_tree_control.h"
+#include "core/layer/uil_control.h"
+#include "core/paint/painter_ext.h"
+#include "core/store/trans_guard.h"
+
+namespace drawing {
+
+ShapeMode::ShapeMode(ShapeTreeControl *control, AbstractShape *shape)
+    : m_shape(shape)
+{
+    setLayerControl(control);
+    InitShapeTreeCtrl(control);
+}
+
+ShapeMode::~ShapeMode() = default;
+
+HRESULT ShapeMode::QueryInterface(const GUID &id, void **out)
+{
+    if (id != iidOf<IRubberDrawer>())
+        return KMsgHandler<IKMsgHandler>::QueryInterface(id, out);
+    *out = static_cast<IRubberDrawer *>(this);
+    AddRef();
+    return S_OK;
+}
+
+ShapeVisual *ShapeMode::visual() const
+{
+    return m_drawing->visualOf(m_shape.get());
+}
+
+double ShapeMode::onScreen(double twips) const
+{
+    return twips / m_drawing->zoom();
+}
+
+QPointF ShapeMode::own(double x, double y) const
+{
+    const ShapeVisual *v = visual();
+    return v ? v->calcTransFromCurrent2Layer().inverted().map(QPointF(x, y)) : QPointF();
+}
+
+QRectF ShapeMode::shown() const
+{
+    const ShapeVisual *v = visual();
+    return v ? v->calcTransFromCurrent2Layer().mapRect(area()) : QRectF();
+}
+
+void ShapeMode::place(const QRectF &rect)
+{
+    ShapeVisual *v = visual();
+    // The turn is about the centre, so the centre is what keeps its place.
+    const QPointF centre = v->calcTransFromCurrent2Layer().map(rect.center());
+    v->setAnchorRect({ centre - QPointF(rect.width(), rect.height()) / 2, rect.size() });
+}
+
+bool ShapeMode::HitControlHandleTypeUil(ZAV_MouseEvent, ZAV_ShiftState, QPointF point)
+{
+    return m_dragging || (visual() && grabAt(own(point.x(), point.y())) != None);
+}
+
+HRESULT ShapeMode::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y)
+{
+    if (!visual())
+        return NotHandled;
+    setPointer(x, y);
+    const QPointF point = own(x, y);
+    switch (event) {
+    case MousePress:
+        m_grab = grabAt(point);
+        if (m_grab == None) {
+            end();
+            return NotHandled;
+        }
+        beginDrag(m_grab, point, shift);
+        return S_OK;
+    case MouseDragQuery:
+        return m_grab == None ? HRESULT(NotHandled) : HRESULT(StartLocalDrag);
+    case MouseDragStart:
+        if (m_grab == None)
+            return NotHandled;
+        m_dragging = true;
+        EnterMouseCapture();
+        beginRubber(this);
+        // What stands still goes from below the band.
+        repaint();
+        return S_OK;
+    case MouseMove:
+        if (!m_dragging) {
+            const int grab = grabAt(point);
+            if (grab == None)
+                return NotHandled;
+            SetCursor(cursorFor(grab));
+            return S_OK;
+        }
+        drag(point, shift);
+        doRubber();
+        return S_OK;
+    case MouseRelease: {
+        if (std::exchange(m_grab, None) == None)
+            return NotHandled;
+        stopDrag();
+        {
+            // A press may have changed something already.
+            KTransToolGuard step(m_drawing->getTransactionTool(), stepName());
+            step.done = apply() == S_OK;
+        }
+        read();
+        return S_OK;
+    }
+    case MouseClick:
+    case MouseDoubleClick:
+    case MouseDragEnd:
+        return S_OK;
+    default:
+        return NotHandled;
+    }
+}
+
+HRESULT ShapeMode::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState)
+{
+    if (event != KeyDown || (key != KeyEscape && key != KeyEnter))
+        return NotHandled;
+    if (m_dragging && key == KeyEscape) {
+        m_grab = None;
+        stopDrag();
+        read();
+    } else {
+        end();
+    }
+    return S_OK;
+}
+
+void ShapeMode::OnSelectionChange()
+{
+    const QList<AbstractShape *> selected = m_drawing->selectedShapes();
+    if (selected.size() != 1 || selected.first() != m_shape.get())
+        end();
+    else if (m_grab == None)
+        read();
+}
+
+void ShapeMode::OnModelRemoved(AbstractModel *model)
+{
+    if (model == static_cast<AbstractModel *>(m_shape.get()))
+        end();
+}
+
+HRESULT ShapeMode::OnPaint(zpt::PainterExt *painter, paintRecord *)
+{
+    if (m_dragging || !visual())
+        return NotHandled;
+    if (m_grab == None)
+        read();
+    zpt::GraphicsStorer state(painter->painter());
+    painter->setTransform(visual()->calcTransFromCurrent2Layer(), true);
+    paint(painter);
+    return NotHandled;
+}
+
+HRESULT ShapeMode::draw(zpt::PainterExt *painter)
+{
+    if (!visual())
+        return S_OK;
+    zpt::GraphicsStorer state(painter->painter());
+    painter->setTransform(visual()->calcTransFromCurrent2Layer() * m_drawing->getLayerTransform(), true);
+    paint(painter);
+    return S_OK;
+}
+
+void ShapeMode::calcUilDirtyRect(QRectF *out)
+{
+    const QRectF now = shown();
+    *out = now == m_painted ? QRectF() : now | m_painted;
+    m_painted = now;
+}
+
+void ShapeMode::repaint() const
+{
+    const QRectF area = m_painted | shown();
+    Invalidate(&area);
+}
+
+void ShapeMode::stopDrag()
+{
+    if (!std::exchange(m_dragging, false))
+        return;
+    LeaveMouseCapture();
+    endRubber(this);
+    repaint();
+}
+
+void ShapeMode::end()
+{
+    stopDrag();
+    repaint();
+    // May be the last reference.
+    m_drawing->endShapeMode(this);
+}
+
+}

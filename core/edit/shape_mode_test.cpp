@@ -1,0 +1,116 @@
+#include "core/drawing/data_mgr.h"
+#include "core/edit/pane_for_tests.h"
+#include "core/edit/shape_commands.h"
+
+#include <gtest/gtest.h>
+
+using namespace drawing;
+
+namespace {
+
+struct ShapeModes : testing::Test, EditedDocument {
+    ICommandHandle *shapes = getCmdShapeSelection();
+    QRectF place(AbstractShape *shape) { return control->visualOf(shape)->getAnchorRect(); }
+
+    AbstractShape *addPicture(const QRectF &where)
+    {
+        AbstractShape *shape = add(ShapeRect, where);
+        BlipAtomPtr atom;
+        zbase::tv_stdptr<IKDrawingDataMgr> data;
+        document->tree->GetDrawingDataMgr(data.put());
+        QImage image(40, 20, QImage::Format_RGB32);
+        image.fill(Qt::blue);
+        data->pictureStore()->createFromImage(BlipPng, image, atom.put());
+        Fill fill(FillPicture);
+        fill.setBlip(Blip(atom.get()));
+        fill.setStretched(true);
+        shape->setPicture(fill);
+        return shape;
+    }
+};
+
+bool near(const zpt::RelativeRect &a, const zpt::RelativeRect &b)
+{
+    return std::abs(a.left - b.left) + std::abs(a.top - b.top) + std::abs(a.right - b.right)
+        + std::abs(a.bottom - b.bottom)
+        < 0.01;
+}
+
+}
+
+TEST_F(ShapeModes, croppingKeepsThePictureWhereItIs)
+{
+    AbstractShape *picture = addPicture({ 2000, 2000, 4000, 2000 });
+    click(3000, 3000);
+    run(shapes, 41121);
+    EXPECT_TRUE(state(shapes, 41121, StateChecked));
+    EXPECT_TRUE(control->isPicCropState());
+
+    drag({ 2000, 3000 }, { 3000, 3000 }); // the left side
+    EXPECT_EQ(QRectF(3000, 2000, 3000, 2000), place(picture));
+    EXPECT_TRUE(near({ 0.25, 0, 0, 0 }, picture->picture().sourceRectangle()));
+    drag({ 4500, 3000 }, { 5000, 3000 }); // the picture below its frame
+    EXPECT_EQ(QRectF(3000, 2000, 3000, 2000), place(picture));
+    EXPECT_TRUE(near({ 0.125, 0, 0.125, 0 }, picture->picture().sourceRectangle()));
+    EXPECT_EQ(2, document->tool->GetUndoCount());
+
+    click(9000, 9000);
+    EXPECT_FALSE(control->isPicCropState());
+    click(4000, 3000);
+    run(shapes, 41261);
+    EXPECT_EQ(QRectF(2500, 2000, 4000, 2000), place(picture));
+    EXPECT_TRUE(near({}, picture->picture().sourceRectangle()));
+}
+
+TEST_F(ShapeModes, aTurnedPictureIsCroppedAlongItsOwnSides)
+{
+    AbstractShape *picture = addPicture({ 2000, 2000, 4000, 2000 });
+    picture->setRotation(Angle::fromDegree(90));
+    click(4000, 3000);
+    run(shapes, 41121);
+    // Its left side is on top now.
+    drag({ 4000, 1000 }, { 4000, 2000 });
+    EXPECT_TRUE(near({ 0.25, 0, 0, 0 }, picture->picture().sourceRectangle()));
+    const QRectF seen = this->seen(picture);
+    EXPECT_NEAR(2000, seen.top(), 1);
+    EXPECT_NEAR(5000, seen.bottom(), 1);
+    EXPECT_NEAR(3000, seen.left(), 1);
+}
+
+TEST_F(ShapeModes, pointsMoveComeAndGo)
+{
+    AbstractShape *shape = add(ShapeRect, { 2000, 2000, 2000, 2000 });
+    click(3000, 3000);
+    run(shapes, 41021);
+    ASSERT_EQ(ShapeModeKind::Points, control->shapeMode());
+    const auto points = [&] {
+        return control->visualOf(shape)->geometry2D().calcVertexInfo({ 1e6, 1e6 }).value(0).points.size();
+    };
+    drag({ 2000, 2000 }, { 1000, 1500 }); // a corner
+    EXPECT_EQ(QRectF(1000, 1500, 3000, 2500), place(shape));
+    const int before = points();
+    drag({ 4000, 3000 }, { 5000, 3000 }); // the middle of a side
+    EXPECT_EQ(QRectF(1000, 1500, 4000, 2500), place(shape));
+    EXPECT_EQ(before + 1, points());
+    click(5000, 3000, CtrlKey);
+    EXPECT_EQ(before, points());
+    EXPECT_EQ(QRectF(1000, 1500, 3000, 2500), place(shape));
+    EXPECT_EQ(3, document->tool->GetUndoCount());
+
+    pane->onKeyboard(KeyDown, KeyEscape, 0);
+    EXPECT_EQ(ShapeModeKind::None, control->shapeMode());
+    EXPECT_EQ(QList<AbstractShape *> { shape }, selected());
+    document->tool->Undo(0, 3);
+    EXPECT_EQ(QRectF(2000, 2000, 2000, 2000), place(shape));
+}
+
+TEST_F(ShapeModes, theShapeMayGoWhileItIsWorkedOn)
+{
+    AbstractShape *shape = add(ShapeRect, { 2000, 2000, 2000, 2000 });
+    click(3000, 3000);
+    run(shapes, 41021);
+    run(shapes, 41231);
+    EXPECT_EQ(ShapeModeKind::None, control->shapeMode());
+    EXPECT_FALSE(shape->getParent());
+    click(3000, 3000);
+}
