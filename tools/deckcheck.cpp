@@ -1,20 +1,15 @@
 // The program's own eye on files: reads decks and paints their slides without a window. See kUsage.
 #include "core/base/filter_medium.h"
 #include "core/base/module_loader.h"
-#include "core/drawing/fill_painter.h"
-#include "core/drawing/shape_visual.h"
-#include "core/layer/layer_control.h"
 #include "core/markup/filter_service.h"
 #include "core/markup/package.h"
 #include "core/paint/painter_ext.h"
 #include "core/runtime/log.h"
 #include "core/store/data_layer.h"
 #include "vyn/model/document/presentation.h"
-#include "vyn/model/shapes/individual_shape.h"
-#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
-#include "vyn/model/slides/slide_context.h"
-#include "vyn/model/text/slide_text_filter.h"
+#include "vyn/view/images/slide_image_generator.h"
+#include "vyn/view/panes/pane_lookups.h"
 
 #include <QCommandLineParser>
 #include <QDir>
@@ -28,68 +23,9 @@
 #include <cmath>
 #include <cstdio>
 
-using namespace drawing;
 using zbase::tv_stdptr;
 
 namespace {
-
-/// The slide that is painted, and the background that shows on it.
-struct Shown {
-    ISlideBase *slide = nullptr;
-    AbstractVisual *background = nullptr;
-} shown;
-
-/// A shape with what it inherits. Placeholders of masters and layouts show only through those of the slide.
-class SlideShapeVisual : public ShapeVisual {
-public:
-    using ShapeVisual::ShapeVisual;
-
-    Geometry2D geometry2D() const override { return shape()->geometryFetcher(); }
-    const Transform2D *transform2D() const override { return shape()->transform2DFetcher(); }
-    EffectList effectsDataWithFollow() const override { return shape()->effectsDataWithFollow(); }
-    FillFetcher fill() const override { return follows() ? shape()->fillFetcher() : ShapeVisual::fill(); }
-    OutlineFetcher outline() const override { return follows() ? shape()->outlineFetcher() : ShapeVisual::outline(); }
-    EffectListFeather effects() const override
-    {
-        return follows() ? shape()->effectsFetcher() : ShapeVisual::effects();
-    }
-    Scene3D scene3D() const override { return shape()->Scene3DFetcher(); }
-    Shape3D shape3DProps() const override { return shape()->Shape3DFetcher(); }
-    AbstractVisual *getBackgroundVisual() const override { return shown.background; }
-    bool visible() const override
-    {
-        return ShapeVisual::visible() && !(shape()->isPlaceholder() && shape()->getSlideBase() != shown.slide);
-    }
-
-private:
-    const VynIndividualShape *shape() const { return static_cast<const VynIndividualShape *>(coreShape()); }
-    bool follows() const { return shape()->follow() != nullptr; }
-};
-
-/// Makes the visuals of all layers of the document; nobody acts on them.
-class PageControl : public DefaultLayerControl {
-public:
-    using DefaultLayerControl::DefaultLayerControl;
-    AbstractVisualFactory *getVisualFactory() override
-    {
-        struct Factory : ShapeTreeFactory {
-            AbstractVisual *createNormalVisual(AbstractModel *model, AbstractContext *context) override
-            {
-                return dynamic_cast<VynIndividualShape *>(model) ? new SlideShapeVisual(context)
-                                                                 : ShapeTreeFactory::createNormalVisual(model, context);
-            }
-            AbstractLayerControl *createLayerControl(AbstractLayer *layer, AbstractContext *context) override
-            {
-                if (AbstractLayerControl *own = ShapeTreeFactory::createLayerControl(layer, context))
-                    return own;
-                auto *slide = dynamic_cast<SlideLayer *>(layer);
-                return new PageControl(layer, slide ? slide->allotContext(context) : context);
-            }
-        };
-        static Factory factory;
-        return &factory;
-    }
-};
 
 class Deck {
 public:
@@ -97,6 +33,7 @@ public:
     Deck(const QString &path, QString *problem);
     ~Deck()
     {
+        m_pictures.reset();
         if (m_document)
             m_document->terminate();
     }
@@ -111,12 +48,9 @@ public:
     QImage paint(int index, int width);
 
 private:
-    /// In the colours of the slide that is shown.
-    void paintPart(zpt::PainterExt &painter, SlideLayer *part, AbstractModel *model, const QRectF &place);
-
     tv_stdptr<IKDataLayer> m_store;
     tv_stdptr<KPresentation> m_document;
-    AbstractContext *m_context = nullptr;
+    std::unique_ptr<SlideImgGenerator> m_pictures;
 };
 
 Deck::Deck(const QString &path, QString *problem)
@@ -142,55 +76,17 @@ Deck::Deck(const QString &path, QString *problem)
         *problem = opc::faultMessage(fault, path);
 }
 
-void Deck::paintPart(zpt::PainterExt &painter, SlideLayer *part, AbstractModel *model, const QRectF &place)
-{
-    AbstractVisual *visual = model ? model->getVisual(m_context) : nullptr;
-    if (!visual)
-        return;
-    auto *own = dynamic_cast<MasterSlideContext *>(visual->getContext());
-    if (own)
-        own->setFollowedContext(
-            static_cast<SlideContext *>(shown.slide->getSlideLayer()->getLayerControl(m_context)->getContext()));
-    if (!place.isNull())
-        visual->setGeometry(place);
-    visual->renderSelf(&painter, nullptr);
-    if (own)
-        own->clearFollowedContext();
-}
-
 QImage Deck::paint(int index, int width)
 {
-    if (!m_context) {
-        VynDocumentLayer::setOffScreenMaker([](VynDocumentLayer *document, AbstractContext *context) {
-            document->addControl(context, new PageControl(document, context));
-        });
-        m_context = m_document->createImgGenDocEnv();
-    }
-    ISlide *slide = m_document->slides()->item(index);
-    shown = { slide, nullptr };
-    tv_stdptr<IKTextFilter> fields;
-    if (SUCCEEDED(m_document->getTextFilter(fields.put())))
-        fields->SetSlide(slide, 1);
-    float pageWidth = 0, pageHeight = 0;
-    m_document->pageSetup()->getSlideWidth(&pageWidth);
-    m_document->pageSetup()->getSlideHeight(&pageHeight);
-    const QRectF page(0, 0, std::max(1.f, pageWidth), std::max(1.f, pageHeight));
-
+    if (!m_pictures)
+        m_pictures = std::make_unique<SlideImgGenerator>(m_document.get(), ImageView);
+    const QSizeF page = getSlideSizeF(m_document.get());
     zpt::ImagePainter painter(width, std::max(1, qRound(width * page.height() / page.width())), 1,
         QImage::Format_ARGB32_Premultiplied, 0xFFFFFFFF);
     painter.setupPageCoordinate();
     const double zoom = width * 15.0 / page.width();
     painter.scale(zoom, zoom);
-
-    std::vector<ISlideBase *> parts { slide }; // with all that it follows, as long as that is to be seen
-    while (parts.back()->displayMasterShapes() && parts.back()->getFollowedSlide() && parts.size() < 3)
-        parts.push_back(parts.back()->getFollowedSlide());
-    if (VynBackground *background = slide->getEffectiveBackground()) {
-        shown.background = background->getVisual(m_context);
-        paintPart(painter, nullptr, background, page);
-    }
-    for (auto part = parts.rbegin(); part != parts.rend(); ++part)
-        paintPart(painter, (*part)->getSlideLayer(), (*part)->getShapeTree(), {});
+    m_pictures->paint(&painter, m_document->slides()->item(index), { QPointF(), page });
     painter.end();
     return painter.image();
 }

@@ -1,0 +1,7 @@
+#include "vyn/view/controls/core_view_services.h"
+
+ViewTools &ViewTools::get()
+{
+    static ViewTools tools;
+    return tools;
+}

@@ -1,0 +1,78 @@
+#pragma once
+// What lies above the controls, visuals and page layouts of a document, as far as they work with it: the pane of a window,
+// and the tools that people use in it.
+#include "core/layer/input.h"
+
+#include <vector>
+
+class AbstractLayerControl;
+class LayerUilControl;
+class VynAbstractDocumentControl;
+class VynSlideControl;
+struct IKCoreObject;
+struct IKMsgHandler;
+struct IKView;
+
+namespace drawing {
+class KEquidistancePasteHelper;
+}
+
+/// Which sections a window shows open, selected and current. Sections count from 1.
+struct IKSectionsStateInfo {
+    virtual bool IsExpanded(int section) = 0;
+    /// 0: no header is selected.
+    virtual int GetSelectedSection() = 0;
+    /// Receives new slides.
+    virtual int GetCurrentSection() = 0;
+    virtual bool AreAllSectionsSelected() = 0;
+
+protected:
+    ~IKSectionsStateInfo() = default;
+};
+
+/// The pane that shows a document. It makes control, visual and page layout for its kind of view, and outlives them.
+class IPaneHost {
+public:
+    /// Application, document, caret, cursor, scroll bars: what every view offers.
+    virtual IKView *view() = 0;
+    /// Null: all sections are open.
+    virtual IKSectionsStateInfo *sections() { return nullptr; }
+
+    /// Whether the window shows more than this document alone, such as a show in a part of it.
+    enum Mode { Window = 0, Embedded = 1 };
+    virtual Mode mode() const { return Window; }
+    /// Keys that belong to the window, before the document sees them.
+    virtual HRESULT onWindowKey(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift) { return NotHandled; }
+    /// What the pane itself does with a message of its document: caret, input method, surroundings.
+    virtual HRESULT onPaneNotify(ULONG code, ZVALUE w, ZVALUE l) { return NotHandled; }
+    /// Told once, when the pane's interaction control is made; the document control owns it.
+    virtual void setUilControl(LayerUilControl *) { }
+    /// How far copies are put apart in this window; null: always the same.
+    virtual drawing::KEquidistancePasteHelper *pasteSteps() { return nullptr; }
+    /// Control, visual and context are gone.
+    virtual void forgetDocumentControl() { }
+    /// A point of the view, in device pixels, that stays where it is while the zoom changes. False: none.
+    virtual bool zoomPoint(double *x, double *y) { return false; }
+
+protected:
+    ~IPaneHost() = default;
+};
+
+/// The tools of panes, registered when the program starts. A maker that is null leaves its tool out; handlers come with a
+/// reference.
+struct ViewTools {
+    /// The interaction control of a kind of pane, with its handlers; the caller owns it.
+    LayerUilControl *(*paneControl)(int kind, VynAbstractDocumentControl *control) = nullptr;
+    /// A press in an empty document makes the first slide.
+    HRESULT (*installSlideCreator)(LayerUilControl *control) = nullptr;
+    /// Carries the design of a slide to others, in panes that show many.
+    IKMsgHandler *(*slideFormatPainter)(VynAbstractDocumentControl *control) = nullptr;
+    /// Draws placeholders on layouts.
+    IKMsgHandler *(*layoutPlaceholders)(VynSlideControl *control) = nullptr;
+    /// Work on the shapes of a slide before all others, in this order.
+    std::vector<IKMsgHandler *(*)(AbstractLayerControl *shapes)> shapeFilters;
+    /// The automation object of a slide, master or layout; out with a reference.
+    HRESULT (*slideObject)(VynSlideControl *control, IKCoreObject **out) = nullptr;
+
+    static ViewTools &get();
+};

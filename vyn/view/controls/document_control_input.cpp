@@ -1,0 +1,127 @@
+// What a pane's control does with input before and after it goes down to slides and shapes.
+#include "core/layer/context.h"
+#include "core/layer/share_info.h"
+#include "core/layer/uil_control.h"
+#include "core/layer/view.h"
+#include "core/paint/painter_ext.h"
+#include "vyn/model/document/document_layer.h"
+#include "vyn/view/controls/core_view_services.h"
+#include "vyn/view/controls/document_control.h"
+#include "vyn/view/painting/comment_markers.h"
+#include "vyn/view/panes/pane.h"
+#include "vyn/view/visuals/document_visual.h"
+
+bool VynAbstractDocumentControl::isWithoutSlides() const
+{
+    const int view = viewKind();
+    const bool showsSlide = view == SlideView || view == NotesView || view == NotesPageView;
+    return showsSlide && m_pane->mode() == IPaneHost::Window && !document()->getSlideCount(CategorySlide);
+}
+
+static QPointF toTwips(IKViewportService *viewport, double x, double y)
+{
+    POINT point { int(x), int(y) };
+    if (viewport)
+        viewport->DPtoLP(&point, 1);
+    return { double(point.x), double(point.y) };
+}
+
+HRESULT VynAbstractDocumentControl::createFirstSlide(ZAV_MouseEvent event, ZAV_ShiftState shift, double x, double y)
+{
+    const auto install = ViewTools::get().installSlideCreator;
+    if (event != MousePress || !install || !getUilControl())
+        return NotHandled;
+    const HRESULT result = install(getUilControl());
+    return FAILED(result) ? result : AbstractLayerControl::onMouse(event, shift, x, y);
+}
+
+HRESULT VynAbstractDocumentControl::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, double x, double y)
+{
+    const QPointF point = toTwips(getViewPortService(), x, y);
+    if (isWithoutSlides())
+        return createFirstSlide(event, shift, point.x(), point.y());
+    if (m_comments) {
+        const HRESULT result = m_comments->onMouse(event, shift, QPoint(int(x), int(y)));
+        if (result != NotHandled)
+            return result;
+    }
+    return AbstractLayerControl::onMouse(event, shift, point.x(), point.y());
+}
+
+HRESULT VynAbstractDocumentControl::onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift)
+{
+    const HRESULT result = m_pane->onWindowKey(event, key, shift);
+    return result == NotHandled ? AbstractLayerControl::onKeyboard(event, key, shift) : result;
+}
+
+static bool isOffScreen(const GlobalFilterMgr *manager)
+{
+    const IFilterShareInfo *info = manager ? manager->getShareInfo(ShareOffScreen) : nullptr;
+    return info && info->isActive();
+}
+
+HRESULT VynAbstractDocumentControl::onWideChar(ULONG character)
+{
+    // Control characters are keys, except for what a page of an add-in types.
+    if (character < 0x20 && !(character == '\r' && isOffScreen(getGlobalFilterMgr())))
+        return NotHandled;
+    return AbstractLayerControl::onWideChar(character);
+}
+
+HRESULT VynAbstractDocumentControl::onNotify(ULONG code, ZVALUE w, ZVALUE l)
+{
+    // The message may close the pane.
+    const zbase::tv_stdptr<IKView> alive(getView());
+    auto *visual = static_cast<VynAbstractDocumentVisual *>(getVisual());
+    IPaneService *agent = visual ? visual->getPaneService() : nullptr;
+    switch (code) {
+    case ViewActivated:
+    case ViewDeactivated:
+        if (agent)
+            agent->SetFocused(code == ViewActivated);
+        break;
+    case ScrolledHorizontally:
+    case ScrolledVertically:
+    case ScrollRepeat:
+        if (w == ScrollEnd)
+            break;
+        if (agent)
+            agent->Refresh(int(code), int(w), int(l));
+        if (IKViewportService *viewport = getViewPortService())
+            viewport->Invalidate(nullptr, IKViewportService::InvalidatePlain);
+        break;
+    case TimerExpired:
+        if (m_comments)
+            m_comments->onTimer(int(w));
+        break;
+    case ImeStart:
+    case ImeComposition:
+    case ImeEnd:
+    case ImeForward:
+    case ImeRequest:
+        if (isOffScreen(getGlobalFilterMgr()))
+            return AbstractLayerControl::onNotify(code, w, l);
+        break;
+    }
+    // 1: the pane has done all there is to do.
+    const HRESULT answer = m_pane->onPaneNotify(code, w, l);
+    return answer == 1 ? answer : AbstractLayerControl::onNotify(code, w, l);
+}
+
+HRESULT VynAbstractDocumentControl::onPaint(zpt::PainterExt *painter)
+{
+    KDrawingEnvParam environment;
+    environment.view = getView();
+    AbstractVisual *visual = getVisual();
+    HRESULT result = visual ? visual->paint(painter, environment) : S_OK;
+    if (result == S_OK)
+        result = AbstractLayerControl::onPaint(painter);
+    drawComments(painter);
+    return result;
+}
+
+void VynAbstractDocumentControl::drawComments(zpt::PainterExt *painter)
+{
+    if (m_comments)
+        m_comments->paint(painter);
+}

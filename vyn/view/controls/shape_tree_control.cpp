@@ -1,0 +1,178 @@
+#include "vyn/view/controls/shape_tree_control.h"
+
+#include "core/edit/shape_edit.h"
+#include "core/edit/shape_text_commands.h"
+#include "core/edit/tools.h"
+#include "core/layer/context.h"
+#include "core/layer/input.h"
+#include "core/layer/layer_types.h"
+#include "core/layer/uil_control.h"
+#include "core/layer/view.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_lookup.h"
+#include "vyn/view/controls/control_commands.h"
+#include "vyn/view/controls/core_view_services.h"
+#include "vyn/view/controls/document_control.h"
+#include "vyn/view/controls/slide_factories.h"
+#include "vyn/view/panes/pane_lookups.h"
+
+#include <QPainter>
+
+using zbase::adoptPtr;
+using zbase::KComObject;
+
+// ------------------------------------------------------------------------------------- what drawing tools ask of the pane
+
+class VynShapeTreeControl::SessionHost : public IKSessionHost {
+    Z_MAP_BEGIN(SessionHost)
+    Z_ITEM(IKSessionHost)
+    Z_MAP_END
+public:
+    explicit SessionHost(VynShapeTreeControl *control)
+        : m_control(control)
+    {
+    }
+    virtual ~SessionHost() = default;
+
+    HRESULT GetSessionInfo(Info *out) override
+    {
+        *out = {};
+        return S_OK;
+    }
+    HRESULT ViewRectToLayer(int, const RECT *in, RECT *out) override { return map(toView().inverted(), in, out); }
+    HRESULT LayerRectToView(int, const RECT *in, RECT *out) override { return map(toView(), in, out); }
+    int IsShapeVisible(IKShape *shape, int, int) override { return shape && !shape->coreShape()->isHidden(); }
+
+private:
+    QTransform toView() const
+    {
+        const AbstractVisual *visual = m_control->getVisual();
+        return visual ? visual->calcTransFromCurrent2View() : QTransform();
+    }
+    static HRESULT map(const QTransform &transform, const RECT *in, RECT *out)
+    {
+        *out = drawing::QRectF2RECT(transform.mapRect(QRectF(drawing::RECT2QRect(*in))));
+        return S_OK;
+    }
+    VynShapeTreeControl *m_control;
+};
+
+/// Lives as long as the control.
+class VynShapeTreeControl::WorkSpace : public zbase::KFakeUnknown<IKOpWorkSpace> {
+public:
+    explicit WorkSpace(VynShapeTreeControl *control)
+        : m_control(control)
+    {
+    }
+    HRESULT GetRect(QRect *out) override
+    {
+        IKViewportService *viewport = m_control->getViewPortService();
+        return viewport ? viewport->GetViewRect(out) : E_FAIL;
+    }
+    HRESULT GetShapeRange(oldapi::ZavShapeRange **out) override
+    {
+        IKSelection *selection = m_control->getSelectionService();
+        VARIANT_BOOL members = VARIANT_FALSE;
+        selection->HasChildShapeRange(&members);
+        return members ? selection->ChildShapeRange(out) : selection->ShapeRange(out);
+    }
+    // The automation objects of shapes are made by the tree's factory, which comes with the automation.
+    HRESULT GetShapes(oldapi::ZavShapeRange **) override { return E_NOTIMPL; }
+    HRESULT Select(oldapi::ZavShape *, int) override { return E_NOTIMPL; }
+    HRESULT CreateZavShape(IKShape *, oldapi::ZavShape **) override { return E_NOTIMPL; }
+    HRESULT GetDefaultShapeExtent(int wantWidth, int *out) override
+    {
+        *out = defaultTextBoxExtent(m_control->vynShapeTree()->getSlide(), wantWidth);
+        return S_OK;
+    }
+    HRESULT SetClipRect(QPainter *painter) override
+    {
+        QRect rect;
+        if (SUCCEEDED(GetRect(&rect)))
+            painter->setClipRect(rect);
+        return S_OK;
+    }
+
+private:
+    VynShapeTreeControl *m_control;
+};
+
+int defaultTextBoxExtent(ISlideBase *page, bool width)
+{
+    IPresentation *presentation = page ? page->getPresentation() : nullptr;
+    if (!presentation)
+        return 1440;
+    const int type = page->getSlideLayer()->getLayerType();
+    const bool notes = type == LayerType::NotesPage || type == LayerType::NotesMaster || type == LayerType::HandoutMaster;
+    const QSizeF size = notes ? getNotesPageSize(presentation) : getSlideSizeF(presentation);
+    return qRound((width ? size.width() : size.height()) / 3);
+}
+
+// ------------------------------------------------------------------------------------------------------------- the control
+
+VynShapeTreeControl::VynShapeTreeControl(VynShapeTree *tree, AbstractContext *context)
+    : ShapeTreeControl(tree, context)
+    , m_workSpace(std::make_unique<WorkSpace>(this))
+{
+}
+
+VynShapeTreeControl::~VynShapeTreeControl() = default;
+
+VynShapeTree *VynShapeTreeControl::vynShapeTree() const
+{
+    return static_cast<VynShapeTree *>(getShapeTree());
+}
+
+VynAbstractDocumentControl *VynShapeTreeControl::documentControl()
+{
+    return dynamic_cast<VynAbstractDocumentControl *>(rootControl());
+}
+
+AbstractVisualFactory *VynShapeTreeControl::getVisualFactory()
+{
+    return VynShapeTreeFactory::forSlide(vynShapeTree()->getSlide());
+}
+
+HRESULT VynShapeTreeControl::getWorkSpace(double, double, IKOpWorkSpace **out)
+{
+    *out = m_workSpace.get();
+    return S_OK;
+}
+
+drawing::KEquidistancePasteHelper *VynShapeTreeControl::getEquidistancePasteHelper()
+{
+    VynAbstractDocumentControl *document = documentControl();
+    return document && document->pane() ? document->pane()->pasteSteps() : nullptr;
+}
+
+HRESULT VynShapeTreeControl::initUilControl()
+{
+    const auto host = adoptPtr<IKSessionHost>(KComObject<SessionHost>::create(this));
+    getDrawingSession()->SetHost(host.get());
+
+    m_textCommands = std::make_unique<drawing::KDgTxCmds_ShapeTree>();
+    m_textCommands->RegisterTo(this);
+    registerEffectsCmds();
+    const HRESULT result = registerShapeTreeCommands(commandRegistry());
+    if (FAILED(result))
+        return result;
+
+    _Dg_RegisterLocalUils(this, 0);
+    const auto edit = adoptPtr<KShapeEdit>(KComObject<KShapeEdit>::create());
+    edit->Init(this);
+    getUilControl()->SetSelectionUil(edit.get());
+    _Dg_RegisterFormatPainterFilter(this);
+    for (const auto make : ViewTools::get().shapeFilters) {
+        if (const auto filter = adoptPtr(make(this)))
+            getUilControl()->PushHookFilterUil(filter.get());
+    }
+    drawing::_RegisterDrawingCursor(cursorMap());
+    return _Dg_RegisterSelectTool(this, {});
+}
+
+bool VynShapeTreeControl::hitTestGuideLines(const QPointF &, ZavHitTest *)
+{
+    return false;
+}

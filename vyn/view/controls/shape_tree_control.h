@@ -1,0 +1,32 @@
+#pragma once
+#include "core/edit/shape_tree_control.h"
+
+class VynAbstractDocumentControl;
+class VynShapeTree;
+struct ISlideBase;
+
+/// Acts on the shapes of one slide in one pane.
+class VynShapeTreeControl : public drawing::ShapeTreeControl {
+public:
+    VynShapeTreeControl(VynShapeTree *tree, AbstractContext *context);
+    ~VynShapeTreeControl() override;
+
+    VynShapeTree *vynShapeTree() const;
+    /// Null for pictures of slides, which have no pane.
+    VynAbstractDocumentControl *documentControl();
+
+    AbstractVisualFactory *getVisualFactory() override;
+    /// Installs the tools with which shapes are edited.
+    HRESULT initUilControl() override;
+    HRESULT getWorkSpace(double x, double y, IKOpWorkSpace **out) override;
+    bool hitTestGuideLines(const QPointF &point, ZavHitTest *out) override;
+    drawing::KEquidistancePasteHelper *getEquidistancePasteHelper() override;
+
+private:
+    class SessionHost;
+    class WorkSpace;
+    std::unique_ptr<WorkSpace> m_workSpace;
+};
+
+/// The width that a new text box gets, or its greatest height: a third of the page.
+int defaultTextBoxExtent(ISlideBase *page, bool width);

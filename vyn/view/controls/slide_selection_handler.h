@@ -1,0 +1,12 @@
+#pragma once
+#include "core/layer/msg_handler.h"
+
+/// The slide where no shape takes the pointer: a press selects it, a double click adds a text box.
+class KVynSlideSelectionUIL : public KSelectionUil {
+public:
+    HRESULT OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y) override;
+
+private:
+    void selectSlide();
+    HRESULT addTextBox(int x, int y);
+};

@@ -1,0 +1,76 @@
+#include "vyn/view/images/slide_image_generator.h"
+
+#include "core/layer/context.h"
+#include "core/layer/document.h"
+#include "core/paint/painter_ext.h"
+#include "vyn/model/document/document_layer.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/view/controls/document_control.h"
+#include "vyn/view/visuals/slide_visual.h"
+
+IKDocument *VynSlideImgGeneratorControl::getDocument()
+{
+    return static_cast<VynDocumentLayer *>(getLayer())->getDocument();
+}
+
+IKApplication *VynSlideImgGeneratorControl::getApplication()
+{
+    IKDocument *document = getDocument();
+    return document ? document->GetApplication() : nullptr;
+}
+
+AbstractVisualFactory *VynSlideImgGeneratorControl::getVisualFactory()
+{
+    static VynDocumentFactory factory;
+    return &factory;
+}
+
+HRESULT VynSlideImgGeneratorControl::getCoreObject(AbstractModel *model, IKCoreObject **out)
+{
+    IKDocument *document = getDocument();
+    if (!document || model != getLayer()->getModel())
+        return E_FAIL;
+    document->AddRef();
+    *out = document;
+    return S_OK;
+}
+
+static void attachOffScreen(VynDocumentLayer *document, AbstractContext *context)
+{
+    document->addControl(context, new VynSlideImgGeneratorControl(document, context));
+    document->addVisual(context, new VynSlideImgGeneratorDocumentVisual(context));
+}
+
+void registerOffScreenDocuments()
+{
+    VynDocumentLayer::setOffScreenMaker(attachOffScreen);
+}
+
+SlideImgGenerator::SlideImgGenerator(VynDocumentLayer *document, int view)
+    : m_document(document)
+    , m_context(document->allotContext(document->allotSelDescriptor(), view))
+{
+    attachOffScreen(document, m_context);
+}
+
+SlideImgGenerator::~SlideImgGenerator()
+{
+    // The context goes with the view's data.
+    const int selection = m_context->getSelDescriptor();
+    m_document->destroyDataOfView(m_context);
+    m_document->removeSId(selection);
+}
+
+void SlideImgGenerator::paint(
+    zpt::PainterExt *painter, ISlideBase *slide, const QRectF &target, const KDrawingEnvParam &environment)
+{
+    SlideLayer *layer = slide->getSlideLayer();
+    AbstractVisual *visual = layer->getVisual(m_context);
+    if (!visual)
+        return;
+    visual->setGeometry(target);
+    visual->paint(painter, environment);
+    if (!slide->isMasterKind())
+        layer->destroyDataOfView(m_context);
+}

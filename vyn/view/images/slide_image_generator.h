@@ -1,0 +1,51 @@
+#pragma once
+// Paints slides that no pane shows, exactly as a pane would.
+#include "core/layer/draw_env.h"
+#include "core/layer/input.h"
+#include "core/layer/off_screen.h"
+
+#include <QRectF>
+
+class VynDocumentLayer;
+struct ISlideBase;
+namespace zpt {
+class PainterExt;
+}
+
+/// Has no pane, so nothing that belongs to one.
+class VynSlideImgGeneratorControl : public ImgGeneratorControl {
+public:
+    using ImgGeneratorControl::ImgGeneratorControl;
+    IKApplication *getApplication() override;
+    IKDocument *getDocument() override;
+    AbstractVisualFactory *getVisualFactory() override;
+    HRESULT getCoreObject(AbstractModel *model, IKCoreObject **out) override;
+};
+using VynImgGenDocControl = VynSlideImgGeneratorControl;
+
+class VynSlideImgGeneratorDocumentVisual : public ImgGeneratorDocumentVisual {
+public:
+    using ImgGeneratorDocumentVisual::ImgGeneratorDocumentVisual;
+};
+using VynImgGenDocVisual = VynSlideImgGeneratorDocumentVisual;
+
+/// A view of its own for pictures of slides. What was laid out for a slide is forgotten as soon as it is painted; masters
+/// and layouts stay as long as the generator lives, since the next slide likely follows the same ones.
+class SlideImgGenerator {
+public:
+    /// view: the ViewKind that the slides believe to be in.
+    explicit SlideImgGenerator(VynDocumentLayer *document, int view = ThumbnailsView);
+    ~SlideImgGenerator();
+    SlideImgGenerator(const SlideImgGenerator &) = delete;
+    SlideImgGenerator &operator=(const SlideImgGenerator &) = delete;
+
+    /// The painter stands in twips; the slide fills the rectangle.
+    void paint(zpt::PainterExt *painter, ISlideBase *slide, const QRectF &target, const KDrawingEnvParam &environment = {});
+
+private:
+    VynDocumentLayer *m_document;
+    AbstractContext *m_context;
+};
+
+/// Registers how a document is shown that no pane shows. Called when the program starts.
+void registerOffScreenDocuments();

@@ -1,0 +1,245 @@
+#include "vyn/view/painting/comment_markers.h"
+
+#include "core/layer/view.h"
+#include "core/paint/painter_ext.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/view/controls/document_control.h"
+#include "vyn/view/controls/view_options.h"
+#include "vyn/view/visuals/document_visual.h"
+#include "vyn/view/visuals/slide_visual.h"
+
+#include <cmath>
+
+namespace {
+
+/// By the author, in the order of the states at rest, under the pointer, selected.
+constexpr struct {
+    QRgb line[3], paper[3];
+} kColors[] = {
+    { { 0xFFEC874B, 0xFFE57D40, 0xFFD97236 }, { 0xFFFFE8C7, 0xFFFADBAF, 0xFFF2CE9B } },
+    { { 0xFF09ACB5, 0xFF03A2AB, 0xFF0099A1 }, { 0xFFC7FCFF, 0xFFAFF6FA, 0xFF9BEEF2 } },
+    { { 0xFFD72828, 0xFFCC1F1F, 0xFFBF1313 }, { 0xFFFFC7C7, 0xFFFAAFAF, 0xFFF29B9B } },
+    { { 0xFF99B210, 0xFFA2BD0B, 0xFF90A803 }, { 0xFFF1FFC7, 0xFFE7FAAF, 0xFFDBF296 } },
+    { { 0xFF1575CE, 0xFF0C6BC4, 0xFF0260B8 }, { 0xFFC7E4FF, 0xFFAFD6FA, 0xFF9BC8F2 } },
+    { { 0xFFC911AB, 0xFFBF08A1, 0xFFB30095 }, { 0xFFFFC7F6, 0xFFFAAFED, 0xFFF29BE4 } },
+    { { 0xFF0DAC2F, 0xFF0AA12A, 0xFF039422 }, { 0xFFC7FFD3, 0xFFAFFABF, 0xFF9BF2AE } },
+    { { 0xFF571FE2, 0xFF4D16D9, 0xFF430CCC }, { 0xFFD7C7FF, 0xFFC4AFFA, 0xFFB49BF2 } },
+};
+constexpr QRgb kLabelColor = 0xFF523002;
+constexpr int kPreviewDelay = 500; // milliseconds
+
+QFont labelFont()
+{
+    QFont font(zrt::l10n::getString(QStringLiteral("DEFAULT_FONT")));
+    font.setPixelSize(int(drawing::dpiScaled(12)));
+    return font;
+}
+
+QString text(const WCHAR *characters)
+{
+    return QString::fromUtf16(characters ? characters : u"");
+}
+
+/// "AB3": who wrote it, and which of his comments it is. Empty for comments of nobody.
+QString labelOf(IComment *comment)
+{
+    QString author = text(comment->GetAuthorInitials());
+    if (author.isEmpty())
+        author = text(comment->GetAuthorName()).left(1);
+    return author.isEmpty() ? author : author + QString::number(comment->GetIndex());
+}
+
+}
+
+QVector<KCommentHandler::Marker> KCommentHandler::markers() const
+{
+    QVector<Marker> found;
+    const auto *document = dynamic_cast<const VynDocumentVisual *>(m_control->getVisual());
+    const SlideVisual *visual = document ? document->getDisplayedSlideVisual() : nullptr;
+    auto *slide = visual ? dynamic_cast<ISlide *>(visual->getCoreSlide()) : nullptr;
+    zbase::tv_stdptr<IComments> comments;
+    if (!ViewOptions::get().showComments || !slide || FAILED(slide->getComments(comments.put())) || !comments->Count())
+        return found;
+    const QTransform toDevice = visual->calcTransFromCurrent2Device();
+    const QFontMetrics metrics(labelFont());
+    for (int i = 0; i < comments->Count(); ++i) {
+        Marker marker;
+        int x = 0, y = 0;
+        if (FAILED(comments->Item(i, marker.comment.put())) || FAILED(marker.comment->GetPosition(&x, &y)))
+            continue;
+        marker.label = labelOf(marker.comment.get());
+        if (marker.label.isEmpty())
+            continue;
+        const QPoint corner = toDevice.map(QPointF(x, y)).toPoint();
+        marker.rect = QRect(corner, QSize(metrics.horizontalAdvance(marker.label) + 11, metrics.height() + 9));
+        if (m_dragging && marker.comment == m_pressed)
+            marker.rect.translate(m_moved);
+        found.append(marker);
+    }
+    return found;
+}
+
+KCommentHandler::Comment KCommentHandler::at(const QPoint &point) const
+{
+    const QVector<Marker> all = markers();
+    for (int i = all.size() - 1; i >= 0; --i) {
+        if (all[i].rect.contains(point))
+            return all[i].comment;
+    }
+    return {};
+}
+
+// ---------------------------------------------------------------------------------------------------------------- painting
+
+void KCommentHandler::drawMarker(zpt::PainterExt *painter, const Marker &marker) const
+{
+    const int state = marker.comment == m_selected ? 2 : marker.comment == m_hovered ? 1 : 0;
+    const auto &colors = kColors[qAbs(marker.comment->GetAuthorColorIndex()) % 8];
+    constexpr double Radius = 6, Tail = 4;
+    const QRectF body = QRectF(marker.rect).adjusted(0.5, 0.5, -0.5, -0.5 - Tail);
+    QPainterPath bubble;
+    bubble.addRoundedRect(body, Radius, Radius);
+    QPainterPath tail;
+    tail.moveTo(body.left(), body.bottom() - Radius);
+    tail.lineTo(body.left(), body.bottom() + Tail);
+    tail.lineTo(body.left() + Radius, body.bottom());
+    tail.closeSubpath();
+    painter->setPen(QColor(colors.line[state]));
+    painter->setBrush(QColor(colors.paper[state]));
+    painter->painter()->drawPath(bubble.united(tail));
+    painter->setPen(QColor(kLabelColor));
+    painter->painter()->drawText(body, Qt::AlignCenter, marker.label);
+}
+
+void KCommentHandler::paint(zpt::PainterExt *painter)
+{
+    const QVector<Marker> all = markers();
+    if (all.isEmpty())
+        return;
+    zpt::GraphicsStorer state(painter->painter());
+    painter->resetTransform();
+    painter->setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing);
+    painter->setFont(labelFont());
+    for (const Marker &marker : all)
+        drawMarker(painter, marker);
+}
+
+void KCommentHandler::repaint() const
+{
+    if (IKView *view = m_control->getView())
+        view->InvalidateRect(nullptr);
+}
+
+// ------------------------------------------------------------------------------------------------------------------- mouse
+
+void KCommentHandler::select(const Comment &comment)
+{
+    m_selected = comment;
+    repaint();
+}
+
+void KCommentHandler::hover(const Comment &comment)
+{
+    if (comment == m_hovered)
+        return;
+    ITimer *timer = m_control->getTimer();
+    if (m_hoverTimer >= 0 && timer)
+        timer->stop(m_hoverTimer);
+    m_hoverTimer = comment && timer ? timer->start(kPreviewDelay) : -1;
+    if (m_popup && m_hovered)
+        m_popup->hide();
+    m_hovered = comment;
+    repaint();
+}
+
+void KCommentHandler::onTimer(int id)
+{
+    if (id != m_hoverTimer || id < 0)
+        return;
+    if (ITimer *timer = m_control->getTimer())
+        timer->stop(id);
+    m_hoverTimer = -1;
+    if (m_popup && m_hovered && !m_dragging)
+        m_popup->preview(m_hovered.get());
+}
+
+HRESULT KCommentHandler::drag(const QPoint &point)
+{
+    int width = 0, height = 0;
+    m_control->getView()->GetClientSize(&width, &height);
+    const bool inside = QRect(0, 0, width, height).contains(point);
+    m_control->getCursor()->setCursor(inside ? int(CursorArrow) : int(CursorRefused));
+    if (inside)
+        m_moved = point - m_pressPoint;
+    m_dragging = true;
+    repaint();
+    return S_OK;
+}
+
+HRESULT KCommentHandler::drop()
+{
+    static const NamedText kStep { "vyn_vyncore", "Move Object", "VY_SHAPE_MOVE" };
+    const Comment comment = m_pressed;
+    const QPoint moved = m_moved;
+    m_pressed.reset();
+    m_moved = {};
+    if (!std::exchange(m_dragging, false))
+        return S_OK;
+    const auto *document = static_cast<const VynDocumentVisual *>(m_control->getVisual());
+    const SlideVisual *slide = document->getDisplayedSlideVisual();
+    const double scale = slide ? slide->calcTransFromCurrent2Device().m11() : 0;
+    int x = 0, y = 0;
+    if (scale > 0 && SUCCEEDED(comment->GetPosition(&x, &y))) {
+        KTransToolGuard step(m_control->getTransactionTool(), kStep.text().toStdU16String().c_str());
+        if (SUCCEEDED(comment->SetPosition(x + int(std::lround(moved.x() / scale)), y + int(std::lround(moved.y() / scale)))))
+            step.done = 1;
+    }
+    repaint();
+    return S_OK;
+}
+
+HRESULT KCommentHandler::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPoint &point)
+{
+    constexpr ZAV_ShiftState Buttons = LeftButton | RightButton | MiddleButton;
+    if (event == MouseMove && m_pressed)
+        return drag(point);
+    if (event == MouseRelease && m_pressed)
+        return drop();
+    if (event == MouseMove && shift & Buttons)
+        return NotHandled;
+    const Comment comment = at(point);
+    if (event == MouseMove) {
+        hover(comment);
+        if (comment)
+            m_control->getCursor()->setCursor(CursorArrow);
+        return comment ? S_OK : NotHandled;
+    }
+    if (!comment)
+        return NotHandled;
+    switch (event) {
+    case MousePress:
+        hover({});
+        select(comment);
+        if (m_control->canEdit()) {
+            m_pressed = comment;
+            m_pressPoint = point;
+        }
+        break;
+    case MouseClick:
+        if (m_popup)
+            m_popup->show(comment.get());
+        break;
+    case MouseDoubleClick:
+        if (m_popup)
+            m_popup->edit(comment.get());
+        break;
+    case MouseRightRelease:
+        select(comment);
+        if (m_popup)
+            m_popup->contextMenu(comment.get(), point);
+        break;
+    }
+    return S_OK;
+}

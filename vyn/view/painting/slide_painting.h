@@ -1,0 +1,60 @@
+#pragma once
+// What everything that paints slides and their surroundings shares: colours and sizes of the theme, rounded slides, icons.
+#include <QColor>
+#include <QPainterPath>
+#include <QString>
+
+namespace zpt {
+class PainterExt;
+}
+
+enum DocVisualColor {
+    SlideShadowColor, SlideBorderColor, LargeShadowColor, PaneBackgroundColor, FillBaseColor, FillRegularColor,
+    PressedColor, NoThemeColor, LineColor, TextColor, PromptColor, PressedItemColor, MiddleShadowColor, HandoutBorderColor
+};
+enum DocVisualMetric {
+    SlideRadius, SlideShadowX, SlideShadowY, SlideShadowBlur, SlideBorderWidth, LargeShadowX, LargeShadowY, LargeShadowBlur,
+    NotesLeftGap, NotesTopGap, NotesPointSize, NotesLineSpacing, OutlineDigitWidth, OutlineDigitHeight, OutlineIconWidth,
+    OutlineIconHeight, OutlineIconGap, OutlineNumberGap, OutlineLeftMargin, OutlineRightMargin, OutlineRadius,
+    ThumbnailRadius
+};
+
+/// The fallback where the theme says nothing.
+QColor getDocVisualSlideColors(int color, const QColor &fallback = QColor());
+/// In unscaled pixels; 0 where the theme says nothing.
+int getDocVisualSlideMetrics(int metric);
+QColor getThemeColor(const char *styleClass, const char *key, const QColor &fallback = QColor());
+int getThemeStyleInt(const char *styleClass, const char *key);
+
+/// The radius is in device pixels, the rectangle in the painter's units. Empty without a painter.
+QPainterPath makeRoundedSlidePath(const zpt::PainterExt *painter, const QRectF &rect, double radius);
+
+/// Clips a painter to a rounded slide as long as it lives. Nothing happens without a painter.
+class SlideClipGuard {
+public:
+    SlideClipGuard(zpt::PainterExt *painter, const QRectF &rect, double radius);
+    ~SlideClipGuard();
+    SlideClipGuard(const SlideClipGuard &) = delete;
+    SlideClipGuard &operator=(const SlideClipGuard &) = delete;
+
+private:
+    zpt::PainterExt *m_painter;
+};
+
+/// One of the program's icons, in the colours of the theme.
+void drawNamedIcon(zpt::PainterExt *painter, const QString &name, const QRect &rect);
+
+/// Saves the painter and lets it draw in device pixels; answers where the rectangle lies there.
+class DevicePainting {
+public:
+    explicit DevicePainting(zpt::PainterExt *painter);
+    ~DevicePainting();
+    DevicePainting(const DevicePainting &) = delete;
+    DevicePainting &operator=(const DevicePainting &) = delete;
+
+    QRectF map(const QRectF &rect) const { return m_toDevice.mapRect(rect); }
+
+private:
+    zpt::PainterExt *m_painter;
+    QTransform m_toDevice;
+};

@@ -1,0 +1,323 @@
+#include "vyn/view/visuals/document_visual.h"
+
+#include "core/layer/context.h"
+#include "core/layer/layer_control.h"
+#include "core/layer/layer_types.h"
+#include "core/layer/model.h"
+#include "core/layer/view.h"
+#include "core/paint/painter_ext.h"
+#include "core/runtime/log.h"
+#include "vyn/model/document/document_selection.h"
+#include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/text/slide_text_filter.h"
+#include "vyn/view/controls/core_view_services.h"
+#include "vyn/view/controls/shape_tree_control.h"
+#include "vyn/view/painting/coord_service.h"
+#include "vyn/view/painting/empty_prompts.h"
+#include "vyn/view/painting/slide_frame.h"
+#include "vyn/view/painting/slide_painting.h"
+#include "vyn/view/panes/pane.h"
+#include "vyn/view/visuals/container_visuals.h"
+#include "vyn/view/visuals/slide_kind_visuals.h"
+
+namespace {
+
+bool showsNotes(int view)
+{
+    return view == NotesView || view == PresenterNotesView;
+}
+
+/// The layer types that a pane shows in its place for one page.
+bool showsPage(int view, int layerType)
+{
+    switch (view) {
+    case SlideView:
+    case PresenterSlideView: return layerType == LayerType::Slide;
+    case MasterView: return layerType == LayerType::SlideMaster || layerType == LayerType::SlideLayout;
+    default: return false;
+    }
+}
+
+}
+
+// ------------------------------------------------------------------------------------------------ what all panes share
+
+VynAbstractDocumentVisual::VynAbstractDocumentVisual(IPaneHost *pane, AbstractContext *context)
+    : AbstractVisual(context)
+    , m_pane(pane)
+{
+}
+
+void VynAbstractDocumentVisual::setPaneService(IPaneService *service)
+{
+    m_paneService = service;
+    m_renderInfo.reset();
+}
+
+void VynAbstractDocumentVisual::paintByService(zpt::PainterExt *painter)
+{
+    // A pane that paints its slides through this visual comes back here.
+    struct Lock {
+        explicit Lock(VynAbstractDocumentVisual *visual) : visual(visual) { visual->lockPaint(); }
+        ~Lock() { visual->unlockPaint(); }
+        VynAbstractDocumentVisual *visual;
+    };
+    if (isPaintLocked())
+        return;
+    const Lock lock(this);
+    if (m_paneService)
+        m_paneService->Paint(painter);
+}
+
+HRESULT VynAbstractDocumentVisual::paint(zpt::PainterExt *painter, const KDrawingEnvParam &)
+{
+    paintByService(painter);
+    return S_OK;
+}
+
+ZavHitTest VynAbstractDocumentVisual::hitTest(double x, double y)
+{
+    ZavHitTest hit;
+    if (m_paneService)
+        m_paneService->HitTest(int(x), int(y), &hit);
+    return hit;
+}
+
+QTransform VynAbstractDocumentVisual::transform() const
+{
+    const auto *coord = static_cast<const KCoordService *>(m_coordService);
+    return coord ? coord->toDevice() : QTransform();
+}
+
+void VynAbstractDocumentVisual::reportSubDirty(AbstractVisual *)
+{
+    if (isDirty())
+        return;
+    markSubDirty();
+    IKView *view = m_pane ? m_pane->view() : nullptr;
+    if (IKViewportService *viewport = view ? view->GetViewportService() : nullptr)
+        viewport->Invalidate(nullptr, IKViewportService::InvalidateDirtyRegions);
+}
+
+QRectF VynAbstractDocumentVisual::pageRect() const
+{
+    if (!m_renderInfo && m_paneService)
+        m_paneService->QueryService(iidOf<IRenderInfo>(), m_renderInfo.putVoid());
+    QRectF rect;
+    if (m_renderInfo)
+        m_renderInfo->GetItemRect(0, &rect);
+    return rect;
+}
+
+VynDocumentSelection *VynAbstractDocumentVisual::selection() const
+{
+    AbstractLayer *layer = getModel() ? getModel()->ownLayer() : nullptr;
+    return layer ? static_cast<VynDocumentSelection *>(layer->getSelection(getContext()->getSelDescriptor())) : nullptr;
+}
+
+void VynAbstractDocumentVisual::paintBackground(zpt::PainterExt *painter)
+{
+    QRgb top = 0, bottom = 0;
+    QRect visible;
+    IKView *view = m_pane->view();
+    IKViewportService *viewport = view ? view->GetViewportService() : nullptr;
+    if (m_paneService)
+        m_paneService->GetBackgroundColors(&top, &bottom);
+    if (!top && !bottom)
+        top = bottom = getThemeColor("Control", "window", Qt::lightGray).rgba();
+    if (!viewport || FAILED(viewport->GetViewRect(&visible))) {
+        painter->fill(QColor::fromRgba(top));
+        return;
+    }
+    // Cut off to whole twips, the last column of pixels would stay as it was.
+    drawPaneBackground(painter, visible.adjusted(-15, -15, 30, 30), top, bottom,
+        m_paneService ? m_paneService->GetBackgroundPicture() : QString());
+}
+
+// ----------------------------------------------------------------------------------------------------------- one document
+
+SlideVisual *VynDocumentVisual::getDisplayedSlideVisual() const
+{
+    VynDocumentSelection *selected = selection();
+    if (!selected)
+        return nullptr;
+    const int view = getContext()->getLayoutType();
+    SlideLayer *shown = view == PresenterNotesView ? selected->getSinglePlayerDisplayedSlide() : nullptr;
+    if (!shown)
+        shown = selected->getSingleDisplayedSlide();
+    if (!shown)
+        return nullptr;
+    if (showsNotes(view)) {
+        auto *slide = dynamic_cast<ISlide *>(shown->getSlide());
+        INotesPage *notes = slide ? slide->getNotesPage() : nullptr;
+        shown = notes ? notes->getSlideLayer() : nullptr;
+    } else if (!showsPage(view, shown->getLayerType())) {
+        return nullptr;
+    }
+    return shown ? static_cast<SlideVisual *>(shown->getVisual(getContext())) : nullptr;
+}
+
+bool VynDocumentVisual::calcSlideGeometry(const SlideVisual *visual, QRectF *out) const
+{
+    const int view = getContext()->getLayoutType();
+    if (visual != getDisplayedSlideVisual())
+        return false;
+    if (!showsNotes(view)) {
+        *out = pageRect();
+        return true;
+    }
+    QRect visible;
+    IKViewportService *viewport = m_pane->view()->GetViewportService();
+    if (!viewport || FAILED(viewport->GetViewRect(&visible)))
+        return false;
+    *out = visible;
+    return true;
+}
+
+void VynDocumentVisual::resetTextFilter() const
+{
+    if (ISlide *slide = getCurSlide())
+        RestTextFilter(slide);
+}
+
+HRESULT VynDocumentVisual::paint(zpt::PainterExt *painter, const KDrawingEnvParam &environment)
+{
+    if (isPaintLocked())
+        return S_OK;
+    SlideVisual *slide = getDisplayedSlideVisual();
+    if (!slide) {
+        const HRESULT result = paintEmptyPane(painter);
+        if (result != NotHandled)
+            return result;
+        paintByService(painter);
+        return S_OK;
+    }
+    if (IKViewportService *viewport = m_pane->view()->GetViewportService())
+        viewport->PreparePainter(painter, 0);
+    if (showsNotes(getContext()->getLayoutType())) {
+        paintNotesBackground(painter);
+        auto *notes = static_cast<NotepageSlideVisual *>(slide);
+        if (!notes->hasText() && !notes->isEdit()) {
+            paintNotesPrompt(painter);
+            return S_OK;
+        }
+    } else {
+        paintBackground(painter);
+        drawSlideFrame(painter, pageRect(), Qt::white);
+    }
+    resetTextFilter();
+    const PerfProxy::KEnvState measured("drawpage");
+    return slide->paint(painter, environment);
+}
+
+HRESULT VynDocumentVisual::paintEmptyPane(zpt::PainterExt *painter)
+{
+    const int view = getContext()->getLayoutType();
+    IKViewportService *viewport = m_pane->view()->GetViewportService();
+    if (showsNotes(view)) {
+        viewport->PreparePainter(painter, 0);
+        paintNotesBackground(painter);
+        paintNotesPrompt(painter);
+        return S_OK;
+    }
+    if (view != SlideView && view != MasterView)
+        return NotHandled;
+    viewport->PreparePainter(painter, 0);
+    paintBackground(painter);
+    if (view == SlideView)
+        drawAddFirstSlidePrompt(painter, pageRect());
+    return S_OK;
+}
+
+void VynDocumentVisual::drawBackground(zpt::PainterExt *painter)
+{
+    const int view = getContext()->getLayoutType();
+    if (!getDisplayedSlideVisual() || (view != SlideView && view != MasterView))
+        return;
+    paintBackground(painter);
+    drawSlideFrame(painter, pageRect(), Qt::white);
+}
+
+void VynDocumentVisual::paintNotesBackground(zpt::PainterExt *painter)
+{
+    painter->fill(getDocVisualSlideColors(PaneBackgroundColor, Qt::white));
+}
+
+void VynDocumentVisual::paintNotesPrompt(zpt::PainterExt *painter)
+{
+    drawNotesPrompt(painter, getDocVisualSlideColors(PromptColor, Qt::black), KCoord::ofPainter(painter),
+        getContext()->getLayoutType() != PresenterNotesView);
+}
+
+QRectF VynDocumentVisual::calcDirtyRegion()
+{
+    QRectF region;
+    SlideVisual *slide = showsNotes(getContext()->getLayoutType()) ? nullptr : getDisplayedSlideVisual();
+    if (slide) {
+        resetTextFilter();
+        const QRectF own = slide->calcDirtyRegion();
+        if (!own.isNull())
+            region = slide->calcTransFromCurrent2AncestorVisual(this).mapRect(own);
+        // Empties the marks of the slides that nobody sees.
+        if (AbstractVisual *container = slide->getSupVisual())
+            container->calcDirtyRegion();
+    }
+    clearDirtySelf();
+    return region;
+}
+
+ZavHitTest VynDocumentVisual::betweenSlideAndPane(const ZavHitTest &slide, double x, double y)
+{
+    const int view = getContext()->getLayoutType();
+    if (slide.kind != HitSlide || slide.code != 0 || (view != SlideView && view != MasterView))
+        return slide;
+    // Guides lie over the empty places of a slide, and below its shapes.
+    const ZavHitTest pane = VynAbstractDocumentVisual::hitTest(x, y);
+    return pane.kind == HitSlide && pane.code == PaneHit::Guide ? pane : slide;
+}
+
+ZavHitTest VynDocumentVisual::hitTest(double x, double y)
+{
+    SlideVisual *slide = getDisplayedSlideVisual();
+    if (!slide)
+        return VynAbstractDocumentVisual::hitTest(x, y);
+    const QPointF inside = slide->mapFromParent({ x, y });
+    return betweenSlideAndPane(slide->hitTest(inside.x(), inside.y()), x, y);
+}
+
+ZavHitTest VynDocumentVisual::dragHitTest(double x, double y)
+{
+    SlideVisual *slide = getDisplayedSlideVisual();
+    if (!slide)
+        return VynAbstractDocumentVisual::hitTest(x, y);
+    const QPointF inside = slide->mapFromParent({ x, y });
+    return betweenSlideAndPane(slide->dragHitTest(inside.x(), inside.y()), x, y);
+}
+
+IKDrawingSession *VynDocumentVisual::getDrawSession()
+{
+    const SlideVisual *slide = getDisplayedSlideVisual();
+    VynShapeTreeVisual *shapes = slide ? slide->getShapeTreeVisual() : nullptr;
+    auto *control = shapes ? dynamic_cast<drawing::ShapeTreeControl *>(shapes->getLayerControl()) : nullptr;
+    return control ? control->getDrawingSession() : nullptr;
+}
+
+void VynDocumentVisual::onViewTypeChange()
+{
+    for (AbstractModel *container : getModel()->children())
+        container->destroyDataOfView(getContext());
+}
+
+ISlide *VynDocumentVisual::getCurSlide() const
+{
+    VynDocumentSelection *selected = selection();
+    return selected ? selected->getDisplayedSlide() : nullptr;
+}
+
+void VynDocumentVisual::setPlayerCurSlide(ISlide *slide)
+{
+    if (VynDocumentSelection *selected = selection())
+        selected->setPlayerDisplayedSlide(slide);
+}

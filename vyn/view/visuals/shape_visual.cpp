@@ -1,0 +1,261 @@
+// What a shape paints, and what must be repainted with it.
+#include "vyn/view/visuals/shape_visual.h"
+
+#include "core/app/style/draw_help.h"
+#include "core/base/notify_records.h"
+#include "core/drawing/rubber.h"
+#include "core/layer/application.h"
+#include "core/layer/change_hints.h"
+#include "core/layer/context.h"
+#include "core/layer/document.h"
+#include "core/layer/input.h"
+#include "core/layer/layer_control.h"
+#include "core/paint/painter_ext.h"
+#include "core/text/text_frame_visual.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/slide_context.h"
+#include "vyn/view/visuals/background_visual.h"
+
+using drawing::PainterPathItem;
+
+VynIndividualShapeVisual::VynIndividualShapeVisual(ISlideBase *page, AbstractContext *context)
+    : ShapeVisual(context)
+    , m_page(page)
+{
+}
+
+VynIndividualShape *VynIndividualShapeVisual::vynShape() const
+{
+    return static_cast<VynIndividualShape *>(coreShape());
+}
+
+// ------------------------------------------------------------------------------------------------------- whether it paints
+
+bool VynIndividualShapeVisual::isNothing() const
+{
+    const VynIndividualShape *shape = vynShape();
+    return !shape->isPlaceholder() && shape->geometryFetcher().isNull() && !shape->hasPictureProp() && !shape->isInk()
+        && !shape->isOleObjectShape() && !shape->isControlShape() && !shape->hasSmartArt();
+}
+
+bool VynIndividualShapeVisual::isPattern() const
+{
+    if (!vynShape()->isPlaceholder())
+        return false;
+    const auto *context = dynamic_cast<const SlideContext *>(getContext());
+    return context && context->getSlide() != m_page;
+}
+
+bool VynIndividualShapeVisual::needPaint(const KDrawingEnvParam &environment) const
+{
+    if (!visible() || isPattern() || isNothing())
+        return false;
+    const Placeholder *placeholder = vynShape()->placeholder();
+    return !environment.noHeaderFooter || !placeholder || !isHeaderFooterType(placeholder->type())
+        || placeholder->type() == PlaceholderHeader;
+}
+
+HRESULT VynIndividualShapeVisual::visualEvent(VisualEvent *event)
+{
+    // Neither the shape nor its text; a frame without a form of its own still shows its table.
+    if (event->type() == VisualEvent::Paint && !isNothing()
+        && !needPaint(static_cast<VisualPaintEvent *>(event)->getDrawEnvParam()))
+        return NotHandled;
+    return ShapeVisual::visualEvent(event);
+}
+
+bool VynIndividualShapeVisual::needEmulation(const KDrawingEnvParam &environment) const
+{
+    return needPaint(environment) && ShapeVisual::needEmulation(environment);
+}
+
+HRESULT VynIndividualShapeVisual::pasteEvent(VisualPaintEvent *event)
+{
+    return needPaint(event->getDrawEnvParam()) ? ShapeVisual::pasteEvent(event) : NotHandled;
+}
+
+bool VynIndividualShapeVisual::needServiceOfChild(const KDrawingEnvParam &environment) const
+{
+    if (vynShape()->hasTable() || !ShapeVisual::needServiceOfChild(environment))
+        return false;
+    const drawing::AbstractTextframeVisual *text = textFrameVisual();
+    return text && (text->hasText() || vynShape()->isPlaceholder())
+        && !has3DRotFlip(text->getTextFrame()->textFrameScene3D());
+}
+
+void VynIndividualShapeVisual::onPaintBegin(VisualPaintEvent *event)
+{
+    beginThemeOverride(getContext(), event);
+}
+
+void VynIndividualShapeVisual::onPaintEnd(VisualPaintEvent *event)
+{
+    endThemeOverride(getContext(), event);
+}
+
+// ---------------------------------------------------------------------------------------------------------------- painting
+
+PlaceholderFieldScope::PlaceholderFieldScope(const VynIndividualShape *shape, const KDrawingEnvParam &environment)
+{
+    const Placeholder *placeholder = environment.tellFields && shape ? shape->placeholder() : nullptr;
+    switch (placeholder ? placeholder->type() : PlaceholderObject) {
+    case PlaceholderDate: m_field = IKFieldPaintHandler::Date; break;
+    case PlaceholderSlideNumber: m_field = IKFieldPaintHandler::SlideNumber; break;
+    case PlaceholderFooter: m_field = IKFieldPaintHandler::Footer; break;
+    case PlaceholderHeader: m_field = IKFieldPaintHandler::Header; break;
+    default: return;
+    }
+    m_handler = environment.fieldHandler;
+    if (m_handler)
+        m_handler->beginField(m_field);
+}
+
+PlaceholderFieldScope::~PlaceholderFieldScope()
+{
+    if (m_handler)
+        m_handler->endField(m_field);
+}
+
+void VynIndividualShapeVisual::paintEvent(VisualPaintEvent *event)
+{
+    const KDrawingEnvParam &environment = event->getDrawEnvParam();
+    const PlaceholderFieldScope field(vynShape(), environment);
+    // Charts and tables have visuals of their own.
+    if (!needPaint(environment) || vynShape()->hasChart() || vynShape()->hasTable())
+        return;
+    ShapeVisual::paintEvent(event);
+
+    const drawing::AbstractTextframeVisual *text = vynShape()->isPlaceholder() ? textFrameVisual() : nullptr;
+    if (!text || environment.output || vynShape()->hasScene3D() || !text->needDrawDashFrame() || outline().isVisible())
+        return;
+    if (getContext()->getLayoutType() != MasterThumbnailsView && (text->isTextEditState() || isSelected()))
+        return;
+    zpt::GraphicsStorer state(event->painter()->painter());
+    event->painter()->setTransform(event->transStack().top());
+    drawDashFrame(event->painter());
+}
+
+void VynIndividualShapeVisual::drawDashFrame(zpt::PainterExt *painter) const
+{
+    const auto color = [](const char *key) {
+        return KDrawHelpFunc::getColorFromTheme(nullptr, QStringLiteral("ShapeSelectionBorder"), QLatin1String(key));
+    };
+    const double pixel = drawing::transDevice2LogicDistance(1, painter->combinedTransform());
+    const QRectF box = rect();
+    if (box.isEmpty())
+        return;
+    QPen pen = zpt::PainterFactory::hairLinePen(color("TextFrameEditBorder-inner"));
+    pen.setDashPattern({ 2, 2 });
+    pen.setCapStyle(Qt::FlatCap);
+    // A light line just outside of a dark one shows on every background.
+    const double sx = (box.width() + 2 * pixel) / box.width(), sy = (box.height() + 2 * pixel) / box.height();
+    for (const PainterPathItem &item : getPaths()) {
+        if (!item.stroke || item.path.isEmpty())
+            continue;
+        pen.setColor(color("TextFrameEditBorder-inner"));
+        painter->strokePath(item.path, pen, true);
+        const QPointF centre = item.path.boundingRect().center();
+        const QTransform grown = QTransform::fromTranslate(-centre.x(), -centre.y()) * QTransform::fromScale(sx, sy)
+            * QTransform::fromTranslate(centre.x(), centre.y());
+        pen.setColor(color("TextFrameEditBorder-outer"));
+        painter->strokePath(grown.map(item.path), pen, true);
+    }
+}
+
+HRESULT VynIndividualShapeVisual::drawSingleVisualRubber(VisualEvent *event, ShapeVisual *rubber)
+{
+    auto *paint = dynamic_cast<VisualPaintEvent *>(event);
+    if (!paint || !rubber || !paint->getDrawEnvParam().rubber)
+        return NotHandled;
+    const drawing::PathItemList paths = rubber->getPaths();
+    const drawing::AbstractShape *shape = rubber->coreShape();
+    if (paths.isEmpty()) {
+        rubber->paintEvent(paint);
+        return S_OK;
+    }
+    const QRectF box = paths.first().path.boundingRect();
+    zpt::GraphicsStorer state(event->painter()->painter());
+    event->painter()->setTransform(event->transStack().top());
+    if (shape->hasTable()) {
+        drawing::drawRubberWithSolidLine(event->painter(), box);
+    } else if (shape->hasChart() || shape->hasSmartArt() || shape->isOleObjectShape()) {
+        drawing::drawSpecialRubber(event->painter(), box);
+    } else if (shape->isControlShape()) {
+        drawing::drawRubberWithDash(event->painter(), box);
+    } else if (shape->isInk()) {
+        drawInkRubber(event->painter(), rubber, getDrawInkContext(paint->getDrawEnvParam()));
+    } else if (!fill().isVisible() && !shape->isPicture() && !outline().isVisible()) {
+        for (const PainterPathItem &item : paths)
+            drawing::drawSpecialRubberWithNoFill(event->painter(), item);
+    } else {
+        state.restore();
+        return ShapeVisual::drawSingleVisualRubber(event, rubber);
+    }
+    return S_OK;
+}
+
+KDrawingEnvParam VynIndividualShapeVisual::getParam4WrapPath() const
+{
+    KDrawingEnvParam environment;
+    environment.noWebExtensionFrame = true;
+    return environment;
+}
+
+// ------------------------------------------------------------------------------------------------------------ what is dirty
+
+bool isTitleOrSlideImagePlaceholder(const drawing::AbstractShape *shape)
+{
+    const auto *own = dynamic_cast<const VynIndividualShape *>(shape);
+    const Placeholder *placeholder = own ? own->placeholder() : nullptr;
+    if (!placeholder)
+        return false;
+    const PlaceholderType type = placeholder->type();
+    return type == PlaceholderTitle || type == PlaceholderCenterTitle || type == PlaceholderSlideImage;
+}
+
+QRectF VynIndividualShapeVisual::getDirtyRect(RedrawHint hint) const
+{
+    const QRectF own = ShapeVisual::getDirtyRect(hint);
+    if (!isTitleOrSlideImagePlaceholder(coreShape()))
+        return own;
+    // A background that is shaded towards the title changes with it.
+    const auto *background = dynamic_cast<const SlideBackgroundVisual *>(getBackgroundVisual());
+    const AbstractVisual *slide = findStableCoordinateVisual();
+    if (!background || !background->isShadeToTileFill())
+        return own;
+    return own | calcTransFromCurrent2AncestorVisual(slide).inverted().mapRect(slide->rect());
+}
+
+QRectF VynIndividualShapeVisual::boundaryInLayer() const
+{
+    return boundingRectInLayer(getLayerControl(), 1);
+}
+
+QRectF VynGroupShapeVisual::boundaryInLayer() const
+{
+    return boundingRectInLayer(getLayerControl(), 1);
+}
+
+void VynIndividualShapeVisual::resetMediaBar()
+{
+    AbstractLayerControl *control = getLayerControl();
+    IKApplication *application = control ? control->getApplication() : nullptr;
+    if (IKWindow *window = application ? application->activeWindow() : nullptr) {
+        zavMediaBarNotify news(NotifyMediaBarReset, window);
+        window->FireCoreNotify(&news);
+    }
+}
+
+void VynIndividualShapeVisual::beforeChangeModel(AbstractModel *model, unsigned hint)
+{
+    ShapeVisual::beforeChangeModel(model, hint);
+    if (vynShape()->hasMedia() && vynShape()->getLayer()->isTransactionExecuting())
+        resetMediaBar();
+}
+
+void VynIndividualShapeVisual::onModelChanged(AbstractModel *model, unsigned hint)
+{
+    ShapeVisual::onModelChanged(model, hint);
+    if (vynShape()->hasMedia() && hint & ChangeHint::MattersToMedia && vynShape()->getLayer()->isTransactionExecuting())
+        resetMediaBar();
+}

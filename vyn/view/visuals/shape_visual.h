@@ -1,0 +1,106 @@
+#pragma once
+#include "core/drawing/shape_visual.h"
+
+class VynIndividualShape;
+struct ISlideBase;
+
+/// A shape of a slide, layout, master or notes page in one pane, with all that it inherits as a placeholder.
+class VynIndividualShapeVisual : public drawing::ShapeVisual {
+public:
+    /// The page that the shape lies on.
+    VynIndividualShapeVisual(ISlideBase *page, AbstractContext *context);
+
+    VynIndividualShape *vynShape() const;
+    ISlideBase *page() const { return m_page; }
+
+    // --- Painting
+
+    /// False when the shape shows nothing in that environment. Placeholders of masters and layouts only show through those
+    /// of the slide.
+    bool needPaint(const KDrawingEnvParam &environment) const;
+    HRESULT visualEvent(VisualEvent *event) override;
+    void paintEvent(VisualPaintEvent *event) override;
+    HRESULT pasteEvent(VisualPaintEvent *event) override;
+    bool needEmulation(const KDrawingEnvParam &environment) const override;
+    bool needServiceOfChild(const KDrawingEnvParam &environment) const override;
+    void onPaintBegin(VisualPaintEvent *event) override;
+    void onPaintEnd(VisualPaintEvent *event) override;
+    QRectF getDirtyRect(RedrawHint hint) const override;
+    /// With effects, in the slide's coordinates.
+    QRectF boundaryInLayer() const;
+    KDrawingEnvParam getParam4WrapPath() const override;
+    HRESULT drawSingleVisualRubber(VisualEvent *event, ShapeVisual *rubber) override;
+
+    // --- What it looks like
+
+    drawing::Geometry2D geometry2D() const override;
+    const drawing::Transform2D *transform2D() const override;
+    drawing::FillFetcher fill() const override;
+    drawing::OutlineFetcher outline() const override;
+    drawing::EffectListFeather effects() const override;
+    drawing::EffectList effectsDataWithFollow() const override;
+    drawing::Scene3D scene3D() const override;
+    drawing::Shape3D shape3DProps() const override;
+    zpt::VariantImage *getCurrentFrameImage() const override { return m_frame; }
+    /// The present frame of a film; not owned.
+    void updateVideoCurrentFrame(zpt::VariantImage *frame) { m_frame = frame; }
+    QMargins getTextBoxInset() const override;
+
+    // --- Hits
+
+    bool visible() const override;
+    bool canSelect() const override { return visible(); }
+    bool needInnerHittest(bool flag) const override;
+    bool needHitTestGeomerty(const QPointF &point) const override;
+
+    // --- Place
+
+    void setAnchorRect(const QRectF &rect) override;
+    void setAnchorOffset(const QPointF &offset) override;
+    void setAnchorSize(const QSizeF &size) override;
+    void updateChildInfo(const QRectF &rect, drawing::ShapeChangeHint hint) override;
+    void updateChildGraphicRect(const QRectF &rect) override;
+    void autoFitText() override;
+    bool removeAutoFit(int flags, int handle) override;
+
+    void beforeChangeModel(AbstractModel *model, unsigned hint) override;
+    void onModelChanged(AbstractModel *model, unsigned hint) override;
+
+private:
+    /// It belongs to a master or layout, which only lends it.
+    bool isPattern() const;
+    void resetMediaBar();
+    /// Neither form nor contents.
+    bool isNothing() const;
+    void drawDashFrame(zpt::PainterExt *painter) const;
+
+    ISlideBase *m_page;
+    zpt::VariantImage *m_frame = nullptr;
+};
+
+/// Follows a title, which backgrounds may be shaded towards.
+bool isTitleOrSlideImagePlaceholder(const drawing::AbstractShape *shape);
+
+/// Tells who paints which header or footer field, for as long as it is painted.
+class PlaceholderFieldScope {
+public:
+    PlaceholderFieldScope(const VynIndividualShape *shape, const KDrawingEnvParam &environment);
+    ~PlaceholderFieldScope();
+    PlaceholderFieldScope(const PlaceholderFieldScope &) = delete;
+    PlaceholderFieldScope &operator=(const PlaceholderFieldScope &) = delete;
+
+private:
+    IKFieldPaintHandler *m_handler = nullptr;
+    int m_field = 0;
+};
+
+class VynGroupShapeVisual : public drawing::GroupShapeVisual {
+public:
+    using GroupShapeVisual::GroupShapeVisual;
+    /// In the slide's coordinates.
+    QRectF boundaryInLayer() const;
+    void setAnchorRect(const QRectF &rect) override;
+};
+
+/// Embedded controls take the size of their shape; those in a group grow with it. Twips.
+void resizeOleControls(drawing::AbstractShape *shape, const QSizeF &size);
