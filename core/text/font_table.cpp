@@ -110,6 +110,10 @@ QString KFontTable::renderFamily(int index, int style)
 {
     if (index < 0 || index >= m_entries.size())
         return QString();
+    if (m_generation != TxFonts::generation()) {
+        m_generation = TxFonts::generation();
+        m_rendered.fill(QString());
+    }
     if (!m_rendered.at(index).isEmpty())
         return m_rendered.at(index);
 

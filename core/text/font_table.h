@@ -100,6 +100,7 @@ protected:
 private:
     QVector<TxFontFamilyNameEx> m_entries;
     QVector<QString> m_rendered; ///< by entry; empty = not looked up
+    int m_generation = 0; ///< of the installed fonts that they were looked up in
 };
 
 /// Font ids that follow the theme: high half 1 major, 2 minor; low half the script.

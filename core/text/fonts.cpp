@@ -89,9 +89,17 @@ Installed &installed()
 
 }
 
+static int s_generation = 0;
+
 void refresh()
 {
     s_installed.reset();
+    ++s_generation;
+}
+
+int generation()
+{
+    return s_generation;
 }
 
 const QStringList &families()

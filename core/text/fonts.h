@@ -28,6 +28,8 @@ Script scriptOf(uint32_t character);
 const QStringList &families();
 /// After fonts were loaded or dropped.
 void refresh();
+/// Counts these changes.
+int generation();
 /// The family under its own spelling; empty when it is not installed. Localised names are known too.
 QString installedFamily(const QString &name);
 enum Kind : uint8_t { AnyKind, Serif, Monospaced };

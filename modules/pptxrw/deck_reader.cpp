@@ -5,6 +5,7 @@
 #include "core/drawing/theme.h"
 #include "core/layer/format_guard.h"
 #include "core/markup/shape_look.h"
+#include "core/text/embedded_fonts.h"
 #include "core/text/font_table.h"
 #include "core/text/text_styles.h"
 #include "modules/pptxrw/kept.h"
@@ -114,6 +115,11 @@ void DeckReader::readPresentation(dml::ReadContext &c)
     keepAttributes(c, { "serverZoom", "rtl", "removePersonalInfoOnSave", "compatMode", "strictFirstAndLastChars",
         "embedTrueTypeFonts", "saveSubsetFonts", "autoCompressPictures", "bookmarkIdSeed", "conformance" });
     readAuthors(related(m_main, "commentAuthors"));
+    // Before any text is measured. The list of them is kept as it is.
+    for (const opc::Relationship &way : m_package->relationships(m_main)) {
+        if (!way.external && opc::Relationships::isType(way, "font"))
+            TxEmbeddedFonts::load(m_package->read(way.target));
+    }
     std::vector<std::pair<QString, unsigned>> slides;
     for (xml::Children child(reader); child.next();) {
         switch (reader.name()) {

@@ -1,0 +1,19 @@
+#pragma once
+// Fonts that documents bring along.
+#include <QByteArray>
+#include <QString>
+
+namespace TxEmbeddedFonts {
+
+enum Result {
+    Loaded,
+    Known, ///< the system has the family
+    NotAllowed, ///< its maker permits looking and printing at most
+    Unreadable, ///< damaged, or packed in a way that we can't undo
+};
+
+/// Makes the font usable for all texts until the program ends. data: a font file as it is, or in the wrapper that
+/// presentations have. name: of the family, as far as it is known.
+Result load(const QByteArray &data, QString *name = nullptr);
+
+}
