@@ -337,8 +337,8 @@ void KxColorModel::_transformExtraClrs(IExtraColors *colors, int limit)
     int at = m_recentTitle ? indexOf(m_recentTitle) + 1 : count();
     while (qobject_cast<KxColorItem *>(element(at)))
         ++at;
-    for (int i = colors ? colors->count() : 0; i >= 1 && m_sections[RecentSection].size() <= limit; --i) {
-        const QColor color = colors->colorAt(i);
+    for (int i = colors ? colors->Count() : 0; i >= 1 && m_sections[RecentSection].size() <= limit; --i) {
+        const QColor color = colors->Item(i);
         if (_isInRecentColor(color))
             continue;
         if (m_recentTitle)

@@ -31,9 +31,9 @@ Q_DECLARE_METATYPE(KThemeColorItem)
 
 /// A list of colours that others keep; positions count from 1.
 struct IExtraColors : IUnknown {
-    virtual int count() = 0;
-    virtual void add(const QColor &color) = 0;
-    virtual QColor colorAt(int index) = 0;
+    virtual int Count() = 0;
+    virtual HRESULT Add(const QColor &color) = 0;
+    virtual QColor Item(int index) = 0;
 };
 Z_NAMED_IID(IExtraColors)
 
