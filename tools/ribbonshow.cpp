@@ -1,5 +1,5 @@
 // Shows the main window with its ribbon and commands that only say what they would do:
-//     ribbonshow [--tab NAME] [--size WxH] [--dark] [--disabled] [--contexts] [--pane TYPE] [--picture FILE]
+//     ribbonshow [--tab NAME] [--size WxH] [--dark] [--disabled] [--contexts] [--pane TYPE] [--dialog NAME] [--picture FILE]
 // The formatting pane (24595) works on the shape in the first document.
 // With --picture it writes what the window looks like and ends.
 #include "core/app/application/application.h"
@@ -8,6 +8,7 @@
 #include "core/app/command/legacy_command.h"
 #include "core/app/command/tab_command.h"
 #include "core/app/ribbon/ribbon.h"
+#include "core/app/dialog/generic_dialogs.h"
 #include "core/app/gallery/shape_sample.h"
 #include "core/app/style/style.h"
 #include "core/app/taskpane/format_pane.h"
@@ -170,6 +171,29 @@ public:
 };
 KCommandRegistration<FormatCommand> formatCommand(u"KxVynFormatCommand");
 
+/// Dialogs whose number is the program's.
+template <class Base>
+class Dialog : public Base {
+public:
+    using Base::Base;
+    int dialogType() const override { return 0; }
+};
+
+KxShellDialog *dialogOf(const QString &name, QWidget *parent)
+{
+    KxShellDialog *dialog = name == "symbol" ? static_cast<KxShellDialog *>(new KxSymbolDlg(parent))
+        : name == "progress"                 ? static_cast<KxShellDialog *>(new KxPrintProgressDlg(parent))
+        : name == "paragraph"                ? static_cast<KxShellDialog *>(new KxParagraphDlg(parent))
+        : name == "hyperlink"                ? static_cast<KxShellDialog *>(new Dialog<KxHyperlinkDlg>(parent))
+        : name == "shape"                    ? static_cast<KxShellDialog *>(new KxFormatShapeDlg(parent))
+        : name == "fill"                     ? static_cast<KxShellDialog *>(new KxFillEffectsDlg(parent))
+        : name == "wordart"                  ? static_cast<KxShellDialog *>(new KxEditWordArtTextDlg(parent))
+                                             : nullptr;
+    if (dialog)
+        dialog->initialize(drawn()->range.get(), nullptr, nullptr, nullptr);
+    return dialog;
+}
+
 }
 
 int main(int argc, char **argv)
@@ -179,7 +203,7 @@ int main(int argc, char **argv)
     QCommandLineParser options;
     options.addOptions({ { "tab", "Tab to open.", "name" }, { "size", "Size of the window.", "WxH", "1280x800" }, { "dark", "The dark theme." },
         { "disabled", "Nothing can be used." }, { "contexts", "Show the tabs of all contexts." }, { "pane", "Task pane to open.", "type" },
-        { "picture", "Write a picture and end.", "file" } });
+        { "dialog", "symbol, progress, paragraph, hyperlink, shape, fill or wordart.", "name" }, { "picture", "Write a picture and end.", "file" } });
     options.addHelpOption();
     options.process(application);
     KAppSkin::instance()->setMode(options.isSet("dark") ? KAppSkin::Mode::Dark : KAppSkin::Mode::Light);
@@ -220,12 +244,15 @@ int main(int argc, char **argv)
         QObject::connect(repaint, &QTimer::timeout, window.getMdiArea(), [&window] { window.getMdiArea()->currentSubWindow()->widget()->update(); });
         repaint->start(200);
     }
+    KxShellDialog *dialog = dialogOf(options.value("dialog"), &window);
+    if (dialog)
+        dialog->show();
     if (options.isSet("picture")) {
         QTimer::singleShot(300, &window, [&] {
             KxApplication::ForceIdle();
             arrange();
             QApplication::processEvents();
-            window.grab().save(options.value("picture"));
+            (dialog ? static_cast<QWidget *>(dialog) : &window)->grab().save(options.value("picture"));
             application.quit();
         });
     }

@@ -5,12 +5,12 @@
 #include "core/layer/command.h"
 
 #include <QDialog>
+#include <QTabWidget>
 #include <QHash>
 #include <QPointer>
 #include <QVector>
 
 class KDialogWrapperBase;
-class QTabWidget;
 
 enum ZAV_ShellDialogResult : int { DialogConfirmed = 1, DialogCancelled = 2 };
 

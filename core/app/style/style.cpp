@@ -6,6 +6,7 @@
 #include <QAbstractSpinBox>
 #include <QApplication>
 #include <QComboBox>
+#include <QDateTime>
 #include <QLineEdit>
 #include <QPainter>
 #include <QScreen>
@@ -434,9 +435,16 @@ void KQIVStyle::drawControl(ControlElement element, const QStyleOption *option, 
         return;
     case CE_ProgressBarContents: {
         const auto *bar = qstyleoption_cast<const QStyleOptionProgressBar *>(option);
-        if (!bar || bar->maximum <= bar->minimum)
+        if (!bar)
             break;
         QRectF done = option->rect;
+        if (bar->maximum <= bar->minimum) {
+            // Nobody knows how long it takes: a piece that travels whenever something repaints the bar.
+            const double phase = (QDateTime::currentMSecsSinceEpoch() % 2000) / 2000.0;
+            done = QRectF(done.x() + done.width() * 0.7 * phase, done.y(), done.width() * 0.3, done.height());
+            KDrawHelper::drawBackGroundPlus(painter, done, c.accent, QColor(), dpiScaled(3));
+            return;
+        }
         done.setWidth(done.width() * qBound(0.0, double(bar->progress - bar->minimum) / (bar->maximum - bar->minimum), 1.0));
         if (done.width() > 0)
             KDrawHelper::drawBackGroundPlus(painter, done, c.accent, QColor(), dpiScaled(3));

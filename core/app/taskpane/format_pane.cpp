@@ -594,7 +594,7 @@ bool KxFormattingTp::_updateUi()
         }
         m_tabs->setItemVisible(i, fitting);
     }
-    m_tabs->setVisible(shown > 0);
+    m_tabs->setVisible(shown > 1); // a lone choice is none
     if (!m_tabs->isItemVisible(m_tabs->selectedItem()))
         setActiveOption(first);
     m_pages->setVisible(shown > 0);

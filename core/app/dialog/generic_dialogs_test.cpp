@@ -1,0 +1,136 @@
+#include "core/app/dialog/hyperlink_dialog.h"
+#include "core/app/dialog/paragraph_dialog.h"
+#include "core/app/dialog/progress_dialog.h"
+#include "core/app/dialog/symbol_dialog.h"
+#include "core/app/widgets/widgets.h"
+#include "core/store/transaction.h"
+#include "core/text/text_ids.h"
+#include "core/text/text_range.h"
+#include "core/text/text_stream.h"
+
+#include <gtest/gtest.h>
+
+#include <QFontComboBox>
+#include <QPushButton>
+#include <QTimer>
+
+namespace {
+
+struct Text {
+    zbase::tv_stdptr<IKDataLayer> layer;
+    zbase::tv_stdptr<KTextStreamBase> stream;
+    zbase::tv_stdptr<IKTextRange> all;
+
+    explicit Text(const QString &text)
+    {
+        _zav_CreateDataLayer(layer.put());
+        zav::createAtom(layer.get(), stream.put());
+        stream->InsertTextEx(0, 0, wstr(text), text.size(), nullptr, 0);
+        _TxCreateTextRange(stream.get(), { 0, text.size() }, all.put());
+    }
+    zbase::tv_stdptr<IKTextPara> para(int pos)
+    {
+        zbase::tv_stdptr<IKTextRange> one;
+        zbase::tv_stdptr<IKTextPara> para;
+        _TxCreateTextRange(stream.get(), { pos, 0 }, one.put());
+        one->GetTextPara(para.put(), 0);
+        return para;
+    }
+    void align(int pos, int alignment)
+    {
+        zbase::tv_stdptr<IKTextRange> one;
+        _TxCreateTextRange(stream.get(), { pos, 0 }, one.put());
+        auto format = para(pos);
+        format->SetAlignment(alignment);
+        one->SetTextPara(format.get(), 0, 0);
+    }
+    int alignment(int pos)
+    {
+        int alignment = -1;
+        para(pos)->GetAlignment(&alignment);
+        return alignment;
+    }
+};
+
+}
+
+TEST(ParagraphDialog, writesWhatChangedAndKeepsWhatDiffers)
+{
+    Text text(QStringLiteral("one\rtwo\rthree"));
+    text.align(4, TxAlignRight);
+    KxParagraphDlg dialog;
+    dialog.Set_ObjParam(text.all.get());
+    ASSERT_EQ(S_OK, dialog.dialogUpdate());
+    const auto boxes = dialog.findChildren<KDoubleSpinBoxBase *>();
+    KDoubleSpinBoxBase *after = boxes[boxes.size() - 2];
+    EXPECT_EQ(-1, dialog.findChildren<KComboBox *>().first()->currentIndex()) << "alignments differ";
+    after->setValue(7);
+    dialog.accept();
+    for (const int pos : { 0, 5, 9 }) {
+        float amount = 0;
+        int inLines = 0;
+        text.para(pos)->GetSpaceAfter(&amount, &inLines);
+        EXPECT_EQ(7, amount) << pos;
+        EXPECT_EQ(pos == 5 ? TxAlignRight : TxAlignLeft, text.alignment(pos));
+    }
+}
+
+TEST(HyperlinkDialog, completesAddressesAndMailLinks)
+{
+    const struct {
+        const char *typed, *link;
+    } cases[] = {
+        { " www.example.org ", "https://www.example.org" },
+        { "example.com/a?b", "https://example.com/a?b" },
+        { "http://example.com", "http://example.com" },
+        { "notes.txt", "notes.txt" },
+        { "../notes/plan.pptx", "../notes/plan.pptx" },
+        { "/tmp/example.com", "/tmp/example.com" },
+        { "", "" },
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(QString(c.link), KxHyperlinkDlg::completeAddress(c.typed));
+
+    QString address, subject;
+    const QString link = KxHyperlinkDlg::composeMail("a@b.org", "Plans & costs?");
+    EXPECT_FALSE(link.contains(" & "));
+    ASSERT_TRUE(KxHyperlinkDlg::parseMail(link, &address, &subject));
+    EXPECT_EQ("a@b.org", address);
+    EXPECT_EQ("Plans & costs?", subject);
+    EXPECT_FALSE(KxHyperlinkDlg::parseMail("https://a@b.org", &address, &subject));
+}
+
+TEST(SymbolDialog, insertsTheChosenSymbolWithItsFont)
+{
+    struct Place : zbase::KFakeUnknown<ISymbolSelection> {
+        HRESULT QueryInterface(const GUID &, void **out) override { return *out = static_cast<ISymbolSelection *>(this), S_OK; }
+        HRESULT getCurrent(BSTR *, int *character, int *) override { return *character = 0x20AC, S_OK; }
+        HRESULT insert(const WCHAR *name, int character, int) override
+        {
+            font = QString::fromUtf16(name);
+            inserted = character;
+            return S_OK;
+        }
+        HRESULT setSelection(IUnknown *) override { return S_OK; }
+        QString font;
+        int inserted = 0;
+    } place;
+    KxSymbolDlg dialog;
+    dialog.Set_ObjParam(&place);
+    for (auto *button : dialog.findChildren<QPushButton *>()) {
+        if (button->isDefault())
+            button->click();
+    }
+    EXPECT_EQ(0x20AC, place.inserted) << "the character that was selected in the text";
+    EXPECT_EQ(dialog.findChild<QFontComboBox *>()->currentFont().family(), place.font);
+}
+
+TEST(PrintProgress, cancelStopsTheJob)
+{
+    KxPrintProgressDlg dialog;
+    dialog.SetPageTotal(3);
+    dialog.show();
+    EXPECT_FALSE(dialog.IsAborted());
+    QTimer::singleShot(0, &dialog, [&] { dialog.findChild<QPushButton *>()->click(); });
+    EXPECT_TRUE(dialog.IsAborted());
+}

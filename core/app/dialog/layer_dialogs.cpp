@@ -1,0 +1,19 @@
+// Dialogs that the layer opens by number for everybody.
+#include "core/app/dialog/progress_dialog.h"
+#include "core/app/dialog/symbol_dialog.h"
+
+namespace {
+
+template <class Dialog>
+IShellDialogInit *create(QWidget *parent)
+{
+    return new Dialog(parent);
+}
+
+const bool s_registered = [] {
+    KxShellDialogFactory::registerDialog(KxSymbolDlg::Id, create<KxSymbolDlg>);
+    KxShellDialogFactory::registerDialog(KxPrintProgressDlg::Id, create<KxPrintProgressDlg>);
+    return true;
+}();
+
+}

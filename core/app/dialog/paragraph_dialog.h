@@ -1,0 +1,45 @@
+#pragma once
+#include "core/app/dialog/shell_dialog.h"
+
+#include <array>
+
+class KDoubleSpinBoxBase;
+class KUnitCtrl;
+class KComboBox;
+class QVBoxLayout;
+struct IKTextRange;
+
+/// Alignment, indents and spacing of paragraphs. The object answers IKTextRange; without one the selected shapes' text
+/// is meant. Fields that differ stay empty and change nothing.
+class KxParagraphDlg : public KxShellDialog {
+    Q_OBJECT
+public:
+    explicit KxParagraphDlg(QWidget *parent = nullptr);
+    int dialogType() const override { return 0; }
+    HRESULT dialogUpdate() override;
+    void accept() override;
+
+protected:
+    void initTypographyButton();
+    virtual void openTypographyDialog() { }
+
+private:
+    enum Special { NoSpecial, FirstLine, Hanging };
+    enum LineRule { SingleSpacing, OneAndHalf, DoubleSpacing, Exactly, Multiple };
+    /// Amounts below 0 stand for empty fields.
+    struct Fields {
+        int alignment, rule;
+        std::array<double, 3> indents; ///< left, kind of first line, its amount
+        double before, after, at;
+    };
+    Fields fields() const;
+    QList<zbase::tv_stdptr<IKTextRange>> texts() const;
+    void showRule(int rule);
+
+    KComboBox *m_alignment, *m_special, *m_rule;
+    KUnitCtrl *m_left, *m_by;
+    KDoubleSpinBoxBase *m_before, *m_after, *m_at;
+    QVBoxLayout *m_column;
+    QWidget *m_buttons;
+    Fields m_shown {};
+};
