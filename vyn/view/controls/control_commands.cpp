@@ -6,14 +6,35 @@ namespace {
 
 // The states that a command has, as StateKind counts them.
 enum States : uint32_t {
-    T = 0x1, H = 0x2, S = 0x4, N = 0x8, V = 0x10, E = 0x20, C = 0x40, I = 0x80, X = 0x100, P = 0x200, L = 0x400, A = 0x800,
+    T = 0x1,
+    H = 0x2,
+    S = 0x4,
+    N = 0x8,
+    V = 0x10,
+    E = 0x20,
+    C = 0x40,
+    I = 0x80,
+    X = 0x100,
+    P = 0x200,
+    L = 0x400,
+    A = 0x800,
     Editing = 0x10000, ///< only in panes in which shapes are edited
 };
 constexpr struct {
     uint32_t state, kind;
 } kKinds[] = {
-    { T, StateCaption }, { H, StateHint }, { S, StateText }, { N, StateNumber }, { V, StateVisible }, { E, StateEnabled },
-    { C, StateChecked }, { I, StateIndex }, { X, StateValue }, { P, StatePlain }, { L, StateList }, { A, StateArgument },
+    { T, StateCaption },
+    { H, StateHint },
+    { S, StateText },
+    { N, StateNumber },
+    { V, StateVisible },
+    { E, StateEnabled },
+    { C, StateChecked },
+    { I, StateIndex },
+    { X, StateValue },
+    { P, StatePlain },
+    { L, StateList },
+    { A, StateArgument },
 };
 
 struct Command {

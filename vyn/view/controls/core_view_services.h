@@ -1,6 +1,6 @@
 #pragma once
-// What lies above the controls, visuals and page layouts of a document, as far as they work with it: the pane of a window,
-// and the tools that people use in it.
+// What lies above the controls, visuals and page layouts of a document, as far as they work with it: the pane of a
+// window, and the tools that people use in it.
 #include "core/layer/input.h"
 
 #include <vector>
@@ -58,8 +58,8 @@ protected:
     ~IPaneHost() = default;
 };
 
-/// The tools of panes, registered when the program starts. A maker that is null leaves its tool out; handlers come with a
-/// reference.
+/// The tools of panes, registered when the program starts. A maker that is null leaves its tool out; handlers come with
+/// a reference.
 struct ViewTools {
     /// The interaction control of a kind of pane, with its handlers; the caller owns it.
     LayerUilControl *(*paneControl)(int kind, VynAbstractDocumentControl *control) = nullptr;

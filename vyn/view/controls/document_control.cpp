@@ -74,7 +74,7 @@ AbstractLayerControl *VynDocumentFactory::createLayerControl(AbstractLayer *laye
     return layer->getLayerType() == LayerType::SlideContainer ? new SlideContainerControl(layer, context) : nullptr;
 }
 
-// ----------------------------------------------------------------------------------------------------- asked of the pane
+// --------------------------------------------------------------------------------------------------- asked of the pane
 
 IKView *VynAbstractDocumentControl::getView() const
 {
@@ -158,7 +158,7 @@ IZavSnapGrid *VynAbstractDocumentControl::getSnapGrid()
     return m_snapGrid.get();
 }
 
-// ------------------------------------------------------------------------------------------------------------- small facts
+// --------------------------------------------------------------------------------------------------------- small facts
 
 VynSlideControl *VynAbstractDocumentControl::getActiveSlideControl()
 {
@@ -213,7 +213,7 @@ HRESULT VynAbstractDocumentControl::getCoreObject(AbstractModel *model, IKCoreOb
     return document ? S_OK : E_FAIL;
 }
 
-// ---------------------------------------------------------------------------------------------------------- drags and hits
+// ------------------------------------------------------------------------------------------------------ drags and hits
 
 void VynAbstractDocumentControl::mapToGlobal(double &x, double &y)
 {

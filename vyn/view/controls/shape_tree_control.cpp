@@ -23,7 +23,7 @@
 using zbase::adoptPtr;
 using zbase::KComObject;
 
-// ------------------------------------------------------------------------------------- what drawing tools ask of the pane
+// ---------------------------------------------------------------------------------- what drawing tools ask of the pane
 
 class VynShapeTreeControl::SessionHost : public IKSessionHost {
     Z_MAP_BEGIN(SessionHost)
@@ -105,12 +105,13 @@ int defaultTextBoxExtent(ISlideBase *page, bool width)
     if (!presentation)
         return 1440;
     const int type = page->getSlideLayer()->getLayerType();
-    const bool notes = type == LayerType::NotesPage || type == LayerType::NotesMaster || type == LayerType::HandoutMaster;
+    const bool notes =
+        type == LayerType::NotesPage || type == LayerType::NotesMaster || type == LayerType::HandoutMaster;
     const QSizeF size = notes ? getNotesPageSize(presentation) : getSlideSizeF(presentation);
     return qRound((width ? size.width() : size.height()) / 3);
 }
 
-// ------------------------------------------------------------------------------------------------------------- the control
+// --------------------------------------------------------------------------------------------------------- the control
 
 VynShapeTreeControl::VynShapeTreeControl(VynShapeTree *tree, AbstractContext *context)
     : ShapeTreeControl(tree, context)

@@ -59,7 +59,7 @@ AbstractVisualFactory *VynSlideControl::getVisualFactory()
     return &factory;
 }
 
-// ---------------------------------------------------------------------------------------------------------------- the tree
+// ------------------------------------------------------------------------------------------------------------ the tree
 
 VynShapeTreeControl *VynSlideControl::getShapeTreeControl()
 {
@@ -97,7 +97,8 @@ AbstractLayerControl *VynSlideControl::getLeafShapeTreeControl()
 {
     AbstractLayerControl *leaf = nullptr;
     for (AbstractLayerControl *c = getActiveSubLayerCtrl(); c; c = c->getActiveSubLayerCtrl()) {
-        if (dynamic_cast<drawing::ShapeTree *>(c->getLayer()) && c->getLayer()->getLayerType() != LayerType::ChartShapeTree)
+        if (dynamic_cast<drawing::ShapeTree *>(c->getLayer())
+            && c->getLayer()->getLayerType() != LayerType::ChartShapeTree)
             leaf = c;
     }
     return leaf;
@@ -111,7 +112,7 @@ AbstractLayerControl *VynSlideControl::layerHitTest(ZAV_MouseEvent event, ZAV_Sh
     return DefaultLayerControl::layerHitTest(event, shift, point);
 }
 
-// ------------------------------------------------------------------------------------------------------------------ set-up
+// -------------------------------------------------------------------------------------------------------------- set-up
 
 HRESULT VynSlideControl::initUilControl()
 {
@@ -136,7 +137,7 @@ HRESULT VynSlideControl::getCoreObject(AbstractModel *model, IKCoreObject **out)
     return make && model == slideLayer() ? make(this, out) : E_FAIL;
 }
 
-// ------------------------------------------------------------------------------------------------------------------- input
+// --------------------------------------------------------------------------------------------------------------- input
 
 bool VynSlideControl::isCapturing(uint32_t tool)
 {
@@ -166,7 +167,7 @@ HRESULT VynSlideControl::subLayerControlsOnWideChar(ULONG character)
     return shapes ? shapes->getUilControl()->OnWideChar(character) : NotHandled;
 }
 
-// ------------------------------------------------------------------------------------------------------------------- notes
+// --------------------------------------------------------------------------------------------------------------- notes
 
 HRESULT VynNotespageSlideControl::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, double x, double y)
 {

@@ -15,7 +15,7 @@
 #include "vyn/view/visuals/shape_visual.h"
 #include "vyn/view/visuals/slide_kind_visuals.h"
 
-// ------------------------------------------------------------------------------------------------------------------ slides
+// -------------------------------------------------------------------------------------------------------------- slides
 
 AbstractVisual *VynSlideFactory::createNormalVisual(AbstractModel *model, AbstractContext *context)
 {
@@ -54,7 +54,7 @@ AbstractLayerControl *VynSlideFactory::createLayerControl(AbstractLayer *layer, 
     return control;
 }
 
-// ------------------------------------------------------------------------------------------------------------------ shapes
+// -------------------------------------------------------------------------------------------------------------- shapes
 
 VynShapeTreeFactory *VynShapeTreeFactory::forSlide(ISlideBase *slide)
 {

@@ -18,9 +18,7 @@ HRESULT KVynSlideSelectionUIL::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState, int
 {
     switch (event) {
     case MousePress:
-    case MouseRightPress:
-        selectSlide();
-        return S_OK;
+    case MouseRightPress: selectSlide(); return S_OK;
     case MouseDoubleClick: return m_layerControl->canEdit() ? addTextBox(x, y) : NotHandled;
     default: return NotHandled;
     }

@@ -29,8 +29,8 @@ public:
 };
 using VynImgGenDocVisual = VynSlideImgGeneratorDocumentVisual;
 
-/// A view of its own for pictures of slides. What was laid out for a slide is forgotten as soon as it is painted; masters
-/// and layouts stay as long as the generator lives, since the next slide likely follows the same ones.
+/// A view of its own for pictures of slides. What was laid out for a slide is forgotten as soon as it is painted;
+/// masters and layouts stay as long as the generator lives, since the next slide likely follows the same ones.
 class SlideImgGenerator {
 public:
     /// view: the ViewKind that the slides believe to be in.
@@ -40,7 +40,8 @@ public:
     SlideImgGenerator &operator=(const SlideImgGenerator &) = delete;
 
     /// The painter stands in twips; the slide fills the rectangle.
-    void paint(zpt::PainterExt *painter, ISlideBase *slide, const QRectF &target, const KDrawingEnvParam &environment = {});
+    void paint(
+        zpt::PainterExt *painter, ISlideBase *slide, const QRectF &target, const KDrawingEnvParam &environment = {});
 
 private:
     VynDocumentLayer *m_document;

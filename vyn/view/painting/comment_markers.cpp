@@ -91,7 +91,7 @@ KCommentHandler::Comment KCommentHandler::at(const QPoint &point) const
     return {};
 }
 
-// ---------------------------------------------------------------------------------------------------------------- painting
+// ------------------------------------------------------------------------------------------------------------ painting
 
 void KCommentHandler::drawMarker(zpt::PainterExt *painter, const Marker &marker) const
 {
@@ -132,7 +132,7 @@ void KCommentHandler::repaint() const
         view->InvalidateRect(nullptr);
 }
 
-// ------------------------------------------------------------------------------------------------------------------- mouse
+// --------------------------------------------------------------------------------------------------------------- mouse
 
 void KCommentHandler::select(const Comment &comment)
 {
@@ -193,7 +193,8 @@ HRESULT KCommentHandler::drop()
     int x = 0, y = 0;
     if (scale > 0 && SUCCEEDED(comment->GetPosition(&x, &y))) {
         KTransToolGuard step(m_control->getTransactionTool(), kStep.text().toStdU16String().c_str());
-        if (SUCCEEDED(comment->SetPosition(x + int(std::lround(moved.x() / scale)), y + int(std::lround(moved.y() / scale)))))
+        if (SUCCEEDED(
+                comment->SetPosition(x + int(std::lround(moved.x() / scale)), y + int(std::lround(moved.y() / scale)))))
             step.done = 1;
     }
     repaint();

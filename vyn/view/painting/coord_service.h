@@ -27,6 +27,11 @@ struct KCoord {
     QRectF toDevice(const QRectF &twips) const { return toDevice().mapRect(twips); }
     QPointF toTwips(const QPointF &device) const;
     QRectF toTwips(const QRectF &device) const;
+    /// Of a view of that many pixels.
+    QSizeF twipsOfView(const QSize &pixels) const
+    {
+        return { pixels.width() / pixelsX(), pixels.height() / pixelsY() };
+    }
     /// A length that shall look the same at every zoom.
     double twipsOfPixels(double pixels) const { return pixelsX() > 0 ? pixels / pixelsX() : 0; }
 };

@@ -24,8 +24,8 @@ struct SlideShadow {
     }
 };
 
-/// Draws the same shadow around slides of any size. It is made once, as a small picture whose middle is stretched, so that
-/// zooming costs nothing.
+/// Draws the same shadow around slides of any size. It is made once, as a small picture whose middle is stretched, so
+/// that zooming costs nothing.
 class ShadowBorderCache {
 public:
     /// Device pixels. The inside is left out, since the slide covers it.

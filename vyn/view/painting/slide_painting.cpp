@@ -52,8 +52,7 @@ constexpr StyleKey kMetrics[] = {
     { "KVynThumbnailspanebase", "radius" },
 };
 
-template <size_t N>
-const StyleKey *entry(const StyleKey (&table)[N], int index)
+template <size_t N> const StyleKey *entry(const StyleKey (&table)[N], int index)
 {
     return index >= 0 && index < int(N) && table[index].key ? &table[index] : nullptr;
 }

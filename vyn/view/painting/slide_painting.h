@@ -1,5 +1,6 @@
 #pragma once
-// What everything that paints slides and their surroundings shares: colours and sizes of the theme, rounded slides, icons.
+// What everything that paints slides and their surroundings shares: colours and sizes of the theme, rounded slides,
+// icons.
 #include <QColor>
 #include <QPainterPath>
 #include <QString>
@@ -9,13 +10,43 @@ class PainterExt;
 }
 
 enum DocVisualColor {
-    SlideShadowColor, SlideBorderColor, LargeShadowColor, PaneBackgroundColor, FillBaseColor, FillRegularColor,
-    PressedColor, NoThemeColor, LineColor, TextColor, PromptColor, PressedItemColor, MiddleShadowColor, HandoutBorderColor
+    SlideShadowColor,
+    SlideBorderColor,
+    LargeShadowColor,
+    PaneBackgroundColor,
+    FillBaseColor,
+    FillRegularColor,
+    PressedColor,
+    NoThemeColor,
+    LineColor,
+    TextColor,
+    PromptColor,
+    PressedItemColor,
+    MiddleShadowColor,
+    HandoutBorderColor
 };
 enum DocVisualMetric {
-    SlideRadius, SlideShadowX, SlideShadowY, SlideShadowBlur, SlideBorderWidth, LargeShadowX, LargeShadowY, LargeShadowBlur,
-    NotesLeftGap, NotesTopGap, NotesPointSize, NotesLineSpacing, OutlineDigitWidth, OutlineDigitHeight, OutlineIconWidth,
-    OutlineIconHeight, OutlineIconGap, OutlineNumberGap, OutlineLeftMargin, OutlineRightMargin, OutlineRadius,
+    SlideRadius,
+    SlideShadowX,
+    SlideShadowY,
+    SlideShadowBlur,
+    SlideBorderWidth,
+    LargeShadowX,
+    LargeShadowY,
+    LargeShadowBlur,
+    NotesLeftGap,
+    NotesTopGap,
+    NotesPointSize,
+    NotesLineSpacing,
+    OutlineDigitWidth,
+    OutlineDigitHeight,
+    OutlineIconWidth,
+    OutlineIconHeight,
+    OutlineIconGap,
+    OutlineNumberGap,
+    OutlineLeftMargin,
+    OutlineRightMargin,
+    OutlineRadius,
     ThumbnailRadius
 };
 

@@ -5,8 +5,11 @@
 
 #include <QRectF>
 
+#include <memory>
+
 class IPaneHost;
 class KCoordService;
+class KDrawingTool;
 class VynAbstractDocumentControl;
 struct IPresentation;
 struct ZavHitTest;
@@ -124,13 +127,18 @@ struct IScrollHandler : IUnknown {
     virtual HRESULT RequestEnsureVisible() { return E_NOTIMPL; }
     /// With the least movement.
     virtual HRESULT ScrollToRect(const QSize &client, KCoordService *coord, const QRect &twips) { return E_NOTIMPL; }
-    virtual HRESULT SetScrollPosition(const QSize &client, KCoordService *coord, const QPoint &twips) { return E_NOTIMPL; }
+    virtual HRESULT SetScrollPosition(const QSize &client, KCoordService *coord, const QPoint &twips)
+    {
+        return E_NOTIMPL;
+    }
 };
 Z_NAMED_IID(IScrollHandler)
 
 struct IVynHitTestInfo : IUnknown {
     virtual HRESULT GetHitRecord(PaneHit *out) = 0;
-    /// Marks where dragged slides would go. Device pixels.
+    /// Device pixels.
+    virtual HRESULT PaintHoverFrame(zpt::PainterExt *painter, const QRectF &rect) { return E_NOTIMPL; }
+    /// What was hit last is where a drag would go: between slides, or onto the one in the rectangle.
     virtual HRESULT PaintDropFeedback(zpt::PainterExt *painter, const QRectF &rect) { return E_NOTIMPL; }
     virtual HRESULT GetToolTipText(int index, BSTR *out) { return E_NOTIMPL; }
     /// Section from 1; arrow: of the sign that opens it.
@@ -180,7 +188,7 @@ struct IPaneService : IUnknown {
     virtual void LoadThumbnailColors() = 0;
     virtual HRESULT SetResolution(double dpiX, double dpiY) = 0;
     virtual HRESULT GetResolution(double *dpiX, double *dpiY) = 0;
-    // Behind the slides of all panes.
+    // Behind the slides of all panes; both 0: as the theme has it.
     virtual void SetBackgroundColors(QRgb top, QRgb bottom) = 0;
     virtual void GetBackgroundColors(QRgb *top, QRgb *bottom) = 0;
     virtual void SetBackgroundPicture(const QString &path) = 0;
@@ -195,25 +203,28 @@ class KPaneBase : public IPaneCore, public ICoordCore, public IScrollHandler, pu
     Z_ITEM(IPaneCore)
     Z_MAP_END
 public:
-    virtual ~KPaneBase() = default;
+    virtual ~KPaneBase();
 
     /// Called once, by the factory.
-    virtual void bind(IPaneHost *host, IPresentation *presentation);
+    void bind(IPaneHost *host, IPresentation *presentation);
+    IPresentation *presentation() const { return m_presentation; }
 
     HRESULT SetFocused(bool focused) override;
     bool IsFocused() override { return m_focused; }
     int SetShown(int shown) override { return m_shown = shown; }
     int IsShown() override { return m_shown; }
-    void SetDocumentControl(VynAbstractDocumentControl *control) override { m_documentControl = control; }
+    void SetDocumentControl(VynAbstractDocumentControl *control) override;
     HRESULT GetHitRecord(PaneHit *out) override;
 
 protected:
+    virtual std::unique_ptr<KDrawingTool> CreateDrawingTool() = 0;
     /// Repaints the pane, or what lies in the rectangle (device pixels).
     void invalidate(const QRect *device = nullptr) const;
 
     IPaneHost *m_host = nullptr;
     IPresentation *m_presentation = nullptr;
     VynAbstractDocumentControl *m_documentControl = nullptr;
+    std::unique_ptr<KDrawingTool> m_slides; ///< those that the pane shows
     PaneHit m_hit;
     bool m_focused = false;
     int m_shown = 0;

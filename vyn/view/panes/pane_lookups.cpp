@@ -22,14 +22,15 @@
 
 #include <cmath>
 
-// ------------------------------------------------------------------------------------------------------------------- sizes
+// --------------------------------------------------------------------------------------------------------------- sizes
 
 static QSizeF pageSize(IPresentation *presentation, HRESULT (IPageSetup::*getWidth)(float *),
     HRESULT (IPageSetup::*getHeight)(float *), const QSizeF &usual)
 {
     IPageSetup *setup = presentation ? presentation->pageSetup() : nullptr;
     float width = 0, height = 0;
-    if (!setup || FAILED((setup->*getWidth)(&width)) || FAILED((setup->*getHeight)(&height)) || width <= 0 || height <= 0)
+    if (!setup || FAILED((setup->*getWidth)(&width)) || FAILED((setup->*getHeight)(&height)) || width <= 0
+        || height <= 0)
         return usual;
     return { width, height };
 }
@@ -44,19 +45,20 @@ QSizeF getNotesPageSize(IPresentation *presentation)
     return pageSize(presentation, &IPageSetup::getNotesWidth, &IPageSetup::getNotesHeight, { 10800, 14400 });
 }
 
-// ------------------------------------------------------------------------------------------------------------ what to show
+// -------------------------------------------------------------------------------------------------------- what to show
 
 VynDocumentSelection *documentSelection(IPresentation *presentation, const AbstractContext *view)
 {
     VynDocumentLayer *document = presentation ? presentation->documentLayer() : nullptr;
-    return document && view ? static_cast<VynDocumentSelection *>(document->getSelection(view->getSelDescriptor())) : nullptr;
+    return document && view ? static_cast<VynDocumentSelection *>(document->getSelection(view->getSelDescriptor()))
+                            : nullptr;
 }
 
 static std::vector<SlideLayer *> selectedIn(IPresentation *presentation, const AbstractContext *view, int category)
 {
     SlideContainer *container = presentation->documentLayer()->getSlideCat(category);
-    auto *selection = container ? static_cast<SlideContainerSelection *>(container->getSelection(view->getSelDescriptor()))
-                                : nullptr;
+    auto *selection =
+        container ? static_cast<SlideContainerSelection *>(container->getSelection(view->getSelDescriptor())) : nullptr;
     return selection ? selection->getSelectedSlides() : std::vector<SlideLayer *>();
 }
 
@@ -102,7 +104,7 @@ INotesPage *getViewNotesPage(IPresentation *presentation, const AbstractContext 
     return slide ? slide->getNotesPage() : nullptr;
 }
 
-// ----------------------------------------------------------------------------------------------------------------- extents
+// ------------------------------------------------------------------------------------------------------------- extents
 
 static QRectF shapesBounds(const AbstractVisual *shapes)
 {
@@ -129,7 +131,7 @@ QRectF calcSlideContentBounds(SlideVisual *slide)
     return bounds;
 }
 
-// -------------------------------------------------------------------------------------------------------------------- grid
+// ---------------------------------------------------------------------------------------------------------------- grid
 
 GridSteps GridSteps::of(double spacing, double pixelsOfTwip)
 {
@@ -168,8 +170,10 @@ void drawGrid(zpt::PainterExt *painter, const QRectF &slide, double spacing)
 
     QVector<QPoint> points;
     const QPointF centre = page.center();
-    const int left = int(std::ceil((seen.left() - centre.x()) / grid.step)), right = int((seen.right() - centre.x()) / grid.step);
-    const int top = int(std::ceil((seen.top() - centre.y()) / grid.step)), bottom = int((seen.bottom() - centre.y()) / grid.step);
+    const int left = int(std::ceil((seen.left() - centre.x()) / grid.step)),
+              right = int((seen.right() - centre.x()) / grid.step);
+    const int top = int(std::ceil((seen.top() - centre.y()) / grid.step)),
+              bottom = int((seen.bottom() - centre.y()) / grid.step);
     for (int column = left; column <= right; ++column) {
         const bool fullColumn = column % grid.major == 0;
         for (int row = top; row <= bottom; ++row) {
@@ -177,7 +181,8 @@ void drawGrid(zpt::PainterExt *painter, const QRectF &slide, double spacing)
                 continue;
             const QPoint point(int(centre.x() + column * grid.step), int(centre.y() + row * grid.step));
             if (grid.large)
-                points << point + QPoint(0, -1) << point + QPoint(1, 0) << point + QPoint(0, 1) << point + QPoint(-1, 0);
+                points << point + QPoint(0, -1) << point + QPoint(1, 0) << point + QPoint(0, 1)
+                       << point + QPoint(-1, 0);
             else
                 points << point;
         }

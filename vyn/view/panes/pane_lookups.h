@@ -22,7 +22,8 @@ QSizeF getNotesPageSize(IPresentation *presentation);
 
 /// What is selected in the window of that view.
 VynDocumentSelection *documentSelection(IPresentation *presentation, const AbstractContext *view);
-/// The slide that the window shows, else the first selected one, else the first of the document. Borrowed, like all here.
+/// The slide that the window shows, else the first selected one, else the first of the document. Borrowed, like all
+/// here.
 ISlide *getViewSlide(IPresentation *presentation, const AbstractContext *view);
 /// The same for masters and layouts.
 IMasterBase *getViewMaster(IPresentation *presentation, const AbstractContext *view);

@@ -7,6 +7,7 @@
 #include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
 #include "core/runtime/log.h"
+#include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/document_selection.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
@@ -60,7 +61,11 @@ void VynAbstractDocumentVisual::paintByService(zpt::PainterExt *painter)
 {
     // A pane that paints its slides through this visual comes back here.
     struct Lock {
-        explicit Lock(VynAbstractDocumentVisual *visual) : visual(visual) { visual->lockPaint(); }
+        explicit Lock(VynAbstractDocumentVisual *visual)
+            : visual(visual)
+        {
+            visual->lockPaint();
+        }
         ~Lock() { visual->unlockPaint(); }
         VynAbstractDocumentVisual *visual;
     };
@@ -125,8 +130,6 @@ void VynAbstractDocumentVisual::paintBackground(zpt::PainterExt *painter)
     IKViewportService *viewport = view ? view->GetViewportService() : nullptr;
     if (m_paneService)
         m_paneService->GetBackgroundColors(&top, &bottom);
-    if (!top && !bottom)
-        top = bottom = getThemeColor("Control", "window", Qt::lightGray).rgba();
     if (!viewport || FAILED(viewport->GetViewRect(&visible))) {
         painter->fill(QColor::fromRgba(top));
         return;
@@ -136,7 +139,7 @@ void VynAbstractDocumentVisual::paintBackground(zpt::PainterExt *painter)
         m_paneService ? m_paneService->GetBackgroundPicture() : QString());
 }
 
-// ----------------------------------------------------------------------------------------------------------- one document
+// -------------------------------------------------------------------------------------------------------- one document
 
 SlideVisual *VynDocumentVisual::getDisplayedSlideVisual() const
 {
@@ -226,7 +229,7 @@ HRESULT VynDocumentVisual::paintEmptyPane(zpt::PainterExt *painter)
         return NotHandled;
     viewport->PreparePainter(painter, 0);
     paintBackground(painter);
-    if (view == SlideView)
+    if (view == SlideView && !static_cast<VynDocumentLayer *>(getModel()->ownLayer())->getSlideCount(CategorySlide))
         drawAddFirstSlidePrompt(painter, pageRect());
     return S_OK;
 }

@@ -29,7 +29,7 @@ VynIndividualShape *VynIndividualShapeVisual::vynShape() const
     return static_cast<VynIndividualShape *>(coreShape());
 }
 
-// ------------------------------------------------------------------------------------------------------- whether it paints
+// --------------------------------------------------------------------------------------------------- whether it paints
 
 bool VynIndividualShapeVisual::isNothing() const
 {
@@ -93,7 +93,7 @@ void VynIndividualShapeVisual::onPaintEnd(VisualPaintEvent *event)
     endThemeOverride(getContext(), event);
 }
 
-// ---------------------------------------------------------------------------------------------------------------- painting
+// ------------------------------------------------------------------------------------------------------------ painting
 
 PlaceholderFieldScope::PlaceholderFieldScope(const VynIndividualShape *shape, const KDrawingEnvParam &environment)
 {
@@ -201,7 +201,7 @@ KDrawingEnvParam VynIndividualShapeVisual::getParam4WrapPath() const
     return environment;
 }
 
-// ------------------------------------------------------------------------------------------------------------ what is dirty
+// ------------------------------------------------------------------------------------------------------- what is dirty
 
 bool isTitleOrSlideImagePlaceholder(const drawing::AbstractShape *shape)
 {

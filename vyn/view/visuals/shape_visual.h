@@ -15,8 +15,8 @@ public:
 
     // --- Painting
 
-    /// False when the shape shows nothing in that environment. Placeholders of masters and layouts only show through those
-    /// of the slide.
+    /// False when the shape shows nothing in that environment. Placeholders of masters and layouts only show through
+    /// those of the slide.
     bool needPaint(const KDrawingEnvParam &environment) const;
     HRESULT visualEvent(VisualEvent *event) override;
     void paintEvent(VisualPaintEvent *event) override;

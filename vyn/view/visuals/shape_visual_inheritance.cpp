@@ -22,7 +22,8 @@ drawing::FillFetcher VynIndividualShapeVisual::fill() const
     const VynIndividualShape *shape = vynShape();
     // The base knows overrides, backgrounds that shine through, and the fills of groups.
     const drawing::FillType type = shape->fill().type();
-    if (hasFillOverride() || !shape->isPlaceholder() || shape->isBackgroundFillUsed() || type == drawing::FillBackground)
+    if (hasFillOverride() || !shape->isPlaceholder() || shape->isBackgroundFillUsed()
+        || type == drawing::FillBackground)
         return ShapeVisual::fill();
     return shape->fillFetcher();
 }
@@ -62,7 +63,7 @@ QMargins VynIndividualShapeVisual::getTextBoxInset() const
     return text ? text->textInset() : QMargins();
 }
 
-// -------------------------------------------------------------------------------------------------------------------- hits
+// ---------------------------------------------------------------------------------------------------------------- hits
 
 bool VynIndividualShapeVisual::visible() const
 {

@@ -14,7 +14,7 @@
 #include "vyn/view/panes/pane_lookups.h"
 #include "vyn/view/visuals/container_visuals.h"
 
-// ------------------------------------------------------------------------------------------------------------------ slides
+// -------------------------------------------------------------------------------------------------------------- slides
 
 ISlideBase *NormalSlideVisual::layout() const
 {
@@ -57,13 +57,13 @@ void NormalSlideVisual::onPaintEnd(VisualPaintEvent *)
     unfollow(master());
 }
 
-// ----------------------------------------------------------------------------------------------------- masters and layouts
+// ------------------------------------------------------------------------------------------------- masters and layouts
 
 QList<AbstractVisual *> MasterLayoutVisual::getSubVisuals() const
 {
     ISlideBase *layout = getCoreSlide();
-    return layers({ getBackgroundVisual(), layout->displayMasterShapes() ? shapesOf(layout->getFollowedSlide()) : nullptr,
-        getShapeTreeVisual() });
+    return layers({ getBackgroundVisual(),
+        layout->displayMasterShapes() ? shapesOf(layout->getFollowedSlide()) : nullptr, getShapeTreeVisual() });
 }
 
 void MasterLayoutVisual::onPaintBegin(VisualPaintEvent *)
@@ -86,7 +86,7 @@ QRectF NotesPageMasterSlideVisual::rect() const
     return { QPointF(), getNotesPageSize(getCoreSlide()->getPresentation()) };
 }
 
-// ------------------------------------------------------------------------------------------------------------------- notes
+// --------------------------------------------------------------------------------------------------------------- notes
 
 QList<AbstractVisual *> NotepageSlideVisual::getSubVisuals() const
 {

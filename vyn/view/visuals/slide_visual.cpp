@@ -7,8 +7,8 @@
 #include "core/layer/model.h"
 #include "core/layer/paint_event.h"
 #include "core/paint/painter_ext.h"
-#include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/notes_page.h"
@@ -78,7 +78,7 @@ void SlideVisual::unfollow(ISlideBase *master)
         context->clearFollowedContext();
 }
 
-// ---------------------------------------------------------------------------------------------------------------- geometry
+// ------------------------------------------------------------------------------------------------------------ geometry
 
 QRectF SlideVisual::rect() const
 {
@@ -122,7 +122,7 @@ QRectF SlideVisual::getShapesBound() const
     return bounds;
 }
 
-// ------------------------------------------------------------------------------------------------------ what became dirty
+// --------------------------------------------------------------------------------------------------- what became dirty
 
 void SlideVisual::markRedrawDirty(RedrawHint hint)
 {
@@ -144,7 +144,7 @@ QRectF SlideVisual::calcDirtyRegion()
     return beneath ? own | rect() : own;
 }
 
-// ---------------------------------------------------------------------------------------------------------------- painting
+// ------------------------------------------------------------------------------------------------------------ painting
 
 HRESULT SlideVisual::paint(zpt::PainterExt *painter, const KDrawingEnvParam &environment)
 {

@@ -1,0 +1,188 @@
+#include "vyn/view/images/slide_cache.h"
+
+#include "core/app/style/style.h"
+#include "core/paint/painter_ext.h"
+#include "vyn/model/document/document_layer.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/view/images/slide_image_generator.h"
+#include "vyn/view/painting/slide_painting.h"
+#include "vyn/view/panes/pane_lookups.h"
+
+#include <map>
+
+// ---------------------------------------------------------------------------------------------- what all of them share
+
+KBitmap4CacheMgr::Place KBitmap4CacheMgr::add(KPresCache *owner, int slideId, const QImage &image)
+{
+    m_pictures.push_front({ owner, slideId, image });
+    m_used += size_t(image.sizeInBytes());
+    // What was just made stays, however large it is.
+    while (m_used > m_limit && m_pictures.size() > 1)
+        m_pictures.back().owner->dropSlideEntry(m_pictures.back().slideId);
+    return m_pictures.begin();
+}
+
+void KBitmap4CacheMgr::remove(Place place)
+{
+    m_used -= size_t(place->image.sizeInBytes());
+    m_pictures.erase(place);
+}
+
+namespace {
+
+struct Shared {
+    KBitmap4CacheMgr pictures;
+    std::map<IPresentation *, std::unique_ptr<KPresCache>> caches;
+};
+
+/// Never destroyed: a document that is still open when the program ends has gone before.
+Shared &shared()
+{
+    static auto *all = new Shared;
+    return *all;
+}
+
+}
+
+KBitmap4CacheMgr *KPresCache::GetBitmapMgr()
+{
+    return &shared().pictures;
+}
+
+KPresCache *KPresCache::GetInstance(IPresentation *presentation)
+{
+    std::unique_ptr<KPresCache> &cache = shared().caches[presentation];
+    if (!cache)
+        cache = std::make_unique<KPresCache>(presentation);
+    return cache.get();
+}
+
+void KPresCache::DelInstance(IPresentation *presentation)
+{
+    shared().caches.erase(presentation);
+}
+
+int KPresCache::GetInstanceCount()
+{
+    return int(shared().caches.size());
+}
+
+void KPresCache::clearAll()
+{
+    shared().caches.clear();
+}
+
+// ---------------------------------------------------------------------------------------------------- one presentation
+
+KPresCache::KPresCache(IPresentation *presentation)
+    : m_presentation(presentation)
+{
+}
+
+KPresCache::~KPresCache()
+{
+    clearCacheEntries();
+}
+
+static int idOf(ISlideBase *slide)
+{
+    int id = 0;
+    slide->getSlideId(&id);
+    return id;
+}
+
+KPresCache::Quality KPresCache::HasSlideCache(ISlideBase *slide, const QSize &pixels)
+{
+    const auto found = m_pictures.constFind(idOf(slide));
+    if (found == m_pictures.constEnd())
+        return Missing;
+    const KBitmap4CacheMgr::Picture &picture = **found;
+    // A pixel more or less comes from the place on the screen, not from the zoom.
+    const bool fits = qAbs(picture.image.width() - pixels.width()) <= 1 + pixels.width() / 50;
+    return fits && !picture.stale ? Good : Rough;
+}
+
+KPresCache::Quality KPresCache::DrawOneSlideVisual(
+    zpt::PainterExt *painter, ISlideBase *slide, const QRect &target, bool rounded)
+{
+    const auto found = m_pictures.constFind(idOf(slide));
+    if (found == m_pictures.constEnd())
+        return Missing;
+    GetBitmapMgr()->touch(*found);
+    const QImage &image = (*found)->image;
+    zpt::GraphicsStorer state(painter->painter());
+    painter->resetTransform();
+    const bool sameSize = image.size() == target.size();
+    painter->setRenderHint(QPainter::SmoothPixmapTransform, !sameSize);
+    const double radius = rounded ? KQIVStyle::dpiScaled(getDocVisualSlideMetrics(ThumbnailRadius)) : 0;
+    if (radius > 0) {
+        // Filling a path with the picture has soft edges; clipping to it has none.
+        painter->setRenderHint(QPainter::Antialiasing);
+        QBrush brush(image);
+        brush.setTransform(
+            QTransform::fromTranslate(target.x(), target.y())
+                .scale(double(target.width()) / image.width(), double(target.height()) / image.height()));
+        painter->fillPath(makeRoundedSlidePath(painter, target, radius), brush);
+    } else {
+        painter->painter()->drawImage(target, image);
+    }
+    return HasSlideCache(slide, target.size());
+}
+
+void KPresCache::DrawOneSlideVisualToCache(ISlideBase *slide, const QSize &pixels)
+{
+    if (pixels.isEmpty())
+        return;
+    std::unique_ptr<SlideImgGenerator> &generator = m_generators[slide->isMasterKind()];
+    if (!generator) {
+        generator = std::make_unique<SlideImgGenerator>(
+            m_presentation->documentLayer(), slide->isMasterKind() ? MasterThumbnailsView : ThumbnailsView);
+    }
+    const QSizeF page = getSlideSizeF(m_presentation);
+    zpt::ImagePainter painter(pixels.width(), pixels.height(), 1, QImage::Format_RGB32, 0xFFFFFFFF);
+    painter.setupPageCoordinate();
+    // 15 twips are a pixel at 96 dots per inch, those of the picture.
+    painter.scale(pixels.width() * 15 / page.width(), pixels.height() * 15 / page.height());
+    generator->paint(&painter, slide, { QPointF(), page });
+    painter.end();
+
+    const int id = idOf(slide);
+    dropSlideEntry(id);
+    m_pictures.insert(id, GetBitmapMgr()->add(this, id, painter.image()));
+}
+
+void KPresCache::markStale(int slideId, bool withFollowers)
+{
+    for (const KBitmap4CacheMgr::Place &place : qAsConst(m_pictures)) {
+        SlideLayer *layer = m_presentation->documentLayer()->getSlideById(place->slideId);
+        ISlideBase *slide = layer ? layer->getSlide() : nullptr;
+        bool changed = place->slideId == slideId;
+        for (; withFollowers && !changed && slide; slide = slide->getFollowedSlide())
+            changed = idOf(slide) == slideId;
+        place->stale |= changed;
+    }
+}
+
+void KPresCache::markAllStale()
+{
+    for (const KBitmap4CacheMgr::Place &place : qAsConst(m_pictures))
+        place->stale = true;
+}
+
+void KPresCache::dropSlideEntry(int slideId)
+{
+    const auto found = m_pictures.find(slideId);
+    if (found == m_pictures.end())
+        return;
+    GetBitmapMgr()->remove(*found);
+    m_pictures.erase(found);
+}
+
+void KPresCache::clearCacheEntries()
+{
+    for (const KBitmap4CacheMgr::Place &place : qAsConst(m_pictures))
+        GetBitmapMgr()->remove(place);
+    m_pictures.clear();
+}

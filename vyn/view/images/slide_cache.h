@@ -1,0 +1,79 @@
+#pragma once
+// Pictures of slides for panes that show many. A slide is painted once, and again when it has changed.
+#include "core/layer/input.h"
+
+#include <QHash>
+#include <QImage>
+#include <QRect>
+
+#include <list>
+#include <memory>
+
+class KPresCache;
+class SlideImgGenerator;
+struct IPresentation;
+struct ISlideBase;
+namespace zpt {
+class PainterExt;
+}
+
+/// Keeps the pictures of all open documents below a common size. Those that nobody drew for the longest time go first.
+class KBitmap4CacheMgr {
+public:
+    struct Picture {
+        KPresCache *owner;
+        int slideId;
+        QImage image;
+        bool stale = false; ///< the slide has changed since
+    };
+    using Place = std::list<Picture>::iterator;
+
+    Place add(KPresCache *owner, int slideId, const QImage &image);
+    void remove(Place place);
+    void touch(Place place) { m_pictures.splice(m_pictures.begin(), m_pictures, place); }
+    size_t usedBytes() const { return m_used; }
+    void setLimit(size_t bytes) { m_limit = bytes; }
+
+private:
+    std::list<Picture> m_pictures; ///< the one that was drawn last comes first
+    size_t m_used = 0;
+    size_t m_limit = size_t(64) << 20;
+};
+
+/// The pictures of one presentation.
+class KPresCache {
+public:
+    explicit KPresCache(IPresentation *presentation);
+    ~KPresCache();
+    KPresCache(const KPresCache &) = delete;
+    KPresCache &operator=(const KPresCache &) = delete;
+
+    /// Made on first request.
+    static KPresCache *GetInstance(IPresentation *presentation);
+    /// Before the document closes.
+    static void DelInstance(IPresentation *presentation);
+    static int GetInstanceCount();
+    static void clearAll();
+    static KBitmap4CacheMgr *GetBitmapMgr();
+
+    enum Quality { Missing, Rough, Good };
+    /// Rough: of another size, or of what the slide was before.
+    Quality HasSlideCache(ISlideBase *slide, const QSize &pixels);
+    /// Draws what there is, in device pixels; a rounded slide has the corners of the theme.
+    Quality DrawOneSlideVisual(zpt::PainterExt *painter, ISlideBase *slide, const QRect &target, bool rounded);
+    /// Paints the slide anew.
+    void DrawOneSlideVisualToCache(ISlideBase *slide, const QSize &pixels);
+
+    /// Pictures of slides that changed stay until there are new ones. Followers of a layout or master change with it.
+    void markStale(int slideId, bool withFollowers = false);
+    void markAllStale();
+    void dropSlideEntry(int slideId);
+    void clearCacheEntries();
+
+private:
+    friend class KBitmap4CacheMgr;
+
+    IPresentation *m_presentation;
+    QHash<int, KBitmap4CacheMgr::Place> m_pictures;
+    std::unique_ptr<SlideImgGenerator> m_generators[2]; ///< of slides; of masters and layouts
+};

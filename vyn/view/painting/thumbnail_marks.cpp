@@ -1,0 +1,81 @@
+#include "vyn/view/painting/thumbnail_marks.h"
+
+#include "core/app/style/draw_help.h"
+#include "core/paint/painter_ext.h"
+#include "vyn/view/painting/slide_painting.h"
+
+constexpr char Style[] = "KVynThumbnailspanebase";
+constexpr int PointSize = 9;
+
+QColor getThumbnailColor(ThumbnailColor color)
+{
+    constexpr const char *Keys[] = { "number", "selectedNumber", "hoverFrame", "selectedFrame", "inactiveFrame",
+        "dropFrame", "insertionMark" };
+    return getThemeColor(Style, Keys[color], Qt::gray);
+}
+
+static int scaled(double pixels)
+{
+    return int(drawing::dpiScaled(pixels));
+}
+
+void drawThumbnailFrame(zpt::PainterExt *painter, const QRect &thumbnail, const QColor &color, int width)
+{
+    const zpt::GraphicsStorer state(painter->painter());
+    painter->setRenderHint(QPainter::Antialiasing);
+    const double half = scaled(width) / 2.;
+    const QRectF middle = QRectF(thumbnail).adjusted(-half, -half, half, half);
+    painter->setPen(QPen(color, 2 * half));
+    painter->painter()->drawPath(KDrawHelper::getBoundPathF(middle, scaled(getThemeStyleInt(Style, "radius")) + half));
+}
+
+void drawThumbnailSlideNumber(zpt::PainterExt *painter, const QRect &box, int number, const QColor &color)
+{
+    const zpt::GraphicsStorer state(painter->painter());
+    QFont font;
+    font.setPointSize(PointSize);
+    painter->setFont(font);
+    painter->setPen(color);
+    painter->painter()->drawText(box, Qt::AlignCenter, QString::number(number));
+}
+
+void drawThumbnailSoundMark(zpt::PainterExt *painter, const QRect &box)
+{
+    QRect icon(0, 0, scaled(12), scaled(12));
+    icon.moveCenter(box.center());
+    drawNamedIcon(painter, QStringLiteral("thumbnailBkSound"), icon);
+}
+
+void drawInsertionMark(zpt::PainterExt *painter, const QLine &line)
+{
+    const zpt::GraphicsStorer state(painter->painter());
+    painter->setRenderHint(QPainter::Antialiasing, false);
+    painter->setPen(getThumbnailColor(InsertionColor));
+    const QPoint tick = line.dy() ? QPoint(3, 0) : QPoint(0, 3);
+    painter->painter()->drawLine(line);
+    painter->painter()->drawLine(line.p1() - tick, line.p1() + tick);
+    painter->painter()->drawLine(line.p2() - tick, line.p2() + tick);
+}
+
+void drawSectionHeader(
+    zpt::PainterExt *painter, const QRect &header, const QRect &arrow, const QString &text, bool open, bool selected)
+{
+    const zpt::GraphicsStorer state(painter->painter());
+    const QColor color = getThumbnailColor(selected ? SelectedNumberColor : NumberColor);
+    const double size = scaled(3);
+    QPolygonF triangle(QVector<QPointF> { { -size, -size / 2 }, { size, -size / 2 }, { 0, size / 2 } });
+    if (!open)
+        triangle = QTransform().rotate(-90).map(triangle);
+    painter->setRenderHint(QPainter::Antialiasing);
+    painter->setPen(Qt::NoPen);
+    painter->setBrush(color);
+    painter->painter()->drawPolygon(triangle.translated(QRectF(arrow).center()));
+
+    QFont font;
+    font.setPointSize(PointSize);
+    font.setBold(selected);
+    painter->setFont(font);
+    painter->setPen(color);
+    painter->painter()->drawText(
+        header, Qt::AlignLeft | Qt::AlignVCenter, QFontMetrics(font).elidedText(text, Qt::ElideRight, header.width()));
+}

@@ -1,0 +1,30 @@
+#pragma once
+// Small things around a thumbnail. All rectangles are device pixels.
+#include <QColor>
+#include <QRect>
+#include <QString>
+
+namespace zpt {
+class PainterExt;
+}
+
+enum ThumbnailColor {
+    NumberColor,
+    SelectedNumberColor,
+    HoverFrameColor,
+    SelectedFrameColor,
+    InactiveFrameColor,
+    DropFrameColor,
+    InsertionColor
+};
+QColor getThumbnailColor(ThumbnailColor color);
+
+/// Follows the rounded corners of the thumbnail, outside of it.
+void drawThumbnailFrame(zpt::PainterExt *painter, const QRect &thumbnail, const QColor &color, int width);
+void drawThumbnailSlideNumber(zpt::PainterExt *painter, const QRect &box, int number, const QColor &color);
+void drawThumbnailSoundMark(zpt::PainterExt *painter, const QRect &box);
+/// Where slides will be inserted; the line is horizontal or vertical.
+void drawInsertionMark(zpt::PainterExt *painter, const QLine &line);
+/// The arrow points down while the section is open.
+void drawSectionHeader(
+    zpt::PainterExt *painter, const QRect &header, const QRect &arrow, const QString &text, bool open, bool selected);

@@ -1,0 +1,87 @@
+#include "vyn/view/panes/pane.h"
+
+#include "core/layer/input.h"
+#include "core/layer/view.h"
+#include "vyn/view/controls/core_view_services.h"
+#include "vyn/view/controls/document_control.h"
+#include "vyn/view/images/slide_cache.h"
+#include "vyn/view/panes/drawing_tool.h"
+#include "vyn/view/panes/normal_pane.h"
+#include "vyn/view/panes/pane_agent.h"
+#include "vyn/view/thumbnails/sorter_pane.h"
+#include "vyn/view/thumbnails/thumbnails_column.h"
+
+using zbase::KComObject;
+
+KPaneBase::~KPaneBase() = default;
+
+void KPaneBase::bind(IPaneHost *host, IPresentation *presentation)
+{
+    m_host = host;
+    m_presentation = presentation;
+    m_slides = CreateDrawingTool();
+}
+
+void KPaneBase::SetDocumentControl(VynAbstractDocumentControl *control)
+{
+    m_documentControl = control;
+    m_slides->setView(control ? control->getContext() : nullptr);
+}
+
+HRESULT KPaneBase::SetFocused(bool focused)
+{
+    m_focused = focused;
+    return S_OK;
+}
+
+HRESULT KPaneBase::GetHitRecord(PaneHit *out)
+{
+    *out = m_hit;
+    return S_OK;
+}
+
+void KPaneBase::invalidate(const QRect *device) const
+{
+    if (IKView *view = m_host->view())
+        view->InvalidateRect(device);
+}
+
+static KPaneBase *makePane(int kind)
+{
+    switch (kind) {
+    case ThumbnailsView: return KComObject<KThumbnailsPane>::create();
+    case SlideView:
+    case PresenterSlideView: return KComObject<KSlidePane>::create();
+    case SorterView: return KComObject<KSorterPane>::create();
+    default: return nullptr;
+    }
+}
+
+HRESULT createPane(IPaneHost *host, int kind, IPresentation *presentation, IPaneService **out)
+{
+    if (!host || !presentation || !out)
+        return E_INVALIDARG;
+    *out = nullptr;
+    const auto pane = zbase::adoptPtr(makePane(kind));
+    if (!pane)
+        return E_FAIL;
+    pane->bind(host, presentation);
+    if (kind == NotesView)
+        pane->SetShown(1);
+    *out = KComObject<KPaneAgent>::create(pane.get());
+    return S_OK;
+}
+
+HRESULT dropPresentationCaches(IPresentation *presentation)
+{
+    if (!presentation)
+        return E_INVALIDARG;
+    KPresCache::DelInstance(presentation);
+    return S_OK;
+}
+
+HRESULT shutdownPaneCaches()
+{
+    KPresCache::clearAll();
+    return S_OK;
+}

@@ -1,0 +1,43 @@
+#include "vyn/view/thumbnails/sorter_pane.h"
+
+#include "core/paint/painter_ext.h"
+#include "vyn/view/panes/drawing_tool.h"
+#include "vyn/view/panes/pane_lookups.h"
+
+constexpr int GapPixels = 20, AbovePixels = 8, BelowPixels = 32, MarginPixels = 16, HeaderPixels = 20;
+constexpr int MarkPixels = 24, MarkGapPixels = 4;
+
+static int scaled(int pixels)
+{
+    return int(drawing::dpiScaled(pixels));
+}
+
+std::unique_ptr<KDrawingTool> KSorterPane::CreateDrawingTool()
+{
+    return std::make_unique<KSlideDrawingTool>(m_presentation);
+}
+
+void KSorterPane::LayOutItems(KRectArray *array, const KCoord &coord, const QSize &client) const
+{
+    const auto twips = [&](int pixels) { return coord.twipsOfPixels(scaled(pixels)); };
+    const double width = coord.twipsOfView(client).width(), gap = twips(GapPixels);
+    array->marginX = gap;
+    array->marginY = twips(MarginPixels);
+    array->item = { QPointF(gap, twips(AbovePixels)), getSlideSizeF(m_presentation) };
+    array->below = twips(BelowPixels);
+    array->columns = qMax(1, int((width - 2 * array->marginX) / array->columnPitch()));
+    array->header = { gap, twips(AbovePixels), width - 4 * gap, twips(HeaderPixels) };
+}
+
+QRect KSorterPane::NumberRect(const QRect &thumbnail) const
+{
+    return { thumbnail.left(), thumbnail.bottom() + 1 + scaled(MarkGapPixels), NumberWidth(), scaled(MarkPixels) };
+}
+
+QRect KSorterPane::SoundMarkRect(const QRect &thumbnail) const
+{
+    const QRect number = NumberRect(thumbnail);
+    const int size = number.height();
+    const QRect mark(thumbnail.right() + 1 - size, number.top(), size, size);
+    return number.right() + scaled(2 * MarkGapPixels) <= mark.left() ? mark : QRect();
+}

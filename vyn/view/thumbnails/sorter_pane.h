@@ -1,0 +1,12 @@
+#pragma once
+#include "vyn/view/thumbnails/thumbnails_pane.h"
+
+/// All slides side by side, at any zoom, with their marks in a strip below them.
+class KSorterPane : public KThumbnailsPaneBase {
+protected:
+    std::unique_ptr<KDrawingTool> CreateDrawingTool() override;
+    void LayOutItems(KRectArray *array, const KCoord &coord, const QSize &client) const override;
+    bool RunsAcross() const override { return true; }
+    QRect NumberRect(const QRect &thumbnail) const override;
+    QRect SoundMarkRect(const QRect &thumbnail) const override;
+};

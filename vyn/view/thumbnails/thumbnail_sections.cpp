@@ -1,0 +1,175 @@
+// Headers of sections between thumbnails, and where new slides go.
+#include "core/paint/painter_ext.h"
+#include "core/runtime/texts.h"
+#include "vyn/model/document/document_selection.h"
+#include "vyn/model/records/sections.h"
+#include "vyn/model/slides/slide_selections.h"
+#include "vyn/view/controls/core_view_services.h"
+#include "vyn/view/painting/thumbnail_marks.h"
+#include "vyn/view/panes/drawing_tool.h"
+#include "vyn/view/panes/pane_lookups.h"
+#include "vyn/view/thumbnails/thumbnails_pane.h"
+
+static const NamedText kUntitled { "vyn_vyncore", "Untitled Section", "VY_UNTITLED_SECTION" };
+static const NamedText kOneSlide { "vyn_vyncore", "(%d slide)", "VY_SECTION_TOOLTIP_SLIDE" };
+static const NamedText kSlides { "vyn_vyncore", "(%d slides)", "VY_SECTION_TOOLTIP_SLIDES" };
+static const NamedText kExpand { "vyn_vynuil", "Expand Section", "VyExpandSection" };
+static const NamedText kCollapse { "vyn_vynuil", "Collapse Section", "VyCollapseSection" };
+
+void KThumbnailsPaneBase::readSections(KRectArray *array) const
+{
+    array->sections.clear();
+    ISections *sections = m_slides->sections();
+    IKSectionsStateInfo *state = m_host->sections();
+    for (int i = 0; sections && i < sections->getCount(); ++i)
+        array->sections.push_back({ sections->getSection(i)->getSlideCount(), !state || state->IsExpanded(i + 1) });
+}
+
+HRESULT KThumbnailsPaneBase::GetSectionRect(int index, QRectF *out)
+{
+    if (index < 0 || index >= int(m_array.sections.size()))
+        return E_FAIL;
+    *out = m_array.sectionHeaderRect(index);
+    return S_OK;
+}
+
+QRect KThumbnailsPaneBase::headerRect(int section) const
+{
+    return m_coord->toDevice(m_array.sectionHeaderRect(section)).toRect();
+}
+
+QRect KThumbnailsPaneBase::arrowRect(const QRect &header)
+{
+    const int size = int(drawing::dpiScaled(16));
+    return { header.left() - size, header.top() + (header.height() - size) / 2, size, size };
+}
+
+static QString nameOf(ISection *section)
+{
+    const QString name = QString::fromUtf16(section->getName());
+    return name.isEmpty() ? kUntitled.text() : name;
+}
+
+void KThumbnailsPaneBase::paintSections(zpt::PainterExt *painter)
+{
+    ISections *sections = m_slides->sections();
+    IKSectionsStateInfo *state = m_host->sections();
+    for (int i = 0; i < int(m_array.sections.size()); ++i) {
+        const KRectArray::Section &section = m_array.sections[size_t(i)];
+        const QRect header = headerRect(i);
+        QString text = nameOf(sections->getSection(i));
+        if (!section.expanded)
+            text += QStringLiteral(" (%1)").arg(section.slideCount);
+        const bool selected = state && (state->AreAllSectionsSelected() || state->GetSelectedSection() == i + 1);
+        drawSectionHeader(painter, header, arrowRect(header), text, section.expanded, selected);
+    }
+}
+
+// ---------------------------------------------------------------------------------------------------------------- hits
+
+void KThumbnailsPaneBase::hitBelowSections()
+{
+    const int last = int(m_array.sections.size()) - 1;
+    const KRectArray::Section &section = m_array.sections[size_t(last)];
+    m_hit.section = last + 1;
+    m_hit.target = -m_array.count;
+    if (section.expanded && section.slideCount) {
+        m_hit.part = PaneHit::Gap;
+        m_hit.itemRect = deviceRect(m_array.count - 1);
+    } else {
+        m_hit.part = PaneHit::SectionGap;
+        m_hit.headerRect = headerRect(last);
+    }
+}
+
+void KThumbnailsPaneBase::hitHeader(RectHitResult hit, const QPoint &device)
+{
+    m_hit.target = -m_array.firstSlideOfSection(hit.index);
+    m_hit.section = hit.index + 1;
+    if (hit.position & RectHitResult::AnyAbove) {
+        // The place above a header belongs to the section before.
+        m_hit.section = hit.index;
+        hit.index = qMax(0, hit.index - 1);
+    }
+    const QRect header = headerRect(hit.index);
+    m_hit.headerRect = header;
+    switch (hit.position) {
+    case RectHitResult::Above:
+    case RectHitResult::Below: m_hit.part = PaneHit::SectionGap; break;
+    case RectHitResult::Left:
+        m_hit.part = arrowRect(header).contains(device) ? PaneHit::SectionArrow : PaneHit::Nothing;
+        break;
+    case RectHitResult::BelowLeft:
+    case RectHitResult::BelowRight: m_hit.part = PaneHit::Nothing; break;
+    default: m_hit.part = PaneHit::SectionHeader; break;
+    }
+}
+
+HRESULT KThumbnailsPaneBase::GetSectionToolTip(int section, bool arrow, BSTR *out)
+{
+    if (section < 1 || section > int(m_array.sections.size()))
+        return E_FAIL;
+    const KRectArray::Section &entry = m_array.sections[size_t(section - 1)];
+    QString tip;
+    if (arrow) {
+        tip = (entry.expanded ? kCollapse : kExpand).text();
+    } else {
+        const QString count = (entry.slideCount == 1 ? kOneSlide : kSlides).text();
+        tip = nameOf(m_slides->sections()->getSection(section - 1)) + QLatin1Char(' ')
+            + QString(count).replace(QLatin1String("%d"), QString::number(entry.slideCount));
+    }
+    *out = SysAllocStringLen(reinterpret_cast<const WCHAR *>(tip.utf16()), uint32_t(tip.size()));
+    return S_OK;
+}
+
+// ------------------------------------------------------------------------------------------------------ insertion mark
+
+bool KThumbnailsPaneBase::isInsertionMarkShown() const
+{
+    if (!m_slides->slideCount())
+        return true;
+    if (!m_slides->selectedIndexes().empty())
+        return false;
+    IKSectionsStateInfo *state = m_host->sections();
+    return m_array.sections.empty() || !state || !state->GetSelectedSection();
+}
+
+QLine KThumbnailsPaneBase::currentInsertionMark() const
+{
+    const int place = m_slides->insertionPlace();
+    IKSectionsStateInfo *state = m_host->sections();
+    const int section = state && place != KDrawingTool::BeforeAll ? state->GetCurrentSection() : 0;
+    return insertionMark(place == KDrawingTool::BehindSlide ? m_slides->shownIndex() + 1 : 0, section);
+}
+
+QLine KThumbnailsPaneBase::insertionMark(int slidesBefore, int section) const
+{
+    const int gap = int(drawing::dpiScaled(8));
+    const auto under = [gap](const QRect &rect, int distance) {
+        const int y = rect.top() + rect.height() + distance;
+        return QLine(rect.left() - gap, y, rect.right() + gap, y);
+    };
+    const auto over = [gap](const QRect &rect) {
+        return QLine(rect.left() - gap, rect.top() - gap, rect.right() + gap, rect.top() - gap);
+    };
+    const int sections = int(m_array.sections.size());
+    bool startsSection = false;
+    if (sections && section < 1)
+        return over(headerRect(0));
+    if (sections) {
+        section = qMin(section, sections);
+        const KRectArray::Section &entry = m_array.sections[size_t(section - 1)];
+        const int first = m_array.firstSlideOfSection(section - 1);
+        startsSection = first >= slidesBefore;
+        slidesBefore = qMax(first, slidesBefore);
+        if (!entry.expanded || !entry.slideCount || (startsSection && !RunsAcross()))
+            return under(headerRect(section - 1), gap / 2);
+    }
+    const bool before = startsSection || slidesBefore <= 0;
+    const QRect item = deviceRect(before ? slidesBefore : slidesBefore - 1);
+    if (!RunsAcross())
+        return before ? over(item) : under(item, gap);
+    const int distance = qRound(m_array.item.x() * m_coord->pixelsX());
+    const int x = before ? item.left() - distance : item.right() + distance;
+    return { x, item.top(), x, item.bottom() };
+}

@@ -1,0 +1,49 @@
+#include "vyn/view/thumbnails/thumbnails_column.h"
+
+#include "core/paint/painter_ext.h"
+#include "vyn/view/panes/drawing_tool.h"
+#include "vyn/view/panes/pane_lookups.h"
+
+constexpr int SidePixels = 16, GapPixels = 8, NumberGapPixels = 4, MarkPixels = 24, HeaderPixels = 20;
+
+static int scaled(int pixels)
+{
+    return int(drawing::dpiScaled(pixels));
+}
+
+HRESULT KVerticalThumbnailsPane::ComputeFitZoom(double dpiX, double, const QRectF &client, double *zoom)
+{
+    constexpr double Smallest = 0.0375, Largest = 0.25;
+    const int beside = scaled(2 * SidePixels + NumberGapPixels) + NumberWidth();
+    const double slide = getSlideSizeF(m_presentation).width() * dpiX / 1440;
+    *zoom = qBound(Smallest, (client.width() - beside) / slide, Largest);
+    return S_OK;
+}
+
+void KVerticalThumbnailsPane::LayOutItems(KRectArray *array, const KCoord &coord, const QSize &) const
+{
+    const double gap = coord.twipsOfPixels(scaled(GapPixels));
+    const double left = coord.twipsOfPixels(scaled(SidePixels + NumberGapPixels) + NumberWidth());
+    array->columns = 1;
+    array->item = { QPointF(left, gap), getSlideSizeF(m_presentation) };
+    array->below = gap;
+    array->extraWidth = -left;
+    array->header = { left - gap, gap, array->item.width() + gap, coord.twipsOfPixels(scaled(HeaderPixels)) };
+}
+
+QRect KVerticalThumbnailsPane::NumberRect(const QRect &thumbnail) const
+{
+    const int width = NumberWidth();
+    return { thumbnail.left() - scaled(NumberGapPixels) - width, thumbnail.top(), width, scaled(MarkPixels) };
+}
+
+QRect KVerticalThumbnailsPane::SoundMarkRect(const QRect &thumbnail) const
+{
+    const QRect number = NumberRect(thumbnail), mark = number.translated(0, number.height());
+    return mark.bottom() <= thumbnail.bottom() ? mark : QRect();
+}
+
+std::unique_ptr<KDrawingTool> KThumbnailsPane::CreateDrawingTool()
+{
+    return std::make_unique<KSlideDrawingTool>(m_presentation);
+}

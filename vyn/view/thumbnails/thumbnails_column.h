@@ -1,0 +1,19 @@
+#pragma once
+#include "vyn/view/thumbnails/thumbnails_pane.h"
+
+/// One thumbnail below the other, as wide as the pane allows, with numbers at their left.
+class KVerticalThumbnailsPane : public KThumbnailsPaneBase {
+public:
+    HRESULT ComputeFitZoom(double dpiX, double dpiY, const QRectF &client, double *zoom) override;
+
+protected:
+    void LayOutItems(KRectArray *array, const KCoord &coord, const QSize &client) const override;
+    QRect NumberRect(const QRect &thumbnail) const override;
+    QRect SoundMarkRect(const QRect &thumbnail) const override;
+};
+
+/// The slides beside the one that people work on.
+class KThumbnailsPane : public KVerticalThumbnailsPane {
+protected:
+    std::unique_ptr<KDrawingTool> CreateDrawingTool() override;
+};

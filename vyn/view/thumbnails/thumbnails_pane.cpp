@@ -1,0 +1,337 @@
+#include "vyn/view/thumbnails/thumbnails_pane.h"
+
+#include "core/layer/hit_test.h"
+#include "core/layer/input.h"
+#include "core/paint/painter_ext.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/view/images/slide_cache.h"
+#include "vyn/view/painting/slide_frame.h"
+#include "vyn/view/painting/slide_painting.h"
+#include "vyn/view/painting/thumbnail_marks.h"
+#include "vyn/view/panes/drawing_tool.h"
+
+#include <QFontMetrics>
+#include <QGuiApplication>
+
+#include <algorithm>
+
+int KThumbnailsPaneBase::NumberWidth() const
+{
+    const int last = qMax(1, m_slides->firstSlideNumber() - 1 + m_slides->slideCount());
+    return int(drawing::dpiScaled(qMax(24, 8 * QString::number(last).size())));
+}
+
+// --------------------------------------------------------------------------------------------------------------- place
+
+HRESULT KThumbnailsPaneBase::Layout(bool fitZoom, KCoordService *coord, const QRectF &client)
+{
+    double zoom = 1;
+    if (fitZoom && SUCCEEDED(ComputeFitZoom(coord->dpiX, coord->dpiY, client, &zoom)))
+        coord->scaleX = coord->scaleY = zoom;
+    m_coord = coord;
+    m_array.count = m_slides->slideCount();
+    readSections(&m_array);
+    LayOutItems(&m_array, *coord, client.size().toSize());
+    return S_OK;
+}
+
+HRESULT KThumbnailsPaneBase::SetViewRect(KCoordService *coord, const QRectF &client)
+{
+    m_visible = m_array.visibleRange(coord->toTwips(client));
+    return S_OK;
+}
+
+bool KThumbnailsPaneBase::FitsWithoutVerticalBar(const QSize &client, const KCoordService *coord, int thickness) const
+{
+    KCoord wider = *coord;
+    const QSize size(client.width() + thickness, client.height());
+    double zoom = 1;
+    if (SUCCEEDED(const_cast<KThumbnailsPaneBase *>(this)->ComputeFitZoom(
+            coord->dpiX, coord->dpiY, QRectF(QPointF(), QSizeF(size)), &zoom)))
+        wider.scaleX = wider.scaleY = zoom;
+    KRectArray array = m_array;
+    LayOutItems(&array, wider, size);
+    return array.totalSize().height() <= wider.twipsOfView(size).height();
+}
+
+QRect KThumbnailsPaneBase::deviceRect(int index) const
+{
+    // As large as all others, wherever it lies: pictures are made for one size.
+    const QRectF rect = m_coord->toDevice(m_array.itemRect(index));
+    return { qRound(rect.x()), qRound(rect.y()), qRound(rect.width()), qRound(rect.height()) };
+}
+
+HRESULT KThumbnailsPaneBase::GetItemRect(int index, QRectF *out)
+{
+    if (index < 0 || index > m_array.count)
+        return E_FAIL;
+    *out = m_array.itemRect(index);
+    return S_OK;
+}
+
+HRESULT KThumbnailsPaneBase::GetCellRect(int index, QRectF *out)
+{
+    if (index < 0 || index > m_array.count)
+        return E_FAIL;
+    *out = m_array.cellRect(index);
+    return S_OK;
+}
+
+HRESULT KThumbnailsPaneBase::GetCurrentIndex(int *out)
+{
+    *out = m_slides->shownIndex();
+    return *out >= 0 ? S_OK : E_FAIL;
+}
+
+HRESULT KThumbnailsPaneBase::GetVisibleRange(int *first, int *last)
+{
+    *first = m_visible.first;
+    *last = m_visible.end() - 1;
+    return S_OK;
+}
+
+int KThumbnailsPaneBase::SlideNumberByRows(int number, int rows)
+{
+    int row = 0, column = 0;
+    m_array.indexToRowColumn(number - 1, &row, &column);
+    const int wanted = row + rows;
+    return wanted >= 0 && wanted < m_array.rows() ? qMin(m_array.count, m_array.rowColumnToIndex(wanted, column) + 1)
+                                                  : 0;
+}
+
+// ----------------------------------------------------------------------------------------------------------- scrolling
+
+HRESULT KThumbnailsPaneBase::GetEnsurePosition(const QRectF &visible, QPointF *position) const
+{
+    const int index = m_slides->shownIndex();
+    if (index < 0 || !m_array.isItemVisible(index))
+        return E_FAIL;
+    const QRectF item = m_array.itemRect(index), cell = m_array.cellRect(index);
+    if (item.top() < visible.top() || item.bottom() > visible.bottom())
+        position->setY(scrolledToRange(visible.top(), visible.height(), cell.top(), cell.bottom()));
+    return S_OK;
+}
+
+double KThumbnailsPaneBase::SnapVertical(double position) const
+{
+    // The lines of a pane with sections have different heights.
+    if (!m_array.sections.empty() || m_array.rowPitch() <= 0)
+        return position;
+    const double fromFirst = qMax(0., position - m_array.marginY);
+    return m_array.rowOffset(qRound(fromFirst / m_array.rowPitch()));
+}
+
+void KThumbnailsPaneBase::GetVerticalSteps(const QRectF &visible, int *line, int *page) const
+{
+    *line = qMax(1, int(m_array.rowPitch()));
+    *page = qMax(1, int(visible.height()) / *line - 1) * *line;
+}
+
+// ------------------------------------------------------------------------------------------------------------- notices
+
+void KThumbnailsPaneBase::SetDocumentControl(VynAbstractDocumentControl *control)
+{
+    KScrollHandler::SetDocumentControl(control);
+    invalidate();
+}
+
+bool KThumbnailsPaneBase::WantsNotification(PaneChange kind, unsigned flags)
+{
+    return kind == DocumentChanged
+        && flags & (SectionsChanged | EverythingChanged | SlideListChanged | SlideCountChanged);
+}
+
+HRESULT KThumbnailsPaneBase::OnPaneUpdate(PaneChange kind, unsigned, const SlideChange *)
+{
+    // Pictures are copied in no time; what is stale in them is made anew when there is time.
+    if (kind == DocumentChanged || kind == SelectionChanged)
+        invalidate();
+    return S_OK;
+}
+
+// ------------------------------------------------------------------------------------------------------------ pictures
+
+int KThumbnailsPaneBase::missingPicture() const
+{
+    KPresCache *cache = KPresCache::GetInstance(m_presentation);
+    const auto isMissing = [&](int index) {
+        ISlideBase *slide = m_array.isItemVisible(index) ? m_slides->slideAt(index) : nullptr;
+        return slide && cache->HasSlideCache(slide, deviceRect(index).size() * m_pixelRatio) != KPresCache::Good;
+    };
+    // People look at the one that they work on.
+    const int shown = m_slides->shownIndex();
+    if (shown >= m_visible.first && shown < m_visible.end() && isMissing(shown))
+        return shown;
+    for (int i = m_visible.first; i < m_visible.end(); ++i) {
+        if (isMissing(i))
+            return i;
+    }
+    return -1;
+}
+
+HRESULT KThumbnailsPaneBase::LoadPendingPreviews(KCoordService *, QRect *dirty, bool *loaded, bool *more)
+{
+    const int index = m_coord ? missingPicture() : -1;
+    *loaded = index >= 0;
+    *more = false;
+    if (!*loaded)
+        return S_OK;
+    *dirty = deviceRect(index);
+    KPresCache::GetInstance(m_presentation)
+        ->DrawOneSlideVisualToCache(m_slides->slideAt(index), dirty->size() * m_pixelRatio);
+    *more = missingPicture() >= 0;
+    return S_OK;
+}
+
+// ------------------------------------------------------------------------------------------------------------ painting
+
+HRESULT KThumbnailsPaneBase::Paint(zpt::PainterExt *painter, const QSize &client)
+{
+    if (!m_coord)
+        return E_FAIL;
+    const DevicePainting device(painter);
+    m_pixelRatio = painter->device()->devicePixelRatioF();
+    paintSections(painter);
+
+    const std::vector<int> selected = m_slides->selectedIndexes();
+    const QRectF clip = painter->painter()->hasClipping() ? painter->painter()->clipBoundingRect() : QRectF({}, client);
+    const int around = int(drawing::dpiScaled(40));
+    for (int i = m_visible.first; i < m_visible.end(); ++i) {
+        const QRectF withMarks = QRectF(deviceRect(i)).adjusted(-2 * around, -around, around, around);
+        if (m_array.isItemVisible(i) && withMarks.intersects(clip))
+            paintItem(painter, i, std::find(selected.begin(), selected.end(), i) != selected.end());
+    }
+    if (isInsertionMarkShown())
+        drawInsertionMark(painter, currentInsertionMark());
+    return S_OK;
+}
+
+void KThumbnailsPaneBase::paintItem(zpt::PainterExt *painter, int index, bool selected)
+{
+    ISlideBase *slide = m_slides->slideAt(index);
+    if (!slide)
+        return;
+    const QRect rect = deviceRect(index);
+    drawThumbnailSlideShadow(painter, rect);
+    if (KPresCache::GetInstance(m_presentation)->DrawOneSlideVisual(painter, slide, rect, true) == KPresCache::Missing)
+        painter->fillPath(
+            makeRoundedSlidePath(painter, rect, drawing::dpiScaled(getDocVisualSlideMetrics(ThumbnailRadius))),
+            Qt::white);
+    if (selected)
+        drawThumbnailFrame(painter, rect, getThumbnailColor(m_focused ? SelectedFrameColor : InactiveFrameColor), 2);
+
+    drawThumbnailSlideNumber(painter, NumberRect(rect), m_slides->firstSlideNumber() + index,
+        getThumbnailColor(selected ? SelectedNumberColor : NumberColor));
+    const auto *normal = dynamic_cast<ISlide *>(slide);
+    const QRect mark = SoundMarkRect(rect);
+    if (!mark.isNull() && normal && const_cast<ISlide *>(normal)->hasSound())
+        drawThumbnailSoundMark(painter, mark);
+}
+
+HRESULT KThumbnailsPaneBase::PaintHoverFrame(zpt::PainterExt *painter, const QRectF &rect)
+{
+    const DevicePainting device(painter);
+    drawThumbnailFrame(painter, rect.toRect(), getThumbnailColor(HoverFrameColor), 2);
+    return S_OK;
+}
+
+HRESULT KThumbnailsPaneBase::PaintDropFeedback(zpt::PainterExt *painter, const QRectF &rect)
+{
+    const DevicePainting device(painter);
+    if (m_hit.target <= 0)
+        drawInsertionMark(painter, insertionMark(-m_hit.target, m_hit.section));
+    else if (!rect.isNull())
+        drawThumbnailFrame(painter, rect.toRect(), getThumbnailColor(DropFrameColor), 2);
+    return S_OK;
+}
+
+// ---------------------------------------------------------------------------------------------------------------- hits
+
+HRESULT KThumbnailsPaneBase::HitTest(int x, int y, KCoordService *coord, ZavHitTest *out)
+{
+    m_hit = {};
+    m_hit.columns = m_array.columns;
+    RectHitResult hit;
+    m_hit.arrayCode = m_array.hitTest({ double(x), double(y) }, &hit);
+    const QPoint device = coord->toDevice().map(QPointF(x, y)).toPoint();
+    if (m_hit.arrayCode == KRectArray::BelowSections)
+        hitBelowSections();
+    else if (m_hit.arrayCode == KRectArray::AboveSections)
+        hitHeader({ 0, RectHitResult::Above, false }, device);
+    else if (hit.isSlide)
+        hitItem(hit, device);
+    else
+        hitHeader(hit, device);
+    *out = {};
+    out->kind = HitSlide;
+    out->code = ushort(m_hit.part);
+    out->object = static_cast<IVynHitTestInfo *>(this);
+    return S_OK;
+}
+
+void KThumbnailsPaneBase::hitItem(const RectHitResult &hit, const QPoint &device)
+{
+    constexpr int FirstColumn = RectHitResult::AboveLeft | RectHitResult::Left | RectHitResult::BelowLeft;
+    constexpr int LastColumn = RectHitResult::AboveRight | RectHitResult::Right | RectHitResult::BelowRight;
+    const int before = RunsAcross() ? FirstColumn : RectHitResult::AnyAbove;
+    const int after = RunsAcross() ? LastColumn : RectHitResult::AnyBelow;
+    const int count = m_array.count;
+    m_hit.section = m_array.sectionOfItem(hit.index) + 1;
+    if (hit.index >= count) {
+        m_hit.part = PaneHit::Gap;
+        m_hit.target = -count;
+        m_hit.itemRect = deviceRect(qMax(0, count - 1));
+        return;
+    }
+    const QRect item = deviceRect(hit.index);
+    m_hit.itemRect = item;
+    m_hit.target = hit.position & before ? -hit.index : hit.position & after ? -(hit.index + 1) : hit.index + 1;
+    auto *slide = dynamic_cast<ISlide *>(m_slides->slideAt(hit.index));
+    if (SoundMarkRect(item).contains(device) && slide && slide->hasVisibleSound()) {
+        m_hit.part = PaneHit::SoundMark;
+        m_hit.target = hit.index + 1;
+        return;
+    }
+    switch (hit.position) {
+    case RectHitResult::Inside:
+        m_hit.part = PaneHit::OnSlide;
+        m_hit.numberRect = NumberRect(item);
+        break;
+    case RectHitResult::Left:
+    case RectHitResult::Right: m_hit.part = RunsAcross() ? PaneHit::Gap : PaneHit::BesideSlide; break;
+    case RectHitResult::Above:
+    case RectHitResult::Below: m_hit.part = RunsAcross() ? PaneHit::Nothing : PaneHit::Gap; break;
+    default: break;
+    }
+}
+
+// ---------------------------------------------------------------------------------------------------------------- tips
+
+/// What stands in the title of a slide, in one line.
+static QString titleOf(ISlideBase *slide)
+{
+    for (const PlaceholderType type : { PlaceholderTitle, PlaceholderCenterTitle }) {
+        std::vector<VynIndividualShape *> titles;
+        slide->getPlaceholderShapes(titles, type);
+        for (VynIndividualShape *title : titles) {
+            if (AbstractTextStream *text = title->textFrame() ? title->textFrame()->textstream() : nullptr)
+                return QString::fromUtf16(text->GetTextContent(0)).simplified();
+        }
+    }
+    return {};
+}
+
+HRESULT KThumbnailsPaneBase::GetToolTipText(int index, BSTR *out)
+{
+    ISlideBase *slide = index >= 0 && index < m_array.count ? m_slides->slideAt(index) : nullptr;
+    if (!slide)
+        return S_FALSE;
+    constexpr int Width = 200;
+    const QString tip = QFontMetrics(QGuiApplication::font()).elidedText(titleOf(slide), Qt::ElideRight, Width);
+    if (!tip.isEmpty())
+        *out = SysAllocStringLen(reinterpret_cast<const WCHAR *>(tip.utf16()), uint32_t(tip.size()));
+    return S_OK;
+}

@@ -1,0 +1,78 @@
+#pragma once
+// What all panes share that show many slides as small pictures.
+#include "vyn/view/painting/coord_service.h"
+#include "vyn/view/panes/scroll_handler.h"
+#include "vyn/view/thumbnails/rect_array.h"
+
+#include <QLine>
+
+struct IKSectionsStateInfo;
+
+/// Paints nothing but pictures that exist already: a slide without one is a white page until there is time to make it,
+/// see LoadPendingPreviews. Slides that nobody sees get none.
+class KThumbnailsPaneBase : public KScrollHandler {
+public:
+    void SetDocumentControl(VynAbstractDocumentControl *control) override;
+    HRESULT Layout(bool fitZoom, KCoordService *coord, const QRectF &client) override;
+    HRESULT SetViewRect(KCoordService *coord, const QRectF &client) override;
+    HRESULT HitTest(int x, int y, KCoordService *coord, ZavHitTest *out) override;
+    HRESULT Paint(zpt::PainterExt *painter, const QSize &client) override;
+    bool IsItemPane() override { return true; }
+    HRESULT LoadPendingPreviews(KCoordService *coord, QRect *dirty, bool *loaded, bool *more) override;
+    bool WantsNotification(PaneChange kind, unsigned flags) override;
+    HRESULT OnPaneUpdate(PaneChange kind, unsigned flags, const SlideChange *change) override;
+    int GetColumnCount() override { return m_array.columns; }
+    bool HasSectionsShown() override { return !m_array.sections.empty(); }
+    int SlideNumberByRows(int number, int rows) override;
+
+    HRESULT GetItemRect(int index, QRectF *out) override;
+    HRESULT GetCellRect(int index, QRectF *out) override;
+    HRESULT GetSectionRect(int index, QRectF *out) override;
+    HRESULT GetCurrentIndex(int *out) override;
+    HRESULT GetVisibleRange(int *first, int *last) override;
+
+    HRESULT PaintHoverFrame(zpt::PainterExt *painter, const QRectF &rect) override;
+    HRESULT PaintDropFeedback(zpt::PainterExt *painter, const QRectF &rect) override;
+    HRESULT GetToolTipText(int index, BSTR *out) override;
+    HRESULT GetSectionToolTip(int section, bool arrow, BSTR *out) override;
+
+protected:
+    /// Sizes, gaps and columns for a view of that many pixels. The number of items and the sections are set already.
+    virtual void LayOutItems(KRectArray *array, const KCoord &coord, const QSize &client) const = 0;
+    /// Slides follow each other in rows, otherwise in one column.
+    virtual bool RunsAcross() const { return false; }
+    // Around a thumbnail; device pixels. Null where there is no room.
+    virtual QRect NumberRect(const QRect &thumbnail) const = 0;
+    virtual QRect SoundMarkRect(const QRect &thumbnail) const = 0;
+
+    QSizeF GetContentExtent() const override { return m_array.totalSize(); }
+    HRESULT GetEnsurePosition(const QRectF &visible, QPointF *position) const override;
+    double SnapVertical(double position) const override;
+    void GetVerticalSteps(const QRectF &visible, int *line, int *page) const override;
+    bool FitsWithoutVerticalBar(const QSize &client, const KCoordService *coord, int thickness) const override;
+
+    /// Room for the largest number; device pixels.
+    int NumberWidth() const;
+
+    KRectArray m_array;
+
+private:
+    void readSections(KRectArray *array) const;
+    QRect deviceRect(int index) const;
+    QRect headerRect(int section) const;
+    static QRect arrowRect(const QRect &header);
+    int missingPicture() const;
+    void paintItem(zpt::PainterExt *painter, int index, bool selected);
+    void paintSections(zpt::PainterExt *painter);
+    bool isInsertionMarkShown() const;
+    /// Behind that many slides; section from 1, 0: above everything.
+    QLine insertionMark(int slidesBefore, int section) const;
+    QLine currentInsertionMark() const;
+    void hitItem(const RectHitResult &hit, const QPoint &device);
+    void hitHeader(RectHitResult hit, const QPoint &device);
+    void hitBelowSections();
+
+    const KCoordService *m_coord = nullptr; ///< the agent's, since the first layout
+    KRectArray::Range m_visible;
+    double m_pixelRatio = 1; ///< of the screen
+};
