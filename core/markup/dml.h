@@ -118,6 +118,9 @@ void keepRelationship(const opc::Package &, const QString &part, const QString &
     zav::RawParts &raw);
 /// Writes what was kept for that place.
 void writeKept(WriteContext &, const char *place);
+bool hasKept(const WriteContext &, const char *place);
+/// Writes the parts that keepRelationship kept for that place, which no markup names, under their old ids if they can.
+void writeKeptParts(WriteContext &, const char *place);
 
 // Values. A colour or fill is read from the element that holds it (a:srgbClr .., a:solidFill ..).
 bool isColor(const xml::Reader &);
@@ -165,6 +168,9 @@ void writeTheme(WriteContext &, const ITheme *);
 drawing::ThemeColorScheme *readColorScheme(ReadContext &); ///< for the caller, as the next two
 drawing::ThemeFontScheme *readFontScheme(ReadContext &);
 drawing::ThemeFormatScheme *readFormatScheme(ReadContext &);
+void writeColorScheme(WriteContext &, const drawing::ThemeColorScheme *); ///< null writes an empty one, as below
+void writeFontScheme(WriteContext &, const drawing::ThemeFontScheme *);
+void writeFormatScheme(WriteContext &, const drawing::ThemeFormatScheme *);
 
 /// Content of graphic frames, told apart by its URI: charts, tables and others register theirs at start.
 /// The reader stands on the content's element; the writer answers false when the frame holds something else.

@@ -184,6 +184,19 @@ void writeKept(WriteContext &c, const char *place)
     }
 }
 
+bool hasKept(const WriteContext &c, const char *place)
+{
+    const QString owner = QLatin1String(c.area) + QLatin1String(place);
+    const auto &parts = c.raw ? c.raw->parts() : std::vector<zav::RawParts::Part>();
+    return std::any_of(parts.begin(), parts.end(), [&](const zav::RawParts::Part &part) { return part.owner == owner; });
+}
+
+void writeKeptParts(WriteContext &c, const char *place)
+{
+    if (c.raw)
+        writeParts(c, QLatin1String(c.area) + QLatin1String(place));
+}
+
 QString WriteContext::relate(const char *type, const QString &target, bool external)
 {
     const QString address

@@ -222,41 +222,41 @@ void readTheme(ReadContext &c, ITheme *theme)
     }
 }
 
-void writeTheme(WriteContext &c, const ITheme *theme)
+void writeColorScheme(WriteContext &c, const ThemeColorScheme *colors)
 {
-    xml::Writer &out = c.xml;
-    const auto nameOf = [](const SchemeBase *scheme) { return scheme ? scheme->nameText() : QString(); };
-    out.start("a:theme").attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main")
-        .attribute("xmlns:r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships")
-        .attribute("name", theme->name() ? QString::fromUtf16(theme->name()) : QString());
-    const ThemeBaseStyles none, *styles = theme->baseStyles() ? theme->baseStyles() : &none;
-    const ThemeColorScheme *colors = styles->colorScheme();
-    const ThemeFontScheme noFonts, *fonts = styles->fontScheme() ? styles->fontScheme() : &noFonts;
-    const ThemeFormatScheme *formats = styles->formatScheme();
-
-    out.start("a:themeElements");
-    out.start("a:clrScheme").attribute("name", nameOf(colors));
+    c.xml.start("a:clrScheme").attribute("name", colors ? colors->nameText() : QString());
     for (const SchemeSlot &slot : kSlots) {
-        out.start(slot.element);
+        c.xml.start(slot.element);
         const Color color = colors ? colors->getColor(slot.color) : Color();
         writeColor(c, color.isEmpty() ? Color::fromRgb(slot.color % 2 ? 0xFFFFFF : 0) : color);
-        out.end();
+        c.xml.end();
     }
-    out.end();
-    out.start("a:fontScheme").attribute("name", nameOf(fonts));
-    writeFonts(out, "a:majorFont", fonts->majorFont());
-    writeFonts(out, "a:minorFont", fonts->minorFont());
-    out.end();
+    c.xml.end();
+}
 
+void writeFontScheme(WriteContext &c, const ThemeFontScheme *fonts)
+{
+    c.xml.start("a:fontScheme").attribute("name", fonts ? fonts->nameText() : QString());
+    writeFonts(c.xml, "a:majorFont", fonts ? fonts->majorFont() : FontCollection());
+    writeFonts(c.xml, "a:minorFont", fonts ? fonts->minorFont() : FontCollection());
+    c.xml.end();
+}
+
+void writeFormatScheme(WriteContext &c, const ThemeFormatScheme *formats)
+{
+    xml::Writer &out = c.xml;
     // Readers insist on three entries in each list.
     constexpr int least = 3;
-    out.start("a:fmtScheme").attribute("name", nameOf(formats));
-    out.start("a:fillStyleLst");
-    for (int i = 1; i <= std::max(least, formats ? formats->fillCount() : 0); ++i) {
-        const Fill fill = formats ? formats->fillAt(i) : Fill();
-        writeFill(c, fill.isNull() ? Fill(Color(Color::PlaceholderColor)) : fill);
-    }
-    out.end();
+    const auto writeFills = [&](const char *name, int count, Fill (ThemeFormatScheme::*fillAt)(int) const) {
+        out.start(name);
+        for (int i = 1; i <= std::max(least, count); ++i) {
+            const Fill fill = formats ? (formats->*fillAt)(i) : Fill();
+            writeFill(c, fill.isNull() ? Fill(Color(Color::PlaceholderColor)) : fill);
+        }
+        out.end();
+    };
+    out.start("a:fmtScheme").attribute("name", formats ? formats->nameText() : QString());
+    writeFills("a:fillStyleLst", formats ? formats->fillCount() : 0, &ThemeFormatScheme::fillAt);
     out.start("a:lnStyleLst");
     for (int i = 1; i <= std::max(least, formats ? formats->lineCount() : 0); ++i) {
         const Outline line = formats ? formats->lineAt(i) : Outline();
@@ -275,13 +275,21 @@ void writeTheme(WriteContext &c, const ITheme *theme)
         out.end();
     }
     out.end();
-    out.start("a:bgFillStyleLst");
-    for (int i = 1; i <= std::max(least, formats ? formats->backgroundFillCount() : 0); ++i) {
-        const Fill fill = formats ? formats->backgroundFillAt(i) : Fill();
-        writeFill(c, fill.isNull() ? Fill(Color(Color::PlaceholderColor)) : fill);
-    }
+    writeFills("a:bgFillStyleLst", formats ? formats->backgroundFillCount() : 0, &ThemeFormatScheme::backgroundFillAt);
     out.end();
-    out.end();
+}
+
+void writeTheme(WriteContext &c, const ITheme *theme)
+{
+    xml::Writer &out = c.xml;
+    out.start("a:theme").attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main")
+        .attribute("xmlns:r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships")
+        .attribute("name", theme->name() ? QString::fromUtf16(theme->name()) : QString());
+    const ThemeBaseStyles none, *styles = theme->baseStyles() ? theme->baseStyles() : &none;
+    out.start("a:themeElements");
+    writeColorScheme(c, styles->colorScheme());
+    writeFontScheme(c, styles->fontScheme());
+    writeFormatScheme(c, styles->formatScheme());
     out.end();
 
     out.start("a:objectDefaults");

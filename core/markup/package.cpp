@@ -385,7 +385,7 @@ struct PackageWriter::Data {
     };
     QIODevice *device;
     std::vector<Part> parts;
-    QSet<QString> names;
+    QSet<QString> names, reserved;
     QHash<QString, int> lastNumbers; // by name pattern
     QHash<const zbase::ByteSource *, QString> shared;
     QHash<QString, QString> defaults; // by suffix
@@ -396,6 +396,7 @@ struct PackageWriter::Data {
         if (names.contains(part.toLower()))
             return false;
         names.insert(part.toLower());
+        reserved.remove(part.toLower());
         const QString suffix = suffixOf(part);
         if (!defaults.contains(suffix)) {
             defaults.insert(suffix, contentType);
@@ -476,7 +477,18 @@ void PackageWriter::setRelationships(const QString &part, const Relationships &r
     add(relationsPart(part), kRelationType, out.finish());
 }
 
-bool PackageWriter::has(const QString &part) const { return m_data->names.contains(part.toLower()); }
+bool PackageWriter::has(const QString &part) const
+{
+    return m_data->names.contains(part.toLower()) || m_data->reserved.contains(part.toLower());
+}
+
+bool PackageWriter::reserve(const QString &part)
+{
+    if (has(part))
+        return false;
+    m_data->reserved.insert(part.toLower());
+    return true;
+}
 
 QString PackageWriter::freeName(const QString &pattern)
 {

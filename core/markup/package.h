@@ -57,7 +57,7 @@ enum class PackageFault {
 QString faultMessage(PackageFault fault, const QString &path);
 
 /// Reads parts when they are asked for. Names of parts have no leading slash and are found without regard to case.
-/// Any thread may read parts, relationships and types.
+/// Any thread may read parts, relationships and types. Copies share the open file.
 class Package {
 public:
     /// Null when it can't be read; `fault` says why.
@@ -103,6 +103,8 @@ public:
         bool *isNew = nullptr);
     void setRelationships(const QString &part, const Relationships &relationships);
     bool has(const QString &part) const;
+    /// Nobody else gets the name, though the part is added later. False when it is taken.
+    bool reserve(const QString &part);
     /// `pattern` with the first free number: "ppt/media/image%1.png".
     QString freeName(const QString &pattern);
 

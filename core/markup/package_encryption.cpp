@@ -2,14 +2,12 @@
 
 #include "core/base/ptr.h"
 #include "core/base/storage.h"
+#include "core/markup/password_hash.h"
 #include "core/markup/xml_reader.h"
 #include "core/markup/xml_writer.h"
 
-#include <openssl/evp.h>
 #include <openssl/hmac.h>
 #include <openssl/rand.h>
-
-#include <QtEndian>
 
 #include <optional>
 
@@ -21,55 +19,11 @@ using namespace xml::literals;
 namespace {
 
 constexpr int Segment = 4096;
-constexpr int64_t MaxSpins = 10000000; // more would only keep the user waiting
 
 /// What makes one password give several keys.
 constexpr char kInputKey[] = "\xfe\xa7\xd2\x76\x3b\x4b\x9e\x79", kHashKey[] = "\xd7\xaa\x0f\x6d\x30\x61\x34\x4e",
     kSecretKey[] = "\x14\x6e\x0b\xe7\xab\xac\xd0\xd6", kMacKey[] = "\x5f\xb2\xad\x01\x0c\xb9\xe1\xf6",
     kMacValueKey[] = "\xa0\x67\x7f\x02\xb2\x2c\x84\x33";
-
-QByteArray number(uint32_t value)
-{
-    value = qToLittleEndian(value);
-    return QByteArray(reinterpret_cast<const char *>(&value), 4);
-}
-
-/// Reuses one state: a password is hashed a hundred thousand times.
-class Hash {
-public:
-    explicit Hash(const char *name)
-        : m_type(EVP_get_digestbyname(name))
-    {
-    }
-    ~Hash() { EVP_MD_CTX_free(m_state); }
-    Hash(const Hash &) = delete;
-    Hash &operator=(const Hash &) = delete;
-
-    bool isValid() const { return m_type != nullptr; }
-    const EVP_MD *type() const { return m_type; }
-    QByteArray operator()(const QByteArray &first, const QByteArray &second = {}) const
-    {
-        QByteArray out(EVP_MD_get_size(m_type), Qt::Uninitialized);
-        EVP_DigestInit_ex(m_state, m_type, nullptr);
-        EVP_DigestUpdate(m_state, first.constData(), size_t(first.size()));
-        EVP_DigestUpdate(m_state, second.constData(), size_t(second.size()));
-        EVP_DigestFinal_ex(m_state, reinterpret_cast<unsigned char *>(out.data()), nullptr);
-        return out;
-    }
-    QByteArray ofPassword(const QString &password, const QByteArray &salt, int64_t spins) const
-    {
-        QByteArray text(password.size() * 2, Qt::Uninitialized);
-        qToLittleEndian<uint16_t>(password.utf16(), password.size(), text.data());
-        QByteArray hash = (*this)(salt, text);
-        for (int64_t i = 0; i < spins; ++i)
-            hash = (*this)(number(uint32_t(i)), hash);
-        return hash;
-    }
-
-private:
-    const EVP_MD *m_type;
-    EVP_MD_CTX *const m_state = EVP_MD_CTX_new();
-};
 
 QByteArray fitted(QByteArray bytes, int size)
 {
@@ -190,7 +144,7 @@ struct Agile {
         const Cipher cipher("CBC", key, encrypts);
         for (int i = 0; int64_t(i) * Segment < size; ++i)
             cipher.run(bytes + int64_t(i) * Segment, std::min(Segment, size - i * Segment),
-                hash(data.salt, number(uint32_t(i))));
+                hash(data.salt, littleEndian(uint32_t(i))));
     }
 };
 
@@ -224,7 +178,7 @@ Unlocked decryptStandard(const QByteArray &info, const QString &password, QByteA
         return Unlocked::Unknown;
     const QByteArray salt = info.mid(int(verifier) + 4, 16);
     const Hash hash("SHA1");
-    const QByteArray last = hash(hash.ofPassword(password, salt, 50000), number(0));
+    const QByteArray last = hash(hash.ofPassword(password, salt, 50000), littleEndian(0));
     const auto half = [&](char fill) {
         QByteArray pad(64, fill);
         for (int i = 0; i < last.size(); ++i)
@@ -242,7 +196,7 @@ Unlocked decryptStandard(const QByteArray &info, const QString &password, QByteA
 QByteArray text(const char *latin)
 {
     const QString text = QString::fromLatin1(latin);
-    QByteArray out = number(uint32_t(text.size() * 2));
+    QByteArray out = littleEndian(uint32_t(text.size() * 2));
     for (const QChar c : text)
         out.append(char(c.unicode() & 0xff)).append('\0');
     return out.append(QByteArray(-out.size() & 3, 0));
@@ -251,9 +205,9 @@ QByteArray text(const char *latin)
 /// What other programs want to find beside the package: that its stream is an encrypted one.
 HRESULT writeDataSpaces(IStorage *root)
 {
-    const QByteArray version = number(1) + number(1) + number(1);
-    const QByteArray entry = number(1) + number(0) + text("EncryptedPackage") + text("StrongEncryptionDataSpace");
-    const QByteArray id = number(1) + text("{FF9A3F03-56EF-4613-BDD5-5A41C1D07246}");
+    const QByteArray version = littleEndian(1) + littleEndian(1) + littleEndian(1);
+    const QByteArray entry = littleEndian(1) + littleEndian(0) + text("EncryptedPackage") + text("StrongEncryptionDataSpace");
+    const QByteArray id = littleEndian(1) + text("{FF9A3F03-56EF-4613-BDD5-5A41C1D07246}");
     const QString space = QStringLiteral("StrongEncryptionDataSpace"),
                   transform = QStringLiteral("StrongEncryptionTransform");
     const struct {
@@ -261,11 +215,11 @@ HRESULT writeDataSpaces(IStorage *root)
         QByteArray bytes;
     } streams[] = {
         { { "Version" }, text("Microsoft.Container.DataSpaces") + version },
-        { { "DataSpaceMap" }, number(8) + number(1) + number(uint32_t(entry.size() + 4)) + entry },
-        { { "DataSpaceInfo", space }, number(8) + number(1) + text("StrongEncryptionTransform") },
+        { { "DataSpaceMap" }, littleEndian(8) + littleEndian(1) + littleEndian(uint32_t(entry.size() + 4)) + entry },
+        { { "DataSpaceInfo", space }, littleEndian(8) + littleEndian(1) + text("StrongEncryptionTransform") },
         { { "TransformInfo", transform, QStringLiteral("\6Primary") },
-            number(uint32_t(id.size() + 4)) + id + text("Microsoft.Container.EncryptionTransform") + version + number(0)
-                + number(0) + number(0) + number(4) },
+            littleEndian(uint32_t(id.size() + 4)) + id + text("Microsoft.Container.EncryptionTransform") + version + littleEndian(0)
+                + littleEndian(0) + littleEndian(0) + littleEndian(4) },
     };
     const uint32_t mode = STGM_CREATE | STGM_READWRITE | STGM_SHARE_EXCLUSIVE;
     tv_stdptr<IStorage> spaces;
@@ -379,7 +333,7 @@ QByteArray encryptPackage(const QByteArray &package, const QString &password)
         || FAILED(writeDataSpaces(root.get())))
         return {};
     const std::pair<const WCHAR *, QByteArray> streams[] = {
-        { u"EncryptionInfo", number(0x00040004) + number(0x40) + xml.finish() }, { u"EncryptedPackage", bytes } };
+        { u"EncryptionInfo", littleEndian(0x00040004) + littleEndian(0x40) + xml.finish() }, { u"EncryptedPackage", bytes } };
     for (const auto &[name, content] : streams) {
         tv_stdptr<IStream> stream;
         if (FAILED(root->CreateStream(name, STGM_CREATE | STGM_READWRITE | STGM_SHARE_EXCLUSIVE, 0, 0, stream.put()))

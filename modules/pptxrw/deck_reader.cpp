@@ -4,10 +4,12 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/theme.h"
 #include "core/layer/format_guard.h"
+#include "core/markup/document_passwords.h"
 #include "core/markup/shape_look.h"
 #include "core/text/embedded_fonts.h"
 #include "core/text/font_table.h"
 #include "core/text/text_styles.h"
+#include "modules/pptxrw/document_parts.h"
 #include "modules/pptxrw/kept.h"
 #include "modules/pptxrw/words.h"
 #include "vyn/model/design/theme.h"
@@ -21,7 +23,9 @@
 #include "vyn/model/slides/master_design.h"
 #include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/page_origin.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
 
 #include <QCoreApplication>
@@ -36,15 +40,19 @@ namespace {
 
 constexpr double Twip = 635; // in EMU
 
+/// Parts beside the presentation that are written anew.
+constexpr const char *kOwnParts[]
+    = { "officeDocument", "thumbnail", "core-properties", "extended-properties", "custom-properties" };
+
 /// Parts that have a place in the model, or that the writer makes anew.
 constexpr const char *kKnownParts[] = { "theme", "slideLayout", "slideMaster", "slide", "notesSlide", "notesMaster",
-    "handoutMaster", "themeOverride", "diagramDrawing", "comments", "commentAuthors", "presProps" };
+    "handoutMaster", "themeOverride", "comments", "commentAuthors", "presProps" };
 
 }
 
 DeckReader::DeckReader(KPresentation *presentation, const opc::Package *package)
     : m_presentation(presentation)
-    , m_package(package)
+    , m_package(package ? std::make_shared<opc::Package>(*package) : nullptr)
     , m_main(package ? related({}, "officeDocument") : QString())
     , m_numbers(package ? SlideNumbers(*package, m_main) : SlideNumbers())
     , m_host(presentation, m_numbers)
@@ -57,8 +65,13 @@ DeckReader::~DeckReader() = default;
 
 QString DeckReader::related(const QString &part, const char *type) const
 {
-    const opc::Relationship *way = m_package ? m_package->relationships(part).first(type) : nullptr;
-    return way && !way->external ? way->target : QString();
+    if (!m_package)
+        return {};
+    for (const opc::Relationship *way : m_package->relationships(part).all(type)) {
+        if (isStandard(*way, type) && !way->external)
+            return way->target;
+    }
+    return {};
 }
 
 QByteArray DeckReader::markupOf(const QString &part) const
@@ -68,7 +81,7 @@ QByteArray DeckReader::markupOf(const QString &part) const
 
 dml::ReadContext DeckReader::context(xml::Reader &reader, const QString &part)
 {
-    return { reader, m_package, part, m_pictures.get(), m_fonts.get(), &m_host, &m_cache };
+    return { reader, m_package.get(), part, m_pictures.get(), m_fonts.get(), &m_host, &m_cache };
 }
 
 void DeckReader::eachPart(xml::Reader &list, const QString &owner,
@@ -92,12 +105,14 @@ HRESULT DeckReader::readDocument()
     dml::ReadContext c = context(reader, m_main);
     withRawParts(c, m_presentation->getRecord(), [&] {
         readPresentation(c);
-        // What the file says beside the slides: its properties, a preview.
+        // What lies beside the presentation: signatures, data of other programs.
         for (const opc::Relationship &way : m_package->relationships({})) {
-            if (!opc::Relationships::isType(way, "officeDocument"))
+            const auto isType = [&way](const char *type) { return opc::Relationships::isType(way, type); };
+            if (!std::any_of(std::begin(kOwnParts), std::end(kOwnParts), isType))
                 dml::keepRelationship(*m_package, {}, way.id, QStringLiteral("package"), *c.raw);
         }
     });
+    readDocumentProperties(*m_package, m_presentation);
     m_presentation->endUpdateScope();
     if (reader.failed()) {
         m_damage.prepend(QCoreApplication::translate("zav_markup",
@@ -112,7 +127,7 @@ void DeckReader::readPresentation(dml::ReadContext &c)
     IPageSetup *setup = m_presentation->pageSetup();
     setup->setFirstSlideNumber(int(reader.integer("firstSlideNum"_x, 1)));
     m_presentation->setHeaderFooterOnTitleSlide(reader.boolean("showSpecialPlsOnTitleSld"_x, true));
-    keepAttributes(c, { "serverZoom", "rtl", "removePersonalInfoOnSave", "compatMode", "strictFirstAndLastChars",
+    keepAttributes(c, "presentation", { "serverZoom", "rtl", "removePersonalInfoOnSave", "compatMode", "strictFirstAndLastChars",
         "embedTrueTypeFonts", "saveSubsetFonts", "autoCompressPictures", "bookmarkIdSeed", "conformance" });
     readAuthors(related(m_main, "commentAuthors"));
     // Before any text is measured. The list of them is kept as it is.
@@ -123,7 +138,7 @@ void DeckReader::readPresentation(dml::ReadContext &c)
     std::vector<std::pair<QString, unsigned>> slides;
     for (xml::Children child(reader); child.next();) {
         switch (reader.name()) {
-        case "sldMasterIdLst"_x: eachPart(reader, m_main, [&](const QString &part, unsigned) { readDesign(part); }); break;
+        case "sldMasterIdLst"_x: eachPart(reader, m_main, [&](const QString &part, unsigned id) { readDesign(part, id); }); break;
         case "notesMasterIdLst"_x:
             eachPart(reader, m_main, [&](const QString &part, unsigned) {
                 tv_stdptr<INotesMaster> master;
@@ -150,14 +165,14 @@ void DeckReader::readPresentation(dml::ReadContext &c)
                 isNotes ? setup->setNotesWidth(width) : setup->setSlideWidth(width);
                 isNotes ? setup->setNotesHeight(height) : setup->setSlideHeight(height);
             }
-            keepAttributes(c, { "type" });
+            keepAttributes(c, isNotes ? "notesSz" : "sldSz", { "cx", "cy", "type" });
             break;
         }
         case "custShowLst"_x: readNamedShows(c); break;
         case "kinsoku"_x:
             m_presentation->setNoBreakBefore(wstr(reader.string("invalStChars"_x)));
             m_presentation->setNoBreakAfter(wstr(reader.string("invalEndChars"_x)));
-            keepAttributes(c, { "lang" });
+            keepAttributes(c, "kinsoku", { "lang" });
             break;
         case "defaultTextStyle"_x: {
             tv_stdptr<IKTextInShapeStyles> styles;
@@ -167,8 +182,16 @@ void DeckReader::readPresentation(dml::ReadContext &c)
                 dml::readListStyle(c, own->ensureSheet(TextTypeOther));
             break;
         }
+        case "custDataLst"_x:
+            readCustomData(c, "presentation/custDataLst", [this] {
+                tv_stdptr<IKTags> tags;
+                m_presentation->getTags(tags.put(), 1);
+                return tags.get();
+            });
+            break;
+        case "modifyVerifier"_x: readModifyPassword(reader); break;
         case "extLst"_x: readExtensions(c); break;
-        default: keepWhole(c, child, "presentation");
+        default: keepNamed(c, child, "presentation");
         }
     }
     readPresentationProperties(related(m_main, "presProps"));
@@ -179,7 +202,7 @@ void DeckReader::readPresentation(dml::ReadContext &c)
         readSlide(part, id);
 }
 
-void DeckReader::readDesign(const QString &part)
+void DeckReader::readDesign(const QString &part, unsigned id)
 {
     tv_stdptr<IMaster> master;
     const QByteArray markup = markupOf(part);
@@ -190,14 +213,17 @@ void DeckReader::readDesign(const QString &part)
     if (!reader.readRoot())
         return;
     master->design()->setPreserved(reader.boolean("preserve"_x));
+    setOrigin(master.get(), part, id);
     for (xml::Children child(reader); child.next();) {
         if (reader.name() != "sldLayoutIdLst"_x)
             continue;
-        eachPart(reader, part, [&](const QString &layoutPart, unsigned) {
+        eachPart(reader, part, [&](const QString &layoutPart, unsigned layoutId) {
             tv_stdptr<ISlideLayout> layout;
             if (m_package->has(layoutPart) && !m_layouts.contains(layoutPart)
-                && SUCCEEDED(readLayout(markupOf(layoutPart), layoutPart, master.get(), -1, layout.put())))
+                && SUCCEEDED(readLayout(markupOf(layoutPart), layoutPart, master.get(), -1, layout.put()))) {
                 m_layouts.insert(layoutPart, layout.get());
+                setOrigin(layout.get(), layoutPart, layoutId);
+            }
         });
     }
 }
@@ -217,6 +243,12 @@ void DeckReader::readPageMaster(const QString &part, IMasterBase *master)
 {
     readTheme(markupOf(related(part, "theme")), related(part, "theme"), master);
     readPage(markupOf(part), part, master);
+    setOrigin(master, part, 0);
+}
+
+void DeckReader::setOrigin(ISlideBase *page, const QString &part, unsigned id)
+{
+    page->getSlideLayer()->setOrigin(std::make_shared<PageOrigin>(PageOrigin { m_package, part, id, {} }));
 }
 
 HRESULT DeckReader::readTheme(const QByteArray &markup, const QString &part, IMasterBase *master)
@@ -279,6 +311,7 @@ void DeckReader::readSlide(const QString &part, unsigned id)
         m_damage.append(QCoreApplication::translate("zav_markup", "Slide %1 is damaged; it shows what could be read.")
                             .arg(index + 1));
     }
+    setOrigin(slide.get(), part, id);
     readNotes(related(part, "notesSlide"), slide.get());
     readComments(related(part, "comments"), slide.get());
 }
@@ -293,6 +326,7 @@ void DeckReader::readNotes(const QString &part, ISlide *slide)
     while (tree && tree->childCount())
         tree->removeChild(tree->childAt(tree->childCount() - 1));
     readPage(markupOf(part), part, notes);
+    setOrigin(notes, part, 0);
 }
 
 HRESULT DeckReader::readPage(const QByteArray &markup, const QString &part, ISlideBase *page)
@@ -302,8 +336,12 @@ HRESULT DeckReader::readPage(const QByteArray &markup, const QString &part, ISli
         return E_FAIL;
     page->setDisplayMasterShapes(reader.boolean("showMasterSp"_x, true));
     dml::ReadContext c = context(reader, part);
+    if (page->getCategory() == CategorySlide && !reader.boolean("show"_x, true))
+        static_cast<ISlide *>(page)->setHidden(true);
     withRawParts(c, page->getRecord(), [&] {
-        keepAttributes(c, { "show", "showMasterPhAnim", "userDrawn", "matchingName" });
+        keepAttributes(c, "page", { "showMasterPhAnim", "userDrawn", "matchingName" });
+        if (page->getCategory() == CategoryLayout)
+            keepAttributes(c, "page", { "preserve" });
         for (xml::Children child(reader); child.next();) {
             switch (reader.name()) {
             case "cSld"_x: readSlideData(c, page); break;
@@ -320,7 +358,7 @@ HRESULT DeckReader::readPage(const QByteArray &markup, const QString &part, ISli
             case "hf"_x: readHeaderFooter(c, page); break;
             case "transition"_x: keepWhole(c, child, "transition"); break;
             case "timing"_x: keepWhole(c, child, "timing"); break;
-            default: keepWhole(c, child, "page");
+            default: keepNamed(c, child, "page");
             }
         }
         keepOtherParts(c, kKnownParts);
@@ -337,7 +375,15 @@ void DeckReader::readSlideData(dml::ReadContext &c, ISlideBase *page)
         switch (c.xml.name()) {
         case "bg"_x: readBackground(c, page); break;
         case "spTree"_x: dml::readShapes(c, page->getShapeTree()); break;
-        default: keepWhole(c, child, "cSld");
+        case "custDataLst"_x:
+            readCustomData(c, "cSld/custDataLst", [page] {
+                tv_stdptr<IKTags> tags;
+                if (page->getCategory() == CategorySlide)
+                    static_cast<ISlide *>(page)->getTags(tags.put(), true);
+                return tags.get();
+            });
+            break;
+        default: keepNamed(c, child, "cSld");
         }
     }
 }
@@ -345,10 +391,13 @@ void DeckReader::readSlideData(dml::ReadContext &c, ISlideBase *page)
 void DeckReader::readBackground(dml::ReadContext &c, ISlideBase *page)
 {
     VynBackground *background = page->getBackground(1);
+    keepAttributes(c, "bg", { "bwMode" });
     for (xml::Children child(c.xml); background && child.next();) {
         if (c.xml.name() == "bgPr"_x) {
             background->setShadeToTitle(c.xml.boolean("shadeToTitle"_x));
+            c.area = "bg/";
             const dml::ShapeLook look = dml::readShapeLook(c);
+            c.area = "";
             background->setFill(look.fill);
             if (!look.effects.isNull())
                 background->setEffects(look.effects);
@@ -402,10 +451,31 @@ void DeckReader::readTextStyles(dml::ReadContext &c, ISlideBase *page)
         return;
     }
     for (xml::Children child(c.xml); child.next();) {
-        const uint64_t name = c.xml.name();
-        const int type = name == "titleStyle"_x ? TextTypeTitle : name == "bodyStyle"_x ? TextTypeBody : TextTypeOther;
-        dml::readListStyle(c, styles->ensureSheet(type));
+        switch (c.xml.name()) {
+        case "titleStyle"_x: dml::readListStyle(c, styles->ensureSheet(TextTypeTitle)); break;
+        case "bodyStyle"_x: dml::readListStyle(c, styles->ensureSheet(TextTypeBody)); break;
+        case "otherStyle"_x: dml::readListStyle(c, styles->ensureSheet(TextTypeOther)); break;
+        default: dml::keepElement(c, "txStyles/extLst");
+        }
     }
+}
+
+void DeckReader::readModifyPassword(const xml::Reader &xml)
+{
+    PasswordVerifier verifier;
+    verifier.algorithm = xml.string("algorithmName"_x);
+    for (const auto &[number, name] : kHashAlgorithms) {
+        if (verifier.algorithm.isEmpty() && xml.integer("cryptAlgorithmSid"_x) == number)
+            verifier.algorithm = QLatin1String(name);
+    }
+    const bool isOld = xml.has("hashData"_x);
+    verifier.hash = QByteArray::fromBase64(xml.string(isOld ? "hashData"_x : "hashValue"_x).toLatin1());
+    verifier.salt = QByteArray::fromBase64(xml.string(isOld ? "saltData"_x : "saltValue"_x).toLatin1());
+    verifier.spins = xml.integer(xml.has("spinCount"_x) ? "spinCount"_x : "spinValue"_x);
+    tv_stdptr<IUnknown> holder;
+    m_presentation->getCryptDocument(holder.put());
+    if (const auto passwords = holder.query<IKDocumentPasswords>())
+        passwords->setModifyVerifier(verifier);
 }
 
 void DeckReader::readHeaderFooter(dml::ReadContext &c, ISlideBase *page)

@@ -41,7 +41,7 @@ private:
         xml::Reader &list, const QString &owner, const std::function<void(const QString &, unsigned)> &read) const;
 
     void readPresentation(dml::ReadContext &c);
-    void readDesign(const QString &part);
+    void readDesign(const QString &part, unsigned id);
     void addDefaultDesign();
     void readPageMaster(const QString &part, IMasterBase *master);
     void readSlide(const QString &part, unsigned id);
@@ -53,6 +53,8 @@ private:
     void readThemeOverride(const QString &part, ISlideBase *page);
     void readTextStyles(dml::ReadContext &c, ISlideBase *page);
     void readHeaderFooter(dml::ReadContext &c, ISlideBase *page);
+    void readModifyPassword(const xml::Reader &reader);
+    void setOrigin(ISlideBase *page, const QString &part, unsigned id);
 
     // What belongs to the document as a whole; in deck_records.cpp.
     zbase::tv_stdptr<ISlideShowSettings> showSettings();
@@ -65,7 +67,7 @@ private:
     void readComments(const QString &part, ISlide *slide);
 
     KPresentation *m_presentation;
-    const opc::Package *m_package;
+    const std::shared_ptr<const opc::Package> m_package;
     const QString m_main; ///< the part that lists the slides
     const SlideNumbers m_numbers;
     ReadHost m_host;
@@ -73,7 +75,6 @@ private:
     zbase::tv_stdptr<IKFontTable> m_fonts;
     dml::ReadCache m_cache;
     QHash<QString, ISlideLayout *> m_layouts; ///< by part; the document holds them
-    QHash<int, QString> m_showNames; ///< custom shows by the ids of the file
     QStringList m_damage;
 };
 

@@ -74,7 +74,7 @@ void DeckReader::readNamedShows(dml::ReadContext &c)
         const int id = int(c.xml.integer("id"_x));
         show->SetName(wstr(name));
         show->SetId(id);
-        m_showNames.insert(id, name);
+        m_host.showNames.insert(id, name);
         int count = 0;
         for (xml::Children list(c.xml); list.next();) {
             eachPart(c.xml, c.part, [&](const QString &part, unsigned) {
@@ -96,7 +96,7 @@ void DeckReader::readPresentationProperties(const QString &part)
             if (reader.name() == "showPr"_x)
                 readShowSettings(c);
             else
-                dml::keepElement(c, "presentationPr");
+                keepNamed(c, child, "presentationPr");
         }
     });
 }
@@ -131,10 +131,10 @@ void DeckReader::readShowSettings(dml::ReadContext &c)
             break;
         case "custShow"_x:
             settings->SetRangeType(ISlideShowSettings::ShowNamed);
-            settings->SetSlideShowName(wstr(m_showNames.value(int(xml.integer("id"_x)))));
+            settings->SetSlideShowName(wstr(m_host.showNames.value(int(xml.integer("id"_x)))));
             break;
         case "penClr"_x: settings->SetPointerColor(dml::readColorInside(c)); break;
-        default: dml::keepElement(c, "showPr");
+        case "extLst"_x: dml::keepElement(c, "showPr/extLst"); break;
         }
     }
 }
@@ -145,6 +145,7 @@ void DeckReader::readAuthors(const QString &part)
     tv_stdptr<ICommentAuthors> authors;
     if (!reader.readRoot() || FAILED(m_presentation->getCommentAuthors(authors.put())))
         return;
+    dml::ReadContext c = context(reader, part);
     for (xml::Children child(reader); child.next();) {
         tv_stdptr<ICommentAuthor> author;
         if (FAILED(authors->New(author.put())))
@@ -154,6 +155,10 @@ void DeckReader::readAuthors(const QString &part)
         author->SetInitials(wstr(reader.string("initials"_x)));
         author->SetLastIndex(int(reader.integer("lastIdx"_x)));
         author->SetColorIndex(int(reader.integer("clrIdx"_x)));
+        withRawParts(c, recordOf(author.get()), [&] {
+            for (xml::Children detail(reader); detail.next();)
+                dml::keepElement(c, "cmAuthor");
+        });
     }
 }
 
@@ -164,6 +169,7 @@ void DeckReader::readComments(const QString &part, ISlide *slide)
     tv_stdptr<IComments> comments;
     if (!reader.readRoot() || FAILED(slide->getComments(comments.put())))
         return;
+    dml::ReadContext c = context(reader, part);
     for (xml::Children child(reader); child.next();) {
         tv_stdptr<IComment> comment;
         if (reader.name() != "cm"_x || FAILED(comments->Add(comment.put())))
@@ -177,13 +183,17 @@ void DeckReader::readComments(const QString &part, ISlide *slide)
             comment->SetDate(day.year(), day.month(), day.dayOfWeek(), day.day(), time.hour(), time.minute(),
                 time.second(), time.msec());
         }
-        for (xml::Children detail(reader); detail.next();) {
-            if (reader.name() == "pos"_x)
-                comment->SetPosition(
-                    int(reader.integer("x"_x) * TwipsPerUnit), int(reader.integer("y"_x) * TwipsPerUnit));
-            else if (reader.name() == "text"_x)
-                comment->SetText(wstr(reader.text()));
-        }
+        withRawParts(c, recordOf(comment.get()), [&] {
+            for (xml::Children detail(reader); detail.next();) {
+                if (reader.name() == "pos"_x)
+                    comment->SetPosition(
+                        int(reader.integer("x"_x) * TwipsPerUnit), int(reader.integer("y"_x) * TwipsPerUnit));
+                else if (reader.name() == "text"_x)
+                    comment->SetText(wstr(reader.text()));
+                else
+                    dml::keepElement(c, "cm");
+            }
+        });
     }
 }
 

@@ -2,11 +2,15 @@
 #include "core/base/filter_medium.h"
 #include "core/base/stream.h"
 #include "core/markup/content_events.h"
+#include "core/markup/document_passwords.h"
 #include "core/markup/filter_service.h"
 #include "core/markup/package_encryption.h"
 #include "core/paint/variant_image.h"
 #include "core/runtime/log.h"
+#include "core/text/font_table.h"
 #include "modules/pptxrw/deck_reader.h"
+#include "modules/pptxrw/deck_writer.h"
+#include "modules/pptxrw/save_medium.h"
 #include "vyn/model/document/object_creator.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/handout_master.h"
@@ -36,10 +40,11 @@ static HRESULT resultOf(opc::PackageFault fault)
 }
 
 /// Asks for passwords until one fits.
-static HRESULT unlock(
-    const tagFILTERMEDIUM *medium, IKFilterEventNotify *notifier, std::unique_ptr<opc::Package> &package)
+static HRESULT unlock(const tagFILTERMEDIUM *medium, IKFilterEventNotify *notifier, KPresentation *presentation,
+    std::unique_ptr<opc::Package> &package)
 {
     QByteArray file, content;
+    QString text;
     if (!notifier)
         return IoPasswordNeeded;
     if (!readMedium(medium, &file))
@@ -49,7 +54,7 @@ static HRESULT unlock(
         const HRESULT answer = notifier->onEvent(IKFilterEventNotify::OpenPassword, attempt, &password);
         if (FAILED(answer))
             return answer == E_FAIL ? IoStoppedByUser : answer;
-        const QString text = password.vt == VT_BSTR ? QString::fromUtf16(password.bstrVal) : QString();
+        text = password.toQString();
         const opc::Unlocked result = opc::decryptPackage(file, text, &content);
         if (result == opc::Unlocked::Unknown)
             return IoUnknownFormat;
@@ -58,6 +63,10 @@ static HRESULT unlock(
     }
     opc::PackageFault fault;
     package = opc::Package::fromBytes(content, &fault);
+    tv_stdptr<IUnknown> holder;
+    presentation->getCryptDocument(holder.put());
+    if (const auto passwords = holder.query<IKDocumentPasswords>())
+        passwords->setOpenPassword(text); // it is saved as it was opened
     return resultOf(fault);
 }
 
@@ -83,7 +92,7 @@ static HRESULT readFile(const tagFILTERMEDIUM *medium, IKFilterEventNotify *noti
         return E_INVALIDARG;
     opc::PackageFault fault = opc::PackageFault::None;
     std::unique_ptr<opc::Package> package = openPackage(medium, fault);
-    const HRESULT opened = fault == opc::PackageFault::Encrypted ? unlock(medium, notifier, package) : resultOf(fault);
+    const HRESULT opened = fault == opc::PackageFault::Encrypted ? unlock(medium, notifier, presentation, package) : resultOf(fault);
     if (FAILED(opened) || !package)
         return FAILED(opened) ? opened : IoUnknownFormat;
     DeckReader reader(presentation, package.get());
@@ -129,6 +138,20 @@ ENTRY HRESULT filterpluginBuiltinImport(
     uint32_t, IKFilterEventNotify *notifier, tagFILTERMEDIUM *medium, IUnknown *target)
 {
     return readFile(medium, notifier, target);
+}
+
+ENTRY HRESULT filterpluginBuiltinExport(
+    uint32_t id, IKFilterEventNotify *, tagFILTERMEDIUM *medium, IUnknown *source)
+{
+    KPresentation *presentation = source ? presentationOf(source) : nullptr;
+    if (!medium || !presentation)
+        return E_INVALIDARG;
+    return saveTo(medium, presentation, [&](QIODevice *device) {
+        opc::PackageWriter package(device);
+        const bool rewrites = qEnvironmentVariableIntValue("VYN_REWRITE") > 0;
+        return DeckWriter(presentation, package, rewrites ? DeckWriter::Everything : DeckWriter::AsNeeded)
+            .writeDocument(id);
+    });
 }
 
 ENTRY HRESULT readDesignFile(uint32_t, const tagFILTERMEDIUM *medium, IUnknown *target, ZVALUE, int)

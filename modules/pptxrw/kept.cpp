@@ -1,18 +1,52 @@
 #include "modules/pptxrw/kept.h"
 
+#include "core/drawing/data_mgr.h"
+
 #include <algorithm>
 
 namespace pptxrw {
 
-void keepAttributes(dml::ReadContext &c, std::initializer_list<const char *> names)
+using namespace xml::literals;
+
+namespace {
+
+constexpr const char *kPresentationSpace = "http://schemas.openxmlformats.org/presentationml/2006/main";
+constexpr const char *kTagsType = "application/vnd.openxmlformats-officedocument.presentationml.tags+xml";
+
+QString attributesOf(const char *element) { return QLatin1String("attributes/") + QLatin1String(element); }
+
+}
+
+zav::KDTDAtom *recordOf(IUnknown *object)
 {
-    const std::string_view element = c.xml.localName();
-    const QString owner = QStringLiteral("attributes/") + QString::fromLatin1(element.data(), int(element.size()));
+    const auto data = zbase::queryInterface<IKAtomData>(object);
+    return data ? data->atom() : nullptr;
+}
+
+void keepAttributes(dml::ReadContext &c, const char *element, std::initializer_list<const char *> names)
+{
     for (const char *name : names) {
         if (c.xml.has(xml::nameCode(name)))
-            c.raw->append({ owner, QString::fromLatin1(name), QString(),
+            c.raw->append({ attributesOf(element), QString::fromLatin1(name), QString(),
                 zbase::byteSource(c.xml.string(xml::nameCode(name)).toUtf8()) });
     }
+}
+
+void writeAttributes(dml::WriteContext &c, const char *element, std::initializer_list<const char *> except)
+{
+    const QString owner = attributesOf(element);
+    for (const zav::RawParts::Part &part : c.raw->parts()) {
+        const bool isLeftOut = std::any_of(except.begin(), except.end(),
+            [&part](const char *name) { return part.name == QLatin1String(name); });
+        if (part.owner == owner && !isLeftOut)
+            c.xml.attribute(part.name.toLatin1().constData(), QString::fromUtf8(part.bytes->read()));
+    }
+}
+
+QString keptAttribute(const dml::WriteContext &c, const char *element, const char *name)
+{
+    const zav::RawParts::Part *part = c.raw->find(attributesOf(element), QLatin1String(name));
+    return part ? QString::fromUtf8(part->bytes->read()) : QString();
 }
 
 void keepWhole(dml::ReadContext &c, const xml::Children &child, const char *place)
@@ -26,16 +60,86 @@ void keepWhole(dml::ReadContext &c, const xml::Children &child, const char *plac
     c.xml.skip();
 }
 
+void keepNamed(dml::ReadContext &c, const xml::Children &child, const char *place)
+{
+    const std::string_view name = c.xml.localName();
+    keepWhole(c, child, (QByteArray(place) + '/' + QByteArray(name.data(), int(name.size()))).constData());
+}
+
+void keepExtensions(dml::ReadContext &c, const char *place)
+{
+    for (xml::Children extension(c.xml); extension.next();)
+        dml::keepElement(c, place);
+}
+
+void writeExtensions(dml::WriteContext &c, const char *place)
+{
+    if (!dml::hasKept(c, place))
+        return;
+    c.xml.start("p:extLst");
+    dml::writeKept(c, place);
+    c.xml.end();
+}
+
+void readCustomData(dml::ReadContext &c, const char *place, const std::function<IKTags *()> &createTags)
+{
+    for (xml::Children data(c.xml); data.next();) {
+        const opc::Relationship *way = c.package && c.xml.name() == "tags"_x
+            ? c.package->relationships(c.part).find(c.xml.relation("id"_x))
+            : nullptr;
+        xml::Reader reader(way ? c.package->read(way->target) : QByteArray());
+        IKTags *tags = reader.readRoot() ? createTags() : nullptr;
+        if (!tags) {
+            dml::keepElement(c, place);
+            continue;
+        }
+        for (xml::Children tag(reader); tag.next();)
+            tags->setValue(reader.string("name"_x), reader.string("val"_x));
+    }
+}
+
+static void writeTags(dml::WriteContext &c, const IKTags *tags)
+{
+    xml::Writer out;
+    out.start("p:tagLst").attribute("xmlns:p", kPresentationSpace);
+    for (int i = 0; i < tags->count(); ++i)
+        out.empty("p:tag").attribute("name", tags->nameAt(i)).attribute("val", tags->valueAt(i));
+    if (!c.package) { // only compared
+        c.xml.raw(out.finish());
+        return;
+    }
+    const QString part = c.package->freeName(QStringLiteral("ppt/tags/tag%1.xml"));
+    c.package->add(part, QLatin1String(kTagsType), out.finish());
+    c.xml.empty("p:tags").attribute("r:id", c.relate("tags", part));
+}
+
+void writeCustomData(dml::WriteContext &c, const char *place, const IKTags *tags)
+{
+    const bool hasTags = tags && tags->count();
+    if (!hasTags && !dml::hasKept(c, place))
+        return;
+    c.xml.start("p:custDataLst");
+    dml::writeKept(c, place);
+    if (hasTags)
+        writeTags(c, tags);
+    c.xml.end();
+}
+
 void keepOtherParts(dml::ReadContext &c, const char *const *known, size_t count)
 {
     if (!c.package)
         return;
     for (const opc::Relationship &way : c.package->relationships(c.part)) {
-        const bool isKnown = std::any_of(known, known + count,
-            [&way](const char *type) { return opc::Relationships::isType(way, type); });
+        const bool isKnown = opc::Relationships::isType(way, "diagramDrawing") // kept with its diagram
+            || std::any_of(known, known + count, [&way](const char *type) { return isStandard(way, type); });
         if (!isKnown && !c.xml.document().contains('"' + way.id.toUtf8() + '"'))
             dml::keepRelationship(*c.package, c.part, way.id, QStringLiteral("relationships"), *c.raw);
     }
+}
+
+bool isStandard(const opc::Relationship &way, const char *type)
+{
+    return opc::Relationships::isType(way, type) && !way.type.startsWith(QLatin1String("http://schemas.microsoft.com/"));
 }
 
 }

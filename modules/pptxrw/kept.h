@@ -4,7 +4,12 @@
 #include "core/store/atom.h"
 #include "core/store/raw_parts.h"
 
+struct IKTags;
+
 namespace pptxrw {
+
+/// The record behind an object; null when it has none.
+zav::KDTDAtom *recordOf(IUnknown *object);
 
 /// The record gets what was kept while `read` ran.
 template <class Read>
@@ -18,10 +23,25 @@ void withRawParts(dml::ReadContext &c, zav::KDTDAtom *record, Read read)
         record->setRawParts(raw);
 }
 
-/// Under "attributes" and the name of the element.
-void keepAttributes(dml::ReadContext &, std::initializer_list<const char *> names);
+/// Under the name of the element, which writeAttributes wants again.
+void keepAttributes(dml::ReadContext &, const char *element, std::initializer_list<const char *> names);
+/// All but those.
+void writeAttributes(dml::WriteContext &, const char *element, std::initializer_list<const char *> except = {});
+QString keptAttribute(const dml::WriteContext &, const char *element, const char *name);
+
 /// An element with all the forms that its writer gave it.
 void keepWhole(dml::ReadContext &, const xml::Children &, const char *place);
+/// The same at a place that also has the element's name: "page/extLst".
+void keepNamed(dml::ReadContext &, const xml::Children &, const char *place);
+
+/// p:extLst: each extension by itself, so that readers may take out what they know.
+void keepExtensions(dml::ReadContext &, const char *place);
+void writeExtensions(dml::WriteContext &, const char *place);
+
+/// p:custDataLst: tags, and data of other programs.
+void readCustomData(dml::ReadContext &, const char *place, const std::function<IKTags *()> &createTags);
+void writeCustomData(dml::WriteContext &, const char *place, const IKTags *tags);
+
 /// The parts that the present one leads to without saying so in its markup, except those of known types.
 void keepOtherParts(dml::ReadContext &, const char *const *known, size_t count);
 template <size_t N>
@@ -29,5 +49,8 @@ void keepOtherParts(dml::ReadContext &c, const char *const (&known)[N])
 {
     keepOtherParts(c, known, N);
 }
+
+/// Of the published format, as opposed to a later type of the same name.
+bool isStandard(const opc::Relationship &, const char *type);
 
 }

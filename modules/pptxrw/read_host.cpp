@@ -4,6 +4,8 @@
 #include "core/drawing/data_mgr.h"
 #include "core/store/raw_parts.h"
 #include "core/text/text_frame.h"
+#include "modules/pptxrw/kept.h"
+#include "modules/pptxrw/media_parts.h"
 #include "modules/pptxrw/words.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/action_settings.h"
@@ -84,6 +86,7 @@ KPlaceholderFilter *ReadHost::createSlideNumber()
 /// p:nvPr
 void ReadHost::readApplicationProperties(dml::ReadContext &c, AbstractShape *shape)
 {
+    keepAttributes(c, "nvPr", { "isPhoto" });
     if (c.xml.has("userDrawn"_x))
         shape->setUserDrawn(c.xml.boolean("userDrawn"_x));
     auto *single = dynamic_cast<VynIndividualShape *>(shape);
@@ -108,7 +111,20 @@ void ReadHost::readApplicationProperties(dml::ReadContext &c, AbstractShape *sha
         case "wavAudioFile"_x:
         case "quickTimeFile"_x:
         case "videoFile"_x: readMedia(c, shape); break;
-        default: dml::keepElement(c, "nvPr"); // data of other programs, the embedded form of a medium
+        case "custDataLst"_x:
+            readCustomData(c, "nvPr/custDataLst", [shape] {
+                tv_stdptr<IKTags> tags;
+                shape->GetTags(tags.put(), 1);
+                return tags.get();
+            });
+            break;
+        case "extLst"_x:
+            for (xml::Children extension(c.xml); extension.next();) {
+                const bool isMedium = c.xml.string("uri"_x) == QLatin1String(kMediaExtension);
+                dml::keepElement(c, isMedium ? "nvPr/mediaExtension" : "nvPr/extLst");
+            }
+            break;
+        default: dml::keepElement(c, "nvPr/media");
         }
     }
 }
@@ -130,8 +146,9 @@ void ReadHost::readMedia(dml::ReadContext &c, AbstractShape *shape)
         }
         shape->setMedia(medium.get());
         shape->setMediaType(isVideo ? MediaVideoFile : MediaSoundFile);
+        c.raw->append({ QStringLiteral("nvPr/mediaDigest"), mediaDigest(medium.get()), {}, zbase::byteSource({}) });
     }
-    dml::keepElement(c, "nvPr");
+    dml::keepElement(c, "nvPr/media");
 }
 
 void ReadHost::readAction(dml::ReadContext &c, AbstractShape *shape, tv_stdptr<IUnknown> &runActions)
@@ -151,6 +168,28 @@ void ReadHost::readAction(dml::ReadContext &c, AbstractShape *shape, tv_stdptr<I
         c.xml.name() == "hlinkClick"_x ? IKActionSettingsImpl::MouseClick : IKActionSettingsImpl::MouseOver;
     if (settings && SUCCEEDED(settings->GetItem(kind, setting.put())) && setting)
         fillAction(c, setting.get());
+}
+
+/// The sound that it plays, and what nobody knows.
+void ReadHost::readActionDetails(dml::ReadContext &c, IKActionSettingImpl *setting)
+{
+    withRawParts(c, recordOf(setting), [&] {
+        for (xml::Children child(c.xml); child.next();) {
+            if (c.xml.name() != "snd"_x) {
+                dml::keepElement(c, "hlink");
+                continue;
+            }
+            const opc::Relationship *way
+                = c.package ? c.package->relationships(c.part).find(c.xml.relation("embed"_x)) : nullptr;
+            const auto bytes = way && !way->external ? c.package->source(way->target) : nullptr;
+            tv_stdptr<IKExObjAtom> sound;
+            if (!bytes || !c.pictures || FAILED(c.pictures->createMedia(MediaSound, sound.put())))
+                continue;
+            sound->setData(bytes);
+            sound->setText(MediaName, c.xml.string("name"_x));
+            setting->SetSound(sound.get());
+        }
+    });
 }
 
 /// a:hlinkClick, a:hlinkHover, a:hlinkMouseOver
@@ -176,7 +215,7 @@ void ReadHost::fillAction(dml::ReadContext &c, IKActionSettingImpl *setting)
         place = m_slides.address(target);
     } else if (verb == QLatin1String("customshow")) {
         kind = ActionNamedSlideShow;
-        setting->SetSlideShowName(wstr(query.queryItemValue(QStringLiteral("id"))));
+        setting->SetSlideShowName(wstr(showNames.value(query.queryItemValue(QStringLiteral("id")).toInt())));
         setting->SetShowAndReturn(query.queryItemValue(QStringLiteral("return")) == QLatin1String("true"));
     } else if (verb == QLatin1String("program")) {
         kind = ActionRunProgram;
@@ -192,9 +231,14 @@ void ReadHost::fillAction(dml::ReadContext &c, IKActionSettingImpl *setting)
     } else if (verb == QLatin1String("noaction")) {
         kind = ActionNone;
     }
+    withRawParts(c, recordOf(setting), [&] {
+        keepAttributes(c, "hlink", { "action", "invalidUrl", "tgtFrame", "history" });
+    });
     setting->SetAction(kind);
     setting->SetAnimateAction(c.xml.boolean("highlightClick"_x));
     setting->SetStopSound(c.xml.boolean("endSnd"_x));
+    const QString tip = c.xml.string("tooltip"_x);
+    readActionDetails(c, setting);
     if (kind != ActionHyperlink)
         return;
 
@@ -211,8 +255,8 @@ void ReadHost::fillAction(dml::ReadContext &c, IKActionSettingImpl *setting)
         link->SetAddress(wstr(address));
     if (!place.isEmpty())
         link->SetSubAddress(wstr(place));
-    if (c.xml.has("tooltip"_x))
-        link->SetScreenTip(wstr(c.xml.string("tooltip"_x)));
+    if (!tip.isNull())
+        link->SetScreenTip(wstr(tip));
     setting->SetHyperlink(link.get());
 }
 

@@ -36,10 +36,13 @@ public:
     void readAction(dml::ReadContext &, drawing::AbstractShape *, zbase::tv_stdptr<IUnknown> &runActions) override;
     int addBulletPicture(IKBlipAtom *) override;
     KPlaceholderFilter *createSlideNumber() override;
+    /// Of custom shows, by the ids of the file.
+    QHash<int, QString> showNames;
 
 private:
     void readMedia(dml::ReadContext &, drawing::AbstractShape *);
     void fillAction(dml::ReadContext &, IKActionSettingImpl *);
+    void readActionDetails(dml::ReadContext &, IKActionSettingImpl *);
 
     KPresentation *m_presentation;
     const SlideNumbers &m_slides;

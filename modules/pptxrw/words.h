@@ -1,6 +1,7 @@
 #pragma once
 // Words of the presentation markup, at the number of their enumerator.
 #include <iterator>
+#include <utility>
 
 namespace pptxrw {
 
@@ -23,6 +24,10 @@ enum Action : int {
 };
 constexpr const char *kJumps[] = { "noaction", "nextslide", "previousslide", "firstslide", "lastslide",
     "lastslideviewed", "endshow" };
+
+/// How files number the ways to hash a password.
+constexpr std::pair<int, const char *> kHashAlgorithms[] = { { 1, "MD2" }, { 2, "MD4" }, { 3, "MD5" }, { 4, "SHA-1" },
+    { 12, "SHA-256" }, { 13, "SHA-384" }, { 14, "SHA-512" } };
 
 template <class Reader, size_t N>
 int wordIndex(const Reader &xml, unsigned long attribute, const char *const (&words)[N], int missing)

@@ -1,5 +1,6 @@
 #pragma once
 #include "core/base/ptr.h"
+#include "core/runtime/document_properties.h"
 #include "vyn/model/document/document_data.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -183,6 +184,7 @@ public:
     HRESULT setDocumentEventHost(IUnknown *host) override;
     HRESULT createActionSettings(IKActionSettingsImpl **out) override;
     HRESULT getCryptDocument(IUnknown **out) override;
+    IKDocumentProperties *documentProperties(int kind) override;
     HRESULT setDocumentPart17(IUnknown *part) override;
     int hasVbaProject() override { return m_vbaStorage.get() != nullptr; }
     HRESULT setVBAStorage(IUnknown *storage) override;
@@ -276,6 +278,7 @@ private:
     zbase::tv_stdptr<IUnknown> m_guideLines[2];
     zbase::tv_stdptr<INormalView> m_normalView;
     zbase::tv_stdptr<IViewBase> m_views[ViewKindCount];
+    zbase::tv_stdptr<IKDocumentProperties> m_properties[3];
     zbase::tv_stdptr<IKMruColors> m_mruColors;
 
     std::vector<int> m_numbers;

@@ -4,6 +4,8 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/mru_colors.h"
 #include "core/drawing/shape_prop_table.h"
+#include "core/markup/document_passwords.h"
+#include "core/runtime/document_properties.h"
 #include "core/text/font_table.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_styles.h"
@@ -405,8 +407,19 @@ HRESULT KPresentation::endUpdateScope()
     return S_OK;
 }
 
+IKDocumentProperties *KPresentation::documentProperties(int kind)
+{
+    tv_stdptr<IKDocumentProperties> &properties
+        = m_properties[kind == CustomProperties ? 1 : kind == FurtherProperties ? 2 : 0];
+    if (!properties)
+        _zav_CreateDocumentproperties(nullptr, nullptr, kind, 0, properties.put());
+    return properties.get();
+}
+
 HRESULT KPresentation::getCryptDocument(IUnknown **out)
 {
+    if (!m_cryptDocument)
+        m_cryptDocument = zbase::adoptPtr<IUnknown>(createDocumentPasswords());
     return handOut(m_cryptDocument.get(), out, S_OK);
 }
 HRESULT KPresentation::getVBAStorage(IUnknown **out)

@@ -11,6 +11,7 @@ struct IHandoutMaster;
 struct IKActionSettingsImpl;
 struct IKClientAnchor;
 struct IKDataLayer;
+struct IKDocumentProperties;
 struct IKDrawingDataMgr;
 struct IKFontTable;
 struct IKHyperlinkMgr;
@@ -99,7 +100,10 @@ struct IPresentation : IUnknown {
     /// Handed to the sinks of slides and designs; without one they hear nothing.
     virtual HRESULT setDocumentEventHost(IUnknown *host) = 0;
     virtual HRESULT createActionSettings(IKActionSettingsImpl **out) = 0;
+    /// IKDocumentPasswords.
     virtual HRESULT getCryptDocument(IUnknown **out) = 0;
+    /// What the document says about itself, by DocumentPropertiesKind; borrowed.
+    virtual IKDocumentProperties *documentProperties(int kind) = 0;
     virtual HRESULT setDocumentPart17(IUnknown *part) = 0; ///< guarded
 
     /// The macro project's storage.

@@ -58,6 +58,11 @@ public:
     int getValueB() override { return m_data->intProperty(Data::ValueB); }
     HRESULT setValueC(int value) override { return m_data->setIntProperty(Data::ValueC, value); }
     int getValueC() override { return m_data->intProperty(Data::ValueC); }
+    bool isHidden() override { return m_data->intProperty(Data::Hidden); }
+    HRESULT setHidden(bool hidden) override
+    {
+        return canEdit() ? m_data->setIntProperty(Data::Hidden, hidden) : E_ACCESSDENIED;
+    }
     HRESULT getMasterDesign(IDesign **out) override;
     HRESULT setTags(IKTags *tags) override
     {

@@ -39,6 +39,9 @@ struct ISlide : ISlideBase {
     virtual int getValueB() = 0;
     virtual HRESULT setValueC(int value) = 0;
     virtual int getValueC() = 0;
+    /// Left out of the show.
+    virtual bool isHidden() = 0;
+    virtual HRESULT setHidden(bool hidden) = 0;
     virtual HRESULT getMasterDesign(IDesign **out) = 0;
     virtual HRESULT setTags(IKTags *tags) = 0;
     virtual HRESULT getTags(IKTags **out, bool create) = 0;

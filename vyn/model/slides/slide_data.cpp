@@ -9,7 +9,7 @@
 
 static constexpr KPropertyEntry kSlide[] = { SLIDE_PROPERTIES };
 static constexpr KPropertyEntry kNormalSlide[] = { SLIDE_PROPERTIES, { 0xB0000015, 0 }, { 0xA0000016, 0 },
-    { 0xE0000017, 1 }, { 0xE0000018, 1 }, { 0xE0000019, 1 }, { 0xB000001A, 0 }, { 0xB000001B, 0 } };
+    { 0xE0000017, 1 }, { 0xE0000018, 1 }, { 0xE0000019, 1 }, { 0xB000001A, 0 }, { 0xB000001B, 0 }, { 0xE000001C, 0 } };
 static constexpr KPropertyEntry kView[] = { SLIDE_PROPERTIES, { 0xE0000015, 0 }, { 0xE0000016, 0 }, { 0xE0000017, 0 },
     { 0xE0000018, 1 }, { 0xE0000019, 1 }, { 0xE000001A, 1 } };
 static constexpr KPropertyEntry kMaster[] = { { 0xA0000000, 0 }, { 0xE0000001, 0 }, { 0xE0000002, 0 },

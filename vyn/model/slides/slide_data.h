@@ -43,7 +43,7 @@ protected:
 /// Record of normal slides and layouts.
 class DKNormalSlideData : public DKSlideDataBase {
 public:
-    enum Property { Extension = BasePropertyCount, Comments, ValueA, ValueB, ValueC, NotesPage, Tags };
+    enum Property { Extension = BasePropertyCount, Comments, ValueA, ValueB, ValueC, NotesPage, Tags, Hidden };
 
     DKNormalSlideData();
 };

@@ -10,6 +10,7 @@
 #include <unordered_map>
 
 class DKSlideMaster;
+struct PageOrigin;
 class KTextEnv;
 class SlideLayer;
 class VynShapeTree;
@@ -68,6 +69,10 @@ public:
     void onThemeChanged();
     HRESULT createThemeChangeCommand(IKTransCommand **out);
 
+    /// Null for pages that were made here.
+    const std::shared_ptr<const PageOrigin> &origin() const { return m_origin; }
+    void setOrigin(std::shared_ptr<const PageOrigin> origin) { m_origin = std::move(origin); }
+
     enum DisplaySlideChangeState { Shown = 0, Hidden = 1 };
     /// The window with that selection id shows the slide now, or no longer.
     void onDisplaySlideChanged(int selectionId, DisplaySlideChangeState state);
@@ -98,4 +103,5 @@ private:
     VynShapeTree *m_shapeTree = nullptr;
     std::unique_ptr<VynSlideGlobalData> m_globalData;
     std::map<int, std::unique_ptr<AbstractContext>> m_contexts; ///< by visual descriptor
+    std::shared_ptr<const PageOrigin> m_origin;
 };

@@ -1,0 +1,31 @@
+#pragma once
+#include "core/base/unknown.h"
+
+#include <QByteArray>
+#include <QString>
+
+/// How a file remembers a password without holding it.
+struct PasswordVerifier {
+    QString algorithm; ///< "SHA-512"; empty: there is none
+    QByteArray salt, hash;
+    int64_t spins = 0;
+};
+
+/// The passwords of one document. Without the one to open it, the file can't be read at all; without the one to modify
+/// it, it opens for reading only.
+struct IKDocumentPasswords : IUnknown {
+    /// Empty: the file is not encrypted.
+    virtual QString openPassword() const = 0;
+    virtual void setOpenPassword(const QString &password) = 0;
+
+    virtual bool hasModifyPassword() const = 0;
+    virtual bool isModifyPassword(const QString &password) const = 0;
+    /// Empty takes it away.
+    virtual void setModifyPassword(const QString &password) = 0;
+    virtual const PasswordVerifier &modifyVerifier() const = 0;
+    virtual void setModifyVerifier(const PasswordVerifier &verifier) = 0;
+};
+Z_NAMED_IID(IKDocumentPasswords)
+
+/// With one reference for the caller.
+IKDocumentPasswords *createDocumentPasswords();

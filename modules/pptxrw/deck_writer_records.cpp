@@ -1,0 +1,257 @@
+// Comments, sections, custom shows, sizes and the settings of the slide show.
+#include "modules/pptxrw/deck_writer.h"
+
+#include "core/base/strings.h"
+#include "core/drawing/color.h"
+#include "core/drawing/data_mgr.h"
+#include "core/text/font_table.h"
+#include "modules/pptxrw/document_parts.h"
+#include "modules/pptxrw/kept.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/records/comment_authors.h"
+#include "vyn/model/records/comments.h"
+#include "vyn/model/records/sections.h"
+#include "vyn/model/records/slide_show_settings.h"
+#include "vyn/model/slides/slide.h"
+
+#include <QDateTime>
+
+namespace pptxrw {
+
+using zbase::tv_stdptr;
+
+constexpr int Twip = 635; // in EMU
+
+void DeckWriter::writeSizes(dml::WriteContext &c)
+{
+    IPageSetup *setup = m_presentation->pageSetup();
+    const auto write = [&](const char *element, const char *kept, float width, float height, const char *except) {
+        // The model counts in twips; the file may have been more exact.
+        const auto length = [&](const char *name, float twips) {
+            const int64_t exact = keptAttribute(c, kept, name).toLongLong();
+            return exact / Twip == int64_t(twips) ? exact : int64_t(twips) * Twip;
+        };
+        c.xml.empty(element).attribute("cx", length("cx", width)).attribute("cy", length("cy", height));
+        writeAttributes(c, kept, { "cx", "cy", except });
+    };
+    float width = 0, height = 0;
+    setup->getSlideWidth(&width);
+    setup->getSlideHeight(&height);
+    const bool isSameSize = keptAttribute(c, "sldSz", "cx").toLongLong() / Twip == int64_t(width);
+    write("p:sldSz", "sldSz", width, height, isSameSize ? "" : "type"); // "screen4x3" of another size would lie
+    setup->getNotesWidth(&width);
+    setup->getNotesHeight(&height);
+    write("p:notesSz", "notesSz", width, height, "");
+}
+
+void DeckWriter::writeNamedShows(dml::WriteContext &c)
+{
+    tv_stdptr<ISlideShowSettings> settings;
+    tv_stdptr<INamedSlideShows> shows;
+    int count = 0;
+    if (FAILED(m_presentation->getSlideShowSettings(settings.put())) || !settings
+        || FAILED(settings->GetNamedSlideShows(shows.put())) || !shows || FAILED(shows->GetCount(&count)) || !count)
+        return;
+    c.xml.start("p:custShowLst");
+    for (int i = 0; i < count; ++i) {
+        tv_stdptr<INamedSlideShow> show;
+        const WCHAR *name = nullptr;
+        int slides = 0;
+        if (FAILED(shows->GetItem(i, show.put())))
+            continue;
+        show->GetName(&name);
+        show->GetCount(&slides);
+        // Links name shows by these ids, so they are given anew for all at once.
+        m_names.showIds.insert(toQString(name), i);
+        c.xml.start("p:custShow").attribute("name", toQString(name)).attribute("id", i);
+        c.xml.start("p:sldLst");
+        for (int n = 0; n < slides; ++n) {
+            int id = 0;
+            show->GetSlideId(n, &id);
+            if (const PageNames::Page *slide = m_names.findSlide(id & int(SlideNumberMask)))
+                c.xml.empty("p:sld").attribute("r:id", c.relate("slide", slide->part));
+        }
+        c.xml.end();
+        c.xml.end();
+    }
+    c.xml.end();
+}
+
+/// The presentation's extensions: sections, and what was kept.
+void DeckWriter::writeExtensions(dml::WriteContext &c)
+{
+    tv_stdptr<ISections> sections;
+    if (!m_isWhole || FAILED(m_presentation->getSections(sections.put())) || !sections || !sections->getCount()) {
+        pptxrw::writeExtensions(c, "presentation/extLst");
+        return;
+    }
+    c.xml.start("p:extLst");
+    c.xml.start("p:ext").attribute("uri", "{521415D9-36F7-43E2-AB2F-B90AF26B5E84}");
+    c.xml.start("p14:sectionLst")
+        .attribute("xmlns:p14", "http://schemas.microsoft.com/office/powerpoint/2010/main");
+    for (int i = 0; i < sections->getCount(); ++i) {
+        ISection *section = sections->getSection(i);
+        c.xml.start("p14:section").attribute("name", toQString(section->getName()))
+            .attribute("id", toQString(section->getIdentifier()));
+        c.xml.start("p14:sldIdLst");
+        for (int n = 0; n < section->getSlideCount(); ++n) {
+            if (const PageNames::Page *slide = m_names.findSlide(section->getSlideAt(n)))
+                c.xml.empty("p14:sldId").attribute("id", int64_t(slide->id));
+        }
+        c.xml.end();
+        c.xml.end();
+    }
+    c.xml.end();
+    c.xml.end();
+    dml::writeKept(c, "presentation/extLst");
+    c.xml.end();
+}
+
+void DeckWriter::writePresentationProperties(dml::WriteContext &presentation)
+{
+    const QString part = QStringLiteral("ppt/presProps.xml");
+    xml::Writer out;
+    dml::WriteContext c = context(out, part, presentation.raw);
+    out.start("p:presentationPr").attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main")
+        .attribute("xmlns:r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships")
+        .attribute("xmlns:p", "http://schemas.openxmlformats.org/presentationml/2006/main");
+    for (const char *place : { "presentationPr/htmlPubPr", "presentationPr/webPr", "presentationPr/prnPr" })
+        dml::writeKept(c, place);
+    tv_stdptr<ISlideShowSettings> settings;
+    if (SUCCEEDED(m_presentation->getSlideShowSettings(settings.put())) && settings)
+        writeShowSettings(c, settings.get());
+    dml::writeKept(c, "presentationPr/clrMru");
+    dml::writeKept(c, "presentationPr/extLst");
+    presentation.relate("presProps", part);
+    finish(c, "presentationml.presProps+xml");
+}
+
+void DeckWriter::writeShowSettings(dml::WriteContext &c, ISlideShowSettings *settings)
+{
+    xml::Writer &out = c.xml;
+    int loop = 0, noNarration = 0, animation = 1, advance = 0, type = 0, range = 0, first = 0, last = 0, value = 0;
+    settings->GetLoopUntilStopped(&loop);
+    settings->GetShowWithoutNarration(&noNarration);
+    settings->GetShowWithAnimation(&animation);
+    settings->GetAdvanceMode(&advance);
+    out.start("p:showPr");
+    if (loop)
+        out.attribute("loop", true);
+    if (!noNarration)
+        out.attribute("showNarration", true);
+    if (!animation)
+        out.attribute("showAnimation", false);
+    if (advance == ISlideShowSettings::AdvanceManually)
+        out.attribute("useTimings", false);
+
+    settings->GetShowType(&type);
+    if (type == ISlideShowSettings::ShowInWindow) {
+        settings->GetShowScrollbar(&value);
+        out.empty("p:browse");
+        if (!value)
+            out.attribute("showScrollbar", false);
+    } else if (type == ISlideShowSettings::ShowAtKiosk) {
+        settings->GetRestartTime(&value);
+        out.empty("p:kiosk");
+        if (value != 300000)
+            out.attribute("restart", value);
+    } else {
+        out.empty("p:present");
+    }
+
+    settings->GetRangeType(&range);
+    const WCHAR *name = nullptr;
+    settings->GetSlideShowName(&name);
+    const int show = m_names.showIds.value(toQString(name), -1);
+    if (range == ISlideShowSettings::ShowRange) {
+        settings->GetStartSlide(&first);
+        settings->GetEndSlide(&last);
+        out.empty("p:sldRg").attribute("st", first).attribute("end", last);
+    } else if (range == ISlideShowSettings::ShowNamed && show >= 0) {
+        out.empty("p:custShow").attribute("id", show);
+    } else {
+        out.empty("p:sldAll");
+    }
+    drawing::Color pen;
+    if (settings->GetPointerColor(&pen) == S_OK) {
+        out.start("p:penClr");
+        dml::writeColor(c, pen);
+        out.end();
+    }
+    dml::writeKept(c, "showPr/extLst");
+    out.end();
+}
+
+void DeckWriter::writeAuthors(dml::WriteContext &presentation)
+{
+    tv_stdptr<ICommentAuthors> authors;
+    if (FAILED(m_presentation->getCommentAuthors(authors.put())) || !authors || !authors->Count())
+        return;
+    const QString part = QStringLiteral("ppt/commentAuthors.xml");
+    xml::Writer out;
+    dml::WriteContext c = context(out, part, nullptr);
+    out.start("p:cmAuthorLst").attribute("xmlns:p", "http://schemas.openxmlformats.org/presentationml/2006/main");
+    for (int i = 0; i < authors->Count(); ++i) {
+        tv_stdptr<ICommentAuthor> author;
+        if (FAILED(authors->Item(i, author.put())))
+            continue;
+        c.raw = &recordOf(author.get())->rawParts();
+        out.start("p:cmAuthor").attribute("id", author->GetId()).attribute("name", toQString(author->GetName()))
+            .attribute("initials", toQString(author->GetInitials())).attribute("lastIdx", author->GetLastIndex())
+            .attribute("clrIdx", author->GetColorIndex());
+        dml::writeKept(c, "cmAuthor");
+        out.end();
+    }
+    presentation.relate("commentAuthors", part);
+    finish(c, "presentationml.commentAuthors+xml");
+}
+
+void DeckWriter::writeComments(dml::WriteContext &page, ISlide *slide)
+{
+    constexpr double TwipsPerUnit = 2.5; // places count in 1/576 inch
+    tv_stdptr<IComments> comments;
+    if (FAILED(slide->getComments(comments.put())) || !comments || !comments->Count())
+        return;
+    const QString part = m_package.freeName(QStringLiteral("ppt/comments/comment%1.xml"));
+    xml::Writer out;
+    dml::WriteContext c = context(out, part, nullptr);
+    out.start("p:cmLst").attribute("xmlns:p", "http://schemas.openxmlformats.org/presentationml/2006/main");
+    for (int i = 0; i < comments->Count(); ++i) {
+        tv_stdptr<IComment> comment;
+        if (FAILED(comments->Item(i, comment.put())))
+            continue;
+        c.raw = &recordOf(comment.get())->rawParts();
+        out.start("p:cm").attribute("authorId", comment->GetAuthorId());
+        int year, month, weekDay, day, hour, minute, second, millisecond;
+        if (SUCCEEDED(comment->GetDate(&year, &month, &weekDay, &day, &hour, &minute, &second, &millisecond))) {
+            const QDateTime date(QDate(year, month, day), QTime(hour, minute, second, millisecond));
+            out.attribute("dt", date.toString(Qt::ISODateWithMs));
+        }
+        out.attribute("idx", comment->GetIndex());
+        int x = 0, y = 0;
+        comment->GetPosition(&x, &y);
+        out.empty("p:pos").attribute("x", int(x / TwipsPerUnit)).attribute("y", int(y / TwipsPerUnit));
+        out.start("p:text");
+        out.text(toQString(comment->GetText()));
+        out.end();
+        dml::writeKept(c, "cm");
+        out.end();
+    }
+    page.relate("comments", part);
+    finish(c, "presentationml.comments+xml");
+}
+
+/// What lies beside the presentation: its properties, its preview, signatures.
+void DeckWriter::writePackageRelationships()
+{
+    xml::Writer none;
+    const zav::RawParts raw = m_isWhole ? m_presentation->getRecord()->rawParts() : zav::RawParts();
+    dml::WriteContext c = context(none, QString(), &raw);
+    dml::writeKeptParts(c, "package");
+    c.relate("officeDocument", QStringLiteral("ppt/presentation.xml"));
+    if (m_isWhole)
+        writeDocumentProperties(c, m_presentation);
+    m_package.setRelationships({}, c.relationships);
+}
+
+}

@@ -1,0 +1,13 @@
+#pragma once
+// The parts beside a presentation that say what it is about, and its small preview.
+#include "core/markup/dml.h"
+
+class KPresentation;
+
+namespace pptxrw {
+
+void readDocumentProperties(const opc::Package &, KPresentation *);
+/// `package` is the context of the package itself, whose relationships lead to them.
+void writeDocumentProperties(dml::WriteContext &package, KPresentation *);
+
+}

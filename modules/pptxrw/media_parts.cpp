@@ -1,0 +1,41 @@
+#include "modules/pptxrw/media_parts.h"
+
+#include "core/drawing/data_mgr.h"
+#include "core/markup/dml.h"
+
+#include <QMimeDatabase>
+#include <QUrl>
+
+namespace pptxrw {
+
+QString mediaDigest(const IKExObjAtom *medium)
+{
+    const zbase::ByteSourcePtr data = medium->data();
+    return data ? QStringLiteral("%1-%2").arg(data->size()).arg(data->checksum()) : medium->text(MediaLink);
+}
+
+QString writeMediaPart(dml::WriteContext &c, const IKExObjAtom *medium)
+{
+    const zbase::ByteSourcePtr data = medium->data();
+    if (!data)
+        return {};
+    if (!c.package) // only compared
+        return mediaDigest(medium);
+    const QString name = data->name().isEmpty() ? medium->text(MediaName) : data->name();
+    const int dot = name.lastIndexOf(QLatin1Char('.'));
+    const QString suffix = dot < 0 ? QStringLiteral("bin") : name.mid(dot + 1).toLower();
+    const QString type = QMimeDatabase().mimeTypeForFile(name, QMimeDatabase::MatchExtension).name();
+    return c.package->share(name.startsWith(QLatin1String("ppt/")) ? name : QLatin1String("ppt/media/media1.") + suffix,
+        suffix == QLatin1String("wav") ? QStringLiteral("audio/wav") : type, data);
+}
+
+QString fileAddress(const QString &path)
+{
+    if (path.startsWith(QLatin1Char('/'))) {
+        const int hash = path.indexOf(QLatin1Char('#'));
+        return QString::fromLatin1(QUrl::fromLocalFile(path.left(hash)).toEncoded()) + (hash < 0 ? QString() : path.mid(hash));
+    }
+    return QString(path).replace(QLatin1Char(' '), QLatin1String("%20"));
+}
+
+}

@@ -1,0 +1,23 @@
+#pragma once
+// Sounds and videos in a package.
+#include <QString>
+
+struct IKExObjAtom;
+namespace dml {
+struct WriteContext;
+}
+
+namespace pptxrw {
+
+/// The extension and relationship that say that a medium lies in the file.
+constexpr char kMediaExtension[] = "{DAA4B4D4-6D71-4841-9C94-3DE7FCFB9230}";
+constexpr char kMediaRelation[] = "http://schemas.microsoft.com/office/2007/relationships/media";
+
+/// Tells media apart.
+QString mediaDigest(const IKExObjAtom *medium);
+/// The medium's part, written the first time. Empty for links.
+QString writeMediaPart(dml::WriteContext &, const IKExObjAtom *medium);
+/// A path of this computer as relationships write it; other addresses stay.
+QString fileAddress(const QString &path);
+
+}

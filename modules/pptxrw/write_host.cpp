@@ -1,0 +1,234 @@
+#include "modules/pptxrw/write_host.h"
+
+#include "core/base/strings.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/shape.h"
+#include "core/store/raw_parts.h"
+#include "core/text/text_frame.h"
+#include "modules/pptxrw/kept.h"
+#include "modules/pptxrw/media_parts.h"
+#include "modules/pptxrw/words.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/records/action_settings.h"
+#include "vyn/model/records/hyperlinks.h"
+#include "vyn/model/shapes/client_data.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/slide.h"
+
+#include <QUrl>
+
+namespace pptxrw {
+
+using namespace drawing;
+using zbase::tv_stdptr;
+
+void PageNames::insert(ISlideBase *page, const Page &place)
+{
+    m_pages[page] = place;
+    int id = 0;
+    if (page->getCategory() == CategorySlide && SUCCEEDED(page->getSlideId(&id)))
+        m_slides.insert(id & int(SlideNumberMask), page);
+}
+
+const PageNames::Page *PageNames::find(ISlideBase *page) const
+{
+    const auto at = m_pages.find(page);
+    return at == m_pages.end() ? nullptr : &at->second;
+}
+
+const PageNames::Page *PageNames::findSlide(int number) const { return find(m_slides.value(number)); }
+
+IKBlipAtom *WriteHost::bulletPicture(int index)
+{
+    tv_stdptr<IKPicBulletMgr> bullets;
+    tv_stdptr<IKBlipAtom> picture;
+    if (SUCCEEDED(m_presentation->getPictureBullets(bullets.put())) && bullets)
+        bullets->GetBlip(index, picture.put());
+    return picture.get(); // the manager keeps it
+}
+
+/// p:nvPr
+void WriteHost::writeApplicationProperties(dml::WriteContext &c, AbstractShape *shape)
+{
+    xml::Writer &out = c.xml;
+    out.start("p:nvPr");
+    writeAttributes(c, "nvPr");
+    if (shape->hasUserDrawn())
+        out.attribute("userDrawn", shape->isUserDrawn());
+    if (const VynIndividualShape *single = asPlaceholder(shape)) {
+        const Placeholder &placeholder = *single->placeholder();
+        out.empty("p:ph");
+        if (placeholder.hasType())
+            out.attribute("type", kPlaceholderTypes[placeholder.type()]);
+        if (placeholder.hasDirection())
+            out.attribute("orient", placeholder.direction() == DirectionVertical ? "vert" : "horz");
+        if (placeholder.hasSize())
+            out.attribute("sz", kPlaceholderSizes[placeholder.size()]);
+        if (placeholder.hasIndex())
+            out.attribute("idx", int64_t(placeholder.index()));
+        if (placeholder.hasCustomPrompt())
+            out.attribute("hasCustomPrompt", true);
+    }
+    const IKExObjAtom *medium = shape->media();
+    const bool isAsRead = medium ? c.raw->find(QStringLiteral("nvPr/mediaDigest"), mediaDigest(medium)) != nullptr
+                                 : !c.raw->find(QStringLiteral("nvPr/mediaDigest"), QString());
+    if (isAsRead)
+        dml::writeKept(c, "nvPr/media");
+    else if (medium)
+        writeMedia(c, medium);
+    tv_stdptr<IKTags> tags;
+    shape->GetTags(tags.put(), 0);
+    writeCustomData(c, "nvPr/custDataLst", tags.get());
+    const bool hasNewMedium = medium && !isAsRead && medium->data();
+    if (hasNewMedium || (isAsRead && dml::hasKept(c, "nvPr/mediaExtension")) || dml::hasKept(c, "nvPr/extLst")) {
+        out.start("p:extLst");
+        if (hasNewMedium)
+            writeMediaExtension(c, medium);
+        else if (isAsRead)
+            dml::writeKept(c, "nvPr/mediaExtension");
+        dml::writeKept(c, "nvPr/extLst");
+        out.end();
+    }
+    out.end();
+}
+
+/// The element that the file had, as long as the medium is the same; else a new one.
+void WriteHost::writeMedia(dml::WriteContext &c, const IKExObjAtom *medium)
+{
+    const bool isVideo = medium->mediaKind() == MediaVideo;
+    const char *element = isVideo ? "a:videoFile" : "a:audioFile", *type = isVideo ? "video" : "audio";
+    const QString part = writeMediaPart(c, medium);
+    if (!part.isEmpty())
+        c.xml.empty(element).attribute("r:link", c.relate(type, part));
+    else if (const QString link = medium->text(MediaLink); !link.isEmpty())
+        c.xml.empty(element).attribute("r:link", c.relate(type, fileAddress(link), true));
+}
+
+void WriteHost::writeMediaExtension(dml::WriteContext &c, const IKExObjAtom *medium)
+{
+    const QString part = writeMediaPart(c, medium);
+    if (part.isEmpty())
+        return;
+    const opc::Relationship way { c.relationships.freeId(), QLatin1String(kMediaRelation), part, false };
+    c.relationships.append(way);
+    c.xml.start("p:ext").attribute("uri", kMediaExtension);
+    c.xml.empty("p14:media").attribute("xmlns:p14", "http://schemas.microsoft.com/office/powerpoint/2010/main")
+        .attribute("r:embed", way.id);
+    c.xml.end();
+}
+
+void WriteHost::writeActions(dml::WriteContext &c, AbstractShape *shape, IUnknown *runActions)
+{
+    tv_stdptr<IKActionSettingsImpl> settings;
+    if (!shape) {
+        settings = zbase::queryInterface<IKActionSettingsImpl>(runActions);
+    } else if (IUnknown *known = shape->GetClientData()) {
+        if (const auto data = zbase::queryInterface<IKPresClientData>(known))
+            data->getActionSettings(settings.put());
+    }
+    const std::pair<int, const char *> kinds[] = { { IKActionSettingsImpl::MouseClick, "a:hlinkClick" },
+        { IKActionSettingsImpl::MouseOver, shape ? "a:hlinkHover" : "a:hlinkMouseOver" } };
+    for (const auto &[kind, element] : kinds) {
+        tv_stdptr<IKActionSettingImpl> setting;
+        if (settings && SUCCEEDED(settings->GetItem(kind, setting.put())) && setting)
+            writeAction(c, element, setting.get());
+    }
+}
+
+/// The relationship and the verb that make up an action. Without both there is none.
+struct WrittenAction {
+    QString id, verb;
+    bool isThere = true;
+};
+
+static WrittenAction linkAction(dml::WriteContext &c, const PageNames &pages, IKActionSettingImpl *setting)
+{
+    tv_stdptr<IKHyperlink> link;
+    if (FAILED(setting->GetHyperlink(link.put())) || !link)
+        return { {}, {}, false };
+    const QString address = toQString(link->GetAddress()), place = toQString(link->GetSubAddress());
+    if (address.isEmpty()) {
+        const int number = place.section(QLatin1Char(','), 0, 0).toInt();
+        const PageNames::Page *slide = pages.findSlide(number & int(SlideNumberMask));
+        if (!c.package) // only compared
+            return { place, QStringLiteral("hlinksldjump") };
+        // The slide that it led to is gone.
+        return slide ? WrittenAction { c.relate("slide", slide->part), QStringLiteral("hlinksldjump") }
+                     : WrittenAction { {}, {}, false };
+    }
+    const QString target = place.isEmpty() ? address : address + QLatin1Char('#') + place;
+    const QUrl url(address);
+    const bool isFile = url.scheme().size() < 2 || url.isLocalFile();
+    return { c.relate("hyperlink", isFile ? fileAddress(target) : target, true),
+        isFile ? QStringLiteral("hlinkfile") : QString() };
+}
+
+static WrittenAction actionOf(dml::WriteContext &c, const PageNames &pages, IKActionSettingImpl *setting)
+{
+    const int action = setting->GetAction();
+    switch (action) {
+    case ActionHyperlink: return linkAction(c, pages, setting);
+    case ActionNextSlide:
+    case ActionPreviousSlide:
+    case ActionFirstSlide:
+    case ActionLastSlide:
+    case ActionLastSlideViewed:
+    case ActionEndShow: return { {}, QLatin1String("hlinkshowjump?jump=") + QLatin1String(kJumps[action]) };
+    case ActionNamedSlideShow: {
+        const int id = pages.showIds.value(toQString(setting->GetSlideShowName()), -1);
+        if (id < 0)
+            return { {}, {}, false };
+        return { {}, QStringLiteral("customshow?id=%1").arg(id)
+                + QLatin1String(setting->GetShowAndReturn() ? "&return=true" : "") };
+    }
+    case ActionRunProgram:
+        return { c.relate("hyperlink", fileAddress(toQString(setting->GetRun())), true), QStringLiteral("program") };
+    case ActionRunMacro: return { {}, QLatin1String("macro?name=") + toQString(setting->GetRun()) };
+    case ActionOleVerb: return { {}, QLatin1String("ole?verb=") + toQString(setting->GetActionVerb()) };
+    case ActionPlay: return { {}, QStringLiteral("media") };
+    case ActionNone: return { {}, QStringLiteral("noaction") };
+    }
+    return { {}, {}, false };
+}
+
+void WriteHost::writeAction(dml::WriteContext &c, const char *name, IKActionSettingImpl *setting)
+{
+    const zav::KDTDAtom *record = recordOf(setting);
+    const zav::RawParts none;
+    const zav::RawParts *const outer = std::exchange(c.raw, record ? &record->rawParts() : &none);
+    const bool isBare = !setting->GetAnimateAction() && !setting->GetStopSound() && c.raw->isEmpty();
+    if (setting->GetAction() >= 0 && !(setting->GetAction() == ActionNone && isBare)) {
+        WrittenAction action = actionOf(c, m_pages, setting);
+        if (action.isThere) {
+            // What the file said of a link to another document, such as its slide.
+            const QString verb = keptAttribute(c, "hlink", "action");
+            if (setting->GetAction() == ActionHyperlink && verb.startsWith(QLatin1String("ppaction://hlinkpres"))
+                && action.verb == QLatin1String("hlinkfile"))
+                action.verb = verb.mid(int(strlen("ppaction://")));
+            c.xml.start(name).attribute("r:id", action.id);
+            if (!action.verb.isEmpty())
+                c.xml.attribute("action", QLatin1String("ppaction://") + action.verb);
+            tv_stdptr<IKHyperlink> link;
+            if (SUCCEEDED(setting->GetHyperlink(link.put())) && link && link->GetScreenTip())
+                c.xml.attribute("tooltip", toQString(link->GetScreenTip()));
+            if (setting->GetAnimateAction())
+                c.xml.attribute("highlightClick", true);
+            if (setting->GetStopSound())
+                c.xml.attribute("endSnd", true);
+            writeAttributes(c, "hlink", { "action" });
+            tv_stdptr<IKExObjAtom> sound;
+            if (SUCCEEDED(setting->GetSound(sound.put())) && sound) {
+                const QString part = writeMediaPart(c, sound.get());
+                if (!part.isEmpty()) {
+                    c.xml.empty("a:snd").attribute("r:embed", c.relate("audio", part))
+                        .attribute("name", sound->text(MediaName));
+                }
+            }
+            dml::writeKept(c, "hlink");
+            c.xml.end();
+        }
+    }
+    c.raw = outer;
+}
+
+}

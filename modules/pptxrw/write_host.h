@@ -1,0 +1,52 @@
+#pragma once
+#include "core/markup/dml.h"
+
+#include <unordered_map>
+
+class KPresentation;
+struct IKActionSettingImpl;
+struct IKExObjAtom;
+struct ISlideBase;
+
+namespace pptxrw {
+
+/// The parts and numbers that pages get in the file that is written.
+class PageNames {
+public:
+    struct Page {
+        QString part;
+        uint32_t id = 0;
+    };
+    void insert(ISlideBase *page, const Page &place);
+    const Page *find(ISlideBase *page) const; ///< null for pages that are not written
+    const Page *findSlide(int number) const;
+
+    QHash<QString, int> showIds; ///< of custom shows, by name
+
+private:
+    std::unordered_map<ISlideBase *, Page> m_pages;
+    QHash<int, ISlideBase *> m_slides;
+};
+
+/// The counterpart of ReadHost.
+class WriteHost : public dml::WriteHost {
+public:
+    WriteHost(KPresentation *presentation, const PageNames &pages)
+        : m_presentation(presentation)
+        , m_pages(pages)
+    {
+    }
+    void writeApplicationProperties(dml::WriteContext &, drawing::AbstractShape *) override;
+    void writeActions(dml::WriteContext &, drawing::AbstractShape *, IUnknown *runActions) override;
+    IKBlipAtom *bulletPicture(int index) override;
+
+private:
+    void writeAction(dml::WriteContext &, const char *name, IKActionSettingImpl *);
+    void writeMedia(dml::WriteContext &, const IKExObjAtom *);
+    void writeMediaExtension(dml::WriteContext &, const IKExObjAtom *);
+
+    KPresentation *m_presentation;
+    const PageNames &m_pages;
+};
+
+}
