@@ -6,6 +6,7 @@
 #include "core/app/command/legacy_command.h"
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
+#include "core/app/dialog/password_dialog.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/ribbon/ribbon.h"
 #include "core/app/window/main_window.h"
@@ -176,7 +177,7 @@ int KxApplication::MessageBoxA(const WCHAR *text, const WCHAR *caption, uint32_t
 
 int KxApplication::InputBox(int id, IROStringsMap *parameters, IROStringsMap **answer, IUnknown *callback, void *)
 {
-    return runFileDialog(id, parameters, answer, callback);
+    return isPasswordBox(id) ? runPasswordDialog(id, parameters, answer) : runFileDialog(id, parameters, answer, callback);
 }
 
 void KxApplication::setCoreApplication(IKApplication *application)

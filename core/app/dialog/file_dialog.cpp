@@ -1,7 +1,7 @@
 #include "core/app/dialog/file_dialog.h"
 
+#include "core/app/dialog/answer_map.h"
 #include "core/app/dialog/message_box.h"
-#include "core/base/parameters.h"
 
 #include <QFileDialog>
 #include <QRegularExpression>
@@ -9,22 +9,6 @@
 namespace {
 
 constexpr int SeveralFiles = 0x200;
-
-/// The answer outlives the call, so unlike parameter maps it is counted.
-class AnswerMap final : public KROStringsMapImpl {
-public:
-    uint32_t AddRef() override { return ++m_count; }
-    uint32_t Release() override
-    {
-        const uint32_t left = --m_count;
-        if (!left)
-            delete this;
-        return left;
-    }
-
-private:
-    uint32_t m_count = 1;
-};
 
 QString value(IROStringsMap *parameters, const char16_t *name)
 {
@@ -124,7 +108,7 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
         chosen = QStringList { complete };
     }
     if (answer) {
-        auto *map = new AnswerMap;
+        auto *map = new KAnswerMap;
         map->addString(folder ? QStringLiteral("PathName") : QStringLiteral("FileNames"), chosen.join(QLatin1Char(';')));
         map->addString(QStringLiteral("FilterIndex"), QString::number(chosenFilter));
         map->addString(QStringLiteral("OpenSavedFile"), QStringLiteral("0"));

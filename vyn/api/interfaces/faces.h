@@ -12,12 +12,46 @@ struct IKVynView;
 struct IKVynViewPage;
 struct IKVynViewPages;
 class ShapeTreeControl;
+namespace drawing {
+class IThemeAgent;
+}
 
-struct IKVynApplication : IKApplication { };
+struct IKVynApplication : IKApplication {
+    /// A box with KBoxFlags; answers the number of the button. 0 when nobody could see it or scripts forbid boxes.
+    virtual int showMessage(const QString &text, uint32_t flags) = 0;
+    /// The font's family is on this computer; letter case doesn't count.
+    virtual bool isInstalledFont(const WCHAR *family) = 0;
+    // While text or shapes are dragged over a view of this program. Drags may overlap.
+    virtual void enterDropProcess() = 0;
+    virtual void leaveDropProcess() = 0;
+    virtual bool isInDropProcess() = 0;
+    /// A file is being opened or saved.
+    virtual bool isFileOperationRunning() = 0;
+};
 Z_IID(IKVynApplication, "07F855D6-F1CF-4216-B0B0-D477FF0BED46")
 
-struct IKPresentation : IKDocument { };
+struct IKPresentation : IKDocument {
+    /// The theme of the slide that the user works on; null when there is none.
+    virtual drawing::IThemeAgent *GetCurrentThemeAgent() = 0;
+    /// For a new window of the document, from 1. Numbers are never given twice.
+    virtual int NextWindowNumber() = 0;
+    /// Tells all its windows to look at the document again.
+    virtual void NotifyDocumentWindows() = 0;
+};
 Z_IID(IKPresentation, "EADC2B49-3248-460B-896D-25824452C5AD")
+
+/// A main window of the program, as the core knows it.
+struct IKVynMainWindow : IKMainWindow {
+    enum Kind { FrameWindow = 0, DocumentMainWindow = 1 };
+    virtual int GetKind() = 0;
+    virtual void SetKind(int kind) = 0;
+
+    /// In use from the first document or the first showing on. The program doesn't end while such a window is there.
+    enum Use { InUse = 0, Unused = 2 };
+    virtual int GetUse() = 0;
+    virtual void SetUse(int use) = 0;
+};
+Z_IID(IKVynMainWindow, "1513021B-FBC8-4906-9A92-681B72FC20FE")
 
 struct IKVynWindow : IKWindow {
     virtual IKVynViewPages *GetViewPages() { return nullptr; }

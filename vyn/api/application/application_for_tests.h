@@ -1,0 +1,68 @@
+#pragma once
+// The program's core without windows, for tests.
+#include "core/layer/shell_service.h"
+#include "core/runtime/settings.h"
+#include "vyn/api/application/application.h"
+#include "vyn/api/application/core_entry.h"
+#include "vyn/api/presentation/opening/open.h"
+#include "vyn/api/presentation/presentation.h"
+#include "vyn/api/presentation/presentations.h"
+
+#include <QTemporaryDir>
+
+/// Writes down what the user is told and answers as the test wants.
+class TestShell final : public zbase::KNonAddRefReleaseUnknown<IKShellService> {
+public:
+    HRESULT QueryInterface(const GUID &id, void **out) override
+    {
+        *out = id == iidOf<IKShellService>() || id == iidOf<IUnknown>() ? this : nullptr;
+        return *out ? S_OK : E_NOINTERFACE;
+    }
+    HRESULT NewDialog(int, IUnknown *, IUnknown *, IGeneralEvent *, void *, IShellDialog **) override { return E_FAIL; }
+    int MessageBoxA(const WCHAR *text, const WCHAR *, uint32_t) override
+    {
+        told.append(toQString(text));
+        return answer;
+    }
+    int InputBox(int, IROStringsMap *, IROStringsMap **, IUnknown *, void *) override { return 2; }
+
+    QStringList told;
+    int answer = 1;
+};
+
+class TestProgram {
+public:
+    TestProgram()
+    {
+        zrt::settings::useFile(folder.filePath(QStringLiteral("settings")));
+        TVGetCoreGlobalEntry()->Initialize();
+        application = KVApplication::getInstance();
+        application->setShellApplication(&shell);
+        application->settings()->setText(Setting::AutoRecoverFilePath, folder.path() + QStringLiteral("/backups"));
+    }
+    ~TestProgram()
+    {
+        TVGetCoreGlobalEntry()->Terminate();
+        zrt::settings::useFile({});
+    }
+
+    KVPresentation *addPresentation()
+    {
+        zbase::tv_stdptr<KVPresentation> made;
+        application->NewDocument({}, made.put());
+        return made.get();
+    }
+    /// Null when it can't be opened; `result` tells why.
+    KVPresentation *open(const QString &path, VynOpenArgs args = {})
+    {
+        zbase::tv_stdptr<KVPresentation> opened;
+        result = application->presentations()->openFile(path, args, opened.put());
+        return opened.get();
+    }
+    QString file(const char *name) const { return folder.filePath(QLatin1String(name)); }
+
+    QTemporaryDir folder;
+    TestShell shell;
+    KVApplication *application;
+    HRESULT result = S_OK;
+};

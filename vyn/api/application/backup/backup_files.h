@@ -1,0 +1,23 @@
+#pragma once
+#include <QStringList>
+
+/// Backups of open documents lie in one folder. A running program holds those of its documents, so the ones that nobody
+/// holds tell of work that a crash took away.
+namespace backup {
+
+/// Where the next backup of a document goes; empty when its name can't be made. The document may have no folder yet.
+QString nameFor(const QString &folder, const QString &document, const QString &extension);
+/// The document is ours and open.
+void hold(const QString &path);
+void remove(const QString &path);
+
+/// The latest backup of each document that nobody holds; older ones and broken ones leave the list.
+QStringList findLost(const QString &folder);
+/// Not offered again, but kept for a while.
+void putAside(const QString &path);
+/// A copy of the file as it was before the program changed it.
+void keepOriginal(const QString &folder, const QString &document);
+/// Drops what was put aside or kept longer ago than that.
+void cleanUp(const QString &folder, int days);
+
+}

@@ -1,0 +1,51 @@
+#include "vyn/api/application/core_entry.h"
+
+#include "core/runtime/dirs.h"
+#include "vyn/api/application/application.h"
+
+namespace {
+
+/// The root of the object tree. Lives as long as the process.
+class KVynCoreEntry final : public KCoreObject<IKCoreGlobalEntry> {
+public:
+    HRESULT QueryInterface(const GUID &id, void **out) override
+    {
+        if (id != iidOf<IKCoreObject>())
+            return E_NOINTERFACE;
+        *out = static_cast<IKCoreObject *>(this);
+        return S_OK;
+    }
+    uint32_t AddRef() override { return 2; }
+    uint32_t Release() override { return 1; }
+    IKApplication *GetApplication() override { return m_started; }
+
+    HRESULT Initialize() override
+    {
+        if (m_started)
+            return S_FALSE;
+        zrt::init();
+        m_started = KVApplication::getInstance();
+        return m_started->initialize(this);
+    }
+
+    HRESULT Terminate() override
+    {
+        if (!m_started)
+            return S_FALSE;
+        KVApplication *application = std::exchange(m_started, nullptr);
+        application->Destroy();
+        application->Release();
+        return S_OK;
+    }
+
+private:
+    KVApplication *m_started = nullptr;
+};
+
+}
+
+IKCoreGlobalEntry *TVGetCoreGlobalEntry()
+{
+    static KVynCoreEntry entry;
+    return &entry;
+}

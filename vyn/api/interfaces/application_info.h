@@ -1,0 +1,94 @@
+#pragma once
+// Further faces of the application object, for whoever lies below it. Found with QueryInterface.
+#include "core/base/strings.h"
+#include "core/base/unknown.h"
+
+#include <QRect>
+#include <QVector>
+
+struct IROStrings;
+
+/// The displays, primary one first. Device pixels.
+struct MonitorList {
+    QRect primary;
+    QVector<QRect> others;
+};
+
+/// View options and services that panes and handlers ask for.
+struct IKApplicationInfo : IUnknown {
+    virtual HRESULT queryService(const GUID &id, void **out) = 0;
+
+    // Options of all views. Setters that concern the shown document repaint it; they fail without one.
+    virtual HRESULT getShowGridLine(int *out) = 0;
+    virtual HRESULT setShowGridLine(int show) = 0;
+    virtual HRESULT getShowGuideLine(int *out) = 0;
+    virtual HRESULT setShowGuideLine(int show) = 0;
+    virtual int getShowSmartGuideLines() = 0;
+    virtual HRESULT setShowSmartGuideLines(int show) = 0;
+    virtual HRESULT getObjectFollowGuideLine(int *out) = 0;
+    virtual HRESULT setObjectFollowGuideLine(int follow) = 0;
+    virtual int getThumbnailAndOutlinePos() = 0;
+    virtual HRESULT setThumbnailAndOutlinePos(int position) = 0;
+
+    /// From the pending template or blank, with a first slide and a window.
+    virtual HRESULT newPresentation() = 0;
+    /// Shows or hides a bar of the active main window by its name.
+    virtual HRESULT showCommandBar(const WCHAR *name, int show) = 0;
+    virtual const MonitorList &refreshMonitorList(int again) = 0;
+};
+Z_IID(IKApplicationInfo, "AFD319DB-B6E6-476F-A0F1-5DE282906571")
+
+/// Which files new presentations are made from.
+struct INewTemplate : IUnknown {
+    /// Lists stay valid until the next call and belong to the application.
+    virtual HRESULT getTemplateFolders(IROStrings **out) = 0;
+    virtual HRESULT getUserTemplateFolder(IROStrings **out) = 0;
+    /// Null when the program's own is used.
+    virtual HRESULT getDefaultTemplate(BSTR *out) = 0;
+    /// `next` is used once, `standard` for all new designs; both may be null.
+    virtual HRESULT setTemplates(const WCHAR *next, const WCHAR *standard) = 0;
+};
+Z_IID(INewTemplate, "DFFD46DD-C180-40AF-852E-575E0E75F96E")
+
+/// Saves what is open when the program is about to fail.
+struct IMischanceManager : IUnknown {
+    virtual HRESULT SaveEmergencyBackups() = 0;
+    virtual HRESULT DropEmergencyBackupRecords() = 0;
+};
+Z_IID(IMischanceManager, "CBF0C2CF-8C5D-4CBF-A8AC-A2F89F387DCF")
+
+/// What the application tells scripts and add-ins. Before an operation the answer 1 stops it.
+enum ApplicationEvent : int32_t {
+    EventBeforeOpen = 1,
+    EventBeforeQuit = 5,
+    EventBeforeClose = 6,
+    EventAfterSave = 17,
+    EventAfterClose = 22,
+    EventAfterOpen = 23,
+    EventBeforeSave = 29,
+    EventOpenFailed = 32, ///< value: why
+};
+
+struct IEventNotify : IUnknown {
+    /// `name` is the file concerned. `answer` may stay untouched.
+    virtual HRESULT Notify(IUnknown *sender, int32_t event, int32_t value, const WCHAR *name, int32_t *answer) = 0;
+};
+Z_IID(IEventNotify, "F67878B9-4BCB-4EE1-BD2B-7756FCDFF7E6")
+
+struct INotifyRegister : IUnknown {
+    /// Takes a reference. E_FAIL when the sink is known already.
+    virtual HRESULT registerEventSink(IEventNotify *sink) = 0;
+    virtual HRESULT unregisterEventSink(IEventNotify *sink) = 0;
+};
+Z_IID(INotifyRegister, "822940B3-1929-4938-91C1-B2E2481E7C03")
+
+/// Others may forbid backups for a while.
+struct IKDisableBackup : IUnknown {
+    virtual int getBackupState() = 0;
+    virtual int setBackupState(int state) = 0; ///< 0: not disabled
+    virtual int isBackupAllowed() = 0;
+    virtual int isBackupEnabled() = 0;
+    enum BackupMode { NoTimedBackup = 1, TimedBackup = 2, IncrementalBackup = 3 };
+    virtual int getBackupMode() = 0;
+};
+Z_IID(IKDisableBackup, "841CEEF8-FFB4-48F3-92B0-183ABC299724")

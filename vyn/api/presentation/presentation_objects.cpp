@@ -1,0 +1,289 @@
+// What scripts see of a presentation.
+#include "core/api/enums.h"
+#include "core/runtime/document_properties.h"
+#include "core/runtime/log.h"
+#include "core/runtime/services.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "vyn/api/collections/extra_colors.h"
+#include "vyn/api/presentation/presentation.h"
+#include "vyn/model/document/presentation.h"
+
+using oldapi::ZavTriState;
+
+constexpr float TwipsPerPoint = 20;
+constexpr int CommentsFlag = 7; ///< of the document's root record
+
+template <class I>
+static HRESULT hand(I *object, I **result, HRESULT missing = E_FAIL)
+{
+    if (!result)
+        return E_INVALIDARG;
+    *result = object;
+    if (!object)
+        return missing;
+    object->AddRef();
+    return S_OK;
+}
+
+static HRESULT answer(ZavTriState *result, bool value)
+{
+    if (!result)
+        return E_INVALIDARG;
+    *result = ZavTriState(value ? -1 : 0);
+    return S_OK;
+}
+
+/// For objects that come with their own areas of the program.
+template <class I>
+static HRESULT missing(I **result)
+{
+    if (result)
+        *result = nullptr;
+    return E_FAIL;
+}
+
+// ---- Parts of the document ----
+
+HRESULT KVPresentation::get_HeadersFooters(vynoldapi::HeadersFooters **result)
+{
+    Z_NOT_WRITTEN();
+    return missing(result);
+}
+HRESULT KVPresentation::get_NotesMaster(vynoldapi::_Master **result)
+{
+    Z_NOT_WRITTEN();
+    return missing(result);
+}
+HRESULT KVPresentation::get_HandoutMaster(vynoldapi::_Master **result)
+{
+    Z_NOT_WRITTEN();
+    return missing(result);
+}
+HRESULT KVPresentation::get_Slides(vynoldapi::Slides **result)
+{
+    Z_NOT_WRITTEN();
+    return missing(result);
+}
+HRESULT KVPresentation::get_PageSetup(vynoldapi::PageSetup **result)
+{
+    Z_NOT_WRITTEN();
+    return missing(result);
+}
+HRESULT KVPresentation::get_SlideShowSettings(vynoldapi::SlideShowSettings **result)
+{
+    Z_NOT_WRITTEN();
+    return missing(result);
+}
+HRESULT KVPresentation::get_PrintOptions(vynoldapi::PrintOptions **result)
+{
+    Z_NOT_WRITTEN();
+    return missing(result);
+}
+HRESULT KVPresentation::get_Designs(vynoldapi::Designs **result)
+{
+    Z_NOT_WRITTEN();
+    return missing(result);
+}
+HRESULT KVPresentation::get_Securities(vynoldapi::Securities **result)
+{
+    Z_NOT_WRITTEN();
+    return missing(result);
+}
+HRESULT KVPresentation::get_CustomXMLParts(IUnknown **result)
+{
+    Z_NOT_WRITTEN();
+    return missing(result);
+}
+HRESULT KVPresentation::get_SectionProperties(vynoldapi::SectionProperties **result)
+{
+    Z_NOT_WRITTEN();
+    return missing(result);
+}
+HRESULT KVPresentation::get_Tags(vynoldapi::Tags **result)
+{
+    Z_NOT_WRITTEN();
+    return missing(result);
+}
+HRESULT KVPresentation::get_Fonts(vynoldapi::Fonts **result)
+{
+    Z_NOT_WRITTEN();
+    return missing(result);
+}
+HRESULT KVPresentation::ApplyTemplate(BSTR)
+{
+    Z_NOT_WRITTEN();
+    return E_FAIL;
+}
+
+HRESULT KVPresentation::HasHiddenSlide(int *out)
+{
+    Z_NOT_WRITTEN();
+    if (out)
+        *out = 0;
+    return E_FAIL;
+}
+
+HRESULT KVPresentation::get_ExtraColors(vynoldapi::ExtraColors **result)
+{
+    return hand<vynoldapi::ExtraColors>(m_extraColors.get(), result, S_OK);
+}
+
+HRESULT KVPresentation::get_Permission(IUnknown **result)
+{
+    return hand<IUnknown>(m_permission.get(), result);
+}
+
+HRESULT KVPresentation::get_BuiltInDocumentProperties(IUnknown **result)
+{
+    return hand<IUnknown>(properties(BuiltinProperties), result, E_ACCESSDENIED);
+}
+
+HRESULT KVPresentation::get_CustomDocumentProperties(IUnknown **result)
+{
+    return hand<IUnknown>(properties(CustomProperties), result, E_ACCESSDENIED);
+}
+
+// ---- The file ----
+
+HRESULT KVPresentation::GetPath(BSTR *out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    *out = bstrFrom(m_path.left(m_path.lastIndexOf(QLatin1Char('/'))).left(hasFile() ? -1 : 0));
+    return S_OK;
+}
+
+HRESULT KVPresentation::GetName(BSTR *out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    *out = bstrFrom(m_path.mid(m_path.lastIndexOf(QLatin1Char('/')) + 1));
+    return S_OK;
+}
+
+HRESULT KVPresentation::get_FullName(BSTR *result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    *result = bstrFrom(m_path);
+    return S_OK;
+}
+
+HRESULT KVPresentation::get_ReadOnly(ZavTriState *result)
+{
+    return answer(result, m_readOnly);
+}
+
+HRESULT KVPresentation::get_Saved(ZavTriState *result)
+{
+    return answer(result, m_saved);
+}
+
+HRESULT KVPresentation::put_Saved(ZavTriState value)
+{
+    constexpr int Toggle = -3, Mixed = -2;
+    setSaved(int(value) == Toggle ? !m_saved : int(value) != Mixed && int(value) != 0);
+    return S_OK;
+}
+
+// ---- Settings of the document; each change is one step ----
+
+template <class Change>
+static HRESULT asStep(IKTransactionTool *tool, const NamedText &name, Change change)
+{
+    const QString text = name.text();
+    KTransToolGuard step(tool, wstr(text));
+    const HRESULT hr = change();
+    step.done = SUCCEEDED(hr);
+    return SUCCEEDED(hr) ? S_OK : hr;
+}
+
+HRESULT KVPresentation::get_GridDistance(float *result)
+{
+    if (!result || !m_model)
+        return E_INVALIDARG;
+    float twips = 0;
+    const HRESULT hr = m_model->getGridDistance(&twips);
+    *result = twips / TwipsPerPoint;
+    return hr;
+}
+
+HRESULT KVPresentation::put_GridDistance(float value)
+{
+    constexpr float Least = 56.693f, Most = 2879.4f; // 0.1 and 5.08 cm
+    if (!m_model)
+        return E_FAIL;
+    const float twips = qBound(Least, value * TwipsPerPoint, Most);
+    return asStep(&m_undo, _zav_TxTransDesc_API, [&] { return m_model->setGridDistance(twips); });
+}
+
+HRESULT KVPresentation::get_DisplayComments(ZavTriState *result)
+{
+    return answer(result, !m_model || m_model->getDataFlag(CommentsFlag));
+}
+
+HRESULT KVPresentation::put_DisplayComments(ZavTriState value)
+{
+    static const NamedText name { "vyn_vyncore", "Display Comments", "VY_DisplayComments" };
+    if (!m_model)
+        return E_FAIL;
+    const HRESULT hr = asStep(&m_undo, name, [&] { return m_model->setDataFlag(CommentsFlag, int(value) != 0); });
+    if (SUCCEEDED(hr))
+        m_events.FireEvent(PresentationEvent::ViewOptions, 0);
+    return hr;
+}
+
+// ---- Characters that may not begin or end a line ----
+
+enum { UsualBreaks = 1, OwnBreaks = 3 };
+
+HRESULT KVPresentation::get_FarEastLineBreakLevel(int32_t *result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    *result = m_model && (m_model->getNoBreakBefore() || m_model->getNoBreakAfter()) ? OwnBreaks : UsualBreaks;
+    return S_OK;
+}
+
+HRESULT KVPresentation::put_FarEastLineBreakLevel(int32_t value)
+{
+    if (!m_model || value != UsualBreaks)
+        return S_OK;
+    return asStep(&m_undo, _zav_TxTransDesc_API, [&] {
+        const HRESULT hr = m_model->setNoBreakBefore(nullptr);
+        return SUCCEEDED(hr) ? m_model->setNoBreakAfter(nullptr) : hr;
+    });
+}
+
+HRESULT KVPresentation::get_NoLineBreakBefore(BSTR *result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    const WCHAR *own = m_model ? m_model->getNoBreakBefore() : nullptr;
+    *result = SysAllocString(own ? own : zrt::kCachedTr("vyn_vyncore", "!%),.:;>?]}¢¨°·ˇˉ―‖’”…‰′″›℃∶、。〃〉》」』】〕〗〞︶︺︾﹀﹄﹚﹜﹞！＂％＇），．：；？］｀｜｝～￠", "NO_LINE_BREAK_BEFORE"));
+    return S_OK;
+}
+
+HRESULT KVPresentation::put_NoLineBreakBefore(BSTR value)
+{
+    if (!m_model)
+        return E_FAIL;
+    return asStep(&m_undo, _zav_TxTransDesc_API, [&] { return m_model->setNoBreakBefore(value ? value : u""); });
+}
+
+HRESULT KVPresentation::get_NoLineBreakAfter(BSTR *result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    const WCHAR *own = m_model ? m_model->getNoBreakAfter() : nullptr;
+    *result = SysAllocString(own ? own : zrt::kCachedTr("vyn_vyncore", "$([{£¥·‘“〈《「『【〔〖〝﹙﹛﹝＄（．［｛￡￥", "NO_LINE_BREAK_AFTER"));
+    return S_OK;
+}
+
+HRESULT KVPresentation::put_NoLineBreakAfter(BSTR value)
+{
+    if (!m_model)
+        return E_FAIL;
+    return asStep(&m_undo, _zav_TxTransDesc_API, [&] { return m_model->setNoBreakAfter(value ? value : u""); });
+}

@@ -1,0 +1,150 @@
+// The presentation and its windows.
+#include "core/layer/context.h"
+#include "core/layer/layer_control.h"
+#include "core/layer/view.h"
+#include "vyn/api/application/application.h"
+#include "vyn/api/application/collections/main_windows.h"
+#include "vyn/api/presentation/presentation.h"
+#include "vyn/api/windows/document_windows.h"
+#include "vyn/api/windows/show/slide_show_windows.h"
+#include "vyn/api/windows/window_makers.h"
+#include "vyn/model/document/presentation.h"
+
+using zbase::tv_stdptr;
+
+static AbstractContext *contextOf(IKWindow *window)
+{
+    IKView *view = window ? window->GetActiveView() : nullptr;
+    AbstractLayerControl *control = view ? view->GetDocumentControl() : nullptr;
+    return control ? control->getContext() : nullptr;
+}
+
+IKWindow *KVPresentation::GetActiveDocumentWindow()
+{
+    return m_windows ? m_windows->activeWindow() : nullptr;
+}
+
+IKCoreObjects *KVPresentation::GetDocumentWindows()
+{
+    return m_windows.get();
+}
+
+HRESULT KVPresentation::QueryActiveDocumentWindow(IKWindow **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    *out = GetActiveDocumentWindow();
+    if (!*out)
+        return E_FAIL;
+    (*out)->AddRef();
+    return S_OK;
+}
+
+void KVPresentation::NotifyDocumentWindows()
+{
+    for (uint32_t i = 0; m_windows && i < m_windows->GetCount(); ++i) {
+        zavNotify notify(NotifyWindowRefresh, m_windows->GetItem(i));
+        m_windows->GetItem(i)->FireCoreNotify(&notify);
+    }
+}
+
+bool KVPresentation::activeContext(bool, AbstractContext **out)
+{
+    IKWindow *window = GetActiveDocumentWindow();
+    if (!window || !window->GetActiveView())
+        return false;
+    *out = contextOf(window);
+    return true;
+}
+
+int KVPresentation::activeSelectionId()
+{
+    const AbstractContext *context = contextOf(GetActiveDocumentWindow());
+    return context ? context->getSelDescriptor() : 0;
+}
+
+bool KVPresentation::isEditingWindow(int selectionId)
+{
+    for (uint32_t i = 0; m_windows && i < m_windows->GetCount(); ++i) {
+        const AbstractContext *context = contextOf(m_windows->itemAt(i));
+        if (context && context->getSelDescriptor() == selectionId)
+            return true;
+    }
+    return false;
+}
+
+drawing::IThemeAgent *KVPresentation::GetCurrentThemeAgent()
+{
+    const AbstractContext *context = contextOf(GetActiveDocumentWindow());
+    return context ? context->getTheme() : nullptr;
+}
+
+HRESULT KVPresentation::createWindow(vynoldapi::DocumentWindow **out)
+{
+    if (!windowMakers().documentWindow || !m_windows)
+        return E_FAIL;
+    tv_stdptr<vynoldapi::DocumentWindow> window;
+    const HRESULT hr = windowMakers().documentWindow(this, window.put());
+    if (FAILED(hr) || !window)
+        return E_FAIL;
+    m_windows->addItem(window.get());
+    if (out)
+        *out = window.detach();
+    return S_OK;
+}
+
+HRESULT KVPresentation::NewWindow(vynoldapi::DocumentWindow **result)
+{
+    tv_stdptr<vynoldapi::DocumentWindow> window;
+    if (m_undo.GetTransDepth() || FAILED(createWindow(window.put())))
+        return E_FAIL;
+    tv_stdptr<IKVynMainWindow> main;
+    if (SUCCEEDED(application()->mainWindowCollection()->RequireMainWindow(IKVynMainWindow::DocumentMainWindow, main.put())))
+        application()->showWindow(main.get(), window.get(), true);
+    if (result)
+        *result = window.detach();
+    return S_OK;
+}
+
+HRESULT KVPresentation::get_Windows(vynoldapi::DocumentWindows **result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    *result = m_windows.get();
+    if (!*result)
+        return E_FAIL;
+    (*result)->AddRef();
+    return S_OK;
+}
+
+HRESULT KVPresentation::get_SlideShowWindow(vynoldapi::SlideShowWindow **result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    *result = m_showWindows ? m_showWindows->activeWindow() : nullptr;
+    if (!*result)
+        return E_FAIL;
+    (*result)->AddRef();
+    return S_OK;
+}
+
+// Everybody is asked before anything changes.
+HRESULT KVPresentation::Close(VARIANT_BOOL saveChanges)
+{
+    if (m_closing || IsDestroyed())
+        return S_FALSE;
+    const tv_stdptr<KVPresentation> hold(this);
+    m_closing = true;
+    zavCloseNotify going(NotifyDocumentGoing, this);
+    zavQueryCloseNotify question(this, saveChanges != VARIANT_FALSE);
+    const bool announced = FireCoreNotify(&going);
+    if (!announced || !FireCoreNotify(&question)) {
+        m_closing = false;
+        return announced ? S_FALSE : going.result;
+    }
+    zavCloseNotify closed(NotifyClose, this);
+    FireCoreNotify(&closed);
+    m_closing = false;
+    Destroy();
+    return S_OK;
+}

@@ -1,0 +1,69 @@
+#include "vyn/api/presentation/saving/auto_save.h"
+
+#include "core/base/files.h"
+#include "core/runtime/log.h"
+#include "vyn/api/application/application.h"
+#include "vyn/api/application/backup/backup_files.h"
+#include "vyn/api/presentation/presentation.h"
+#include "vyn/io/filters/file_types.h"
+#include "vyn/model/document/presentation.h"
+
+#include <QFile>
+
+KPresentationAutoSave::KPresentationAutoSave(KVPresentation *presentation)
+    : KObjectPart(static_cast<vynoldapi::_Presentation *>(presentation))
+    , m_presentation(presentation)
+{
+}
+
+int KPresentationAutoSave::GetChangeCount()
+{
+    return m_presentation->changeCount();
+}
+
+QString KPresentationAutoSave::GetBackupExtension()
+{
+    const KPresentation *document = m_presentation->coreDocument();
+    return document && const_cast<KPresentation *>(document)->hasVbaProject() ? QStringLiteral(".pptm") : QStringLiteral(".pptx");
+}
+
+HRESULT KPresentationAutoSave::DoAutoBackup(const WCHAR *path)
+{
+    if (!path || !m_presentation->coreDocument())
+        return E_INVALIDARG;
+    const int format = GetBackupExtension() == QLatin1String(".pptm") ? FormatPptm : FormatPptx;
+    const HRESULT hr = m_presentation->writeCopy(toQString(path), format);
+    KxLogger::writeOperation(
+        m_presentation, SUCCEEDED(hr) ? QStringLiteral("doAutoBackup_SUCCEED") : QStringLiteral("doAutoBackup_OTHER"), true);
+    if (SUCCEEDED(hr)) {
+        zavNotify notify(NotifyBackupEnded, m_presentation);
+        m_presentation->FireCoreNotify(&notify);
+    }
+    return hr;
+}
+
+HRESULT KPresentationAutoSave::backUp()
+{
+    const QString path = backup::nameFor(
+        m_presentation->application()->autoRecoverFolder(), m_presentation->fullPath(), GetBackupExtension());
+    if (path.isEmpty())
+        return E_FAIL;
+    const int changes = GetChangeCount();
+    const HRESULT hr = DoAutoBackup(wstr(path));
+    if (FAILED(hr))
+        return hr;
+    // The older one goes only now.
+    removeBackup();
+    m_backup = path;
+    m_backedUp = changes;
+    backup::hold(path);
+    return S_OK;
+}
+
+void KPresentationAutoSave::removeBackup()
+{
+    if (!m_backup.isEmpty())
+        backup::remove(m_backup);
+    m_backup.clear();
+    m_recovering = false;
+}

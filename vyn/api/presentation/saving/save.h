@@ -1,0 +1,19 @@
+#pragma once
+#include "core/base/types.h"
+
+#include <QString>
+
+/// What is to be saved, and what becomes of the open document.
+struct KSaveRequest {
+    QString path; ///< empty: the document's own file
+    int format = 0; ///< a PresentationFormat; 0: by the path, else as it is
+    bool saveAs = false; ///< the document moves to the new file
+    bool addToRecentFiles = true;
+    bool quiet = false; ///< no messages
+    bool hasPassword = false; ///< else the document keeps the one it has
+    QString password; ///< opens the new file; empty: anybody may
+};
+
+/// Writes the presentation into the file. Whoever looks at it meanwhile, or after a failure, sees the old one, whole.
+class KVPresentation;
+HRESULT writePresentationFile(KVPresentation *presentation, const QString &path, int format);

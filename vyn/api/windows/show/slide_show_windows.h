@@ -1,0 +1,19 @@
+#pragma once
+#include "core/base/core_object.h"
+#include "vyn/api/interfaces/show.h"
+
+/// The windows of running shows: of one presentation, or of the whole program.
+class KVSlideShowWindows : public KCoreObjectVector<vynoldapi::SlideShowWindows, vynoldapi::SlideShowWindow> {
+    Z_MAP_BEGIN(KVSlideShowWindows)
+    Z_ITEM(vynoldapi::SlideShowWindows)
+    Z_ITEM(IKCoreObjects)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    /// The first one when none is active, null without any. No reference added.
+    vynoldapi::SlideShowWindow *activeWindow() const;
+
+    HRESULT get_Count(int32_t *result) override;
+    /// From 1.
+    HRESULT Item(int32_t index, vynoldapi::SlideShowWindow **result) override;
+};

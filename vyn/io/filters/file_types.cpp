@@ -1,0 +1,72 @@
+#include "vyn/io/filters/file_types.h"
+
+#include "core/base/module_loader.h"
+#include "core/markup/filter_service.h"
+
+const std::vector<FileType> &fileTypes()
+{
+    constexpr uint32_t Both = FilterOpen | FilterSave;
+    static const std::vector<FileType> types = {
+        { FormatPptx, ".pptx", 0xFFF00001, "pptxrw", Both, 24 },
+        { FormatPptm, ".pptm", 0xFFF00002, "pptxrw", Both, 25 },
+        { FormatPotx, ".potx", 0xFFF00003, "pptxrw", Both, 26 },
+        { FormatPotm, ".potm", 0xFFF00004, "pptxrw", Both, 27 },
+        { FormatPpsx, ".ppsx", 0xFFF00005, "pptxrw", Both, 28 },
+        { FormatPpsm, ".ppsm", 0xFFF00006, "pptxrw", Both, 29 },
+    };
+    return types;
+}
+
+template <class Test>
+static const FileType *find(Test test)
+{
+    for (const FileType &type : fileTypes()) {
+        if (test(type))
+            return &type;
+    }
+    return nullptr;
+}
+
+const FileType *fileType(int format)
+{
+    return find([format](const FileType &type) { return type.format == format; });
+}
+
+const FileType *fileTypeById(uint32_t filterId)
+{
+    return find([filterId](const FileType &type) { return type.filterId == filterId; });
+}
+
+PresentationFormat formatOfPath(const QString &path)
+{
+    const FileType *type = find([&path](const FileType &candidate) {
+        return path.endsWith(QLatin1String(candidate.extension), Qt::CaseInsensitive);
+    });
+    return type ? type->format : FormatUnknown;
+}
+
+PresentationFormat formatOfScriptNumber(int number)
+{
+    const FileType *type = find([number](const FileType &candidate) { return candidate.scriptNumber == number; });
+    return type ? type->format : FormatPptx;
+}
+
+QStringList openPatterns()
+{
+    QStringList patterns;
+    for (const FileType &type : fileTypes()) {
+        if (type.directions & FilterOpen && zbase::moduleExists(QLatin1String(type.module)))
+            patterns.append(QLatin1Char('*') + QLatin1String(type.extension));
+    }
+    return patterns;
+}
+
+bool isXmlPackage(int format)
+{
+    return format >= FormatPptx && format <= FormatPpsm;
+}
+
+bool isPictureFormat(int format)
+{
+    return format >= FormatGif && format <= FormatEmf;
+}

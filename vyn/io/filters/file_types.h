@@ -1,0 +1,55 @@
+#pragma once
+// The kinds of presentation files: one table for opening, saving, dialogs and scripts.
+#include "core/base/types.h"
+
+#include <QStringList>
+
+/// The numbers stand in settings and save requests.
+enum PresentationFormat : int {
+    FormatUnknown = 0,
+    FormatPpt = 3,
+    FormatPot = 4,
+    FormatPps = 5,
+    FormatPptx = 6,
+    FormatPptm = 7,
+    FormatPotx = 8,
+    FormatPotm = 9,
+    FormatPpsx = 10,
+    FormatPpsm = 11,
+    FormatGif = 12,
+    FormatJpg = 13,
+    FormatPng = 14,
+    FormatTif = 15,
+    FormatBmp = 16,
+    FormatWmf = 17,
+    FormatEmf = 18,
+    FormatPdf = 33,
+    FormatText = 35,
+    FormatXml = 36,
+    FormatHtml = 37,
+};
+
+struct FileType {
+    PresentationFormat format;
+    const char *extension; ///< with its point; the filter service knows the format by it
+    uint32_t filterId;
+    const char *module; ///< reads and writes it; the type exists only when this can be found
+    uint32_t directions; ///< FilterDirection
+    int scriptNumber; ///< how scripts name it when they save
+};
+
+const std::vector<FileType> &fileTypes();
+/// Null when no filter reads or writes the format.
+const FileType *fileType(int format);
+const FileType *fileTypeById(uint32_t filterId);
+/// By the name's extension; FormatUnknown when there is none.
+PresentationFormat formatOfPath(const QString &path);
+/// FormatPptx for all that scripts name otherwise.
+PresentationFormat formatOfScriptNumber(int number);
+/// "*.pptx", of all types that can be opened.
+QStringList openPatterns();
+
+/// Packages of XML, as opposed to older formats.
+bool isXmlPackage(int format);
+/// Slides become one picture each.
+bool isPictureFormat(int format);
