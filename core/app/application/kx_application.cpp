@@ -182,8 +182,10 @@ int KxApplication::InputBox(int id, IROStringsMap *parameters, IROStringsMap **a
 
 void KxApplication::setCoreApplication(IKApplication *application)
 {
-    if (m_core || !application)
+    if (m_core || !application) {
+        m_core = application ? m_core : nullptr;
         return;
+    }
     m_core = application;
     application->setShellApplication(static_cast<IShellApplication *>(this));
     KxAppCoreNotify::addCoreObject(application);

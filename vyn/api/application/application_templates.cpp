@@ -77,13 +77,17 @@ HRESULT KVApplication::newPresentation()
 {
     const QString path = std::exchange(m_pendingTemplate, QString());
     tv_stdptr<KVPresentation> made;
-    if (path.isEmpty())
-        return NewDocument({}, made.put());
-    VynOpenArgs args;
-    args.untitled = true;
-    args.addToRecentFiles = false;
-    const HRESULT hr = m_presentations->openFile(path, args, made.put());
-    if (made)
-        made->SetDefaultDocumentProperties(true, true);
-    return hr;
+    HRESULT hr = S_OK;
+    if (path.isEmpty()) {
+        hr = NewDocument({}, made.put());
+    } else {
+        VynOpenArgs args;
+        args.untitled = true;
+        args.addToRecentFiles = false;
+        hr = m_presentations->openFile(path, args, made.put());
+    }
+    if (!made)
+        return hr;
+    made->SetDefaultDocumentProperties(true, true);
+    return made->ensureFirstSlide();
 }

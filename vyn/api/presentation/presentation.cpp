@@ -124,7 +124,9 @@ void KVPresentation::_OnDestroy()
     m_extraColors.reset();
     m_permission.reset();
     m_protection.reset();
-    m_autoSave.removeBackup();
+    // The program may end while nobody can answer what becomes of the changes: they are offered at its next start.
+    if (m_saved)
+        m_autoSave.removeBackup();
     m_lock.release();
     if (m_model) {
         // Steps to undo keep slides alive, which need the models.

@@ -78,6 +78,8 @@ public:
     HRESULT New(bool withWindow);
     /// S_FALSE when the file is open already, E_ABORT when the user declined.
     HRESULT openDocument(VynOpenArgs &args);
+    /// People begin with a slide. It belongs to the new document, so it can't be undone.
+    HRESULT ensureFirstSlide();
     /// Announces the new document once its windows stand.
     void OnLoadCompleted();
     /// Made by "new" and never touched: gives way to the first document that is opened.

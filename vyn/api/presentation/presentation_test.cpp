@@ -1,6 +1,7 @@
 #include "core/app/dialog/message_box.h"
-#include "core/base/files.h"
-#include "core/base/variant.h"
+#include "core/base/filter_medium.h"
+#include "core/base/module_loader.h"
+#include "core/markup/filter_service.h"
 #include "core/markup/package_encryption.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/application/application_for_tests.h"
@@ -9,16 +10,26 @@
 #include "vyn/api/presentation/saving/save.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
-#include "vyn/model/slides/slide.h"
 
+#include <QDir>
 #include <QFile>
 #include <gtest/gtest.h>
 
-static int slideCount(KVPresentation *presentation)
+#include <fcntl.h>
+#include <unistd.h>
+
+static int firstNumber(KVPresentation *presentation)
 {
-    int count = 0;
-    presentation->coreDocument()->slides()->getCount(&count);
-    return count;
+    int number = 0;
+    presentation->coreDocument()->pageSetup()->getFirstSlideNumber(&number);
+    return number;
+}
+
+static void edit(KVPresentation *presentation, ZavCommitTransMode mode = CommitStep)
+{
+    KTransToolGuard step(&presentation->undo(), u"edit", mode);
+    presentation->coreDocument()->pageSetup()->setFirstSlideNumber(firstNumber(presentation) + 1);
+    step.done = 1;
 }
 
 static HRESULT saveAs(KVPresentation *presentation, const QString &path)
@@ -29,23 +40,14 @@ static HRESULT saveAs(KVPresentation *presentation, const QString &path)
     return presentation->save(request);
 }
 
-static void edit(KVPresentation *presentation)
-{
-    KTransToolGuard step(&presentation->undo(), u"edit");
-    int number = 0;
-    presentation->coreDocument()->pageSetup()->getFirstSlideNumber(&number);
-    presentation->coreDocument()->pageSetup()->setFirstSlideNumber(number + 1);
-    step.done = 1;
-}
-
-[[maybe_unused]] static void write(const QString &path, const QByteArray &content)
+static void write(const QString &path, const QByteArray &content)
 {
     QFile file(path);
     file.open(QIODevice::WriteOnly);
     file.write(content);
 }
 
-[[maybe_unused]] static QByteArray read(const QString &path)
+static QByteArray read(const QString &path)
 {
     QFile file(path);
     file.open(QIODevice::ReadOnly);
@@ -72,15 +74,224 @@ TEST(Presentations, NewSaveAndOpenAgain)
         EXPECT_TRUE(made->isSaved());
         EXPECT_EQ(made->fullPath(), path);
         EXPECT_EQ(program.open(path), made); // the same file is not opened twice
-        const int slides = slideCount(made);
+        const int number = firstNumber(made);
         EXPECT_EQ(made->Close(VARIANT_FALSE), S_OK);
 
         KVPresentation *again = program.open(path);
         ASSERT_TRUE(again);
-        EXPECT_EQ(slideCount(again), slides);
+        EXPECT_EQ(firstNumber(again), number);
         EXPECT_TRUE(again->isSaved() && !again->IsUntitledNew());
         EXPECT_EQ(program.application->recentFiles()->fileAt(0)->path(), path);
         EXPECT_EQ(program.shell.told, QStringList());
+
+        VynOpenArgs asCopy;
+        asCopy.untitled = true;
+        KVPresentation *copy = program.open(path, asCopy);
+        ASSERT_TRUE(copy && copy != again);
+        EXPECT_EQ(copy->fullPath(), "Presentation2");
+
+        write(program.file("empty.pptx"), {});
+        KVPresentation *fresh = program.open(program.file("empty.pptx"));
+        ASSERT_TRUE(fresh);
+        EXPECT_EQ(fresh->Save(), S_OK);
+        EXPECT_GT(read(fresh->fullPath()).size(), 1000);
     }
     EXPECT_EQ(zbase::moduleLockCount(), before);
+}
+
+TEST(Presentations, FilesThatCantBeOpened)
+{
+    TestProgram program;
+    const QString good = program.file("good.pptx");
+    KVPresentation *made = program.addPresentation();
+    ASSERT_EQ(saveAs(made, good), S_OK);
+    made->Close(VARIANT_FALSE);
+    const QByteArray content = read(good);
+    write(program.file("cut.pptx"), content.left(200));
+    write(program.file("letter.pptx"), "Dear reader");
+    write(program.file("secret.pptx"), opc::encryptPackage(content, QStringLiteral("open sesame")));
+    QDir(program.folder.path()).mkdir(QStringLiteral("folder.pptx"));
+
+    for (const char *name : { "missing.pptx", "cut.pptx", "letter.pptx", "folder.pptx" }) {
+        program.shell.told.clear();
+        EXPECT_FALSE(program.open(program.file(name))) << name;
+        EXPECT_LT(program.result, 0) << name;
+        ASSERT_EQ(program.shell.told.size(), 1) << name;
+        EXPECT_TRUE(program.shell.told.first().contains(QLatin1String(name))) << program.shell.told.first().toStdString();
+    }
+    program.shell.told.clear();
+    EXPECT_FALSE(program.open(program.file("secret.pptx"))); // the user closes the question
+    EXPECT_EQ(program.shell.told, QStringList());
+    VynOpenArgs args;
+    args.openPassword = QStringLiteral("open sesame");
+    EXPECT_TRUE(program.open(program.file("secret.pptx"), args));
+    EXPECT_EQ(program.application->presentations()->GetCount(), 1u);
+}
+
+TEST(Presentations, FilesOfOthersOpenForReading)
+{
+    TestProgram program;
+    const QString path = program.file("shared.pptx");
+    KVPresentation *made = program.addPresentation();
+    ASSERT_EQ(saveAs(made, path), S_OK);
+    made->Close(VARIANT_FALSE);
+    // As another program would.
+    const int file = ::open(QFile::encodeName(path).constData(), O_RDWR);
+    struct flock whole {};
+    whole.l_type = F_WRLCK;
+    ASSERT_EQ(::fcntl(file, F_OFD_SETLK, &whole), 0);
+
+    program.shell.answer = AnswerNo;
+    EXPECT_FALSE(program.open(path));
+    EXPECT_EQ(program.result, E_ABORT);
+    program.shell.answer = AnswerYes;
+    KVPresentation *reader = program.open(path);
+    ASSERT_TRUE(reader && reader->IsReadOnly());
+    EXPECT_EQ(program.shell.told.size(), 2);
+    edit(reader);
+    const QByteArray content = read(path);
+    EXPECT_LT(reader->Save(), 0);
+    EXPECT_EQ(program.shell.told.size(), 3);
+    EXPECT_EQ(saveAs(reader, program.file("mine.pptx")), S_OK);
+    EXPECT_FALSE(reader->IsReadOnly());
+    EXPECT_EQ(read(path), content);
+    ::close(file);
+}
+
+static HRESULT s_written = S_OK;
+static HRESULT writeHalf(uint32_t, IKFilterEventNotify *, tagFILTERMEDIUM *medium, IUnknown *)
+{
+    write(bstrToQString(medium->name), "half a");
+    return s_written;
+}
+
+TEST(Presentations, FailedSavesLeaveTheOldFile)
+{
+    TestProgram program;
+    KVPresentation *made = program.addPresentation();
+    const QString path = program.file("work.pptx");
+    ASSERT_EQ(saveAs(made, path), S_OK);
+    edit(made);
+    const QByteArray content = read(path);
+    const QStringList files = QDir(program.folder.path()).entryList(QDir::AllEntries | QDir::Hidden);
+    zbase::registerBuiltinModule(QStringLiteral("pptxrw"),
+        { zbase::moduleEntry("filterpluginBuiltinExport", writeHalf),
+            zbase::moduleEntry("filterpluginFormatCorrect", +[](tagFILTERMEDIUM *, ZVALUE, uint32_t *) { return E_FAIL; }) });
+    for (const HRESULT written : { HRESULT(STG_E_MEDIUMFULL), HRESULT(S_OK) }) {
+        s_written = written;
+        EXPECT_LT(made->Save(), 0);
+        EXPECT_EQ(read(path), content);
+        EXPECT_FALSE(made->isSaved());
+    }
+    zbase::registerBuiltinModule(QStringLiteral("pptxrw"), {});
+    ASSERT_EQ(program.shell.told.size(), 2);
+    EXPECT_TRUE(program.shell.told.first().contains(QLatin1String("disk is full")));
+    EXPECT_EQ(QDir(program.folder.path()).entryList(QDir::AllEntries | QDir::Hidden), files);
+    EXPECT_EQ(made->Save(), S_OK);
+    EXPECT_NE(read(path), content);
+}
+
+TEST(Presentations, WorkOfACrashedRunIsFound)
+{
+    TestProgram program;
+    const QString folder = program.application->autoRecoverFolder(), path = program.file("work.pptx");
+    KVPresentation *made = program.addPresentation();
+    ASSERT_EQ(saveAs(made, path), S_OK);
+    edit(made);
+    program.application->backUpPresentations(false);
+    EXPECT_EQ(QDir(folder).entryList(QDir::Files).size(), 1);
+    EXPECT_EQ(backup::findLost(folder), QStringList()); // it is ours
+    // What the crash would leave behind.
+    const QString lost = backup::nameFor(folder, path, QStringLiteral(".pptx"));
+    made->Close(VARIANT_FALSE);
+    EXPECT_EQ(QDir(folder).entryList(QDir::Files).size(), 0);
+    made = program.open(path);
+    const int saved = firstNumber(made);
+    edit(made);
+    ASSERT_EQ(made->writeCopy(lost, FormatPptx), S_OK);
+    made->Close(VARIANT_FALSE);
+
+    ASSERT_EQ(backup::findLost(folder), QStringList { lost });
+    KVPresentation *recovered = program.open(lost);
+    ASSERT_TRUE(recovered);
+    EXPECT_EQ(recovered->fullPath(), path);
+    EXPECT_FALSE(recovered->isSaved());
+    EXPECT_EQ(firstNumber(recovered), saved + 1);
+    EXPECT_EQ(recovered->Save(), S_OK);
+    EXPECT_EQ(backup::findLost(folder), QStringList());
+}
+
+namespace {
+
+struct Listener final : zbase::KFakeUnknown<ITransactionEvent>, zbase::KFakeUnknown<IPresentationEvent> {
+    HRESULT QueryInterface(const GUID &, void **) override { return E_NOINTERFACE; }
+    uint32_t AddRef() override { return 2; }
+    uint32_t Release() override { return 1; }
+    HRESULT OnStartTransEvent(ITransactionEventHost *) override { return note("start"); }
+    HRESULT OnCommitTransEvent(ITransactionEventHost *, const WCHAR *name, ZavCommitTransMode) override
+    {
+        return note("commit " + toQString(name).toUtf8());
+    }
+    HRESULT OnRollbackEvent(ITransactionEventHost *) override { return note("rollback"); }
+    HRESULT OnUndoRedoEvent(ITransactionEventHost *, int steps) override { return note("steps " + QByteArray::number(steps)); }
+    HRESULT OnTransactionIdle() override { return S_OK; }
+    HRESULT OnPresentationEvent(IPresentationEventHost *, uint32_t event, ZVALUE) override
+    {
+        return note("event " + QByteArray::number(event, 16));
+    }
+    HRESULT note(const QByteArray &text)
+    {
+        heard += (heard.isEmpty() ? "" : ", ") + text;
+        return S_OK;
+    }
+    QByteArray take() { return std::exchange(heard, QByteArray()); }
+    QByteArray heard;
+};
+
+}
+
+TEST(Presentations, StepsAndWhoHearsOfThem)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    IKTextTransactionTool &tool = presentation->undo();
+    Listener listener;
+    presentation->transactionListeners().Advise(&listener, 0);
+    presentation->events().Advise(&listener, 0);
+    const int number = firstNumber(presentation);
+
+    edit(presentation);
+    EXPECT_EQ(listener.take(), "start, commit edit");
+    EXPECT_EQ(tool.Undo(0, 5), S_OK);
+    EXPECT_EQ(listener.take(), "steps 1, event fdfffff");
+    EXPECT_EQ(tool.Undo(0, 1), S_FALSE);
+    EXPECT_EQ(tool.Undo(0, -1), S_OK);
+    EXPECT_EQ(listener.take(), "steps -1, event fdfffff");
+
+    // An inner level that failed takes the whole step back.
+    tool.StartTrans(1);
+    edit(presentation);
+    tool.StartTrans(1);
+    tool.CommitTrans(nullptr, CommitStep, 1);
+    tool.CommitTrans(u"outer", CommitStep, 0);
+    EXPECT_EQ(listener.take(), "start, rollback, event fdfffff");
+    EXPECT_EQ(firstNumber(presentation), number + 1);
+
+    // Edits of one run are one step, open until something else happens.
+    for (int i = 0; i < 3; ++i) {
+        tool.StartCacheTrans(7, u"run", nullptr);
+        edit(presentation);
+        tool.EndCacheTrans();
+    }
+    EXPECT_EQ(tool.GetUndoCount(), 2);
+    EXPECT_EQ(listener.take(), "start");
+    tool.Undo(0, 1);
+    EXPECT_EQ(listener.take(), "commit run, steps 1, event fdfffff");
+    EXPECT_EQ(firstNumber(presentation), number + 1);
+
+    presentation->coreDocument()->pageSetup()->setSlideWidth(9999);
+    edit(presentation);
+    EXPECT_EQ(listener.take(), "start, commit edit, event 80");
+    presentation->transactionListeners().Unadvise(&listener);
+    presentation->events().Unadvise(&listener);
 }

@@ -145,6 +145,7 @@ HRESULT KVPresentation::Close(VARIANT_BOOL saveChanges)
     zavCloseNotify closed(NotifyClose, this);
     FireCoreNotify(&closed);
     m_closing = false;
+    m_autoSave.removeBackup();
     Destroy();
     return S_OK;
 }

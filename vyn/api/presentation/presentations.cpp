@@ -5,7 +5,6 @@
 #include "core/runtime/log.h"
 #include "core/runtime/texts.h"
 #include "vyn/api/application/application.h"
-#include "vyn/api/presentation/opening/open.h"
 #include "vyn/api/presentation/presentation.h"
 
 #include <QFileInfo>
@@ -50,7 +49,7 @@ void KVPresentations::closeReplaceableBlank()
     }
 }
 
-HRESULT KVPresentations::openFile(const QString &path, VynOpenArgs &args, KVPresentation **out)
+HRESULT KVPresentations::openFile(const QString &path, VynOpenArgs args, KVPresentation **out)
 {
     if (!m_owner->fireEvent(this, EventBeforeOpen, 1, path))
         return S_FALSE;

@@ -2,11 +2,11 @@
 #include "core/base/core_object.h"
 #include "vyn/api/interfaces/presentations.h"
 #include "vyn/api/interfaces/presentation.h"
+#include "vyn/api/presentation/opening/open.h"
 #include "vyn/io/filters/filter_service.h"
 
 class KVApplication;
 class KVPresentation;
-struct VynOpenArgs;
 
 /// The open presentations, in the order of their opening.
 class KVPresentations : public KCoreObjectVector<vynoldapi::Presentations, vynoldapi::_Presentation> {
@@ -26,7 +26,7 @@ public:
     /// The untouched blank document of the start makes room for the one that was opened.
     void closeReplaceableBlank();
     /// Opens a file for the user or a script, and tells listeners. S_FALSE when one of them took it over.
-    HRESULT openFile(const QString &path, VynOpenArgs &args, KVPresentation **out);
+    HRESULT openFile(const QString &path, VynOpenArgs args, KVPresentation **out);
     KVynFilterService &filterService() { return m_filters; }
 
     HRESULT get_Count(int32_t *result) override;

@@ -65,6 +65,13 @@ void KxVynApplication::releaseHold()
         --m_holds;
 }
 
+bool KxVynApplication::appCoreNotify(IKApplication *, zavNotify *notify)
+{
+    if (notify->code == NotifyQuit)
+        quit();
+    return true;
+}
+
 bool KxVynApplication::event(QEvent *event)
 {
     m_events[m_nextEvent] = uint32_t(event->type());

@@ -24,6 +24,22 @@ public:
     /// Ten event types, the oldest first: what happened before a crash.
     void recentEventTypes(uint32_t *types) override;
 
+    // The file menu.
+    QStringList recentFileList() override;
+    void openRecentFile(const QString &path) override;
+    void removeRecentFile(const QString &path) override;
+    void setRecentFilesMaximum(int count) override;
+    /// "readonly": "1" opens it for reading.
+    void openDocumentFromParams(const QString &path, const QMap<QString, QString> &parameters) override;
+
+    // Backups, as the options dialog sets them.
+    void getAutoSaveFilePath(zbase::tv_wstring *path) override;
+    void setAutoSaveFilePath(const QString &path) override;
+    /// An IKDisableBackup::BackupMode.
+    void setBackupMode(int mode, int minutes) override;
+    int GetBackupKeepCacheDays() override;
+    void setBackupKeepCacheDays(int days) override;
+
     // While held, the program is busy with something that must not be interrupted.
     void addHold();
     void releaseHold();
@@ -31,6 +47,7 @@ public:
 
 protected:
     bool event(QEvent *event) override;
+    bool appCoreNotify(IKApplication *core, zavNotify *notify) override;
 
 private:
     static KxVynApplication *s_instance;

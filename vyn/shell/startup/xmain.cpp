@@ -6,7 +6,11 @@
 #include "core/runtime/exec_guard.h"
 #include "core/runtime/log.h"
 #include "core/runtime/settings.h"
+#include "vyn/api/application/application.h"
+#include "vyn/api/application/collections/main_windows.h"
+#include "vyn/api/application/core_entry.h"
 #include "vyn/shell/application/qt_application.h"
+#include "vyn/shell/startup/first_document.h"
 #include "vyn/shell/startup/startup_checks.h"
 
 #include <QTimer>
@@ -50,11 +54,14 @@ private:
     std::thread m_thread;
 };
 
-/// Opens the first window. The application keeps it.
+/// Opens the first window with the first documents.
 void start(KxVynApplication &application)
 {
-    KxMainWindow *window = application.createMainWindow(nullptr, nullptr);
-    application.addMainWindow(window);
+    zbase::tv_stdptr<IKVynMainWindow> core;
+    KVApplication::getInstance()->mainWindowCollection()->RequireMainWindow(IKVynMainWindow::DocumentMainWindow, core.put());
+    if (!KxApplication::currentMainWindow())
+        application.addMainWindow(application.createMainWindow(nullptr, nullptr));
+    KxMainWindow *window = KxApplication::currentMainWindow();
     const KxStartup *startup = application.startupInfo();
     if (!startup->hasSurFace() || startup->runState() & KxStartup::NoWindow) {
         window->ensureWinId();
@@ -63,6 +70,7 @@ void start(KxVynApplication &application)
     }
     window->restoreWindowRect();
     window->show();
+    openFirstDocuments(*startup);
 }
 
 int run(KxVynApplication &application)
@@ -73,6 +81,11 @@ int run(KxVynApplication &application)
     startSplashScreen();
     application.setupXmlFromSettings(QStringLiteral("res/vynostrel.zui"), false);
     QApplication::setWindowIcon(KApplication::loadIcon(QStringLiteral("vynmain")));
+    if (FAILED(TVGetCoreGlobalEntry()->Initialize())) {
+        application.messageBox(KApplication::tr("The program can't start: parts of it are missing. Install it again."), BoxError);
+        return 1;
+    }
+    application.setCoreApplication(KVApplication::getInstance());
     start(application);
     application.startupInfo()->notifyCoreInitCompleted();
     application.coreInitComplete();
@@ -105,6 +118,8 @@ int xmain(int argc, char **argv, void *)
         zrt::setProblemObserver(nullptr);
         application->setDispatch(nullptr);
         application->cleanUpMainWindow();
+        application->setCoreApplication(nullptr);
+        TVGetCoreGlobalEntry()->Terminate();
         application->startupInfo()->term();
         zrt::settings::flush();
         // Pixmaps and fonts that were kept must go before the toolkit does.

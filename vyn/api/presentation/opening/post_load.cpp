@@ -70,6 +70,21 @@ HRESULT KVPresentation::_FinishLoad(bool withWindow)
     return FAILED(started) ? started : m_undo.CommitTrans(u"Being New Presentation", CommitReset, 0);
 }
 
+HRESULT KVPresentation::ensureFirstSlide()
+{
+    int slides = 0;
+    m_model->slides()->getCount(&slides);
+    IMaster *master = m_model->designs()->masterItem(0);
+    ISlideBase *layout = master ? m_model->slideLayouts()->item(master, 0) : nullptr;
+    if (slides || !layout)
+        return S_OK;
+    int layoutId = 0;
+    layout->getSlideId(&layoutId);
+    m_undo.StartTrans(1);
+    const HRESULT hr = m_model->slides()->insert(0, layoutId, tv_stdptr<ISlide>().put(), 0);
+    return SUCCEEDED(hr) ? m_undo.CommitTrans(u"Being New Presentation", CommitReset, 0) : m_undo.Rollback();
+}
+
 void KVPresentation::OnLoadCompleted()
 {
     m_events.FireEvent(PresentationEvent::WindowOpened, 0);

@@ -1,0 +1,85 @@
+// What the shell's menus and dialogs ask about documents.
+#include "core/base/strings.h"
+#include "vyn/api/application/application.h"
+#include "vyn/api/application/collections/recent_files.h"
+#include "vyn/api/application/services/options.h"
+#include "vyn/api/presentation/presentation.h"
+#include "vyn/api/presentation/presentations.h"
+#include "vyn/shell/application/qt_application.h"
+
+static KRecentFiles *recentFiles()
+{
+    return KVApplication::getInstance()->recentFiles();
+}
+
+static IKSettings *settings()
+{
+    return KVApplication::getInstance()->settings();
+}
+
+QStringList KxVynApplication::recentFileList()
+{
+    QStringList paths;
+    for (int i = 0; i < int(recentFiles()->GetCount()); ++i)
+        paths.append(recentFiles()->fileAt(i)->path());
+    return paths;
+}
+
+void KxVynApplication::openRecentFile(const QString &path)
+{
+    const int index = recentFileList().indexOf(path);
+    if (index < 0)
+        openDocumentFromParams(path, {});
+    else
+        recentFiles()->fileAt(index)->Open(nullptr);
+}
+
+void KxVynApplication::removeRecentFile(const QString &path)
+{
+    const int index = recentFileList().indexOf(path);
+    if (index >= 0)
+        recentFiles()->fileAt(index)->Delete();
+}
+
+void KxVynApplication::setRecentFilesMaximum(int count)
+{
+    recentFiles()->put_Maximum(count);
+}
+
+void KxVynApplication::openDocumentFromParams(const QString &path, const QMap<QString, QString> &parameters)
+{
+    VynOpenArgs args;
+    args.readOnly = parameters.value(QStringLiteral("readonly")) == QLatin1String("1");
+    KVApplication::getInstance()->presentations()->openFile(path, args, nullptr);
+}
+
+void KxVynApplication::getAutoSaveFilePath(zbase::tv_wstring *path)
+{
+    *path = KVApplication::getInstance()->autoRecoverFolder();
+}
+
+void KxVynApplication::setAutoSaveFilePath(const QString &path)
+{
+    const zbase::tv_bstr folder(path);
+    KVApplication::getInstance()->options()->put_AutoRecoverFilePath(folder.get());
+}
+
+void KxVynApplication::setBackupMode(int mode, int minutes)
+{
+    if (mode < IKDisableBackup::NoTimedBackup || mode > IKDisableBackup::IncrementalBackup)
+        return;
+    settings()->SetValue(Setting::EnableIncBackup, mode == IKDisableBackup::IncrementalBackup);
+    settings()->SetValue(Setting::AutoSave, mode == IKDisableBackup::TimedBackup);
+    if (mode == IKDisableBackup::TimedBackup)
+        settings()->SetValue(Setting::AutoSaveTimeCycle, qMax(1, minutes));
+}
+
+int KxVynApplication::GetBackupKeepCacheDays()
+{
+    return settings()->number(Setting::BackupKeepCacheDays);
+}
+
+void KxVynApplication::setBackupKeepCacheDays(int days)
+{
+    KVApplication::getInstance()->options()->put_BackupKeepCacheDays(days);
+}

@@ -1,0 +1,52 @@
+#include "vyn/shell/startup/first_document.h"
+
+#include "core/app/application/startup.h"
+#include "core/app/dialog/message_box.h"
+#include "core/base/files.h"
+#include "core/base/strings.h"
+#include "vyn/api/application/application.h"
+#include "vyn/api/application/backup/backup_files.h"
+#include "vyn/api/presentation/opening/open.h"
+#include "vyn/api/presentation/presentation.h"
+#include "vyn/api/presentation/presentations.h"
+
+#include <QCoreApplication>
+#include <QFileInfo>
+
+static void offerLostWork(KVApplication *application)
+{
+    const QStringList lost = backup::findLost(application->autoRecoverFolder());
+    if (lost.isEmpty())
+        return;
+    QStringList names;
+    for (const QString &path : lost) {
+        QString document;
+        _zav_DecodeBackupFileName(wstr(path), &document);
+        names.append(QStringLiteral("• ") + QFileInfo(document).fileName());
+    }
+    const QString question = QCoreApplication::translate("vyn_vynuil",
+        "The program ended unexpectedly while these presentations held unsaved changes:\n\n%1\n\nOpen them as they were last "
+        "backed up?");
+    const int chosen = application->showMessage(question.arg(names.join(QLatin1Char('\n'))), BoxYesNo | BoxQuestion);
+    for (const QString &path : lost) {
+        // Nobody was there to answer: they are offered next time.
+        if (chosen == AnswerYes)
+            application->presentations()->openFile(path, VynOpenArgs(), nullptr);
+        else if (chosen == AnswerNo)
+            backup::putAside(path);
+    }
+}
+
+void openFirstDocuments(const KxStartup &startup)
+{
+    KVApplication *application = KVApplication::getInstance();
+    offerLostWork(application);
+    for (const QString &path : startup.getFileList())
+        application->presentations()->openFile(QFileInfo(path).absoluteFilePath(), VynOpenArgs(), nullptr);
+    if (application->hasPresentations() || startup.runState() & KxStartup::NoNewDocument)
+        return;
+    if (application->openUserBlankTemplate() != S_OK)
+        application->newPresentation();
+    if (KVPresentation *blank = application->presentations()->presentationAt(0))
+        blank->setReplaceable();
+}
