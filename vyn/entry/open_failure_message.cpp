@@ -15,23 +15,28 @@ constexpr HRESULT DiskFull = HRESULT(0x80070070), PrivilegeMissing = HRESULT(0x8
 
 const NamedText GeneralFailure { "vyn_vyncore",
     "Errors occur when Qiv Presentation is opening this file.\nPlease try one of the following.\n•Make sure you are "
-    "permitted to access this file or drive.\n•Make sure there is enough memory and disk space.\t\n•Make sure this file is "
+    "permitted to access this file or drive.\n•Make sure there is enough memory and disk space.\t\n•Make sure this "
+    "file is "
     "recognizable format.\n(%s)",
     "VY_OpenFailure" };
 
 const NamedText *textFor(HRESULT why, bool hasPath)
 {
     static const NamedText mediumFull { "zav_filter",
-        "Your disk (%s disk) has insufficient space to open the file normally.\n It is recommended to delete unnecessary "
+        "Your disk (%s disk) has insufficient space to open the file normally.\n It is recommended to delete "
+        "unnecessary "
         "files in the disk and try to open it after freeing up the disk space.",
         "_ZavFileOpen_MediumFull" };
     static const NamedText noAccess { "zav_filter",
-        "Your file has insufficient access rights to open it normally. It is recommended to confirm:\n the read and write "
-        "permissions are normal (the file/file storage disk/current account permissions), the file storage location is not "
+        "Your file has insufficient access rights to open it normally. It is recommended to confirm:\n the read and "
+        "write "
+        "permissions are normal (the file/file storage disk/current account permissions), the file storage location is "
+        "not "
         "a shared server, and it has not been intercepted by third-party security software.",
         "_ZavFileOpen_AccessDenied" };
     static const NamedText wrongPassword { "vyn_vyncore",
-        "Qiv Presentation cannot open this file, because the password is not correct.\n(%s)", "VY_OpenPasswordFailure" };
+        "Qiv Presentation cannot open this file, because the password is not correct.\n(%s)",
+        "VY_OpenPasswordFailure" };
     static const NamedText wrongPasswordOnly { "vyn_vyncore",
         "Qiv Presentation cannot open this file, because the password is not correct.\n", "VY_OpenPasswordFailure2" };
     static const NamedText unknownCipher { "vyn_vyncore",
@@ -41,15 +46,21 @@ const NamedText *textFor(HRESULT why, bool hasPath)
 
     switch (why) {
     case DiskFull:
-    case STG_E_MEDIUMFULL: return &mediumFull;
+    case STG_E_MEDIUMFULL:
+        return &mediumFull;
     case STG_E_ACCESSDENIED:
-    case PrivilegeMissing: return &noAccess;
-    case IoPasswordNeeded: return hasPath ? &wrongPassword : &wrongPasswordOnly;
+    case PrivilegeMissing:
+        return &noAccess;
+    case IoPasswordNeeded:
+        return hasPath ? &wrongPassword : &wrongPasswordOnly;
     case IoCipherA:
     case IoCipherB:
-    case IoCipherModuleMissing: return &unknownCipher;
-    case IoNoReadPermission: return &noPermission;
-    default: return nullptr;
+    case IoCipherModuleMissing:
+        return &unknownCipher;
+    case IoNoReadPermission:
+        return &noPermission;
+    default:
+        return nullptr;
     }
 }
 

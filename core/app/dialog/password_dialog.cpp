@@ -17,7 +17,8 @@ static QString question(int id, const QString &name)
     case OpenPasswordAgainBox:
         return QDialog::tr("This password doesn’t open “%1”. Mind upper and lower case, and try again:").arg(name);
     case ModifyPasswordBox:
-        return QDialog::tr("“%1” is protected against changes. Enter the password to change it, or open it for reading:")
+        return QDialog::tr(
+            "“%1” is protected against changes. Enter the password to change it, or open it for reading:")
             .arg(name);
     default:
         return QDialog::tr("Enter the password that opens “%1”:").arg(name);
@@ -42,7 +43,8 @@ int runPasswordDialog(int id, IROStringsMap *parameters, IROStringsMap **answer)
     column->addWidget(buttons);
     QPushButton *confirm = buttons->button(QDialogButtonBox::Ok);
     confirm->setEnabled(false);
-    QObject::connect(edit, &QLineEdit::textChanged, confirm, [=](const QString &text) { confirm->setEnabled(!text.isEmpty()); });
+    QObject::connect(
+        edit, &QLineEdit::textChanged, confirm, [=](const QString &text) { confirm->setEnabled(!text.isEmpty()); });
     QObject::connect(buttons, &QDialogButtonBox::accepted, &dialog, &QDialog::accept);
     QObject::connect(buttons, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
     if (id == ModifyPasswordBox) {

@@ -120,8 +120,7 @@ HRESULT KVApplication::automationApplication(IUnknown **out)
     return S_OK;
 }
 
-template <class... Infos>
-static void addShareInfos(GlobalFilterMgr *manager)
+template <class... Infos> static void addShareInfos(GlobalFilterMgr *manager)
 {
     const auto insert = [manager](IFilterShareInfo *info) {
         manager->insertFilterShareInfo(info->type(), info);
@@ -136,8 +135,8 @@ GlobalFilterMgr *KVApplication::getGlobalFilterMgr()
         m_filterManager = std::make_unique<GlobalFilterMgr>();
         addShareInfos<SelecttoolShareInfo, FmtPainterShareInfo, TextFmtPainterShareInfo, CommonCreateShareInfo,
             ConnectorCreateShareInfo, CurveCreateShareInfo, FreeCurveCreateShareInfo, LineCreateShareInfo,
-            CalloutCreateShareInfo, PolygonCreateShareInfo, TextBoxCreateShareInfo, SignatureAddShareInfo, OsrShareInfo>(
-            m_filterManager.get());
+            CalloutCreateShareInfo, PolygonCreateShareInfo, TextBoxCreateShareInfo, SignatureAddShareInfo,
+            OsrShareInfo>(m_filterManager.get());
     }
     return m_filterManager.get();
 }

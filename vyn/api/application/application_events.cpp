@@ -7,7 +7,8 @@ HRESULT KVApplication::registerEventSink(IEventNotify *sink)
 {
     if (!sink)
         return E_INVALIDARG;
-    const auto known = std::find_if(m_eventSinks.begin(), m_eventSinks.end(), [=](const auto &s) { return s.get() == sink; });
+    const auto known =
+        std::find_if(m_eventSinks.begin(), m_eventSinks.end(), [=](const auto &s) { return s.get() == sink; });
     if (known != m_eventSinks.end())
         return E_FAIL;
     m_eventSinks.emplace_back(sink);
@@ -16,7 +17,8 @@ HRESULT KVApplication::registerEventSink(IEventNotify *sink)
 
 HRESULT KVApplication::unregisterEventSink(IEventNotify *sink)
 {
-    const auto known = std::find_if(m_eventSinks.begin(), m_eventSinks.end(), [=](const auto &s) { return s.get() == sink; });
+    const auto known =
+        std::find_if(m_eventSinks.begin(), m_eventSinks.end(), [=](const auto &s) { return s.get() == sink; });
     if (known == m_eventSinks.end())
         return E_FAIL;
     m_eventSinks.erase(known);

@@ -13,6 +13,7 @@
 #include "vyn/api/presentation/presentations.h"
 #include "vyn/api/windows/document_windows.h"
 #include "vyn/api/windows/show/slide_show_windows.h"
+#include "vyn/model/records/hand_out.h"
 
 #include <QGuiApplication>
 #include <QScreen>
@@ -21,20 +22,7 @@
 
 using zbase::tv_stdptr;
 
-template <class I>
-static HRESULT hand(I *object, I **result, HRESULT missing = E_FAIL)
-{
-    if (!result)
-        return E_INVALIDARG;
-    *result = object;
-    if (!object)
-        return missing;
-    object->AddRef();
-    return S_OK;
-}
-
-template <class T>
-static HRESULT answer(T *result, T value)
+template <class T> static HRESULT answer(T *result, T value)
 {
     if (!result)
         return E_INVALIDARG;
@@ -44,11 +32,11 @@ static HRESULT answer(T *result, T value)
 
 HRESULT KVApplication::get_Presentations(vynoldapi::Presentations **result)
 {
-    return hand<vynoldapi::Presentations>(m_presentations.get(), result);
+    return handOut<vynoldapi::Presentations>(m_presentations.get(), result, E_FAIL);
 }
 HRESULT KVApplication::get_Windows(vynoldapi::DocumentWindows **result)
 {
-    return hand<vynoldapi::DocumentWindows>(m_windows.get(), result, S_OK);
+    return handOut<vynoldapi::DocumentWindows>(m_windows.get(), result, S_OK);
 }
 HRESULT KVApplication::get_SecondWindows(vynoldapi::DocumentWindows **result)
 {
@@ -57,27 +45,27 @@ HRESULT KVApplication::get_SecondWindows(vynoldapi::DocumentWindows **result)
 HRESULT KVApplication::get_ActiveWindow(vynoldapi::DocumentWindow **result)
 {
     KVPresentation *presentation = activePresentation();
-    return hand(presentation ? presentation->documentWindows()->activeWindow() : nullptr, result);
+    return handOut(presentation ? presentation->documentWindows()->activeWindow() : nullptr, result, E_FAIL);
 }
 HRESULT KVApplication::get_ActivePresentation(vynoldapi::_Presentation **result)
 {
-    return hand<vynoldapi::_Presentation>(activePresentation(), result);
+    return handOut<vynoldapi::_Presentation>(activePresentation(), result, E_FAIL);
 }
 HRESULT KVApplication::get_SlideShowWindows(vynoldapi::SlideShowWindows **result)
 {
-    return hand<vynoldapi::SlideShowWindows>(m_slideShowWindows.get(), result, S_OK);
+    return handOut<vynoldapi::SlideShowWindows>(m_slideShowWindows.get(), result, S_OK);
 }
 HRESULT KVApplication::get_Options(vynoldapi::Options **result)
 {
-    return hand<vynoldapi::Options>(m_options.get(), result);
+    return handOut<vynoldapi::Options>(m_options.get(), result, E_FAIL);
 }
 HRESULT KVApplication::get_RecentFiles(vynoldapi::RecentFiles **result)
 {
-    return hand<vynoldapi::RecentFiles>(recentFiles(), result);
+    return handOut<vynoldapi::RecentFiles>(recentFiles(), result, E_FAIL);
 }
 HRESULT KVApplication::get_ExtraColors(vynoldapi::ExtraColors **result)
 {
-    return hand<vynoldapi::ExtraColors>(m_extraColors.get(), result, S_OK);
+    return handOut<vynoldapi::ExtraColors>(m_extraColors.get(), result, S_OK);
 }
 
 // ---- The main window; points ----
@@ -99,7 +87,9 @@ using Setter = void (IKMainWindow::*)(int, int);
 double pixelsPerPoint(Direction direction)
 {
     const QScreen *screen = QGuiApplication::primaryScreen();
-    const double dpi = !screen ? 96 : direction == Horizontal ? screen->logicalDotsPerInchX() : screen->logicalDotsPerInchY();
+    const double dpi = !screen    ? 96
+        : direction == Horizontal ? screen->logicalDotsPerInchX()
+                                  : screen->logicalDotsPerInchY();
     return dpi / 72;
 }
 
@@ -132,7 +122,8 @@ HRESULT KVApplication::get_Left(float *result)
 }
 HRESULT KVApplication::put_Left(float value)
 {
-    return setLength(documentMainWindow().get(), &IKMainWindow::GetPosition, &IKMainWindow::SetPosition, Horizontal, value);
+    return setLength(
+        documentMainWindow().get(), &IKMainWindow::GetPosition, &IKMainWindow::SetPosition, Horizontal, value);
 }
 HRESULT KVApplication::get_Top(float *result)
 {
@@ -140,7 +131,8 @@ HRESULT KVApplication::get_Top(float *result)
 }
 HRESULT KVApplication::put_Top(float value)
 {
-    return setLength(documentMainWindow().get(), &IKMainWindow::GetPosition, &IKMainWindow::SetPosition, Vertical, value);
+    return setLength(
+        documentMainWindow().get(), &IKMainWindow::GetPosition, &IKMainWindow::SetPosition, Vertical, value);
 }
 HRESULT KVApplication::get_Width(float *result)
 {
@@ -203,7 +195,8 @@ HRESULT KVApplication::get_Caption(BSTR *result)
 }
 HRESULT KVApplication::put_Caption(BSTR value)
 {
-    const WCHAR *text = SysStringLen(value) ? value : zrt::kCachedTr("vyn_vyncore", "Presentation", "VY_DEFAULT_PRESNAME");
+    const WCHAR *text =
+        SysStringLen(value) ? value : zrt::kCachedTr("vyn_vyncore", "Presentation", "VY_DEFAULT_PRESNAME");
     const auto window = documentMainWindow();
     return window ? window->SetCaption(text) : S_OK;
 }
@@ -211,7 +204,7 @@ HRESULT KVApplication::put_Caption(BSTR value)
 HRESULT KVApplication::get_TaskPanes(IKCoreObject **result)
 {
     const auto window = documentMainWindow();
-    return hand<IKCoreObject>(window ? window->taskPanes() : nullptr, result);
+    return handOut<IKCoreObject>(window ? window->taskPanes() : nullptr, result, E_FAIL);
 }
 
 // ---- Values ----
@@ -276,8 +269,10 @@ static QString versionPart(const WCHAR *name)
 
 HRESULT KVApplication::get_BuildText(BSTR *result)
 {
-    return answer(result, bstrFrom(QStringList { versionPart(u"MajorVersion"), versionPart(u"FirstVersion"),
-                              versionPart(u"SecondVersion"), versionPart(u"Version") }.join(QLatin1Char('.'))));
+    return answer(result,
+        bstrFrom(QStringList { versionPart(u"MajorVersion"), versionPart(u"FirstVersion"),
+            versionPart(u"SecondVersion"), versionPart(u"Version") }
+                     .join(QLatin1Char('.'))));
 }
 HRESULT KVApplication::get_VersionText(BSTR *result)
 {
@@ -308,11 +303,11 @@ HRESULT KVApplication::get_LanguageSettings(IKCoreObject **result)
 }
 HRESULT KVApplication::get_MacroEditor(IKCoreObject **result)
 {
-    return hand<IKCoreObject>(nullptr, result);
+    return handOut<IKCoreObject>(nullptr, result, E_FAIL);
 }
 HRESULT KVApplication::get_AddIns(vynoldapi::AddIns **result)
 {
-    return hand<vynoldapi::AddIns>(nullptr, result);
+    return handOut<vynoldapi::AddIns>(nullptr, result, E_FAIL);
 }
 
 // ---- Objects of other areas ----
@@ -320,35 +315,35 @@ HRESULT KVApplication::get_AddIns(vynoldapi::AddIns **result)
 HRESULT KVApplication::get_AdvApiRoot(IKCoreObject **result)
 {
     Z_NOT_WRITTEN();
-    return hand<IKCoreObject>(nullptr, result);
+    return handOut<IKCoreObject>(nullptr, result, E_FAIL);
 }
 HRESULT KVApplication::get_PdfExportOptions(IKCoreObject **result)
 {
     Z_NOT_WRITTEN();
-    return hand<IKCoreObject>(nullptr, result);
+    return handOut<IKCoreObject>(nullptr, result, E_FAIL);
 }
 HRESULT KVApplication::get_OfdExportOptions(IKCoreObject **result)
 {
     Z_NOT_WRITTEN();
-    return hand<IKCoreObject>(nullptr, result);
+    return handOut<IKCoreObject>(nullptr, result, E_FAIL);
 }
 HRESULT KVApplication::get_FileDialog(int32_t, IKCoreObject **result)
 {
     Z_NOT_WRITTEN();
-    return hand<IKCoreObject>(nullptr, result);
+    return handOut<IKCoreObject>(nullptr, result, E_FAIL);
 }
 HRESULT KVApplication::get_SmartArtColors(IKCoreObject **result)
 {
     Z_NOT_WRITTEN();
-    return hand<IKCoreObject>(nullptr, result);
+    return handOut<IKCoreObject>(nullptr, result, E_FAIL);
 }
 HRESULT KVApplication::get_SmartArtQuickStyles(IKCoreObject **result)
 {
     Z_NOT_WRITTEN();
-    return hand<IKCoreObject>(nullptr, result);
+    return handOut<IKCoreObject>(nullptr, result, E_FAIL);
 }
 HRESULT KVApplication::get_SmartArtLayouts(IKCoreObject **result)
 {
     Z_NOT_WRITTEN();
-    return hand<IKCoreObject>(nullptr, result);
+    return handOut<IKCoreObject>(nullptr, result, E_FAIL);
 }

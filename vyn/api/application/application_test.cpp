@@ -72,9 +72,12 @@ TEST(Application, FindsPresentationsForScripts)
     KVPresentation *first = program.addPresentation(), *second = program.addPresentation();
     const QString path = program.file("budget.pptx");
     const tv_stdptr<vynoldapi::_Presentation> hold(second);
-    ASSERT_EQ(second->SaveAs(zbase::tv_bstr(program.file("budget")).get(), KVariant::missing(), 11, oldapi::ZavTriState(0)), S_OK);
-    const KVariant keys[] = { 1, 2, 0, 3, 2.4, QStringLiteral("Presentation1"), path, QStringLiteral("budget"), QStringLiteral("Budget") };
-    KVPresentation *const expected[] = { first, second, nullptr, nullptr, second, first, second, nullptr, nullptr };
+    ASSERT_EQ(
+        second->SaveAs(zbase::tv_bstr(program.file("budget")).get(), KVariant::missing(), 11, oldapi::ZavTriState(0)),
+        S_OK);
+    const KVariant keys[] = { 1, 2, 0, 3, 2.4, QStringLiteral("Presentation1"), path, QStringLiteral("budget"),
+        QStringLiteral("Budget") };
+    KVPresentation *const expected[] = { first, second, nullptr, nullptr, second, first, second, second, nullptr };
     for (size_t i = 0; i < std::size(keys); ++i) {
         tv_stdptr<vynoldapi::_Presentation> found;
         EXPECT_EQ(program.application->presentations()->Item(keys[i], found.put()), S_OK);

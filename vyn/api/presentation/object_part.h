@@ -2,8 +2,7 @@
 #include "core/base/unknown.h"
 
 /// A face of a bigger object in a class of its own: one identity, one life.
-template <class I>
-class KObjectPart : public I {
+template <class I> class KObjectPart : public I {
 public:
     explicit KObjectPart(IUnknown *whole)
         : m_whole(whole)

@@ -171,8 +171,7 @@ bool KVPresentation::queryPart(const GUID &id, void **out)
     return false;
 }
 
-template <class I>
-static HRESULT hand(I *object, void **out)
+template <class I> static HRESULT hand(I *object, void **out)
 {
     if (!out)
         return E_INVALIDARG;

@@ -8,23 +8,12 @@
 #include "vyn/api/collections/extra_colors.h"
 #include "vyn/api/presentation/presentation.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/records/hand_out.h"
 
 using oldapi::ZavTriState;
 
 constexpr float TwipsPerPoint = 20;
 constexpr int CommentsFlag = 7; ///< of the document's root record
-
-template <class I>
-static HRESULT hand(I *object, I **result, HRESULT missing = E_FAIL)
-{
-    if (!result)
-        return E_INVALIDARG;
-    *result = object;
-    if (!object)
-        return missing;
-    object->AddRef();
-    return S_OK;
-}
 
 static HRESULT answer(ZavTriState *result, bool value)
 {
@@ -35,8 +24,7 @@ static HRESULT answer(ZavTriState *result, bool value)
 }
 
 /// For objects that come with their own areas of the program.
-template <class I>
-static HRESULT missing(I **result)
+template <class I> static HRESULT missing(I **result)
 {
     if (result)
         *result = nullptr;
@@ -126,22 +114,22 @@ HRESULT KVPresentation::HasHiddenSlide(int *out)
 
 HRESULT KVPresentation::get_ExtraColors(vynoldapi::ExtraColors **result)
 {
-    return hand<vynoldapi::ExtraColors>(m_extraColors.get(), result, S_OK);
+    return handOut<vynoldapi::ExtraColors>(m_extraColors.get(), result, S_OK);
 }
 
 HRESULT KVPresentation::get_Permission(IUnknown **result)
 {
-    return hand<IUnknown>(m_permission.get(), result);
+    return handOut<IUnknown>(m_permission.get(), result, E_FAIL);
 }
 
 HRESULT KVPresentation::get_BuiltInDocumentProperties(IUnknown **result)
 {
-    return hand<IUnknown>(properties(BuiltinProperties), result, E_ACCESSDENIED);
+    return handOut<IUnknown>(properties(BuiltinProperties), result, E_ACCESSDENIED);
 }
 
 HRESULT KVPresentation::get_CustomDocumentProperties(IUnknown **result)
 {
-    return hand<IUnknown>(properties(CustomProperties), result, E_ACCESSDENIED);
+    return handOut<IUnknown>(properties(CustomProperties), result, E_ACCESSDENIED);
 }
 
 // ---- The file ----
@@ -189,8 +177,7 @@ HRESULT KVPresentation::put_Saved(ZavTriState value)
 
 // ---- Settings of the document; each change is one step ----
 
-template <class Change>
-static HRESULT asStep(IKTransactionTool *tool, const NamedText &name, Change change)
+template <class Change> static HRESULT asStep(IKTransactionTool *tool, const NamedText &name, Change change)
 {
     const QString text = name.text();
     KTransToolGuard step(tool, wstr(text));
@@ -261,7 +248,11 @@ HRESULT KVPresentation::get_NoLineBreakBefore(BSTR *result)
     if (!result)
         return E_INVALIDARG;
     const WCHAR *own = m_model ? m_model->getNoBreakBefore() : nullptr;
-    *result = SysAllocString(own ? own : zrt::kCachedTr("vyn_vyncore", "!%),.:;>?]}¢¨°·ˇˉ―‖’”…‰′″›℃∶、。〃〉》」』】〕〗〞︶︺︾﹀﹄﹚﹜﹞！＂％＇），．：；？］｀｜｝～￠", "NO_LINE_BREAK_BEFORE"));
+    *result = SysAllocString(own
+            ? own
+            : zrt::kCachedTr("vyn_vyncore",
+                "!%),.:;>?]}¢¨°·ˇˉ―‖’”…‰′″›℃∶、。〃〉》」』】〕〗〞︶︺︾﹀﹄﹚﹜﹞！＂％＇），．：；？］｀｜｝～￠",
+                "NO_LINE_BREAK_BEFORE"));
     return S_OK;
 }
 
@@ -277,7 +268,9 @@ HRESULT KVPresentation::get_NoLineBreakAfter(BSTR *result)
     if (!result)
         return E_INVALIDARG;
     const WCHAR *own = m_model ? m_model->getNoBreakAfter() : nullptr;
-    *result = SysAllocString(own ? own : zrt::kCachedTr("vyn_vyncore", "$([{£¥·‘“〈《「『【〔〖〝﹙﹛﹝＄（．［｛￡￥", "NO_LINE_BREAK_AFTER"));
+    *result = SysAllocString(own
+            ? own
+            : zrt::kCachedTr("vyn_vyncore", "$([{£¥·‘“〈《「『【〔〖〝﹙﹛﹝＄（．［｛￡￥", "NO_LINE_BREAK_AFTER"));
     return S_OK;
 }
 

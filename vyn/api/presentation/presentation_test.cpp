@@ -117,7 +117,8 @@ TEST(Presentations, FilesThatCantBeOpened)
         EXPECT_FALSE(program.open(program.file(name))) << name;
         EXPECT_LT(program.result, 0) << name;
         ASSERT_EQ(program.shell.told.size(), 1) << name;
-        EXPECT_TRUE(program.shell.told.first().contains(QLatin1String(name))) << program.shell.told.first().toStdString();
+        EXPECT_TRUE(program.shell.told.first().contains(QLatin1String(name)))
+            << program.shell.told.first().toStdString();
     }
     program.shell.told.clear();
     EXPECT_FALSE(program.open(program.file("secret.pptx"))); // the user closes the question
@@ -137,7 +138,7 @@ TEST(Presentations, FilesOfOthersOpenForReading)
     made->Close(VARIANT_FALSE);
     // As another program would.
     const int file = ::open(QFile::encodeName(path).constData(), O_RDWR);
-    struct flock whole {};
+    struct flock whole { };
     whole.l_type = F_WRLCK;
     ASSERT_EQ(::fcntl(file, F_OFD_SETLK, &whole), 0);
 
@@ -176,7 +177,8 @@ TEST(Presentations, FailedSavesLeaveTheOldFile)
     const QStringList files = QDir(program.folder.path()).entryList(QDir::AllEntries | QDir::Hidden);
     zbase::registerBuiltinModule(QStringLiteral("pptxrw"),
         { zbase::moduleEntry("filterpluginBuiltinExport", writeHalf),
-            zbase::moduleEntry("filterpluginFormatCorrect", +[](tagFILTERMEDIUM *, ZVALUE, uint32_t *) { return E_FAIL; }) });
+            zbase::moduleEntry(
+                "filterpluginFormatCorrect", +[](tagFILTERMEDIUM *, ZVALUE, uint32_t *) { return E_FAIL; }) });
     for (const HRESULT written : { HRESULT(STG_E_MEDIUMFULL), HRESULT(S_OK) }) {
         s_written = written;
         EXPECT_LT(made->Save(), 0);
@@ -233,7 +235,10 @@ struct Listener final : zbase::KFakeUnknown<ITransactionEvent>, zbase::KFakeUnkn
         return note("commit " + toQString(name).toUtf8());
     }
     HRESULT OnRollbackEvent(ITransactionEventHost *) override { return note("rollback"); }
-    HRESULT OnUndoRedoEvent(ITransactionEventHost *, int steps) override { return note("steps " + QByteArray::number(steps)); }
+    HRESULT OnUndoRedoEvent(ITransactionEventHost *, int steps) override
+    {
+        return note("steps " + QByteArray::number(steps));
+    }
     HRESULT OnTransactionIdle() override { return S_OK; }
     HRESULT OnPresentationEvent(IPresentationEventHost *, uint32_t event, ZVALUE) override
     {

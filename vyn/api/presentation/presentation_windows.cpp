@@ -99,7 +99,8 @@ HRESULT KVPresentation::NewWindow(vynoldapi::DocumentWindow **result)
     if (m_undo.GetTransDepth() || FAILED(createWindow(window.put())))
         return E_FAIL;
     tv_stdptr<IKVynMainWindow> main;
-    if (SUCCEEDED(application()->mainWindowCollection()->RequireMainWindow(IKVynMainWindow::DocumentMainWindow, main.put())))
+    if (SUCCEEDED(
+            application()->mainWindowCollection()->RequireMainWindow(IKVynMainWindow::DocumentMainWindow, main.put())))
         application()->showWindow(main.get(), window.get(), true);
     if (result)
         *result = window.detach();

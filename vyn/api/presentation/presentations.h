@@ -1,7 +1,7 @@
 #pragma once
 #include "core/base/core_object.h"
-#include "vyn/api/interfaces/presentations.h"
 #include "vyn/api/interfaces/presentation.h"
+#include "vyn/api/interfaces/presentations.h"
 #include "vyn/api/presentation/opening/open.h"
 #include "vyn/io/filters/filter_service.h"
 

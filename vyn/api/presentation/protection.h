@@ -2,7 +2,8 @@
 #include "core/layer/document.h"
 #include "vyn/api/interfaces/presentation_info.h"
 
-/// What the user may do with a presentation. Files opened for reading can be changed, but only saved under another name.
+/// What the user may do with a presentation. Files opened for reading can be changed, but only saved under another
+/// name.
 class KPresDocProtection : public IKPresDocumentProtection {
     Z_MAP_BEGIN(KPresDocProtection)
     Z_ITEM(IKPresDocumentProtection)

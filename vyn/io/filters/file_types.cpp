@@ -17,8 +17,7 @@ const std::vector<FileType> &fileTypes()
     return types;
 }
 
-template <class Test>
-static const FileType *find(Test test)
+template <class Test> static const FileType *find(Test test)
 {
     for (const FileType &type : fileTypes()) {
         if (test(type))

@@ -12,8 +12,7 @@ using zbase::tv_stdptr;
 namespace {
 
 /// The entry of the module that serves a format; null when there is none.
-template <class Entry>
-Entry *entryFor(uint32_t filterId, const char *name)
+template <class Entry> Entry *entryFor(uint32_t filterId, const char *name)
 {
     const FileType *type = fileTypeById(filterId);
     if (!type)

@@ -45,7 +45,8 @@ HRESULT KVynFilterEventNotifyImp::askOpenPassword(bool again, VARIANT *value)
     KROStringsMapImpl parameters;
     parameters.addString(QStringLiteral("PathFileName"), m_path);
     tv_stdptr<IROStringsMap> reply;
-    if (shell->InputBox(again ? OpenPasswordAgainBox : OpenPasswordBox, &parameters, reply.put()) != PasswordGiven || !reply)
+    if (shell->InputBox(again ? OpenPasswordAgainBox : OpenPasswordBox, &parameters, reply.put()) != PasswordGiven
+        || !reply)
         return E_FAIL;
     m_open = mapValue(reply.get(), u"Password");
     answer(value, m_open);

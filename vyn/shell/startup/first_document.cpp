@@ -25,7 +25,8 @@ static void offerLostWork(KVApplication *application)
         names.append(QStringLiteral("• ") + QFileInfo(document).fileName());
     }
     const QString question = QCoreApplication::translate("vyn_vynuil",
-        "The program ended unexpectedly while these presentations held unsaved changes:\n\n%1\n\nOpen them as they were last "
+        "The program ended unexpectedly while these presentations held unsaved changes:\n\n%1\n\nOpen them as they "
+        "were last "
         "backed up?");
     const int chosen = application->showMessage(question.arg(names.join(QLatin1Char('\n'))), BoxYesNo | BoxQuestion);
     for (const QString &path : lost) {

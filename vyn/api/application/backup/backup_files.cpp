@@ -43,8 +43,7 @@ void letGo(const QString &path)
 QString backup::nameFor(const QString &folder, const QString &document, const QString &extension)
 {
     WCHAR buffer[MaxPath];
-    const HRESULT hr
-        = _zav_EncodeBackupFileName(wstr(folder), wstr(document), 1, 0, 1, 1, wstr(extension), buffer);
+    const HRESULT hr = _zav_EncodeBackupFileName(wstr(folder), wstr(document), 1, 0, 1, 1, wstr(extension), buffer);
     return SUCCEEDED(hr) ? toQString(buffer) : QString();
 }
 

@@ -87,7 +87,8 @@ HRESULT KVOptions::get_ShowLayoutTaskpaneWhenInsertSlide(BOOL *result)
 
 HRESULT KVOptions::put_ShowLayoutTaskpaneWhenInsertSlide(BOOL value)
 {
-    return putPaneFlag(Setting::ShowLayoutTaskpaneWhenInsertSlide, Setting::ShowOnlineTemplateTaskPaneWhenInsertSlide, value);
+    return putPaneFlag(
+        Setting::ShowLayoutTaskpaneWhenInsertSlide, Setting::ShowOnlineTemplateTaskPaneWhenInsertSlide, value);
 }
 
 HRESULT KVOptions::get_ShowOnlineTemplateTaskPaneWhenInsertSlide(BOOL *result)
@@ -97,7 +98,8 @@ HRESULT KVOptions::get_ShowOnlineTemplateTaskPaneWhenInsertSlide(BOOL *result)
 
 HRESULT KVOptions::put_ShowOnlineTemplateTaskPaneWhenInsertSlide(BOOL value)
 {
-    return putPaneFlag(Setting::ShowOnlineTemplateTaskPaneWhenInsertSlide, Setting::ShowLayoutTaskpaneWhenInsertSlide, value);
+    return putPaneFlag(
+        Setting::ShowOnlineTemplateTaskPaneWhenInsertSlide, Setting::ShowLayoutTaskpaneWhenInsertSlide, value);
 }
 
 // ---- Rulers ----

@@ -18,8 +18,14 @@ public:
     HRESULT get_##name(Type *result) override;                                                                         \
     HRESULT put_##name(Type value) override;
 #define SETTING(Type, name, get, put)                                                                                  \
-    HRESULT get_##name(Type *result) override { return get(Setting::name, result); }                                   \
-    HRESULT put_##name(Type value) override { return put(Setting::name, value); }
+    HRESULT get_##name(Type *result) override                                                                          \
+    {                                                                                                                  \
+        return get(Setting::name, result);                                                                             \
+    }                                                                                                                  \
+    HRESULT put_##name(Type value) override                                                                            \
+    {                                                                                                                  \
+        return put(Setting::name, value);                                                                              \
+    }
 #define FLAG(name) SETTING(BOOL, name, getFlag, putFlag)
 #define STRICT_FLAG(name) SETTING(BOOL, name, getFlag, putStrictFlag)
 #define NUMBER(name) SETTING(int32_t, name, getNumber, putNumber)
@@ -64,7 +70,10 @@ public:
     PROPERTY(int32_t, BackupKeepCacheDays)
     STRICT_FLAG(SaveEmbedFontsRemind)
     PROPERTY(BOOL, ShowWindowInTaskbar)
-    HRESULT get_PrintCompatibleMso(BOOL *result) override { return getFlag(Setting::PrintCompatibleMso, result); }
+    HRESULT get_PrintCompatibleMso(BOOL *result) override
+    {
+        return getFlag(Setting::PrintCompatibleMso, result);
+    }
     PROPERTY(int32_t, MeasurementUnit)
     TEXT(LastOpenFilePath)
     STRICT_FLAG(IsShowPicCompressDlg)

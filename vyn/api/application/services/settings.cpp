@@ -53,7 +53,8 @@ const QVector<ZavSettings::Value> &ZavSettings::defaults()
         const auto set = [&all](Setting::Id id, int value) { all[int(id & 0xFFFF)].number = value; };
         // What the edition decides.
         set(Setting::AutoSave, zrt::auth::getIntInfo(QStringLiteral("Support/BackupMode")) == 1);
-        set(Setting::ShowPlainWatermarkWhenPrint, zrt::configs::getBool(QStringLiteral("Support/ShowPlainWatermarkWhenPrint")));
+        set(Setting::ShowPlainWatermarkWhenPrint,
+            zrt::configs::getBool(QStringLiteral("Support/ShowPlainWatermarkWhenPrint")));
         set(Setting::HighQualityPrinting, !zrt::product::isSupported(QStringLiteral("LowQualityPrinting")));
         return all;
     }();

@@ -39,11 +39,7 @@ public:
     HRESULT Unadvise(ITransactionEvent *sink) override { return m_sinks.remove(sink); }
     HRESULT IsAdvised(ITransactionEvent *sink, int *out) override;
 
-    template <class Function>
-    void tell(Function &&function)
-    {
-        m_sinks.tell(function);
-    }
+    template <class Function> void tell(Function &&function) { m_sinks.tell(function); }
 
 private:
     KSinkList<ITransactionEvent> m_sinks;

@@ -5,8 +5,7 @@
 #include <vector>
 
 /// Listeners of a document. Those that come last hear first; any of them may leave while they are told.
-template <class Sink>
-class KSinkList {
+template <class Sink> class KSinkList {
 public:
     KSinkList() = default;
     KSinkList(const KSinkList &) = delete;
@@ -38,8 +37,7 @@ public:
     }
     bool contains(Sink *sink) { return find(sink) != m_entries.end(); }
 
-    template <class Function>
-    void tell(Function &&function)
+    template <class Function> void tell(Function &&function)
     {
         for (size_t i = m_entries.size(); i-- > 0;) {
             if (i >= m_entries.size())
@@ -58,7 +56,8 @@ private:
 
     Place find(Sink *sink)
     {
-        return std::find_if(m_entries.begin(), m_entries.end(), [sink](const Entry &entry) { return entry.sink == sink; });
+        return std::find_if(
+            m_entries.begin(), m_entries.end(), [sink](const Entry &entry) { return entry.sink == sink; });
     }
     void removeAt(Place place)
     {

@@ -44,7 +44,8 @@ const NamedText Missing { "vyn_vyncore", "Failed to open. The file you specified
 const NamedText LockedByUser { "vyn_vyncore",
     "Document has been locked by %s, Do you want to open it as read-only?\n(%s)", "VY_SaveFailureLockedByUser" };
 const NamedText Locked { "vyn_vyncore",
-    "Document has been locked by another application. Do you want to open it as read-only?\n(%s)", "VY_SaveFailureLocked" };
+    "Document has been locked by another application. Do you want to open it as read-only?\n(%s)",
+    "VY_SaveFailureLocked" };
 
 /// Names of files may hold anything, also what marks a gap.
 QString filled(const NamedText &text, const QStringList &values)
@@ -93,7 +94,8 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
     else if (args.withWindow && args.addToRecentFiles && !m_autoSave.isRecovering())
         addToRecentFiles();
     KxLogger::writeOperation(this,
-        QStringLiteral("openfile_SUCCEED (fileName=%1, fileSize=%2 bReadOnly=%3)").arg(path).arg(size).arg(m_readOnly), true);
+        QStringLiteral("openfile_SUCCEED (fileName=%1, fileSize=%2 bReadOnly=%3)").arg(path).arg(size).arg(m_readOnly),
+        true);
     const HRESULT finished = _FinishLoad(args.withWindow);
     if (m_autoSave.isRecovering())
         setSaved(false);
@@ -161,8 +163,8 @@ HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
 
     uint32_t filterId = 0;
     m_settingUp = true;
-    const HRESULT hr
-        = application()->presentations()->filterService().load(args.source, notifier.get(), m_model.get(), &filterId);
+    const HRESULT hr =
+        application()->presentations()->filterService().load(args.source, notifier.get(), m_model.get(), &filterId);
     m_settingUp = false;
     if (FAILED(hr))
         return hr;

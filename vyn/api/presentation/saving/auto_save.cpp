@@ -24,7 +24,8 @@ int KPresentationAutoSave::GetChangeCount()
 QString KPresentationAutoSave::GetBackupExtension()
 {
     const KPresentation *document = m_presentation->coreDocument();
-    return document && const_cast<KPresentation *>(document)->hasVbaProject() ? QStringLiteral(".pptm") : QStringLiteral(".pptx");
+    return document && const_cast<KPresentation *>(document)->hasVbaProject() ? QStringLiteral(".pptm")
+                                                                              : QStringLiteral(".pptx");
 }
 
 HRESULT KPresentationAutoSave::DoAutoBackup(const WCHAR *path)
@@ -33,8 +34,8 @@ HRESULT KPresentationAutoSave::DoAutoBackup(const WCHAR *path)
         return E_INVALIDARG;
     const int format = GetBackupExtension() == QLatin1String(".pptm") ? FormatPptm : FormatPptx;
     const HRESULT hr = m_presentation->writeCopy(toQString(path), format);
-    KxLogger::writeOperation(
-        m_presentation, SUCCEEDED(hr) ? QStringLiteral("doAutoBackup_SUCCEED") : QStringLiteral("doAutoBackup_OTHER"), true);
+    KxLogger::writeOperation(m_presentation,
+        SUCCEEDED(hr) ? QStringLiteral("doAutoBackup_SUCCEED") : QStringLiteral("doAutoBackup_OTHER"), true);
     if (SUCCEEDED(hr)) {
         zavNotify notify(NotifyBackupEnded, m_presentation);
         m_presentation->FireCoreNotify(&notify);

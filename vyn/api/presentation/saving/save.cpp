@@ -23,7 +23,8 @@ using zbase::tv_stdptr;
 namespace {
 
 const NamedText GeneralFailure { "vyn_vynuil",
-    "Failed to save. Please try one of the following: \n•[Undo] the previous operations, then [Save] again.\n•Please copy "
+    "Failed to save. Please try one of the following: \n•[Undo] the previous operations, then [Save] again.\n•Please "
+    "copy "
     "the contents and paste them into a new file.\n•Give up the changes to this file.",
     "VySAVEFILEFAIL" };
 
@@ -33,7 +34,8 @@ QString failureText(HRESULT why, const QString &path)
     const char *reason = nullptr;
     switch (why) {
     case STG_E_MEDIUMFULL:
-        reason = QT_TRANSLATE_NOOP("vyn_vynuil", "“%1” can't be saved: the disk is full. Make room, or save it elsewhere.");
+        reason =
+            QT_TRANSLATE_NOOP("vyn_vynuil", "“%1” can't be saved: the disk is full. Make room, or save it elsewhere.");
         break;
     case STG_E_ACCESSDENIED:
         reason = QT_TRANSLATE_NOOP("vyn_vynuil", "“%1” can't be saved: you may not write there. Save it elsewhere.");
@@ -101,7 +103,8 @@ HRESULT KVPresentation::save(KSaveRequest &request)
             setOpenPassword(m_model.get(), request.password);
         m_undo.StartCacheTrans(IKTextTransactionTool::PlainCacheId, nullptr, nullptr);
         m_undo.EndCacheTrans();
-        if (!std::exchange(m_originalKept, true) && application()->settings()->number(Setting::GenBackupFile) && QFileInfo::exists(path))
+        if (!std::exchange(m_originalKept, true) && application()->settings()->number(Setting::GenBackupFile)
+            && QFileInfo::exists(path))
             backup::keepOriginal(application()->autoRecoverFolder(), path);
         hr = writePresentationFile(this, path, request.format);
     }

@@ -21,7 +21,8 @@ QString makeFileBeside(const QString &path)
     const QFileInfo target(path);
     const QString real = target.exists() ? target.canonicalFilePath() : target.absoluteFilePath();
     for (int i = 0; i < 100; ++i) {
-        const QString name = QStringLiteral("%1/.~%2-%3.tmp").arg(QFileInfo(real).path()).arg(QCoreApplication::applicationPid()).arg(i);
+        const QString name =
+            QStringLiteral("%1/.~%2-%3.tmp").arg(QFileInfo(real).path()).arg(QCoreApplication::applicationPid()).arg(i);
         QFile file(name);
         if (file.open(QIODevice::WriteOnly | QIODevice::NewOnly))
             return name;
@@ -80,8 +81,8 @@ HRESULT writePresentationFile(KVPresentation *presentation, const QString &path,
     file.kind = MediumFile;
     file.name = bstrFrom(temporary.path);
     const KFilterMediumGuardian guardian(file);
-    const auto notifier
-        = zbase::adoptPtr(zbase::KComObject<KVynFilterEventNotifyImp>::create(application, presentation, path));
+    const auto notifier =
+        zbase::adoptPtr(zbase::KComObject<KVynFilterEventNotifyImp>::create(application, presentation, path));
     application->beginFileOperation();
     KVynFilterService &filters = application->presentations()->filterService();
     HRESULT hr = filters.save(&file, format, notifier.get(), presentation->coreDocument());

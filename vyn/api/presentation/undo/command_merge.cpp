@@ -59,7 +59,8 @@ HRESULT KVCmdMergeTool::Clear(int release)
 HRESULT KVCmdMergeTool::RemoveMerged(uint32_t id)
 {
     const auto isMerged = [id](IKTransCommand *command) {
-        const auto merging = zbase::queryInterface<IKMergeableCommand>(kindOf(command) == MergeableCommand ? command : nullptr);
+        const auto merging =
+            zbase::queryInterface<IKMergeableCommand>(kindOf(command) == MergeableCommand ? command : nullptr);
         return merging && merging->GetId() == id;
     };
     const auto gone = std::stable_partition(

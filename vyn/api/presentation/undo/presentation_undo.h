@@ -1,6 +1,6 @@
 #pragma once
-#include "core/store/transaction.h"
 #include "core/store/trans_command.h"
+#include "core/store/transaction.h"
 #include "vyn/api/presentation/object_part.h"
 
 #include "core/base/com_object.h"
