@@ -116,7 +116,10 @@ static HRESULT checkFormat(tagFILTERMEDIUM *medium, uint32_t *id)
     opc::PackageFault fault = opc::PackageFault::None;
     const std::unique_ptr<opc::Package> package = medium ? openPackage(medium, fault) : nullptr;
     const opc::Relationship *main = package ? package->relationships({}).first("officeDocument") : nullptr;
-    const bool isPresentation = main && package->contentType(main->target).contains(QLatin1String("presentationml"));
+    const QString type = main ? package->contentType(main->target) : QString();
+    // Those with macros have names of their own.
+    const bool isPresentation
+        = type.contains(QLatin1String("presentationml")) || type.contains(QLatin1String("vnd.ms-powerpoint"));
     if (!isPresentation && fault != opc::PackageFault::Encrypted)
         return NotHandled;
     if (id)

@@ -65,11 +65,14 @@ const NamedText *textFor(HRESULT why, bool hasPath)
 }
 
 /// One sentence when the file itself tells what is wrong with it.
-QString faultOf(const QString &path)
+QString faultOf(const QString &path, HRESULT why)
 {
     opc::PackageFault fault = opc::PackageFault::None;
-    if (!path.isEmpty())
-        opc::Package::open(path, &fault);
+    if (path.isEmpty())
+        return {};
+    opc::Package::open(path, &fault);
+    if (fault == opc::PackageFault::None && why == IoUnknownFormat)
+        fault = opc::PackageFault::NotAPackage;
     return fault == opc::PackageFault::None ? QString() : opc::faultMessage(fault, path);
 }
 
@@ -84,7 +87,7 @@ void showOpenFailureMessage(IKApplication *application, HRESULT why, const QStri
     zavNotify notify(NotifyOpenFailed, application, reinterpret_cast<ZVALUE>(wstr(path)));
     if (!known && !application->FireCoreNotify(&notify))
         return;
-    QString text = known ? QString() : faultOf(path);
+    QString text = known ? QString() : faultOf(path, why);
     if (text.isEmpty()) {
         const bool isFull = why == DiskFull || why == STG_E_MEDIUMFULL;
         text = (known ? *known : GeneralFailure).text().replace(QLatin1String("%s"), isFull ? QDir::tempPath() : path);

@@ -45,6 +45,7 @@ HRESULT KVApplication::initialize(IKCoreObject *entry)
 {
     _Create(this, entry);
     KExceptExitOpChecker::getInstance()->Init(ExitChecks);
+    reportEarlierRuns();
     setUpSettings();
 
     const auto child = [this](auto &member, auto *made) {
@@ -72,6 +73,7 @@ void KVApplication::_OnDestroy()
     m_slideShowWindows.reset();
     m_windows.reset();
     m_presentations.reset();
+    m_exitMonitor.setClosed();
     KExceptExitOpChecker::getInstance()->CleanWhenExit();
     m_recentFiles.reset();
     m_extraColors.reset();
@@ -212,9 +214,23 @@ IKCoreObject *KVApplication::activeSelection()
     return zbase::queryInterface<IKCoreObject>(view ? view->GetSelection() : nullptr).get();
 }
 
+void KVApplication::addLivePresentation(KVPresentation *presentation)
+{
+    m_livePresentations.push_back(presentation);
+    noteOpenWork();
+}
+
+void KVApplication::noteOpenWork()
+{
+    const auto modified = std::count_if(m_livePresentations.begin(), m_livePresentations.end(),
+        [](const KVPresentation *presentation) { return !presentation->isSaved(); });
+    m_exitMonitor.update(int(m_livePresentations.size()), int(modified));
+}
+
 void KVApplication::removeLivePresentation(KVPresentation *presentation)
 {
     const auto found = std::find(m_livePresentations.begin(), m_livePresentations.end(), presentation);
     if (found != m_livePresentations.end())
         m_livePresentations.erase(found);
+    noteOpenWork();
 }

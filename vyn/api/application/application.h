@@ -1,5 +1,6 @@
 #pragma once
 #include "core/base/core_object.h"
+#include "vyn/api/application/exit_monitor.h"
 #include "vyn/api/interfaces/application.h"
 #include "vyn/api/interfaces/application_info.h"
 #include "vyn/api/interfaces/settings.h"
@@ -92,8 +93,10 @@ public:
     /// S_FALSE without such a template.
     HRESULT openUserBlankTemplate();
     /// All presentations that live, in a collection or not.
-    void addLivePresentation(KVPresentation *presentation) { m_livePresentations.push_back(presentation); }
+    void addLivePresentation(KVPresentation *presentation);
     void removeLivePresentation(KVPresentation *presentation);
+    /// A presentation came, went, was changed or saved.
+    void noteOpenWork();
     bool hasPresentations() const { return !m_livePresentations.empty(); }
     /// Tells the listeners of every open presentation that views look different.
     void firePresentationsChanged();
@@ -271,6 +274,7 @@ private:
     IUnknown *m_shell = nullptr; ///< not held: it holds us
 
     std::vector<KVPresentation *> m_livePresentations;
+    KExceptExitMonitor m_exitMonitor;
     std::vector<zbase::tv_stdptr<IEventNotify>> m_eventSinks;
     QSet<QString> m_fonts; ///< folded family names, read when first asked for
     MonitorList m_monitors;

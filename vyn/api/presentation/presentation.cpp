@@ -260,6 +260,7 @@ void KVPresentation::setSaved(bool saved)
     if (m_saved == saved)
         return;
     m_saved = saved;
+    application()->noteOpenWork();
     zavNotify notify(NotifySavedChanged, this);
     FireCoreNotify(&notify);
 }

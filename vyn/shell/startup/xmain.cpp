@@ -10,6 +10,7 @@
 #include "vyn/api/application/collections/main_windows.h"
 #include "vyn/api/application/core_entry.h"
 #include "vyn/shell/application/qt_application.h"
+#include "vyn/shell/startup/end_signals.h"
 #include "vyn/shell/startup/first_document.h"
 #include "vyn/shell/startup/startup_checks.h"
 
@@ -97,6 +98,7 @@ int run(KxVynApplication &application)
         return 0;
     application.startupInfo()->setProcessInitComplete();
     _zav_SetProcessStage(StageRunning);
+    const EndSignals endSignals;
     return KApplication::exec();
 }
 
