@@ -17,6 +17,7 @@
 #include "vyn/api/presentation/presentations.h"
 #include "vyn/api/windows/document_windows.h"
 #include "vyn/api/windows/show/slide_show_windows.h"
+#include "vyn/view/images/slide_image_generator.h"
 
 #include <QTimer>
 
@@ -61,6 +62,7 @@ HRESULT KVApplication::initialize(IKCoreObject *entry)
     m_extraColors.attach(KComObject<KVExtraColors>::create());
     m_extraColors->init(this, this, adoptPtr<IKMruColors>(KComObject<drawing::KMruColors>::create()).get());
     startBackups();
+    registerOffScreenDocuments();
     return S_OK;
 }
 

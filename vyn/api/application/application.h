@@ -40,7 +40,8 @@ class KVApplication : public KCoreObject<vynoldapi::_Application>,
                       public INewTemplate,
                       public INotifyRegister,
                       public IEventNotify,
-                      public IKDisableBackup {
+                      public IKDisableBackup,
+                      public IKSettingNotifyReceiver {
     Z_MAP_BEGIN(KVApplication)
     Z_ITEM(vynoldapi::_Application)
     Z_ITEM(IKCoreObject)
@@ -233,6 +234,9 @@ public:
     // IMischanceManager
     HRESULT SaveEmergencyBackups() override;
     HRESULT DropEmergencyBackupRecords() override;
+
+    // IKSettingNotifyReceiver: panes look at what the user sets
+    void OnSettingChanged(uint32_t id) override;
 
     // IKDisableBackup
     int getBackupState() override { return m_backupState; }

@@ -5,6 +5,7 @@
 #include "core/runtime/settings.h"
 #include "vyn/api/application/application.h"
 #include "vyn/api/application/services/settings.h"
+#include "vyn/view/controls/view_options.h"
 
 static constexpr const WCHAR *Subkey = u"Application Settings";
 
@@ -26,6 +27,17 @@ void KVApplication::setUpSettings()
     if (m_settings->number(Setting::ShowLayoutTaskpaneWhenInsertSlide)
         && m_settings->number(Setting::ShowOnlineTemplateTaskPaneWhenInsertSlide))
         m_settings->SetValue(Setting::ShowOnlineTemplateTaskPaneWhenInsertSlide, 0);
+    m_settings->SetNotifyReceiver(this, nullptr);
+    OnSettingChanged(0);
+}
+
+void KVApplication::OnSettingChanged(uint32_t)
+{
+    ViewOptions &options = ViewOptions::get();
+    options.showGrid = m_settings->number(Setting::ShowGridLine);
+    options.showGuides = m_settings->number(Setting::ShowGuideLine);
+    options.shapesFollowGuides = m_settings->number(Setting::ObjectFollowGuideLine);
+    options.smartGuides = m_settings->number(Setting::ShowSmartGuideLines);
 }
 
 /// Only what changed: other runs of the program may have stored something meanwhile.

@@ -99,6 +99,8 @@ public:
     HRESULT save(KSaveRequest &request);
     /// Writes to the path and nothing else changes: neither name nor undo history nor "saved".
     HRESULT writeCopy(const QString &path, int format);
+    /// Gives the document's file another name or folder. Never replaces another file.
+    HRESULT moveFile(const QString &path);
     void addToRecentFiles();
 
     // ---- Changes ----
@@ -219,6 +221,7 @@ private:
     void rebuildSectionSlideLists();
 
     HRESULT mayWrite(const QString &path) const;
+    void tellRenamed();
 
     /// What the models tell changes to. It doesn't keep the presentation alive.
     struct ChangeHost final : zbase::KNonAddRefReleaseUnknown<IUnknown> {

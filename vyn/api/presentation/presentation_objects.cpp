@@ -9,6 +9,7 @@
 #include "vyn/api/presentation/presentation.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/hand_out.h"
+#include "vyn/view/controls/view_options.h"
 
 using oldapi::ZavTriState;
 
@@ -216,8 +217,10 @@ HRESULT KVPresentation::put_DisplayComments(ZavTriState value)
     if (!m_model)
         return E_FAIL;
     const HRESULT hr = asStep(&m_undo, name, [&] { return m_model->setDataFlag(CommentsFlag, int(value) != 0); });
-    if (SUCCEEDED(hr))
-        m_events.FireEvent(PresentationEvent::ViewOptions, 0);
+    if (FAILED(hr))
+        return hr;
+    ViewOptions::get().showComments = int(value) != 0;
+    m_events.FireEvent(PresentationEvent::ViewOptions, 0);
     return hr;
 }
 

@@ -1,5 +1,6 @@
 #include "core/app/dialog/message_box.h"
 #include "core/base/filter_medium.h"
+#include "core/base/memory.h"
 #include "core/base/module_loader.h"
 #include "core/markup/filter_service.h"
 #include "core/markup/package_encryption.h"
@@ -7,6 +8,7 @@
 #include "vyn/api/application/application_for_tests.h"
 #include "vyn/api/application/backup/backup_files.h"
 #include "vyn/api/application/collections/recent_files.h"
+#include "vyn/api/framework/api_call_record.h"
 #include "vyn/api/presentation/saving/save.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
@@ -60,7 +62,7 @@ TEST(Presentations, NewSaveAndOpenAgain)
     {
         TestProgram program;
         KVPresentation *made = program.addPresentation();
-        ASSERT_TRUE(made);
+        ASSERT_TRUE(made && SUCCEEDED(made->ensureFirstSlide()));
         EXPECT_EQ(made->fullPath(), "Presentation1");
         EXPECT_TRUE(made->isSaved() && made->IsUntitledNew());
         EXPECT_EQ(made->undo().GetUndoCount(), 0);
@@ -75,6 +77,13 @@ TEST(Presentations, NewSaveAndOpenAgain)
         EXPECT_EQ(made->fullPath(), path);
         EXPECT_EQ(program.open(path), made); // the same file is not opened twice
         const int number = firstNumber(made);
+        write(program.file("other.pptx"), "kept");
+        EXPECT_EQ(made->moveFile(program.file("other.pptx")), RenameExists);
+        EXPECT_EQ(made->moveFile(program.file("no/folder.pptx")), RenameBadName);
+        EXPECT_EQ(made->moveFile(program.file("moved.pptx")), S_OK);
+        EXPECT_FALSE(QFile::exists(path));
+        EXPECT_EQ(made->Save(), S_OK);
+        EXPECT_EQ(made->moveFile(path), S_OK);
         EXPECT_EQ(made->Close(VARIANT_FALSE), S_OK);
 
         KVPresentation *again = program.open(path);
@@ -299,4 +308,28 @@ TEST(Presentations, StepsAndWhoHearsOfThem)
     EXPECT_EQ(listener.take(), "start, commit edit, event 80");
     presentation->transactionListeners().Unadvise(&listener);
     presentation->events().Unadvise(&listener);
+}
+
+TEST(Presentations, CallsOfScriptsAreOneStepEach)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    const int number = firstNumber(presentation);
+    const auto call = [&](HRESULT outcome) {
+        HRESULT result = E_FAIL;
+        const KApiCallRecord step(presentation, "PageSetup", "FirstSlideNumber", result);
+        edit(presentation);
+        edit(presentation);
+        return result = outcome;
+    };
+    EXPECT_EQ(call(S_OK), S_OK);
+    EXPECT_EQ(call(E_ACCESSDENIED), E_ACCESSDENIED);
+    EXPECT_EQ(firstNumber(presentation), number + 2);
+    BSTR *names = nullptr;
+    int count = 0;
+    presentation->undo().GetUndoList(&names, 10, &count);
+    ASSERT_EQ(count, 1);
+    EXPECT_EQ(bstrToQString(names[0]), "VBA-PageSetup.FirstSlideNumber");
+    SysFreeString(names[0]);
+    CoTaskMemFree(names);
 }

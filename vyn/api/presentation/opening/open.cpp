@@ -67,6 +67,7 @@ HRESULT KVPresentation::New(bool withWindow)
     if (FAILED(hr))
         return hr;
     SetDefaultDocumentProperties(true, true);
+    properties(BuiltinProperties)->SetSavesPreview(true);
     stampIntegrityCheckValue(properties(CustomProperties), StampNew);
     return _FinishLoad(withWindow);
 }

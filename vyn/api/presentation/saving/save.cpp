@@ -12,10 +12,13 @@
 #include "vyn/api/presentation/document_properties.h"
 #include "vyn/api/presentation/presentation.h"
 #include "vyn/api/presentation/presentations.h"
+#include "vyn/api/presentation/saving/preview.h"
+#include "vyn/api/windows/document_windows.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
 
 #include <QCoreApplication>
+#include <QDir>
 #include <QFileInfo>
 
 using zbase::tv_stdptr;
@@ -99,6 +102,7 @@ HRESULT KVPresentation::save(KSaveRequest &request)
     if (SUCCEEDED(hr)) {
         stampIntegrityCheckValue(properties(CustomProperties), StampSaved);
         updatePropertiesForSave(properties(BuiltinProperties), m_model.get());
+        updatePreview(m_model.get());
         if (request.hasPassword)
             setOpenPassword(m_model.get(), request.password);
         m_undo.StartCacheTrans(IKTextTransactionTool::PlainCacheId, nullptr, nullptr);
@@ -132,11 +136,38 @@ HRESULT KVPresentation::save(KSaveRequest &request)
     zavSaveNotify after(NotifyAfterSave, this, &request, nullptr);
     FireCoreNotify(&after);
     application()->fireEvent(static_cast<vynoldapi::_Presentation *>(this), EventAfterSave, 0, path);
-    for (uint32_t i = 0; request.saveAs && i < GetDocumentWindows()->GetCount(); ++i) {
-        IKCoreObject *window = GetDocumentWindows()->GetItem(i);
-        zavNotify renamed(NotifyRenamed, window);
-        window->FireCoreNotify(&renamed);
+    if (request.saveAs)
+        tellRenamed();
+    return S_OK;
+}
+
+void KVPresentation::tellRenamed()
+{
+    for (uint32_t i = 0; i < m_windows->GetCount(); ++i) {
+        zavNotify notify(NotifyRenamed, m_windows->itemAt(i));
+        m_windows->itemAt(i)->FireCoreNotify(&notify);
     }
+}
+
+HRESULT KVPresentation::moveFile(const QString &wanted)
+{
+    const QString path = stdPath(wanted);
+    if (wanted.isEmpty() || !hasFile())
+        return E_INVALIDARG;
+    if (m_readOnly)
+        return E_FAIL;
+    if (QFileInfo::exists(path))
+        return RenameExists;
+    const bool wasLocked = m_lock.isHeld();
+    m_lock.release();
+    const bool moved = QFile::rename(fullPath(), path);
+    if (wasLocked)
+        m_lock.acquire(moved ? path : fullPath());
+    if (!moved)
+        return QFileInfo(path).dir().exists() ? RenameOther : RenameBadName;
+    setFullPath(path);
+    addToRecentFiles();
+    tellRenamed();
     return S_OK;
 }
 
