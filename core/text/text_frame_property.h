@@ -111,7 +111,7 @@ public:
 
     /// EMU.
     virtual QMargins textInset() const;
-    void setTextInset(const QMargins &emu);
+    virtual void setTextInset(const QMargins &emu);
     void resetTextInset();
     /// Any side set here.
     bool testTextInset() const { return (frameData().present & 0xF) != 0; }

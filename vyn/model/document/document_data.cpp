@@ -5,10 +5,10 @@
 #include "core/runtime/dirs.h"
 #include "core/runtime/texts.h"
 #include "core/store/transaction_tool.h"
-#include "core/text/font_table.h"
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/records/picture_bullets.h"
 #include "vyn/model/shapes/client_anchors.h"
+#include "vyn/model/text/font_table.h"
 
 #include <utility>
 
@@ -54,9 +54,10 @@ DKDocument::DKDocument()
 {
 }
 
-static tv_stdptr<KFontTable> createDefaultFontTable()
+static tv_stdptr<IKFontTable> createDefaultFontTable()
 {
-    const auto table = adoptPtr(KComObject<KFontTable>::create());
+    tv_stdptr<IKFontTable> table;
+    createFontTable(table.put());
     const struct {
         QString name;
         uint8_t pitchAndFamily, charSet;
@@ -72,7 +73,7 @@ static tv_stdptr<KFontTable> createDefaultFontTable()
         int index = 0;
         table->Add(family, &index);
     }
-    return table.get();
+    return table;
 }
 
 /// Null when the child can't be made.
@@ -90,7 +91,7 @@ HRESULT DKDocument::initAtom()
     setObjectProperty(SlideAnchor,
         static_cast<IKClientAnchor *>(adoptPtr(KComObject<KNormalAnchorImpl>::create(this)).get()));
     setObjectProperty(PictureBullets, static_cast<IKPicBulletMgr *>(adoptPtr(KComObject<KPicBulletMgr>::create()).get()));
-    setObjectProperty(FontTable, static_cast<IKFontTable *>(createDefaultFontTable().get()));
+    setObjectProperty(FontTable, createDefaultFontTable().get());
     setObjectProperty(HyperlinkManager, static_cast<IKHyperlinkMgr *>(createChild<DKHyperlinkMgr>(this).get()));
     if (_zav_GetCurrentLanguage() == JapaneseLanguage)
         setIntProperty(EastAsianLanguage, JapaneseLanguage);

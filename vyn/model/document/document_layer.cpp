@@ -5,6 +5,7 @@
 #include "core/layer/data_change.h"
 #include "core/layer/document.h"
 #include "core/store/data_layer.h"
+#include "core/text/font_table.h"
 #include "vyn/model/document/document_selection.h"
 #include "vyn/model/document/presentation_host.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -185,6 +186,11 @@ void VynDocumentLayer::setDocument(IKDocument *document, IPresentationHost *host
 {
     m_document = document;
     m_host = host;
+    zbase::tv_stdptr<IKFontTable> fonts;
+    if (IPresentation *presentation = getPresentation())
+        presentation->getFontTable(fonts.put());
+    if (auto *table = dynamic_cast<KFontTable *>(fonts.get()))
+        table->SetDocument(document);
 }
 
 void VynDocumentLayer::onSlideLayerFollowChanged(SlideLayer *layer)

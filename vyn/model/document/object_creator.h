@@ -27,6 +27,9 @@ struct CreateVynObjectParam {
     IStream *stream = nullptr; ///< the same file, when somebody has it open
 };
 
+/// The slide that the default objects are made for. Twips.
+constexpr float DefaultObjectWidth = 19200, DefaultObjectHeight = 10800;
+
 /// Makes the masters and layouts that people expect in a new presentation, out of the files that come with the program.
 /// Everything fails when the module that reads them is missing.
 class KVynObjectCreator {

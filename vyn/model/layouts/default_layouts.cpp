@@ -1,0 +1,163 @@
+#include "vyn/model/layouts/default_layouts.h"
+
+#include "vyn/model/document/object_creator.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/document/presentation_page_setup.h"
+#include "vyn/model/layouts/header_footer_placeholders.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_scale.h"
+
+#include <QRectF>
+
+constexpr int kDefaultLayouts[] = { vyLayoutTitle, vyLayoutObject, vyLayoutSectionHeader, vyLayoutTwoObjects,
+    vyLayoutComparison, vyLayoutTitleOnly, vyLayoutBlank, vyLayoutContentWithCaption, vyLayoutPictureWithCaption,
+    vyLayoutVerticalText, vyLayoutVerticalTitleAndText };
+
+// ------------------------------------------------------------------------------------------------------- arrangement
+
+/// EMU; null without a place of its own.
+static QRectF placeOf(const VynIndividualShape *shape)
+{
+    return shape && shape->hasOffset() && shape->hasExtents() ? QRectF(shape->offset(), shape->extents()) : QRectF();
+}
+
+static void setPlace(VynIndividualShape *shape, const QRectF &place)
+{
+    if (!shape)
+        return;
+    shape->setOffset(place.topLeft());
+    shape->setExtents(place.size());
+}
+
+/// Two columns with a gap where the master has its body.
+static void arrangeTwoObjects(ISlideLayout *layout, const QRectF &body)
+{
+    std::vector<VynIndividualShape *> columns;
+    layout->getPlaceholderShapes(columns, PlaceholderObject);
+    if (body.isNull() || columns.size() < 2)
+        return;
+    const QRectF left = placeOf(columns[0]);
+    if (qFuzzyCompare(left.x() + 1, body.x() + 1) && qFuzzyCompare(left.y() + 1, body.y() + 1)
+        && qFuzzyCompare(left.height(), body.height()))
+        return;
+    const QSizeF size(0.49 * body.width(), body.height());
+    setPlace(columns[0], { body.topLeft(), size });
+    setPlace(columns[1], { body.topLeft() + QPointF(0.51 * body.width(), 0), size });
+}
+
+/// A title on the right edge, and the text beside it, fill the area of the master's title and body.
+static void arrangeVerticalText(ISlideLayout *layout, const QRectF &target)
+{
+    VynIndividualShape *title = GetPlaceholderShape(layout, PlaceholderTitle);
+    VynIndividualShape *text = GetPlaceholderShape(layout, PlaceholderBody);
+    const QRectF titlePlace = placeOf(title), textPlace = placeOf(text), old = titlePlace | textPlace;
+    if (titlePlace.isNull() || textPlace.isNull() || target.isNull() || old.isEmpty())
+        return;
+    const double x = target.width() / old.width(), y = target.height() / old.height();
+    const QSizeF titleSize(titlePlace.width() * x, titlePlace.height() * y);
+    setPlace(title, { QPointF(target.right() - titleSize.width(), target.top()), titleSize });
+    setPlace(text, { target.topLeft(), QSizeF(textPlace.width() * x, textPlace.height() * y) });
+}
+
+/// Layouts leave the places of title and text to the master. One that lacks them has nothing to say.
+static void arrange(IMaster *master, ISlideLayout *layout, int type)
+{
+    constexpr QRectF Title(457200, 274955, 8229600, 1143000), Body(457200, 1600200, 8229600, 4526280);
+    const VynIndividualShape *masterTitle = GetPlaceholderShape(master, PlaceholderTitle);
+    const VynIndividualShape *masterBody = GetPlaceholderShape(master, PlaceholderBody);
+    const QRectF area = placeOf(masterTitle) | placeOf(masterBody);
+
+    const bool usesTitle = type == vyLayoutObject || type == vyLayoutTitleOnly || type == vyLayoutVerticalText
+        || type == vyLayoutTwoObjects;
+    if (usesTitle && !masterTitle)
+        setPlace(GetPlaceholderShape(layout, PlaceholderTitle), Title);
+    if (type == vyLayoutObject && !masterBody)
+        setPlace(GetPlaceholderShape(layout, PlaceholderObject), Body);
+    else if (type == vyLayoutVerticalText && !masterBody)
+        setPlace(GetPlaceholderShape(layout, PlaceholderBody), Body);
+    else if (type == vyLayoutTwoObjects)
+        arrangeTwoObjects(layout, placeOf(masterBody));
+    else if (type == vyLayoutVerticalTitleAndText)
+        arrangeVerticalText(layout, area);
+    else if (type == vyLayoutLargeObject && area.isValid())
+        setPlace(GetPlaceholderShape(layout, PlaceholderObject), area);
+
+    for (drawing::AbstractShape *shape : collectSlideShapes(layout, [](auto *s) { return s->isPlaceholder(); })) {
+        auto *placeholder = static_cast<VynIndividualShape *>(shape);
+        const PlaceholderType kind = placeholder->placeholderType();
+        const bool isTitle = kind == PlaceholderTitle || kind == PlaceholderCenterTitle;
+        if (!isHeaderFooterType(kind) && !(isTitle ? masterTitle : masterBody) && !shape->hasGeometry2D())
+            shape->setPresetGeometry(drawing::ShapeRect);
+    }
+}
+
+// ------------------------------------------------------------------------------------------------------------- making
+
+static ISlideLayout *createLayout(IMaster *master, int position, int type)
+{
+    zbase::tv_stdptr<ISlideLayout> layout;
+    if (FAILED(KVynObjectCreator::newDefaultSlideLayout(master, position, type, layout.put())))
+        return nullptr;
+    float width = DefaultObjectWidth, height = DefaultObjectHeight;
+    const QSizeF made(width, height);
+    if (IPageSetup *setup = master->getPresentation()->pageSetup()) {
+        setup->getSlideWidth(&width);
+        setup->getSlideHeight(&height);
+    }
+    if (made != QSizeF(width, height))
+        KSlideScale(made, QSizeF(width, height), ScaleSlideMode::Fit).updateMasterShapeState(layout.get());
+    arrange(master, layout.get(), type);
+    copyHeaderFooterDataToLayout(layout.get(), GetHeadersFooters(master));
+    return layout.get();
+}
+
+int CreateLayouts(IMaster *master)
+{
+    const int present = master->followLayoutCount();
+    const bool hasTitle = present == 1 && master->followLayout(0)->slideLayoutType() == vyLayoutTitle;
+    if (present && !hasTitle)
+        return 0;
+    int made = 0;
+    for (const int type : kDefaultLayouts) {
+        if (!(hasTitle && type == vyLayoutTitle))
+            made += createLayout(master, present + made, type) != nullptr;
+    }
+    return made;
+}
+
+ISlideLayout *CreateFollowLayout(IMaster *master, int type)
+{
+    return createLayout(master, master->followLayoutCount(), type > 0 ? type : vyLayoutBlank);
+}
+
+int defaultLayoutPosition(int type, IMaster *master)
+{
+    switch (type) {
+    case vyLayoutTitle:
+        return 0;
+    case 0:
+    case 2: // title and text
+    case vyLayoutObject:
+        return 1;
+    case 3: // text in two columns
+    case vyLayoutTwoObjects:
+        return 3;
+    case vyLayoutTitleOnly:
+        return 5;
+    case vyLayoutBlank:
+        return 6;
+    case vyLayoutVerticalText:
+        return 9;
+    case vyLayoutVerticalTitleAndText:
+        return 10;
+    default:
+        for (int i = 10; i < master->followLayoutCount(); ++i) {
+            if (master->followLayout(i)->slideLayoutType() == type)
+                return i;
+        }
+        return -1;
+    }
+}

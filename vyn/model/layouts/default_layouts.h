@@ -1,0 +1,37 @@
+#pragma once
+// The layouts that every master has, and copies of layouts.
+#include "core/base/types.h"
+
+namespace drawing {
+class AbstractShape;
+}
+struct IMaster;
+struct ISlideBase;
+struct ISlideLayout;
+
+enum VySlideLayout : int {
+    vyLayoutTitle = 1,
+    vyLayoutTitleOnly = 11,
+    vyLayoutBlank = 12,
+    vyLayoutLargeObject = 15,
+    vyLayoutObject = 16,
+    vyLayoutVerticalText = 25,
+    vyLayoutVerticalTitleAndText = 27,
+    vyLayoutTwoObjects = 29,
+    vyLayoutSectionHeader = 33,
+    vyLayoutComparison = 34,
+    vyLayoutContentWithCaption = 35,
+    vyLayoutPictureWithCaption = 36,
+};
+
+/// Gives a master that has none, or only a title layout, the layouts that people expect. Answers how many.
+int CreateLayouts(IMaster *master);
+/// One more layout of a type, made to fit the master; a blank one for 0. Borrowed; null when it can't be made.
+ISlideLayout *CreateFollowLayout(IMaster *master, int type);
+/// Where the layout of a type stands on a master with the default layouts; -1 for none.
+int defaultLayoutPosition(int type, IMaster *master);
+
+/// A copy behind the master's last layout. The layout may be one of another presentation.
+HRESULT DuplicateLayout(IMaster *master, ISlideLayout *layout, ISlideLayout **out);
+/// On top of the page's shapes.
+drawing::AbstractShape *copyShapeTo(ISlideBase *page, const drawing::AbstractShape *source);

@@ -1,0 +1,164 @@
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
+#include "vyn/model/document/object_creator.h"
+#include "vyn/model/document/presentation_for_tests.h"
+#include "vyn/model/document/presentation_page_setup.h"
+#include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/layouts/layout_creator.h"
+#include "vyn/model/layouts/layout_thumbnails.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_scale.h"
+
+#include <gtest/gtest.h>
+
+using drawing::AbstractShape;
+using zbase::tv_stdptr;
+
+namespace {
+
+/// A presentation with the default master and its layouts, as everybody begins.
+struct NewDeck : TestPresentation {
+    NewDeck()
+    {
+        KVynObjectCreator::newDefaultBlankDocument(document.get());
+        master = document->designs()->masterItem(0);
+    }
+    ISlideLayout *layout(int type)
+    {
+        for (int i = 0; i < master->followLayoutCount(); ++i) {
+            if (master->followLayout(i)->slideLayoutType() == type)
+                return master->followLayout(i);
+        }
+        return nullptr;
+    }
+    void change(ISlide *slide, int type)
+    {
+        TestStep step(*this);
+        EXPECT_EQ(S_OK, changeSlideLayout(slide, layout(type)));
+    }
+    IMaster *master;
+};
+
+void say(VynIndividualShape *shape, const QString &text)
+{
+    AbstractTextStream *stream = shape->textFrame()->ensureTextStream();
+    stream->InsertText(0, 0, reinterpret_cast<const WCHAR *>(text.utf16()), text.size(), nullptr, 0);
+}
+
+std::vector<std::string> textsOf(ISlideBase *slide)
+{
+    std::vector<std::string> texts;
+    for (AbstractShape *shape : collectSlideShapes(slide, [](AbstractShape *) { return true; }))
+        texts.push_back(shapeText(shape).toStdString());
+    return texts;
+}
+
+}
+
+TEST(Layouts, MastersGetTheDefaultOnes)
+{
+    TestPresentation p;
+    IPageSetup *setup = p.document->pageSetup();
+    setup->setSlideWidth(14400);
+    setup->setSlideHeight(10800);
+    tv_stdptr<IMaster> master;
+    ASSERT_EQ(S_OK, KVynObjectCreator::defaultSlideMaster(p.document.get(), master.put()));
+    KSlideScale({ 19200, 10800 }, { 14400, 10800 }, ScaleSlideMode::Fit).updateMasterAndLayoutShapeState(master.get());
+    EXPECT_EQ(11, CreateLayouts(master.get()));
+    EXPECT_EQ(0, CreateLayouts(master.get()));
+    for (const int type :
+        { vyLayoutTitle, vyLayoutObject, vyLayoutTwoObjects, vyLayoutBlank, vyLayoutVerticalTitleAndText })
+        EXPECT_EQ(type, master->followLayout(defaultLayoutPosition(type, master.get()))->slideLayoutType());
+    const QRectF page(0, 0, 14400 * 635, 10800 * 635);
+    for (int i = 0; i < 11; ++i) {
+        PlaceholderShapes shapes;
+        collectContentPlaceholders(master->followLayout(i), shapes);
+        for (const VynIndividualShape *shape : shapes)
+            EXPECT_TRUE(!shape->hasTransform2D() || page.contains(shape->transform2D()->rect())) << i;
+    }
+}
+
+TEST(Layouts, ContentsMoveToTheNewLayout)
+{
+    NewDeck deck;
+    ISlide *slide = deck.addSlide(deck.layout(vyLayoutBlank));
+    deck.change(slide, vyLayoutTwoObjects);
+    PlaceholderShapes shapes;
+    collectContentPlaceholders(slide, shapes);
+    ASSERT_EQ(3u, shapes.size());
+    say(shapes[0], QStringLiteral("Title"));
+    say(shapes[2], QStringLiteral("Right"));
+
+    // The text is now in the first and only content; the empty one is gone.
+    deck.change(slide, vyLayoutObject);
+    EXPECT_EQ((std::vector<std::string> { "Title", "Right" }), textsOf(slide));
+    VynIndividualShape *content = GetPlaceholderShape(slide, PlaceholderObject);
+    ASSERT_TRUE(content && content->follow());
+    EXPECT_FALSE(content->hasTransform2D());
+
+    // Without a place for it, it stays on the slide.
+    const QRectF place = content->transform2DFetcher()->rect();
+    deck.change(slide, vyLayoutTitleOnly);
+    EXPECT_EQ((std::vector<std::string> { "Title", "Right" }), textsOf(slide));
+    EXPECT_EQ(QPointF(0, place.y()), content->offset());
+    EXPECT_EQ(place.size(), content->extents());
+    deck.tool->Undo(0, 1);
+    EXPECT_TRUE(content->follow());
+    EXPECT_FALSE(content->hasTransform2D());
+}
+
+TEST(Layouts, Copies)
+{
+    NewDeck deck;
+    ISlideLayout *source = deck.layout(vyLayoutComparison);
+    const int count = deck.master->followLayoutCount();
+    tv_stdptr<ISlideLayout> copy;
+    ASSERT_EQ(S_OK, DuplicateLayout(deck.master, source, copy.put()));
+    EXPECT_EQ(copy.get(), deck.master->followLayout(count));
+    EXPECT_EQ(textsOf(source), textsOf(copy.get()));
+    const WCHAR *name = nullptr, *first = nullptr;
+    source->getName(&first);
+    copy->getName(&name);
+    EXPECT_EQ(u"1_" + std::u16string(first), name);
+
+    // Into another presentation, whose font table differs.
+    NewDeck other;
+    tv_stdptr<ISlideLayout> there;
+    ASSERT_EQ(S_OK, DuplicateLayout(other.master, source, there.put()));
+    EXPECT_EQ(textsOf(source), textsOf(there.get()));
+}
+
+TEST(Layouts, LostPlaceholdersOfMastersComeBack)
+{
+    NewDeck deck;
+    VynIndividualShape *title = GetPlaceholderShape(deck.master, PlaceholderTitle);
+    const QRectF place = title->transform2DFetcher()->rect();
+    title->getParent()->removeChild(title);
+    VynIndividualShape *again = deck.master->addPlaceholder(PlaceholderTitle, false);
+    ASSERT_TRUE(again);
+    EXPECT_EQ(place, again->transform2DFetcher()->rect());
+    EXPECT_EQ("Click to edit Master title style", shapeText(again).toStdString());
+    EXPECT_EQ(again, GetPlaceholderShape(deck.layout(vyLayoutObject), PlaceholderTitle)->follow());
+}
+
+TEST(Layouts, GalleriesShowThemPageByPage)
+{
+    NewDeck deck;
+    KSlideLayoutHelp help(deck.document.get(), nullptr, deck.addSlide(deck.layout(vyLayoutObject)));
+    EXPECT_EQ(4, help.loadLocalLayout(1, 4));
+    EXPECT_EQ(4, help.loadLocalLayout(2, 4));
+    EXPECT_EQ(3, help.loadLocalLayout(3, 4));
+    EXPECT_EQ(0, help.loadLocalLayout(4, 4));
+    QStringList names;
+    for (const KThumbnailGroup &group : help.groups()) {
+        for (const KThumbnailInfo &item : group.items)
+            names << item.name;
+    }
+    EXPECT_EQ(11, names.size());
+    EXPECT_EQ(0, names.removeDuplicates());
+    EXPECT_TRUE(help.groups().at(0).items.at(1).bSelect);
+    EXPECT_EQ(E_FAIL, help.loadMasterLayoutByDesignRange(2, 1));
+}

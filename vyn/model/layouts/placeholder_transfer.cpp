@@ -1,0 +1,198 @@
+#include "vyn/model/layouts/placeholder_transfer.h"
+
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/document/presentation_page_setup.h"
+#include "vyn/model/layouts/layout_creator.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+#include <QRectF>
+
+#include <algorithm>
+
+using drawing::AbstractShape;
+
+// ----------------------------------------------------------------------------------------------------------- selecting
+
+template <class Test> static PlaceholderShapes placeholdersOf(ISlideBase *page, Test test)
+{
+    PlaceholderShapes found;
+    for (AbstractShape *shape : collectSlideShapes(page, [](AbstractShape *s) { return s->isPlaceholder(); })) {
+        auto *placeholder = dynamic_cast<VynIndividualShape *>(shape);
+        if (placeholder && test(placeholder->placeholderType()))
+            found.push_back(placeholder);
+    }
+    return found;
+}
+
+void collectLayoutPlaceholderShapes(ISlideBase *page, PlaceholderShapes &out)
+{
+    const bool isLayout = page->canFollowMasterBackground();
+    const PlaceholderShapes found = placeholdersOf(page, [isLayout](PlaceholderType type) {
+        return isLayout ? type != PlaceholderDate && type != PlaceholderSlideNumber && type != PlaceholderFooter
+                        : type == PlaceholderTitle || type == PlaceholderCenterTitle || type == PlaceholderSubtitle;
+    });
+    out.insert(out.end(), found.begin(), found.end());
+}
+
+void collectLayoutPlaceholderValues(ISlideBase *page, std::vector<Placeholder> &out)
+{
+    PlaceholderShapes shapes;
+    collectLayoutPlaceholderShapes(page, shapes);
+    for (const VynIndividualShape *shape : shapes)
+        out.push_back(shape->placeholderValue());
+}
+
+void collectContentPlaceholders(ISlideBase *page, PlaceholderShapes &out)
+{
+    const PlaceholderShapes found =
+        placeholdersOf(page, [](PlaceholderType type) { return !isHeaderFooterType(type); });
+    out.insert(out.end(), found.begin(), found.end());
+}
+
+// ------------------------------------------------------------------------------------------------------------ matching
+
+static bool holdsObject(VynIndividualShape *shape)
+{
+    return shape->isPicture() || shape->hasTable() || shape->hasGraphicData() || shape->hasMedia()
+        || shape->isOleObjectShape();
+}
+
+bool isSamePlaceholder(const VynIndividualShape *a, const VynIndividualShape *b, bool compareIndex)
+{
+    const Placeholder &first = a->placeholderValue(), &second = b->placeholderValue();
+    return first.type() == second.type()
+        && (!compareIndex || !first.hasIndex() || !second.hasIndex() || first.index() == second.index());
+}
+
+bool canPlaceIntoPlaceholder(VynIndividualShape *content, const VynIndividualShape *placeholder)
+{
+    const auto isTitle = [](PlaceholderType type) {
+        return type == PlaceholderTitle || type == PlaceholderCenterTitle;
+    };
+    const PlaceholderType type = placeholder->placeholderType();
+    if (isTitle(content->placeholderType()) && isTitle(type))
+        return true;
+    if (!holdsObject(content))
+        return type == PlaceholderBody || type == PlaceholderSubtitle || type == PlaceholderObject;
+    return type == PlaceholderObject || type == PlaceholderChart || type == PlaceholderTable
+        || type == PlaceholderPicture || type == PlaceholderMedia;
+}
+
+void matchShapesToPlaceholders(
+    PlaceholderShapes &placeholders, PlaceholderShapes &matched, PlaceholderShapes &candidates, bool compareIndex)
+{
+    const auto match = [&](auto fits) {
+        for (VynIndividualShape *&placeholder : placeholders) {
+            const auto found = std::find_if(candidates.begin(), candidates.end(),
+                [&](VynIndividualShape *shape) { return placeholder && fits(shape, placeholder); });
+            if (found == candidates.end())
+                continue;
+            applyPlaceholderToShape(*found, placeholder);
+            matched.push_back(*found);
+            candidates.erase(found);
+            placeholder = nullptr;
+        }
+    };
+    match(
+        [compareIndex](auto *shape, auto *placeholder) { return isSamePlaceholder(shape, placeholder, compareIndex); });
+    match(canPlaceIntoPlaceholder);
+}
+
+/// As large as there is room, in the middle.
+static QRectF fitted(const QSizeF &size, const QRectF &room)
+{
+    if (size.isEmpty())
+        return room;
+    QRectF place(QPointF(), size.scaled(room.size(), Qt::KeepAspectRatio));
+    place.moveCenter(room.center());
+    return place;
+}
+
+void applyPlaceholderToShape(VynIndividualShape *content, const VynIndividualShape *placeholder)
+{
+    Placeholder value;
+    value.copyFrom(&placeholder->placeholderValue());
+    content->setPlaceholderValue(value);
+    if (!holdsObject(content)) {
+        content->removeTransform2D();
+        return;
+    }
+    const drawing::Transform2D *room = placeholder->transform2DFetcher();
+    if (!room || !room->isValid())
+        return;
+    QRectF place = room->rect();
+    if (content->isPicture() || content->hasMedia() || content->isOleObjectShape())
+        place = fitted(content->extents(), place);
+    else if (content->hasTable())
+        place.setHeight(content->extents().height()); // its rows know best
+    content->setOffset(place.topLeft());
+    content->setExtents(place.size());
+}
+
+// -------------------------------------------------------------------------------------------------------------- places
+
+PlaceholderShapes fixInheritedPlaceholderPositions(ISlideBase *slide)
+{
+    PlaceholderShapes fixed = placeholdersOf(slide, [](PlaceholderType) { return true; });
+    fixed.erase(
+        std::remove_if(fixed.begin(), fixed.end(), [](auto *shape) { return shape->hasTransform2D(); }), fixed.end());
+    for (VynIndividualShape *shape : fixed)
+        shape->synTransform2dData();
+    return fixed;
+}
+
+void insertPlaceholderCopies(ISlideBase *slide, const PlaceholderShapes &placeholders)
+{
+    for (size_t i = 0; i < placeholders.size(); ++i) {
+        if (!placeholders[i])
+            continue;
+        const int position = qMin(int(i), slide->getShapeTree()->childCount());
+        VynIndividualShape *shape = LayoutCreator::CreateShape(slide, position);
+        Placeholder value;
+        value.copyFrom(&placeholders[i]->placeholderValue());
+        shape->setPlaceholderValue(value);
+        if (!isFakeTextFrameSp(shape))
+            shape->makeTextFrame();
+    }
+}
+
+void moveShapesToSlideEdge(ISlideBase *slide, const PlaceholderShapes &shapes)
+{
+    constexpr uint32_t NoIndex = 0xFFFFFFFF;
+    constexpr double EmuPerTwip = 635;
+    float width = 0;
+    IPageSetup *setup = slide->getPresentation()->pageSetup();
+    if (!setup || FAILED(setup->getSlideWidth(&width)))
+        return;
+    for (VynIndividualShape *shape : shapes) {
+        shape->setPlaceHolderIndex(NoIndex);
+        const double left = shape->offset().x(), size = shape->extents().width();
+        const double room = width * EmuPerTwip - size;
+        shape->setOffset({ room - left < left ? room : 0, shape->offset().y() });
+    }
+}
+
+// -------------------------------------------------------------------------------------------------------------- change
+
+HRESULT changeSlideLayout(ISlide *slide, ISlideLayout *layout)
+{
+    if (!slide || !layout)
+        return E_INVALIDARG;
+    removeEmptyPlaceholders(slide);
+    // What stays without a placeholder is to stay where it was.
+    fixInheritedPlaceholderPositions(slide);
+    PlaceholderShapes contents, offered, matched;
+    collectContentPlaceholders(slide, contents);
+    collectContentPlaceholders(layout, offered);
+    const HRESULT hr = slide->applyLayout(layout);
+    if (FAILED(hr))
+        return hr;
+    matchShapesToPlaceholders(offered, matched, contents, true);
+    moveShapesToSlideEdge(slide, contents);
+    insertPlaceholderCopies(slide, offered);
+    return hr;
+}

@@ -1,0 +1,39 @@
+#pragma once
+// What becomes of a slide's placeholders when it takes another layout.
+#include "core/base/types.h"
+#include "vyn/model/shapes/placeholder.h"
+
+#include <vector>
+
+class VynIndividualShape;
+struct ISlide;
+struct ISlideBase;
+struct ISlideLayout;
+using PlaceholderShapes = std::vector<VynIndividualShape *>;
+
+/// Gives the slide a layout: contents go to the placeholders that suit them, empty placeholders that the layout lacks
+/// vanish, new ones are made.
+HRESULT changeSlideLayout(ISlide *slide, ISlideLayout *layout);
+
+// Of the shapes that lie directly on the page.
+
+/// Those that tell layouts apart; of a slide only its titles.
+void collectLayoutPlaceholderShapes(ISlideBase *page, PlaceholderShapes &out);
+void collectLayoutPlaceholderValues(ISlideBase *page, std::vector<Placeholder> &out);
+/// All but date, number, footer and header.
+void collectContentPlaceholders(ISlideBase *page, PlaceholderShapes &out);
+
+/// Placeholders that took their place from the layout keep it. Answers which.
+PlaceholderShapes fixInheritedPlaceholderPositions(ISlideBase *slide);
+/// An empty placeholder for each of a layout that is not null, at the same position among the shapes.
+void insertPlaceholderCopies(ISlideBase *slide, const PlaceholderShapes &placeholders);
+
+/// With compareIndex also their indexes must agree, if both state one.
+bool isSamePlaceholder(const VynIndividualShape *a, const VynIndividualShape *b, bool compareIndex);
+bool canPlaceIntoPlaceholder(VynIndividualShape *content, const VynIndividualShape *placeholder);
+/// Puts candidates into placeholders, first those of the same kind. Both lists lose what found its match.
+void matchShapesToPlaceholders(
+    PlaceholderShapes &placeholders, PlaceholderShapes &matched, PlaceholderShapes &candidates, bool compareIndex);
+void applyPlaceholderToShape(VynIndividualShape *content, const VynIndividualShape *placeholder);
+/// Shapes that found no placeholder make room.
+void moveShapesToSlideEdge(ISlideBase *slide, const PlaceholderShapes &shapes);

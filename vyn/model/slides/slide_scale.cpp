@@ -1,0 +1,205 @@
+#include "vyn/model/slides/slide_scale.h"
+
+#include "core/layer/layer_types.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/document/presentation_page_setup.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+#include <QRectF>
+
+#include <cmath>
+
+using drawing::AbstractShape;
+
+constexpr double EmuPerTwip = 635;
+
+double KSlideScale::getWidthRatio() const
+{
+    return m_old.width() > 0 ? m_new.width() / m_old.width() : 1;
+}
+
+double KSlideScale::getHeightRatio() const
+{
+    return m_old.height() > 0 ? m_new.height() / m_old.height() : 1;
+}
+
+double KSlideScale::getShapeScalingRatio() const
+{
+    constexpr double One = 1.0001;
+    const double width = getWidthRatio(), height = getHeightRatio();
+    const double smaller = qMin(width, height);
+    const bool grows = width > One && height > One, shrinks = width < One && height < One;
+    switch (m_mode) {
+    case ScaleSlideMode::EnsureFit:
+        return grows ? 1 : smaller;
+    case ScaleSlideMode::Maximize:
+        return grows ? smaller : shrinks ? 1 : qMax(width, height);
+    default:
+        return smaller;
+    }
+}
+
+double KSlideScale::getPlaceholderScalingRatio() const
+{
+    if (m_mode == ScaleSlideMode::Fit || m_old.isEmpty())
+        return qMin(getWidthRatio(), getHeightRatio());
+    // Text is made for a slide of ordinary proportions; a taller one does not make it larger.
+    const auto textHeight = [](const QSizeF &size) { return qMin(size.height(), 0.75 * size.width()); };
+    return textHeight(m_new) / textHeight(m_old);
+}
+
+static std::vector<AbstractShape *> shapesOf(ISlideBase *page)
+{
+    return page ? collectSlideShapes(page, [](AbstractShape *) { return true; }) : std::vector<AbstractShape *>();
+}
+
+// -------------------------------------------------------------------------------------------------- masters, layouts
+
+/// Stretches the box that the shape takes on the page. One that lies on its side is as wide there as it is high.
+static void stretch(AbstractShape *shape, double x, double y)
+{
+    const double angle = std::fmod(std::fmod(shape->rotation().degree(), 180) + 180, 180);
+    const bool isOnSide = angle >= 45 && angle < 135;
+    if (!shape->hasExtents() || !isOnSide) {
+        if (shape->hasOffset())
+            shape->setOffset({ shape->offset().x() * x, shape->offset().y() * y });
+        if (shape->hasExtents())
+            shape->setExtents({ shape->extents().width() * x, shape->extents().height() * y });
+        return;
+    }
+    QRectF place(shape->offset(), shape->extents());
+    const QPointF center(place.center().x() * x, place.center().y() * y);
+    place.setSize({ place.width() * y, place.height() * x });
+    place.moveCenter(center);
+    if (shape->hasOffset())
+        shape->setOffset(place.topLeft());
+    shape->setExtents(place.size());
+}
+
+void KSlideScale::updateMasterShapeState(AbstractShape *shape, bool withText) const
+{
+    stretch(shape, getWidthRatio(), getHeightRatio());
+    if (withText)
+        changeShapeTextFont(shape);
+}
+
+void KSlideScale::updateMasterShapeState(ISlideBase *page) const
+{
+    for (AbstractShape *shape : shapesOf(page))
+        updateMasterShapeState(shape, true);
+}
+
+void KSlideScale::updateMasterAndLayoutShapeState(IMaster *master) const
+{
+    updateMasterShapeState(master);
+    changeMasterStyleTextFont(master);
+    for (ISlideBase *layout : followingSlides(master))
+        updateMasterShapeState(layout);
+}
+
+// ------------------------------------------------------------------------------------------------------------- slides
+
+void KSlideScale::updateSlideShapeState(ISlideBase *slide) const
+{
+    const double ratio = getShapeScalingRatio();
+    const QPointF shift((m_new.width() - m_old.width() * ratio) / 2 * EmuPerTwip,
+        (m_new.height() - m_old.height() * ratio) / 2 * EmuPerTwip);
+    for (AbstractShape *shape : shapesOf(slide)) {
+        if (shape->hasOffset())
+            shape->setOffset(shape->offset() * ratio + shift);
+        if (shape->hasExtents() && std::abs(ratio - 1) > 1e-12)
+            shape->setExtents(shape->extents() * ratio);
+        changeShapeTextFont(shape);
+    }
+}
+
+// -------------------------------------------------------------------------------------------------------------- notes
+
+void KSlideScale::updateNotespageShapeState(VynIndividualShape *shape) const
+{
+    const double x = getWidthRatio(), y = getHeightRatio();
+    const drawing::Transform2D *place = shape->transform2DFetcher();
+    if (shape->placeholderType() != PlaceholderSlideImage || !shape->isPlaceholder() || !place) {
+        stretch(shape, x, y);
+        return;
+    }
+    const QRectF image = place->rect();
+    const QSizeF size = image.size() * y;
+    shape->synTransform2dData();
+    shape->setOffset({ image.center().x() * x - size.width() / 2, image.y() * y });
+    shape->setExtents(size);
+}
+
+void KSlideScale::updateNotespageShapeState(ISlideBase *notes) const
+{
+    for (AbstractShape *shape : shapesOf(notes)) {
+        if (auto *individual = dynamic_cast<VynIndividualShape *>(shape))
+            updateNotespageShapeState(individual);
+        else
+            stretch(shape, getWidthRatio(), getHeightRatio());
+    }
+}
+
+void KSlideScale::changeNotespageImageSlidePh(ISlideBase *notes) const
+{
+    if (!notes || m_new.isEmpty())
+        return;
+    std::vector<VynIndividualShape *> images;
+    notes->getPlaceholderShapes(images, PlaceholderSlideImage);
+    for (VynIndividualShape *image : images) {
+        const drawing::Transform2D *place = image->transform2DFetcher();
+        if (!place)
+            continue;
+        const QRectF old = place->rect();
+        const double width = old.height() * m_new.width() / m_new.height();
+        image->synTransform2dData();
+        image->setOffset({ old.center().x() - width / 2, old.y() });
+        image->setExtents({ width, old.height() });
+    }
+}
+
+/// From the notes page that the default objects are made for to that of the presentation.
+static KSlideScale notesScale(IPresentation *presentation)
+{
+    constexpr QSizeF Default(10800, 14400);
+    float width = Default.width(), height = Default.height();
+    if (IPageSetup *setup = presentation->pageSetup()) {
+        setup->getNotesWidth(&width);
+        setup->getNotesHeight(&height);
+    }
+    return { Default, QSizeF(width, height), ScaleSlideMode::Fit };
+}
+
+void rescaleNotesPageForPageSetup(IPresentation *presentation, ISlideBase *page, bool isNotes)
+{
+    if (!presentation || !page)
+        return;
+    const KSlideScale scale = notesScale(presentation);
+    if (!qFuzzyCompare(scale.getWidthRatio(), 1) || !qFuzzyCompare(scale.getHeightRatio(), 1)) {
+        if (isNotes)
+            scale.updateNotespageShapeState(page);
+        else
+            scale.updateMasterShapeState(page);
+    }
+    IPageSetup *setup = presentation->pageSetup();
+    if (!isNotes || !setup)
+        return;
+    float width = 0, height = 0;
+    setup->getSlideWidth(&width);
+    setup->getSlideHeight(&height);
+    const QSizeF slide(width, height);
+    KSlideScale(slide, slide, ScaleSlideMode::Fit).changeNotespageImageSlidePh(page);
+}
+
+void rescaleNotesMasterPlaceholder(ISlideBase *master, VynIndividualShape *shape)
+{
+    const int type = master && shape && shape->isPlaceholder() ? master->getSlideLayer()->getLayerType() : 0;
+    if (type == LayerType::NotesMaster)
+        notesScale(master->getPresentation()).updateNotespageShapeState(shape);
+    else if (type == LayerType::HandoutMaster)
+        notesScale(master->getPresentation()).updateMasterShapeState(shape, false);
+}

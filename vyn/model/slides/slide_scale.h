@@ -1,0 +1,63 @@
+#pragma once
+#include <QSizeF>
+
+class AbstractModel;
+class VynIndividualShape;
+struct IMaster;
+struct IPresentation;
+struct ISlideBase;
+namespace drawing {
+class AbstractShape;
+}
+
+enum class ScaleSlideMode {
+    EnsureFit = 0, ///< what is there does not grow with the slide
+    Maximize = 1, ///< it grows as far as there is room, and does not shrink
+    Fit = 2,
+};
+
+/// Moves and resizes what lies on a page whose size changes, text included. Sizes are twips.
+class KSlideScale {
+public:
+    KSlideScale() = default;
+    KSlideScale(const QSizeF &from, const QSizeF &to, ScaleSlideMode mode)
+        : m_old(from)
+        , m_new(to)
+        , m_mode(mode)
+    {
+    }
+    void setOldSlideSize(double width, double height) { m_old = { width, height }; }
+    void setNewSlideSize(double width, double height) { m_new = { width, height }; }
+    void setScaleSlideMode(ScaleSlideMode mode) { m_mode = mode; }
+
+    double getWidthRatio() const;
+    double getHeightRatio() const;
+
+    /// Stretches the shapes of a master, layout or handout with the page.
+    void updateMasterShapeState(ISlideBase *page) const;
+    void updateMasterShapeState(drawing::AbstractShape *shape, bool withText) const;
+    /// A master with its text styles and all its layouts.
+    void updateMasterAndLayoutShapeState(IMaster *master) const;
+    /// Everything keeps its proportions, and its place around the middle. For slides, and for masters with drawings.
+    void updateSlideShapeState(ISlideBase *slide) const;
+
+    /// Stretched with the page, but for the image of the slide.
+    void updateNotespageShapeState(ISlideBase *notes) const;
+    void updateNotespageShapeState(VynIndividualShape *shape) const;
+    /// Gives the image of the slide the proportions of the new size.
+    void changeNotespageImageSlidePh(ISlideBase *notes) const;
+
+private:
+    double getShapeScalingRatio() const;
+    double getPlaceholderScalingRatio() const;
+    void changeShapeTextFont(AbstractModel *shape) const;
+    void changeMasterStyleTextFont(IMaster *master) const;
+
+    QSizeF m_old, m_new;
+    ScaleSlideMode m_mode = ScaleSlideMode::EnsureFit;
+};
+
+/// A page that was made for notes pages of the standard size: for notes (true) or handouts.
+void rescaleNotesPageForPageSetup(IPresentation *presentation, ISlideBase *page, bool isNotes);
+/// The same for one new placeholder of a notes or handout master.
+void rescaleNotesMasterPlaceholder(ISlideBase *master, VynIndividualShape *shape);

@@ -1,0 +1,104 @@
+#include "vyn/model/slides/slide_scale.h"
+
+#include "core/text/text_format.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
+#include "core/text/text_styles.h"
+#include "vyn/model/document/presentation_for_tests.h"
+#include "vyn/model/layouts/default_placeholders.h"
+#include "vyn/model/shapes/individual_shape.h"
+
+#include <gtest/gtest.h>
+
+using zbase::tv_stdptr;
+
+static int sizeOf(VynIndividualShape *shape)
+{
+    AbstractTextStream *stream = shape->textFrame()->ensureTextStream();
+    tv_stdptr<KTextFontBase> font;
+    stream->GetCurTextFont(0, font.put(), nullptr);
+    int size = 0;
+    font->GetSize(&size);
+    return size;
+}
+
+TEST(SlideScale, ShapesKeepTheirProportions)
+{
+    const QSizeF standard(14400, 10800), wide(19200, 10800), large(28800, 21600);
+    const struct {
+        QSizeF from, to;
+        ScaleSlideMode mode;
+        double factor;
+    } cases[] = {
+        { standard, wide, ScaleSlideMode::EnsureFit, 1 },
+        { standard, wide, ScaleSlideMode::Maximize, 4 / 3. },
+        { wide, standard, ScaleSlideMode::EnsureFit, 0.75 },
+        { standard, large, ScaleSlideMode::EnsureFit, 1 },
+        { standard, large, ScaleSlideMode::Maximize, 2 },
+        { large, standard, ScaleSlideMode::Maximize, 1 },
+        { large, standard, ScaleSlideMode::EnsureFit, 0.5 },
+    };
+    for (const auto &c : cases) {
+        TestPresentation p;
+        ISlide *slide = p.addSlide(p.addLayout(p.addMaster()));
+        VynIndividualShape *shape = LayoutCreator::CreateShape(slide);
+        const QPointF middle = QPointF(c.from.width(), c.from.height()) / 2 * 635;
+        shape->setOffset(middle - QPointF(1000, 500));
+        shape->setExtents({ 2000, 1000 });
+        KSlideScale(c.from, c.to, c.mode).updateSlideShapeState(slide);
+        const QRectF place(shape->offset(), shape->extents());
+        EXPECT_NEAR(2000 * c.factor, place.width(), 0.01);
+        EXPECT_NEAR(c.to.width() / 2 * 635, place.center().x(), 0.01);
+        EXPECT_NEAR(c.to.height() / 2 * 635, place.center().y(), 0.01);
+    }
+}
+
+/// Texts shrink once, whoever says how large they are.
+TEST(SlideScale, TextKeepsItsProportions)
+{
+    TestPresentation p;
+    IMaster *master = p.addMaster();
+    ISlideLayout *layout = p.addLayout(master);
+    ISlide *slide = p.addSlide(layout);
+    const Xfrm place { 838200, 365125, 10515600, 1325563 };
+    LayoutCreator::BuildOneShape(master, -1, { PlaceholderBody }, &place, defaultTextBody(TextBody));
+    LayoutCreator::BuildOneShape(layout, -1, { PlaceholderBody }, nullptr, defaultTextBody(TextBody));
+    auto *styles = dynamic_cast<KTextInShapeStyles *>(master->getMasterDataLink());
+    ASSERT_TRUE(styles);
+    zav::KStyleSheet *levels = styles->ensureSheet(TextTypeBody);
+    levels->ensureLevel(0, false)->setProperty(Chp::FontSize, 640);
+    levels->ensureLevel(0, true)->setProperty(Pap::LeftIndent, 400);
+    levels->ensureLevel(0, true)->setProperty(Pap::SpaceBefore, TxParaSpace::lines(20));
+
+    const auto add = [slide](const Ph &ph, int size) {
+        VynIndividualShape *shape = LayoutCreator::CreateShape(slide);
+        if (ph.type >= 0)
+            LayoutCreator::BuildPlaceholder(shape, ph);
+        auto *text = dynamic_cast<KTextStreamBase *>(shape->makeTextFrame()->ensureTextStream());
+        if (size) {
+            zav::KPropertyBagRef bag(getDefaultTextPropTable());
+            bag.set(Chp::FontSize, size);
+            text->SetTextProp({ 0, 1 }, bag.get(), TxMerge, 0, 0, nullptr);
+        }
+        return shape;
+    };
+    VynIndividualShape *inherits = add({ PlaceholderBody }, 0), *own = add({ PlaceholderBody }, 480);
+    VynIndividualShape *box = add({}, 0), *small = add({}, 30);
+    ASSERT_EQ(640, sizeOf(inherits));
+
+    const KSlideScale half({ 28800, 21600 }, { 14400, 10800 }, ScaleSlideMode::EnsureFit);
+    {
+        TestStep step(p);
+        half.updateMasterAndLayoutShapeState(master);
+        half.updateSlideShapeState(slide);
+    }
+    EXPECT_EQ(320, sizeOf(inherits));
+    EXPECT_EQ(240, sizeOf(own));
+    EXPECT_EQ(TxDefaultFontSize / 2, sizeOf(box));
+    EXPECT_EQ(TxMinFontSize, sizeOf(small));
+    EXPECT_EQ(200, int(*levels->level(0, true)->bag()->ownValue(Pap::LeftIndent)));
+    EXPECT_EQ(TxParaSpace::lines(20), int(*levels->level(0, true)->bag()->ownValue(Pap::SpaceBefore)));
+    p.tool->Undo(0, 1);
+    EXPECT_EQ(640, sizeOf(inherits));
+    EXPECT_EQ(480, sizeOf(own));
+}

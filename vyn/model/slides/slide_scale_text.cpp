@@ -1,0 +1,176 @@
+// Text grows and shrinks with its page: all lengths that it states itself, and those of its list styles.
+#include "core/drawing/shape.h"
+#include "core/store/block.h"
+#include "core/text/text_format.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_frame_visual.h"
+#include "core/text/text_stream.h"
+#include "core/text/text_styles.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/slide_scale.h"
+#include "vyn/model/text/text_stream.h"
+
+#include <cmath>
+#include <cstring>
+
+using drawing::AbstractTextFrame;
+using zav::KPropertyBag;
+using zav::KPropertyBagRef;
+
+namespace {
+
+int scaled(int value, double factor)
+{
+    return int(std::floor(value * factor + 0.5));
+}
+
+int scaledFontSize(int size, double factor)
+{
+    return qMax(TxMinFontSize, scaled(size, factor));
+}
+
+/// Counted in lines or characters it follows the font.
+int scaledLength(uint32_t id, int value, double factor)
+{
+    switch (id) {
+    case Pap::LeftIndent:
+    case Pap::FirstIndent:
+        return TxIndent::isCharacters(value) ? value : TxIndent::twips(scaled(TxIndent::amount(value), factor));
+    case Pap::LineSpacing:
+        return TxLineSpacing::isTwips(value) ? TxLineSpacing::twips(scaled(TxLineSpacing::amount(value), factor))
+                                             : value;
+    default:
+        return TxParaSpace::isTwips(value) ? TxParaSpace::twips(scaled(TxParaSpace::amount(value), factor)) : value;
+    }
+}
+
+/// What changes in a paragraph or a level of a list style; null when it states no length.
+KPropertyBagRef scaledLengths(const KPropertyBag *bag, double factor)
+{
+    KPropertyBagRef changes;
+    const auto change = [&changes](uint32_t id, ZVALUE value) {
+        if (!changes)
+            changes = KPropertyBagRef(getDefaultParaPropTable());
+        changes.set(id, value);
+    };
+    for (const uint32_t id :
+        { Pap::LeftIndent, Pap::FirstIndent, Pap::LineSpacing, Pap::SpaceBefore, Pap::SpaceAfter }) {
+        const ZVALUE *own = bag->ownValue(id);
+        const int value = own ? int(*own) : 0;
+        if (own && scaledLength(id, value, factor) != value)
+            change(id, scaledLength(id, value, factor));
+    }
+    const ZVALUE *tabs = bag->ownValue(Pap::TabStops);
+    if (tabs && KSharedBlock::size(*tabs) == sizeof(TxTabStops)) {
+        TxTabStops stops;
+        std::memcpy(&stops, reinterpret_cast<const void *>(*tabs), sizeof stops);
+        stops.defaultDistance = scaled(stops.defaultDistance, factor);
+        for (int i = 0; i < qMin<int>(stops.count, TxTabStops::Max); ++i)
+            stops.positions[i] = scaled(stops.positions[i], factor);
+        const ZVALUE block = KSharedBlock::fromBytes(&stops, sizeof stops);
+        change(Pap::TabStops, block);
+        KSharedBlock::unref(block);
+    }
+    return changes;
+}
+
+void scaleStyles(IKTextStyles *styles, int type, double factor)
+{
+    zav::KStyleSheet *sheet = nullptr;
+    if (!styles || FAILED(styles->GetStyleSheet(type, &sheet)) || !sheet)
+        return;
+    for (int level = 0; level <= TxMaxLevel; ++level) {
+        zav::KStyle *run = sheet->level(level, false), *para = sheet->level(level, true);
+        if (const ZVALUE *size = run ? run->bag()->ownValue(Chp::FontSize) : nullptr)
+            run->setProperty(Chp::FontSize, scaledFontSize(int(*size), factor));
+        const KPropertyBagRef changes = para ? scaledLengths(para->bag(), factor) : KPropertyBagRef();
+        if (!changes)
+            continue;
+        KPropertyBagRef bag(para->bag());
+        KPropertyBag::detach(bag.ref());
+        mergePropertyBags(changes.get(), bag.get());
+        para->SetPropertyBag(bag.get());
+    }
+}
+
+void scaleText(AbstractTextFrame *frame, double factor)
+{
+    auto *text = dynamic_cast<KTextStreamBase *>(frame->textstream());
+    if (!text)
+        return;
+    text->OnBeforeDataChange(0, text->GetLength(), 2);
+    scaleStyles(static_cast<AbstractTextStream *>(text)->GetTextBoxStyles(), TextTypeOther, factor);
+    // Placeholders take their sizes from masters, which change with the page. Nobody changes those of other text.
+    const bool isInheritedScaled = frame->isPlaceHolder();
+    TxBeanGCPRange run;
+    for (int pos = 0; pos < text->GetLength(); pos = run.end()) {
+        zbase::tv_stdptr<KTextFontBase> font;
+        if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(pos), font.put(), &run)) || run.length <= 0)
+            break;
+        int isInherited = 0;
+        const int size = int(font->GetPropA(Chp::FontSize, &isInherited));
+        if (isInherited && isInheritedScaled)
+            continue;
+        KPropertyBagRef changes(getDefaultTextPropTable());
+        changes.set(Chp::FontSize, scaledFontSize(size ? size : TxDefaultFontSize, factor));
+        text->SetTextProp(run, changes.get(), TxMerge, 0, 0, nullptr);
+    }
+    for (int i = 0; i < text->GetParaCount(); ++i) {
+        KPropertyBagRef bag;
+        if (FAILED(text->GetCurPapx(i, bag.put(), &run, 0)))
+            break;
+        if (const KPropertyBagRef changes = scaledLengths(bag.get(), factor))
+            text->SetParaProp(run, changes.get(), TxMerge, 0, 0);
+    }
+    text->OnAfterDataChange(0, text->GetLength(), 2, 0, nullptr);
+}
+
+void scaleInsets(AbstractTextFrame *frame, double factor)
+{
+    if (frame->testTextInsetTop())
+        frame->setTextInsetTop(int(frame->textInsetTop() * factor));
+    if (frame->testTextInsetLeft())
+        frame->setTextInsetLeft(int(frame->textInsetLeft() * factor));
+    if (frame->testTextInsetBottom())
+        frame->setTextInsetBottom(int(frame->textInsetBottom() * factor));
+    if (frame->testTextInsetRight())
+        frame->setTextInsetRight(int(frame->textInsetRight() * factor));
+}
+
+bool changesNothing(double factor)
+{
+    return std::abs(factor - 1) <= 0.00001;
+}
+
+}
+
+void KSlideScale::changeShapeTextFont(AbstractModel *model) const
+{
+    // Members of groups, cells of tables
+    auto *frame = dynamic_cast<AbstractTextFrame *>(model);
+    if (!frame) {
+        for (AbstractModel *child : model->children())
+            changeShapeTextFont(child);
+        return;
+    }
+    auto *text = dynamic_cast<KVynTextStream *>(frame->textstream());
+    const double factor = text && text->isMasterText() ? getPlaceholderScalingRatio() : getShapeScalingRatio();
+    if (changesNothing(factor))
+        return;
+    scaleText(frame, factor);
+    scaleInsets(frame, factor);
+    // Elsewhere it is fitted when it is shown.
+    if (!frame->visuals().empty()) {
+        if (auto *visual = dynamic_cast<drawing::AbstractTextframeVisual *>(frame->visuals().front().visual))
+            visual->autoFit(0);
+    }
+}
+
+void KSlideScale::changeMasterStyleTextFont(IMaster *master) const
+{
+    const double factor = getPlaceholderScalingRatio();
+    if (changesNothing(factor))
+        return;
+    for (const int type : { TextTypeTitle, TextTypeBody, TextTypeOther })
+        scaleStyles(master->getMasterDataLink(), type, factor);
+}

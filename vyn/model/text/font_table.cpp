@@ -1,0 +1,72 @@
+#include "vyn/model/text/font_table.h"
+
+#include "core/base/strings.h"
+#include "core/layer/document.h"
+#include "core/runtime/settings.h"
+#include "core/text/fonts.h"
+
+#include <QSet>
+
+zbase::tv_stdptr<IKEmbFontsOp> KVynFontTable::embeddedFonts() const
+{
+    return m_document ? m_document->service<IKEmbFontsOp>() : zbase::tv_stdptr<IKEmbFontsOp>();
+}
+
+bool KVynFontTable::isEmbeddedFont(const WCHAR *name)
+{
+    const auto fonts = embeddedFonts();
+    return fonts && fonts->isEmbeddedFamily(name);
+}
+
+QString KVynFontTable::resolveFontFamily(const WCHAR *name, int style)
+{
+    _LoadPrivateFont(name);
+    const QString installed = TxFonts::installedFamily(toQString(name));
+    if (!installed.isEmpty())
+        return installed;
+    const auto fonts = embeddedFonts();
+    return fonts && fonts->isEmbeddedFamily(name) ? TxFonts::installedFamily(fonts->familyForStyle(name, style))
+                                                  : QString();
+}
+
+HRESULT KVynFontTable::GetAtForStyle(int index, int style, TxFontFamilyName *out)
+{
+    const HRESULT hr = GetAt(index, out);
+    if (FAILED(hr) || !isEmbeddedFont(out->faceName))
+        return hr;
+    const QString family = resolveFontFamily(out->faceName, style);
+    if (!family.isEmpty())
+        out->setName(family);
+    return S_OK;
+}
+
+int KVynFontTable::findAlternateFont(TxFontFamilyNameEx *entry)
+{
+    if (!entry)
+        return 0;
+    // One choice may lead to another, and all of them in a circle.
+    QSet<QString> tried;
+    for (QString name = entry->name(); !tried.contains(name);) {
+        tried.insert(name);
+        BSTR mapped = nullptr;
+        _zav_RegQueryValue(RootUserAbsolute, u"Software\\talvane\\Office\\6.0\\vyn\\Font Mapping", wstr(name), &mapped);
+        const QString next = toQString(mapped);
+        SysFreeString(mapped);
+        if (next.isEmpty())
+            return 0;
+        if (!resolveFontFamily(wstr(next), 0).isEmpty()) {
+            entry->alternate = indexOf(next);
+            return 1;
+        }
+        name = next;
+    }
+    return 0;
+}
+
+HRESULT createFontTable(IKFontTable **out)
+{
+    if (!out)
+        return E_POINTER;
+    *out = zbase::KComObject<KVynFontTable>::create();
+    return S_OK;
+}
