@@ -50,8 +50,11 @@ public:
         case StateChecked:
             answer = m_on.contains(id);
             return S_OK;
+        case StateValue:
+            answer = id == 42024 ? 360 : NoValue;
+            return S_OK;
         case StateText:
-            answer = reinterpret_cast<ZVALUE>(SysAllocString(id == 42023 ? u"Liberation Sans" : id == 42024 ? u"18" : u""));
+            answer = reinterpret_cast<ZVALUE>(SysAllocString(id == 42023 ? u"Liberation Sans" : u""));
             return S_OK;
         default:
             return S_OK;
@@ -95,7 +98,11 @@ Drawing *drawn()
     return drawing;
 }
 
-class Page : public QWidget {
+class Page : public KSubWindow {
+public:
+    using KSubWindow::KSubWindow;
+
+private:
     void paintEvent(QPaintEvent *) override
     {
         const KFormatItem item(drawn()->shape, false);
@@ -218,7 +225,7 @@ int main(int argc, char **argv)
     window.Set_ActionTarget(&target);
     application.addMainWindow(&window);
     for (const char *name : { "Quarterly Report.pptx", "Untitled 1" }) {
-        auto *page = new Page;
+        auto *page = new Page(&window);
         page->setWindowTitle(name);
         window.getMdiArea()->addSubWindow(page);
     }

@@ -1,5 +1,6 @@
 #pragma once
 // A core application that knows one thing: which shapes are selected.
+#include "core/app/application/application.h"
 #include "core/base/com_object.h"
 #include "core/base/core_object.h"
 #include "core/drawing/shape_face.h"
@@ -54,4 +55,11 @@ public:
     int stateValue() override { return 0; }
     bool isSelectContains() override { return false; }
     void setSelectContains(bool) override { }
+};
+
+/// Is the program's core as long as it lives.
+class TestCore : public TestCoreApplication {
+public:
+    TestCore() { KxApplication::instance()->setCoreApplication(this); }
+    ~TestCore() { KxApplication::instance()->setCoreApplication(nullptr); }
 };

@@ -177,7 +177,7 @@ void KDgTxCmds::RegisterTo(AbstractLayerControl *control)
         { &KDgTxCmds::GetCmdFontAlignment, { TxCmdFontAlignment }, { StateEnabled, StateValue } },
         { &KDgTxCmds::GetCmdBaseLineAlignment, { TxCmdBaseLine }, { StateEnabled, StateValue } },
         { &KDgTxCmds::GetCmdLineSpacingNumber, { TxCmdLineSpacing }, { StateVisible, StateEnabled, StateValue } },
-        { &KDgTxCmds::GetCmdNumbering, { TxCmdNumbering, TxCmdBullets }, { StateEnabled, StateChecked } },
+        { &KDgTxCmds::GetCmdNumbering, { TxCmdNumbering, TxCmdBullets }, { StateEnabled, StateChecked, StateValue } },
         { &KDgTxCmds::GetCmdTextDirection, { TxCmdTextDirection }, { StateEnabled, StateChecked } },
         { &KDgTxCmds::GetCmdTextDirectionHorizontal, { TxCmdLeftToRight, TxCmdRightToLeft },
             { StateVisible, StateEnabled, StateChecked } },
@@ -293,9 +293,15 @@ HRESULT KDgTxCmd::Get(ULONG, void *, IKApplication *, ICommandItem *)
 
 // ----------------------------------------------------------------------------------------------------------- characters
 
-static HRESULT setFill(IKTextFont *font, uint32_t id, const Color &color)
+/// A value of 0 takes the fill away.
+static drawing::Fill toFill(uint32_t value)
 {
-    auto *holder = drawing::DlFill::NewInstance(drawing::Fill(color));
+    return value ? drawing::Fill(toColor(value)) : drawing::Fill(drawing::Fill::No);
+}
+
+static HRESULT setFill(IKTextFont *font, uint32_t id, const drawing::Fill &fill)
+{
+    auto *holder = drawing::DlFill::NewInstance(fill);
     const HRESULT hr = font->SetPropA(id, reinterpret_cast<ZVALUE>(holder), 0);
     holder->Release();
     return hr;
@@ -335,20 +341,20 @@ HRESULT KDgTxCmdBasicFont::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDat
             s_lastFontColor = value >= kFirstRgb || value > kSchemeColor ? value : kSchemeColor | 2;
         }
         return m_cmds->setCharacters(text("Font Color", "VyFONTCOLOR"),
-            [](IKTextFont *font) { return setFill(font, Chp::TextColor, toColor(s_lastFontColor)); });
+            [](IKTextFont *font) { return setFill(font, Chp::TextColor, toFill(s_lastFontColor)); });
     }
     case TxCmdHighlightColor:
     case TxCmdRecentHighlight: {
         if (id == TxCmdHighlightColor)
             s_lastHighlight = uint32_t(argument(data, group, StateValue, id, int(s_lastHighlight)));
         return m_cmds->setCharacters(text("Text Highlight Color", "VyHIGHLIGHTCOLOR"),
-            [](IKTextFont *font) { return setFill(font, Chp::Highlight, toColor(s_lastHighlight)); });
+            [](IKTextFont *font) { return setFill(font, Chp::Highlight, toFill(s_lastHighlight)); });
     }
     case TxCmdOutlineColor: {
         const auto value = uint32_t(argument(data, group, StateValue, id, int(kSchemeColor | 2)));
         return m_cmds->setCharacters(text("Text Outline", "VyTEXTOUTLINE"), [&](IKTextFont *font) {
             drawing::Outline line = font->GetTextOutline();
-            line.setFill(drawing::Fill(toColor(value)));
+            line.setFill(toFill(value));
             return font->SetTextOutline(line);
         });
     }
@@ -644,9 +650,18 @@ HRESULT KDgTxCmdChangeIndent::Get(ULONG id, void *, IKApplication *, ICommandIte
     return S_OK;
 }
 
+/// Which sign stands in front is up to the caller: its value is a character or a numbering style, its text the font.
 HRESULT KDgTxCmdNumbering::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *data, IKApplication *)
 {
+    constexpr int ArabicPeriod = 3;
     const bool numbers = id == TxCmdNumbering, on = argument(data, group, StateChecked, id, 0) != 0;
+    const int sign = argument(data, group, StateValue, id, NoValue), first = argument(data, group, StateNumber, id, 1);
+    ZVALUE fontText = 0;
+    if (on && data)
+        data->getParam(group, stateCode(StateText, id), nullptr, &fontText);
+    const auto fontName = reinterpret_cast<BSTR>(fontText);
+    const QString bulletFont = QString::fromUtf16(fontName ? fontName : u"");
+    SysFreeString(fontName);
     const WCHAR *name = numbers ? text("Numbering", "VyNUMBERING") : text("Bullets", "VyBULLETS");
     return m_cmds->change(name, [&](IKTextRange *range) -> HRESULT {
         AbstractTextStream *stream = streamOf(range);
@@ -667,16 +682,19 @@ HRESULT KDgTxCmdNumbering::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDat
                 font->GetSize(&size);
             const int before = para->GetListType(nullptr);
             if (on && numbers) {
-                constexpr int ArabicPeriod = 3;
                 int number = -1, second = 0;
                 auto *own = dynamic_cast<KTextStreamBase *>(stream);
-                hr = own ? own->SetAutonum(where.start, ArabicPeriod, 1, 1, 1, &number, &second) : E_NOTIMPL;
+                hr = own ? own->SetAutonum(where.start, sign < 0 ? ArabicPeriod : sign, first, 1, 1, &number, &second) : E_NOTIMPL;
                 if (FAILED(hr))
                     break;
                 stream->GetCurTextPara(i, para.put(), &where);
             } else {
                 para->SetListType(on ? TxBulletList : TxNoList);
+                if (on && sign > 0)
+                    para->SetBulletChar(sign);
             }
+            if (on && !bulletFont.isEmpty())
+                para->SetBulletFont(wstr(bulletFont), 0);
             if (on && before == TxNoList) {
                 // Room for the sign: the text hangs behind it.
                 const int hanging = _TxGetFirstIndentByFontSize((size ? size : TxDefaultFontSize) / 20.0, numbers, 0);
@@ -694,6 +712,25 @@ HRESULT KDgTxCmdNumbering::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDat
     });
 }
 
+/// The bullet or numbering style that all paragraphs share.
+static int commonListSign(const KDgTxCmds::Ranges &ranges, int type)
+{
+    int sign = NoValue;
+    if (type == TxBulletList)
+        return commonPara(ranges, Pap::BulletChar, &sign) ? sign : NoValue;
+    for (const auto &range : ranges) {
+        auto *stream = dynamic_cast<KTextStreamBase *>(streamOf(range.get()));
+        int number = 0;
+        if (!stream || !commonPara({ range }, Pap::ListId, &number) || number < 0 || number >= stream->data().lists.size())
+            return NoValue;
+        const int style = stream->data().lists.at(number).style;
+        if (sign != NoValue && style != sign)
+            return NoValue;
+        sign = style;
+    }
+    return sign;
+}
+
 HRESULT KDgTxCmdNumbering::Get(ULONG id, void *, IKApplication *, ICommandItem *item)
 {
     if (!item)
@@ -701,7 +738,9 @@ HRESULT KDgTxCmdNumbering::Get(ULONG id, void *, IKApplication *, ICommandItem *
     int type = TxNoList;
     if (enable(m_cmds, item)) {
         const bool same = commonPara(m_cmds->textRanges(), Pap::ListType, &type);
-        item->setChecked(same && type != TxNoList && (type == TxNumberList) == (id == TxCmdNumbering));
+        const bool checked = same && type != TxNoList && (type == TxNumberList) == (id == TxCmdNumbering);
+        item->setChecked(checked);
+        item->setValue(checked ? commonListSign(m_cmds->textRanges(), type) : NoValue);
     }
     return S_OK;
 }

@@ -117,9 +117,11 @@ HRESULT KTextParaBase::SetBulletFont(const WCHAR *name, int)
     if (!name || !m_fontTable)
         return E_INVALIDARG;
     int id = 0;
-    const HRESULT hr = m_fontTable->Add(TxFontFamilyName(QString::fromUtf16(name)), &id);
-    if (FAILED(hr))
-        return hr;
+    if (FAILED(__TxParseSchemeName(QString::fromUtf16(name), &id))) {
+        const HRESULT hr = m_fontTable->Add(TxFontFamilyName(QString::fromUtf16(name)), &id);
+        if (FAILED(hr))
+            return hr;
+    }
     auto holder = zbase::adoptPtr(drawing::DlTextBulletFont::NewInstance(drawing::TextBulletFont(id)));
     SetPropA(Pap::OwnBulletFont, 1, 1);
     return SetPropA(Pap::BulletFont, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(holder.get())), 1);

@@ -208,7 +208,7 @@ public:
     int MessageBoxA(const WCHAR *text, const WCHAR *caption, uint32_t flags) override;
     int InputBox(int id, IROStringsMap *parameters, IROStringsMap **answer, IUnknown *callback = nullptr, void * = nullptr) override;
 
-    /// Keeps the first one, and hears it from then on; null before the core ends.
+    /// Keeps the first one, and hears it from then on. Null before the core ends.
     virtual void setCoreApplication(IKApplication *application);
     void setDispatch(IDispatch *dispatch);
     IDispatch *dispatch() const { return m_dispatch; }

@@ -182,10 +182,14 @@ int KxApplication::InputBox(int id, IROStringsMap *parameters, IROStringsMap **a
 
 void KxApplication::setCoreApplication(IKApplication *application)
 {
-    if (m_core || !application) {
-        m_core = application ? m_core : nullptr;
-        return;
+    if (!application && m_core) {
+        KxAppCoreNotify::removeCoreObject(m_core);
+        KxMainWindowsCoreNotify::removeCoreObject(m_core->mainWindows());
+        KxWindowsCoreNotify::removeCoreObject(m_core->windows());
+        m_core = nullptr;
     }
+    if (m_core || !application)
+        return;
     m_core = application;
     application->setShellApplication(static_cast<IShellApplication *>(this));
     KxAppCoreNotify::addCoreObject(application);

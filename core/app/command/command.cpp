@@ -195,8 +195,7 @@ void KCommand::execute(IDataPump *, OLECMDEXECOPT)
 
 KCommand *KCommand::clone(QObject *host, QObject *parent)
 {
-    QString name = QString::fromLatin1(metaObject()->className());
-    name = name.mid(name.lastIndexOf(QLatin1Char(':')) + 1);
+    const QString name = m_factoryName.isEmpty() ? QString::fromLatin1(metaObject()->className()) : m_factoryName;
     KCommand *copy = KCommandFactory::createCommand(name, host, parent);
     if (copy)
         copyProperties(copy);

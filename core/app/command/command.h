@@ -52,6 +52,9 @@ public:
     /// The main window, or any object that stands for one.
     QObject *host() const { return m_host; }
     KxMainWindow *mainWindow() const;
+    /// The name under which the factory knows the class; empty for commands made otherwise.
+    QString factoryName() const { return m_factoryName; }
+    void setFactoryName(const QString &name) { m_factoryName = name; }
     QString commandName() const { return m_name; }
     void setCommandName(const QString &name);
 
@@ -161,7 +164,7 @@ private:
     friend class KCommandChangedBlockHelpObject;
 
     QPointer<QObject> m_host;
-    QString m_name, m_text, m_detail, m_customTip, m_shortHint, m_iconName, m_entrance;
+    QString m_factoryName, m_name, m_text, m_detail, m_customTip, m_shortHint, m_iconName, m_entrance;
     mutable QIcon m_icon;
     mutable int m_iconSkin = 0;
     QSize m_iconSize;

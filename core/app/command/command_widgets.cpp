@@ -54,7 +54,7 @@ void giveFocusBack(QWidget *widget)
 }
 
 KCommandComboBox::KCommandComboBox(KComboBoxCommand *command, QWidget *parent)
-    : QComboBox(parent)
+    : KComboBox(parent)
     , m_command(command)
 {
     setEditable(command->isEditable());
@@ -101,7 +101,7 @@ void KCommandComboBox::commit(const QString &text)
 
 bool KCommandComboBox::event(QEvent *event)
 {
-    return showTip(m_command, this, event) || QComboBox::event(event);
+    return showTip(m_command, this, event) || KComboBox::event(event);
 }
 
 void KCommandComboBox::keyPressEvent(QKeyEvent *event)
@@ -112,12 +112,12 @@ void KCommandComboBox::keyPressEvent(QKeyEvent *event)
         giveFocusBack(this);
         return;
     }
-    QComboBox::keyPressEvent(event);
+    KComboBox::keyPressEvent(event);
 }
 
 void KCommandComboBox::focusOutEvent(QFocusEvent *event)
 {
-    QComboBox::focusOutEvent(event);
+    KComboBox::focusOutEvent(event);
     // Half-typed text is dropped, as the value in the document is unchanged.
     if (isEditable() && m_command && event->reason() != Qt::PopupFocusReason && lineEdit()->isModified()) {
         lineEdit()->setModified(false);

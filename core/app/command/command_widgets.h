@@ -1,6 +1,7 @@
 #pragma once
 // Controls of ribbon groups that are more than a button.
 #include "core/app/ribbon/tool_button.h"
+#include "core/app/widgets/combo_box.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -16,7 +17,7 @@ void followCommand(QWidget *widget, KCommand *command);
 /// After a choice on the ribbon the keyboard belongs to the document again. Dialogs and panes keep it.
 void giveFocusBack(QWidget *widget);
 
-class KCommandComboBox : public QComboBox {
+class KCommandComboBox : public KComboBox {
     Q_OBJECT
 public:
     KCommandComboBox(KComboBoxCommand *command, QWidget *parent);

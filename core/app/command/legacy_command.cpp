@@ -276,6 +276,19 @@ HRESULT KxIndexedLegacyTriggerCommand::Get(const GUID *, ULONG, void *, void *ou
     return S_OK;
 }
 
+void KxIndexedLegacyTriggerCommand::zavUpdate(IActionTarget *target)
+{
+    if (item()->flags & tagZavCmdItem::AskValue)
+        setCheckedHint(askNumber(target, StateValue, NoValue) == m_index);
+}
+
+void KxIndexedLegacyTriggerCommand::copyProperties(KCommand *target)
+{
+    KxLegacyTriggerCommand::copyProperties(target);
+    if (auto *indexed = qobject_cast<KxIndexedLegacyTriggerCommand *>(target))
+        indexed->m_index = m_index;
+}
+
 KxListCommand::KxListCommand(QObject *host, QObject *parent)
     : KxLegacyCommandBase_KListCommand(host, parent)
 {

@@ -9,7 +9,7 @@ struct IKView;
 
 /// A row of the table of core commands. Rows live as long as the process.
 struct tagZavCmdItem {
-    enum Flag : uint32_t { AskVisible = 0x2, AskEnabled = 0x4, AskChecked = 0x8, AskCaption = 0x100 };
+    enum Flag : uint32_t { AskVisible = 0x2, AskEnabled = 0x4, AskChecked = 0x8, AskValue = 0x20, AskCaption = 0x100 };
     QString name;
     const GUID *group;
     uint32_t id;
@@ -93,7 +93,7 @@ public:
     KxLegacyTriggerCommand(QObject *host, QObject *parent, const QString &zavCmd);
 };
 
-/// Tells the core handler which of several equal buttons was pressed.
+/// Tells the core handler which of several equal buttons was pressed. Checked while the core command has that value.
 class KxIndexedLegacyTriggerCommand : public KxLegacyTriggerCommand {
     Q_OBJECT
     Q_PROPERTY(int index READ triggeringIndex WRITE setTriggeringIndex)
@@ -102,6 +102,8 @@ public:
     int triggeringIndex() const { return m_index; }
     void setTriggeringIndex(int index) { m_index = index; }
     HRESULT Get(const GUID *group, ULONG code, void *in, void *out) override;
+    void zavUpdate(IActionTarget *target) override;
+    void copyProperties(KCommand *target) override;
 
 private:
     int m_index = -1;

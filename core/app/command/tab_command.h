@@ -29,6 +29,8 @@ public:
 
     /// Names the colour of the tab in the theme class "KRbTabWidget"; empty for the common one.
     virtual QString getContextThemeTag() { return QString(); }
+    /// Looks like the tabs that are always there.
+    virtual bool isOrdinary() const { return false; }
     /// Whether the tab belongs on the ribbon for what is selected now. Asked after each idle pass.
     virtual bool isCoreVisible() { return false; }
     /// The tab is selected when it appears the next time.

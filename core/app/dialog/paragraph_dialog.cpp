@@ -172,12 +172,9 @@ QList<tv_stdptr<IKTextRange>> KxParagraphDlg::texts() const
     };
     if (add(objParam()))
         return texts;
-    // All text of the selected shapes.
     const KFormatItems selected = KFormatItems::ofSelection(KxApplication::coreApplication(), true);
     for (const KFormatItem &item : selected.list()) {
-        tv_stdptr<IKTextFrame> frame;
-        tv_stdptr<IKTextRange> range;
-        if (SUCCEEDED(item.shape()->GetTextFrame(frame.put())) && frame && SUCCEEDED(frame->GetTextRange(range.put())) && range)
+        if (auto range = item.text())
             texts.append(range);
     }
     return texts;

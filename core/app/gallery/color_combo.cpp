@@ -1,6 +1,7 @@
 #include "core/app/gallery/color_combo.h"
 
 #include "core/app/application/application.h"
+#include "core/app/gallery/color_snapper.h"
 #include "core/app/style/draw_help.h"
 
 #include <QEventLoop>
@@ -315,68 +316,4 @@ bool KxColorRectDraw::drawEditField(KGalleryComboBox *box, QPainter *painter, co
     painter->fillRect(swatch, color);
     KDrawHelper::drawBorder(painter, swatch, KAppSkin::instance()->colors().line);
     return true;
-}
-
-KxColorSnapperWidget::KxColorSnapperWidget(QWidget *parent)
-    : QWidget(parent, Qt::Window | Qt::FramelessWindowHint | Qt::WindowStaysOnTopHint | Qt::BypassWindowManagerHint)
-{
-    setCursor(Qt::CrossCursor);
-    setMouseTracking(true);
-}
-
-bool KxColorSnapperWidget::exec()
-{
-    QScreen *screen = QGuiApplication::screenAt(QCursor::pos());
-    if (!screen)
-        screen = QGuiApplication::primaryScreen();
-    m_screen = screen->grabWindow(0);
-    if (m_screen.isNull())
-        return false;
-    setGeometry(screen->geometry());
-    show();
-    grabKeyboard();
-    QEventLoop loop;
-    m_loop = &loop;
-    const bool chosen = loop.exec() == 0;
-    m_loop = nullptr;
-    releaseKeyboard();
-    hide();
-    return chosen;
-}
-
-void KxColorSnapperWidget::paintEvent(QPaintEvent *)
-{
-    QPainter painter(this);
-    painter.drawPixmap(rect(), m_screen);
-    // A lens beside the pointer shows the pixels around it.
-    const int side = px(88);
-    QRect lens(m_pointer + QPoint(px(16), px(16)), QSize(side, side));
-    if (lens.right() > width())
-        lens.moveRight(m_pointer.x() - px(16));
-    if (lens.bottom() > height())
-        lens.moveBottom(m_pointer.y() - px(16));
-    painter.drawPixmap(lens, m_screen, QRect(m_pointer - QPoint(5, 5), QSize(11, 11)));
-    painter.setPen(Qt::black);
-    painter.drawRect(lens);
-    painter.drawRect(QRect(lens.center() - QPoint(side / 22, side / 22), QSize(side / 11, side / 11)));
-}
-
-void KxColorSnapperWidget::mouseMoveEvent(QMouseEvent *event)
-{
-    m_pointer = event->pos();
-    update();
-}
-
-void KxColorSnapperWidget::mouseReleaseEvent(QMouseEvent *event)
-{
-    m_color = m_screen.toImage().pixelColor(event->pos());
-    m_color.setAlpha(255);
-    if (m_loop)
-        m_loop->exit(event->button() == Qt::LeftButton ? 0 : 1);
-}
-
-void KxColorSnapperWidget::keyPressEvent(QKeyEvent *event)
-{
-    if (event->key() == Qt::Key_Escape && m_loop)
-        m_loop->exit(1);
 }

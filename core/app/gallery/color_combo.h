@@ -128,25 +128,3 @@ public:
     static KxColorRectDraw *instance();
     bool drawEditField(KGalleryComboBox *box, QPainter *painter, const QRect &rect) override;
 };
-
-/// Picks a colour from the screen.
-class KxColorSnapperWidget : public QWidget {
-    Q_OBJECT
-public:
-    explicit KxColorSnapperWidget(QWidget *parent = nullptr);
-    /// Waits for a click; false after Escape.
-    bool exec();
-    QColor getSnappedColor() const { return m_color; }
-
-protected:
-    void paintEvent(QPaintEvent *event) override;
-    void mouseMoveEvent(QMouseEvent *event) override;
-    void mouseReleaseEvent(QMouseEvent *event) override;
-    void keyPressEvent(QKeyEvent *event) override;
-
-private:
-    QPixmap m_screen;
-    QPoint m_pointer;
-    QColor m_color;
-    class QEventLoop *m_loop = nullptr;
-};

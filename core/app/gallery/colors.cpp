@@ -126,7 +126,7 @@ void KxAutoColorItem::drawContent(QPainter *painter, const QRect &rect, ViewType
 
 QSize KxGradientFillItem::sizeHint(ViewType) const
 {
-    return QSize(px(38), px(24));
+    return QSize(px(32), px(20));
 }
 
 void KxGradientFillItem::drawItem(QPainter *painter, const QRect &rect, ViewType)
@@ -439,6 +439,8 @@ KxColorCommand::KxColorCommand(QObject *host, QObject *parent)
 
 void KxColorCommand::setColorType(int type)
 {
+    if (dataSource())
+        return;
     m_type = type;
     setDataSource(new PlainColorModel(type, this));
     if (!m_bar.isValid()) {
@@ -469,29 +471,32 @@ QWidget *KxColorCommand::createExtendedWidget(QWidget *parent)
     return KxGalleryCommand::createExtendedWidget(parent);
 }
 
+void KxColorCommand::copyProperties(KCommand *target)
+{
+    KxGalleryCommand::copyProperties(target);
+    if (auto *color = qobject_cast<KxColorCommand *>(target))
+        color->m_noColor = m_noColor;
+}
+
 HRESULT KxColorCommand::Get(const GUID *, ULONG, void *, void *out)
 {
     if (!out)
         return E_POINTER;
-    // Red in the lowest byte, alpha in the highest; -1 takes the colour away.
-    const QColor color = m_last.toQColor();
-    *static_cast<ZVALUE *>(out) = m_noColor
-        ? ZVALUE(-1)
-        : ZVALUE(uint32_t(color.red()) | uint32_t(color.green()) << 8 | uint32_t(color.blue()) << 16 | uint32_t(color.alpha()) << 24);
+    *static_cast<ZVALUE *>(out) = toCommandColor(lastColor(), m_noColor);
     return S_OK;
 }
 
 void KxColorCommand::onTriggered()
 {
     if (auto *model = qobject_cast<KxColorModel *>(dataSource()))
-        putColor(model, m_last, m_noColor);
+        putColor(model, lastColor(), m_noColor);
     else
         click();
 }
 
 void KxColorCommand::updateRecentColor()
 {
-    KxColorModel::addRecentColor(m_last.toQColor());
+    KxColorModel::addRecentColor(lastColor().toQColor());
 }
 
 void KxColorCommand::updateColorIcon(const QColor &color)
@@ -519,6 +524,15 @@ void KxColorCommand::putColor(KxColorModel *model, const KThemeColorItem &color,
         break;
     case KxColorModel::Line:
         result = PutLineColor(color, noColor);
+        break;
+    case KxColorModel::FontOutline:
+        result = PutFontOutlineColor(color, noColor);
+        break;
+    case KxColorModel::Shadow:
+        result = PutShadowColor(color, noColor);
+        break;
+    case KxColorModel::ThreeD:
+        result = PutThreeDColor(color, noColor);
         break;
     default:
         break;
@@ -575,47 +589,100 @@ void KxColorCommand::onIndexClicked(int index)
     if (!getColorItem(color, m_noColor, index))
         return;
     if (!m_noColor) {
-        m_last = color;
+        setLastColor(color);
         updateColorIcon(color.toQColor());
         if (color.type() != drawing::Color::TypeScheme)
             updateRecentColor();
     }
-    putColor(model, m_last, m_noColor);
+    putColor(model, lastColor(), m_noColor);
+}
+
+ZVALUE toCommandColor(const KThemeColorItem &color, bool noColor)
+{
+    using C = drawing::Color;
+    constexpr C::SchemeColor scheme[] = { C::Background1, C::Text1, C::Background2, C::Text2, C::Accent1, C::Accent2, C::Accent3, C::Accent4,
+        C::Accent5, C::Accent6, C::Hyperlink, C::FollowedHyperlink };
+    if (noColor)
+        return 0;
+    for (size_t i = 0; i < std::size(scheme); ++i) {
+        if (color == C(scheme[i]))
+            return ZVALUE(0x10001 + i);
+    }
+    return ZVALUE(color.toQColor().rgb());
+}
+
+namespace {
+HRESULT changeSelected(bool text, const QString &step, const std::function<void(const KFormatItem &)> &change)
+{
+    const KFormatItems items = KFormatItems::ofSelection(KxApplication::coreApplication(), text);
+    if (items.isEmpty())
+        return E_NOTIMPL;
+    items.change(step, change);
+    return S_OK;
+}
+
+drawing::Fill fillOf(const KThemeColorItem &color, bool noColor)
+{
+    return noColor ? drawing::Fill(drawing::Fill::No) : drawing::Fill(color);
+}
+
+HRESULT putLine(bool text, const QString &step, const drawing::Fill &fill)
+{
+    return changeSelected(text, step, [&](const KFormatItem &item) {
+        drawing::Outline line = item.line();
+        line.setFill(fill);
+        item.setLine(line);
+    });
+}
 }
 
 HRESULT PutFontColor(const KThemeColorItem &color, bool noColor)
 {
-    // While a part of a text is selected, the text's own command knows what to colour.
-    const KFormatItems texts = KFormatItems::ofSelection(KxApplication::coreApplication(), true);
-    if (texts.isEmpty() || KFormatItems::hasSelectedText(KxApplication::coreApplication()))
-        return E_NOTIMPL;
-    texts.change(KxColorModel::tr("Font Color"), [&](const KFormatItem &item) { item.setFill(noColor ? drawing::Fill::No : drawing::Fill(color)); });
-    return S_OK;
+    return changeSelected(true, KxColorModel::tr("Font Color"), [&](const KFormatItem &item) { item.setFill(fillOf(color, noColor)); });
 }
 
-HRESULT PutHighlightColor(const KThemeColorItem &, bool)
+HRESULT PutHighlightColor(const KThemeColorItem &color, bool noColor)
 {
-    return E_NOTIMPL; // a property of characters: the text's command sets it
+    return changeSelected(true, KxColorModel::tr("Highlight Color"), [&](const KFormatItem &item) { item.setHighlight(fillOf(color, noColor)); });
 }
 
 HRESULT PutFillColor(const KThemeColorItem &color, bool noColor)
 {
-    const KFormatItems shapes = KFormatItems::ofSelection(KxApplication::coreApplication(), false);
-    if (shapes.isEmpty())
-        return E_NOTIMPL;
-    shapes.change(KxColorModel::tr("Fill Color"), [&](const KFormatItem &item) { item.setFill(noColor ? drawing::Fill::No : drawing::Fill(color)); });
-    return S_OK;
+    return changeSelected(false, KxColorModel::tr("Fill Color"), [&](const KFormatItem &item) { item.setFill(fillOf(color, noColor)); });
 }
 
 HRESULT PutLineColor(const KThemeColorItem &color, bool noColor)
 {
-    const KFormatItems shapes = KFormatItems::ofSelection(KxApplication::coreApplication(), false);
-    if (shapes.isEmpty())
-        return E_NOTIMPL;
-    shapes.change(KxColorModel::tr("Line Color"), [&](const KFormatItem &item) {
-        drawing::Outline line = item.line();
-        line.setFill(noColor ? drawing::Fill::No : drawing::Fill(color));
-        item.setLine(line);
+    return putLine(false, KxColorModel::tr("Line Color"), fillOf(color, noColor));
+}
+
+HRESULT PutFontOutlineColor(const KThemeColorItem &color, bool noColor)
+{
+    return putLine(true, KxColorModel::tr("Font Color"), fillOf(color, noColor));
+}
+
+HRESULT PutShadowColor(const KThemeColorItem &color, bool noColor)
+{
+    return changeSelected(false, KxColorModel::tr("Shadow Color"), [&](const KFormatItem &item) {
+        drawing::EffectList effects = item.effects();
+        if (noColor) {
+            effects.removeOuterShadow();
+            effects.removeInnerShadow();
+            effects.removePresetShadow();
+        } else if (effects.hasInnerShadow()) {
+            effects.mutableInnerShadow().color = color;
+        } else {
+            effects.mutableOuterShadow().color = color;
+        }
+        item.setEffects(effects);
     });
-    return S_OK;
+}
+
+HRESULT PutThreeDColor(const KThemeColorItem &color, bool noColor)
+{
+    return changeSelected(false, KxColorModel::tr("3-D Color"), [&](const KFormatItem &item) {
+        drawing::Shape3D shape = item.shape3D();
+        shape.setExtrusionColor(noColor ? KThemeColorItem() : color);
+        item.setShape3D(shape);
+    });
 }

@@ -179,19 +179,32 @@ public:
     /// The colour of an entry; false for entries that are none.
     bool getColorItem(KThemeColorItem &color, bool &noColor, int index) const;
     virtual int getFormatOptionType() const { return 0; }
+    /// The colour that the face applies.
+    virtual KThemeColorItem lastColor() const { return m_last; }
+    virtual void setLastColor(const KThemeColorItem &color) { m_last = color; }
+    void copyProperties(KCommand *target) override;
 
 protected Q_SLOTS:
     void onIndexClicked(int index) override;
+
+protected:
+    bool m_noColor = false; ///< the face takes the colour away
 
 private:
     int m_type = -1;
     KThemeColorItem m_last;
     QColor m_bar;
-    bool m_noColor = false;
 };
 
-// Colour of the selection's text, its highlight, shapes' fills and lines.
+/// A colour as argument of the core's commands: theme colours by number, others as 0xAARRGGBB, 0 for none.
+ZVALUE toCommandColor(const KThemeColorItem &color, bool noColor);
+
+// Colour of the selection's text or shapes, as one undo step. E_NOTIMPL when nothing fitting is selected: the core
+// command behind the button may know better, as at a caret.
 HRESULT PutFontColor(const KThemeColorItem &color, bool noColor);
 HRESULT PutHighlightColor(const KThemeColorItem &color, bool noColor);
 HRESULT PutFillColor(const KThemeColorItem &color, bool noColor);
 HRESULT PutLineColor(const KThemeColorItem &color, bool noColor);
+HRESULT PutFontOutlineColor(const KThemeColorItem &color, bool noColor);
+HRESULT PutShadowColor(const KThemeColorItem &color, bool noColor);
+HRESULT PutThreeDColor(const KThemeColorItem &color, bool noColor);

@@ -34,6 +34,11 @@ KxGalleryModelFontItem::KxGalleryModelFontItem(KGalleryAbstractModel *model, con
     setToNewLine(true);
 }
 
+QString KxGalleryModelFontItem::value() const
+{
+    return m_scheme == 0 ? QStringLiteral("+mj-lt") : m_scheme == 1 ? QStringLiteral("+mn-lt") : m_family;
+}
+
 QSize KxGalleryModelFontItem::sizeHint(ViewType) const
 {
     return QSize(-1, px(28));
@@ -52,7 +57,13 @@ void KxGalleryModelFontItem::drawContent(QPainter *painter, const QRect &rect, V
     painter->setFont(readable.value(m_family) ? font : QApplication::font());
     painter->setPen(c.text);
     painter->setClipRect(rect);
-    painter->drawText(rect.adjusted(px(8), 0, -px(6), 0), Qt::AlignVCenter | Qt::AlignLeft | Qt::TextSingleLine, m_family);
+    const QRect line = rect.adjusted(px(8), 0, -px(6), 0);
+    painter->drawText(line, Qt::AlignVCenter | Qt::AlignLeft | Qt::TextSingleLine, m_family);
+    if (!detail().isEmpty()) {
+        painter->setFont(QApplication::font());
+        painter->setPen(c.secondary);
+        painter->drawText(line, Qt::AlignVCenter | Qt::AlignRight | Qt::TextSingleLine, detail());
+    }
     painter->restore();
 }
 
@@ -323,6 +334,12 @@ QSizePolicy::Policy KxFontComboboxCommand::convertSizePolicy(const QString &name
 QWidget *KxFontComboboxCommand::createPocketWidget(QWidget *parent)
 {
     auto *box = new KxGalleryFontPreviewComboBox(parent);
+    initBox(box);
+    return box;
+}
+
+void KxFontComboboxCommand::initBox(KxGalleryFontPreviewComboBox *box)
+{
     box->setDefaultCommand(this);
     if (m_fixed > 0)
         box->setFixedWidth2(m_fixed);
@@ -332,7 +349,6 @@ QWidget *KxFontComboboxCommand::createPocketWidget(QWidget *parent)
     connect(this, &KxFontComboboxCommand::comboBoxEditTextChange, box, &KxGalleryFontComboBox::setCurrentText);
     connect(this, &KxFontComboboxCommand::schemeFontChange, box, &KxGalleryFontComboBox::setSchemeFont);
     box->setCurrentText(m_family, true);
-    return box;
 }
 
 HRESULT KxFontComboboxCommand::Get(const GUID *, ULONG, void *, void *out)
@@ -359,7 +375,7 @@ void KxFontComboboxCommand::triggerItem(const QString &family)
 void KxFontComboboxCommand::on_triggered(KGalleryModelAbstractItem *item)
 {
     const auto *font = qobject_cast<KxGalleryModelFontItem *>(item);
-    const QString family = font ? font->family() : item ? item->text() : QString();
+    const QString family = font ? font->value() : item ? item->text() : QString();
     if (!family.isEmpty())
         triggerItem(family);
 }

@@ -14,6 +14,8 @@ public:
     /// Index of a theme font, -1 for ordinary ones.
     int schemeIndex() const { return m_scheme; }
     QString family() const { return m_family; }
+    /// What a text gets: for a theme font its reference, so that it follows the theme.
+    QString value() const;
     QSize sizeHint(ViewType type) const override;
     void drawContent(QPainter *painter, const QRect &rect, ViewType type) override;
 
@@ -128,6 +130,12 @@ public:
 
 public Q_SLOTS:
     virtual void on_triggered(KGalleryModelAbstractItem *item);
+
+protected:
+    /// Connects a new box with the command.
+    void initBox(KxGalleryFontPreviewComboBox *box);
+    /// What the core command gets when it runs.
+    void setChosenFont(const QString &font) { m_chosen = font; }
 
 Q_SIGNALS:
     void comboBoxEditTextChange(const QString &text, bool force);

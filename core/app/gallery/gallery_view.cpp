@@ -179,8 +179,17 @@ QSize KGalleryView::sizeHint() const
         cell = qMax(cell, width + item->hSpace());
         ++count;
     }
-    int columns = m_type.columns > 0 ? m_type.columns : m_model && m_model->columns() > 0 ? m_model->columns() : qBound(1, count, cell > px(200) ? 1 : 6);
-    const int width = qMax(px(140), columns * cell + m_margins.left() + m_margins.right());
+    int inner = 0;
+    if (m_type.columns > 0 || (m_model && m_model->columns() > 0)) {
+        QVector<QRect> places;
+        constexpr int Endless = 100000;
+        arrange(Endless, &places);
+        for (const QRect &place : qAsConst(places))
+            inner = qMax(inner, place.width() < Endless / 2 ? place.right() + 1 - m_margins.left() : 0);
+    } else {
+        inner = qBound(1, count, cell > px(200) ? 1 : 6) * cell;
+    }
+    const int width = qMax(px(140), inner + m_margins.left() + m_margins.right());
     return QSize(width, arrange(width, nullptr));
 }
 

@@ -216,7 +216,8 @@ void KRbTabWidget::setCommands(KCommands *commands)
             continue;
         Tab tab;
         tab.command = command;
-        tab.context = qobject_cast<KxContextCategory *>(command);
+        const auto *context = qobject_cast<KxContextCategory *>(command);
+        tab.context = context && !context->isOrdinary();
         m_all.append(tab);
         connect(command, &KCommand::changed, this, &KRbTabWidget::syncTabs);
     }
@@ -273,7 +274,8 @@ void KRbTabWidget::syncTabs()
             m_order.insert(at, i);
             if (auto *context = qobject_cast<KxContextCategory *>(tab.command.data())) {
                 const QString tag = context->getContextThemeTag();
-                m_tabs->setTabAccent(at, KAppSkin::instance()->color(QStringLiteral("KRbTabWidget"), tag.isEmpty() ? QStringLiteral("context") : tag));
+                if (tab.context)
+                    m_tabs->setTabAccent(at, KAppSkin::instance()->color(QStringLiteral("KRbTabWidget"), tag.isEmpty() ? QStringLiteral("context") : tag));
                 if (context->takeVisibleRaise())
                     raise = i;
             }

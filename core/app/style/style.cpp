@@ -348,10 +348,14 @@ void KQIVStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *opti
         painter->fillRect(rect, c.surface);
         return;
     case PE_FrameMenu:
+        // A menu inside a pop-up has the frame of that.
+        if (!widget || widget->isWindow())
+            KDrawHelper::drawBorder(painter, rect, c.fieldBorder);
+        return;
     case PE_FrameTabWidget:
     case PE_Frame:
     case PE_FrameDockWidget:
-        KDrawHelper::drawBorder(painter, rect, element == PE_FrameMenu ? c.fieldBorder : c.line);
+        KDrawHelper::drawBorder(painter, rect, c.line);
         return;
     case PE_PanelTipLabel:
         KDrawHelper::drawBackGroundPlus(painter, rect, c.surface, c.fieldBorder, 0);

@@ -1,6 +1,7 @@
 #include "core/app/taskpane/format_items.h"
 
 #include "core/app/application/application.h"
+#include "core/drawing/dl_values.h"
 #include "core/drawing/effect_format_imp.h"
 #include "core/drawing/format_imp.h"
 #include "core/drawing/text_face.h"
@@ -9,6 +10,7 @@
 #include "core/layer/format_guard.h"
 #include "core/edit/drawing_session.h"
 #include "core/text/text_frame_property.h"
+#include "core/text/text_ids.h"
 #include "core/text/text_range.h"
 
 using namespace drawing;
@@ -26,17 +28,40 @@ zbase::tv_stdptr<IKTextRange> textOf(AbstractShape *shape)
 
 }
 
+KFormatItem::KFormatItem() = default;
+KFormatItem::~KFormatItem() = default;
+KFormatItem::KFormatItem(const KFormatItem &) = default;
+KFormatItem &KFormatItem::operator=(const KFormatItem &) = default;
+
+KFormatItem::KFormatItem(AbstractShape *shape, bool text)
+    : m_shape(shape)
+    , m_text(text)
+{
+}
+
+KFormatItem::KFormatItem(AbstractShape *shape, zbase::tv_stdptr<IKTextRange> part)
+    : m_shape(shape)
+    , m_text(true)
+    , m_part(std::move(part))
+{
+}
+
+zbase::tv_stdptr<IKTextRange> KFormatItem::text() const
+{
+    return m_part ? m_part : textOf(m_shape);
+}
+
 zbase::tv_stdptr<IKTextFont> KFormatItem::font() const
 {
     zbase::tv_stdptr<IKTextFont> font;
-    if (const auto range = textOf(m_shape))
+    if (const auto range = text())
         range->GetTextFont(font.put(), 0);
     return font;
 }
 
 void KFormatItem::setFont(const std::function<void(IKTextFont *)> &change) const
 {
-    const auto range = textOf(m_shape);
+    const auto range = text();
     const auto font = this->font();
     if (!range || !font)
         return;
@@ -62,6 +87,15 @@ void KFormatItem::setFill(const Fill &fill) const
         m_shape->setBackgroundFillUsed(fill.type() == FillBackground);
     m_shape->setFill(fill);
     m_shape->notifyModelChanged(ChangeHint::Fill);
+}
+
+void KFormatItem::setHighlight(const Fill &fill) const
+{
+    setFont([&](IKTextFont *font) {
+        auto *holder = DlFill::NewInstance(fill);
+        font->SetPropA(Chp::Highlight, reinterpret_cast<ZVALUE>(holder), 0);
+        holder->Release();
+    });
 }
 
 Outline KFormatItem::line() const
@@ -101,7 +135,7 @@ void KFormatItem::setEffects(const EffectList &effects) const
 Shape3D KFormatItem::shape3D() const
 {
     if (m_text) {
-        const AbstractTextFrameProperty *frame = m_shape->textFrameProperty();
+        const AbstractTextFrameProperty *frame = m_shape ? m_shape->textFrameProperty() : nullptr;
         return frame ? frame->shape3DProperties() : Shape3D();
     }
     return getThreeDFormatImp(m_shape)->_getShape3D(m_shape);
@@ -109,6 +143,8 @@ Shape3D KFormatItem::shape3D() const
 
 void KFormatItem::setShape3D(const Shape3D &shape) const
 {
+    if (!m_shape)
+        return;
     if (!m_text)
         m_shape->setShape3D(shape);
     else if (AbstractTextFrameProperty *frame = m_shape->makeTextFrameProperty())
@@ -119,7 +155,7 @@ void KFormatItem::setShape3D(const Shape3D &shape) const
 Scene3D KFormatItem::scene3D() const
 {
     if (m_text) {
-        const AbstractTextFrameProperty *frame = m_shape->textFrameProperty();
+        const AbstractTextFrameProperty *frame = m_shape ? m_shape->textFrameProperty() : nullptr;
         return frame ? frame->getTextFrameScene3D() : Scene3D();
     }
     return getThreeDFormatImp(m_shape)->_getScene3D(m_shape);
@@ -127,6 +163,8 @@ Scene3D KFormatItem::scene3D() const
 
 void KFormatItem::setScene3D(const Scene3D &scene) const
 {
+    if (!m_shape)
+        return;
     if (!m_text)
         m_shape->setScene3D(scene);
     else if (AbstractTextFrameProperty *frame = m_shape->makeTextFrameProperty())
@@ -175,14 +213,28 @@ zbase::tv_stdptr<IKShapeRange> KFormatItems::selectedRange(IKApplication *applic
 
 KFormatItems KFormatItems::ofSelection(IKApplication *application, bool text)
 {
-    return of(selectedRange(application).get(), text);
+    KFormatItems items = of(selectedRange(application).get(), text);
+    if (const auto part = text ? selectedText(application) : nullptr)
+        items.m_items = { KFormatItem(items.count() == 1 ? items.first().shape() : nullptr, part) };
+    return items;
 }
 
-bool KFormatItems::hasSelectedText(IKApplication *application)
+zbase::tv_stdptr<IKTextRange> KFormatItems::selectedText(IKApplication *application)
 {
     const auto selection = selectionOf(application);
     zbase::tv_stdptr<IKCoreObject> text;
-    return selection && SUCCEEDED(selection->GetSelectedText(text.put())) && text;
+    zbase::tv_stdptr<IKTextRange> range;
+    if (selection && SUCCEEDED(selection->GetSelectedText(text.put())) && text)
+        text->QueryInterface(iidOf<IKTextRange>(), range.putVoid());
+    return range;
+}
+
+QList<AbstractShape *> KFormatItems::shapes() const
+{
+    QList<AbstractShape *> shapes;
+    for (const KFormatItem &item : m_items)
+        shapes.append(item.shape());
+    return shapes;
 }
 
 QVariant KFormatItems::common(const std::function<QVariant(const KFormatItem &)> &getter) const

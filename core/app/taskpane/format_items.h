@@ -12,6 +12,7 @@
 struct IKApplication;
 struct IKShapeRange;
 struct IKTextFont;
+struct IKTextRange;
 struct IUnknown;
 namespace drawing {
 class AbstractShape;
@@ -21,18 +22,24 @@ class AbstractShape;
 /// Setters announce the change.
 class KFormatItem {
 public:
-    KFormatItem() = default;
-    KFormatItem(drawing::AbstractShape *shape, bool text)
-        : m_shape(shape)
-        , m_text(text)
-    {
-    }
+    KFormatItem();
+    KFormatItem(drawing::AbstractShape *shape, bool text);
+    /// A part of a text, of the shape when that is known.
+    KFormatItem(drawing::AbstractShape *shape, zbase::tv_stdptr<IKTextRange> part);
+    ~KFormatItem();
+    KFormatItem(const KFormatItem &);
+    KFormatItem &operator=(const KFormatItem &);
+
     drawing::AbstractShape *shape() const { return m_shape; }
     bool isText() const { return m_text; }
+    /// The characters that are meant; null for shapes without text.
+    zbase::tv_stdptr<IKTextRange> text() const;
 
     /// FillBackground for a shape that shows the slide's background.
     drawing::Fill fill() const;
     void setFill(const drawing::Fill &fill) const;
+    /// Behind the characters of a text.
+    void setHighlight(const drawing::Fill &fill) const;
     drawing::Outline line() const;
     void setLine(const drawing::Outline &line) const;
     drawing::EffectList effects() const;
@@ -47,6 +54,7 @@ private:
     void setFont(const std::function<void(IKTextFont *)> &change) const;
     drawing::AbstractShape *m_shape = nullptr;
     bool m_text = false;
+    zbase::tv_stdptr<IKTextRange> m_part;
 };
 
 class KFormatItems {
@@ -57,12 +65,14 @@ public:
     static KFormatItems of(IUnknown *object, bool text, bool members = true);
     /// The shapes selected in the active view; null when there are none.
     static zbase::tv_stdptr<IKShapeRange> selectedRange(IKApplication *application);
+    /// text: what is selected inside a text, else all text of the selected shapes.
     static KFormatItems ofSelection(IKApplication *application, bool text);
-    static bool hasSelectedText(IKApplication *application);
+    static zbase::tv_stdptr<IKTextRange> selectedText(IKApplication *application);
 
     bool isEmpty() const { return m_items.isEmpty(); }
     int count() const { return m_items.size(); }
     const QList<KFormatItem> &list() const { return m_items; }
+    QList<drawing::AbstractShape *> shapes() const;
     KFormatItem first() const { return m_items.value(0); }
 
     /// What all have in common; invalid when they differ or there are none.

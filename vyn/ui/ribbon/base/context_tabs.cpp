@@ -1,0 +1,115 @@
+#include "vyn/ui/ribbon/base/context_tabs.h"
+
+#include "core/app/command/command_factory.h"
+#include "core/app/taskpane/format_items.h"
+#include "core/app/window/main_window.h"
+#include "core/drawing/shape.h"
+#include "core/drawing/shape_face.h"
+#include "core/layer/input.h"
+#include "core/layer/view.h"
+#include "core/runtime/settings.h"
+#include "vyn/api/interfaces/faces.h"
+#include "vyn/model/slides/slide_base.h"
+
+using drawing::AbstractShape;
+
+namespace {
+
+/// -1 without a view.
+int viewKind(QObject *host)
+{
+    IKView *view = KxContextCategory::_getCoreView(host);
+    return view ? view->GetKind() : -1;
+}
+
+QList<AbstractShape *> shapesOf(QObject *host)
+{
+    IKShapeRange *range = nullptr;
+    if (!KxContextCategory::_getShapeRange(host, &range))
+        return {};
+    const QList<AbstractShape *> shapes = KFormatItems::of(range, false, false).shapes();
+    range->Release();
+    return shapes;
+}
+
+const KCommandRegistration<KxVynHandoutMasterContext, KxMainWindow> handoutMaster(u"KxVynHandoutMasterContext");
+const KCommandRegistration<KxVynNotesMasterContext, KxMainWindow> notesMaster(u"KxVynNotesMasterContext");
+const KCommandRegistration<KxVynDesignContext, KxMainWindow> design(u"KxVynDesignContext");
+const KCommandRegistration<KxVynAnimationContext, KxMainWindow> animation(u"KxVynAnimationContext");
+const KCommandRegistration<KxVynTransitionsContext, KxMainWindow> transitions(u"KxVynTransitionsContext");
+const KCommandRegistration<KxVynSlideShowContext, KxMainWindow> slideShow(u"KxVynSlideShowContext");
+const KCommandRegistration<KxVynSlideMasterContext, KxMainWindow> slideMaster(u"KxVynSlideMasterContext");
+const KCommandRegistration<KxVynTableToolContext, KxMainWindow> table(u"KxVynTableToolContext");
+const KCommandRegistration<KxVynTextToolContext, KxMainWindow> text(u"KxVynTextToolContext");
+const KCommandRegistration<KxVynShapeToolContext, KxMainWindow> shape(u"KxVynShapeToolContext");
+const KCommandRegistration<KxVynStudentToolContext, KxMainWindow> student(u"KxVynStudentToolContext");
+
+}
+
+KxVynViewContext::KxVynViewContext(QObject *host, QObject *parent, const QString &name, bool without, std::initializer_list<int> kinds)
+    : KxContextCategory(host, parent)
+    , m_without(without)
+    , m_kinds(kinds)
+{
+    setContextName(name);
+}
+
+bool KxVynViewContext::isCoreVisible()
+{
+    // Tabs that are there without a view are hidden in some, the others belong to one.
+    return m_kinds.contains(viewKind(host())) != m_without;
+}
+
+KxVynSlideMasterContext::KxVynSlideMasterContext(QObject *host, QObject *parent)
+    : KxContextCategory(host, parent)
+{
+    setContextName(QStringLiteral("Slide"));
+}
+
+bool KxVynSlideMasterContext::isCoreVisible()
+{
+    const int kind = viewKind(host());
+    if (kind != MasterView && kind != MasterThumbnailsView)
+        return false;
+    zbase::tv_stdptr<IKVynView> view;
+    zbase::tv_stdptr<IUnknown> shown;
+    zbase::tv_stdptr<ISlideBase> slide;
+    _getCoreView(host())->QueryInterface(iidOf<IKVynView>(), view.putVoid());
+    return view && SUCCEEDED(view->GetShownSlide(shown.put())) && shown && SUCCEEDED(shown->QueryInterface(iidOf<ISlideBase>(), slide.putVoid()));
+}
+
+KxVynTableToolContext::KxVynTableToolContext(QObject *host, QObject *parent)
+    : KxContextCategory(host, parent)
+{
+    setContextName(QStringLiteral("Table"));
+}
+
+bool KxVynTableToolContext::isCoreVisible()
+{
+    const QList<AbstractShape *> shapes = shapesOf(host());
+    return shapes.size() == 1 && shapes.first()->hasTable();
+}
+
+bool KxVynTextToolContext::isCoreVisible()
+{
+    return viewKind(host()) != NotesView && KxTextToolContext::isCoreVisible();
+}
+
+bool KxVynShapeToolContext::isCoreVisible()
+{
+    const QList<AbstractShape *> shapes = shapesOf(host());
+    return viewKind(host()) != NotesView && std::any_of(shapes.begin(), shapes.end(), [](const AbstractShape *shape) { return !shape->hasMedia(); });
+}
+
+KxVynStudentToolContext::KxVynStudentToolContext(QObject *host, QObject *parent)
+    : KxContextCategory(host, parent)
+    , m_on(KxSettings().value(QStringLiteral("Application Settings/StudentToolsOn")).toBool())
+{
+    setContextName(QStringLiteral("Student"));
+}
+
+bool KxVynStudentToolContext::isCoreVisible()
+{
+    const QVariant wanted = property("needShow");
+    return wanted.isValid() ? wanted.toBool() : m_on;
+}

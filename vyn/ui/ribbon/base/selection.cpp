@@ -1,0 +1,61 @@
+#include "vyn/ui/ribbon/base/selection.h"
+
+#include "core/app/application/application.h"
+#include "core/app/command/format_helper.h"
+#include "core/app/taskpane/format_items.h"
+#include "core/drawing/shape.h"
+#include "vyn/api/interfaces/faces.h"
+#include "vyn/model/slides/slide_base.h"
+
+using drawing::AbstractShape;
+
+QList<AbstractShape *> selection::shapes()
+{
+    return KFormatItems::of(KFormatItems::selectedRange(KxApplication::coreApplication()).get(), false, false).shapes();
+}
+
+AbstractShape *selection::singleShape()
+{
+    const QList<AbstractShape *> all = shapes();
+    return all.size() == 1 ? all.first() : nullptr;
+}
+
+bool selection::isDiagramElement(const AbstractShape *shape)
+{
+    for (const AbstractModel *parent = shape->getParent(); parent; parent = parent->getParent()) {
+        const auto *host = dynamic_cast<const AbstractShape *>(parent);
+        if (host && host->hasSmartArt())
+            return true;
+    }
+    return false;
+}
+
+bool selection::isDiagram()
+{
+    const QList<AbstractShape *> all = shapes();
+    return std::any_of(all.begin(), all.end(), [](const AbstractShape *shape) { return shape->hasSmartArt() || isDiagramElement(shape); });
+}
+
+IKVynView *selection::view()
+{
+    IKApplication *application = KxApplication::coreApplication();
+    IKView *view = application ? application->activeView() : nullptr;
+    zbase::tv_stdptr<IKVynView> own;
+    // The view lives as long as its window: no reference is kept.
+    return view && SUCCEEDED(view->QueryInterface(iidOf<IKVynView>(), own.putVoid())) ? own.get() : nullptr;
+}
+
+zbase::tv_stdptr<ISlideBase> selection::slide()
+{
+    zbase::tv_stdptr<ISlideBase> slide;
+    zbase::tv_stdptr<IUnknown> shown;
+    IKVynView *view = selection::view();
+    if (view && SUCCEEDED(view->GetShownSlide(shown.put())) && shown)
+        shown->QueryInterface(iidOf<ISlideBase>(), slide.putVoid());
+    return slide;
+}
+
+bool isActiveDocumentReadOnly()
+{
+    return fmt_helper::isActiveDocumentReadOnly(KxApplication::coreApplication());
+}

@@ -1,0 +1,90 @@
+#pragma once
+// Split buttons of the ribbon that colour what is selected: the face applies the colour that was chosen last.
+#include "core/app/gallery/colors.h"
+
+/// Buttons of one kind share their last colour, in all windows.
+class KxVynColorCommand : public KxColorCommand {
+    Q_OBJECT
+public:
+    KThemeColorItem lastColor() const override { return remembered(m_kind); }
+    void setLastColor(const KThemeColorItem &color) override { remembered(m_kind) = color; }
+    void update() override;
+    void putColor(KxColorModel *model, const KThemeColorItem &color, bool noColor) override;
+    QWidget *createExtendedWidget(QWidget *parent) override;
+
+    /// The last colour of all buttons with such a model.
+    static KThemeColorItem &remembered(int modelType);
+
+protected:
+    KxVynColorCommand(QObject *host, QObject *parent, KxColorModel *model);
+    /// The selection is something that this button colours.
+    virtual bool fitsSelection() const { return true; }
+    void onIndexClicked(int index) override;
+
+private:
+    int m_kind;
+};
+
+class KxVynFontColorCommand : public KxVynColorCommand {
+public:
+    KxVynFontColorCommand(QObject *host, QObject *parent);
+
+protected:
+    bool fitsSelection() const override;
+};
+class KxVynHighlightColorCommand : public KxVynColorCommand {
+public:
+    KxVynHighlightColorCommand(QObject *host, QObject *parent);
+
+protected:
+    bool fitsSelection() const override;
+};
+class KxVynFontOutlineCommand : public KxVynColorCommand {
+public:
+    KxVynFontOutlineCommand(QObject *host, QObject *parent);
+};
+class KxVynFillColorCommand : public KxVynColorCommand {
+public:
+    KxVynFillColorCommand(QObject *host, QObject *parent);
+};
+/// Goes away for a line, which has nothing to fill.
+class KxVynFillColorLineExcludedCommand : public KxVynFillColorCommand {
+public:
+    using KxVynFillColorCommand::KxVynFillColorCommand;
+    void update() override;
+};
+class KxVynLineColorCommand : public KxVynColorCommand {
+public:
+    KxVynLineColorCommand(QObject *host, QObject *parent);
+};
+class KxVynShadowColorCommand : public KxVynColorCommand {
+public:
+    KxVynShadowColorCommand(QObject *host, QObject *parent);
+};
+class KxVyn3DColorCommand : public KxVynColorCommand {
+public:
+    KxVyn3DColorCommand(QObject *host, QObject *parent);
+};
+
+// For shapes inside a diagram, which know no gradients.
+class KxVynSAFillColorCommand : public KxVynFillColorCommand {
+public:
+    KxVynSAFillColorCommand(QObject *host, QObject *parent);
+
+protected:
+    bool fitsSelection() const override;
+};
+class KxVynSALineColorCommand : public KxVynLineColorCommand {
+public:
+    KxVynSALineColorCommand(QObject *host, QObject *parent);
+
+protected:
+    bool fitsSelection() const override;
+};
+class KxVynSAFontColorCommand : public KxVynFontColorCommand {
+public:
+    KxVynSAFontColorCommand(QObject *host, QObject *parent);
+};
+
+/// Cells of the selected table, or all of them.
+HRESULT putTableFill(const KThemeColorItem &color, bool noColor);

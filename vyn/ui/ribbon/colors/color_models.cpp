@@ -1,0 +1,60 @@
+#include "vyn/ui/ribbon/colors/color_models.h"
+
+#include "core/app/application/application.h"
+#include "vyn/ui/formatting/extra_colors.h"
+#include "vyn/ui/ribbon/colors/color_names.h"
+
+kxVynColorModel::kxVynColorModel(int type, bool gradients, const QString &noColor)
+    : KxColorModel(KxApplication::coreApplication(), nullptr)
+    , m_type(type)
+    , m_gradients(gradients)
+    , m_noColor(noColor)
+{
+}
+
+void kxVynColorModel::updateDynamicPart()
+{
+    _addThemeClrs();
+    _addStandardClrs();
+    if (m_gradients && !m_hideGradient)
+        _addGradient();
+    _addRecentClrs();
+    if (m_type == Font) {
+        _transformExtraClrs(KxVynExtraColors::of(KxVynExtraColors::Application), 10);
+        _transformExtraClrs(KxVynExtraColors::of(KxVynExtraColors::Presentation), 20);
+    }
+    _addNoColor(m_noColor);
+}
+
+KxVynHighlightColorModel::KxVynHighlightColorModel()
+    : KxColorModel(KxApplication::coreApplication(), nullptr)
+{
+    setColumns(5);
+}
+
+bool KxVynHighlightColorModel::prepareItems()
+{
+    if (count())
+        return true;
+    addElement(new KxNoColorItem(tr("No Color"), this));
+    constexpr QRgb markers[] = { 0xFFFF00, 0x00FF00, 0x00FFFF, 0xFF00FF, 0x0000FF, 0xFF0000, 0x000080, 0x008080, 0x008000, 0x800080, 0x800000,
+        0x808000, 0x808080, 0xC0C0C0, 0x000000 };
+    for (size_t i = 0; i < std::size(markers); ++i) {
+        auto *item = new KxColorItem(this);
+        const QColor color(0xFF000000 | markers[i]);
+        item->setColor(color);
+        item->setToNewLine(i % 5 == 0);
+        item->setDetail(colorName(color.rgba()));
+        item->setHSpace(4);
+        item->setVSpace(4);
+        addElement(item);
+    }
+    return true;
+}
+
+int KxVynHighlightColorModel::putIndexByThemeClr(const KThemeColorItem &color, bool noColor)
+{
+    KThemeColorItem opaque = color;
+    opaque.setTransparency(0);
+    return KxColorModel::putIndexByThemeClr(opaque, noColor);
+}

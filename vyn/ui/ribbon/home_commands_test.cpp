@@ -1,0 +1,153 @@
+// Commands of the Home tab: what they hand to the core and do to the selection.
+#include "core/app/application_for_tests.h"
+#include "core/app/dialog/message_box.h"
+#include "core/app/window_for_tests.h"
+#include "core/drawing/document_for_tests.h"
+#include "core/drawing/shape_range.h"
+#include "core/text/text_commands.h"
+#include "vyn/shell/registration/legacy_command_names.h"
+#include "vyn/ui/galleries/text/bullets_gallery.h"
+#include "vyn/ui/ribbon/base/context_tabs.h"
+#include "vyn/ui/ribbon/colors/color_commands.h"
+#include "vyn/ui/ribbon/colors/color_names.h"
+#include "vyn/ui/ribbon/colors/more_colors.h"
+#include "vyn/ui/ribbon/text/font_size.h"
+
+#include <gtest/gtest.h>
+
+using drawing::AbstractShape;
+
+namespace {
+
+struct HomeCommandsTest : testing::Test {
+    drawing::TestDocument document;
+    AbstractShape *shape = document.add(drawing::ShapeRect, { 0, 0, 1000000, 500000 });
+    TestCore core;
+    std::unique_ptr<TestWindow> window;
+
+    HomeCommandsTest()
+    {
+        ensureLegacyCommandNames();
+        window = std::make_unique<TestWindow>();
+        core.selection.range.attach(zbase::KComObject<drawing::ShapeRange>::create());
+        core.selection.range->AddShape(shape, -1, 0);
+    }
+    template <class Command>
+    std::unique_ptr<Command> make(const char *zavCmd)
+    {
+        auto command = std::make_unique<Command>(window.get(), nullptr);
+        command->setZavCmd(zavCmd);
+        return command;
+    }
+    static ZVALUE argument(KLegacyBinding &command, uint32_t kind)
+    {
+        ZVALUE value = -77;
+        command.Get(nullptr, stateCode(kind, command.item()->id), nullptr, &value);
+        return value;
+    }
+};
+
+int swatch(KxColorCommand *command, const QColor &color)
+{
+    KGalleryAbstractModel *model = command->dataSource();
+    model->fetchItems();
+    for (int i = 0; i < model->count(); ++i) {
+        const auto *item = qobject_cast<KxColorItem *>(model->element(i));
+        if (item && item->getColor().toQColor() == color)
+            return i;
+    }
+    return -1;
+}
+
+}
+
+TEST_F(HomeCommandsTest, chosenColorsGoToTheSelectionAndStayOnTheFace)
+{
+    const auto fill = make<KxVynFillColorCommand>("FillColor");
+    fill->dataSource()->clickIndex(swatch(fill.get(), "#ff0000"));
+    EXPECT_EQ(0xFF0000u, shape->fill().color().getRgb());
+
+    // Another window's button applies the same colour; the line has its own.
+    shape->setFill(drawing::Fill::No);
+    make<KxVynFillColorCommand>("FillColor")->trigger();
+    EXPECT_EQ(0xFF0000u, shape->fill().color().getRgb());
+    EXPECT_NE(QColor("#ff0000"), make<KxVynLineColorCommand>("LineColor")->lastColor().toQColor());
+
+    prepareTestAnswers({ QVariant::fromValue(QColor("#123456")) });
+    make<KxVynMoreColorCommand>("LineColor")->trigger();
+    EXPECT_EQ(0x123456u, shape->outline().fill().color().getRgb());
+    EXPECT_EQ(QColor("#123456"), make<KxVynLineColorCommand>("LineColor")->lastColor().toQColor());
+}
+
+TEST_F(HomeCommandsTest, atACaretTheCoreCommandGetsTheColor)
+{
+    core.selection.range->Reset();
+    const auto color = make<KxVynFontColorCommand>("FontColor");
+    color->dataSource()->clickIndex(swatch(color.get(), "#ff0000"));
+    QCoreApplication::processEvents();
+    ASSERT_EQ(std::vector<uint32_t> { TxCmdFontColor }, window->target.run);
+    EXPECT_EQ(0xFFFF0000u, uint32_t(argument(*color, StateValue)));
+    EXPECT_EQ(0x10005, toCommandColor(KThemeColorItem(drawing::Color::Accent1, 0.0), false)) << "follows the theme";
+    EXPECT_EQ(0, toCommandColor(QColor(Qt::red), true));
+}
+
+TEST_F(HomeCommandsTest, sizesArePointsOnTheRibbonAndTwentiethsInTheCore)
+{
+    const auto size = make<KxVynFontSizeCommand>("FontSize");
+    window->target.answers.insert(stateCode(StateValue, TxCmdFontSize), 210);
+    size->update();
+    EXPECT_EQ("10.5", size->selectedText());
+    const struct {
+        const char *typed;
+        bool runs;
+        int size;
+    } cases[] = { { "10.5", false, 210 }, { "12.75", true, 255 }, { "large", false, 210 }, { "24", true, 480 } };
+    for (const auto &c : cases) {
+        window->target.run.clear();
+        size->comboBoxTriggered(c.typed);
+        QCoreApplication::processEvents();
+        EXPECT_EQ(c.runs, !window->target.run.empty()) << c.typed;
+        EXPECT_EQ(c.size, argument(*size, StateValue)) << c.typed;
+    }
+    window->target.answers.insert(stateCode(StateValue, TxCmdFontSize), MixedValue);
+    size->update();
+    EXPECT_EQ("", size->selectedText());
+}
+
+TEST_F(HomeCommandsTest, bulletsTellSignAndFont)
+{
+    const auto bullets = make<KxVynBulletsNumberingGalleryCommand>("Bullets");
+    bullets->setCheckedHint(true);
+    bullets->trigger();
+    EXPECT_EQ(0, argument(*bullets, StateChecked)) << "the face takes them away";
+    const std::unique_ptr<QWidget> list(bullets->createExtendedWidget(nullptr));
+    bullets->dataSource()->clickIndex(3);
+    EXPECT_EQ(1, argument(*bullets, StateChecked));
+    EXPECT_EQ(0xA7, argument(*bullets, StateValue));
+    const auto font = reinterpret_cast<BSTR>(argument(*bullets, StateText));
+    EXPECT_EQ("Wingdings", QString::fromUtf16(font));
+    SysFreeString(font);
+    bullets->dataSource()->clickIndex(0);
+    EXPECT_EQ(0, argument(*bullets, StateChecked));
+}
+
+TEST_F(HomeCommandsTest, toolTabsFollowTheSelection)
+{
+    KxVynShapeToolContext shapes(window.get(), nullptr);
+    KxVynTableToolContext tables(window.get(), nullptr);
+    KxVynDesignContext design(window.get(), nullptr);
+    KxVynNotesMasterContext notes(window.get(), nullptr);
+    EXPECT_TRUE(shapes.isCoreVisible());
+    EXPECT_FALSE(tables.isCoreVisible());
+    EXPECT_TRUE(design.isCoreVisible()) << "also without a document";
+    EXPECT_FALSE(notes.isCoreVisible());
+    core.selection.range->Reset();
+    EXPECT_FALSE(shapes.isCoreVisible());
+}
+
+TEST(ColorNames, onlyOpaqueKnownColorsHaveOne)
+{
+    EXPECT_EQ("Baby Blue", colorName(qRgb(187, 224, 227)));
+    EXPECT_EQ("", colorName(qRgba(0, 255, 0, 128)));
+    EXPECT_EQ("", colorName(qRgb(1, 2, 3)));
+}
