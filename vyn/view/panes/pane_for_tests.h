@@ -20,8 +20,8 @@ class ShownPane : public KCoreObject<KViewBase<IKView>>, public KViewportService
     Z_MAP_END
 public:
     /// Panes of one window share the selection.
-    static zbase::tv_stdptr<ShownPane> create(IPresentation *presentation, int kind, int selection, const QSize &size,
-        bool fit = true)
+    static zbase::tv_stdptr<ShownPane> create(
+        IPresentation *presentation, int kind, int selection, const QSize &size, bool fit = true)
     {
         const auto pane = zbase::adoptPtr<ShownPane>(zbase::KComObject<ShownPane>::create());
         pane->init(presentation, kind, selection);

@@ -1,0 +1,184 @@
+#include "core/layer/selection.h"
+#include "vyn/model/document/document_selection.h"
+#include "vyn/model/document/presentation_for_tests.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/view/images/slide_cache.h"
+#include "vyn/view/panes/pane_for_tests.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+class Panes : public testing::Test {
+protected:
+    Panes()
+    {
+        IMaster *master = p.addMaster();
+        layout = p.addLayout(master);
+        otherLayout = p.addLayout(master);
+        for (int i = 0; i < 6; ++i)
+            slides.push_back(p.addSlide(i < 5 ? layout : otherLayout));
+        show(0);
+    }
+    ~Panes() override { dropPresentationCaches(p.document.get()); }
+
+    void show(int index)
+    {
+        SlideLayer *slide = slides[size_t(index)]->getSlideLayer();
+        slide->getSelection(selection)->selectModel(slide, ReplaceSelection);
+    }
+    zbase::tv_stdptr<ShownPane> pane(int kind, const QSize &size)
+    {
+        return ShownPane::create(p.document.get(), kind, selection, size);
+    }
+    static QRectF pageOf(ShownPane *pane)
+    {
+        zbase::tv_stdptr<IRenderInfo> info;
+        pane->agent->QueryService(iidOf<IRenderInfo>(), info.putVoid());
+        QRectF page;
+        info->GetItemRect(0, &page);
+        return pane->visual->transform().mapRect(page);
+    }
+    int shownIndex()
+    {
+        int index = -1;
+        static_cast<VynDocumentSelection *>(p->getSelection(selection))->getDisplayedSlide()->getIndex(&index);
+        return index;
+    }
+
+    TestPresentation p;
+    ISlideLayout *layout, *otherLayout;
+    std::vector<ISlide *> slides;
+    const int selection = p->allotSelDescriptor();
+};
+
+}
+
+TEST_F(Panes, aPageFitsIntoTheViewWithinLimits)
+{
+    const auto slide = pane(SlideView, { 960, 540 });
+    const QSizeF size = pageOf(slide.get()).size() / slide->agent->GetZoom();
+    struct Case {
+        QSize view;
+        double zoom;
+    };
+    const Case cases[] = { { { 960, 540 }, qMin(912 / size.width(), 492 / size.height()) }, { { 9600, 9600 }, 4 },
+        { { 60, 60 }, 0.1 } };
+    for (const Case &c : cases) {
+        slide->resize(c.view);
+        EXPECT_NEAR(slide->agent->GetZoom(), c.zoom, 1e-6) << c.view.width();
+    }
+}
+
+TEST_F(Panes, aPageStaysInTheMiddleWhateverSticksOutOfIt)
+{
+    const auto slide = pane(SlideView, { 960, 540 });
+    const QRectF before = pageOf(slide.get());
+    EXPECT_NEAR(before.center().x(), 480, 1);
+    EXPECT_FALSE(slide->GetFirstScrollBar()->isVisible());
+
+    VynIndividualShape *shape = slides[0]->getShapeTree()->createShapeForPlaceholder(0, -1);
+    Placeholder body;
+    body.setType(PlaceholderBody);
+    shape->setPlaceholderValue(body);
+    shape->setOffset({ -30000, 0 });
+    shape->setExtents({ 2000, 2000 });
+    const SlideChange change { 0 };
+    slide->agent->Notify(SlideContentChanged, &change);
+    EXPECT_NEAR(pageOf(slide.get()).left(), before.left(), 1);
+    EXPECT_TRUE(slide->GetFirstScrollBar()->isVisible());
+}
+
+TEST_F(Panes, scrollingPastTheEndOfAPageShowsTheNext)
+{
+    const auto slide = pane(SlideView, { 960, 540 });
+    slide->scroll(LineDown);
+    EXPECT_EQ(shownIndex(), 1);
+    slide->scroll(LineUp);
+    EXPECT_EQ(shownIndex(), 0);
+    slide->scroll(LineUp);
+    EXPECT_EQ(shownIndex(), 0);
+
+    slide->agent->SetZoom(3, false);
+    IKScrollBar *bar = slide->GetSecondScrollBar();
+    slide->scroll(ThumbTrack, -bar->value());
+    int steps = 0;
+    for (; shownIndex() == 0 && steps < 100; ++steps)
+        slide->scroll(PageDown);
+    EXPECT_GT(steps, 2) << "the whole page was seen";
+    EXPECT_EQ(shownIndex(), 1);
+    EXPECT_NEAR(pageOf(slide.get()).top(), 24, 1) << "the next one begins at its top";
+    slide->scroll(ThumbTrack, bar->maximum());
+    EXPECT_EQ(shownIndex(), 5);
+}
+
+TEST_F(Panes, thumbnailsArePaintedOneByOneAndAgainWhenTheirSlideChanges)
+{
+    const auto thumbnails = pane(ThumbnailsView, { 220, 2000 });
+    EXPECT_EQ(thumbnails->loadPictures(), 6);
+    EXPECT_EQ(thumbnails->loadPictures(), 0);
+
+    const auto changed = [&](ISlideBase *slide, unsigned flags) {
+        SlideChange change;
+        slide->getSlideId(&change.slideId);
+        thumbnails->agent->Notify(flags, &change);
+        return thumbnails->loadPictures();
+    };
+    EXPECT_EQ(changed(slides[3], SlideContentChanged), 1);
+    EXPECT_EQ(changed(layout, LayoutChanged), 5);
+    EXPECT_EQ(changed(layout->getFollowedSlide(), MasterContentChanged), 6);
+
+    thumbnails->resize({ 150, 200 });
+    EXPECT_LT(thumbnails->loadPictures(), 4) << "only those that are seen";
+}
+
+TEST_F(Panes, picturesBeyondTheLimitGoInTheOrderOfTheirLastUse)
+{
+    KPresCache *cache = KPresCache::GetInstance(p.document.get());
+    const QSize size(100, 75);
+    KPresCache::GetBitmapMgr()->setLimit(size_t(3 * 100 * 75 * 4));
+    for (const int i : { 0, 1, 2 })
+        cache->DrawOneSlideVisualToCache(slides[size_t(i)], size);
+    zpt::ImagePainter painter(100, 75);
+    cache->DrawOneSlideVisual(&painter, slides[0], { QPoint(), size }, false);
+    cache->DrawOneSlideVisualToCache(slides[3], size);
+    EXPECT_EQ(cache->HasSlideCache(slides[0], size), KPresCache::Good);
+    EXPECT_EQ(cache->HasSlideCache(slides[1], size), KPresCache::Missing);
+    KPresCache::GetBitmapMgr()->setLimit(size_t(64) << 20);
+}
+
+TEST_F(Panes, aPointInTheThumbnailsMeansASlideOrTheGapBetweenTwo)
+{
+    struct Case {
+        int view;
+        double x, y; ///< in parts of the third thumbnail
+        int part, target;
+    };
+    const Case cases[] = {
+        { ThumbnailsView, 0.5, 0.5, PaneHit::OnSlide, 3 },
+        { ThumbnailsView, 0.5, -0.05, PaneHit::Gap, -2 },
+        { ThumbnailsView, 0.5, 1.05, PaneHit::Gap, -3 },
+        { ThumbnailsView, -0.1, 0.5, PaneHit::BesideSlide, 3 },
+        { ThumbnailsView, 0.5, 20, PaneHit::Gap, -6 },
+        { SorterView, 0.5, 0.5, PaneHit::OnSlide, 3 },
+        { SorterView, -0.05, 0.5, PaneHit::Gap, -2 },
+        { SorterView, 1.05, 0.5, PaneHit::Gap, -3 },
+    };
+    for (const Case &c : cases) {
+        SCOPED_TRACE(testing::Message() << c.view << " " << c.x << " " << c.y);
+        const auto many = pane(c.view, { 1000, 900 });
+        many->agent->SetZoom(0.2, false);
+        zbase::tv_stdptr<IRenderInfo> info;
+        many->agent->QueryService(iidOf<IRenderInfo>(), info.putVoid());
+        QRectF item;
+        info->GetItemRect(2, &item);
+        ZavHitTest hit;
+        many->HitTest(int(item.x() + c.x * item.width()), int(item.y() + c.y * item.height()), &hit);
+        PaneHit record;
+        static_cast<IVynHitTestInfo *>(hit.object)->GetHitRecord(&record);
+        EXPECT_EQ(record.part, c.part);
+        EXPECT_EQ(record.target, c.target);
+    }
+}
