@@ -83,8 +83,8 @@ TEST_F(Panes, aPageStaysInTheMiddleWhateverSticksOutOfIt)
     Placeholder body;
     body.setType(PlaceholderBody);
     shape->setPlaceholderValue(body);
-    shape->setOffset({ -30000, 0 });
-    shape->setExtents({ 2000, 2000 });
+    shape->setOffset({ -30000. * 635, 0 });
+    shape->setExtents({ 2000. * 635, 2000. * 635 });
     const SlideChange change { 0 };
     slide->agent->Notify(SlideContentChanged, &change);
     EXPECT_NEAR(pageOf(slide.get()).left(), before.left(), 1);
