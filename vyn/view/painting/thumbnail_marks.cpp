@@ -39,11 +39,34 @@ void drawThumbnailSlideNumber(zpt::PainterExt *painter, const QRect &box, int nu
     painter->painter()->drawText(box, Qt::AlignCenter, QString::number(number));
 }
 
-void drawThumbnailSoundMark(zpt::PainterExt *painter, const QRect &box)
+void drawThumbnailBadge(zpt::PainterExt *painter, const QRect &box, int number, const QColor &color)
 {
-    QRect icon(0, 0, scaled(12), scaled(12));
+    const int margin = scaled(3);
+    const QRect badge = box.adjusted(margin, margin, -margin, -margin);
+    {
+        const zpt::GraphicsStorer state(painter->painter());
+        painter->setRenderHint(QPainter::Antialiasing);
+        painter->fillPath(KDrawHelper::getBoundPathF(badge, scaled(3)), color);
+    }
+    drawThumbnailSlideNumber(painter, badge, number, getThemeColor("Control", "accentText", Qt::white));
+}
+
+void drawThumbnailMark(zpt::PainterExt *painter, const QRect &box, ThumbnailMark mark)
+{
+    constexpr const char *Icons[] = { "Volume", "PreserveMaster" };
+    QRect icon(0, 0, scaled(16), scaled(16));
     icon.moveCenter(box.center());
-    drawNamedIcon(painter, QStringLiteral("thumbnailBkSound"), icon);
+    drawNamedIcon(painter, QLatin1String(Icons[mark]), icon);
+}
+
+void drawLayoutTreeLines(zpt::PainterExt *painter, const QRect &layout, int gapAbove, bool last)
+{
+    const zpt::GraphicsStorer state(painter->painter());
+    const int middle = layout.center().y(), trunk = layout.left() - layout.width() / 10;
+    painter->setRenderHint(QPainter::Antialiasing, false);
+    painter->setPen(getThumbnailColor(InactiveFrameColor));
+    painter->painter()->drawLine(trunk, layout.top() - gapAbove, trunk, last ? middle : layout.bottom());
+    painter->painter()->drawLine(trunk, middle, layout.left() - scaled(4), middle);
 }
 
 void drawInsertionMark(zpt::PainterExt *painter, const QLine &line)

@@ -22,7 +22,12 @@ QColor getThumbnailColor(ThumbnailColor color);
 /// Follows the rounded corners of the thumbnail, outside of it.
 void drawThumbnailFrame(zpt::PainterExt *painter, const QRect &thumbnail, const QColor &color, int width);
 void drawThumbnailSlideNumber(zpt::PainterExt *painter, const QRect &box, int number, const QColor &color);
-void drawThumbnailSoundMark(zpt::PainterExt *painter, const QRect &box);
+/// White on a badge of that colour, as masters have it.
+void drawThumbnailBadge(zpt::PainterExt *painter, const QRect &box, int number, const QColor &color);
+enum ThumbnailMark { SoundMark, PreservedMark };
+void drawThumbnailMark(zpt::PainterExt *painter, const QRect &box, ThumbnailMark mark);
+/// Joins a layout to its master, and to the layout above.
+void drawLayoutTreeLines(zpt::PainterExt *painter, const QRect &layout, int gapAbove, bool last);
 /// Where slides will be inserted; the line is horizontal or vertical.
 void drawInsertionMark(zpt::PainterExt *painter, const QLine &line);
 /// The arrow points down while the section is open.

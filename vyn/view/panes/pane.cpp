@@ -6,6 +6,7 @@
 #include "vyn/view/controls/document_control.h"
 #include "vyn/view/images/slide_cache.h"
 #include "vyn/view/panes/drawing_tool.h"
+#include "vyn/view/panes/master_panes.h"
 #include "vyn/view/panes/normal_pane.h"
 #include "vyn/view/panes/pane_agent.h"
 #include "vyn/view/thumbnails/sorter_pane.h"
@@ -53,6 +54,8 @@ static KPaneBase *makePane(int kind)
     case SlideView:
     case PresenterSlideView: return KComObject<KSlidePane>::create();
     case SorterView: return KComObject<KSorterPane>::create();
+    case MasterThumbnailsView: return KComObject<KMasterThumbpane>::create();
+    case MasterView: return KComObject<KMasterPane>::create();
     default: return nullptr;
     }
 }

@@ -34,7 +34,7 @@ QRect KSorterPane::NumberRect(const QRect &thumbnail) const
     return { thumbnail.left(), thumbnail.bottom() + 1 + scaled(MarkGapPixels), NumberWidth(), scaled(MarkPixels) };
 }
 
-QRect KSorterPane::SoundMarkRect(const QRect &thumbnail) const
+QRect KSorterPane::MarkRect(const QRect &thumbnail) const
 {
     const QRect number = NumberRect(thumbnail);
     const int size = number.height();

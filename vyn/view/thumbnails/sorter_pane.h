@@ -8,5 +8,5 @@ protected:
     void LayOutItems(KRectArray *array, const KCoord &coord, const QSize &client) const override;
     bool RunsAcross() const override { return true; }
     QRect NumberRect(const QRect &thumbnail) const override;
-    QRect SoundMarkRect(const QRect &thumbnail) const override;
+    QRect MarkRect(const QRect &thumbnail) const override;
 };

@@ -4,7 +4,7 @@
 #include "vyn/view/panes/drawing_tool.h"
 #include "vyn/view/panes/pane_lookups.h"
 
-constexpr int SidePixels = 16, GapPixels = 8, NumberGapPixels = 4, MarkPixels = 24, HeaderPixels = 20;
+constexpr int SidePixels = 16, NumberGapPixels = 4, MarkPixels = 24, HeaderPixels = 20;
 
 static int scaled(int pixels)
 {
@@ -37,7 +37,7 @@ QRect KVerticalThumbnailsPane::NumberRect(const QRect &thumbnail) const
     return { thumbnail.left() - scaled(NumberGapPixels) - width, thumbnail.top(), width, scaled(MarkPixels) };
 }
 
-QRect KVerticalThumbnailsPane::SoundMarkRect(const QRect &thumbnail) const
+QRect KVerticalThumbnailsPane::MarkRect(const QRect &thumbnail) const
 {
     const QRect number = NumberRect(thumbnail), mark = number.translated(0, number.height());
     return mark.bottom() <= thumbnail.bottom() ? mark : QRect();

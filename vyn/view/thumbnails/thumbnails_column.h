@@ -7,9 +7,10 @@ public:
     HRESULT ComputeFitZoom(double dpiX, double dpiY, const QRectF &client, double *zoom) override;
 
 protected:
+    static constexpr int GapPixels = 8; ///< above and below each
     void LayOutItems(KRectArray *array, const KCoord &coord, const QSize &client) const override;
     QRect NumberRect(const QRect &thumbnail) const override;
-    QRect SoundMarkRect(const QRect &thumbnail) const override;
+    QRect MarkRect(const QRect &thumbnail) const override;
 };
 
 /// The slides beside the one that people work on.

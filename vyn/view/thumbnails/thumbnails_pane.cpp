@@ -138,10 +138,9 @@ void KThumbnailsPaneBase::SetDocumentControl(VynAbstractDocumentControl *control
     invalidate();
 }
 
-bool KThumbnailsPaneBase::WantsNotification(PaneChange kind, unsigned flags)
+bool KThumbnailsPaneBase::WantsNotification(PaneChange kind, unsigned)
 {
-    return kind == DocumentChanged
-        && flags & (SectionsChanged | EverythingChanged | SlideListChanged | SlideCountChanged);
+    return kind == DocumentChanged;
 }
 
 HRESULT KThumbnailsPaneBase::OnPaneUpdate(PaneChange kind, unsigned, const SlideChange *)
@@ -223,12 +222,18 @@ void KThumbnailsPaneBase::paintItem(zpt::PainterExt *painter, int index, bool se
     if (selected)
         drawThumbnailFrame(painter, rect, getThumbnailColor(m_focused ? SelectedFrameColor : InactiveFrameColor), 2);
 
-    drawThumbnailSlideNumber(painter, NumberRect(rect), m_slides->firstSlideNumber() + index,
+    PaintDecorations(painter, index, rect, selected);
+}
+
+void KThumbnailsPaneBase::PaintDecorations(
+    zpt::PainterExt *painter, int index, const QRect &thumbnail, bool selected)
+{
+    drawThumbnailSlideNumber(painter, NumberRect(thumbnail), m_slides->firstSlideNumber() + index,
         getThumbnailColor(selected ? SelectedNumberColor : NumberColor));
-    const auto *normal = dynamic_cast<ISlide *>(slide);
-    const QRect mark = SoundMarkRect(rect);
-    if (!mark.isNull() && normal && const_cast<ISlide *>(normal)->hasSound())
-        drawThumbnailSoundMark(painter, mark);
+    auto *slide = dynamic_cast<ISlide *>(m_slides->slideAt(index));
+    const QRect mark = MarkRect(thumbnail);
+    if (!mark.isNull() && slide && slide->hasSound())
+        drawThumbnailMark(painter, mark, SoundMark);
 }
 
 HRESULT KThumbnailsPaneBase::PaintHoverFrame(zpt::PainterExt *painter, const QRectF &rect)
@@ -290,7 +295,7 @@ void KThumbnailsPaneBase::hitItem(const RectHitResult &hit, const QPoint &device
     m_hit.itemRect = item;
     m_hit.target = hit.position & before ? -hit.index : hit.position & after ? -(hit.index + 1) : hit.index + 1;
     auto *slide = dynamic_cast<ISlide *>(m_slides->slideAt(hit.index));
-    if (SoundMarkRect(item).contains(device) && slide && slide->hasVisibleSound()) {
+    if (MarkRect(item).contains(device) && slide && slide->hasVisibleSound()) {
         m_hit.part = PaneHit::SoundMark;
         m_hit.target = hit.index + 1;
         return;

@@ -43,7 +43,8 @@ protected:
     virtual bool RunsAcross() const { return false; }
     // Around a thumbnail; device pixels. Null where there is no room.
     virtual QRect NumberRect(const QRect &thumbnail) const = 0;
-    virtual QRect SoundMarkRect(const QRect &thumbnail) const = 0;
+    virtual QRect MarkRect(const QRect &thumbnail) const = 0;
+    virtual void PaintDecorations(zpt::PainterExt *painter, int index, const QRect &thumbnail, bool selected);
 
     QSizeF GetContentExtent() const override { return m_array.totalSize(); }
     HRESULT GetEnsurePosition(const QRectF &visible, QPointF *position) const override;
