@@ -9,6 +9,7 @@
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/document_selection.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/view/controls/core_view_services.h"
 #include "vyn/view/controls/slide_container_factory.h"
@@ -160,10 +161,18 @@ IZavSnapGrid *VynAbstractDocumentControl::getSnapGrid()
 
 // --------------------------------------------------------------------------------------------------------- small facts
 
+AbstractLayerControl *VynAbstractDocumentControl::getActiveSubLayerCtrl()
+{
+    return viewKind() == NotesPageView ? getActiveSlideControl() : AbstractLayerControl::getActiveSubLayerCtrl();
+}
+
 VynSlideControl *VynAbstractDocumentControl::getActiveSlideControl()
 {
     auto *selection = static_cast<VynDocumentSelection *>(getSelection());
-    SlideLayer *slide = selection ? selection->getActiveSlide() : nullptr;
+    if (!selection)
+        return nullptr;
+    INotesPage *notes = viewKind() == NotesPageView ? selection->getActiveNotesPage() : nullptr;
+    SlideLayer *slide = notes ? notes->getSlideLayer() : selection->getActiveSlide();
     return slide ? dynamic_cast<VynSlideControl *>(slide->getLayerControl(m_context)) : nullptr;
 }
 

@@ -30,6 +30,8 @@ public:
     VynDocumentLayer *document() const;
     /// Of the slide that the pane shows; null when none is active.
     virtual VynSlideControl *getActiveSlideControl();
+    /// A pane for notes pages passes over the slide that a page belongs to.
+    AbstractLayerControl *getActiveSubLayerCtrl() override;
     IKWindow *getWindow() const;
     bool isDocReadOnly();
     /// Films play in this kind of view.
@@ -87,6 +89,7 @@ protected:
 
 private:
     bool isWithoutSlides() const;
+    void prepareNotes();
     HRESULT createFirstSlide(ZAV_MouseEvent event, ZAV_ShiftState shift, double x, double y);
 
     IPaneHost *m_pane;

@@ -4,7 +4,12 @@
 #include "core/layer/uil_control.h"
 #include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
 #include "vyn/model/document/document_layer.h"
+#include "vyn/model/document/document_selection.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/notes_page.h"
 #include "vyn/view/controls/core_view_services.h"
 #include "vyn/view/controls/document_control.h"
 #include "vyn/view/painting/comment_markers.h"
@@ -35,11 +40,28 @@ HRESULT VynAbstractDocumentControl::createFirstSlide(ZAV_MouseEvent event, ZAV_S
     return FAILED(result) ? result : AbstractLayerControl::onMouse(event, shift, x, y);
 }
 
+/// Files may have slides without notes. Their text is made when somebody wants to write there.
+void VynAbstractDocumentControl::prepareNotes()
+{
+    const int view = viewKind();
+    auto *selection =
+        view == NotesView || view == NotesPageView ? static_cast<VynDocumentSelection *>(getSelection()) : nullptr;
+    INotesPage *notes = selection ? selection->getActiveNotesPage() : nullptr;
+    zbase::tv_stdptr<IKShape> text;
+    if (!notes || SUCCEEDED(notes->getNotesTextShape(text.put())) || isDocReadOnly())
+        return;
+    KTransToolGuard step(getTransactionTool(), zrt::kCachedTr("vyn_vyncore", "Add notes", "VY_ADD_NOTES_STEP"));
+    step.done = notes->getShapeTree()->getChildCount() ? notes->ensureNotesBody() == S_OK
+                                                       : notes->createPlaceholdersFromMaster() == S_OK;
+}
+
 HRESULT VynAbstractDocumentControl::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, double x, double y)
 {
     const QPointF point = toTwips(getViewPortService(), x, y);
     if (isWithoutSlides())
         return createFirstSlide(event, shift, point.x(), point.y());
+    if (event == MousePress)
+        prepareNotes();
     if (m_comments) {
         const HRESULT result = m_comments->onMouse(event, shift, QPoint(int(x), int(y)));
         if (result != NotHandled)

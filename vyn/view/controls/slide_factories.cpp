@@ -6,12 +6,14 @@
 #include "core/layer/layer_types.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/view/controls/control_commands.h"
 #include "vyn/view/controls/shape_tree_control.h"
 #include "vyn/view/controls/slide_control.h"
 #include "vyn/view/visuals/background_visual.h"
 #include "vyn/view/visuals/container_visuals.h"
+#include "vyn/view/visuals/notes_page_visuals.h"
 #include "vyn/view/visuals/shape_visual.h"
 #include "vyn/view/visuals/slide_kind_visuals.h"
 
@@ -24,13 +26,16 @@ AbstractVisual *VynSlideFactory::createNormalVisual(AbstractModel *model, Abstra
     case ModelType::Slide: return new NormalSlideVisual(context);
     case ModelType::SlideMaster: return new MasterSlideVisual(context);
     case ModelType::SlideLayout: return new MasterLayoutVisual(context);
-    case ModelType::HandoutMaster: return new MasterSlideVisual(context);
+    case ModelType::HandoutMaster:
     case ModelType::NotesMaster: return new NotesPageMasterSlideVisual(context);
     case ModelType::NotesPage:
         if (view == NotesPageView || view == PrintPreviewView)
             return new NotesPageViewSldVisual(context);
         return new NotepageSlideVisual(context);
-    case ModelType::Background: return new SlideBackgroundVisual(context);
+    case ModelType::Background:
+        if (view == HandoutMasterView)
+            return new VynHandoutMasterBackGroundShapeVisual(context);
+        return new SlideBackgroundVisual(context);
     default: return nullptr;
     }
 }
@@ -65,16 +70,23 @@ VynShapeTreeFactory *VynShapeTreeFactory::forSlide(ISlideBase *slide)
 
 AbstractVisual *VynShapeTreeFactory::createNormalVisual(AbstractModel *model, AbstractContext *context)
 {
+    const int view = context->getLayoutType();
+    const bool notesAlone = view == NotesView || view == PresenterNotesView;
     switch (model->getModelType()) {
-    case ModelType::ShapeTree: return new VynShapeTreeVisual(context);
+    case ModelType::ShapeTree:
+        if (notesAlone && m_slide->getSlideLayer()->getLayerType() == LayerType::NotesPage)
+            return new VynNotespageShapeTreeVisual(context);
+        return new VynShapeTreeVisual(context);
     case ModelType::GroupShape: return new VynGroupShapeVisual(context);
-    case ModelType::IndividualShape: return new VynIndividualShapeVisual(m_slide, context);
+    case ModelType::IndividualShape: {
+        if (notesAlone)
+            return new VynNotespageShapeVisual(m_slide, context);
+        const Placeholder *placeholder = static_cast<VynIndividualShape *>(model)->placeholder();
+        const bool showsPage = view == NotesPageView || view == NotesMasterView || view == PrintPreviewView;
+        if (showsPage && placeholder && placeholder->type() == PlaceholderSlideImage)
+            return new VynSlideImagePlaceHolderVisual(m_slide, context);
+        return new VynIndividualShapeVisual(m_slide, context);
+    }
     default: return ShapeTreeFactory::createNormalVisual(model, context);
     }
-}
-
-AbstractLayerControl *VynShapeTreeFactory::createLayerControl(AbstractLayer *layer, AbstractContext *context)
-{
-    AbstractLayerControl *control = ShapeTreeFactory::createLayerControl(layer, context);
-    return control;
 }

@@ -18,7 +18,6 @@ public:
     static VynShapeTreeFactory *forSlide(ISlideBase *slide);
 
     AbstractVisual *createNormalVisual(AbstractModel *model, AbstractContext *context) override;
-    AbstractLayerControl *createLayerControl(AbstractLayer *layer, AbstractContext *context) override;
 
 private:
     ISlideBase *m_slide = nullptr;

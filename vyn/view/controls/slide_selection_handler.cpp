@@ -33,14 +33,14 @@ void KVynSlideSelectionUIL::selectSlide()
 
 HRESULT KVynSlideSelectionUIL::addTextBox(int x, int y)
 {
-    static const NamedText kStep { "zav_dguil", "Insert Text Box", "DgUil_ZAV_Cmd_AddTextbox" };
     auto *control = static_cast<VynSlideControl *>(m_layerControl);
     VynShapeTreeControl *shapes = control->getShapeTreeControl();
     if (!shapes)
         return E_FAIL;
     drawing::AbstractShape *box = nullptr;
     {
-        KTransToolGuard step(control->getTransactionTool(), kStep.text().toStdU16String().c_str());
+        KTransToolGuard step(
+            control->getTransactionTool(), zrt::kCachedTr("zav_dguil", "Insert Text Box", "DgUil_ZAV_Cmd_AddTextbox"));
         drawing::KDefaultDynamicShapeFactory factory(shapes->getShapeTree());
         box = factory.createTextBox(drawing::ShapeRect, true, false);
         if (!box)

@@ -180,7 +180,6 @@ HRESULT KCommentHandler::drag(const QPoint &point)
 
 HRESULT KCommentHandler::drop()
 {
-    static const NamedText kStep { "vyn_vyncore", "Move Object", "VY_SHAPE_MOVE" };
     const Comment comment = m_pressed;
     const QPoint moved = m_moved;
     m_pressed.reset();
@@ -192,7 +191,8 @@ HRESULT KCommentHandler::drop()
     const double scale = slide ? slide->calcTransFromCurrent2Device().m11() : 0;
     int x = 0, y = 0;
     if (scale > 0 && SUCCEEDED(comment->GetPosition(&x, &y))) {
-        KTransToolGuard step(m_control->getTransactionTool(), kStep.text().toStdU16String().c_str());
+        KTransToolGuard step(
+            m_control->getTransactionTool(), zrt::kCachedTr("vyn_vyncore", "Move Object", "VY_SHAPE_MOVE"));
         if (SUCCEEDED(
                 comment->SetPosition(x + int(std::lround(moved.x() / scale)), y + int(std::lround(moved.y() / scale)))))
             step.done = 1;

@@ -25,7 +25,7 @@ public:
     virtual ISlideBase *shownSlide() const = 0;
     virtual int indexOf(ISlideBase *slide) const = 0;
     /// Makes the slide the only selected one, which the window then shows.
-    void show(ISlideBase *slide) const;
+    virtual void show(ISlideBase *slide) const;
     std::vector<int> selectedIndexes() const;
     /// Where new slides go while none is selected.
     enum InsertionPlace {

@@ -8,6 +8,7 @@
 #include "vyn/view/panes/drawing_tool.h"
 #include "vyn/view/panes/master_panes.h"
 #include "vyn/view/panes/normal_pane.h"
+#include "vyn/view/panes/notes_panes.h"
 #include "vyn/view/panes/pane_agent.h"
 #include "vyn/view/thumbnails/sorter_pane.h"
 #include "vyn/view/thumbnails/thumbnails_column.h"
@@ -54,6 +55,11 @@ static KPaneBase *makePane(int kind)
     case SlideView:
     case PresenterSlideView: return KComObject<KSlidePane>::create();
     case SorterView: return KComObject<KSorterPane>::create();
+    case NotesView:
+    case PresenterNotesView: return KComObject<KNotesPane>::create();
+    case NotesPageView: return KComObject<KNotesPagePane>::create();
+    case NotesMasterView: return KComObject<KNotesMasterPane>::create();
+    case HandoutMasterView: return KComObject<KHandoutMasterPane>::create();
     case MasterThumbnailsView: return KComObject<KMasterThumbpane>::create();
     case MasterView: return KComObject<KMasterPane>::create();
     default: return nullptr;

@@ -9,12 +9,15 @@
 #include "core/runtime/log.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/document_selection.h"
+#include "vyn/model/slides/handout_master.h"
+#include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/text/slide_text_filter.h"
 #include "vyn/view/controls/core_view_services.h"
 #include "vyn/view/controls/shape_tree_control.h"
+#include "vyn/view/controls/slide_control.h"
 #include "vyn/view/painting/coord_service.h"
 #include "vyn/view/painting/empty_prompts.h"
 #include "vyn/view/painting/slide_frame.h"
@@ -28,17 +31,6 @@ namespace {
 bool showsNotes(int view)
 {
     return view == NotesView || view == PresenterNotesView;
-}
-
-/// The layer types that a pane shows in its place for one page.
-bool showsPage(int view, int layerType)
-{
-    switch (view) {
-    case SlideView:
-    case PresenterSlideView: return layerType == LayerType::Slide;
-    case MasterView: return layerType == LayerType::SlideMaster || layerType == LayerType::SlideLayout;
-    default: return false;
-    }
 }
 
 }
@@ -141,25 +133,32 @@ void VynAbstractDocumentVisual::paintBackground(zpt::PainterExt *painter)
 
 // -------------------------------------------------------------------------------------------------------- one document
 
-SlideVisual *VynDocumentVisual::getDisplayedSlideVisual() const
+SlideLayer *VynDocumentVisual::displayedSlide() const
 {
+    const auto layerOf = [](ISlideBase *slide) { return slide ? slide->getSlideLayer() : nullptr; };
     VynDocumentSelection *selected = selection();
     if (!selected)
         return nullptr;
-    const int view = getContext()->getLayoutType();
-    SlideLayer *shown = view == PresenterNotesView ? selected->getSinglePlayerDisplayedSlide() : nullptr;
-    if (!shown)
-        shown = selected->getSingleDisplayedSlide();
-    if (!shown)
-        return nullptr;
-    if (showsNotes(view)) {
-        auto *slide = dynamic_cast<ISlide *>(shown->getSlide());
-        INotesPage *notes = slide ? slide->getNotesPage() : nullptr;
-        shown = notes ? notes->getSlideLayer() : nullptr;
-    } else if (!showsPage(view, shown->getLayerType())) {
-        return nullptr;
+    switch (getContext()->getLayoutType()) {
+    case SlideView:
+    case PresenterSlideView: return layerOf(selected->getDisplayedSlide());
+    case PresenterNotesView:
+        if (SlideLayer *inShow = selected->getSinglePlayerDisplayedSlide())
+            return layerOf(static_cast<ISlide *>(inShow->getSlide())->getNotesPage());
+        return layerOf(selected->getActiveNotesPage());
+    case NotesView:
+    case NotesPageView: return layerOf(selected->getActiveNotesPage());
+    case MasterView: return layerOf(selected->getDisplayedGeneralMaster());
+    case NotesMasterView: return layerOf(selected->getActiveNotesMaster());
+    case HandoutMasterView: return layerOf(selected->getActiveHanoutMaster());
+    default: return nullptr;
     }
-    return shown ? static_cast<SlideVisual *>(shown->getVisual(getContext())) : nullptr;
+}
+
+SlideVisual *VynDocumentVisual::getDisplayedSlideVisual() const
+{
+    SlideLayer *slide = displayedSlide();
+    return slide ? static_cast<SlideVisual *>(slide->getVisual(getContext())) : nullptr;
 }
 
 bool VynDocumentVisual::calcSlideGeometry(const SlideVisual *visual, QRectF *out) const
@@ -225,19 +224,19 @@ HRESULT VynDocumentVisual::paintEmptyPane(zpt::PainterExt *painter)
         paintNotesPrompt(painter);
         return S_OK;
     }
-    if (view != SlideView && view != MasterView)
+    if (!VynSlideControl::isEditedIn(view))
         return NotHandled;
     viewport->PreparePainter(painter, 0);
     paintBackground(painter);
-    if (view == SlideView && !static_cast<VynDocumentLayer *>(getModel()->ownLayer())->getSlideCount(CategorySlide))
+    if ((view == SlideView || view == NotesPageView)
+        && !static_cast<VynDocumentLayer *>(getModel()->ownLayer())->getSlideCount(CategorySlide))
         drawAddFirstSlidePrompt(painter, pageRect());
     return S_OK;
 }
 
 void VynDocumentVisual::drawBackground(zpt::PainterExt *painter)
 {
-    const int view = getContext()->getLayoutType();
-    if (!getDisplayedSlideVisual() || (view != SlideView && view != MasterView))
+    if (!getDisplayedSlideVisual() || !VynSlideControl::isEditedIn(getContext()->getLayoutType()))
         return;
     paintBackground(painter);
     drawSlideFrame(painter, pageRect(), Qt::white);

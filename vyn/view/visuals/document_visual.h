@@ -4,6 +4,7 @@
 #include "core/layer/visual.h"
 
 class IPaneHost;
+class SlideLayer;
 class SlideVisual;
 class VynDocumentSelection;
 struct ICoordService;
@@ -77,6 +78,7 @@ public:
     void setPlayerCurSlide(ISlide *slide);
 
 private:
+    SlideLayer *displayedSlide() const;
     ZavHitTest betweenSlideAndPane(const ZavHitTest &slide, double x, double y);
     HRESULT paintEmptyPane(zpt::PainterExt *painter);
     void paintNotesBackground(zpt::PainterExt *painter);

@@ -1,0 +1,169 @@
+#include "vyn/view/panes/notes_panes.h"
+
+#include "core/drawing/shape.h"
+#include "core/drawing/shape_visual.h"
+#include "core/layer/input.h"
+#include "core/layer/view.h"
+#include "core/text/text_frame_visual.h"
+#include "core/text/text_layout.h"
+#include "vyn/model/document/document_layer.h"
+#include "vyn/model/document/document_selection.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/slides/handout_master.h"
+#include "vyn/model/slides/notes_master.h"
+#include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/view/controls/core_view_services.h"
+#include "vyn/view/painting/coord_service.h"
+#include "vyn/view/panes/pane_lookups.h"
+#include "vyn/view/panes/scroll_handler.h"
+
+// ------------------------------------------------------------------------------------------------------- drawing tools
+
+namespace {
+
+class KNotesPageDrawingTool : public KSlideDrawingTool {
+public:
+    using KSlideDrawingTool::KSlideDrawingTool;
+
+    ISlideBase *slideAt(int index) const override { return notesOf(KSlideDrawingTool::slideAt(index)); }
+    ISlideBase *shownSlide() const override { return notesOf(KSlideDrawingTool::shownSlide()); }
+    int indexOf(ISlideBase *page) const override
+    {
+        auto *notes = dynamic_cast<INotesPage *>(page);
+        return KSlideDrawingTool::indexOf(notes ? notes->slide() : page);
+    }
+    void show(ISlideBase *page) const override { KSlideDrawingTool::show(static_cast<INotesPage *>(page)->slide()); }
+
+private:
+    static ISlideBase *notesOf(ISlideBase *slide)
+    {
+        return slide ? static_cast<ISlide *>(slide)->getNotesPage() : nullptr;
+    }
+};
+
+/// The pages of one list that has nothing but masters of pages.
+class PageMasterDrawingTool : public KDrawingTool {
+public:
+    PageMasterDrawingTool(IPresentation *presentation, int category)
+        : KDrawingTool(presentation)
+        , m_category(category)
+    {
+    }
+    int slideCount() const override { return m_presentation->documentLayer()->getSlideCount(m_category); }
+    ISlideBase *slideAt(int index) const override
+    {
+        SlideLayer *page = m_presentation->documentLayer()->getSlide(m_category, index);
+        return page ? page->getSlide() : nullptr;
+    }
+    ISlideBase *shownSlide() const override
+    {
+        VynDocumentSelection *selection = documentSelection(m_presentation, m_view);
+        if (!selection)
+            return nullptr;
+        if (m_category == CategoryNotesMaster)
+            return selection->getActiveNotesMaster();
+        return selection->getActiveHanoutMaster();
+    }
+    int indexOf(ISlideBase *page) const override
+    {
+        int index = -1;
+        return SUCCEEDED(page->getIndex(&index)) ? index : -1;
+    }
+
+protected:
+    std::vector<int> categories() const override { return { m_category }; }
+
+private:
+    const int m_category;
+};
+
+}
+
+// --------------------------------------------------------------------------------------------------------- whole pages
+
+QSizeF KNotesPaneBase::GetPageSize() const
+{
+    return getNotesPageSize(m_presentation);
+}
+
+std::unique_ptr<KDrawingTool> KNotesPagePane::CreateDrawingTool()
+{
+    return std::make_unique<KNotesPageDrawingTool>(m_presentation);
+}
+
+std::unique_ptr<KDrawingTool> KNotesMasterPane::CreateDrawingTool()
+{
+    return std::make_unique<PageMasterDrawingTool>(m_presentation, CategoryNotesMaster);
+}
+
+std::unique_ptr<KDrawingTool> KHandoutMasterPane::CreateDrawingTool()
+{
+    return std::make_unique<PageMasterDrawingTool>(m_presentation, CategoryHandoutMaster);
+}
+
+// ----------------------------------------------------------------------------------------------------- below the slide
+
+std::unique_ptr<KDrawingTool> KNotesPane::CreateDrawingTool()
+{
+    return std::make_unique<KNotesPageDrawingTool>(m_presentation);
+}
+
+drawing::AbstractTextframeVisual *KNotesPane::text() const
+{
+    auto *notes = m_slides->view() ? static_cast<INotesPage *>(m_slides->shownSlide()) : nullptr;
+    zbase::tv_stdptr<IKShape> shape;
+    if (!notes || FAILED(notes->getNotesTextShape(shape.put())) || !shape)
+        return nullptr;
+    auto *visual = dynamic_cast<drawing::ShapeVisual *>(shape->coreShape()->getVisual(m_slides->view()));
+    return visual ? visual->textFrameVisual() : nullptr;
+}
+
+HRESULT KNotesPane::Layout(bool, KCoordService *coord, const QRectF &client)
+{
+    if (drawing::AbstractTextframeVisual *visual = text())
+        visual->setGeometry({ QPointF(), coord->twipsOfView(client.size().toSize()) });
+    return S_OK;
+}
+
+HRESULT KNotesPane::OnPaneUpdate(PaneChange kind, unsigned, const SlideChange *)
+{
+    ISlideBase *shown = m_slides->view() ? m_slides->shownSlide() : nullptr;
+    drawing::AbstractTextframeVisual *visual = text();
+    // Other notes begin at their top.
+    if (kind == SelectionChanged && std::exchange(m_shown, shown) != shown && visual)
+        visual->setTextRenderOffsetY(0);
+    if (kind == SelectionChanged)
+        invalidate();
+    return S_OK;
+}
+
+HRESULT KNotesPane::SetFocused(bool focused)
+{
+    drawing::AbstractTextframeVisual *visual = m_focused && !focused ? text() : nullptr;
+    if (visual && visual->isTextEditState())
+        visual->setTextEditState(false);
+    return KPaneBase::SetFocused(focused);
+}
+
+HRESULT KNotesPane::UpdateScrollBars(const QSize &client, KCoordService *coord, int message, int, int)
+{
+    IKScrollBar *bar = m_host->view()->GetSecondScrollBar();
+    drawing::AbstractTextframeVisual *visual = text();
+    const KTextViewHitBase *layout = visual ? visual->viewHit() : nullptr;
+    const double visible = coord->twipsOfView(client).height();
+    const double height = layout && layout->GetRenderCache() ? layout->GetRenderCache()->height() : 0;
+    const bool needed = visual && visual->getLineCount() > 1 && height > visible;
+    if (visual && message == ScrolledVertically)
+        visual->setTextRenderOffsetY(-bar->value());
+    else if (visual && !needed)
+        visual->setTextRenderOffsetY(0);
+    configureScrollBar(bar, needed ? height : 0, visible, needed ? -visual->getTextRenderOffset().y() : 0,
+        needed ? int(height / visual->getLineCount()) : 1, int(visible));
+    bar->setEnabled(needed);
+    bar->setVisible(needed);
+    if (message == ScrolledVertically)
+        invalidate();
+    return S_OK;
+}
