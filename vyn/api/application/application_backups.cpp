@@ -49,7 +49,8 @@ void KVApplication::backUpPresentations(bool atOnce)
     for (uint32_t i = 0; i < m_presentations->GetCount(); ++i) {
         KVPresentation *presentation = m_presentations->presentationAt(i);
         KPresentationAutoSave &saver = presentation->autoSave();
-        const bool hasNews = saver.GetChangeCount() != saver.GetChangeCountAtAutoSave();
+        const bool hasNews
+            = atOnce ? saver.GetChangeCount() != saver.GetChangeCountAtAutoSave() : saver.isDue();
         // In the middle of a step, the document is half of something.
         const bool isReady = !presentation->IsBusy() && !presentation->undo().GetTransDepth();
         if (!presentation->isSaved() && hasNews && (isReady || atOnce))

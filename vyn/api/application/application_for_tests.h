@@ -1,5 +1,6 @@
 #pragma once
 // The program's core without windows, for tests.
+#include "core/app/dialog/answer_map.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/settings.h"
 #include "vyn/api/application/application.h"
@@ -24,10 +25,22 @@ public:
         told.append(toQString(text));
         return answer;
     }
-    int InputBox(int, IROStringsMap *, IROStringsMap **, IUnknown *, void *) override { return 2; }
+    int InputBox(int, IROStringsMap *question, IROStringsMap **reply, IUnknown *, void *) override
+    {
+        asked = mapValue(question, u"DefaultFileName");
+        if (chosen.isEmpty())
+            return 2;
+        auto *map = new KAnswerMap;
+        map->addString(QStringLiteral("FileNames"), chosen);
+        map->addString(QStringLiteral("FilterIndex"), QStringLiteral("1"));
+        *reply = map;
+        return 1;
+    }
 
     QStringList told;
     int answer = 1;
+    QString asked; ///< the name that a file dialog proposed
+    QString chosen; ///< what the user chooses there; empty: he changes his mind
 };
 
 class TestProgram {

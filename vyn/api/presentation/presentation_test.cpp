@@ -9,6 +9,7 @@
 #include "vyn/api/application/backup/backup_files.h"
 #include "vyn/api/application/collections/recent_files.h"
 #include "vyn/api/framework/api_call_record.h"
+#include "vyn/api/presentation/file_dialogs.h"
 #include "vyn/api/presentation/saving/save.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
@@ -69,10 +70,12 @@ TEST(Presentations, NewSaveAndOpenAgain)
         EXPECT_TRUE(made->coreDocument()->notesMaster() && made->coreDocument()->handoutMaster());
         edit(made);
         EXPECT_FALSE(made->isSaved());
-        EXPECT_EQ(saveAs(made, {}), E_INVALIDARG); // it has no file yet
+        EXPECT_EQ(made->Save(), E_INVALIDARG); // it has no file yet
+        EXPECT_EQ(saveByUser(made), S_FALSE);
+        EXPECT_EQ(program.shell.asked, "Presentation1");
 
-        const QString path = program.file("a talk.pptx");
-        EXPECT_EQ(saveAs(made, path), S_OK);
+        const QString path = program.shell.chosen = program.file("a talk.pptx");
+        EXPECT_EQ(saveByUser(made), S_OK);
         EXPECT_TRUE(made->isSaved());
         EXPECT_EQ(made->fullPath(), path);
         EXPECT_EQ(program.open(path), made); // the same file is not opened twice
@@ -226,6 +229,7 @@ TEST(Presentations, WorkOfACrashedRunIsFound)
     KVPresentation *recovered = program.open(lost);
     ASSERT_TRUE(recovered);
     EXPECT_EQ(recovered->fullPath(), path);
+    EXPECT_EQ(backup::findLost(folder), QStringList()); // others don't offer it meanwhile
     EXPECT_FALSE(recovered->isSaved());
     EXPECT_EQ(firstNumber(recovered), saved + 1);
     EXPECT_EQ(recovered->Save(), S_OK);

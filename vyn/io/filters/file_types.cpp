@@ -3,16 +3,21 @@
 #include "core/base/module_loader.h"
 #include "core/markup/filter_service.h"
 
+#include <QCoreApplication>
+
 const std::vector<FileType> &fileTypes()
 {
     constexpr uint32_t Both = FilterOpen | FilterSave;
     static const std::vector<FileType> types = {
-        { FormatPptx, ".pptx", 0xFFF00001, "pptxrw", Both, 24 },
-        { FormatPptm, ".pptm", 0xFFF00002, "pptxrw", Both, 25 },
-        { FormatPotx, ".potx", 0xFFF00003, "pptxrw", Both, 26 },
-        { FormatPotm, ".potm", 0xFFF00004, "pptxrw", Both, 27 },
-        { FormatPpsx, ".ppsx", 0xFFF00005, "pptxrw", Both, 28 },
-        { FormatPpsm, ".ppsm", 0xFFF00006, "pptxrw", Both, 29 },
+        { FormatPptx, ".pptx", 0xFFF00001, "pptxrw", Both, 24, QT_TRANSLATE_NOOP("vyn_vyncore", "Presentation") },
+        { FormatPptm, ".pptm", 0xFFF00002, "pptxrw", Both, 25,
+            QT_TRANSLATE_NOOP("vyn_vyncore", "Presentation with Macros") },
+        { FormatPotx, ".potx", 0xFFF00003, "pptxrw", Both, 26, QT_TRANSLATE_NOOP("vyn_vyncore", "Template") },
+        { FormatPotm, ".potm", 0xFFF00004, "pptxrw", Both, 27,
+            QT_TRANSLATE_NOOP("vyn_vyncore", "Template with Macros") },
+        { FormatPpsx, ".ppsx", 0xFFF00005, "pptxrw", Both, 28, QT_TRANSLATE_NOOP("vyn_vyncore", "Slide Show") },
+        { FormatPpsm, ".ppsm", 0xFFF00006, "pptxrw", Both, 29,
+            QT_TRANSLATE_NOOP("vyn_vyncore", "Slide Show with Macros") },
     };
     return types;
 }

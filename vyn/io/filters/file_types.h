@@ -36,6 +36,7 @@ struct FileType {
     const char *module; ///< reads and writes it; the type exists only when this can be found
     uint32_t directions; ///< FilterDirection
     int scriptNumber; ///< how scripts name it when they save
+    const char *description; ///< for people, in English
 };
 
 const std::vector<FileType> &fileTypes();

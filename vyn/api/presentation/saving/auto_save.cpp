@@ -43,6 +43,21 @@ HRESULT KPresentationAutoSave::DoAutoBackup(const WCHAR *path)
     return hr;
 }
 
+void KPresentationAutoSave::recoverFrom(const QString &path)
+{
+    m_backup = path;
+    m_recovering = true;
+    backup::hold(path);
+}
+
+bool KPresentationAutoSave::isDue() const
+{
+    // Documents with long films take long to write.
+    constexpr int SmallestPause = 50;
+    return m_presentation->changeCount() != m_backedUp
+        && (!m_sinceBackup.isValid() || m_sinceBackup.elapsed() >= m_duration * SmallestPause);
+}
+
 HRESULT KPresentationAutoSave::backUp()
 {
     const QString path = backup::nameFor(
@@ -50,7 +65,9 @@ HRESULT KPresentationAutoSave::backUp()
     if (path.isEmpty())
         return E_FAIL;
     const int changes = GetChangeCount();
+    m_sinceBackup.start();
     const HRESULT hr = DoAutoBackup(wstr(path));
+    m_duration = m_sinceBackup.elapsed();
     if (FAILED(hr))
         return hr;
     // The older one goes only now.

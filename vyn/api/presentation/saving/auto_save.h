@@ -2,6 +2,8 @@
 #include "vyn/api/interfaces/presentation_info.h"
 #include "vyn/api/presentation/object_part.h"
 
+#include <QElapsedTimer>
+
 class KVPresentation;
 
 /// Backs a presentation up for the case that the program or the computer fails.
@@ -10,8 +12,10 @@ public:
     explicit KPresentationAutoSave(KVPresentation *presentation);
 
     /// The document was opened from this backup of a crashed run, which goes once its work is safe elsewhere.
-    void recoverFrom(const QString &path) { m_backup = path, m_recovering = true; }
+    void recoverFrom(const QString &path);
     bool isRecovering() const { return m_recovering; }
+    /// Something changed since the last backup, and backups take little of the user's time.
+    bool isDue() const;
     /// Writes a new backup and drops the one before.
     HRESULT backUp();
     /// The document is safe on the disk, or given up.
@@ -27,5 +31,7 @@ private:
     KVPresentation *const m_presentation;
     QString m_backup; ///< the latest; empty when there is none
     int m_backedUp = 0;
+    qint64 m_duration = 0; ///< of the last backup, milliseconds
+    QElapsedTimer m_sinceBackup;
     bool m_recovering = false;
 };
