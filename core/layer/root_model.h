@@ -33,6 +33,8 @@ public:
     void deferUpdates();
     void resumeUpdates();
     bool areUpdatesDeferred() const { return m_deferred > 0; }
+    /// Something else is selected in that layer and window.
+    virtual void onSelectionBelowChanged(AbstractLayer *layer, int selectionId) { }
 
 protected:
     AbstractRootModel();

@@ -299,4 +299,6 @@ void AbstractLayer::onSelectionChange(AbstractSelection *selection, int, Abstrac
         if (control->getContext() && control->getContext()->getSelDescriptor() == selection->getSelectionId())
             control->onSelectionChange(model);
     }
+    if (AbstractRootModel *root = getRootModel())
+        root->onSelectionBelowChanged(this, selection->getSelectionId());
 }

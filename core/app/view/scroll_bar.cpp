@@ -48,8 +48,14 @@ void KxScrollBar::resetExtCommand(KCommand *extension)
 {
     delete m_extension;
     m_extension = extension ? extension->requestWidget(this, KCommand::PocketWidget) : nullptr;
-    if (m_extension)
-        m_layout->addWidget(m_extension);
+    if (!m_extension)
+        return;
+    // No thicker than the bar.
+    if (m_scroll->orientation() == Qt::Vertical)
+        m_extension->setFixedWidth(m_scroll->sizeHint().width());
+    else
+        m_extension->setFixedHeight(m_scroll->sizeHint().height());
+    m_layout->addWidget(m_extension);
 }
 
 void KxScrollBar::setLayoutMargin(int pixels)

@@ -253,7 +253,8 @@ static KxSettings windowSettings()
 
 void KxMainWindow::restoreWindowRect()
 {
-    const QByteArray geometry = QByteArray::fromBase64(windowSettings().value(QStringLiteral("geometry")).toByteArray());
+    const QByteArray geometry =
+        QByteArray::fromBase64(windowSettings().value(QStringLiteral("geometry")).toByteArray());
     if (geometry.isEmpty() || !restoreGeometry(geometry)) {
         const QRect screen = QGuiApplication::primaryScreen()->availableGeometry();
         resize(size().boundedTo(screen.size() * 0.95));
@@ -320,6 +321,13 @@ bool KxMainWindow::windowsActiveNotify(IKWindow *window, zavNotify *)
 {
     if (KxSubWindow *frame = frameOf(window))
         frame->activate();
+    return true;
+}
+
+bool KxMainWindow::destroyNotify(zavNotify *notify)
+{
+    if (notify->sender == m_core)
+        m_core = nullptr;
     return true;
 }
 

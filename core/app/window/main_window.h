@@ -114,7 +114,10 @@ private:
     bool m_firstShown = false;
 };
 
-class KxMainWindow : public KMainWindow, public KxWindowBase, public KxMainWindowCoreNotify, public KxWindowsCoreNotify {
+class KxMainWindow : public KMainWindow,
+                     public KxWindowBase,
+                     public KxMainWindowCoreNotify,
+                     public KxWindowsCoreNotify {
     Q_OBJECT
 public:
     /// The core window may be null.
@@ -160,6 +163,7 @@ protected:
     bool addWindowNotify(IKWindow *window, zavNotify *notify) override;
     bool removeWindowNotify(IKWindow *window, zavNotify *notify) override;
     bool windowsActiveNotify(IKWindow *window, zavNotify *notify) override;
+    bool destroyNotify(zavNotify *notify) override;
     void closeEvent(QCloseEvent *event) override;
     void setTaskPaneContainer(KxTaskPaneContainer *container) { m_taskPanes = container; }
 

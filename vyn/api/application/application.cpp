@@ -18,6 +18,7 @@
 #include "vyn/api/windows/document_windows.h"
 #include "vyn/api/windows/show/slide_show_windows.h"
 #include "vyn/view/images/slide_image_generator.h"
+#include "vyn/view/panes/pane.h"
 
 #include <QTimer>
 
@@ -83,6 +84,7 @@ void KVApplication::_OnDestroy()
     m_eventSinks.clear();
     m_filterManager.reset();
     m_imageCache.reset();
+    shutdownPaneCaches();
     if (m_settings) {
         m_settings->SetNotifyReceiver(nullptr, nullptr);
         saveSettings();

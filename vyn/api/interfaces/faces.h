@@ -11,7 +11,9 @@ struct IKVynReuseSlidesWindow;
 struct IKVynView;
 struct IKVynViewPage;
 struct IKVynViewPages;
+namespace drawing {
 class ShapeTreeControl;
+}
 namespace drawing {
 class IThemeAgent;
 }
@@ -78,7 +80,7 @@ Z_NAMED_IID(IKSlideShowWindow)
 struct IKVynView : IKView {
     /// The model of the shown slide, master or layout; out with a reference.
     virtual HRESULT GetShownSlide(IUnknown **out) { return E_FAIL; }
-    virtual ShapeTreeControl *GetShownShapeTreeControl() { return nullptr; }
+    virtual drawing::ShapeTreeControl *GetShownShapeTreeControl() { return nullptr; }
     virtual IKVynViewPage *GetViewPage() { return nullptr; }
     virtual int GetUserValue() { return 0; }
     virtual void SetUserValue(int value) { }

@@ -11,6 +11,7 @@
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide_base.h"
+#include "vyn/view/panes/pane.h"
 
 #include <QDir>
 #include <QFile>
@@ -49,6 +50,7 @@ KVPresentation::KVPresentation()
     : m_events(identity(this))
     , m_transactionListeners(identity(this))
     , m_undo(this)
+    , m_viewStates([this] { return dynamic_cast<IUiStateOwner *>(m_windows ? m_windows->activeWindow() : nullptr); })
     , m_autoSave(this)
     , m_format(FormatPptx)
 {
@@ -79,6 +81,7 @@ HRESULT KVPresentation::initMembers(KVApplication *application)
     m_extraColors->init(application, this, colors.get());
     if (SUCCEEDED(zav_CreatePermission(m_permission.put())))
         m_permission->Bind(application, identity(this));
+    m_viewStates.attach(&m_undo, &m_transactionListeners);
     m_settingUp = false;
     m_events.open();
     return S_OK;
@@ -119,6 +122,7 @@ void KVPresentation::_OnDestroy()
     application->removeLivePresentation(this);
     m_events.close();
     m_events.FireEvent(PresentationEvent::Closing, reinterpret_cast<ZVALUE>(identity(this)));
+    m_viewStates.detach();
     m_windows.reset();
     m_showWindows.reset();
     m_extraColors.reset();
@@ -137,6 +141,7 @@ void KVPresentation::_OnDestroy()
         }
         m_model->setDocumentEventHost(nullptr);
         m_model->setDocument(nullptr, nullptr);
+        dropPresentationCaches(m_model.get());
         m_model->terminate();
         m_model.reset();
     }

@@ -7,6 +7,7 @@
 #include "vyn/api/presentation/events/slide_list_watcher.h"
 #include "vyn/api/presentation/saving/auto_save.h"
 #include "vyn/api/presentation/undo/presentation_undo.h"
+#include "vyn/api/windows/document/view_state_history.h"
 #include "vyn/model/document/presentation_host.h"
 
 #include <QSizeF>
@@ -237,6 +238,7 @@ private:
     KPresentationEvents m_events;
     KTransactionListeners m_transactionListeners;
     KPresentationUndo m_undo;
+    ZOzStateHistory m_viewStates; ///< what people saw before and after each step
     KPresentationAutoSave m_autoSave;
     SlideListWatcher m_slideLists { this };
     QSizeF m_pageSize; ///< as listeners know it

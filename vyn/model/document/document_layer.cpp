@@ -246,6 +246,21 @@ bool VynDocumentLayer::enableModelNotify(AbstractModel *, unsigned)
     return !m_host || m_host->acceptsModelNotices();
 }
 
+void VynDocumentLayer::setSelectionListener(int selectionId, ISelectionListener *listener)
+{
+    if (listener)
+        m_selectionListeners[selectionId] = listener;
+    else
+        m_selectionListeners.erase(selectionId);
+}
+
+void VynDocumentLayer::onSelectionBelowChanged(AbstractLayer *layer, int selectionId)
+{
+    const auto found = m_selectionListeners.find(selectionId);
+    if (found != m_selectionListeners.end())
+        found->second->selectionChanged(layer);
+}
+
 AbstractGlobalData *VynDocumentLayer::getGlobalData()
 {
     if (!m_globalData)

@@ -30,6 +30,15 @@ private:
     const int m_category;
 };
 
+/// Hears of everything that is selected or left in one window, from slides down to text.
+class ISelectionListener {
+public:
+    virtual void selectionChanged(AbstractLayer *layer) = 0;
+
+protected:
+    ~ISelectionListener() = default;
+};
+
 class VynDocumentLayer;
 
 class VynDocumentGlobalData : public AbstractGlobalData {
@@ -68,6 +77,10 @@ public:
     IPresentationHost *host() const { return m_host; }
     virtual IPresentation *getPresentation() { return nullptr; }
 
+    /// One for each window; null takes it away.
+    void setSelectionListener(int selectionId, ISelectionListener *listener);
+    void onSelectionBelowChanged(AbstractLayer *layer, int selectionId) override;
+
     void setRollBackState(bool rollingBack) { m_rollingBack = rollingBack; }
     bool isInRollBackProcess() const { return m_rollingBack; }
 
@@ -78,8 +91,8 @@ public:
     AbstractContext *getActiveContext() override;
     AbstractContext *getApiContext() override;
     AbstractContext *createImgGenDocEnv() override;
-    /// Views lie above the models; they say here how a document is shown that no pane shows: the maker attaches a control
-    /// and a visual for the context.
+    /// Views lie above the models; they say here how a document is shown that no pane shows: the maker attaches a
+    /// control and a visual for the context.
     using OffScreenMaker = void (*)(VynDocumentLayer *layer, AbstractContext *context);
     static void setOffScreenMaker(OffScreenMaker maker);
     AbstractSelection *createSelection(int selectionId) override;
@@ -100,6 +113,7 @@ private:
 
     IKDocument *m_document = nullptr;
     IPresentationHost *m_host = nullptr;
+    std::map<int, ISelectionListener *> m_selectionListeners;
     std::vector<int> m_changedSlides, m_changedLayouts; ///< ids
     AbstractContext *m_fallbackContext = nullptr;
     bool m_rollingBack = false;

@@ -9,6 +9,7 @@
 #include "vyn/api/application/application.h"
 #include "vyn/api/application/collections/main_windows.h"
 #include "vyn/api/application/core_entry.h"
+#include "vyn/api/windows/window_registration.h"
 #include "vyn/shell/application/qt_application.h"
 #include "vyn/shell/startup/end_signals.h"
 #include "vyn/shell/startup/first_document.h"
@@ -59,9 +60,8 @@ private:
 void start(KxVynApplication &application)
 {
     zbase::tv_stdptr<IKVynMainWindow> core;
-    KVApplication::getInstance()->mainWindowCollection()->RequireMainWindow(IKVynMainWindow::DocumentMainWindow, core.put());
-    if (!KxApplication::currentMainWindow())
-        application.addMainWindow(application.createMainWindow(nullptr, nullptr));
+    KVApplication::getInstance()->mainWindowCollection()->RequireMainWindow(
+        IKVynMainWindow::DocumentMainWindow, core.put());
     KxMainWindow *window = KxApplication::currentMainWindow();
     const KxStartup *startup = application.startupInfo();
     if (!startup->hasSurFace() || startup->runState() & KxStartup::NoWindow) {
@@ -82,8 +82,10 @@ int run(KxVynApplication &application)
     startSplashScreen();
     application.setupXmlFromSettings(QStringLiteral("res/vynostrel.zui"), false);
     QApplication::setWindowIcon(KApplication::loadIcon(QStringLiteral("vynmain")));
+    registerWindows();
     if (FAILED(TVGetCoreGlobalEntry()->Initialize())) {
-        application.messageBox(KApplication::tr("The program can't start: parts of it are missing. Install it again."), BoxError);
+        application.messageBox(
+            KApplication::tr("The program can't start: parts of it are missing. Install it again."), BoxError);
         return 1;
     }
     application.setCoreApplication(KVApplication::getInstance());

@@ -2,24 +2,47 @@
 
 #include "core/app/application/application.h"
 #include "core/app/application/idle.h"
+#include "core/app/command/command_factory.h"
+#include "core/app/view/view.h"
 #include "core/app/dialog/shell_dialog.h"
-#include "core/app/window/sub_window.h"
+#include "core/base/notify_records.h"
 #include "core/layer/application.h"
+#include "core/layer/view.h"
+#include "vyn/api/interfaces/document_window.h"
+#include "vyn/api/interfaces/presentation.h"
+#include "vyn/shell/window/action_target_proxy.h"
+#include "vyn/shell/window/delayed_shows.h"
+#include "vyn/shell/window/mdi_area.h"
+#include "vyn/shell/window/sub_window.h"
+
+#include <QCloseEvent>
+#include <QScopedValueRollback>
+
+#include <algorithm>
+
+namespace {
+enum Command : uint32_t { ClosePreview = 3032, EndShow = 8016, EndShowAtOnce = 8046 };
+}
 
 KxVynMainWindow::KxVynMainWindow(KxApplication *application, IKMainWindow *core)
     : KxMainWindow(application, core, false)
 {
-    auto *area = new KMdiArea(this);
+    auto *area = new KxVynMdiArea(this);
     area->init();
     InitMdiArea(area);
     setWndClassName(this, "KxVynMainWindow");
     if (IKAppIdleSvr *idle = KApplication::idleSvr())
         idle->add(this, true);
     connect(area, &KMdiArea::curSubWindowChange, this, &KMainWindow::mdiSubWindowChange);
-    if (core)
+    connect(area, &KMdiArea::statusChanged, this, &KxVynMainWindow::onDocumentsChanged);
+    if (core) {
+        Set_WindowEvent(core->generalEvent());
         Set_ActionTarget(core->actionTarget());
+    }
     updateTitle();
 }
+
+KxVynMainWindow::~KxVynMainWindow() = default;
 
 bool KxVynMainWindow::ribbonDescriptionFile(QString &path)
 {
@@ -27,9 +50,190 @@ bool KxVynMainWindow::ribbonDescriptionFile(QString &path)
     return true;
 }
 
+QWidget *KxVynMainWindow::createSubWindow(IKWindow *window)
+{
+    auto *document = new KxVynSubWindow(this, window);
+    document->setWindowTitle(QString()); // filled by refreshTitle() once it has its frame
+    getMdiArea()->addSubWindow(document);
+    document->refreshTitle();
+    return document;
+}
+
 void KxVynMainWindow::updateTitle()
 {
     const QMdiSubWindow *document = getMdiArea()->currentSubWindow();
     const QString name = QGuiApplication::applicationDisplayName();
-    setCaption(document && !document->windowTitle().isEmpty() ? tr("%1 - %2").arg(document->windowTitle(), name) : name);
+    setCaption(
+        document && !document->windowTitle().isEmpty() ? tr("%1 - %2").arg(document->windowTitle(), name) : name);
+}
+
+QWidget *KxVynMainWindow::currentView()
+{
+    const auto *document = qobject_cast<KxVynSubWindow *>(currentSubWindow());
+    return document ? document->currentPageView() : nullptr;
+}
+
+int KxVynMainWindow::currentViewType() const
+{
+    const auto *document = qobject_cast<KxVynSubWindow *>(currentSubWindow());
+    return document ? document->lastViewType() : -1;
+}
+
+void KxVynMainWindow::refreshToolBarGroup(bool)
+{
+    if (KCommand *group = commands() ? commands()->findCommand(QStringLiteral("ToolBarGroup")) : nullptr)
+        group->update();
+}
+
+void KxVynMainWindow::onDocumentsChanged()
+{
+    updateTitle();
+    updateTaskPaneEnabled();
+}
+
+// ---- Commands ----
+
+HRESULT KxVynMainWindow::Set_ActionTarget(IActionTarget *target)
+{
+    if (!target)
+        return KxMainWindow::Set_ActionTarget(nullptr);
+    const auto proxy = zbase::adoptPtr(new KxVynActionTargetProxy(this, target));
+    return KxMainWindow::Set_ActionTarget(proxy.get());
+}
+
+HRESULT KxVynMainWindow::Get_ActionTarget(IActionTarget **target)
+{
+    zbase::tv_stdptr<IActionTarget> stored;
+    const HRESULT hr = KxMainWindow::Get_ActionTarget(stored.put());
+    *target = nullptr;
+    if (stored) {
+        *target = static_cast<KxVynActionTargetProxy *>(stored.get())->inner();
+        (*target)->AddRef();
+    }
+    return hr;
+}
+
+void KxVynMainWindow::runCommand(uint32_t id)
+{
+    const GUID group = commandGroup(id);
+    if (IActionTarget *target = actionTarget())
+        target->Exec(&group, id, OLECMDEXECOPT_DODEFAULT, nullptr);
+}
+
+// ---- Events ----
+
+bool KxVynMainWindow::event(QEvent *event)
+{
+    constexpr HRESULT notDone = 2;
+    const int type = event->type();
+    if (type == IdleRefreshEvent && windowEvent() && windowEvent()->OnEvent(ViewIdle, 0, 0) == notDone)
+        static_cast<KIdleEvent *>(event)->done = false;
+    if (type == LeaveHeldStateEvent) {
+        if (QWidget *view = currentView())
+            QCoreApplication::sendEvent(view, event);
+        return true;
+    }
+    return KxMainWindow::event(event);
+}
+
+void KxVynMainWindow::resizeEvent(QResizeEvent *event)
+{
+    KxMainWindow::resizeEvent(event);
+    if (coreMainWindow())
+        coreMainWindow()->SetSize(width(), height());
+}
+
+void KxVynMainWindow::moveEvent(QMoveEvent *event)
+{
+    KxMainWindow::moveEvent(event);
+    if (coreMainWindow())
+        coreMainWindow()->SetPosition(x(), y());
+}
+
+// ---- Closing ----
+
+// A show or a preview ends first; the window goes when it is closed again.
+void KxVynMainWindow::closeWindow()
+{
+    switch (currentViewType()) {
+    case ViewPage::Presenter:
+        return runCommand(EndShow);
+    case ViewPage::PrintPreview:
+        return runCommand(ClosePreview);
+    case ViewPage::Reading:
+        runCommand(EndShow);
+    }
+    KxMainWindow::closeWindow();
+}
+
+void KxVynMainWindow::closeEvent(QCloseEvent *event)
+{
+    if (m_closing)
+        return event->ignore();
+    QScopedValueRollback<bool> closing(m_closing, true);
+    const int type = currentViewType();
+    if (type == ViewPage::Presenter || type == ViewPage::Reading)
+        runCommand(EndShowAtOnce);
+    else if (type == ViewPage::PrintPreview)
+        runCommand(ClosePreview);
+    KxMainWindow::closeEvent(event); // asks about unsaved documents
+    if (!event->isAccepted() || !coreMainWindow())
+        return;
+    closing.commit(); // for good
+    // People see the window go at once, however long its documents take.
+    hide();
+    closeDocuments();
+    auto *core = static_cast<IKVynMainWindow *>(coreMainWindow());
+    core->SetUse(IKVynMainWindow::Unused);
+    core->Destroy();
+}
+
+std::vector<IKDocument *> KxVynMainWindow::ownDocuments() const
+{
+    std::vector<IKDocument *> documents;
+    IKCoreObjects *windows = coreMainWindow()->windows();
+    for (uint32_t i = 0; i < windows->GetCount(); ++i) {
+        IKDocument *document = static_cast<IKWindow *>(windows->GetItem(i))->GetPresentation();
+        if (document && std::find(documents.begin(), documents.end(), document) == documents.end())
+            documents.push_back(document);
+    }
+    const auto isElsewhereToo = [this](IKDocument *document) {
+        IKCoreObjects *all = document->GetDocumentWindows();
+        for (uint32_t i = 0; all && i < all->GetCount(); ++i) {
+            if (static_cast<IKWindow *>(all->GetItem(i))->GetMainWindow() != coreMainWindow())
+                return true;
+        }
+        return false;
+    };
+    documents.erase(std::remove_if(documents.begin(), documents.end(), isElsewhereToo), documents.end());
+    return documents;
+}
+
+// All are asked before the first one goes, so that "Cancel" cancels everything.
+bool KxVynMainWindow::askDocuments()
+{
+    for (IKDocument *document : ownDocuments()) {
+        zavQueryCloseNotify question(document, true);
+        if (!document->FireCoreNotify(&question))
+            return false;
+    }
+    return true;
+}
+
+void KxVynMainWindow::closeDocuments()
+{
+    for (IKDocument *document : ownDocuments()) {
+        if (const auto presentation = zbase::queryInterface<vynoldapi::_Presentation>(document))
+            presentation->Close(VARIANT_FALSE);
+    }
+    // Windows of documents that are shown elsewhere, too.
+    IKCoreObjects *windows = coreMainWindow()->windows();
+    for (uint32_t i = windows->GetCount(); i > 0; --i)
+        windows->GetItem(i - 1)->Destroy();
+}
+
+void KxVynMainWindow::startPendingShows()
+{
+    if (m_delayedShows)
+        m_delayedShows->startWhenSettled();
 }

@@ -1,14 +1,71 @@
 #pragma once
 #include "core/app/window/main_window.h"
 
-class KxFileMenuWidget;
+class KVynDelayShowPpsProxy;
+class KxLegacyTriggerCommand;
+class KxObjectSelectCommand;
+class KxTaskPaneApiAdapter;
+struct zavCommandStateNotify;
 
-/// The presentation program's main window.
+/// The presentation program's main window: presentations as tabs, and what the core wants of it.
 class KxVynMainWindow : public KxMainWindow {
     Q_OBJECT
 public:
     KxVynMainWindow(KxApplication *application, IKMainWindow *core);
+    ~KxVynMainWindow() override;
 
     bool ribbonDescriptionFile(QString &path) override;
+    QWidget *createSubWindow(IKWindow *window) override;
     void updateTitle() override;
+    /// The widget of the pane that people see; null without a document.
+    QWidget *currentView() override;
+    void refreshToolBarGroup(bool) override;
+    /// A number from 1: 3 and 6 fill the window, 5 is the print preview.
+    void setDisplayMode(int number) override;
+    void startPendingShows() override;
+    void closeWindow() override;
+
+    /// Of the core's own target, which the window wraps.
+    HRESULT Set_ActionTarget(IActionTarget *target) override;
+    HRESULT Get_ActionTarget(IActionTarget **target) override;
+
+protected:
+    bool event(QEvent *event) override;
+    void closeEvent(QCloseEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
+    void moveEvent(QMoveEvent *event) override;
+
+    bool resizeNotify(zavNotify *notify) override;
+    bool fullScreenNotify(zavNotify *notify) override;
+    bool mainWinQueryCloseNotify(IKMainWindow *window, zavNotify *notify) override;
+    bool mainWinPositionNotify(IKMainWindow *window, zavNotify *notify) override;
+    bool mainWinCaptionNotify(IKMainWindow *window, zavNotify *notify) override;
+    bool mainWinCoreNotify(IKMainWindow *window, zavNotify *notify) override;
+    bool addWindowNotify(IKWindow *window, zavNotify *notify) override;
+    bool removeWindowNotify(IKWindow *window, zavNotify *notify) override;
+    bool windowsActiveNotify(IKWindow *window, zavNotify *notify) override;
+
+private:
+    enum Mode { EditMode, SorterMode, FullWindow, NotesMode, PreviewMode, FullWindowAlone, ModeCount };
+    static bool fillsWindow(int mode) { return mode == FullWindow || mode == FullWindowAlone; }
+
+    void onDocumentsChanged();
+    int currentViewType() const;
+    void runCommand(uint32_t id);
+    /// False when somebody wants to keep a document.
+    bool askDocuments();
+    void closeDocuments();
+    /// Those that have all their windows here.
+    std::vector<IKDocument *> ownDocuments() const;
+    void answerCommandState(zavCommandStateNotify *question);
+
+    void showChrome(bool tabs, bool pages);
+    void applyTaskPane(int mode);
+    void updateTaskPaneEnabled();
+    KxTaskPaneApiAdapter *selectionPane() const;
+
+    std::unique_ptr<KVynDelayShowPpsProxy> m_delayedShows;
+    int m_mode = EditMode;
+    bool m_selectionPaneWasOpen = false;
+    bool m_closing = false;
 };

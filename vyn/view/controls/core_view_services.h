@@ -11,24 +11,12 @@ class VynAbstractDocumentControl;
 class VynSlideControl;
 struct IKCoreObject;
 struct IKMsgHandler;
+struct IKSectionsStateInfo;
 struct IKView;
 
 namespace drawing {
 class KEquidistancePasteHelper;
 }
-
-/// Which sections a window shows open, selected and current. Sections count from 1.
-struct IKSectionsStateInfo {
-    virtual bool IsExpanded(int section) = 0;
-    /// 0: no header is selected.
-    virtual int GetSelectedSection() = 0;
-    /// Receives new slides.
-    virtual int GetCurrentSection() = 0;
-    virtual bool AreAllSectionsSelected() = 0;
-
-protected:
-    ~IKSectionsStateInfo() = default;
-};
 
 /// The pane that shows a document. It makes control, visual and page layout for its kind of view, and outlives them.
 class IPaneHost {

@@ -1,6 +1,7 @@
 // Headers of sections between thumbnails, and where new slides go.
 #include "core/paint/painter_ext.h"
 #include "core/runtime/texts.h"
+#include "vyn/api/interfaces/document_window.h"
 #include "vyn/model/document/document_selection.h"
 #include "vyn/model/records/sections.h"
 #include "vyn/model/slides/slide_selections.h"
@@ -22,7 +23,8 @@ void KThumbnailsPaneBase::readSections(KRectArray *array) const
     ISections *sections = m_slides->sections();
     IKSectionsStateInfo *state = m_host->sections();
     for (int i = 0; sections && i < sections->getCount(); ++i)
-        array->sections.push_back({ sections->getSection(i)->getSlideCount(), !state || state->IsExpanded(i + 1) });
+        array->sections.push_back(
+            { sections->getSection(i)->getSlideCount(), !state || state->IsSectionExpanded(i + 1) });
 }
 
 HRESULT KThumbnailsPaneBase::GetSectionRect(int index, QRectF *out)
@@ -60,7 +62,7 @@ void KThumbnailsPaneBase::paintSections(zpt::PainterExt *painter)
         QString text = nameOf(sections->getSection(i));
         if (!section.expanded)
             text += QStringLiteral(" (%1)").arg(section.slideCount);
-        const bool selected = state && (state->AreAllSectionsSelected() || state->GetSelectedSection() == i + 1);
+        const bool selected = state && (state->GetSectionSelectFlag() || state->GetCurrentSectionIndex() == i + 1);
         drawSectionHeader(painter, header, arrowRect(header), text, section.expanded, selected);
     }
 }
@@ -131,14 +133,14 @@ bool KThumbnailsPaneBase::isInsertionMarkShown() const
     if (!m_slides->selectedIndexes().empty())
         return false;
     IKSectionsStateInfo *state = m_host->sections();
-    return m_array.sections.empty() || !state || !state->GetSelectedSection();
+    return m_array.sections.empty() || !state || !state->GetCurrentSectionIndex();
 }
 
 QLine KThumbnailsPaneBase::currentInsertionMark() const
 {
     const int place = m_slides->insertionPlace();
     IKSectionsStateInfo *state = m_host->sections();
-    const int section = state && place != KDrawingTool::BeforeAll ? state->GetCurrentSection() : 0;
+    const int section = state && place != KDrawingTool::BeforeAll ? state->GetActiveSectionNumber() : 0;
     return insertionMark(place == KDrawingTool::BehindSlide ? m_slides->shownIndex() + 1 : 0, section);
 }
 

@@ -1,0 +1,74 @@
+#pragma once
+#include "core/base/core_object.h"
+#include "vyn/api/interfaces/faces.h"
+
+#include <QPoint>
+#include <QSize>
+
+class KVMainWindowEvent;
+class KVWindowsInMainWindow;
+struct IKTaskPanes;
+
+/// A main window of the program, for everybody who knows no widget: its documents, its place on the screen, its task
+/// panes, and the target of its commands. The widget mirrors it.
+class KVMainWindow : public KCoreObject<IKVynMainWindow> {
+    Z_MAP_BEGIN(KVMainWindow)
+    Z_ITEM(IKVynMainWindow)
+    Z_ITEM(IKMainWindow)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    /// With one reference for the caller; in no collection yet.
+    static HRESULT create(IKApplication *application, IKVynMainWindow **out);
+    void _OnDestroy() override;
+
+    KVWindowsInMainWindow *documentWindows() const { return m_windows.get(); }
+    bool isTaskPaneVisible() const { return m_taskPaneVisible; }
+    void setTaskPaneVisible(bool visible);
+
+    void SetSize(int width, int height) override;
+    void GetSize(int *width, int *height) override;
+    void SetPosition(int x, int y) override;
+    void GetPosition(int *x, int *y) override;
+    HRESULT SetCaption(const WCHAR *text) override;
+    /// What the widget shows in its title bar.
+    HRESULT GetCaption(BSTR *out) override;
+    void SetDisplayState(int state) override;
+    int GetDisplayState() override { return m_displayState; }
+    void SetWindowState(int state) override;
+    int GetWindowState() override { return m_windowState; }
+    IKCoreObjects *windows() override;
+    IKWindow *activeWindow() override;
+    IKCoreObjects *taskPanes() override;
+    IUnknown *uilMainWindow() override { return m_uilMainWindow.get(); }
+    void setShellObject(IUnknown *shell) override { m_shell = shell; }
+    IUnknown *shellObject() override { return m_shell; }
+    HRESULT commandBars(IUnknown **out) override;
+    ITimer *timer() override;
+    HRESULT miniToolBars(IUnknown **out) override;
+    IUnknown *keyBindings() override;
+    IActionTarget *actionTarget() override;
+    IGeneralEvent *generalEvent() override;
+
+    int GetKind() override { return m_kind; }
+    void SetKind(int kind) override { m_kind = kind; }
+    int GetUse() override { return m_use; }
+    void SetUse(int use) override { m_use = use; }
+
+private:
+    void init(IKApplication *application);
+    void announce(int code);
+
+    zbase::tv_stdptr<KVWindowsInMainWindow> m_windows;
+    zbase::tv_stdptr<KVMainWindowEvent> m_event;
+    zbase::tv_stdptr<IKTaskPanes> m_taskPanes;
+    zbase::tv_stdptr<IUnknown> m_uilMainWindow, m_miniToolBars, m_keyBindings;
+    zbase::tv_stdptr<ITimer> m_timer;
+    IUnknown *m_shell = nullptr; ///< holds us
+    QSize m_size { 0, 0 };
+    QPoint m_position;
+    QString m_caption;
+    int m_displayState = 0, m_windowState = 0;
+    int m_kind = FrameWindow, m_use = Unused;
+    bool m_taskPaneVisible = false;
+};

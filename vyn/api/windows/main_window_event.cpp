@@ -1,0 +1,226 @@
+#include "vyn/api/windows/main_window_event.h"
+
+#include "core/layer/uil_global.h"
+#include "core/runtime/exec_guard.h"
+#include "vyn/api/interfaces/document_window.h"
+#include "vyn/api/windows/document/document_window.h"
+#include "vyn/api/windows/main_window.h"
+#include "vyn/api/windows/panes/pane.h"
+#include "vyn/api/windows/window_tools.h"
+
+#include <algorithm>
+
+namespace {
+
+enum Id : ULONG {
+    PaneCommand = 10000, ///< the first of those that go straight to the pane
+    SelectObjects = 41024,
+    DrawShape = 41145,
+    Print = 42007,
+    FontDialog = 44001,
+};
+
+constexpr int Running = 12;
+constexpr auto HandledInvisibly = HRESULT(0x80020002);
+
+template <size_t N>
+bool isOneOf(const ULONG (&ids)[N], ULONG id)
+{
+    return std::find(std::begin(ids), std::end(ids), id) != std::end(ids);
+}
+
+/// Notes are plain text.
+constexpr ULONG kNotInNotes[] = { 41274, 42023, 42024, 42031, 42032, 44013, 44016, 44017, 44018, 44019, 44025 };
+/// New, open, help, exit: what makes sense without a document.
+constexpr ULONG kWithoutDocument[] = { 1000, 1001, 1002, 1006, 1007, 1008, 1009, 1010, 11001, 42000, 42011, 42012,
+    42055 };
+/// Masters are only offered where masters are shown.
+constexpr ULONG kMasterCommands[] = { 7015, 7026, 7027, 7028, 7030 };
+/// What may run while the pointer belongs to a tool: the edits of motion paths that the tool itself offers.
+constexpr ULONG kDuringDrag[] = { 5001, 5002, 5003, 5005, 5006, 5007, 5008, 5009, 41068 };
+
+bool passesOn(HRESULT result)
+{
+    return result == NotHandled || result == NotRouted;
+}
+
+HRESULT normalised(HRESULT result)
+{
+    return (result >= 0 && result <= 2) || result == HandledInvisibly ? result : NotRouted;
+}
+
+HRESULT answer(void *out, ZVALUE value)
+{
+    if (out)
+        *static_cast<ZVALUE *>(out) = value;
+    return S_OK;
+}
+
+}
+
+HRESULT KCommandFilter::Get(const GUID *, ULONG code, void *, void *out)
+{
+    if (!m_enabled || code >> 16 != m_kind)
+        return NotHandled;
+    answer(out, m_answer);
+    return m_allowed.count(code & 0xFFFF) ? NotHandled : S_OK;
+}
+
+HRESULT KCommandFilter::Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *)
+{
+    return !m_enabled || m_allowed.count(id) ? NotHandled : S_OK;
+}
+
+void KVMainWindowEvent::init(KVMainWindow *window)
+{
+    m_window = window;
+    if (const auto commands = WindowTools::get().commandDispatcher)
+        commands(window->GetApplication(), MainWindowCommands, -1, m_dispatcher.put());
+}
+
+IKMainWindow *KVMainWindowEvent::GetMainWindow()
+{
+    return m_window;
+}
+
+KVMainWindowEvent::Context KVMainWindowEvent::context() const
+{
+    Context context;
+    IKWindow *window = m_window ? m_window->activeWindow() : nullptr;
+    if (!window || window->GetWindowKind() != IKWindow::DocumentWindow)
+        return context;
+    context.window =
+        static_cast<KVDocumentWindow *>(static_cast<vynoldapi::DocumentWindow *>(static_cast<IKVynWindow *>(window)));
+    int32_t type = ViewType::None;
+    context.window->get_ViewType(&type);
+    context.viewType = type;
+    context.usesWindow = window->GetWindowState() != 1;
+    context.pane = type == ViewType::Presenter ? context.window->findPaneByKind(PresenterShowView)
+        : type == ViewType::Reading            ? context.window->findPaneByKind(ReadingView)
+                                               : context.window->activePane();
+    return context;
+}
+
+/// In the order in which they are asked.
+std::vector<ICommandDispatcherEx *> KVMainWindowEvent::dispatchers(const Context &context) const
+{
+    std::vector<ICommandDispatcherEx *> all;
+    if (context.usesWindow)
+        all = { context.window->activePageDispatcher(), context.window->windowDispatcher() };
+    all.push_back(m_dispatcher.get());
+    all.erase(std::remove(all.begin(), all.end(), nullptr), all.end());
+    return all;
+}
+
+HRESULT KVMainWindowEvent::Get(const GUID *group, ULONG code, void *in, void *out)
+{
+    const uint32_t kind = code >> 16;
+    const ULONG id = code & 0xFFFF;
+    const Context context = this->context();
+    if (group && *group == commandGroup(PaneCommand))
+        return context.pane ? context.pane->Get(group, code, in, out) : NotRouted;
+    if (kind == StateEnabled && context.pane && context.pane->GetKind() == NotesView && isOneOf(kNotInNotes, id))
+        return answer(out, 0);
+    for (const auto &filter : m_filters) {
+        filter->update(m_window->GetApplication());
+        const HRESULT result = filter->Get(group, code, in, out);
+        if (!passesOn(result))
+            return result;
+    }
+
+    HRESULT result = NotHandled;
+    if (context.usesWindow && id == SelectObjects)
+        return kind ? answer(out, 1) : S_OK;
+    if (!context.pane && kind == StateEnabled)
+        return answer(out, isOneOf(kWithoutDocument, id));
+    if (context.usesWindow && context.pane)
+        result = context.pane->Get(group, code, in, out);
+    if (!context.usesWindow && kind == StateVisible && isOneOf(kMasterCommands, id))
+        return answer(out, 0);
+    for (ICommandDispatcherEx *dispatcher : dispatchers(context)) {
+        if (result != NotHandled)
+            break;
+        result = dispatcher->Get(group, code, in, out);
+    }
+    if (kind == StateVisible && id == FontDialog)
+        return answer(out, 1);
+    return result == NotHandled ? answer(out, 0) : normalised(result);
+}
+
+/// Notes what runs, for the report after a crash.
+HRESULT KVMainWindowEvent::runInStage(ULONG id, const std::function<HRESULT()> &run)
+{
+    const zbase::tv_stdptr<KVMainWindowEvent> alive(this);
+    const bool noted = id >= 1000 && id <= 65535 && _zav_GetProcessStage() == Running;
+    const QByteArray name = QByteArray::number(id);
+    if (noted)
+        _zav_SetProcessStage(int(id));
+    KExceptExitOpChecker::getInstance()->EnterOp(4, name.constData(), nullptr, 0);
+    const HRESULT result = run();
+    KExceptExitOpChecker::getInstance()->LeaveOp(4, name.constData(), false);
+    if (noted && _zav_GetProcessStage() == int(id))
+        _zav_SetProcessStage(Running);
+    return result;
+}
+
+HRESULT KVMainWindowEvent::Exec(const GUID *group, ULONG id, OLECMDEXECOPT option, IDataPump *arguments)
+{
+    return runInStage(id, [&] {
+        Context context = this->context();
+        if (group && *group == commandGroup(PaneCommand) && context.pane
+            && context.pane->Exec(group, id, option, arguments) == S_OK)
+            return S_OK;
+        if (context.viewType == ViewType::PrintPreview && id == Print)
+            return S_OK;
+        // A drag that a command interrupts would end with the wrong shapes.
+        if (context.pane && hasLocalOrCaptureUilState(context.pane) && !isTouchEndNoMouseReleased(context.pane)
+            && !isOneOf(kDuringDrag, id))
+            return S_OK;
+        for (const auto &filter : m_filters) {
+            filter->update(m_window->GetApplication());
+            const HRESULT result = filter->Exec(group, id, option, arguments);
+            if (!passesOn(result))
+                return result;
+        }
+
+        HRESULT result = NotHandled;
+        if (context.usesWindow && context.pane) {
+            if (id == SelectObjects)
+                return S_OK;
+            // New shapes are drawn on the slide, whichever pane people came from.
+            const int drawn = context.viewType == ViewType::Normal ? int(SlideView)
+                : context.viewType == ViewType::SlideMaster        ? int(MasterView)
+                                                                   : -1;
+            if (KVPane *slide = id == DrawShape && drawn >= 0 ? context.window->findPaneByKind(drawn) : nullptr) {
+                slide->Activate();
+                context.pane = slide;
+            }
+            result = context.pane->Exec(group, id, option, arguments);
+        }
+        // The command may have changed what the window shows.
+        for (ICommandDispatcherEx *dispatcher : dispatchers(context)) {
+            if (result != NotHandled)
+                break;
+            const zbase::tv_stdptr<ICommandDispatcherEx> held(dispatcher);
+            result = held->Exec(group, id, option, arguments);
+        }
+        return normalised(result);
+    });
+}
+
+HRESULT KVMainWindowEvent::GetTargetType(const GUID *, ULONG *type)
+{
+    *type = IActionTarget::MainWindow;
+    return S_OK;
+}
+
+HRESULT KVMainWindowEvent::OnEvent(ULONG code, ZVALUE a, ZVALUE b)
+{
+    const Context context = this->context();
+    if (!context.window)
+        return HRESULT(a);
+    if (code == ViewIdle)
+        return context.window->OnEvent(code, a, b) == 2 ? 2 : HRESULT(a);
+    const bool followsShow = context.viewType == ViewType::Presenter || context.viewType == ViewType::Reading;
+    return followsShow && context.pane ? context.pane->OnEvent(code, a, b) : HRESULT(a);
+}

@@ -1,0 +1,18 @@
+#pragma once
+#include "core/base/core_object.h"
+#include "vyn/api/interfaces/faces.h"
+
+struct IKVynWindows : IKCoreObjects { };
+Z_NAMED_IID(IKVynWindows)
+
+/// The windows that one main window shows, documents and shows alike, in the order in which they came.
+class KVWindowsInMainWindow : public KCoreObjectVector<IKVynWindows, IKVynWindow> {
+    Z_MAP_BEGIN(KVWindowsInMainWindow)
+    Z_ITEM(IKVynWindows)
+    Z_ITEM(IKCoreObjects)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    /// The active one, else the first.
+    IKVynWindow *activeWindow() { return activeItem() ? activeItemAs() : itemAt(0); }
+};

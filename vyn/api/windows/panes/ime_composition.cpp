@@ -1,0 +1,6 @@
+#include "vyn/api/windows/panes/pane.h"
+
+HRESULT KVPane::handleIme(ULONG, ZVALUE, ZVALUE)
+{
+    return NotHandled;
+}

@@ -1,0 +1,215 @@
+#pragma once
+#include "core/base/core_object.h"
+#include "core/layer/view.h"
+#include "vyn/api/interfaces/panes.h"
+#include "vyn/api/interfaces/windows.h"
+#include "vyn/view/controls/core_view_services.h"
+
+#include <functional>
+#include <vector>
+
+class AbstractContext;
+class KVDocumentWindow;
+class KVViewPage;
+class KVynCaret;
+class KVynFakeCaret;
+class VynAbstractDocumentControl;
+class VynAbstractDocumentVisual;
+class VynDocumentLayer;
+struct ICommandDispatcherEx;
+struct ICoordService;
+struct IPaneService;
+
+/// What tells panes of different kinds apart. Scripts know the view type.
+struct PaneTraits {
+    int viewType;
+    PaneZoomMode zoomMode;
+    float minZoom, maxZoom; ///< percent
+    float zoomFactor; ///< at this many percent * 100 a slide has its own size
+
+    static const PaneTraits &of(int kind);
+};
+
+/// One pane of a document window: the view that a widget shows and drives. It makes the control, the visual and the
+/// layout for its kind and lends them caret, scroll bars and coordinates; it decides little itself.
+class KVPane : public KViewEventImpl<IShellViewEvent>,
+               public KCoreObject<KViewBase<vynoldapi::Pane>>,
+               public KViewportServiceBase,
+               public IKPaneInfo,
+               public IPaneEventHost,
+               public IPaneHost {
+    Z_MAP_BEGIN(KVPane)
+    Z_ITEM(vynoldapi::Pane)
+    Z_ITEM(IKVynView)
+    Z_ITEM(IKView)
+    Z_ITEM(IKCoreObject)
+    Z_ITEM(IViewEvent)
+    Z_ITEM_AS(IGeneralEvent, IViewEvent)
+    Z_ITEM(IShellViewEvent)
+    Z_ITEM(IActionTarget)
+    Z_ITEM(IDataPump)
+    Z_ITEM(IKViewportService)
+    Z_ITEM(IKPaneInfo)
+    Z_ITEM(IPaneEventHost)
+    Z_MAP_END
+public:
+    /// E_FAIL when there is no pane of that kind.
+    static HRESULT create(KVDocumentWindow *window, KVViewPage *page, int kind, KVPane **out);
+    virtual ~KVPane();
+    void _OnDestroy() override;
+
+    KVDocumentWindow *window() const { return m_window; }
+    AbstractContext *context() const { return m_context; }
+    VynAbstractDocumentControl *documentControl() const { return m_control; }
+    IPaneService *agent() const { return m_agent.get(); }
+
+    /// The document changed; which bits: DocumentChange. 0: many slides.
+    void onDocumentChanged(unsigned changes, int slideId);
+    void onSelectionChanged(unsigned flags);
+    /// Makes one of the pictures that are still missing; false when none is.
+    bool loadPendingPreview();
+    /// The colours around slides, from the settings of the program.
+    void applyAppearance();
+    /// The window shows its document in another way now.
+    void onViewTypeChange();
+    /// Left, top and size of the slide or page, in twips of the pane.
+    QRectF pageRect() const;
+
+    // ---- IKView, IKVynView, vynoldapi::Pane ----
+    BOOL _Active() override { return KObjectNode::_Active(); }
+    using KObjectNode::_Active;
+    void SetClientSize(int width, int height) override;
+    void GetClientSize(int *width, int *height) override;
+    HRESULT ShowPane(int show) override;
+    IKWindow *GetWindow() override;
+    IKDocument *GetPresentation() override;
+    IKSelection *GetSelection() override;
+    HRESULT HitTest(int x, int y, ZavHitTest *out) override;
+    LayerUilControl *GetUilControl() override;
+    HRESULT GetShownSlideObject(IUnknown **out) override;
+    IKViewportService *GetViewportService() override { return this; }
+    HRESULT GetOpWorkSpaceAt(int x, int y, IKOpWorkSpace **out) override;
+    IZAVDropTargetManager *GetDropTargetManager() override;
+    void ActivatePane() override { Activate(); }
+    int CanMoveToNeighbour(int direction, int) override;
+    HRESULT QueryService(const GUID &id, void **out) override;
+    GlobalFilterMgr *GetGlobalFilterMgr() override;
+    AbstractLayerControl *GetDocumentControl() override;
+    IViewEvent *GetViewEvent() override { return this; }
+    IActionTarget *GetActionTarget() override { return this; }
+    int GetKind() override { return m_kind; }
+    HRESULT GetShownSlide(IUnknown **out) override;
+    drawing::ShapeTreeControl *GetShownShapeTreeControl() override;
+    IKVynViewPage *GetViewPage() override;
+    int GetUserValue() override { return m_userValue; }
+    void SetUserValue(int value) override { m_userValue = value; }
+    void FlushUpdates() override;
+    HRESULT Activate() override;
+    HRESULT get_Active(oldapi::ZavTriState *result) override;
+    HRESULT get_ViewType(int32_t *result) override;
+
+    // ---- Input and commands, from the widget ----
+    HRESULT Get(const GUID *group, ULONG code, void *in, void *out) override;
+    HRESULT Exec(const GUID *group, ULONG id, OLECMDEXECOPT option, IDataPump *arguments) override;
+    HRESULT GetTargetType(const GUID *group, ULONG *type) override;
+    HRESULT OnEvent(ULONG code, ZVALUE a, ZVALUE b) override;
+    HRESULT OnMouse(int action, int button, ZAV_ShiftState shift, int x, int y) override;
+    HRESULT OnGesture(int code, int x, int y) override;
+    HRESULT OnTouchGesture(tagZAV_TouchGesture *gesture) override;
+    HRESULT OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift) override;
+    HRESULT OnPaint(zpt::PainterExt *painter) override;
+    HRESULT OnWideChar(ULONG character) override;
+    HRESULT OnSecondEvent(ULONG code, ZVALUE a, ZVALUE b) override { return OnEvent(code, a, b); }
+
+    // ---- IKViewportService ----
+    HRESULT DPtoLP(POINT *points, int count) override;
+    HRESULT LPtoDP(POINT *points, int count) override;
+    HRESULT GetViewRect(QRect *out) override;
+    HRESULT SetZoomValue(int zoom, int percentFlag) override;
+    HRESULT PreparePainter(zpt::PainterExt *painter, int mode) override;
+    HRESULT Invalidate(const QRect *rect, int flags) override;
+    HRESULT TestPoint(int x, int y, VARIANT_BOOL *inAutoScrollZone) override;
+    HRESULT GetZoom(float *percent) override;
+    HRESULT SetZoom(float percent) override;
+
+    // ---- IKPaneInfo ----
+    int GetPaneKind() override { return m_kind; }
+    IPaneService *GetPaneAgent() override { return m_agent.get(); }
+    VynAbstractDocumentVisual *GetDocumentVisual() override { return m_visual; }
+    HRESULT GetCommandDispatcher(ICommandDispatcherEx **out) override;
+    int GetZoomMode() override { return traits().zoomMode; }
+    int GetMaxZoom() override { return int(traits().maxZoom); }
+    int GetMinZoom() override { return int(traits().minZoom); }
+    HRESULT GetFitFlag(int *out) override;
+    HRESULT SetFit(int fit) override;
+    HRESULT SetZoomPercent(int percent) override;
+    HRESULT FitThumbnailPaneWidth(float percent) override;
+    HRESULT GetCaret(IVynCaret **out) override;
+    HRESULT SetCaretRefresh(int on) override;
+    ICaret *GetFakeCaret() override;
+    HRESULT EndComposition(int keep) override;
+    HRESULT BeginUpdate() override;
+    HRESULT EndUpdate() override;
+    bool IsUpdating() override { return m_updating; }
+    HRESULT SetClearEmptyTextBoxes(int on) override;
+    HRESULT RefreshView() override;
+    IKRubberBand *GetRubberBand() override { return GetViewRubberBand(); }
+    void SetBackgroundOnly(int on) override { m_backgroundOnly = on != 0; }
+
+    // ---- IPaneEventHost ----
+    HRESULT Advise(IPaneEvent *listener, int hold) override;
+    HRESULT Unadvise(IPaneEvent *listener) override;
+    HRESULT IsAdvised(IPaneEvent *listener, int *out) override;
+
+    // ---- IPaneHost: asked by control, visual and layout ----
+    IKView *view() override { return this; }
+    IKSectionsStateInfo *sections() override;
+    HRESULT onPaneNotify(ULONG code, ZVALUE w, ZVALUE l) override;
+    drawing::KEquidistancePasteHelper *pasteSteps() override;
+    void forgetDocumentControl() override;
+    bool zoomPoint(double *x, double *y) override;
+
+protected:
+    KVPane() = default;
+
+private:
+    enum ThumbnailColumn { LeaveColumn, FitColumn };
+
+    HRESULT init(KVDocumentWindow *window, KVViewPage *page, int kind);
+    bool createControlAndVisual();
+    const PaneTraits &traits() const { return PaneTraits::of(m_kind); }
+    VynDocumentLayer *documentLayer() const;
+    /// Null unless this pane is the column beside the slide that the window shows now.
+    IKThumbnailWindow *thumbnailWindow() const;
+    void applyZoom(float percent, ThumbnailColumn column);
+    double labelWidth(double dpi) const;
+    HRESULT showToolTip();
+    HRESULT handleIme(ULONG code, ZVALUE w, ZVALUE l);
+    void clearEmptyTextBoxes();
+    void tellListeners(const std::function<void(IPaneEvent *)> &tell);
+
+    struct Listener {
+        IPaneEvent *listener;
+        bool held;
+    };
+
+    KVDocumentWindow *m_window = nullptr;
+    KVViewPage *m_page = nullptr;
+    int m_kind = -1;
+    AbstractContext *m_context = nullptr; ///< the control's
+    VynAbstractDocumentControl *m_control = nullptr; ///< the document's
+    VynAbstractDocumentVisual *m_visual = nullptr; ///< the document's
+    zbase::tv_stdptr<IPaneService> m_agent;
+    zbase::tv_stdptr<ICoordService> m_coord;
+    zbase::tv_stdptr<ICommandDispatcherEx> m_dispatcher;
+    zbase::tv_stdptr<KVynCaret> m_caret;
+    zbase::tv_stdptr<KVynFakeCaret> m_fakeCaret;
+    std::vector<Listener> m_listeners;
+    QSize m_size { 100, 100 }; ///< device pixels
+    QPoint m_mouse; ///< device pixels
+    float m_lastZoom = 0;
+    int m_userValue = 0;
+    bool m_ready = false; ///< listeners hear nothing while the pane is made
+    bool m_caretRefresh = true;
+    bool m_updating = false, m_clearEmptyTextBoxes = false, m_backgroundOnly = false;
+};

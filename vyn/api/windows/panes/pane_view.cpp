@@ -1,0 +1,212 @@
+// The pane as the view that widgets, tools and scripts know.
+#include "core/edit/shape_tree_control.h"
+#include "core/layer/uil_control.h"
+#include "vyn/api/interfaces/document_window.h"
+#include "vyn/api/windows/document/document_window.h"
+#include "vyn/api/windows/document/selection.h"
+#include "vyn/api/windows/panes/carets.h"
+#include "vyn/api/windows/panes/pane.h"
+#include "vyn/api/windows/views/view_pages.h"
+#include "vyn/model/document/document_layer.h"
+#include "vyn/model/document/document_selection.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/view/controls/document_control.h"
+#include "vyn/view/controls/shape_tree_control.h"
+#include "vyn/view/controls/slide_control.h"
+#include "vyn/view/painting/coord_service.h"
+#include "vyn/view/panes/pane.h"
+#include "vyn/view/visuals/document_visual.h"
+
+#include <QScreen>
+
+void KVPane::SetClientSize(int width, int height)
+{
+    const QSize size(width, height);
+    if (size == m_size || !m_agent)
+        return;
+    m_size = size;
+    int fit = 0;
+    GetFitFlag(&fit);
+    m_agent->SetClientSize(width, height, GetZoomMode() == ZoomByWidth || (GetZoomMode() == OwnOrFittingZoom && fit));
+    if (m_caret)
+        m_caret->updatePosition();
+    float zoom = 100;
+    GetZoom(&zoom);
+    if (std::exchange(m_lastZoom, zoom) != zoom)
+        SetZoom(zoom);
+    if (LayerUilControl *uil = GetUilControl())
+        uil->OnNotify(ClientSizeChanged, 0, 0);
+    announce(NotifySize);
+}
+
+void KVPane::GetClientSize(int *width, int *height)
+{
+    if (width)
+        *width = m_size.width();
+    if (height)
+        *height = m_size.height();
+}
+
+HRESULT KVPane::ShowPane(int show)
+{
+    if (!m_agent)
+        return E_FAIL;
+    const HRESULT result = m_agent->SetPaneVisible(show != 0);
+    if (m_kind != PrintPreviewView || FAILED(result) || !show)
+        return result;
+    SetFit(1);
+    return GetZoom(&m_lastZoom);
+}
+
+IKWindow *KVPane::GetWindow()
+{
+    return m_window;
+}
+
+IKDocument *KVPane::GetPresentation()
+{
+    return m_window ? m_window->GetPresentation() : nullptr;
+}
+
+IKSelection *KVPane::GetSelection()
+{
+    return m_window ? m_window->selection() : nullptr;
+}
+
+HRESULT KVPane::HitTest(int x, int y, ZavHitTest *out)
+{
+    return m_control ? m_control->hitTest(x, y, 0, out) : E_FAIL;
+}
+
+LayerUilControl *KVPane::GetUilControl()
+{
+    return m_control ? m_control->getUilControl() : nullptr;
+}
+
+AbstractLayerControl *KVPane::GetDocumentControl()
+{
+    return m_control;
+}
+
+IZAVDropTargetManager *KVPane::GetDropTargetManager()
+{
+    return m_control ? m_control->getDropTargetManager(true) : nullptr;
+}
+
+GlobalFilterMgr *KVPane::GetGlobalFilterMgr()
+{
+    return GetApplication() ? GetApplication()->getGlobalFilterMgr() : nullptr;
+}
+
+IKVynViewPage *KVPane::GetViewPage()
+{
+    return m_page;
+}
+
+HRESULT KVPane::GetOpWorkSpaceAt(int x, int y, IKOpWorkSpace **out)
+{
+    drawing::ShapeTreeControl *shapes = GetShownShapeTreeControl();
+    return shapes ? shapes->getWorkSpace(x, y, out) : E_FAIL;
+}
+
+drawing::ShapeTreeControl *KVPane::GetShownShapeTreeControl()
+{
+    VynSlideControl *slide = m_control ? m_control->getActiveSlideControl() : nullptr;
+    return slide ? slide->getShapeTreeControl() : nullptr;
+}
+
+HRESULT KVPane::GetShownSlide(IUnknown **out)
+{
+    VynDocumentSelection *selection = m_window ? m_window->documentSelection() : nullptr;
+    SlideLayer *slide = selection ? selection->getSingleDisplayedSlide() : nullptr;
+    if (!slide)
+        return E_FAIL;
+    *out = slide->getSlide();
+    (*out)->AddRef();
+    return S_OK;
+}
+
+HRESULT KVPane::GetShownSlideObject(IUnknown **out)
+{
+    const auto make = ViewTools::get().slideObject;
+    VynSlideControl *slide = m_control ? m_control->getActiveSlideControl() : nullptr;
+    if (!make || !slide)
+        return E_FAIL;
+    IKCoreObject *object = nullptr;
+    const HRESULT result = make(slide, &object);
+    *out = object;
+    return result;
+}
+
+int KVPane::CanMoveToNeighbour(int direction, int)
+{
+    KVSelection *selection = m_window ? m_window->selection() : nullptr;
+    IPresentation *presentation = selection ? documentLayer()->getPresentation() : nullptr;
+    int index = -1, count = 0;
+    if (!presentation)
+        return 0;
+    if (zbase::tv_stdptr<ISlide> slide; selection->GetDisplayedSlide(slide.put()) == S_OK) {
+        presentation->slides()->indexOf(slide.get(), &index);
+        presentation->slides()->getCount(&count);
+    } else if (zbase::tv_stdptr<IMasterBase> master; selection->GetDisplayedMaster(master.put()) == S_OK) {
+        presentation->designs()->getCount(&count);
+        for (int i = 0; i < count && index < 0; ++i) {
+            if (static_cast<IMasterBase *>(presentation->designs()->masterItem(i)) == master.get())
+                index = i;
+        }
+    }
+    return index >= 0 && (direction ? index < count - 1 : index > 0);
+}
+
+HRESULT KVPane::QueryService(const GUID &id, void **out)
+{
+    *out = nullptr;
+    VynDocumentLayer *document = documentLayer();
+    if (id == iidOf<IPresentation>() && document)
+        return document->getPresentation()->QueryInterface(id, out);
+    if (id == iidOf<IKPaneInfo>())
+        return QueryInterface(id, out);
+    if (id == iidOf<ICoordService>() && m_coord)
+        return m_coord->QueryInterface(id, out);
+    if (id == iidOf<IPaneService>() && m_agent)
+        return m_agent->QueryInterface(id, out);
+    return m_agent ? m_agent->QueryService(id, out) : E_NOINTERFACE;
+}
+
+bool KVPane::loadPendingPreview()
+{
+    QRect dirty;
+    bool loaded = false, more = false;
+    if (!m_agent || FAILED(m_agent->LoadPendingPreviews(&dirty, &loaded, &more)))
+        return false;
+    if (loaded)
+        InvalidateRect(&dirty);
+    return more;
+}
+
+void KVPane::FlushUpdates()
+{
+    while (loadPendingPreview()) { }
+}
+
+HRESULT KVPane::Activate()
+{
+    _Active();
+    return S_OK;
+}
+
+HRESULT KVPane::get_Active(oldapi::ZavTriState *result)
+{
+    *result = oldapi::ZavTriState(m_window && m_window->GetActiveView() == this ? VARIANT_TRUE : VARIANT_FALSE);
+    return S_OK;
+}
+
+HRESULT KVPane::get_ViewType(int32_t *result)
+{
+    *result = traits().viewType;
+    return S_OK;
+}

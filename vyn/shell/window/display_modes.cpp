@@ -1,0 +1,88 @@
+// How much of ribbon, tabs and panes the main window shows around a document.
+#include "core/app/command/command_factory.h"
+#include "core/app/ribbon/ribbon.h"
+#include "core/app/taskpane/task_pane.h"
+#include "core/app/window/shortcuts.h"
+#include "core/layer/application.h"
+#include "vyn/api/interfaces/settings.h"
+#include "vyn/shell/window/main_window.h"
+#include "vyn/shell/window/mdi_area.h"
+
+#include <QSet>
+#include <QShortcut>
+
+static bool wantsTaskPane(IKApplication *application)
+{
+    zbase::tv_stdptr<IKSettings> settings;
+    if (application)
+        application->queryService(iidOf<IKSettings>(), reinterpret_cast<void **>(settings.put()));
+    return settings && settings->number(Setting::ShowTaskPane);
+}
+
+void KxVynMainWindow::setDisplayMode(int number)
+{
+    const int mode = number - 1, before = m_mode;
+    if (!isVisible() || mode < 0 || mode >= ModeCount || mode == before)
+        return;
+    m_mode = mode;
+    KxMainWindow::setDisplayMode(number);
+    const bool full = fillsWindow(mode), alone = full || mode == PreviewMode;
+    if (alone != (fillsWindow(before) || before == PreviewMode))
+        showChrome(!alone, !alone);
+    set2022PrintPreview(mode == PreviewMode);
+    // Help would open behind a document that fills the window.
+    if (QShortcut *help = shortcuts() ? shortcuts()->shortcutAt(QStringLiteral("F1")) : nullptr)
+        help->setEnabled(!full);
+    applyTaskPane(mode);
+}
+
+void KxVynMainWindow::showChrome(bool tabs, bool pages)
+{
+    getMdiArea()->setDocTabbarVisible(tabs);
+    if (KRbTabWidget *header = headerBar()) {
+        header->setNeatMode(!pages, false);
+        header->setTitleMode(!pages, false);
+        header->setTabbarVisible(pages, false);
+    }
+}
+
+KxTaskPaneApiAdapter *KxVynMainWindow::selectionPane() const
+{
+    KxTaskPaneContainer *panes = taskpaneContainer();
+    return panes && panes->isActivated(PaneObjectSelect) ? panes->activeItem() : nullptr;
+}
+
+// The user's own choice of panes stands for when the document leaves the mode.
+void KxVynMainWindow::applyTaskPane(int mode)
+{
+    KxTaskPaneContainer *panes = taskpaneContainer();
+    if (!panes)
+        return;
+    if (fillsWindow(mode) || mode == PreviewMode) {
+        m_selectionPaneWasOpen = panes->isVisible() && selectionPane();
+        panes->hide();
+        return;
+    }
+    if (m_selectionPaneWasOpen)
+        panes->activateItem(PaneObjectSelect);
+    else
+        panes->setVisible(!curSubwindowIsPluginPage() && panes->activeItem() && wantsTaskPane(getCoreApplication()));
+    m_selectionPaneWasOpen = false;
+}
+
+void KxVynMainWindow::updateTaskPaneEnabled()
+{
+    const KxTaskPaneContainer *panes = taskpaneContainer();
+    if (!panes)
+        return;
+    const bool noDocument = !currentSubWindow();
+    const QSet<int> needDocument { PaneColorSchemes, PaneAnimationSchemes, PaneCustomAnimation, PaneSlideTransition };
+    const QSet<int> workAnywhere { PaneNewDocument, PaneClipArt, 0x6001, 0x6003, 0x6006, 0x6009, 0x6010, PaneBackup,
+        PaneObjectSelect, PaneFormat };
+    for (KxTaskPaneApiAdapter *item : panes->items()) {
+        const int type = item->typeId();
+        if (item->command())
+            item->command()->setEnabled(
+                noDocument ? !needDocument.contains(type) : !curSubwindowIsPluginPage() || workAnywhere.contains(type));
+    }
+}

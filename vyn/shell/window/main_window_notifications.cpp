@@ -1,0 +1,155 @@
+// What the core tells the main window, and asks of it.
+#include "core/api/enums.h"
+#include "core/app/application/application.h"
+#include "core/app/command/command_factory.h"
+#include "core/app/command/legacy_command.h"
+#include "core/app/taskpane/task_pane.h"
+#include "core/base/notify_records.h"
+#include "core/layer/application.h"
+#include "vyn/api/interfaces/document_window.h"
+#include "vyn/shell/window/delayed_shows.h"
+#include "vyn/shell/window/main_window.h"
+#include "vyn/shell/window/mdi_area.h"
+#include "vyn/shell/window/sub_window.h"
+#include "vyn/ui/views/panes.h"
+
+static KxVynSubWindow *frameOf(IKWindow *window)
+{
+    constexpr int FrameKey = 3;
+    auto *sink = dynamic_cast<KCoreNotifyBase *>(window ? window->GetCoreNotify(FrameKey) : nullptr);
+    return sink ? qobject_cast<KxVynSubWindow *>(sink->notifyOwner()) : nullptr;
+}
+
+bool KxVynMainWindow::mainWinQueryCloseNotify(IKMainWindow *, zavNotify *)
+{
+    return askDocuments();
+}
+
+bool KxVynMainWindow::mainWinCaptionNotify(IKMainWindow *, zavNotify *notify)
+{
+    const auto *caption = static_cast<zavMainWindowNotify *>(notify);
+    if (caption->value)
+        setCaption(caption->text);
+    else
+        updateTitle();
+    return true;
+}
+
+// Scripts place the window; a maximised one moves to the screen of the point.
+bool KxVynMainWindow::mainWinPositionNotify(IKMainWindow *window, zavNotify *)
+{
+    QPoint position;
+    window->GetPosition(&position.rx(), &position.ry());
+    if (position == pos())
+        return true;
+    const bool maximised = isMaximized();
+    if (maximised && QGuiApplication::screens().size() > 1) {
+        setWindowState(Qt::WindowNoState);
+        move(position);
+        setWindowState(Qt::WindowMaximized);
+    } else if (!maximised) {
+        move(position);
+    }
+    return true;
+}
+
+bool KxVynMainWindow::resizeNotify(zavNotify *)
+{
+    QSize size;
+    coreMainWindow()->GetSize(&size.rwidth(), &size.rheight());
+    if (size != this->size())
+        resize(size);
+    return true;
+}
+
+bool KxVynMainWindow::fullScreenNotify(zavNotify *notify)
+{
+    if (notify->arg) {
+        setLastState(QStringLiteral("WindowState"), int(windowState()));
+        showFullScreen();
+    } else if (lastState(QStringLiteral("WindowState")) & Qt::WindowMaximized) {
+        showMaximized();
+    } else {
+        showNormal();
+    }
+    return false;
+}
+
+bool KxVynMainWindow::mainWinCoreNotify(IKMainWindow *window, zavNotify *notify)
+{
+    switch (notify->code) {
+    case NotifyCommandState:
+        answerCommandState(static_cast<zavCommandStateNotify *>(notify));
+        break;
+    case NotifyMainWindowGetCaption:
+        updateTitle();
+        static_cast<zavVynMainWinGetCaptionNotify *>(notify)->caption = windowTitle();
+        return true;
+    case NotifyMainWindowDelayShow: {
+        auto *show = static_cast<zavVynMainWinDelayShowPpsNotify *>(notify);
+        if (!m_delayedShows)
+            m_delayedShows = std::make_unique<KVynDelayShowPpsProxy>();
+        m_delayedShows->add(show->player);
+        return true;
+    }
+    case NotifyArrangeWindows: {
+        const auto style = static_cast<zavNotfiyArg1<oldapi::VyArrangeStyle> *>(notify)->a1;
+        if (style == oldapi::vyArrangeTiled)
+            getMdiArea()->vertTileSubWindows(true);
+        else if (style == oldapi::vyArrangeCascade)
+            getMdiArea()->cascadeSubWindows(true);
+        else
+            return false;
+        return true;
+    }
+    }
+    return KxMainWindow::mainWinCoreNotify(window, notify);
+}
+
+/// A command of the ribbon knows best; else the core is asked.
+void KxVynMainWindow::answerCommandState(zavCommandStateNotify *question)
+{
+    if (const KCommand *command = commands() ? commands()->findCommand(question->command) : nullptr) {
+        question->enabled = command->isEnabled();
+        return;
+    }
+    const tagZavCmdItem *item = __findZavCmd(KxApplication::getAppType(), question->other);
+    ZVALUE enabled = true;
+    if (item && actionTarget()) {
+        for (uint32_t kind : { StateRefresh, StateEnabled, StateEnd })
+            actionTarget()->Get(
+                item->group, stateCode(kind, item->id), nullptr, kind == StateEnabled ? &enabled : nullptr);
+    }
+    question->enabled = enabled;
+}
+
+static void setBrowseCommands(IKWindow *window, KxMainWindow *commands)
+{
+    const KxVynSubWindow *frame = frameOf(window);
+    if (!frame)
+        return;
+    for (KxVynPane *pane : frame->findChildren<KxVynPane *>())
+        pane->setScrollBarBrowseCommands(commands);
+    for (KxVynSlidePane *pane : frame->findChildren<KxVynSlidePane *>())
+        pane->setScrollBarBrowseSelectCommand(commands);
+}
+
+bool KxVynMainWindow::addWindowNotify(IKWindow *window, zavNotify *notify)
+{
+    const bool answer = KxMainWindow::addWindowNotify(window, notify);
+    setBrowseCommands(window, this);
+    return answer;
+}
+
+bool KxVynMainWindow::removeWindowNotify(IKWindow *window, zavNotify *notify)
+{
+    setBrowseCommands(window, nullptr);
+    return KxMainWindow::removeWindowNotify(window, notify);
+}
+
+bool KxVynMainWindow::windowsActiveNotify(IKWindow *window, zavNotify *notify)
+{
+    const bool answer = KxMainWindow::windowsActiveNotify(window, notify);
+    refreshToolBarGroup(false);
+    return answer;
+}

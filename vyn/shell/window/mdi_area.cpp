@@ -1,0 +1,23 @@
+#include "vyn/shell/window/mdi_area.h"
+
+#include "vyn/shell/window/sub_window.h"
+#include "vyn/ui/views/pages/view_page.h"
+#include "vyn/ui/views/reading_view.h"
+
+void KxVynMdiSubWindow::beforeMdiRearrange(bool sideBySide)
+{
+    KMdiSubWindow::beforeMdiRearrange(sideBySide);
+    const auto *document = qobject_cast<KxVynSubWindow *>(widget());
+    if (auto *show = document ? qobject_cast<KxVynReadingView *>(document->currentPageView()) : nullptr)
+        show->forceUpdate();
+}
+
+QMdiSubWindow *KxVynMdiArea::addSubWindowInternal(QWidget *widget, Qt::WindowFlags flags)
+{
+    if (!widget || qobject_cast<QMdiSubWindow *>(widget))
+        return KMdiArea::addSubWindowInternal(widget, flags);
+    auto *frame = new KxVynMdiSubWindow(viewport(), flags);
+    frame->setAttribute(Qt::WA_DeleteOnClose);
+    frame->setWidget(widget);
+    return KMdiArea::addSubWindowInternal(frame, flags);
+}

@@ -1,0 +1,391 @@
+#include "vyn/shell/window/sub_window.h"
+
+#include "core/app/application/application.h"
+#include "core/app/application/idle.h"
+#include "core/app/popup/toast.h"
+#include "core/app/style/skin.h"
+#include "core/app/window/main_window.h"
+#include "core/base/notify_records.h"
+#include "vyn/api/interfaces/document_window.h"
+#include "vyn/api/interfaces/windows.h"
+#include "vyn/shell/application/close_prompt.h"
+#include "vyn/ui/views/document_view.h"
+#include "vyn/ui/views/pages/normal_page.h"
+#include "vyn/ui/views/pages/view_pages.h"
+#include "vyn/ui/views/panes.h"
+
+#include <QApplication>
+#include <QScreen>
+#include <QHBoxLayout>
+#include <QPaintEvent>
+#include <QPainter>
+
+/// The core says how the column of thumbnails should look.
+class KxVynSubWindow::ThumbnailNotify : public KCoreNotifyBase {
+public:
+    ThumbnailNotify(IKCoreObject *thumbnails, KxVynSubWindow *window)
+        : KCoreNotifyBase(thumbnails, window)
+        , m_window(window)
+    {
+    }
+
+protected:
+    bool coreNotify(zavNotify *notify) override
+    {
+        m_window->onThumbnailNotify(notify->code);
+        return true;
+    }
+
+private:
+    KxVynSubWindow *m_window;
+};
+
+/// The title follows the document; one of its windows asks about unsaved changes.
+class KxVynSubWindow::DocumentNotify : public KDocCoreNotify {
+public:
+    DocumentNotify(IKDocument *document, KxVynSubWindow *window)
+        : KDocCoreNotify(document, window)
+        , m_window(window)
+    {
+    }
+
+protected:
+    bool docQueryCloseNotify(IKDocument *document, zavQueryCloseNotify *query) override
+    {
+        if (document->GetActiveDocumentWindow() != m_window->coreWindow())
+            return true;
+        m_window->activate();
+        return mayCloseDocument(document, *query);
+    }
+    bool docAfterSaveNotify(IKDocument *, zavSaveNotify *) override { return refresh(); }
+    bool docDataChangedNotify(IKDocument *, zavNotify *) override { return refresh(); }
+    bool docCoreNotify(IKDocument *, zavNotify *) override { return refresh(); }
+
+private:
+    bool refresh()
+    {
+        m_window->refreshTitle();
+        return true;
+    }
+    KxVynSubWindow *m_window;
+};
+
+KxVynSubWindow::KxVynSubWindow(QWidget *parent, IKWindow *window)
+    : KxSubWindow(parent, window)
+    , m_pages(new KxVynViewPages(this, vynWindow()->GetViewPages()))
+    , m_layout(new QHBoxLayout(this))
+{
+    m_layout->setSpacing(0);
+    m_layout->setContentsMargins(0, 0, 0, 0);
+    m_layout->addWidget(m_pages);
+    setWindowIcon(smallIcon());
+    connect(m_pages, &KxVynViewPages::pageAdded, this, &KxVynSubWindow::createViewPage);
+    for (uint32_t i = 0; i < m_pages->corePages()->GetCount(); ++i)
+        createViewPage(static_cast<IKVynViewPage *>(m_pages->corePages()->GetItem(i)));
+    connect(m_pages, &QStackedWidget::currentChanged, this, &KxVynSubWindow::onPageChanged);
+
+    m_thumbnailNotify = std::make_unique<ThumbnailNotify>(vynWindow()->GetThumbnailWindow(), this);
+    m_documentNotify = std::make_unique<DocumentNotify>(window->GetPresentation(), this);
+    vynWindow()->GetThumbnailWindow()->SetPosition(IKThumbnailWindow::BeforeSlide);
+    if (const auto events = zbase::queryInterface<IGeneralEvent>(window))
+        Set_WindowEvent(events.get());
+}
+
+KxVynSubWindow::~KxVynSubWindow() = default;
+
+IKVynWindow *KxVynSubWindow::vynWindow() const
+{
+    return static_cast<IKVynWindow *>(coreWindow());
+}
+
+// ---- Pages ----
+
+void KxVynSubWindow::createViewPage(IKVynViewPage *core)
+{
+    constexpr unsigned bars = ShowHorizontalBar | ShowVerticalBar | BrowseOnVerticalBar;
+    KxVynViewPage *page = nullptr;
+    const auto single = [&](int kind, const char *name) {
+        page = new KxVynSinglePage(this, m_pages, core, views(), kind, QLatin1String(name));
+    };
+    const auto list = [&](int kind, const char *name, unsigned options) {
+        page = new KxVynListPage(this, m_pages, core, views(), kind, QLatin1String(name), options);
+    };
+    const auto thumbnails = [&](KxVynThumbnailViewPage *made) {
+        connect(made, &KxVynThumbnailViewPage::thumbnailSizeChanged, this, &KxVynSubWindow::onThumbnailSizeChanged);
+        page = made;
+    };
+    switch (core->GetIndex()) {
+    case ViewPage::Normal:
+        thumbnails(new KxVynVpSlideNormal(this, m_pages, core, views()));
+        break;
+    case ViewPage::SlideMaster: {
+        auto *masters = new KxVynVpSlideMaster(this, m_pages, core, views());
+        if (const KxVynThumbnailViewPage *normal = thumbnailPage(ViewPage::Normal)) {
+            const auto [lowest, highest] = normal->thumbnailWidthRange();
+            masters->setThumbnailWidthRange(lowest, highest);
+            masters->setThumbnailSide(normal->thumbnailSide());
+            masters->setThumbnailRatio(normal->thumbnailRatio());
+        }
+        thumbnails(masters);
+        break;
+    }
+    case ViewPage::Sorter:
+        list(SorterView, "SlideSorter1", ShowVerticalBar);
+        break;
+    case ViewPage::PrintPreview:
+        list(PrintPreviewView, "PrintPreview", bars);
+        break;
+    case ViewPage::Notes:
+        single(NotesPageView, "NotesPage");
+        break;
+    case ViewPage::HandoutMaster:
+        single(HandoutMasterView, "HandoutMaster");
+        break;
+    case ViewPage::NotesMaster:
+        single(NotesMasterView, "NotesMaster");
+        break;
+    case ViewPage::Reading:
+        page = new KxVynVpReading(this, m_pages, core, views());
+        break;
+    }
+    if (page)
+        m_pages->addWidget(page);
+}
+
+KxVynViewPage *KxVynSubWindow::currentPage() const
+{
+    return m_pages->currentPage();
+}
+
+KxView *KxVynSubWindow::currentPageView() const
+{
+    const KxVynViewPage *page = currentPage();
+    return page ? page->mainView() : nullptr;
+}
+
+bool KxVynSubWindow::showsPage(int viewType) const
+{
+    return m_pages->currentViewType() == viewType;
+}
+
+void KxVynSubWindow::gotoNextSlide()
+{
+    if (KxVynViewPage *page = currentPage())
+        page->goNextSlide();
+}
+
+void KxVynSubWindow::gotoPreviousSlide()
+{
+    if (KxVynViewPage *page = currentPage())
+        page->goPreviousSlide();
+}
+
+void KxVynSubWindow::refreshCurrentPage()
+{
+    if (KxVynViewPage *page = currentPage())
+        page->refreshAppearance();
+    update();
+}
+
+void KxVynSubWindow::onPageChanged()
+{
+    const int type = m_pages->currentViewType();
+    const int before = std::exchange(m_lastViewType, type);
+    if (type == before)
+        return;
+    views()->setActiveView(currentPageView());
+    KxMainWindow *window = mainWindow();
+    if (window && (type == ViewPage::PrintPreview || before == ViewPage::PrintPreview))
+        window->refreshToolBarGroup(true);
+    Q_EMIT notifyViewTypeChanged(type);
+}
+
+QIcon KxVynSubWindow::smallIcon() const
+{
+    return KApplication::loadIcon(QStringLiteral("vynmain"));
+}
+
+// ---- Thumbnails ----
+
+KxVynThumbnailViewPage *KxVynSubWindow::thumbnailPage(int viewType) const
+{
+    return qobject_cast<KxVynThumbnailViewPage *>(m_pages->findViewPageByKind(viewType));
+}
+
+void KxVynSubWindow::onThumbnailSizeChanged(double ratio, bool ofMasterPage)
+{
+    const int sender = ofMasterPage ? ViewPage::SlideMaster : ViewPage::Normal;
+    if (!showsPage(sender))
+        return;
+    if (KxVynThumbnailViewPage *other = thumbnailPage(ofMasterPage ? ViewPage::Normal : ViewPage::SlideMaster))
+        other->setThumbnailRatio(ratio);
+}
+
+void KxVynSubWindow::onThumbnailNotify(int code)
+{
+    IKThumbnailWindow *thumbnails = vynWindow()->GetThumbnailWindow();
+    if (!thumbnails)
+        return;
+    if (code == NotifyThumbnailWidth) {
+        if (auto *page = qobject_cast<KxVynThumbnailViewPage *>(currentPage()))
+            page->setThumbnailWidth(thumbnails->GetWidth());
+        return;
+    }
+    for (int type : { ViewPage::Normal, ViewPage::SlideMaster }) {
+        KxVynThumbnailViewPage *page = thumbnailPage(type);
+        if (!page)
+            continue;
+        int lowest = 0, highest = 0;
+        thumbnails->GetWidthRange(&lowest, &highest);
+        if (code == NotifyThumbnailVisible)
+            page->showThumbnail(thumbnails->IsVisible());
+        else if (code == NotifyThumbnailRange)
+            page->setThumbnailWidthRange(lowest, highest);
+        else if (code == NotifyThumbnailPosition)
+            page->setThumbnailSide(thumbnails->GetPosition());
+    }
+}
+
+// ---- Panes of add-ons ----
+
+KxPluginPane *KxVynSubWindow::createPluginPane(const QMetaObject &paneClass)
+{
+    constexpr int replaced = 2;
+    if (m_pluginPane && !m_pluginPane->queryClose(replaced))
+        return nullptr;
+    closeExclusivePluginPane();
+    QObject *made = paneClass.newInstance(Q_ARG(KxSubWindow *, this));
+    m_pluginPane = qobject_cast<KxPluginPane *>(made);
+    if (m_pluginPane) {
+        m_layout->addWidget(m_pluginPane);
+        registerFilterCmds(m_pluginPane);
+    } else if (made) {
+        made->deleteLater();
+    }
+    return m_pluginPane;
+}
+
+void KxVynSubWindow::closeExclusivePluginPane()
+{
+    if (KxPluginPane *pane = std::exchange(m_pluginPane, nullptr)) {
+        m_layout->removeWidget(pane);
+        pane->close();
+        pane->deleteLater();
+    }
+}
+
+QList<KxPluginPane *> KxVynSubWindow::pluginPanes() const
+{
+    return m_pluginPane ? QList<KxPluginPane *> { m_pluginPane } : QList<KxPluginPane *>();
+}
+
+// ---- Title and closing ----
+
+void KxVynSubWindow::refreshTitle()
+{
+    IKWindow *window = coreWindow();
+    IKDocument *document = window ? window->GetPresentation() : nullptr;
+    if (!document)
+        return;
+    zbase::tv_bstr name;
+    window->GetCaption(name.put());
+    QString title = name.toQString();
+    if (const auto protection = document->service<IKPresDocumentProtection>(); protection && protection->IsReadOnly())
+        title += tr(" (Read-Only)");
+    if (document->IsModified())
+        title += QStringLiteral(" *");
+    IKCoreObjects *windows = document->GetDocumentWindows();
+    for (uint32_t i = 0; windows && windows->GetCount() > 1 && i < windows->GetCount(); ++i) {
+        if (windows->GetItem(i) == window)
+            title += QStringLiteral(" : %1").arg(i + 1);
+    }
+    QWidget *frame = qobject_cast<QMdiSubWindow *>(parentWidget()) ? parentWidget() : this;
+    if (frame->windowTitle() == title)
+        return;
+    frame->setWindowTitle(title);
+    if (KxMainWindow *main = mainWindow())
+        main->updateTitle();
+}
+
+void KxVynSubWindow::leavePrintPreview()
+{
+    const auto window = zbase::queryInterface<vynoldapi::DocumentWindow>(coreWindow());
+    const auto info = zbase::queryInterface<IKDocumentWindowInfo>(coreWindow());
+    if (window && info && showsPage(ViewPage::PrintPreview))
+        window->put_ViewType(info->GetLastEditViewType());
+}
+
+bool KxVynSubWindow::queryClose()
+{
+    constexpr int windowCloses = 1;
+    if (m_pluginPane && !m_pluginPane->queryClose(windowCloses))
+        return false;
+    const auto window = zbase::queryInterface<vynoldapi::DocumentWindow>(coreWindow());
+    if (!window)
+        return true;
+    leavePrintPreview();
+    window->Close();
+    return false;
+}
+
+// ---- What the core wants of the widget ----
+
+bool KxVynSubWindow::event(QEvent *event)
+{
+    if (int(event->type()) == RepaintSubWindowEvent)
+        update();
+    return KxSubWindow::event(event);
+}
+
+void KxVynSubWindow::paintEvent(QPaintEvent *event)
+{
+    QPainter(this).fillRect(event->rect(), KAppSkin::instance()->colors().window);
+}
+
+bool KxVynSubWindow::windowCoreNotify(IKWindow *window, zavNotify *notify)
+{
+    switch (notify->code) {
+    case NotifyInvalidate:
+        repaint();
+        break;
+    case NotifyRenamed:
+    case NotifyWindowRefresh:
+        refreshTitle();
+        break;
+    case NotifyGetActive:
+        static_cast<zavVynGetActiveNotify *>(notify)->answer = getActivated();
+        break;
+    case NotifyFocusPush:
+        m_focus.push_back({ QApplication::activeWindow(), QApplication::focusWidget() });
+        this->window()->activateWindow();
+        if (!hasFocus())
+            setFocus(Qt::OtherFocusReason);
+        break;
+    case NotifyFocusPop: {
+        if (m_focus.empty())
+            break;
+        const auto [active, focus] = m_focus.back();
+        m_focus.pop_back();
+        if (active && active != QApplication::activeWindow()) {
+            active->activateWindow();
+            if (focus)
+                focus->setFocus(Qt::OtherFocusReason);
+        }
+        break;
+    }
+    case NotifyToast: {
+        const auto *toast = static_cast<zavNotfiyArg4<QString, QString, int, bool> *>(notify);
+        KLiteToastWidget::showTip(
+            this, toast->a1, KApplication::loadIcon(toast->a2), toast->a3, toast->a4 ? Qt::Popup : Qt::Tool);
+        break;
+    }
+    case NotifyScreenNumber:
+        static_cast<zavNotfiyArg1<int> *>(notify)->a1 = QGuiApplication::screens().indexOf(screen());
+        break;
+    case NotifyShowNotesPane:
+        if (auto *page = qobject_cast<KxVynVpSlideNormal *>(currentPage()))
+            page->openNotes();
+        break;
+    }
+    return KxSubWindow::windowCoreNotify(window, notify);
+}

@@ -1,0 +1,283 @@
+#include "vyn/ui/views/document_view.h"
+
+#include "core/app/application/application.h"
+#include "core/app/application/idle.h"
+#include "core/app/style/draw_help.h"
+#include "core/app/view/scroll_bar.h"
+#include "core/app/window/sub_window.h"
+#include "core/base/notify_records.h"
+#include "vyn/api/interfaces/document_window.h"
+#include "vyn/api/interfaces/panes.h"
+
+#include <QKeyEvent>
+#include <QScrollBar>
+#include <QWheelEvent>
+
+namespace {
+
+constexpr int WheelStep = 120;
+
+zbase::tv_stdptr<IKPaneInfo> paneInfo(IKView *view)
+{
+    return zbase::queryInterface<IKPaneInfo>(view);
+}
+
+bool isShowRunning()
+{
+    IKApplication *application = KxApplication::coreApplication();
+    IKCoreObjects *windows = application ? application->windows() : nullptr;
+    for (uint32_t i = 0; windows && i < windows->GetCount(); ++i) {
+        if (static_cast<IKWindow *>(static_cast<IKVynWindow *>(windows->GetItem(i)))->GetWindowKind()
+            == IKWindow::ShowWindow)
+            return true;
+    }
+    return false;
+}
+
+IKVynApplication *program()
+{
+    return static_cast<IKVynApplication *>(KxApplication::coreApplication());
+}
+
+}
+
+KxVynView::KxVynView(QWidget *parent, IKView *view, KxScrollBar *horizontal, KxScrollBar *vertical, const QString &name,
+    zpt::GraphicsType type)
+    : KxView(parent, view, horizontal, vertical, name, type)
+    , m_ime(this)
+{
+    if (!view)
+        return;
+    view->SetIme(&m_ime);
+    Set_ViewEvent(view->GetViewEvent());
+    Set_ActionTarget(view->GetActionTarget());
+    if (KxApplication::instance() && KxApplication::instance()->IsTouchEnabled())
+        enableGesture(KxGesture::TapAndHold | KxGesture::Pan | KxGesture::Pinch);
+}
+
+KxVynView::~KxVynView()
+{
+    if (coreView() && coreView()->GetIme() == &m_ime)
+        coreView()->SetIme(nullptr);
+}
+
+std::unique_ptr<KxVynView> KxVynView::createInstanceForRuler(QWidget *parent, IKView *view)
+{
+    return std::make_unique<KxVynView>(parent, view, nullptr, nullptr);
+}
+
+int KxVynView::paneKind() const
+{
+    const auto info = paneInfo(coreView());
+    return info ? info->GetPaneKind() : 0;
+}
+
+bool KxVynView::isRuler() const
+{
+    return objectName().endsWith(QLatin1String("_Ruler"));
+}
+
+QSize KxVynView::sizeHint() const
+{
+    if (!isRuler() || !parentWidget() || parentWidget()->size().isEmpty())
+        return QWidget::sizeHint();
+    const bool horizontal = objectName().contains(QLatin1String("_Horz_"));
+    const QString key = horizontal ? QStringLiteral("horizontal-rule-height") : QStringLiteral("vertical-rule-height");
+    const int thickness =
+        int(KQIVStyle::dpiScaled(KDrawHelper::getHintFromTheme(this, QStringLiteral("VYNRuler"), key, 20)));
+    return horizontal ? QSize(parentWidget()->width(), thickness) : QSize(thickness, parentWidget()->height());
+}
+
+// ---- Events ----
+
+/// The presenter's program is in sight beside the show: only going to another slide by the thumbnails is safe then.
+bool KxVynView::isRefusedDuringShow(const QEvent &event) const
+{
+    const int kind = paneKind();
+    if (kind != ThumbnailsView && kind != SlideView && kind != OutlineView && kind != SorterView
+        && kind != MasterThumbnailsView && kind != MasterView)
+        return false;
+    if (!isShowRunning())
+        return false;
+    if (event.type() == QEvent::KeyPress) {
+        const int key = static_cast<const QKeyEvent &>(event).key();
+        return key != Qt::Key_Up && key != Qt::Key_Down && key != Qt::Key_Left && key != Qt::Key_Right;
+    }
+    if (event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonRelease)
+        return kind != ThumbnailsView || static_cast<const QMouseEvent &>(event).button() != Qt::LeftButton;
+    return true;
+}
+
+/// Thumbnails and outline share a place: the one that comes up takes over.
+void KxVynView::tellSidePane()
+{
+    const int kind = paneKind();
+    IKWindow *window = coreView() ? coreView()->GetWindow() : nullptr;
+    if (!window || !viewEvent() || (kind != ThumbnailsView && kind != OutlineView))
+        return;
+    if (const auto events = zbase::queryInterface<IGeneralEvent>(window))
+        events->OnEvent(SidePaneShown, kind == ThumbnailsView ? ViewType::Thumbnails : ViewType::Outline, 0);
+}
+
+bool KxVynView::event(QEvent *event)
+{
+    switch (int(event->type())) {
+    case IdleRefreshEvent:
+        if (viewEvent())
+            viewEvent()->OnEvent(ViewIdle, 0, 0);
+        break;
+    case QEvent::Show:
+        tellSidePane();
+        break;
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonRelease:
+    case QEvent::MouseButtonDblClick:
+    case QEvent::MouseMove:
+    case QEvent::KeyPress:
+    case QEvent::KeyRelease:
+        m_wheel = QPoint();
+        if (isRefusedDuringShow(*event))
+            return true;
+        break;
+    }
+    return KxView::event(event);
+}
+
+QVariant KxVynView::inputMethodQuery(Qt::InputMethodQuery query) const
+{
+    // Presenter panes show text that nobody types in.
+    const int kind = coreView() ? coreView()->GetKind() : 0;
+    const bool presenter = kind == PresenterShowView || (kind >= PresenterNotesView && kind <= PresenterOutlineView);
+    return query == Qt::ImEnabled && presenter ? QVariant(false) : KxView::inputMethodQuery(query);
+}
+
+void KxVynView::wheelEvent(QWheelEvent *event)
+{
+    event->accept();
+    if (!viewEvent() || (KxApplication::instance() && KxApplication::instance()->isShellLocked()))
+        return;
+    const QPoint delta = event->angleDelta();
+    if (delta.y())
+        m_wheel.ry() += delta.y();
+    else
+        m_wheel.rx() += delta.x();
+    // Touch pads turn in small portions; documents move in whole steps.
+    if (qAbs(m_wheel.y()) < WheelStep && qAbs(m_wheel.x()) < WheelStep)
+        return;
+    const ZAV_ShiftState shift = _QtButtons_to_ZavShiftState(event->buttons());
+    const QPoint point = event->position().toPoint();
+    while (qAbs(m_wheel.y()) >= WheelStep) {
+        const bool forward = m_wheel.y() > 0;
+        m_wheel.ry() -= forward ? WheelStep : -WheelStep;
+        m_zoomPoint = point;
+        m_zooming = shift & CtrlKey;
+        viewEvent()->OnMouse(
+            int((forward ? MouseWheelForward : MouseWheelBack) & 0xFFFF), -1, shift, point.x(), point.y());
+        m_zooming = false;
+    }
+    while (horizontalBar() && qAbs(m_wheel.x()) >= WheelStep) {
+        const int step = m_wheel.x() > 0 ? WheelStep : -WheelStep;
+        m_wheel.rx() -= step;
+        horizontalBar()->getScrollObject()->setValue(horizontalBar()->getScrollObject()->value() - 4 * step);
+        onHorzScrollReleased();
+    }
+    m_wheel = QPoint();
+}
+
+void KxVynView::resizeEvent(QResizeEvent *event)
+{
+    KxView::resizeEvent(event);
+    if (m_subWindow)
+        QCoreApplication::postEvent(m_subWindow, new KEvent(ViewResizedEvent));
+}
+
+// ---- Touch ----
+
+void KxVynView::scrollBy(const QPointF &delta)
+{
+    IKViewportService *viewport = coreView() ? coreView()->GetViewportService() : nullptr;
+    if (!viewport || !horizontalBar() || !verticalBar())
+        return;
+    POINT points[] = { { 0, 0 }, { int(delta.x()), int(delta.y()) } };
+    viewport->DPtoLP(points, 2);
+    const auto move = [](KxScrollBar *bar, int by) {
+        bar->getScrollObject()->setValue(bar->getScrollObject()->value() - by);
+    };
+    if (int(delta.y())) {
+        move(verticalBar(), points[1].y - points[0].y);
+        onVertScrollReleased();
+    }
+    if (int(delta.x())) {
+        move(horizontalBar(), points[1].x - points[0].x);
+        onHorzScrollReleased();
+    }
+}
+
+void KxVynView::zoomAt(const QPoint &point, int percent)
+{
+    const auto info = paneInfo(coreView());
+    float now = 0;
+    if (!info || FAILED(info->GetZoom(&now)) || int(now) == percent)
+        return;
+    m_zoomPoint = point;
+    m_zooming = true;
+    info->SetZoomPercent(percent);
+    m_zooming = false;
+}
+
+bool KxVynView::onViewTouchGesture(KxGesture *gesture)
+{
+    const auto info = paneInfo(coreView());
+    if (!info || (gesture->type != KxGesture::Pinch && gesture->type != KxGesture::Pan))
+        return KxView::onViewTouchGesture(gesture);
+    if (gesture->state == KxGesture::Started)
+        info->GetZoom(&m_pinchStart);
+    else if (gesture->state != KxGesture::Updated)
+        gesture->setContinueScroll(gesture->trigger == KxGesture::ByPan);
+    else if (gesture->trigger == KxGesture::ByPan)
+        scrollBy(gesture->delta);
+    else
+        zoomAt(gesture->centre.toPoint(), int(qBound(10.0, gesture->scale * m_pinchStart, 400.0)));
+    return true;
+}
+
+bool KxVynView::viewGetViewZoomPointNotify(IKView *, zavNotify *notify)
+{
+    auto *ask = static_cast<zavGetViewZoomPointNotify *>(notify);
+    if (m_zooming) {
+        ask->point = { m_zoomPoint.x(), m_zoomPoint.y() };
+        ask->answered = true;
+    }
+    return true;
+}
+
+// ---- Drags from elsewhere: the program prepares for a drop ----
+
+void KxVynView::dragEnterEvent(QDragEnterEvent *event)
+{
+    KxView::dragEnterEvent(event);
+    if (event->isAccepted() && program())
+        program()->enterDropProcess();
+}
+
+void KxVynView::dragLeaveEvent(QDragLeaveEvent *event)
+{
+    KxView::dragLeaveEvent(event);
+    if (program())
+        program()->leaveDropProcess();
+}
+
+void KxVynView::dropEvent(QDropEvent *event)
+{
+    KxView::dropEvent(event);
+    if (program())
+        program()->leaveDropProcess();
+}
+
+// ---- Focus ----
+
+bool KxVynView::viewActiveNotify()
+{
+    viewActivated();
+    return KxView::viewActiveNotify();
+}

@@ -1,0 +1,173 @@
+#include "vyn/ui/views/pages/normal_page.h"
+
+#include "core/app/application/application.h"
+#include "core/app/style/draw_help.h"
+#include "core/app/window/sub_window.h"
+#include "vyn/api/interfaces/document_window.h"
+#include "vyn/ui/views/document_view.h"
+#include "vyn/ui/views/pages/view_pages.h"
+#include "vyn/ui/views/panes.h"
+
+#include <QEvent>
+#include <QSplitter>
+#include <QTabBar>
+#include <QTabWidget>
+#include <QVBoxLayout>
+
+namespace {
+
+constexpr unsigned kSlideBars = ShowHorizontalBar | ShowVerticalBar | BrowseOnVerticalBar;
+
+/// A line between two panes, wide enough to catch.
+class KxVynSplitter : public QSplitter {
+public:
+    KxVynSplitter(Qt::Orientation orientation, QWidget *parent, const QString &name)
+        : QSplitter(orientation, parent)
+    {
+        setObjectName(name);
+        setHandleWidth(qMax(1, int(KQIVStyle::dpiScaled(1))));
+    }
+};
+
+void fill(QWidget *page, QWidget *content)
+{
+    auto *layout = new QVBoxLayout(page);
+    layout->setSpacing(0);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->addWidget(content);
+}
+
+}
+
+KxVynVpSlideNormal::KxVynVpSlideNormal(KxSubWindow *window, KxVynViewPages *pages, IKVynViewPage *core, KxViews *views)
+    : KxVynThumbnailViewPage(window, pages, core, views)
+{
+    auto *splitter = new KxVynSplitter(Qt::Horizontal, this, QStringLiteral("Vyn_Hori_Splitter"));
+    m_tabs = new QTabWidget(splitter);
+    m_tabs->setDocumentMode(true);
+    m_tabs->setTabBarAutoHide(true);
+    m_tabs->tabBar()->setExpanding(true);
+    m_tabs->tabBar()->setFocusPolicy(Qt::NoFocus);
+    if (IKVynView *outline = coreView(OutlineView)) {
+        m_outlinePane = new KxVynPane(m_tabs, outline, QStringLiteral("Normal2"), ShowVerticalBar);
+        m_tabs->addTab(m_outlinePane, KApplication::loadIcon(QStringLiteral("ioutln")), tr("Outline"));
+    }
+    m_thumbnailsPane = new KxVynPane(m_tabs, coreView(ThumbnailsView), QStringLiteral("Normal3"), ShowVerticalBar);
+    m_tabs->setCurrentIndex(
+        m_tabs->addTab(m_thumbnailsPane, KApplication::loadIcon(QStringLiteral("islides")), tr("Slides")));
+    connect(m_tabs, &QTabWidget::currentChanged, this, &KxVynVpSlideNormal::onTabChanged);
+
+    m_vertical = new KxVynSplitter(Qt::Vertical, splitter, QStringLiteral("Vyn_Vert_Splitter"));
+    m_slidePane = new KxVynSlidePane(m_vertical, coreView(SlideView), QStringLiteral("Normal1"), kSlideBars);
+    m_vertical->setCollapsible(0, false);
+    if (IKVynView *notes = coreView(NotesView)) {
+        m_notesPane = new KxVynPane(m_vertical, notes, QStringLiteral("Normal4"), ShowVerticalBar);
+        m_vertical->installEventFilter(this);
+        connect(m_vertical, &QSplitter::splitterMoved, this,
+            [this] { m_slideShare = double(m_vertical->sizes().first()) / qMax(1, m_vertical->height()); });
+    }
+    splitter->setCollapsible(0, true);
+    splitter->setCollapsible(1, false);
+    fill(this, splitter);
+    initColumn(splitter, m_tabs, m_thumbnailsPane);
+
+    views->setActiveView(m_slidePane->view());
+    addSlidePane(m_slidePane);
+    for (KxVynPane *pane : { m_outlinePane, m_thumbnailsPane, m_notesPane }) {
+        if (pane)
+            views->addView(pane->view());
+    }
+}
+
+KxVynView *KxVynVpSlideNormal::mainView() const
+{
+    return m_slidePane->view();
+}
+
+KxVynThumbnailViewPage::Content KxVynVpSlideNormal::content() const
+{
+    return m_tabs->currentWidget() == m_outlinePane && m_outlinePane ? Other : Thumbnails;
+}
+
+KxVynPane *KxVynVpSlideNormal::columnPane() const
+{
+    return content() == Other ? m_outlinePane : m_thumbnailsPane;
+}
+
+int KxVynVpSlideNormal::chrome() const
+{
+    QStyleOptionTabWidgetFrame frame;
+    frame.initFrom(m_tabs);
+    frame.rect = QRect(0, 0, 1000, 1000);
+    const QRect contents = m_tabs->style()->subElementRect(QStyle::SE_TabWidgetTabContents, &frame, m_tabs);
+    return KxVynThumbnailViewPage::chrome() + (m_tabs->documentMode() ? 0 : frame.rect.width() - contents.width());
+}
+
+void KxVynVpSlideNormal::onTabChanged()
+{
+    fitColumn();
+    // Whoever had the keys in one of the two goes on in the other.
+    KxVynView *other = (content() == Other ? m_thumbnailsPane : m_outlinePane)->view();
+    if (other->hasFocus() || !mainView()->hasFocus())
+        columnPane()->view()->setFocus();
+}
+
+void KxVynVpSlideNormal::showSlidesTab()
+{
+    showThumbnail(true);
+    m_tabs->setCurrentWidget(m_thumbnailsPane);
+}
+
+// ---- Notes ----
+
+bool KxVynVpSlideNormal::isNoteViewVisible() const
+{
+    return m_notesPane && m_notesPane->isVisibleTo(this);
+}
+
+void KxVynVpSlideNormal::setNoteViewVisible(bool visible)
+{
+    if (m_notesPane)
+        m_notesPane->setVisible(visible);
+}
+
+void KxVynVpSlideNormal::openNotes()
+{
+    setNoteViewVisible(true);
+    m_slideShare = 0.8;
+    fitNotes();
+}
+
+void KxVynVpSlideNormal::fitNotes()
+{
+    const int height = m_vertical->height(), slide = int(height * m_slideShare);
+    m_vertical->setSizes({ slide, height - slide - m_vertical->handleWidth() });
+}
+
+bool KxVynVpSlideNormal::eventFilter(QObject *watched, QEvent *event)
+{
+    if (watched == m_vertical && event->type() == QEvent::Resize)
+        fitNotes();
+    return KxVynThumbnailViewPage::eventFilter(watched, event);
+}
+
+// ---- Masters ----
+
+KxVynVpSlideMaster::KxVynVpSlideMaster(KxSubWindow *window, KxVynViewPages *pages, IKVynViewPage *core, KxViews *views)
+    : KxVynThumbnailViewPage(window, pages, core, views)
+{
+    auto *splitter = new KxVynSplitter(Qt::Horizontal, this, QStringLiteral("Vyn_Hori_Splitter"));
+    auto *thumbnails =
+        new KxVynPane(splitter, coreView(MasterThumbnailsView), QStringLiteral("SlideMaster2"), ShowVerticalBar);
+    m_slidePane = new KxVynSlidePane(splitter, coreView(MasterView), QStringLiteral("SlideMaster1"), kSlideBars);
+    splitter->setCollapsible(1, false);
+    fill(this, splitter);
+    initColumn(splitter, thumbnails, thumbnails);
+    addSlidePane(m_slidePane);
+    views->addView(thumbnails->view());
+}
+
+KxVynView *KxVynVpSlideMaster::mainView() const
+{
+    return m_slidePane->view();
+}

@@ -1,0 +1,50 @@
+#pragma once
+#include "vyn/ui/views/pages/thumbnail_page.h"
+
+class QTabWidget;
+
+/// The page where presentations are made: thumbnails and outline in a column, the slide, its notes below.
+class KxVynVpSlideNormal : public KxVynThumbnailViewPage {
+    Q_OBJECT
+public:
+    KxVynVpSlideNormal(KxSubWindow *window, KxVynViewPages *pages, IKVynViewPage *core, KxViews *views);
+
+    KxVynView *mainView() const override;
+    bool isNoteViewVisible() const;
+    void setNoteViewVisible(bool visible);
+    /// A fifth of the height for the notes, as for somebody who wants to write some.
+    void openNotes();
+    void showSlidesTab();
+
+protected:
+    Content content() const override;
+    KxVynPane *columnPane() const override;
+    int chrome() const override;
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
+private:
+    void fitNotes();
+    void onTabChanged();
+
+    KxVynPane *m_thumbnailsPane;
+    KxVynPane *m_outlinePane = nullptr; ///< null while the program has none
+    KxVynPane *m_notesPane = nullptr;
+    KxVynSlidePane *m_slidePane;
+    QTabWidget *m_tabs;
+    QSplitter *m_vertical;
+    double m_slideShare = 0.9; ///< of the height
+};
+
+/// Masters and layouts, and the one that is edited.
+class KxVynVpSlideMaster : public KxVynThumbnailViewPage {
+    Q_OBJECT
+public:
+    KxVynVpSlideMaster(KxSubWindow *window, KxVynViewPages *pages, IKVynViewPage *core, KxViews *views);
+    KxVynView *mainView() const override;
+
+protected:
+    bool isMasterPage() const override { return true; }
+
+private:
+    KxVynSlidePane *m_slidePane;
+};

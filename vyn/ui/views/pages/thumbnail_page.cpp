@@ -1,0 +1,190 @@
+#include "vyn/ui/views/pages/thumbnail_page.h"
+
+#include "core/app/style/style.h"
+#include "core/layer/input.h"
+#include "vyn/api/interfaces/document_window.h"
+#include "vyn/ui/views/document_view.h"
+#include "vyn/ui/views/panes.h"
+
+#include <QResizeEvent>
+#include <QSplitter>
+
+namespace {
+
+constexpr double UsualShare = 0.164, WidestOther = 0.71;
+
+int px(double size)
+{
+    return int(KQIVStyle::dpiScaled(size));
+}
+
+}
+
+void KxVynThumbnailViewPage::initColumn(QSplitter *splitter, QWidget *column, KxVynPane *thumbnails)
+{
+    m_splitter = splitter;
+    m_column = column;
+    m_thumbnails = thumbnails;
+    m_lowest = px(68);
+    m_highest = px(280);
+    connect(splitter, &QSplitter::splitterMoved, this, &KxVynThumbnailViewPage::columnDragged);
+    connect(thumbnails->verticalScrollBar(), &KxVynScrollBar::resized, this, [this] {
+        if (isThumbnailVisible() && content() == Thumbnails)
+            fitColumn();
+    });
+}
+
+int KxVynThumbnailViewPage::chrome() const
+{
+    return columnPane()->chromeWidth();
+}
+
+int KxVynThumbnailViewPage::columnSize() const
+{
+    return m_splitter->sizes().value(m_splitter->indexOf(m_column));
+}
+
+void KxVynThumbnailViewPage::setColumnSize(int size)
+{
+    const int rest = m_splitter->width() - size - m_splitter->handleWidth();
+    m_splitter->setSizes(m_splitter->indexOf(m_column) == 0 ? QList<int> { size, rest } : QList<int> { rest, size });
+}
+
+QPair<int, int> KxVynThumbnailViewPage::columnLimits() const
+{
+    const int highest = content() == Thumbnails ? m_highest + chrome() : int(width() * WidestOther);
+    return { m_lowest + chrome(), qMax(highest, m_lowest + chrome()) };
+}
+
+void KxVynThumbnailViewPage::fitColumn()
+{
+    const auto [lowest, highest] = columnLimits();
+    m_column->setMaximumWidth(highest);
+    m_column->setMinimumWidth(lowest);
+    const int wanted = m_pinned == Narrowest ? lowest
+        : m_pinned == Widest                 ? highest
+                                             : int(width() * m_ratios[content()]) + chrome();
+    setColumnSize(qBound(lowest, wanted, highest));
+}
+
+void KxVynThumbnailViewPage::columnDragged()
+{
+    const int size = columnSize();
+    if (size < 1) {
+        Q_EMIT thumbnailSizeChanged(0, isMasterPage());
+        return;
+    }
+    const auto [lowest, highest] = columnLimits();
+    m_pinned = size <= lowest ? Narrowest : size >= highest ? Widest : Free;
+    m_ratios[content()] = double(size - chrome()) / width();
+    if (content() == Thumbnails)
+        Q_EMIT thumbnailSizeChanged(m_ratios[Thumbnails], isMasterPage());
+}
+
+void KxVynThumbnailViewPage::resizeEvent(QResizeEvent *event)
+{
+    KxVynViewPage::resizeEvent(event);
+    if (isThumbnailVisible())
+        fitColumn();
+}
+
+// ---- As the core asks ----
+
+int KxVynThumbnailViewPage::thumbnailWidth() const
+{
+    return content() == Thumbnails ? m_thumbnails->view()->width() : 0;
+}
+
+void KxVynThumbnailViewPage::setThumbnailWidth(int width)
+{
+    if (content() != Thumbnails || width == m_thumbnails->view()->width() || width >= this->width()
+        || !isThumbnailVisible())
+        return;
+    m_ratios[Thumbnails] = double(width) / this->width();
+    m_pinned = width <= m_lowest ? Narrowest : width >= m_highest ? Widest : Free;
+    fitColumn();
+    Q_EMIT thumbnailSizeChanged(m_ratios[Thumbnails], isMasterPage());
+}
+
+bool KxVynThumbnailViewPage::isThumbnailVisible() const
+{
+    return m_column->isVisibleTo(this) && columnSize() > 0;
+}
+
+void KxVynThumbnailViewPage::showThumbnail(bool show)
+{
+    if ((columnSize() > 0) == show)
+        return;
+    if (show)
+        fitColumn();
+    else
+        setColumnSize(0);
+    if (content() == Thumbnails)
+        Q_EMIT thumbnailSizeChanged(show ? m_ratios[Thumbnails] : 0, isMasterPage());
+}
+
+void KxVynThumbnailViewPage::setThumbnailWidthRange(int lowest, int highest)
+{
+    m_lowest = lowest;
+    m_highest = highest;
+    const auto [narrow, wide] = columnLimits();
+    m_column->setMaximumWidth(wide);
+    m_column->setMinimumWidth(narrow);
+}
+
+void KxVynThumbnailViewPage::setThumbnailSide(int side)
+{
+    m_side = side;
+    const int place = side == IKThumbnailWindow::BeforeSlide ? 0 : 1;
+    if (m_splitter->indexOf(m_column) != place)
+        m_splitter->insertWidget(place, m_column);
+}
+
+void KxVynThumbnailViewPage::setThumbnailRatio(double ratio)
+{
+    if (ratio <= 0) {
+        setColumnSize(0);
+        return;
+    }
+    m_ratios[Thumbnails] = ratio;
+    if (content() == Thumbnails)
+        fitColumn();
+}
+
+// ---- As the user asks ----
+
+void KxVynThumbnailViewPage::collapseColumn()
+{
+    setColumnSize(columnLimits().first);
+    columnDragged();
+}
+
+void KxVynThumbnailViewPage::unfoldColumn()
+{
+    m_pinned = Free;
+    m_ratios[content()] = content() == Thumbnails ? UsualShare : 0.345;
+    fitColumn();
+    columnDragged();
+}
+
+bool KxVynThumbnailViewPage::isCollapsed() const
+{
+    return columnSize() <= columnLimits().first;
+}
+
+/// The thumbnails know which slide comes next.
+void KxVynThumbnailViewPage::sendKey(unsigned key)
+{
+    if (IViewEvent *event = m_thumbnails->view()->viewEvent())
+        event->OnKeyboard(KeyDown, key, 0);
+}
+
+void KxVynThumbnailViewPage::goNextSlide()
+{
+    sendKey(KeyDownArrow);
+}
+
+void KxVynThumbnailViewPage::goPreviousSlide()
+{
+    sendKey(KeyUpArrow);
+}

@@ -1,0 +1,170 @@
+#include "vyn/ui/views/pages/view_page.h"
+
+#include "core/app/style/style.h"
+#include "core/app/window/sub_window.h"
+#include "vyn/api/interfaces/document_window.h"
+#include "vyn/ui/views/document_view.h"
+#include "vyn/ui/views/pages/view_pages.h"
+#include "vyn/ui/views/panes.h"
+#include "vyn/ui/views/reading_view.h"
+
+#include <QBoxLayout>
+#include <QWheelEvent>
+
+namespace {
+
+QVBoxLayout *plainLayout(QWidget *widget)
+{
+    auto *layout = new QVBoxLayout(widget);
+    layout->setSpacing(0);
+    layout->setContentsMargins(0, 0, 0, 0);
+    return layout;
+}
+
+}
+
+KxVynViewPage::KxVynViewPage(KxSubWindow *window, KxVynViewPages *pages, IKVynViewPage *core, KxViews *views)
+    : QWidget(pages)
+    , KxBaseCtrlBase<IShellBaseCtrl>(this)
+    , m_views(views)
+    , m_window(window)
+    , m_pages(pages)
+    , m_core(core)
+{
+}
+
+int KxVynViewPage::viewType() const
+{
+    return m_core->GetIndex();
+}
+
+IKVynView *KxVynViewPage::coreView(int paneKind) const
+{
+    return m_core->GetWindow()->GetPaneByKind(paneKind);
+}
+
+void KxVynViewPage::addSlidePane(KxVynSlidePane *pane)
+{
+    m_views->addView(pane->view());
+    for (KxVynView *ruler : { pane->horizontalRuler(), pane->verticalRuler() }) {
+        if (ruler)
+            m_views->addView(ruler);
+    }
+    pane->view()->setSubWindow(m_window);
+}
+
+void KxVynViewPage::repaintViews()
+{
+    for (KxView *view : findChildren<KxView *>()) {
+        if (view->isVisible())
+            view->Invalidate(nullptr);
+    }
+}
+
+bool KxVynViewPage::onCorePageActivated()
+{
+    if (m_pages->corePages()->GetCurrentPage() == m_core && m_pages->currentWidget() != this)
+        activatePage();
+    return true;
+}
+
+void KxVynViewPage::activatePage()
+{
+    m_pages->setCurrentWidget(this);
+    repaintViews();
+}
+
+void KxVynViewPage::showEvent(QShowEvent *event)
+{
+    // Keys go to the slide at once, but a dialog or the ribbon keeps them while it has them.
+    if (!KBlockNotifySubWindowActived::isBlocked() && window()->isActiveWindow() && mainView()
+        && !mainView()->hasFocus())
+        mainView()->setFocus(Qt::OtherFocusReason);
+    QWidget::showEvent(event);
+}
+
+// ---- Pages with one pane ----
+
+KxVynSinglePage::KxVynSinglePage(
+    KxSubWindow *window, KxVynViewPages *pages, IKVynViewPage *core, KxViews *views, int paneKind, const QString &name)
+    : KxVynViewPage(window, pages, core, views)
+    , m_pane(
+          new KxVynSlidePane(this, coreView(paneKind), name, ShowHorizontalBar | ShowVerticalBar | BrowseOnVerticalBar))
+{
+    m_pane->setObjectName(name);
+    plainLayout(this)->addWidget(m_pane);
+    addSlidePane(m_pane);
+}
+
+KxVynView *KxVynSinglePage::mainView() const
+{
+    return m_pane->view();
+}
+
+KxVynListPage::KxVynListPage(KxSubWindow *window, KxVynViewPages *pages, IKVynViewPage *core, KxViews *views,
+    int paneKind, const QString &name, unsigned options)
+    : KxVynViewPage(window, pages, core, views)
+    , m_pane(new KxVynPane(this, coreView(paneKind), name, options))
+{
+    plainLayout(this)->addWidget(m_pane);
+    views->addView(m_pane->view());
+}
+
+KxVynView *KxVynListPage::mainView() const
+{
+    return m_pane->view();
+}
+
+void KxVynListPage::turn(int direction)
+{
+    // The preview shows a page at a time; the list of slides has no next one.
+    if (viewType() == ViewPage::PrintPreview && mainView()->viewEvent())
+        mainView()->viewEvent()->OnEvent(ScrolledVertically, direction > 0 ? PageDown : PageUp, 0);
+}
+
+void KxVynListPage::goNextSlide()
+{
+    turn(1);
+}
+
+void KxVynListPage::goPreviousSlide()
+{
+    turn(-1);
+}
+
+// ---- Reading ----
+
+KxVynVpReading::KxVynVpReading(KxSubWindow *window, KxVynViewPages *pages, IKVynViewPage *core, KxViews *views)
+    : KxVynViewPage(window, pages, core, views)
+    , m_view(new KxVynReadingView(this, coreView(ReadingView), QStringLiteral("Reading")))
+{
+    m_view->setFocusPolicy(Qt::WheelFocus);
+    plainLayout(this)->addWidget(m_view);
+    views->addView(m_view);
+}
+
+KxVynView *KxVynVpReading::mainView() const
+{
+    return m_view;
+}
+
+bool KxVynVpReading::onCorePageActivated()
+{
+    // The show has a target for commands and input of its own while it runs.
+    m_view->Set_ActionTarget(m_view->coreView()->GetActionTarget());
+    m_view->Set_ViewEvent(m_view->coreView()->GetViewEvent());
+    m_view->setFocus();
+    return KxVynViewPage::onCorePageActivated();
+}
+
+bool KxVynVpReading::onCorePageDeactivated()
+{
+    m_view->Set_ActionTarget(nullptr);
+    m_view->Set_ViewEvent(nullptr);
+    return true;
+}
+
+void KxVynVpReading::wheelEvent(QWheelEvent *event)
+{
+    QCoreApplication::sendEvent(m_view, event);
+}

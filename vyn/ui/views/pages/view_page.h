@@ -1,0 +1,92 @@
+#pragma once
+#include "core/app/window/window_base.h"
+
+class KxSubWindow;
+class KxViews;
+class KxVynPane;
+class KxVynReadingView;
+class KxVynSlidePane;
+class KxVynView;
+class KxVynViewPages;
+struct IKVynViewPage;
+
+/// One way to look at the document of a window, as a widget. Its panes show the views of the core's page.
+class KxVynViewPage : public QWidget, public KxBaseCtrlBase<IShellBaseCtrl> {
+    Q_OBJECT
+public:
+    KxVynViewPage(KxSubWindow *window, KxVynViewPages *pages, IKVynViewPage *core, KxViews *views);
+
+    /// A ViewPage::Index.
+    int viewType() const;
+    IKVynViewPage *corePage() const { return m_core; }
+    KxSubWindow *subWindow() const { return m_window; }
+
+    virtual void goNextSlide() { }
+    virtual void goPreviousSlide() { }
+    /// The one that takes the keys when the page comes up.
+    virtual KxVynView *mainView() const = 0;
+    /// The look of the program changed.
+    virtual void refreshAppearance() { }
+    /// The core shows this page now, or another one. True: others may hear it too.
+    virtual bool onCorePageActivated();
+    virtual bool onCorePageDeactivated() { return true; }
+    /// Brings the page to the front of its window.
+    void activatePage();
+
+protected:
+    void showEvent(QShowEvent *event) override;
+    /// The view of the core for a kind of pane; null when the program has none.
+    struct IKVynView *coreView(int paneKind) const;
+    void addSlidePane(KxVynSlidePane *pane);
+    void repaintViews();
+
+    KxViews *const m_views;
+
+private:
+    KxSubWindow *m_window;
+    KxVynViewPages *m_pages;
+    IKVynViewPage *m_core;
+};
+
+/// A slide pane alone: notes page, notes master, handout master.
+class KxVynSinglePage : public KxVynViewPage {
+    Q_OBJECT
+public:
+    KxVynSinglePage(KxSubWindow *window, KxVynViewPages *pages, IKVynViewPage *core, KxViews *views, int paneKind,
+        const QString &name);
+    KxVynView *mainView() const override;
+
+private:
+    KxVynSlidePane *m_pane;
+};
+
+/// All slides, or the pages of a print.
+class KxVynListPage : public KxVynViewPage {
+    Q_OBJECT
+public:
+    KxVynListPage(KxSubWindow *window, KxVynViewPages *pages, IKVynViewPage *core, KxViews *views, int paneKind,
+        const QString &name, unsigned options);
+    KxVynView *mainView() const override;
+    void goNextSlide() override;
+    void goPreviousSlide() override;
+
+private:
+    void turn(int direction);
+    KxVynPane *m_pane;
+};
+
+/// A show inside the document window.
+class KxVynVpReading : public KxVynViewPage {
+    Q_OBJECT
+public:
+    KxVynVpReading(KxSubWindow *window, KxVynViewPages *pages, IKVynViewPage *core, KxViews *views);
+    KxVynView *mainView() const override;
+    bool onCorePageActivated() override;
+    bool onCorePageDeactivated() override;
+
+protected:
+    void wheelEvent(QWheelEvent *event) override;
+
+private:
+    KxVynReadingView *m_view;
+};

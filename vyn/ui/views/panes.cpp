@@ -1,0 +1,149 @@
+#include "vyn/ui/views/panes.h"
+
+#include "core/app/application/application.h"
+#include "core/app/command/command_factory.h"
+#include "core/app/style/draw_help.h"
+#include "core/app/view/scroll_bar.h"
+#include "core/app/window/main_window.h"
+#include "vyn/api/interfaces/document_window.h"
+#include "vyn/ui/views/document_view.h"
+
+#include <QBoxLayout>
+#include <QGridLayout>
+
+namespace {
+
+const QString kBrowseSlides = QStringLiteral("BrowseSelectSlide"), kBrowse = QStringLiteral("BrowseSelect");
+
+KCommand *commandOf(const KxMainWindow *window, const QString &name)
+{
+    return window && window->commands() ? window->commands()->findCommand(name) : nullptr;
+}
+
+}
+
+KxVynScrollBar::KxVynScrollBar(IKScrollBar *bar, Qt::Orientation orientation, QWidget *parent, KCommand *extension)
+    : QWidget(parent)
+    , m_bar(new KxScrollBar(bar, this, orientation, extension))
+{
+    auto *layout =
+        new QBoxLayout(orientation == Qt::Horizontal ? QBoxLayout::LeftToRight : QBoxLayout::TopToBottom, this);
+    layout->setSpacing(0);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->addWidget(m_bar);
+    if (orientation == Qt::Horizontal)
+        setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+    else
+        setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
+    const int thickness = orientation == Qt::Horizontal ? m_bar->sizeHint().height() : m_bar->sizeHint().width();
+    if (bar && thickness > 0)
+        bar->setThickness(thickness);
+}
+
+void KxVynScrollBar::resizeEvent(QResizeEvent *event)
+{
+    QWidget::resizeEvent(event);
+    Q_EMIT resized();
+}
+
+// ---- Any pane ----
+
+KxVynPane::KxVynPane(QWidget *parent, IKVynView *view, const QString &name, unsigned options)
+    : QWidget(parent)
+    , m_horizontal(new KxVynHScrollBar(view->GetFirstScrollBar(), this))
+    , m_vertical(new KxVynVScrollBar(view->GetSecondScrollBar(), this))
+    , m_view(new KxVynView(this, view, m_horizontal->scrollBar(), m_vertical->scrollBar(), name))
+    , m_options(options)
+{
+    setProperty("qtspyName", QStringLiteral("Pane_%1").arg(name));
+    setScrollBarBrowseCommands(KxApplication::findRelativeMainWindowX(this));
+    m_horizontal->setVisible(options & ShowHorizontalBar);
+    m_vertical->setVisible(options & ShowVerticalBar);
+    m_view->setFocusPolicy(Qt::WheelFocus);
+    auto *layout = new QGridLayout(this);
+    layout->setSpacing(0);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->addWidget(m_view, 0, 0);
+    layout->addWidget(m_vertical, 0, 1);
+    layout->addWidget(m_horizontal, 1, 0);
+}
+
+QSize KxVynPane::minimumSizeHint() const
+{
+    if (m_view->paneKind() != NotesView)
+        return QWidget::minimumSizeHint();
+    const int height = KDrawHelpFunc::getHintFromTheme(
+        this, QStringLiteral("KVynSlideNormalNotePage"), QStringLiteral("NotePageMinHeight"), 24);
+    return QSize(0, int(KQIVStyle::dpiScaled(height)));
+}
+
+int KxVynPane::chromeWidth() const
+{
+    const QMargins margins = layout()->contentsMargins();
+    const int bar = m_vertical->isVisibleTo(this) ? m_vertical->sizeHint().width() : 0;
+    return margins.left() + margins.right() + bar;
+}
+
+void KxVynPane::setScrollBarBrowseCommands(KxMainWindow *window)
+{
+    m_horizontal->scrollBar()->resetExtCommand(
+        m_options & BrowseOnHorizontalBar ? commandOf(window, kBrowseSlides) : nullptr);
+    m_vertical->scrollBar()->resetExtCommand(m_options & BrowseOnVerticalBar ? commandOf(window, kBrowse) : nullptr);
+}
+
+// ---- The slide that is edited ----
+
+KxVynSlidePane::KxVynSlidePane(QWidget *parent, IKVynView *view, const QString &name, unsigned options)
+    : QWidget(parent)
+    , m_horizontal(new KxVynHScrollBar(view->GetFirstScrollBar(), this))
+    , m_vertical(new KxVynVScrollBar(view->GetSecondScrollBar(), this))
+    , m_view(new KxVynView(this, view, m_horizontal->scrollBar(), m_vertical->scrollBar(), name))
+    , m_options(options)
+{
+    setProperty("qtspyName", QStringLiteral("SlidePane_%1").arg(name));
+    setScrollBarBrowseSelectCommand(KxApplication::findRelativeMainWindowX(this));
+    m_horizontal->setVisible(options & ShowHorizontalBar);
+    m_vertical->setVisible(options & ShowVerticalBar);
+    m_view->setFocusPolicy(Qt::WheelFocus);
+    m_view->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Preferred);
+
+    auto *grid = new QGridLayout;
+    grid->setSpacing(0);
+    grid->setContentsMargins(0, 0, 0, 0);
+    auto *window = static_cast<IKVynWindow *>(view->GetWindow());
+    const int page = view->GetViewPage() ? view->GetViewPage()->GetIndex() : int(ViewPage::Normal);
+    IKVynView *rulers[] = { window->GetHorizontalRuler(page), window->GetVerticalRuler(page) };
+    for (int i = 0; i < 2; ++i) {
+        if (!rulers[i])
+            continue;
+        m_rulers[i] = KxVynView::createInstanceForRuler(this, rulers[i]).release();
+        m_rulers[i]->setObjectName(name + (i ? QStringLiteral("_Vert_Ruler") : QStringLiteral("_Horz_Ruler")));
+        if (i)
+            m_rulers[i]->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
+        else
+            m_rulers[i]->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+        grid->addWidget(m_rulers[i], i ? 1 : 0, i ? 0 : 1);
+    }
+    grid->addWidget(m_view, 1, 1);
+    grid->addWidget(m_vertical, 0, 2, 2, 1);
+    grid->addWidget(m_horizontal, 2, 0, 1, 2);
+    grid->setRowStretch(1, 1);
+    grid->setColumnStretch(1, 1);
+    auto *layout = new QVBoxLayout(this);
+    layout->setSpacing(0);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->addLayout(grid, 1);
+}
+
+void KxVynSlidePane::setScrollBarBrowseSelectCommand(KxMainWindow *window)
+{
+    m_vertical->scrollBar()->resetExtCommand(m_options & BrowseOnVerticalBar ? commandOf(window, kBrowse) : nullptr);
+}
+
+void KxVynSlidePane::setExtraWidget(QWidget *widget)
+{
+    delete m_extra;
+    m_extra = widget;
+    if (widget)
+        layout()->addWidget(widget);
+}
