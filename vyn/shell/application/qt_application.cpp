@@ -69,7 +69,11 @@ bool KxVynApplication::appCoreNotify(IKApplication *, zavNotify *notify)
 {
     if (notify->code == NotifyQuit)
         quit();
-    return true;
+    if (notify->code != NotifyQueryQuit)
+        return true;
+    // Each window asks about its documents. Who says no once wants to stay.
+    const QList<KMainWindow *> windows = getMainWindows();
+    return std::all_of(windows.begin(), windows.end(), [](KMainWindow *window) { return window->close(); });
 }
 
 bool KxVynApplication::event(QEvent *event)

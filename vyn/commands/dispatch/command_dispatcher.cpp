@@ -1,0 +1,40 @@
+#include "vyn/commands/dispatch/command_dispatcher.h"
+
+#include "core/base/com_object.h"
+#include "vyn/commands/edit/edit.h"
+#include "vyn/commands/file/file_commands.h"
+
+HRESULT KCommandDispatcherEx::ExecCommand(
+    ICommandHandle *handler, const GUID *group, ULONG id, OLECMDEXECOPT option, IDataPump *arguments)
+{
+    return handler->Exec(group, id, option, arguments, m_application);
+}
+
+HRESULT KCommandDispatcherEx::GetCommandState(ICommandItem *item, ULONG code, void *in, void *out)
+{
+    return commandState(item, code, in, out, m_application);
+}
+
+static const CommandRows &allCommands()
+{
+    static const CommandRows all = [] {
+        CommandRows rows;
+        for (const CommandRows &area : { fileCommands(), editCommands() })
+            rows.insert(rows.end(), area.begin(), area.end());
+        return rows;
+    }();
+    return all;
+}
+
+HRESULT createCommandDispatcher(IKApplication *application, int table, int, ICommandDispatcherEx **out)
+{
+    auto *dispatcher = zbase::KComObject<KCommandDispatcherEx>::create(application);
+    for (const CommandRow &row : allCommands()) {
+        for (const uint32_t kind : row.kinds) {
+            if (row.table == table)
+                dispatcher->RegisteCommand(row.id, kind, row.handler, 0);
+        }
+    }
+    *out = dispatcher;
+    return S_OK;
+}

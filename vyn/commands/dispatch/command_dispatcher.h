@@ -1,0 +1,39 @@
+#pragma once
+// Finds the handler of a command: one dispatcher for the main window, one for each document window and each of its
+// pages.
+#include "core/layer/command.h"
+
+#include <vector>
+
+/// A command of one table, the states that it answers, and who runs it.
+struct CommandRow {
+    enum Table { MainWindow = -1, Document = -2, Pane = -3 }; ///< or the number of a page
+    int table;
+    ULONG id;
+    std::vector<uint32_t> kinds; ///< StateKind
+    ICommandHandle *handler; ///< one for the process, shared by all dispatchers
+};
+using CommandRows = std::vector<CommandRow>;
+
+class KCommandDispatcherEx : public KCommandDispatcherImpl<ICommandDispatcherEx> {
+    Z_MAP_BEGIN(KCommandDispatcherEx)
+    Z_ITEM(ICommandDispatcherEx)
+    Z_MAP_END
+public:
+    /// The application is handed to every handler; not held.
+    explicit KCommandDispatcherEx(IKApplication *application)
+        : m_application(application)
+    {
+    }
+    virtual ~KCommandDispatcherEx() = default;
+
+    HRESULT ExecCommand(
+        ICommandHandle *handler, const GUID *group, ULONG id, OLECMDEXECOPT option, IDataPump *arguments) override;
+    HRESULT GetCommandState(ICommandItem *item, ULONG code, void *in, void *out) override;
+
+private:
+    IKApplication *const m_application;
+};
+
+/// With all commands of a table; out with a reference.
+HRESULT createCommandDispatcher(IKApplication *application, int table, int paneKind, ICommandDispatcherEx **out);

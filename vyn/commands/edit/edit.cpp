@@ -1,0 +1,87 @@
+#include "vyn/commands/edit/edit.h"
+
+#include "core/base/memory.h"
+#include "core/base/parameters.h"
+#include "core/layer/application.h"
+#include "core/runtime/texts.h"
+#include "core/store/transaction.h"
+
+namespace {
+
+enum Id : ULONG { Undo = 42013, Redo = 42014, UndoList = 42029, RedoList = 42030 };
+
+/// Backwards or forwards in the history of the active document.
+class StepCommand : public KCommandPresentation {
+public:
+    StepCommand(bool back, const NamedText &possible, const NamedText &impossible)
+        : m_back(back)
+        , m_possible(possible)
+        , m_impossible(impossible)
+    {
+    }
+
+    HRESULT Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *application) override
+    {
+        IKTextTransactionTool *tool = GetTransactionTool(application);
+        ZVALUE index = 0; ///< chosen in the list; 0 is the latest step
+        if (arguments && (id == UndoList || id == RedoList))
+            arguments->Get(group, stateCode(StateIndex, id), nullptr, &index);
+        if (tool && index >= 0)
+            m_back ? tool->Undo(0, int(index) + 1) : tool->Redo(0, int(index) + 1);
+        return S_OK;
+    }
+
+    HRESULT Get(ULONG, void *, IKApplication *application, ICommandItem *item) override
+    {
+        IKTextTransactionTool *tool = GetTransactionTool(application);
+        const bool can = tool && (m_back ? tool->GetUndoCount() : tool->GetRedoCount()) > 0;
+        item->setEnabled(can);
+        item->setCaption(wstr((can ? m_possible : m_impossible).text()));
+        return S_OK;
+    }
+
+    HRESULT GetStrings(ULONG, void *, IKApplication *application, ICommandItem *item) override
+    {
+        constexpr int MostSteps = 150;
+        IKTextTransactionTool *tool = GetTransactionTool(application);
+        BSTR *names = nullptr;
+        int count = 0;
+        if (!tool
+            || FAILED(
+                m_back ? tool->GetUndoList(&names, MostSteps, &count) : tool->GetRedoList(&names, MostSteps, &count)))
+            return NotHandled;
+        m_names.clear();
+        for (int i = 0; i < count; ++i) {
+            m_names.addString(names[i]);
+            SysFreeString(names[i]);
+        }
+        CoTaskMemFree(names);
+        item->setStringList(&m_names);
+        return count ? S_OK : NotHandled;
+    }
+
+private:
+    const bool m_back;
+    const NamedText &m_possible, &m_impossible;
+    KROStringsImpl m_names;
+};
+
+}
+
+CommandRows editCommands()
+{
+    static const NamedText undo { "vyn_vynuil", "Undo", "VyUNDO_CAPTION" };
+    static const NamedText noUndo { "vyn_vynuil", "Can't Undo", "VyCANNOTUNDO_CAPTION" };
+    static const NamedText redo { "vyn_vynuil", "Redo", "VyREDO_CAPTION" };
+    static const NamedText noRedo { "vyn_vynuil", "Can't Redo", "VyCANNOTREDO_CAPTION" };
+    static StepCommand back(true, undo, noUndo), forward(false, redo, noRedo);
+    // The main window answers for them while no document does.
+    CommandRows rows;
+    for (const int table : { CommandRow::MainWindow, CommandRow::Document }) {
+        rows.push_back({ table, Undo, { StateEnabled, StateCaption }, &back });
+        rows.push_back({ table, Redo, { StateEnabled, StateCaption }, &forward });
+        rows.push_back({ table, UndoList, { StateEnabled, StateList, StateCaption }, &back });
+        rows.push_back({ table, RedoList, { StateEnabled, StateList }, &forward });
+    }
+    return rows;
+}

@@ -1,0 +1,215 @@
+#include "vyn/commands/file/file_commands.h"
+
+#include "core/base/parameters.h"
+#include "vyn/api/application/application.h"
+#include "vyn/api/application/collections/recent_files.h"
+#include "vyn/api/presentation/file_dialogs.h"
+#include "vyn/api/presentation/presentation.h"
+#include "vyn/api/presentation/presentations.h"
+#include "vyn/api/windows/document_windows.h"
+
+#include <QFileInfo>
+
+namespace {
+
+enum Id : ULONG {
+    NewFile = 1000,
+    NewBlankFile = 1001,
+    NewFileFromDefaultTemplate = 1002,
+    TaskpaneNewBlankFile = 1004,
+    TaskpaneNewFileFromDefaultTemplate = 1005,
+    RecentNewFile = 1010,
+    OpenFile = 42000,
+    CloseFile = 42002,
+    SaveFile = 42003,
+    SaveAllFiles = 42004,
+    SaveAs = 42005,
+    RecentFileList = 42011,
+    Exit = 42012,
+    NewWindow = 42040,
+    CloseWindow = 42041,
+};
+
+KVApplication *program()
+{
+    return KVApplication::getInstance();
+}
+
+KVPresentation *active()
+{
+    return program()->activePresentation();
+}
+
+class KCommand_NewFile final : public KCommandSystem {
+    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        constexpr int AlwaysBlank = 1;
+        IKSettings *settings = program()->settings();
+        const bool usesTemplate = id == NewFileFromDefaultTemplate || id == TaskpaneNewFileFromDefaultTemplate
+            || (id == RecentNewFile && settings->number(Setting::NewFileBehavior) != AlwaysBlank);
+        const QString standard = usesTemplate ? settings->text(Setting::UserDefaultTemplateFile) : QString();
+        if (!standard.isEmpty())
+            program()->setTemplates(wstr(standard), wstr(standard));
+        else if (program()->openUserBlankTemplate() == S_OK)
+            return S_OK;
+        return program()->newPresentation();
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        item->setEnabled(true);
+        return S_OK;
+    }
+};
+
+class KCommand_OpenFile final : public KCommandSystem {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        return openByUser(program());
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        item->setEnabled(true);
+        return S_OK;
+    }
+};
+
+/// Works with the active document, and is off without one.
+class DocumentCommand : public KCommandPresentation {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) final
+    {
+        KVPresentation *presentation = active();
+        return presentation ? run(presentation) : E_FAIL;
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) final
+    {
+        item->setEnabled(active() != nullptr);
+        return S_OK;
+    }
+    virtual HRESULT run(KVPresentation *presentation) = 0;
+};
+
+class KCommand_SaveFile final : public DocumentCommand {
+    HRESULT run(KVPresentation *presentation) override
+    {
+        // A file that somebody deleted is written again.
+        const bool isThere = presentation->hasFile() && QFileInfo::exists(presentation->fullPath());
+        return presentation->isSaved() && isThere ? S_FALSE : saveByUser(presentation);
+    }
+};
+
+class KCommand_SaveAs final : public DocumentCommand {
+    HRESULT run(KVPresentation *presentation) override { return saveAsByUser(presentation); }
+};
+
+class KCommand_SaveAllFiles final : public DocumentCommand {
+    HRESULT run(KVPresentation *) override
+    {
+        HRESULT result = S_OK;
+        KVPresentations *all = program()->presentations();
+        for (uint32_t i = 0; i < all->GetCount(); ++i) {
+            KVPresentation *presentation = all->presentationAt(i);
+            const HRESULT hr = presentation->IsReadOnly() || presentation->isSaved() ? S_OK : saveByUser(presentation);
+            result = FAILED(hr) ? hr : result;
+        }
+        return result;
+    }
+};
+
+class KCommand_CloseFile final : public DocumentCommand {
+    HRESULT run(KVPresentation *presentation) override { return presentation->Close(VARIANT_TRUE); }
+};
+
+class KCommand_NewWindow final : public DocumentCommand {
+    HRESULT run(KVPresentation *presentation) override { return presentation->NewWindow(nullptr); }
+};
+
+class KCommand_CloseWindow final : public DocumentCommand {
+    HRESULT run(KVPresentation *presentation) override
+    {
+        vynoldapi::DocumentWindow *window = presentation->documentWindows()->activeWindow();
+        return window ? window->Close() : E_FAIL;
+    }
+};
+
+class KCommand_Exit final : public KCommandSystem {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        return program()->Quit();
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        item->setEnabled(true);
+        return S_OK;
+    }
+};
+
+/// "/home/ann/Documents/Tal…/Budget 2026.pptx": the name matters most.
+QString shortened(const QString &path)
+{
+    constexpr int Longest = 45;
+    const QString name = path.section(QLatin1Char('/'), -1), folder = path.left(path.size() - name.size());
+    if (path.size() < Longest)
+        return path;
+    const int room = Longest - name.size() - 2;
+    return room > 0 ? folder.left(room) + QStringLiteral("…/") + name : name;
+}
+
+class KCommand_RecentFiles final : public KCommandSystem {
+    HRESULT Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *) override
+    {
+        ZVALUE index = -1;
+        KRecentFiles *files = program()->recentFiles();
+        if (arguments)
+            arguments->Get(group, stateCode(StateIndex, id), nullptr, &index);
+        return index < 0 || index >= ZVALUE(files->GetCount()) ? E_FAIL : files->fileAt(int(index))->Open(nullptr);
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        item->setEnabled(program()->settings()->number(Setting::RecentlyUsedFileCountEnable) > 0);
+        return S_OK;
+    }
+    HRESULT GetStrings(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        m_names.clear();
+        KRecentFiles *files = program()->recentFiles();
+        for (int i = 0; i < int(files->GetCount()); ++i)
+            m_names.addString(shortened(files->fileAt(i)->path()));
+        item->setStringList(&m_names);
+        return S_OK;
+    }
+    KROStringsImpl m_names;
+};
+
+}
+
+CommandRows fileCommands()
+{
+    static KCommand_NewFile newFile;
+    static KCommand_OpenFile openFile;
+    static KCommand_SaveFile saveFile;
+    static KCommand_SaveAs saveAs;
+    static KCommand_SaveAllFiles saveAll;
+    static KCommand_CloseFile closeFile;
+    static KCommand_NewWindow newWindow;
+    static KCommand_CloseWindow closeWindow;
+    static KCommand_RecentFiles recent;
+    static KCommand_Exit exit;
+    constexpr auto Main = CommandRow::MainWindow;
+    return {
+        { Main, NewFile, { StateEnabled, StateChecked }, &newFile },
+        { Main, NewBlankFile, { StateEnabled }, &newFile },
+        { Main, NewFileFromDefaultTemplate, { StateEnabled }, &newFile },
+        { Main, TaskpaneNewBlankFile, { StateEnabled }, &newFile },
+        { Main, TaskpaneNewFileFromDefaultTemplate, { StateEnabled }, &newFile },
+        { Main, RecentNewFile, { StateEnabled }, &newFile },
+        { Main, OpenFile, { StateEnabled }, &openFile },
+        { Main, CloseFile, { StateEnabled }, &closeFile },
+        { Main, SaveFile, { StateEnabled }, &saveFile },
+        { Main, SaveAllFiles, { StateEnabled }, &saveAll },
+        { Main, SaveAs, { StateEnabled }, &saveAs },
+        { Main, RecentFileList, { StateEnabled, StateIndex, StateList }, &recent },
+        { Main, Exit, { StateEnabled }, &exit },
+        { CommandRow::Document, NewWindow, { StateEnabled }, &newWindow },
+        { CommandRow::Document, CloseWindow, { StateEnabled }, &closeWindow },
+    };
+}

@@ -1,0 +1,36 @@
+#include "core/api/enums.h"
+#include "core/base/variant.h"
+#include "vyn/api/application/application_for_tests.h"
+#include "vyn/commands/dispatch/command_dispatcher.h"
+
+#include <gtest/gtest.h>
+
+TEST(FileCommands, LifeOfADocument)
+{
+    TestProgram program;
+    zbase::tv_stdptr<ICommandDispatcherEx> commands;
+    createCommandDispatcher(program.application, CommandRow::MainWindow, -1, commands.put());
+    const auto run = [&](ULONG id) { return commands->Exec(nullptr, id, OLECMDEXECOPT_DODEFAULT, nullptr); };
+    const auto isEnabled = [&](ULONG id) {
+        ZVALUE enabled = -1;
+        commands->Get(nullptr, stateCode(StateRefresh, id), nullptr, nullptr);
+        commands->Get(nullptr, stateCode(StateEnabled, id), nullptr, &enabled);
+        commands->Get(nullptr, stateCode(StateEnd, id), nullptr, nullptr);
+        return enabled == 1;
+    };
+    constexpr ULONG newFile = 1001, open = 42000, close = 42002, saveAll = 42004, exit = 42012, undo = 42013;
+    EXPECT_TRUE(isEnabled(newFile) && isEnabled(open) && isEnabled(exit));
+    EXPECT_FALSE(isEnabled(close) || isEnabled(saveAll) || isEnabled(undo));
+    EXPECT_EQ(run(close), E_FAIL);
+    EXPECT_EQ(run(7), NotHandled);
+
+    KVPresentations *documents = program.application->presentations();
+    EXPECT_EQ(run(newFile), S_OK);
+    ASSERT_EQ(documents->GetCount(), 1u);
+    program.shell.chosen = program.file("talk.pptx");
+    EXPECT_LT(run(open), 0); // it isn't there yet
+    documents->presentationAt(0)->SaveAs(zbase::tv_bstr(program.shell.chosen).get(), KVariant::missing(), 11, {});
+    documents->presentationAt(0)->Close(VARIANT_TRUE);
+    EXPECT_EQ(run(open), S_OK);
+    EXPECT_EQ(documents->presentationAt(0)->fullPath(), program.shell.chosen);
+}
