@@ -58,6 +58,17 @@ void KFormatStaticTransGuard::end(bool keep)
         tool->Rollback();
 }
 
+void changeInStep(IKApplication *application, const QString &name, const std::function<void()> &change)
+{
+    KFormatTransGuard step(application, name, true);
+    if (KFormatStaticTransGuard::instance().isActive())
+        KFormatStaticTransGuard::instance().setDescript(name);
+    else
+        step.start();
+    change();
+    step.commit();
+}
+
 TransactionLockGuard::TransactionLockGuard(AbstractLayer *layer, bool lock)
     : m_layer(lock ? layer : nullptr)
 {

@@ -4,6 +4,8 @@
 
 #include <QString>
 
+#include <functional>
+
 class AbstractLayer;
 class AbstractRootModel;
 struct IKApplication;
@@ -47,6 +49,9 @@ private:
     QString m_name;
     zbase::tv_stdptr<IKTransactionTool> m_tool;
 };
+
+/// Runs a change as one undo step. Inside the open one that spans several changes it only gives that its name.
+void changeInStep(IKApplication *application, const QString &name, const std::function<void()> &change);
 
 /// Nothing that happens in the layer and below it is recorded while the guard stands. On the document layer that
 /// includes all atoms.

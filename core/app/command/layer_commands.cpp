@@ -3,6 +3,7 @@
 #include "core/app/command/legacy_command.h"
 #include "core/app/command/spin_command.h"
 #include "core/app/command/tab_command.h"
+#include "core/app/command/undo_command.h"
 #include "core/app/gallery/colors.h"
 #include "core/app/gallery/font_box.h"
 #include "core/app/gallery/shape_galleries.h"
@@ -47,6 +48,7 @@ Z_COMMAND(KxFontSizeComboboxCommandBase)
 Z_COMMAND(KxCheckBoxCommand)
 Z_COMMAND(KxMRUCommand)
 Z_COMMAND(KxMultiModeCommand)
+Z_COMMAND(KxUndoListCommand)
 Z_COMMAND(KxLiteLineEditorCommand)
 Z_COMMAND(KxGalleryCommand)
 Z_COMMAND(KxStaticGalleryCommand)
@@ -68,6 +70,7 @@ Z_COMMAND(KxTpTableStyleCommand)
 Z_COMMAND(KxObjectSelectCommand)
 Z_COMMAND(KxTpFormatCommand)
 Z_COMMAND(KxGalleryShapesCommand)
+Z_COMMAND(KxWordArtInsertCommand)
 Z_COMMAND(KxShapeStylesCommand)
 Z_COMMAND(KxLineStyleStaticGalleryCommand)
 Z_COMMAND(KxWordArtStylesCommand)

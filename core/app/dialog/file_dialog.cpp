@@ -118,18 +118,27 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
     return InputChosen;
 }
 
-QString askForPicture(QWidget *parent)
+static QStringList askForPictures(QWidget *parent, const QString &title, QFileDialog::FileMode mode)
 {
-    const QString title = QFileDialog::tr("Select Picture");
     const QVariant prepared = takeTestAnswer(title);
     if (prepared.isValid())
-        return prepared.toString();
+        return prepared.toStringList();
     QFileDialog dialog(parent, title);
-    dialog.setFileMode(QFileDialog::ExistingFile);
+    dialog.setFileMode(mode);
     dialog.setOption(QFileDialog::DontUseNativeDialog, isUnattended());
     dialog.setNameFilters({
         QFileDialog::tr("All pictures") + QStringLiteral(" (*.png *.jpg *.jpeg *.jpe *.gif *.bmp *.tif *.tiff *.svg *.emf *.wmf *.webp)"),
         QFileDialog::tr("All files") + QStringLiteral(" (*)"),
     });
-    return runModal(&dialog) == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
+    return runModal(&dialog) == QDialog::Accepted ? dialog.selectedFiles() : QStringList();
+}
+
+QString askForPicture(QWidget *parent)
+{
+    return askForPictures(parent, QFileDialog::tr("Select Picture"), QFileDialog::ExistingFile).value(0);
+}
+
+QStringList askForPictures(QWidget *parent, const QString &title)
+{
+    return askForPictures(parent, title, QFileDialog::ExistingFiles);
 }

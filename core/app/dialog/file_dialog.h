@@ -18,3 +18,5 @@ QString withExtension(const QString &path, const QString &filterEntry, const QSt
 
 /// Asks for a picture file; empty when the user chose none.
 QString askForPicture(QWidget *parent);
+/// The same for several, in a dialog with that title.
+QStringList askForPictures(QWidget *parent, const QString &title);

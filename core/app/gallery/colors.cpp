@@ -124,6 +124,17 @@ void KxAutoColorItem::drawContent(QPainter *painter, const QRect &rect, ViewType
     KDrawHelpFunc::drawColorText(painter, rect.adjusted(px(28), 0, 0, 0), Qt::AlignVCenter | Qt::AlignLeft, text(), KAppSkin::instance()->colors().text);
 }
 
+drawing::Fill KxGradientFillItem::toFill() const
+{
+    drawing::Fill fill(drawing::FillGradient);
+    drawing::GradientStops stops;
+    for (const QGradientStop &stop : m_stops)
+        stops.append({ drawing::Color::fromQColor(stop.second), stop.first });
+    fill.setStops(stops);
+    fill.setLinearAngle(drawing::PositiveFixedAngle::fromDegree(90));
+    return fill;
+}
+
 QSize KxGradientFillItem::sizeHint(ViewType) const
 {
     return QSize(px(32), px(20));
@@ -547,14 +558,11 @@ void KxColorCommand::applyGradient(int index)
     const auto *gradient = qobject_cast<KxGradientFillItem *>(dataSource()->element(index));
     if (!gradient)
         return;
-    drawing::Fill fill(drawing::FillGradient);
-    drawing::GradientStops stops;
-    for (const QGradientStop &stop : gradient->stops())
-        stops.append({ drawing::Color::fromQColor(stop.second), stop.first });
-    fill.setStops(stops);
-    fill.setLinearAngle(drawing::PositiveFixedAngle::fromDegree(90));
-    const bool line = m_type == KxColorModel::Line;
-    KFormatItems::ofSelection(KxApplication::coreApplication(), false).change(tr("Fill Effects"), [&](const KFormatItem &item) {
+    const drawing::Fill fill = gradient->toFill();
+    const auto *model = qobject_cast<KxColorModel *>(dataSource());
+    const int type = model ? model->modelType() : 0;
+    const bool line = type == KxColorModel::Line || type == KxColorModel::FontOutline, text = type == KxColorModel::Font || type == KxColorModel::FontOutline;
+    KFormatItems::ofSelection(KxApplication::coreApplication(), text).change(tr("Fill Effects"), [&](const KFormatItem &item) {
         if (!line)
             return item.setFill(fill);
         drawing::Outline outline = item.line();

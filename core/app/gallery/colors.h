@@ -2,7 +2,7 @@
 // Colours to choose from: of the theme, standard ones and those used lately.
 #include "core/app/gallery/gallery_command.h"
 #include "core/app/gallery/gallery_model.h"
-#include "core/drawing/color.h"
+#include "core/drawing/fill.h"
 
 #include <QHash>
 
@@ -76,6 +76,8 @@ public:
     using KGalleryModelAbstractItem::KGalleryModelAbstractItem;
     QGradientStops stops() const { return m_stops; }
     void setStops(const QGradientStops &stops) { m_stops = stops; }
+    /// From top to bottom.
+    drawing::Fill toFill() const;
     QSize sizeHint(ViewType type) const override;
     void drawItem(QPainter *painter, const QRect &rect, ViewType type) override;
 

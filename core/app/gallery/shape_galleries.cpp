@@ -5,6 +5,7 @@
 #include "core/app/gallery/shape_sample.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/taskpane/format_items.h"
+#include "core/layer/format_guard.h"
 #include "core/app/window/main_window.h"
 #include "core/base/com_object.h"
 #include "core/drawing/format_imp.h"
@@ -625,6 +626,16 @@ KxWordArtStylesCommand::KxWordArtStylesCommand(QObject *host, QObject *parent)
         model->addElement(new WordArtItem(model, style));
     model->setDirty(false);
     setModel(model);
+}
+
+void KxWordArtInsertCommand::onIndexClicked(int index)
+{
+    changeInStep(KxApplication::coreApplication(), tr("Insert WordArt"), [&] {
+        run(OLECMDEXECOPT_DODEFAULT, this); // the new text is selected then
+        const KFormatItems made = KFormatItems::ofSelection(KxApplication::coreApplication(), true);
+        for (const KFormatItem &item : made.list())
+            applyTo(item, index);
+    });
 }
 
 void KxWordArtStylesCommand::applyTo(const KFormatItem &item, int index)

@@ -101,6 +101,18 @@ protected:
     void onIndexClicked(int index) override;
 };
 
+/// Puts new text with the chosen look on the slide.
+class KxWordArtInsertCommand : public KxWordArtStylesCommand {
+    Q_OBJECT
+public:
+    using KxWordArtStylesCommand::KxWordArtStylesCommand;
+    void update() override { KxStylesGalleryCommand::update(); }
+
+protected:
+    void on_indexHovered(int) override { } // there is nothing yet to show it on
+    void onIndexClicked(int index) override;
+};
+
 /// Shadows, reflections, glows or soft edges of shapes or their text, as the description says.
 class KxEffectGalleryCommand : public KFormatGalleryCommand {
     Q_OBJECT

@@ -253,12 +253,8 @@ void KFormatItems::change(const QString &step, const std::function<void(const KF
 {
     if (m_items.isEmpty())
         return;
-    KFormatTransGuard guard(KxApplication::coreApplication(), step, true);
-    if (KFormatStaticTransGuard::instance().isActive())
-        KFormatStaticTransGuard::instance().setDescript(step);
-    else
-        guard.start();
-    for (const KFormatItem &item : m_items)
-        change(item);
-    guard.commit();
+    changeInStep(KxApplication::coreApplication(), step, [&] {
+        for (const KFormatItem &item : m_items)
+            change(item);
+    });
 }

@@ -4,7 +4,11 @@
 #include "core/app/command/format_helper.h"
 #include "core/app/taskpane/format_items.h"
 #include "core/drawing/shape.h"
+#include "core/layer/root_model.h"
 #include "vyn/api/interfaces/faces.h"
+#include "vyn/api/interfaces/presentation_info.h"
+#include "vyn/api/interfaces/selection.h"
+#include "vyn/model/document/document_layer.h"
 #include "vyn/model/slides/slide_base.h"
 
 using drawing::AbstractShape;
@@ -53,6 +57,37 @@ zbase::tv_stdptr<ISlideBase> selection::slide()
     if (view && SUCCEEDED(view->GetShownSlide(shown.put())) && shown)
         shown->QueryInterface(iidOf<ISlideBase>(), slide.putVoid());
     return slide;
+}
+
+zbase::tv_stdptr<IKSelectionInfo> selection::info()
+{
+    IKApplication *application = KxApplication::coreApplication();
+    IKCoreObject *active = application ? application->activeSelection() : nullptr;
+    zbase::tv_stdptr<IKSelectionInfo> info;
+    if (active)
+        active->QueryInterface(iidOf<IKSelectionInfo>(), info.putVoid());
+    return info;
+}
+
+std::vector<ISlide *> selection::slides()
+{
+    const auto info = selection::info();
+    return info ? info->GetSelectedSlides() : std::vector<ISlide *>();
+}
+
+IPresentation *selection::presentation()
+{
+    IKApplication *application = KxApplication::coreApplication();
+    IKDocument *document = application ? application->activeDocument() : nullptr;
+    const auto info = document ? document->service<IKPresentationInfo>() : nullptr;
+    return info ? info->model() : nullptr;
+}
+
+VynDocumentLayer *selection::document()
+{
+    IKApplication *application = KxApplication::coreApplication();
+    IKDocument *document = application ? application->activeDocument() : nullptr;
+    return document ? dynamic_cast<VynDocumentLayer *>(document->GetDocumentLayer()) : nullptr;
 }
 
 bool isActiveDocumentReadOnly()

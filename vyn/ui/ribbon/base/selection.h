@@ -4,8 +4,14 @@
 
 #include <QList>
 
-struct ISlideBase;
+#include <vector>
+
+class VynDocumentLayer;
+struct IKSelectionInfo;
 struct IKVynView;
+struct IPresentation;
+struct ISlide;
+struct ISlideBase;
 namespace drawing {
 class AbstractShape;
 }
@@ -22,6 +28,12 @@ bool isDiagram();
 IKVynView *view();
 /// The slide, layout or master that the active view shows.
 zbase::tv_stdptr<ISlideBase> slide();
+/// The slides selected in the active window, in the order of the document. Borrowed.
+std::vector<ISlide *> slides();
+zbase::tv_stdptr<IKSelectionInfo> info();
+/// The active presentation; null without one. Borrowed.
+IPresentation *presentation();
+VynDocumentLayer *document();
 }
 
 /// Changes of the active document are refused.

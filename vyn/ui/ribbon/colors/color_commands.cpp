@@ -111,14 +111,7 @@ void KxVynColorCommand::putColor(KxColorModel *model, const KThemeColorItem &col
 {
     if (!model || model->modelType() != KxColorModel::Fill || !isTable())
         return KxColorCommand::putColor(model, color, noColor);
-    const QString name = tr("Fill Effects");
-    KFormatTransGuard step(KxApplication::coreApplication(), name, true);
-    if (KFormatStaticTransGuard::instance().isActive())
-        KFormatStaticTransGuard::instance().setDescript(name);
-    else
-        step.start();
-    putTableFill(color, noColor);
-    step.commit();
+    changeInStep(KxApplication::coreApplication(), tr("Fill Effects"), [&] { putTableFill(color, noColor); });
 }
 
 void KxVynColorCommand::onIndexClicked(int index)

@@ -1,0 +1,47 @@
+#include "vyn/model/slides/slide_resize.h"
+
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/document/presentation_page_setup.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/slide.h"
+
+QSizeF slideSize(IPresentation *presentation)
+{
+    float width = 0, height = 0;
+    IPageSetup *setup = presentation ? presentation->pageSetup() : nullptr;
+    if (!setup || FAILED(setup->getSlideWidth(&width)) || FAILED(setup->getSlideHeight(&height)))
+        return {};
+    return { double(width), double(height) };
+}
+
+HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlideMode mode)
+{
+    const QSizeF before = slideSize(presentation);
+    if (before.isEmpty() || size.isEmpty())
+        return E_INVALIDARG;
+    if (before == size)
+        return S_FALSE;
+    IPageSetup *setup = presentation->pageSetup();
+    HRESULT hr = setup->setSlideWidth(float(size.width()));
+    if (SUCCEEDED(hr))
+        hr = setup->setSlideHeight(float(size.height()));
+    if (FAILED(hr))
+        return hr;
+    constexpr int CustomSize = 7;
+    setup->setSlideSizeKind(CustomSize);
+    const KSlideScale scale(before, size, mode);
+    int count = 0;
+    presentation->designs()->getCount(&count);
+    for (int i = 0; i < count; ++i)
+        scale.updateMasterAndLayoutShapeState(presentation->designs()->masterItem(i));
+    presentation->slides()->getCount(&count);
+    for (int i = 0; i < count; ++i) {
+        ISlide *slide = presentation->slides()->item(i);
+        scale.updateSlideShapeState(slide);
+        if (INotesPage *notes = slide->getNotesPage())
+            scale.changeNotespageImageSlidePh(notes);
+    }
+    return S_OK;
+}

@@ -1,0 +1,8 @@
+#pragma once
+#include "core/base/types.h"
+#include "vyn/model/slides/slide_scale.h"
+
+/// Twips; empty without a presentation.
+QSizeF slideSize(IPresentation *presentation);
+/// Gives all slides another size, with everything that lies on them, on masters, layouts and in notes.
+HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlideMode mode);

@@ -1,0 +1,34 @@
+#include "vyn/model/slides/slide_resize.h"
+
+#include "vyn/model/document/presentation_for_tests.h"
+#include "vyn/model/layouts/layout_creator.h"
+#include "vyn/model/shapes/individual_shape.h"
+
+#include <gtest/gtest.h>
+
+TEST(SlideResize, contentsKeepTheirProportionsAndUndoPutsThemBack)
+{
+    TestPresentation p;
+    IMaster *master = p.addMaster();
+    ISlide *slide = p.addSlide(p.addLayout(master));
+    VynIndividualShape *shape = nullptr;
+    const QSizeF before = slideSize(p.document.get());
+    {
+        TestStep step(p);
+        shape = LayoutCreator::CreateShape(slide);
+        shape->setOffset({ 1000000, 1000000 });
+        shape->setExtents({ 2000000, 1000000 });
+    }
+    {
+        TestStep step(p);
+        EXPECT_EQ(S_OK, resizeSlides(p.document.get(), before / 2, ScaleSlideMode::EnsureFit));
+    }
+    EXPECT_EQ(before / 2, slideSize(p.document.get()));
+    EXPECT_NEAR(2, shape->extents().width() / shape->extents().height(), 0.01);
+    EXPECT_NEAR(1000000, shape->extents().width(), 2000);
+    p.tool->Undo(0, 1);
+    EXPECT_EQ(before, slideSize(p.document.get()));
+    EXPECT_NEAR(2000000, shape->extents().width(), 1);
+    EXPECT_EQ(S_FALSE, resizeSlides(p.document.get(), before, ScaleSlideMode::EnsureFit));
+    EXPECT_EQ(E_INVALIDARG, resizeSlides(p.document.get(), {}, ScaleSlideMode::EnsureFit));
+}

@@ -1,0 +1,201 @@
+#include "vyn/ui/galleries/design/background_styles.h"
+
+#include "core/app/application/application.h"
+#include "core/app/command/command_factory.h"
+#include "core/app/style/draw_help.h"
+#include "core/app/window/main_window.h"
+#include "core/drawing/theme.h"
+#include "core/layer/application.h"
+#include "core/layer/format_guard.h"
+#include "core/store/trans_command.h"
+#include "core/store/transaction.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_layout.h"
+#include "vyn/ui/ribbon/base/selection.h"
+
+#include <QPainter>
+
+using namespace drawing;
+using C = drawing::Color;
+
+namespace {
+
+const KCommandRegistration<KxVynBackGroundStylesGalleryCommand, KxMainWindow> styles(u"KxVynBackGroundStylesGalleryCommand");
+
+struct Mode {
+    const char *name;
+    bool dark;
+    C::SchemeColor background; ///< what the theme's background fill is given
+};
+constexpr Mode modes[] = {
+    { QT_TRANSLATE_NOOP("KxVynBackGroundStylesGalleryCommand", "Light Mode 1"), false, C::Background1 },
+    { QT_TRANSLATE_NOOP("KxVynBackGroundStylesGalleryCommand", "Light Mode 2"), false, C::Background2 },
+    { QT_TRANSLATE_NOOP("KxVynBackGroundStylesGalleryCommand", "Dark Mode 1"), true, C::Background1 },
+    { QT_TRANSLATE_NOOP("KxVynBackGroundStylesGalleryCommand", "Dark Mode 2"), true, C::Background2 },
+};
+constexpr int ModeCount = int(std::size(modes));
+
+SchemeColorMapping mappingOf(const Mode &mode)
+{
+    SchemeColorMapping mapping;
+    mapping.setMapping(C::Background1, mode.dark ? C::Dark1 : C::Light1);
+    mapping.setMapping(C::Text1, mode.dark ? C::Light1 : C::Dark1);
+    mapping.setMapping(C::Background2, mode.dark ? C::Dark2 : C::Light2);
+    mapping.setMapping(C::Text2, mode.dark ? C::Light2 : C::Dark2);
+    return mapping;
+}
+
+StyleMatrixReference backgroundOf(const Mode &mode)
+{
+    constexpr unsigned FirstBackgroundFill = 1001;
+    return StyleMatrixReference(FirstBackgroundFill, Color(mode.background));
+}
+
+/// A slide in the colours of the mode: a title, some text, the accents.
+class ModeItem : public KGalleryModelAbstractItem {
+public:
+    ModeItem(KGalleryAbstractModel *model, const Mode &mode)
+        : KGalleryModelAbstractItem(model)
+        , m_mode(mode)
+    {
+        setText(KxVynBackGroundStylesGalleryCommand::tr(mode.name));
+        setDetail(text());
+    }
+    QSize sizeHint(ViewType) const override { return KQIVStyle::dpiScaledSize(QSize(144, 108)); }
+    void drawContent(QPainter *painter, const QRect &rect, ViewType) override
+    {
+        const auto px = [](double size) { return qRound(KQIVStyle::dpiScaled(size)); };
+        const auto slide = selection::slide();
+        const IThemeAgent *theme = slide ? slide->getThemeAgent() : nullptr;
+        const ThemeColorScheme *scheme = theme ? const_cast<IThemeAgent *>(theme)->colorScheme() : nullptr;
+        const SchemeColorMapping mapping = mappingOf(m_mode);
+        const auto color = [&](C::SchemeColor role) {
+            return scheme ? Color(role).toRgb(SchemeColorInterpreter(scheme, &mapping)) : QColor(m_mode.dark == (role == C::Text1) ? Qt::white : Qt::black);
+        };
+        const QRect page(rect.left() + px(8), rect.top() + px(6), rect.width() - px(16), (rect.width() - px(16)) * 9 / 16);
+        painter->save();
+        painter->setRenderHint(QPainter::Antialiasing);
+        painter->fillRect(page, color(m_mode.background));
+        const QColor ink = color(C::Text1);
+        const int line = qMax(1, px(3)), left = page.left() + px(10);
+        painter->fillRect(left, page.top() + px(11), page.width() / 2, px(6), ink);
+        for (int i = 0; i < 2; ++i)
+            painter->fillRect(left, page.top() + px(25 + 8 * i), page.width() * (i ? 4 : 6) / 10, line, ink);
+        for (int i = 0; i < 6; ++i)
+            painter->fillRect(left + i * px(17), page.bottom() - px(16), px(13), px(8), color(C::SchemeColor(C::Accent1 + i)));
+        painter->restore();
+        KDrawHelper::drawBorder(painter, page, KAppSkin::instance()->colors().fieldBorder);
+        KDrawHelpFunc::drawColorText(painter, QRect(rect.left(), page.bottom() + px(3), rect.width(), px(18)), Qt::AlignCenter, text(),
+            KAppSkin::instance()->colors().text);
+    }
+
+private:
+    const Mode &m_mode;
+};
+
+/// The masters behind the selected slides, each once; a master or layout that is shown itself.
+std::vector<ISlideBase *> targets()
+{
+    std::vector<ISlideBase *> found;
+    for (ISlide *slide : selection::slides()) {
+        ISlideBase *layout = slide->getFollowedSlide();
+        ISlideBase *master = layout ? layout->getFollowedSlide() : nullptr;
+        if (master && std::find(found.begin(), found.end(), master) == found.end())
+            found.push_back(master);
+    }
+    const auto shown = selection::slide();
+    if (found.empty() && shown && shown->isMasterKind())
+        found.push_back(shown.get());
+    return found;
+}
+
+}
+
+KxVynBackGroundStylesGalleryCommand::KxVynBackGroundStylesGalleryCommand(QObject *host, QObject *parent)
+    : KxGalleryCommand(host, parent)
+    , m_preview(new KTransPreviewEx(this))
+{
+    auto *model = new KGalleryAbstractModel(KxApplication::coreApplication(), this);
+    model->setColumns(2);
+    for (const Mode &mode : modes)
+        model->addElement(new ModeItem(model, mode));
+    model->setDirty(false);
+    setDataSource(model);
+    connect(model, &KGalleryAbstractModel::indexHovered, this, &KxVynBackGroundStylesGalleryCommand::hover);
+    connect(m_preview, &KTransPreview::doPreview, this, [](const QVariantList &arguments) { applyDarkLightMode(arguments.value(0).toInt()); });
+}
+
+void KxVynBackGroundStylesGalleryCommand::update()
+{
+    setEnabled(selection::presentation() && !isActiveDocumentReadOnly());
+}
+
+QWidget *KxVynBackGroundStylesGalleryCommand::createExtendedWidget(QWidget *parent)
+{
+    dataSource()->setCurrentIndex(findDarkLightMode(selection::slide().get()));
+    return KxGalleryCommand::createExtendedWidget(parent);
+}
+
+int KxVynBackGroundStylesGalleryCommand::findDarkLightMode(ISlideBase *slide)
+{
+    const SchemeColorMapping *mapping = slide ? slide->getEffectiveSchemeColorMapping() : nullptr;
+    const VynBackground *background = slide ? slide->getEffectiveBackground() : nullptr;
+    for (int i = 0; mapping && background && background->hasStyle() && i < ModeCount; ++i) {
+        if (*mapping == mappingOf(modes[i]) && background->style().fillReference() == backgroundOf(modes[i]))
+            return i;
+    }
+    return -1;
+}
+
+bool KxVynBackGroundStylesGalleryCommand::applyDarkLightMode(int mode)
+{
+    const std::vector<ISlideBase *> changed = targets();
+    if (changed.empty() || mode < 0 || mode >= ModeCount)
+        return false;
+    IKApplication *application = KxApplication::coreApplication();
+    changeInStep(application, tr("Change Light or Dark Mode"), [&] {
+        for (ISlideBase *target : changed) {
+            target->setSchemeColorMapping(new SchemeColorMapping(mappingOf(modes[mode])));
+            if (VynBackground *background = target->getBackground(1)) {
+                background->removeFill();
+                background->removeEffects();
+                ShapeStyle style;
+                style.setFillReference(backgroundOf(modes[mode]));
+                background->setStyle(style);
+            }
+            if (auto *master = dynamic_cast<IMaster *>(target)) {
+                // Layouts look like their master again.
+                for (int i = 0; i < master->followLayoutCount(); ++i) {
+                    master->followLayout(i)->setSchemeColorMapping(nullptr);
+                    master->followLayout(i)->setFollowMasterBackground(1);
+                }
+            }
+            SlideLayer *layer = target->getSlideLayer();
+            zbase::tv_stdptr<IKTransCommand> refresh;
+            // Undo refreshes the slides that follow, too.
+            if (SUCCEEDED(layer->createThemeChangeCommand(refresh.put())) && refresh && application)
+                GetTransactionTool(application)->appendCommand(refresh.get(), 0);
+            layer->onThemeChanged();
+        }
+    });
+    return true;
+}
+
+void KxVynBackGroundStylesGalleryCommand::hover(int index)
+{
+    if (index < 0)
+        m_preview->endPreview(false);
+    else
+        m_preview->beginPreviewEx(tr("Change Light or Dark Mode"), { index });
+}
+
+void KxVynBackGroundStylesGalleryCommand::onIndexClicked(int index)
+{
+    if (m_preview->isInPreview())
+        m_preview->endPreview(true);
+    else
+        applyDarkLightMode(index);
+}

@@ -1,0 +1,26 @@
+#pragma once
+// Light and dark looks of the slides: which of the theme's colours are background and text.
+#include "core/app/gallery/gallery_command.h"
+#include "core/app/gallery/preview.h"
+
+struct ISlideBase;
+
+class KxVynBackGroundStylesGalleryCommand : public KxGalleryCommand {
+    Q_OBJECT
+public:
+    KxVynBackGroundStylesGalleryCommand(QObject *host, QObject *parent);
+    void update() override;
+    QWidget *createExtendedWidget(QWidget *parent) override;
+
+    /// For the masters of the selected slides. False when there is nothing to change.
+    static bool applyDarkLightMode(int mode);
+    /// -1 when the slide looks like none of them.
+    static int findDarkLightMode(ISlideBase *slide);
+
+protected:
+    void onIndexClicked(int index) override;
+
+private:
+    void hover(int index);
+    KTransPreviewEx *m_preview;
+};

@@ -1,0 +1,152 @@
+#include "vyn/ui/galleries/design/layout_gallery.h"
+
+#include "core/app/application/application.h"
+#include "core/app/command/command_factory.h"
+#include "core/app/gallery/gallery_view.h"
+#include "core/app/style/draw_help.h"
+#include "core/app/window/main_window.h"
+#include "core/layer/format_guard.h"
+#include "core/layer/input.h"
+#include "vyn/api/interfaces/faces.h"
+#include "vyn/api/interfaces/selection.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/layouts/layout_thumbnails.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/ui/ribbon/base/selection.h"
+
+#include <QPainter>
+
+using zbase::tv_stdptr;
+
+namespace {
+
+const KCommandRegistration<KxGallerySlideLayoutCommand, KxMainWindow> layouts(u"KxGallerySlideLayoutCommand");
+const KCommandRegistration<KxGallerySlideLayoutCommandEx, KxMainWindow> layoutsEx(u"KxGallerySlideLayoutCommandEx");
+const KCommandRegistration<KxVynNewSlidesGalleryCommandOversea, KxMainWindow> newSlidesOversea(u"KxVynNewSlidesGalleryCommandOversea");
+const KCommandRegistration<KxVynNewSlidesGalleryCommand, KxMainWindow> newSlides(u"KxVynNewSlidesGalleryCommand");
+
+int px(double size)
+{
+    return qRound(KQIVStyle::dpiScaled(size));
+}
+
+}
+
+KLayoutoutThumbnailItem::KLayoutoutThumbnailItem(KLayoutThumbnailModel *model, ISlideBase *layout, const KThumbnailInfo &info)
+    : KGalleryModelAbstractItem(model)
+    , m_layout(layout)
+    , m_id(info.layoutId)
+{
+    setText(QString(info.name).remove(QLatin1Char('\n')));
+    setDetail(text());
+}
+
+QSize KLayoutoutThumbnailItem::sizeHint(ViewType) const
+{
+    const QSize picture = KSlidePictures::sizeFor(px(124));
+    return { picture.width() + px(12), picture.height() + px(32) };
+}
+
+void KLayoutoutThumbnailItem::drawContent(QPainter *painter, const QRect &rect, ViewType)
+{
+    const KSkinColors &c = KAppSkin::instance()->colors();
+    const QSize size = KSlidePictures::sizeFor(px(124));
+    const QRect place(rect.left() + (rect.width() - size.width()) / 2, rect.top() + px(6), size.width(), size.height());
+    const double ratio = painter->device()->devicePixelRatioF();
+    painter->drawPixmap(place, static_cast<KLayoutThumbnailModel *>(model())->pictures()->picture(m_layout, size * ratio));
+    KDrawHelper::drawBorder(painter, place, c.fieldBorder);
+    const QRect line(rect.left() + px(4), place.bottom() + px(3), rect.width() - px(8), px(18));
+    KDrawHelpFunc::drawColorText(painter, line, Qt::AlignCenter, painter->fontMetrics().elidedText(text(), Qt::ElideRight, line.width()), c.text);
+}
+
+KLayoutThumbnailModel::KLayoutThumbnailModel(QObject *parent)
+    : KGalleryAbstractModel(KxApplication::coreApplication(), parent)
+{
+    setColumns(3);
+}
+
+bool KLayoutThumbnailModel::prepareItems()
+{
+    clear();
+    IPresentation *presentation = selection::presentation();
+    if (!presentation)
+        return false;
+    const std::vector<ISlide *> slides = selection::slides();
+    // Pictures are painted when they are seen: here only the order of the layouts is noted.
+    QVector<ISlideBase *> pages;
+    KSlideLayoutHelp layouts(
+        presentation,
+        [&pages](ISlideBase *page, const QSize &) {
+            pages.append(page);
+            return QImage();
+        },
+        slides.empty() ? nullptr : slides.back());
+    layouts.loadMasterLayout();
+    int marked = -1, page = 0;
+    for (const KThumbnailGroup &group : layouts.groups()) {
+        addHeader(group.name.isEmpty() ? QObject::tr("Layouts") : group.name);
+        for (const KThumbnailInfo &info : group.items) {
+            if (info.bSelect && slides.size() == 1)
+                marked = count();
+            addElement(new KLayoutoutThumbnailItem(this, pages.value(page++), info));
+        }
+    }
+    setCurrentIndex(marked);
+    return true;
+}
+
+void KLayoutThumbnailModel::on_galleryView_hide()
+{
+    // The next showing sees the layouts as they are then.
+    setDirty();
+    m_pictures.clear();
+}
+
+KxGallerySlideLayoutCommand::KxGallerySlideLayoutCommand(QObject *host, QObject *parent)
+    : KxGalleryCommand(host, parent)
+{
+    setDataSource(new KLayoutThumbnailModel(this));
+}
+
+void KxGallerySlideLayoutCommand::update()
+{
+    IKVynView *view = selection::view();
+    setEnabled(!isDisableByIdMso() && !isActiveDocumentReadOnly() && view && view->GetKind() != NotesPageView && !selection::slides().empty());
+}
+
+QWidget *KxGallerySlideLayoutCommand::createExtendedWidget(QWidget *parent)
+{
+    dataSource()->setDirty();
+    return KxGalleryCommand::createExtendedWidget(parent);
+}
+
+void KxGallerySlideLayoutCommand::onIndexClicked(int index)
+{
+    if (const auto *item = dynamic_cast<KLayoutoutThumbnailItem *>(dataSource()->element(index)))
+        applyLayout(item->layoutId());
+}
+
+void KxGallerySlideLayoutCommand::applyLayout(int layoutId)
+{
+    changeInStep(KxApplication::coreApplication(), tr("Slide Layout"), [&] {
+        for (ISlide *slide : selection::slides())
+            slide->applyLayoutById(layoutId);
+    });
+}
+
+void KxVynNewSlidesGalleryCommandOversea::applyLayout(int layoutId)
+{
+    IPresentation *presentation = selection::presentation();
+    if (!presentation)
+        return;
+    const std::vector<ISlide *> slides = selection::slides();
+    int position = -1;
+    if (!slides.empty() && SUCCEEDED(presentation->slides()->indexOf(slides.back(), &position)))
+        ++position;
+    tv_stdptr<ISlide> added;
+    changeInStep(KxApplication::coreApplication(), tr("New Slide"), [&] { presentation->slides()->insert(position, layoutId, added.put(), 0); });
+    const auto info = selection::info();
+    if (added && info)
+        info->SelectSlide(added.get(), 0);
+}

@@ -1,0 +1,57 @@
+#pragma once
+// The layouts of the presentation as pictures: for the selected slides, or for a new one.
+#include "core/app/gallery/gallery_command.h"
+#include "vyn/ui/galleries/design/slide_pictures.h"
+
+struct ISlideBase;
+struct KThumbnailInfo;
+
+class KLayoutThumbnailModel : public KGalleryAbstractModel {
+public:
+    explicit KLayoutThumbnailModel(QObject *parent);
+    /// The design of the selected slide comes first.
+    bool prepareItems() override;
+    void on_galleryView_hide() override;
+    KSlidePictures *pictures() { return &m_pictures; }
+
+private:
+    KSlidePictures m_pictures;
+};
+
+class KLayoutoutThumbnailItem : public KGalleryModelAbstractItem {
+public:
+    KLayoutoutThumbnailItem(KLayoutThumbnailModel *model, ISlideBase *layout, const KThumbnailInfo &info);
+    int layoutId() const { return m_id; }
+    QSize sizeHint(ViewType type) const override;
+    void drawContent(QPainter *painter, const QRect &rect, ViewType type) override;
+
+private:
+    ISlideBase *m_layout; ///< the model lets go of it before the document can
+    int m_id;
+};
+
+/// Gives the selected slides another layout.
+class KxGallerySlideLayoutCommand : public KxGalleryCommand {
+    Q_OBJECT
+public:
+    KxGallerySlideLayoutCommand(QObject *host, QObject *parent);
+    void update() override;
+    QWidget *createExtendedWidget(QWidget *parent) override;
+
+protected:
+    void onIndexClicked(int index) override;
+    virtual void applyLayout(int layoutId);
+};
+using KxGallerySlideLayoutCommandEx = KxGallerySlideLayoutCommand;
+
+/// Adds a slide behind the selected ones. The face does it with the layout that suits.
+class KxVynNewSlidesGalleryCommandOversea : public KxGallerySlideLayoutCommand {
+    Q_OBJECT
+public:
+    using KxGallerySlideLayoutCommand::KxGallerySlideLayoutCommand;
+    void update() override { KxGalleryCommand::update(); }
+
+protected:
+    void applyLayout(int layoutId) override;
+};
+using KxVynNewSlidesGalleryCommand = KxVynNewSlidesGalleryCommandOversea;

@@ -1,0 +1,49 @@
+#include "vyn/ui/galleries/design/slide_pictures.h"
+
+#include "core/paint/painter_ext.h"
+#include "vyn/model/document/document_layer.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/view/images/slide_image_generator.h"
+#include "vyn/view/panes/pane_lookups.h"
+#include "vyn/ui/ribbon/base/selection.h"
+
+KSlidePictures::KSlidePictures() = default;
+KSlidePictures::~KSlidePictures() = default;
+
+void KSlidePictures::clear()
+{
+    m_pictures.clear();
+    m_painter.reset();
+    m_document = nullptr;
+}
+
+QSize KSlidePictures::sizeFor(int width)
+{
+    const QSizeF page = getSlideSizeF(selection::presentation());
+    return { width, qMax(1, qRound(width * page.height() / qMax(1.0, page.width()))) };
+}
+
+QPixmap KSlidePictures::picture(ISlideBase *slide, const QSize &size)
+{
+    if (m_document != selection::document())
+        clear();
+    QPixmap &picture = m_pictures[slide];
+    if (!picture.isNull() && picture.size() == size)
+        return picture;
+    if (!m_document) {
+        m_document = selection::document();
+        if (!m_document)
+            return picture;
+        m_painter = std::make_unique<SlideImgGenerator>(m_document, ImageView);
+    }
+    const QSizeF page = getSlideSizeF(slide->getPresentation());
+    zpt::ImagePainter painter(size.width(), size.height(), 1, QImage::Format_ARGB32_Premultiplied, 0xFFFFFFFF);
+    painter.setupPageCoordinate();
+    const double zoom = size.width() * 15.0 / page.width();
+    painter.scale(zoom, zoom);
+    m_painter->paint(&painter, slide, { QPointF(), page });
+    painter.end();
+    picture = QPixmap::fromImage(painter.image());
+    return picture;
+}

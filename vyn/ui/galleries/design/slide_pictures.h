@@ -1,0 +1,29 @@
+#pragma once
+// Small pictures of slides, layouts and masters for galleries.
+#include "core/base/ptr.h"
+
+#include <QHash>
+#include <QPixmap>
+
+class SlideImgGenerator;
+class VynDocumentLayer;
+struct ISlideBase;
+
+/// Paints when a picture is first seen and keeps it until clear().
+class KSlidePictures {
+public:
+    KSlidePictures();
+    ~KSlidePictures();
+
+    /// In pixels of the screen. The slide belongs to the active presentation.
+    QPixmap picture(ISlideBase *slide, const QSize &size);
+    /// Also forgets the presentation.
+    void clear();
+    /// The size for a width, in the proportions of the active presentation's slides.
+    static QSize sizeFor(int width);
+
+private:
+    VynDocumentLayer *m_document = nullptr;
+    std::unique_ptr<SlideImgGenerator> m_painter;
+    QHash<ISlideBase *, QPixmap> m_pictures;
+};

@@ -1,0 +1,77 @@
+#include "core/app/application/application.h"
+#include "core/app/command/command_factory.h"
+#include "core/app/dialog/file_dialog.h"
+#include "core/app/window/main_window.h"
+#include "core/base/variant.h"
+#include "core/drawing/shape_face.h"
+#include "core/edit/shape_commands.h"
+#include "core/layer/format_guard.h"
+#include "vyn/api/interfaces/faces.h"
+#include "vyn/api/interfaces/selection.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/ui/ribbon/base/selection.h"
+
+using zbase::tv_stdptr;
+
+namespace {
+
+/// Hands one file to the command that puts pictures on slides.
+class OneFile : public zbase::KFakeUnknown<IDataPump> {
+public:
+    explicit OneFile(const QString &file)
+        : m_file(file)
+    {
+    }
+    HRESULT GetData(const WCHAR *name, VARIANT *value) override
+    {
+        if (toQString(name) != QLatin1String("FileNames"))
+            return E_NOTIMPL;
+        value->vt = VT_BSTR;
+        value->bstrVal = bstrFrom(m_file);
+        return S_OK;
+    }
+
+private:
+    QString m_file;
+};
+
+/// One picture on each slide from the current one on, with new slides at the end when there are more pictures.
+class KxInsertPicturesToMultiSlide : public KTriggerCommand {
+public:
+    using KTriggerCommand::KTriggerCommand;
+    void update() override { setEnabled(!selection::slides().empty() && !isActiveDocumentReadOnly()); }
+    void onTriggered() override
+    {
+        const QStringList files = askForPictures(mainWindow(), QObject::tr("Insert Pictures on Several Slides"));
+        const std::vector<ISlide *> selected = selection::slides();
+        IPresentation *presentation = selection::presentation();
+        const auto info = selection::info();
+        int index = 0;
+        if (files.isEmpty() || selected.empty() || !presentation || !info || FAILED(presentation->slides()->indexOf(selected.back(), &index)))
+            return;
+        changeInStep(KxApplication::coreApplication(), QObject::tr("Insert Picture"), [&] {
+            for (const QString &file : files) {
+                tv_stdptr<ISlide> slide;
+                if (FAILED(presentation->slides()->getItem(index, slide.put())) || !slide) {
+                    int layout = 0;
+                    selected.back()->getFollowedSlide()->getSlideId(&layout);
+                    if (FAILED(presentation->slides()->insert(-1, layout, slide.put(), 0)))
+                        return;
+                }
+                ++index;
+                info->SelectSlide(slide.get(), 0);
+                IKVynView *view = selection::view();
+                OneFile argument(file);
+                tv_stdptr<IKShapeRange> made;
+                if (!view || FAILED(_DgCmdInsertPicture(&argument, view->GetDocumentControl(), made.put())))
+                    return;
+            }
+        });
+    }
+};
+
+const KCommandRegistration<KxInsertPicturesToMultiSlide, KxMainWindow> pictures(u"KxInsertPicturesToMultiSlide");
+
+}

@@ -1,0 +1,43 @@
+// The drawing galleries as the presentation program knows them: nothing to choose in documents that may not be changed.
+#include "core/app/gallery/shape_galleries.h"
+
+#include "core/app/command/command_factory.h"
+#include "core/app/command/spin_command.h"
+#include "core/app/window/main_window.h"
+#include "core/drawing/shape.h"
+#include "vyn/ui/ribbon/base/selection.h"
+
+namespace {
+
+template <class Base>
+class ForWritable : public Base {
+public:
+    using Base::Base;
+    void update() override
+    {
+        Base::update();
+        if (Base::isEnabled() && isActiveDocumentReadOnly())
+            Base::setEnabled(false);
+    }
+};
+
+class KxVynSAShapesStyleCommand : public KxShapeStylesCommand {
+public:
+    using KxShapeStylesCommand::KxShapeStylesCommand;
+    bool isSupportedSelection() override
+    {
+        const drawing::AbstractShape *shape = selection::singleShape();
+        return shape && shape->hasSmartArt();
+    }
+};
+
+const KCommandRegistration<ForWritable<KxGalleryShapesCommand>, KxMainWindow> shapes(u"KxVynGalleryShapesCommand");
+const KCommandRegistration<ForWritable<KxShapeStylesCommand>, KxMainWindow> styles(u"KVynGalleryShapeStyleCommand");
+const KCommandRegistration<ForWritable<KxShapeStylesCommand>, KxMainWindow> newStyles(u"KVynGalleryShapeStyleDmlOnlyCommand");
+const KCommandRegistration<KxVynSAShapesStyleCommand, KxMainWindow> diagramStyles(u"KxVynSAShapesStyleCommand");
+const KCommandRegistration<ForWritable<KFontTransformCommand>, KxMainWindow> transform(u"KVynFontTransformCommand");
+const KCommandRegistration<ForWritable<KxWordArtInsertCommand>, KxMainWindow> wordArt(u"KxVynWordArtInsertCommand");
+const KCommandRegistration<KxWidthSpinboxCommand, KxMainWindow> width(u"KxVynWidthSpinboxCommand");
+const KCommandRegistration<KxHeightSpinboxCommand, KxMainWindow> height(u"KxVynHeightSpinboxCommand");
+
+}

@@ -1,0 +1,72 @@
+// A choice of symbols that no keyboard has. They are typed into the text, so that they become part of what is written.
+#include "core/app/application/application.h"
+#include "core/app/command/command_factory.h"
+#include "core/app/command/command_widgets.h"
+#include "core/app/gallery/gallery_command.h"
+#include "core/app/style/draw_help.h"
+#include "core/app/window/main_window.h"
+#include "vyn/ui/ribbon/base/selection.h"
+
+#include <QInputMethodEvent>
+#include <QPainter>
+
+namespace {
+
+int px(double size)
+{
+    return qRound(KQIVStyle::dpiScaled(size));
+}
+
+class SymbolItem : public KGalleryModelAbstractItem {
+public:
+    SymbolItem(KGalleryAbstractModel *model, const QChar &symbol)
+        : KGalleryModelAbstractItem(model)
+    {
+        setText(symbol);
+    }
+    QSize sizeHint(ViewType) const override { return { px(32), px(32) }; }
+    void drawContent(QPainter *painter, const QRect &rect, ViewType) override
+    {
+        painter->save();
+        QFont font = painter->font();
+        font.setPixelSize(px(17));
+        painter->setFont(font);
+        painter->setPen(KAppSkin::instance()->colors().text);
+        painter->drawText(rect, Qt::AlignCenter, text());
+        painter->restore();
+    }
+};
+
+class KxVynGallerySymbolCommand : public KxGalleryCommand {
+public:
+    KxVynGallerySymbolCommand(QObject *host, QObject *parent)
+        : KxGalleryCommand(host, parent)
+    {
+        auto *model = new KGalleryAbstractModel(nullptr, this);
+        model->setColumns(8);
+        for (const QChar symbol : QStringLiteral("\u20AC\u00A3\u00A5\u00A9\u00AE\u2122\u00B0\u00B5\u00B1\u00D7\u00F7\u2260\u2264\u2265\u2248\u221E"
+                                                 "\u2190\u2191\u2192\u2193\u21D2\u2713\u2717\u2022\u2026\u2013\u2014\u00A7\u00B6\u03B1\u03B2\u03C0"))
+            model->addElement(new SymbolItem(model, symbol));
+        model->setDirty(false);
+        setDataSource(model);
+    }
+    void update() override { setEnabled(selection::view() && !isActiveDocumentReadOnly()); }
+
+protected:
+    void onIndexClicked(int index) override
+    {
+        const KGalleryModelAbstractItem *item = dataSource()->element(index);
+        KxMainWindow *window = mainWindow();
+        QWidget *view = window ? window->currentView() : nullptr;
+        if (!item || !view)
+            return;
+        view->setFocus();
+        QInputMethodEvent typed;
+        typed.setCommitString(item->text());
+        QCoreApplication::sendEvent(view, &typed);
+    }
+};
+
+const KCommandRegistration<KxVynGallerySymbolCommand, KxMainWindow> symbols(u"KxVynGallerySymbolCommand");
+
+}
