@@ -26,6 +26,8 @@ public:
     Fill _getFill(Shape *shape);
     /// The shape's own fill for writing. When it has none of that type, it starts from what shows, made that type.
     Fill &_mutableFill(Shape *shape, drawing::FillType type);
+    /// Null takes the shape's own fill away.
+    HRESULT _setFill(Shape *shape, const Fill &fill);
     Fill &_mutableBlipFill(Shape *shape) { return _mutableFill(shape, drawing::FillPicture); }
     Fill &_mutableGradientFill(Shape *shape) { return _mutableFill(shape, drawing::FillGradient); }
 

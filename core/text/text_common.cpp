@@ -103,17 +103,27 @@ HRESULT _ZavTextRngGetCommonProperty(const QVector<IKTextRange *> &ranges, TxFon
     return S_OK;
 }
 
+HRESULT txReadRuns(IKTextRange *range, const TxFontVisit &visit)
+{
+    return forEachRun(range, [&](KTextFontBase *font, const TxBeanGCPRange &) { return visit(font); });
+}
+
+HRESULT txChangeRuns(IKTextRange *range, const TxFontVisit &change)
+{
+    return forEachRun(range, [&](KTextFontBase *font, const TxBeanGCPRange &part) -> HRESULT {
+        const HRESULT hr = change(font);
+        if (hr != S_OK)
+            return hr;
+        return part.length ? range->GetTextStream()->SetTextFont(&part, 1, font, TxMerge, 0, 0, nullptr)
+                           : qMin(range->SetTextFont(font, 0, 0, 0), S_OK);
+    });
+}
+
 HRESULT _ZavTextRngSetCommonProperty(const QVector<IKTextRange *> &ranges, TxFontSetter setter, const QVariant &value)
 {
     HRESULT hr = ranges.isEmpty() ? E_FAIL : S_OK;
     for (IKTextRange *range : ranges) {
-        hr = forEachRun(range, [&](KTextFontBase *font, const TxBeanGCPRange &part) -> HRESULT {
-            const HRESULT set = setter(font, value);
-            if (FAILED(set))
-                return set;
-            return part.length ? range->GetTextStream()->SetTextFont(&part, 1, font, TxMerge, 0, 0, nullptr)
-                               : qMin(range->SetTextFont(font, 0, 0, 0), S_OK);
-        });
+        hr = txChangeRuns(range, [&](IKTextFont *font) { return qMin(setter(font, value), S_OK); });
         if (FAILED(hr))
             break;
     }

@@ -8,6 +8,8 @@
 #include <QVariant>
 #include <QVector>
 
+#include <functional>
+
 class KTextRangeBase;
 struct IKTextFrame;
 namespace drawing {
@@ -157,6 +159,11 @@ int _TxGetCommonStyleFontProp(IKTextRange *range, uint32_t id, ZVALUE *out);
 using TxFontGetter = HRESULT (*)(IKTextFont *, QVariant &);
 using TxFontSetter = HRESULT (*)(IKTextFont *, const QVariant &);
 int _TextGetCommonProperty(IKTextRange *range, TxFontGetter getter, QVariant *out);
+/// Visits the format of each run, and stops at the first answer but S_OK. A caret has the format that typing would take.
+using TxFontVisit = std::function<HRESULT(IKTextFont *)>;
+HRESULT txReadRuns(IKTextRange *range, const TxFontVisit &visit);
+/// Stores each format after the visit.
+HRESULT txChangeRuns(IKTextRange *range, const TxFontVisit &change);
 /// Over several ranges. The value is invalid when they differ.
 HRESULT _ZavTextRngGetCommonProperty(const QVector<IKTextRange *> &ranges, TxFontGetter getter, QVariant &value);
 HRESULT _ZavTextRngSetCommonProperty(const QVector<IKTextRange *> &ranges, TxFontSetter setter, const QVariant &value);

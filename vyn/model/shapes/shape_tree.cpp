@@ -1,5 +1,6 @@
 #include "vyn/model/shapes/shape_tree.h"
 
+#include "core/drawing/api_factory.h"
 #include "core/layer/change_hints.h"
 #include "core/layer/data_change.h"
 #include "vyn/model/document/document_layer.h"
@@ -14,6 +15,23 @@
 
 using drawing::AbstractShape;
 using zbase::tv_stdptr;
+
+static VynShapeTree::ApiFactoryMaker s_makeApiFactory = nullptr;
+
+VynShapeTree::VynShapeTree() = default;
+VynShapeTree::~VynShapeTree() = default;
+
+void VynShapeTree::setApiFactoryMaker(ApiFactoryMaker maker)
+{
+    s_makeApiFactory = maker;
+}
+
+drawing::ShapeTreeApiFactory *VynShapeTree::getApiFactory()
+{
+    if (!m_apiFactory && s_makeApiFactory)
+        m_apiFactory.reset(s_makeApiFactory(this));
+    return m_apiFactory.get();
+}
 
 void VynShapeTree::init(IKDrawingDataMgr *data, ISlideBase *slide)
 {

@@ -17,7 +17,14 @@ public:
     /// A shape that is made a placeholder next: it can't be grouped. Index -1 is the top.
     VynIndividualShape *createShapeForPlaceholder(int type, int index);
 
+    /// The automation objects lie above the models; they say here how the factory of a tree is made. The tree owns it.
+    using ApiFactoryMaker = drawing::ShapeTreeApiFactory *(*)(VynShapeTree *tree);
+    static void setApiFactoryMaker(ApiFactoryMaker maker);
+
+    VynShapeTree();
+    ~VynShapeTree() override;
     int getModelType() const override { return ModelType::ShapeTree; }
+    drawing::ShapeTreeApiFactory *getApiFactory() override;
     drawing::AbstractShape *_createIndividualShape(int type, int index) override;
     drawing::GroupShape *_createGroupShape(int index) override;
     drawing::BackgroundShape *getBackground(int which) override;
@@ -38,6 +45,7 @@ private:
     void notifyGuildLinesBeforeRemoveShape(IKShape *shape);
 
     ISlideBase *m_slide = nullptr;
+    std::unique_ptr<drawing::ShapeTreeApiFactory> m_apiFactory; ///< made on first request
 };
 
 /// The placeholders that inherit from this one: of layouts, slides or notes pages.

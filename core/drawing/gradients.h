@@ -1,0 +1,28 @@
+#pragma once
+// Ready-made gradients, as scripts number them, and what a gradient is made of.
+#include "core/drawing/fill.h"
+
+namespace drawing {
+
+/// Styles 1 to 7: horizontal, vertical, diagonal up, diagonal down, from corner, from title, from centre.
+/// Variants 1 to 4. Null when either doesn't exist.
+Fill readyGradient(int style, int variant, const GradientStops &colors);
+/// Empty when there is no such preset.
+GradientStops presetStops(int preset);
+/// From the fill's colour to its own shade (degree 0: black) or tint (1: white).
+GradientStops oneColorStops(const Fill &fill, double degree);
+GradientStops twoColorStops(const Fill &fill);
+
+// The other way round.
+int gradientStyleOf(const Fill &fill); ///< -2 when it is none of the styles
+int gradientVariantOf(const Fill &fill); ///< 0 when it is no gradient
+int presetOfStops(const GradientStops &stops); ///< -1 when it is none
+/// False unless the stops are a colour and its own shade or tint.
+bool degreeOfStops(const GradientStops &stops, double *degree);
+
+/// The colour that people see as that of the fill: a gradient's first.
+Color foreColor(const Fill &fill);
+/// Of a pattern, or a gradient's last.
+Color backColor(const Fill &fill);
+
+}

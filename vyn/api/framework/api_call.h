@@ -1,0 +1,24 @@
+#pragma once
+// The frame around each changing call of an automation object.
+#include "core/base/macro_notify.h"
+#include "vyn/api/framework/api_call_record.h"
+
+class AbstractModel;
+
+/// The automation object of the presentation that holds the model. Null when the model was taken out or its document
+/// is closed: then whoever stands for the model is dead.
+IKDocument *documentOf(const AbstractModel *model);
+
+/// Runs a change as one undo step and tells whoever records macros of it.
+///     return apiCall(this, document(), "KShape", "put_Left", [&] { … return S_OK; }, value);
+template <class Change, class... Arguments>
+HRESULT apiCall(IKCoreObject *self, IKDocument *document, const char *object, const char *method, Change &&change,
+    const Arguments &...arguments)
+{
+    if (!document)
+        return E_FAIL;
+    const zavMacroCall<Arguments...> notice(self, method, &arguments...);
+    HRESULT result = E_FAIL;
+    const KApiCallRecord step(document, object, method, result);
+    return result = change();
+}

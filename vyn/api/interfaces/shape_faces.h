@@ -1,0 +1,114 @@
+#pragma once
+// What the program itself asks of the automation objects of shapes, beyond what scripts see. Lengths in points, angles
+// in degrees. Pointers come without a reference, out-parameters with one.
+#include "core/base/unknown.h"
+
+#include <QRectF>
+#include <QVector>
+
+struct IKBlipAtom;
+struct IKShape;
+struct IKShapeRange;
+class QTransform;
+namespace drawing {
+class AbstractShape;
+struct ConnectionSite;
+}
+namespace oldapi {
+struct ZavShape;
+struct ZavShapeRange;
+}
+
+/// What a shape may be given.
+enum class ShapeFeature { Fill = 1, Shadow, LineEnds, ThreeD, GradientFill, TextEffect, Flip };
+
+struct IZavShapeEx : IUnknown {
+    /// Null once the shape was deleted.
+    virtual drawing::AbstractShape *coreShape() = 0;
+    /// What stands behind the object: IKShape, IKHostShape, IKDocument.
+    virtual HRESULT GetCoreInterface(const GUID &id, void **out) = 0;
+    /// The members of a group; empty for other shapes.
+    virtual HRESULT GetChildRange(oldapi::ZavShapeRange **out) = 0;
+    virtual HRESULT GetShapeRange(oldapi::ZavShapeRange **out) = 0;
+
+    /// Upright on the page, about its own centre.
+    virtual QRectF GetRect() = 0;
+    virtual HRESULT SetRect(const QRectF &rect) = 0;
+    /// The box that people see of the turned shape.
+    virtual QRectF GetRotatedRect() = 0;
+    /// From the shape's corner to the page.
+    virtual QTransform GetLayerTransform() = 0;
+    /// In the shape's own coordinates.
+    virtual QVector<drawing::ConnectionSite> GetConnectionSites() = 0;
+    virtual HRESULT UpdateConnections() = 0;
+
+    virtual bool IsFeatureAllowed(ShapeFeature feature) = 0;
+    virtual bool CanAddText() = 0;
+    virtual bool CanRotate() = 0;
+    /// Its look can be that of new shapes.
+    virtual bool CanSetAsDefault() = 0;
+    // Also of members of groups.
+    virtual bool ContainsInk() = 0;
+    virtual bool ContainsSvg() = 0;
+
+    /// Puts the caret into the text of the active pane; select: all of the text is selected.
+    virtual HRESULT EnterTextEdit(bool select) = 0;
+    virtual HRESULT SetText(const WCHAR *text) = 0;
+    virtual HRESULT SetTextBox(bool textBox) = 0;
+
+    /// Of the picture that the shape shows; a shape without one answers its own.
+    virtual QSizeF GetOriginalSize() = 0;
+    virtual bool CanChangePicture() = 0;
+    /// The new picture keeps its proportions, inside the old frame.
+    virtual HRESULT ChangePicture(const WCHAR *fileName) = 0;
+    virtual HRESULT ChangePictureFromData(IKBlipAtom *picture) = 0;
+    /// A picture that doesn't move.
+    virtual bool IsStillPicture() = 0;
+    /// dpi 0 keeps the pixels. Reaches the pictures of a group.
+    virtual HRESULT CompressPicture(double dpi, bool deleteCropped) = 0;
+    virtual bool CanReducePictureResolution(double dpi) = 0;
+    /// Sizes in per cent refer to the picture's own size.
+    virtual bool get_RelativeReSize() = 0;
+    virtual HRESULT put_RelativeReSize(bool relative) = 0;
+};
+Z_IID(IZavShapeEx, "65E6B21B-D3FB-4423-AE05-29EFEBB9527C")
+
+struct IVynShapeEx : IUnknown {
+    /// The picture of the slide on a notes page.
+    virtual bool IsSlideImage() = 0;
+    /// Takes part in joining and cutting shapes.
+    virtual bool CanMerge() = 0;
+    virtual bool IsMedia() = 0;
+};
+Z_IID(IVynShapeEx, "73F4113F-2A68-48F5-AEE9-7A8E64E53604")
+
+struct IZavShapeRangeEx : IUnknown {
+    virtual IKShapeRange *coreRange() = 0;
+    /// IKShapeRange or IKDocument.
+    virtual HRESULT QueryCoreObject(const GUID &id, void **out) = 0;
+    /// Around everything that is seen of the shapes' forms, on the page.
+    virtual QRectF GetBoundingRect() = 0;
+    virtual bool Contains(oldapi::ZavShape *shape) = 0;
+    /// All shapes have it.
+    virtual bool IsFormatFeatureSupported(ShapeFeature feature) = 0;
+    virtual bool HasGroupOrGroupMember() = 0;
+    virtual bool CanRotate() = 0;
+    virtual bool IsEditable() = 0;
+    virtual HRESULT AddShape(oldapi::ZavShape *shape) = 0;
+};
+Z_IID(IZavShapeRangeEx, "CAFD066B-B256-40ED-8F6A-833E057C46E2")
+
+/// For commands and drawing tools that add to a page. All run inside a step of the caller's, or make one of their own.
+struct IVynShapesEx : IUnknown {
+    /// A new shape that somebody drew elsewhere, such as from markup. Negative left and top: in the middle of the page.
+    virtual HRESULT InsertShape(drawing::AbstractShape *shape, const QRectF &place, oldapi::ZavShape **out) = 0;
+    /// A picture that is in the document's store already. toPlaceholder: an empty one on the slide takes it.
+    virtual HRESULT InsertPicture(
+        IKBlipAtom *picture, const QRectF &place, bool toPlaceholder, oldapi::ZavShape **out) = 0;
+    /// Of the place a new text box gets when it was clicked and not drawn: as the layout's text suggests.
+    virtual HRESULT PlaceTextBox(oldapi::ZavShape *box, const QRectF &drawn) = 0;
+    virtual HRESULT InsertDefaultTextBox(const WCHAR *text, oldapi::ZavShape **out) = 0;
+    /// All pictures of the page.
+    virtual HRESULT CompressPictures(double dpi, bool deleteCropped) = 0;
+};
+Z_IID(IVynShapesEx, "4DA105CF-8C93-496A-B4E3-B4A2CC01BD88")

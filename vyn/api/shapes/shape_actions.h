@@ -1,0 +1,51 @@
+#pragma once
+// What scripts read of a shape and do to it, told once for single shapes and ranges. Lengths in points on the page,
+// angles in degrees. Changes belong to the caller's step.
+#include "core/api/enums.h"
+#include "core/drawing/shape.h"
+
+#include <QRectF>
+
+namespace drawing {
+class ShapeTreeControl;
+}
+
+/// Upright, about the shape's own centre.
+QRectF pageRectOf(const drawing::AbstractShape *shape);
+/// Also for members of groups, which follow. A placeholder that inherits its place has one of its own from then on.
+HRESULT setPageRect(drawing::AbstractShape *shape, const QRectF &rect);
+
+enum class ShapeSide { Left, Top, Width, Height };
+float sideOf(const drawing::AbstractShape *shape, ShapeSide side);
+/// Sizes keep their proportions when the shape's are locked.
+HRESULT setSide(drawing::AbstractShape *shape, ShapeSide side, float value);
+/// from: the corner or centre that stays. ofOriginal: of a picture's own size.
+HRESULT scaleSide(drawing::AbstractShape *shape, ShapeSide side, float factor, bool ofOriginal, oldapi::ZavScaleFrom from);
+
+float rotationOf(const drawing::AbstractShape *shape);
+/// S_FALSE for shapes that can't be turned.
+HRESULT setRotation(drawing::AbstractShape *shape, float degrees);
+/// S_FALSE for shapes that can't be flipped.
+HRESULT flipShape(drawing::AbstractShape *shape, oldapi::ZavFlipCmd command);
+bool canFlip(const drawing::AbstractShape *shape);
+
+int autoShapeTypeOf(const drawing::AbstractShape *shape);
+/// Connectors stay docked at the nearest point of the new form. A group passes it on to its members. S_FALSE for
+/// shapes that have no form of their own.
+HRESULT setAutoShapeType(drawing::AbstractShape *shape, int type);
+
+/// Showing a group shows all that is in it.
+HRESULT setVisible(drawing::AbstractShape *shape, bool visible);
+/// From 1, the lowest of its group or page.
+int zOrderOf(const drawing::AbstractShape *shape);
+QString alternativeTextOf(const drawing::AbstractShape *shape);
+
+/// The natural size of the shape's picture; its own size when it has none.
+QSizeF originalSizeOf(const drawing::AbstractShape *shape);
+bool canAddText(const drawing::AbstractShape *shape);
+bool canBeDefault(const drawing::AbstractShape *shape);
+
+/// The drawing in the pane that the user works in, or in one that nobody sees. Null when detached.
+drawing::ShapeTreeControl *drawingOf(const drawing::AbstractShape *shape);
+/// In the active window. E_FAIL without one.
+HRESULT selectShapes(const QList<drawing::AbstractShape *> &shapes, bool replace);
