@@ -27,6 +27,8 @@ struct NamedText {
     const char *domain;
     const char *source;
     const char *key;
-    QString text() const { return QString::fromUtf16(zrt::kCachedTr(domain, source, key)); }
+    QString text() const { return QString::fromUtf16(characters()); }
+    /// Stay valid.
+    const WCHAR *characters() const { return zrt::kCachedTr(domain, source, key); }
 };
 extern const NamedText _zav_TxTransDesc_API; ///< a step that a script or add-in made

@@ -101,7 +101,8 @@ QIcon KCommand::icon() const
 {
     if (!m_iconName.isEmpty() && m_iconSkin != skinGeneration()) {
         m_iconSkin = skinGeneration();
-        m_icon = KIconLoader::instance()->load(m_iconName, m_iconGuessed ? KIconLoader::Missing::None : KIconLoader::Missing::Letter);
+        m_icon = KIconLoader::instance()->load(
+            m_iconName, m_iconGuessed ? KIconLoader::Missing::None : KIconLoader::Missing::Letter);
     }
     return m_icon;
 }
@@ -254,7 +255,11 @@ void KCommand::attachWidget(QWidget *widget)
 
 bool KCommand::hasVisibleWidget() const
 {
-    return std::any_of(m_widgets.begin(), m_widgets.end(), [](const QPointer<QWidget> &widget) { return widget && widget->isVisible(); });
+    // A command that hid its widget must be asked again, or it would never come back.
+    const auto isInSight = [](const QPointer<QWidget> &widget) {
+        return widget && (widget->isVisible() || (widget->parentWidget() && widget->parentWidget()->isVisible()));
+    };
+    return std::any_of(m_widgets.begin(), m_widgets.end(), isInSight);
 }
 
 const QVector<KCommand *> &KCommand::withWidgets()

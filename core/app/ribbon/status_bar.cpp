@@ -84,6 +84,7 @@ KStatusBarLabel::KStatusBarLabel(QWidget *parent)
 void KStatusBarLabel::setDefaultCommand(KCommand *command)
 {
     m_command = command;
+    command->attachWidget(this);
     setObjectName(command->commandName());
     const auto sync = [this, command] {
         setText(command->getDrawText());
@@ -132,7 +133,8 @@ KZoomSlider::KZoomSlider(QWidget *parent, int, int)
     m_slider->setPageStep(20);
     m_slider->setFixedWidth(px(110));
     m_slider->setFocusPolicy(Qt::NoFocus);
-    for (QWidget *widget : { static_cast<QWidget *>(m_out), static_cast<QWidget *>(m_slider), static_cast<QWidget *>(m_in), static_cast<QWidget *>(m_percent), static_cast<QWidget *>(m_fit) })
+    for (QWidget *widget : { static_cast<QWidget *>(m_out), static_cast<QWidget *>(m_slider),
+             static_cast<QWidget *>(m_in), static_cast<QWidget *>(m_percent), static_cast<QWidget *>(m_fit) })
         layout->addWidget(widget);
     connect(m_out, &QAbstractButton::clicked, this, [this] { step(-1); });
     connect(m_in, &QAbstractButton::clicked, this, [this] { step(1); });

@@ -1,6 +1,6 @@
 #pragma once
 // What is selected in a document window, in terms of the model. Out-parameters come with a reference.
-#include "core/base/unknown.h"
+#include "core/base/ptr.h"
 
 #include <vector>
 
@@ -50,3 +50,23 @@ struct ISelectionEventHost : IUnknown {
     virtual void FireSelectionChanged(unsigned flags) = 0;
 };
 Z_IID(ISelectionEventHost, "7E0444E4-C8D4-4A7A-8D37-F7DF59C851E9")
+
+/// Gathers the news of a scope.
+class KSelectionBatch {
+public:
+    explicit KSelectionBatch(ISelectionEventHost *host)
+        : m_host(host)
+    {
+        if (m_host)
+            m_host->BeginBatch();
+    }
+    ~KSelectionBatch()
+    {
+        if (m_host)
+            m_host->EndBatch();
+    }
+    KSelectionBatch(const KSelectionBatch &) = delete;
+
+private:
+    const zbase::tv_stdptr<ISelectionEventHost> m_host;
+};

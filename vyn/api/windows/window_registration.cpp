@@ -5,6 +5,7 @@
 #include "vyn/api/windows/document/document_window.h"
 #include "vyn/api/windows/main_window.h"
 #include "vyn/api/windows/window_makers.h"
+#include "vyn/interaction/control/pane_handler_chains.h"
 
 static HRESULT makeMainWindow(KVApplication *application, IKVynMainWindow **out)
 {
@@ -24,5 +25,6 @@ static HRESULT makeDocumentWindow(KVPresentation *presentation, vynoldapi::Docum
 
 void registerWindows()
 {
+    registerPaneInteraction();
     windowMakers() = { makeMainWindow, makeDocumentWindow };
 }

@@ -3,6 +3,7 @@
 #include "core/base/com_object.h"
 #include "vyn/commands/edit/edit.h"
 #include "vyn/commands/file/file_commands.h"
+#include "vyn/commands/view/view_types.h"
 
 HRESULT KCommandDispatcherEx::ExecCommand(
     ICommandHandle *handler, const GUID *group, ULONG id, OLECMDEXECOPT option, IDataPump *arguments)
@@ -19,7 +20,7 @@ static const CommandRows &allCommands()
 {
     static const CommandRows all = [] {
         CommandRows rows;
-        for (const CommandRows &area : { fileCommands(), editCommands() })
+        for (const CommandRows &area : { fileCommands(), editCommands(), viewTypeCommands(), zoomCommands() })
             rows.insert(rows.end(), area.begin(), area.end());
         return rows;
     }();

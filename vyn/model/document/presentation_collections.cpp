@@ -2,6 +2,7 @@
 
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/hand_out.h"
+#include "vyn/model/records/sections.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/master_design.h"
 #include "vyn/model/slides/master_kinds.h"
@@ -42,6 +43,38 @@ static void notify(const KPresentation *owner, std::vector<tv_stdptr<Sink>> sink
 
 // --- Slides
 
+static int numberOf(const ISlide *slide)
+{
+    return int(uint32_t(const_cast<ISlide *>(slide)->getSlideLayer()->getSlideId()) & SlideNumberMask);
+}
+
+static void leaveSection(ISections *sections, ISlide *slide)
+{
+    const int section = sections->getCount() ? sections->findSectionOfSlide(numberOf(slide)) : -1;
+    if (section >= 0)
+        sections->getSection(section)->removeSlide(numberOf(slide));
+}
+
+/// Sections hold slides that follow each other: a slide belongs where the one before it does.
+static void joinSection(ISections *sections, ISlide *slide, const ISlide *before)
+{
+    if (!sections->getCount())
+        return;
+    leaveSection(sections, slide);
+    const int number = before ? numberOf(before) : 0;
+    ISection *section = sections->getSection(before ? qMax(0, sections->findSectionOfSlide(number)) : 0);
+    int place = 0;
+    while (before && place < section->getSlideCount() && section->getSlideAt(place++) != number) { }
+    section->insertSlide(numberOf(slide), place);
+}
+
+static tv_stdptr<ISections> sectionsOf(KPresentation *owner)
+{
+    tv_stdptr<ISections> sections;
+    owner->getSections(sections.put());
+    return sections;
+}
+
 HRESULT KSlidesPart::getCount(int *out)
 {
     if (!out)
@@ -76,7 +109,8 @@ int KSlidesPart::isNormalSlideId(int id)
 
 HRESULT KSlidesPart::getById(int id, ISlide **out)
 {
-    return handOut(isNormalSlideId(id) ? static_cast<ISlide *>(m_owner->getSlideById(id)->getSlide()) : nullptr, out, E_FAIL);
+    return handOut(
+        isNormalSlideId(id) ? static_cast<ISlide *>(m_owner->getSlideById(id)->getSlide()) : nullptr, out, E_FAIL);
 }
 
 /// What a new slide beside this one follows, to look like it: the layout that answers to the wanted one.
@@ -103,9 +137,11 @@ HRESULT KSlidesPart::insert(int index, int layoutId, ISlide **out, int inheritDe
     ISlide *neighbour = item(index < 0 ? m_owner->getSlideCount(CategorySlide) - 1 : index ? index - 1 : 0);
     HRESULT hr = createSlide(index, m_owner, out);
     if (SUCCEEDED(hr))
-        hr = (*out)->applyLayout(inheritDesign && neighbour ? layoutBeside(neighbour, layout->getSlide()) : layout->getSlide());
+        hr = (*out)->applyLayout(
+            inheritDesign && neighbour ? layoutBeside(neighbour, layout->getSlide()) : layout->getSlide());
     if (FAILED(hr))
         return hr;
+    joinSection(sectionsOf(m_owner).get(), *out, item((*out)->getSlideLayer()->getIndex() - 1));
     notify(m_owner, m_sinks, [out](ISlidesEvents *sink, IUnknown *host) { sink->OnSlideAdded(host, *out); });
     return hr;
 }
@@ -117,6 +153,7 @@ HRESULT KSlidesPart::remove(ISlide *slide)
     if (!slide)
         return E_INVALIDARG;
     notify(m_owner, m_sinks, [slide](ISlidesEvents *sink, IUnknown *host) { sink->OnSlideRemoving(host, slide); });
+    leaveSection(sectionsOf(m_owner).get(), slide);
     return m_owner->removeSlide(slide->getSlideLayer());
 }
 
@@ -126,6 +163,8 @@ HRESULT KSlidesPart::move(int from, int to)
         return E_ACCESSDENIED;
     ISlide *slide = item(from);
     const HRESULT hr = m_owner->moveSlide(CategorySlide, to, from);
+    if (hr == S_OK)
+        joinSection(sectionsOf(m_owner).get(), slide, item(slide->getSlideLayer()->getIndex() - 1));
     if (hr == S_OK)
         notify(m_owner, m_sinks, [slide](ISlidesEvents *sink, IUnknown *host) { sink->OnSlideMoved(host, slide); });
     return hr;

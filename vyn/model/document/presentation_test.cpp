@@ -142,19 +142,31 @@ TEST(Presentation, Sections)
     ISlideLayout *layout = p.addLayout(p.addMaster());
     tv_stdptr<ISections> sections;
     p->getSections(sections.put());
-    const auto numberOf = [](ISlide *slide) { return slide->getSlideLayer()->getSlideId() & static_cast<int>(SlideNumberMask); };
+    const auto numberOf = [](ISlide *slide) {
+        return slide->getSlideLayer()->getSlideId() & static_cast<int>(SlideNumberMask);
+    };
     std::vector<int> numbers;
     {
         TestStep step(p);
+        for (int i = 0; i < 6; ++i)
+            numbers.push_back(numberOf(p.addSlide(layout)));
         for (int s = 0; s < 3; ++s) {
             tv_stdptr<ISection> section;
             sections->createSection(section.put());
             sections->insertSection(section.get(), -1);
-            for (int i = 0; i < 2; ++i) {
-                numbers.push_back(numberOf(p.addSlide(layout)));
-                section->insertSlide(numbers.back(), -1);
-            }
+            for (int i = 0; i < 2; ++i)
+                section->insertSlide(numbers[size_t(2 * s + i)], -1);
         }
+    }
+    {
+        // Slides belong to the section of the one before, wherever they go.
+        TestStep step(p);
+        ISlide *slide = p.addSlide(layout, 2);
+        EXPECT_EQ(sections->getSection(0)->getSlideAt(2), numberOf(slide));
+        p->slides()->move(2, 7);
+        EXPECT_EQ(sections->getSection(2)->getSlideAt(2), numberOf(slide));
+        p->slides()->remove(slide);
+        EXPECT_EQ(sections->getSection(2)->getSlideCount(), 2);
     }
     EXPECT_EQ(sections->findSectionOfSlide(numbers[3]), 1);
     {

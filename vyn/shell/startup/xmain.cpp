@@ -10,6 +10,8 @@
 #include "vyn/api/application/collections/main_windows.h"
 #include "vyn/api/application/core_entry.h"
 #include "vyn/api/windows/window_registration.h"
+#include "vyn/api/windows/window_tools.h"
+#include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/shell/application/qt_application.h"
 #include "vyn/shell/startup/end_signals.h"
 #include "vyn/shell/startup/first_document.h"
@@ -83,6 +85,7 @@ int run(KxVynApplication &application)
     application.setupXmlFromSettings(QStringLiteral("res/vynostrel.zui"), false);
     QApplication::setWindowIcon(KApplication::loadIcon(QStringLiteral("vynmain")));
     registerWindows();
+    WindowTools::get().commandDispatcher = createCommandDispatcher;
     if (FAILED(TVGetCoreGlobalEntry()->Initialize())) {
         application.messageBox(
             KApplication::tr("The program can't start: parts of it are missing. Install it again."), BoxError);

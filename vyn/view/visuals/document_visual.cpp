@@ -262,8 +262,8 @@ QRectF VynDocumentVisual::calcDirtyRegion()
         const QRectF own = slide->calcDirtyRegion();
         if (!own.isNull())
             region = slide->calcTransFromCurrent2AncestorVisual(this).mapRect(own);
-        // Empties the marks of the slides that nobody sees.
-        if (AbstractVisual *container = slide->getSupVisual())
+        // Empties the marks of the slides that nobody sees. A notes page lies in no list.
+        if (AbstractVisual *container = slide->getSupVisual(); container && container != this)
             container->calcDirtyRegion();
     }
     clearDirtySelf();

@@ -100,22 +100,3 @@ private:
     bool m_posted = false;
 };
 
-/// Gathers the news of a scope.
-class KSelectionBatch {
-public:
-    explicit KSelectionBatch(KVSelection *selection)
-        : m_selection(selection)
-    {
-        if (m_selection)
-            m_selection->BeginBatch();
-    }
-    ~KSelectionBatch()
-    {
-        if (m_selection)
-            m_selection->EndBatch();
-    }
-    KSelectionBatch(const KSelectionBatch &) = delete;
-
-private:
-    const zbase::tv_stdptr<KVSelection> m_selection;
-};

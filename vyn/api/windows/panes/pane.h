@@ -13,6 +13,7 @@ class KVDocumentWindow;
 class KVViewPage;
 class KVynCaret;
 class KVynFakeCaret;
+class SlideLayer;
 class VynAbstractDocumentControl;
 class VynAbstractDocumentVisual;
 class VynDocumentLayer;
@@ -208,6 +209,7 @@ private:
     QSize m_size { 100, 100 }; ///< device pixels
     QPoint m_mouse; ///< device pixels
     float m_lastZoom = 0;
+    const SlideLayer *m_shownSlide = nullptr; ///< compared, never used
     int m_userValue = 0;
     bool m_ready = false; ///< listeners hear nothing while the pane is made
     bool m_caretRefresh = true;

@@ -4,6 +4,7 @@
 #include "vyn/api/windows/panes/carets.h"
 #include "vyn/api/windows/panes/pane.h"
 #include "vyn/model/document/document_layer.h"
+#include "vyn/model/document/document_selection.h"
 #include "vyn/view/controls/document_control.h"
 #include "vyn/view/painting/coord_service.h"
 #include "vyn/view/panes/pane.h"
@@ -148,8 +149,13 @@ HRESULT KVPane::EndUpdate()
 
 void KVPane::onSelectionChanged(unsigned flags)
 {
-    if (m_agent)
-        m_agent->NotifySelection(flags);
+    if (!m_agent)
+        return;
+    m_agent->NotifySelection(flags);
+    VynDocumentSelection *selection = m_window ? m_window->documentSelection() : nullptr;
+    const SlideLayer *shown = selection ? selection->getSingleDisplayedSlide() : nullptr;
+    if (std::exchange(m_shownSlide, shown) != shown && !m_agent->IsItemPane())
+        InvalidateRect(nullptr);
 }
 
 void KVPane::onDocumentChanged(unsigned changes, int slideId)

@@ -3,6 +3,7 @@
 #include "core/app/application/application.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/sub_window.h"
+#include "core/runtime/settings.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/ui/views/document_view.h"
 #include "vyn/ui/views/pages/view_pages.h"
@@ -28,6 +29,13 @@ public:
         setHandleWidth(qMax(1, int(KQIVStyle::dpiScaled(1))));
     }
 };
+
+KxSettings notesSettings()
+{
+    KxSettings settings;
+    settings.beginGroup(QStringLiteral("Application Settings"));
+    return settings;
+}
 
 void fill(QWidget *page, QWidget *content)
 {
@@ -62,6 +70,7 @@ KxVynVpSlideNormal::KxVynVpSlideNormal(KxSubWindow *window, KxVynViewPages *page
     m_vertical->setCollapsible(0, false);
     if (IKVynView *notes = coreView(NotesView)) {
         m_notesPane = new KxVynPane(m_vertical, notes, QStringLiteral("Normal4"), ShowVerticalBar);
+        m_notesPane->setVisible(notesSettings().value(QStringLiteral("ShowNoteView"), true).toBool());
         m_vertical->installEventFilter(this);
         connect(m_vertical, &QSplitter::splitterMoved, this,
             [this] { m_slideShare = double(m_vertical->sizes().first()) / qMax(1, m_vertical->height()); });
@@ -129,6 +138,12 @@ void KxVynVpSlideNormal::setNoteViewVisible(bool visible)
 {
     if (m_notesPane)
         m_notesPane->setVisible(visible);
+}
+
+void KxVynVpSlideNormal::toggleNotes()
+{
+    setNoteViewVisible(!isNoteViewVisible());
+    notesSettings().setValue(QStringLiteral("ShowNoteView"), isNoteViewVisible());
 }
 
 void KxVynVpSlideNormal::openNotes()

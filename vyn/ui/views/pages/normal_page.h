@@ -12,6 +12,8 @@ public:
     KxVynView *mainView() const override;
     bool isNoteViewVisible() const;
     void setNoteViewVisible(bool visible);
+    /// The user wants it otherwise, from now on in every window.
+    void toggleNotes();
     /// A fifth of the height for the notes, as for somebody who wants to write some.
     void openNotes();
     void showSlidesTab();

@@ -1,0 +1,174 @@
+// What people do with mouse and keys in the panes of a document window.
+#include "core/layer/view.h"
+#include "core/store/trans_guard.h"
+#include "vyn/api/application/application_for_tests.h"
+#include "vyn/api/windows/document/document_window.h"
+#include "vyn/api/windows/document/selection.h"
+#include "vyn/api/windows/document_windows.h"
+#include "vyn/api/windows/panes/pane.h"
+#include "vyn/api/windows/window_makers.h"
+#include "vyn/api/windows/window_registration.h"
+#include "vyn/interaction/control/preview_and_wheel.h"
+#include "vyn/interaction/selection/slide_select_tool.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/records/sections.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/view/panes/pane.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct InteractionTest : testing::Test {
+    InteractionTest()
+    {
+        registerWindows();
+        program = std::make_unique<TestProgram>();
+        presentation = program->addPresentation();
+        KTransToolGuard step(&presentation->undo(), u"add");
+        for (int i = 1; i < 8; ++i)
+            insertSlide(presentation->coreDocument(), i, zbase::tv_stdptr<ISlide>().put());
+        step.done = 1;
+        window = static_cast<KVDocumentWindow *>(presentation->documentWindows()->activeWindow());
+        use(ThumbnailsView);
+    }
+    ~InteractionTest()
+    {
+        program.reset();
+        windowMakers() = {};
+    }
+
+    void use(int kind)
+    {
+        pane = static_cast<KVPane *>(window->GetPaneByKind(kind));
+        pane->SetClientSize(kind == ThumbnailsView ? 200 : 900, 600);
+    }
+    /// The selected slides, as "1 3", after the one that is shown: "3: 1 3".
+    QString selected() const
+    {
+        zbase::tv_stdptr<ISlide> shown;
+        int index = -1;
+        window->selection()->GetDisplayedSlide(shown.put());
+        presentation->coreDocument()->slides()->indexOf(shown.get(), &index);
+        QString all = QString::number(index + 1) + QLatin1Char(':');
+        for (ISlide *slide : window->selection()->GetSelectedSlides()) {
+            slide->getIndex(&index);
+            all += QLatin1Char(' ') + QString::number(index + 1);
+        }
+        return all;
+    }
+    QString key(ULONG code, ZAV_ShiftState shift = 0)
+    {
+        pane->OnKeyboard(KeyDown, code, shift);
+        return selected();
+    }
+    /// At a slide, or (below) at the gap behind it.
+    QString click(int slide, ZAV_ShiftState shift = 0, bool below = false)
+    {
+        zbase::tv_stdptr<IRenderInfo> info;
+        pane->agent()->QueryService(iidOf<IRenderInfo>(), info.putVoid());
+        QRectF item;
+        info->GetItemRect(slide - 1, &item);
+        POINT point { int(item.center().x()), int(below ? item.bottom() + 60 : item.center().y()) };
+        pane->LPtoDP(&point, 1);
+        for (const uint32_t action : { MousePress, MouseRelease, MouseClick })
+            pane->OnMouse(int(action), 0, shift, point.x, point.y);
+        return selected();
+    }
+
+    std::unique_ptr<TestProgram> program;
+    KVPresentation *presentation;
+    KVDocumentWindow *window;
+    KVPane *pane;
+};
+
+}
+
+TEST_F(InteractionTest, slidesAreSelectedWithMouseAndKeys)
+{
+    EXPECT_EQ(click(3), "3: 3");
+    EXPECT_EQ(click(5, ShiftKey), "3: 3 4 5");
+    EXPECT_EQ(click(4, CtrlKey), "3: 3 5");
+    EXPECT_EQ(click(5), "5: 5");
+    EXPECT_EQ(key(KeyDownArrow), "6: 6");
+    EXPECT_EQ(key(KeyUpArrow, ShiftKey), "6: 5 6");
+    EXPECT_EQ(key(KeyDownArrow, ShiftKey), "6: 6");
+    EXPECT_EQ(key(KeyEnd), "8: 8");
+    EXPECT_EQ(key(KeyDownArrow), "8: 8");
+    EXPECT_EQ(key(KeyHome, ShiftKey), "8: 1 2 3 4 5 6 7 8");
+    // Between two slides none is selected, and the keys go on from there.
+    EXPECT_EQ(click(3, 0, true), "3:");
+    EXPECT_EQ(key(KeyUpArrow), "3: 3");
+    click(3, 0, true);
+    EXPECT_EQ(key(KeyDownArrow), "4: 4");
+}
+
+TEST_F(InteractionTest, slidesComeAndGoInOneStep)
+{
+    click(2);
+    EXPECT_EQ(key(KeyEnter), "3: 3");
+    int count = 0;
+    presentation->coreDocument()->slides()->getCount(&count);
+    EXPECT_EQ(count, 9);
+    click(5);
+    click(7, ShiftKey);
+    EXPECT_EQ(key(KeyDelete), "5: 5");
+    presentation->undo().Undo(0, 1);
+    EXPECT_EQ(selected(), "5: 5 6 7");
+    presentation->undo().Undo(0, 1);
+    presentation->coreDocument()->slides()->getCount(&count);
+    EXPECT_EQ(count, 8);
+}
+
+TEST_F(InteractionTest, keysWalkThroughSections)
+{
+    zbase::tv_stdptr<ISections> sections;
+    presentation->coreDocument()->getSections(sections.put());
+    for (int s = 0; s < 2; ++s) {
+        zbase::tv_stdptr<ISection> section;
+        sections->createSection(section.put());
+        sections->insertSection(section.get(), -1);
+        for (int i = 4 * s; i < 4 * s + 4; ++i) {
+            int id = 0;
+            presentation->coreDocument()->slides()->item(i)->getSlideId(&id);
+            section->insertSlide(int(uint32_t(id) & SlideNumberMask), -1);
+        }
+    }
+    presentation->events().FireEvent(PresentationEvent::Sections, 0);
+    click(4);
+    EXPECT_EQ(key(KeyDownArrow), "5: 5 6 7 8"); // the header
+    EXPECT_EQ(window->GetCurrentSectionIndex(), 2);
+    EXPECT_EQ(key(KeyDownArrow), "5: 5");
+    key(KeyUpArrow);
+    key(KeyLeft);
+    EXPECT_FALSE(window->IsSectionExpanded(2));
+    EXPECT_EQ(key(KeyUpArrow), "4: 4");
+}
+
+TEST_F(InteractionTest, theWheelScrollsAndZooms)
+{
+    const struct {
+        int kind;
+        double from;
+        int in, out;
+    } steps[] = { { SlideView, 100, 125, 75 }, { SlideView, 90, 100, 75 }, { SlideView, 10, 25, 10 },
+        { SlideView, 500, 400, 400 }, { ThumbnailsView, 44.3, 52, 36 } };
+    for (const auto &step : steps) {
+        EXPECT_EQ(KVynMousewheelHandler::zoomStep(step.kind, step.from, true), step.in) << step.from;
+        EXPECT_EQ(KVynMousewheelHandler::zoomStep(step.kind, step.from, false), step.out) << step.from;
+    }
+    use(SlideView);
+    click(1);
+    const auto wheel = [&](uint32_t event, ZAV_ShiftState shift) {
+        pane->OnMouse(int(event & 0xFFFF), 0xFFFF, shift, 450, 300);
+    };
+    wheel(MouseWheelBack, 0);
+    EXPECT_EQ(selected(), "2: 2");
+    wheel(MouseWheelForward, 0);
+    EXPECT_EQ(selected(), "1: 1");
+    float before = 0, after = 0;
+    pane->GetZoom(&before);
+    wheel(MouseWheelForward, CtrlKey);
+    pane->GetZoom(&after);
+    EXPECT_GT(after, before);
+}

@@ -1,0 +1,65 @@
+#include "core/base/parameters.h"
+#include "core/layer/shell_service.h"
+#include "core/runtime/texts.h"
+#include "vyn/api/interfaces/document_window.h"
+#include "vyn/api/interfaces/panes.h"
+#include "vyn/commands/view/view_types.h"
+
+namespace {
+
+enum Id : ULONG { ZoomDialog = 42020, ZoomBox = 42021 };
+constexpr int FitToWindow = -1;
+
+IKPaneInfo *activePane(IKApplication *application)
+{
+    IKView *view = application->activeView();
+    return view ? zbase::queryInterface<IKPaneInfo>(view).get() : nullptr; // the window holds it
+}
+
+class KCommand_ComboZoom final : public KCommandPresentation {
+    HRESULT Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *application) override
+    {
+        IKPaneInfo *pane = activePane(application);
+        ZVALUE percent = 100;
+        if (arguments)
+            arguments->Get(group, stateCode(StateValue, id), nullptr, &percent);
+        if (!pane)
+            return E_FAIL;
+        return int(percent) == FitToWindow && canFit(pane) ? pane->SetFit(1) : pane->SetZoomPercent(int(percent));
+    }
+
+    HRESULT Get(ULONG, void *, IKApplication *application, ICommandItem *item) override
+    {
+        item->setEnabled(true);
+        float percent = 100;
+        if (IKPaneInfo *pane = activePane(application); pane && SUCCEEDED(pane->GetZoom(&percent)))
+            item->setValue(int(percent));
+        return S_OK;
+    }
+
+    HRESULT GetStrings(ULONG, void *, IKApplication *application, ICommandItem *item) override
+    {
+        IKPaneInfo *pane = activePane(application);
+        m_choices.clear();
+        for (const int percent : { 400, 300, 200, 150, 100, 75, 66, 50, 33, 25 }) {
+            if (pane && percent <= pane->GetMaxZoom())
+                m_choices.addString(QStringLiteral("%1 %").arg(percent));
+        }
+        static const NamedText fit { "vyn_vynuil", "Fit", "VyZOOM_FIT" };
+        if (pane && canFit(pane))
+            m_choices.addString(fit.text());
+        item->setStringList(&m_choices);
+        return S_OK;
+    }
+
+    static bool canFit(IKPaneInfo *pane) { return pane->GetZoomMode() == OwnOrFittingZoom; }
+    KROStringsImpl m_choices;
+};
+
+}
+
+CommandRows zoomCommands()
+{
+    static KCommand_ComboZoom box;
+    return { { CommandRow::Document, ZoomBox, { StateEnabled, StateList, StateValue }, &box } };
+}

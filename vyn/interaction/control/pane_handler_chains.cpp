@@ -1,0 +1,111 @@
+#include "vyn/interaction/control/pane_handler_chains.h"
+
+#include "core/layer/hit_dispatcher.h"
+#include "vyn/interaction/control/pane_interaction.h"
+#include "vyn/interaction/control/preview_and_wheel.h"
+#include "vyn/interaction/selection/editing_pane_mouse.h"
+#include "vyn/interaction/selection/highlight.h"
+#include "vyn/interaction/selection/keyboard_selection.h"
+#include "vyn/interaction/selection/master_select_tool.h"
+#include "vyn/interaction/selection/mouse_selection.h"
+#include "vyn/interaction/selection/slide_creator.h"
+#include "vyn/view/controls/core_view_services.h"
+#include "vyn/view/panes/pane.h"
+
+namespace {
+
+std::unique_ptr<IVynSelectTool> makeSelectTool(int paneKind, const UilHostBinding &host)
+{
+    switch (paneKind) {
+    case ThumbnailsView:
+    case SlideView:
+    case SorterView: return std::make_unique<KVynSlideSelectTool>(host);
+    case NotesPageView: return std::make_unique<KVynNotespageSelectTool>(host);
+    case MasterThumbnailsView:
+    case MasterView: return std::make_unique<KVynMasterSelectTool>(host);
+    default: return nullptr;
+    }
+}
+
+template <class Handler, class... Arguments>
+zbase::tv_stdptr<IKMsgHandler> make(Arguments &&...arguments)
+{
+    return zbase::adoptPtr<IKMsgHandler>(zbase::KComObject<Handler>::create(std::forward<Arguments>(arguments)...));
+}
+
+void bindCursors(KVynUilControl *control)
+{
+    constexpr struct {
+        uint32_t code;
+        int cursor;
+    } cursors[] = {
+        { hitCode(HitSlide, PaneHit::AnimationMark), CursorHand },
+        { hitCode(HitSlide, PaneHit::SoundMark), CursorHand },
+        { hitCode(HitText, 10), CursorText },
+        { hitCode(HitText, 11), CursorVerticalText },
+        // Icons of empty placeholders
+        { hitCode(HitText, 13), CursorHand },
+        { hitCode(HitText, 14), CursorHand },
+        { hitCode(HitText, 15), CursorHand },
+        { hitCode(HitText, 16), CursorHand },
+        { hitCode(HitText, 18), CursorHand },
+        { hitCode(HitText, 19), CursorHand },
+    };
+    zbase::tv_stdptr<IKHitDispatcher> dispatcher;
+    control->GetInterface(iidOf<IKHitDispatcher>(), dispatcher.putVoid());
+    for (const auto &entry : cursors) {
+        if (dispatcher)
+            dispatcher->bindHintCursor(entry.code, entry.cursor);
+    }
+}
+
+HRESULT installSlideCreator(LayerUilControl *control)
+{
+    const auto creator = make<KVynSlideCreator>(static_cast<KVynUilControl *>(control));
+    return control->EnterLocalUil(creator.get());
+}
+
+}
+
+LayerUilControl *createPaneUil(int paneKind, VynAbstractDocumentControl *document)
+{
+    auto control = std::make_unique<KVynUilControl>(document);
+    // A pane of a show or a picture has no window that it could work in.
+    if (!control->host().presentation)
+        return control.release();
+    control->setSelectTool(makeSelectTool(paneKind, control->host()));
+
+    auto *members = zbase::KComObject<KVynHandlerCombination>::create(control.get());
+    const auto chain = zbase::adoptPtr<IKMsgHandler>(members);
+    switch (paneKind) {
+    case ThumbnailsView:
+    case SorterView:
+    case MasterThumbnailsView:
+        members->AddHandler(make<KVynHighLightHandle>(control.get()).get());
+        members->AddHandler(make<KVynKeyboardSelectHandle>(control.get(), true).get());
+        members->AddHandler(make<KVynMouseSelectHandle>(control.get()).get());
+        break;
+    case SlideView:
+    case NotesPageView:
+    case MasterView:
+        members->AddHandler(make<KVynKeyboardSelectHandle>(control.get(), false).get());
+        members->AddHandler(make<KVynSlideMouseSelectHandle>(control.get()).get());
+        break;
+    case HandoutMasterView:
+    case NotesMasterView:
+        members->AddHandler(make<KVynSlideMouseSelectHandle>(control.get()).get());
+        members->AddHandler(make<KVynNotesKeyboardSelectHandle>(control.get()).get());
+        break;
+    }
+    if (paneKind != NotesView && paneKind != OutlineView)
+        control->SetSelectionUil(chain.get());
+    bindCursors(control.get());
+    control->PushFilterUil(make<KVynMousewheelHandler>(control.get()).get());
+    return control.release();
+}
+
+void registerPaneInteraction()
+{
+    ViewTools::get().paneControl = createPaneUil;
+    ViewTools::get().installSlideCreator = installSlideCreator;
+}

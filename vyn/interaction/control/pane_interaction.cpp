@@ -1,0 +1,83 @@
+#include "vyn/interaction/control/pane_interaction.h"
+
+#include "core/layer/share_info.h"
+#include "vyn/api/interfaces/faces.h"
+#include "vyn/api/interfaces/presentation_info.h"
+#include "vyn/interaction/selection/slide_select_tool.h"
+#include "vyn/view/controls/document_control.h"
+
+#include <QSet>
+
+KVynUilControl::KVynUilControl(VynAbstractDocumentControl *document)
+    : DefaultLayerUilControl(document)
+{
+    uilBindHost(&m_host, document);
+}
+
+KVynUilControl::~KVynUilControl() = default;
+
+void KVynUilControl::setSelectTool(std::unique_ptr<IVynSelectTool> tool)
+{
+    m_selectTool = std::move(tool);
+}
+
+bool KVynUilControl::isForbidden(ULONG id) const
+{
+    // Files, views, shows, settings.
+    static const QSet<ULONG> allowed { 1000, 1001, 1002, 1003, 1004, 1005, 1007, 1008, 1010, 3003, 3004, 3020, 7001,
+        7002, 7018, 7023, 8017, 11000, 11001, 42000, 42002, 42011, 42012, 42016, 42019, 42020, 42021, 42040, 42041,
+        42055, 43003 };
+    return m_host.presentationInfo && m_host.presentationInfo->IsBusy() && !allowed.contains(id);
+}
+
+HRESULT KVynUilControl::Get(const GUID *group, ULONG code, void *in, void *out)
+{
+    if (code >> 16 != StateEnabled || !isForbidden(code & 0xFFFF))
+        return DefaultLayerUilControl::Get(group, code, in, out);
+    if (out)
+        *static_cast<ZVALUE *>(out) = 0;
+    return S_OK;
+}
+
+HRESULT KVynUilControl::OnCommand(const GUID *group, ULONG id, ULONG option, void *arguments)
+{
+    return isForbidden(id) ? S_OK : DefaultLayerUilControl::OnCommand(group, id, option, arguments);
+}
+
+template <class Call>
+HRESULT KVynUilControl::askGlobalHandlers(Call call)
+{
+    GlobalFilterMgr *manager = getLayerControl()->getGlobalFilterMgr();
+    if (!manager || !m_host.view)
+        return NotHandled;
+    for (const uint32_t id : getLayerControl()->getSupportGlobalFilters()) {
+        const zbase::tv_stdptr<IKGlobalSingletonMsgHandler> handler(manager->getGlobalSingletonMsgHandler(id));
+        if (!handler)
+            continue;
+        handler->switchView(m_host.view);
+        const HRESULT result = call(handler.get());
+        if (result != NotHandled)
+            return result;
+    }
+    return NotHandled;
+}
+
+HRESULT KVynUilControl::OnMouseGlobalFilter(ZAV_MouseEvent event, ZAV_ShiftState shift, double x, double y)
+{
+    return askGlobalHandlers([&](IKMsgHandler *handler) { return handler->OnMouse(event, shift, int(x), int(y)); });
+}
+
+HRESULT KVynUilControl::OnKeyboardGlobalFilter(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift)
+{
+    return askGlobalHandlers([&](IKMsgHandler *handler) { return handler->OnKeyboard(event, key, shift); });
+}
+
+HRESULT KVynUilControl::OnCommandGlobalFilter(const GUID *group, ULONG id, ULONG option, void *arguments)
+{
+    return askGlobalHandlers([&](IKMsgHandler *handler) { return handler->OnCommand(group, id, option, arguments); });
+}
+
+HRESULT KVynUilControl::OnPaintGlobalFilter(zpt::PainterExt *painter, paintRecord *record)
+{
+    return askGlobalHandlers([&](IKMsgHandler *handler) { return handler->OnPaint(painter, record); });
+}

@@ -1,0 +1,17 @@
+#pragma once
+#include "vyn/interaction/control/handler_chain.h"
+
+/// The wheel scrolls a pane, with Shift to the side; with Ctrl it goes from one usual zoom to the next.
+class KVynMousewheelHandler : public KFilterUil {
+public:
+    explicit KVynMousewheelHandler(KVynUilControl *control);
+    HRESULT OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y) override;
+
+    /// The next usual zoom of a kind of pane, in percent.
+    static int zoomStep(int paneKind, double percent, bool in);
+
+private:
+    void zoom(bool in);
+    void scroll(bool sideways, bool forward);
+    const UilHostBinding &m_host;
+};

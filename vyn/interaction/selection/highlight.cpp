@@ -1,0 +1,56 @@
+#include "vyn/interaction/selection/highlight.h"
+
+#include "core/layer/layer_control.h"
+#include "vyn/api/interfaces/panes.h"
+#include "vyn/interaction/control/pane_interaction.h"
+#include "vyn/interaction/selection/slide_select_tool.h"
+#include "vyn/view/panes/pane.h"
+#include "vyn/view/visuals/document_visual.h"
+
+static IVynHitTestInfo *hitInfo(const ZavHitTest &hit)
+{
+    return hit.kind == HitSlide ? static_cast<IVynHitTestInfo *>(hit.object) : nullptr;
+}
+
+void KVynHighLightHandle::setFrame(const QRectF &frame)
+{
+    if (frame == m_frame)
+        return;
+    // Frames stand a little outside of their page.
+    constexpr int around = 8;
+    for (const QRectF &part : { std::exchange(m_frame, frame), frame }) {
+        const QRect dirty = part.toAlignedRect().adjusted(-around, -around, around, around);
+        if (!part.isEmpty())
+            host().view->InvalidateRect(&dirty);
+    }
+}
+
+HRESULT KVynHighLightHandle::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y)
+{
+    if (event != MouseMove) {
+        setFrame({});
+        return NotHandled;
+    }
+    ZavHitTest hit;
+    layerControl()->hitTest(x, y, 0, &hit);
+    PaneHit record;
+    IVynHitTestInfo *info = hitInfo(hit);
+    const bool over = info && SUCCEEDED(info->GetHitRecord(&record)) && record.part == PaneHit::OnSlide;
+    setFrame(over && !m_control->selectTool()->IsSelected(record.target) ? record.itemRect : QRectF());
+    return NotHandled;
+}
+
+HRESULT KVynHighLightHandle::OnNotify(ULONG code, ZVALUE, ZVALUE)
+{
+    if (code == ClearHover || code == PointerLeft || code == ScrolledVertically || code == ClientSizeChanged)
+        setFrame({});
+    return NotHandled;
+}
+
+HRESULT KVynHighLightHandle::OnPaint(zpt::PainterExt *painter, paintRecord *)
+{
+    zbase::tv_stdptr<IVynHitTestInfo> info;
+    if (!m_frame.isEmpty() && SUCCEEDED(host().pane->QueryService(iidOf<IVynHitTestInfo>(), info.putVoid())) && info)
+        info->PaintHoverFrame(painter, m_frame);
+    return NotHandled;
+}

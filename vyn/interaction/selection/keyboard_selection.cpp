@@ -1,0 +1,169 @@
+#include "vyn/interaction/selection/keyboard_selection.h"
+
+#include "core/edit/shape_tree_control.h"
+#include "core/layer/share_info.h"
+#include "core/layer/view.h"
+#include "vyn/api/interfaces/document_window.h"
+#include "vyn/api/interfaces/panes.h"
+#include "vyn/api/interfaces/windows.h"
+#include "vyn/interaction/control/pane_interaction.h"
+#include "vyn/interaction/selection/mouse_selection.h"
+#include "vyn/interaction/selection/slide_select_tool.h"
+#include "vyn/model/document/document_selection.h"
+#include "vyn/model/slides/slide_selections.h"
+#include "vyn/view/controls/document_control.h"
+#include "vyn/view/controls/shape_tree_control.h"
+#include "vyn/view/controls/slide_control.h"
+#include "vyn/view/panes/pane.h"
+
+HRESULT KVynKeyboardSelectHandle::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift)
+{
+    if (event != KeyDown || !m_control->selectTool())
+        return NotHandled;
+    // A pane with one page selects no range.
+    const bool extend = (shift & ShiftKey) && m_edits;
+    switch (key) {
+    case KeyPageUp:
+    case KeyUpArrow: return moveByRow(false, extend);
+    case KeyPageDown:
+    case KeyDownArrow: return moveByRow(true, extend);
+    case KeyLeft: return moveSideways(false, extend);
+    case KeyRight: return moveSideways(true, extend);
+    case KeyHome: return moveToEnd(false, extend);
+    case KeyEnd: return moveToEnd(true, extend);
+    case KeyBackspace:
+    case KeyDelete: return m_edits ? m_control->selectTool()->DeleteSelection() : NotHandled;
+    case KeyEnter: return shift & CtrlKey ? NotHandled : enter();
+    case KeyTab: return m_edits ? S_FALSE : selectShape(shift & ShiftKey);
+    case KeyMenu: return showMenu();
+    case KeyF1 + 9: return shift == ShiftKey ? showMenu() : NotHandled;
+    case KeyEscape:
+        if (GlobalFilterMgr *tools = layerControl()->getGlobalFilterMgr()) {
+            tools->deActive(SharePainters);
+            tools->deActive(ShareDrawingTools);
+        }
+        break; // others end something, too
+    }
+    return NotHandled;
+}
+
+// ---- From page to page ----
+
+HRESULT KVynKeyboardSelectHandle::move(bool forward, int step, bool extend)
+{
+    IVynSelectTool *tool = m_control->selectTool();
+    const int direction = forward ? 1 : -1;
+    int from = tool->GetCurrentIndex();
+    if (extend) {
+        // The end that moves is the one that doesn't hold the current page.
+        const int first = tool->GetFirstSelectedIndex(), last = tool->GetLastSelectedIndex();
+        const int near = forward ? last : first, far = forward ? first : last;
+        from = near == from ? far : near;
+    } else {
+        SlideContainerSelection *selection = host().selection()->getActiveSlideContainerSelection();
+        if (selection && selection->getSeparatorPos())
+            from = 0; // the insertion mark stands before all pages
+        else if (!forward && from && !tool->IsSelected(from))
+            --step; // it stands behind this one
+    }
+    const int target = from + direction * step;
+    if (target < 1 || target > tool->GetItemCount())
+        return S_OK;
+    return extend ? tool->ExtendSelection(target, false) : tool->AddToSelection(target, true);
+}
+
+HRESULT KVynKeyboardSelectHandle::moveByRow(bool forward, bool extend)
+{
+    IPaneService *pane = host().pane->GetPaneAgent();
+    const int columns = m_edits && pane ? qMax(1, pane->GetColumnCount()) : 1;
+    if (m_edits && !extend && pane && pane->HasSectionsShown())
+        return moveThroughSections(forward, columns);
+    return move(forward, columns, extend);
+}
+
+HRESULT KVynKeyboardSelectHandle::moveThroughSections(bool forward, int columns)
+{
+    IVynSelectTool *tool = m_control->selectTool();
+    IKSectionsStateInfo *state = host().sections;
+    const KSectionRanges ranges(host().presentation);
+    const auto isOpen = [&](int section) { return ranges.size(section) && state->IsSectionExpanded(section); };
+    const auto selectHeader = [&](int section) {
+        return section >= 1 && section <= ranges.count() ? tool->SelectSection(section) : S_OK;
+    };
+    const int header = state->GetCurrentSectionIndex(), current = tool->GetCurrentIndex();
+    if (header && forward)
+        return isOpen(header) ? tool->AddToSelection(ranges.firstSlide(header), true) : selectHeader(header + 1);
+    if (header)
+        return isOpen(header - 1) ? tool->AddToSelection(ranges.firstSlide(header) - 1, true)
+                                  : selectHeader(header - 1);
+
+    const int section = ranges.sectionOf(current), first = ranges.firstSlide(section), size = ranges.size(section);
+    const int row = (current - first) / columns, lastRow = (size - 1) / columns;
+    if (!forward)
+        return row ? move(false, columns, false) : selectHeader(section);
+    if (row == lastRow)
+        return selectHeader(section + 1);
+    return current + columns < first + size ? move(true, columns, false) : S_OK;
+}
+
+HRESULT KVynKeyboardSelectHandle::moveSideways(bool forward, bool extend)
+{
+    const int header = m_edits && host().sections ? host().sections->GetCurrentSectionIndex() : 0;
+    return header ? host().sections->SetSectionExpanded(header, forward) : move(forward, 1, extend);
+}
+
+HRESULT KVynKeyboardSelectHandle::moveToEnd(bool last, bool extend)
+{
+    IVynSelectTool *tool = m_control->selectTool();
+    const int target = last ? tool->GetItemCount() : 1;
+    return extend ? tool->ExtendSelection(target, false) : tool->AddToSelection(target, true);
+}
+
+// ---- Other keys ----
+
+HRESULT KVynKeyboardSelectHandle::enter()
+{
+    const auto window = zbase::queryInterface<vynoldapi::DocumentWindow>(host().window);
+    if (host().pane->GetPaneKind() == SorterView && window)
+        return window->put_ViewType(ViewType::Normal);
+    if (!m_edits)
+        return NotHandled;
+    IVynSelectTool *tool = m_control->selectTool();
+    SlideContainerSelection *selection = host().selection()->getActiveSlideContainerSelection();
+    const bool beforeAll = selection && selection->getSeparatorPos();
+    return tool->InsertNew(beforeAll && !tool->GetSelectedCount() ? 0 : tool->GetCurrentIndex());
+}
+
+static HRESULT selectFirstShape(const UilHostBinding &host, bool last)
+{
+    VynSlideControl *slide = host.document->getActiveSlideControl();
+    drawing::ShapeTreeControl *shapes = slide ? slide->getShapeTreeControl() : nullptr;
+    AbstractModel *tree = shapes ? shapes->getLayer()->getModel() : nullptr;
+    const int count = tree ? tree->getChildCount() : 0;
+    if (!count)
+        return S_OK;
+    shapes->getSelection()->selectModel(tree->getChild(last ? count - 1 : 0), ReplaceSelection);
+    return host.view->InvalidateRect(nullptr);
+}
+
+HRESULT KVynKeyboardSelectHandle::selectShape(bool last)
+{
+    return selectFirstShape(host(), last);
+}
+
+HRESULT KVynKeyboardSelectHandle::showMenu()
+{
+    PaneHit hit;
+    hit.part = m_control->selectTool()->GetSelectedCount() ? PaneHit::OnSlide : PaneHit::Gap;
+    POINT corner { 10, 10 };
+    if (IKViewportService *viewport = host().view->GetViewportService())
+        viewport->DPtoLP(&corner, 1);
+    if (!m_edits)
+        return showPopupMenu(host(), QStringLiteral("Slide Background Popup Menu"), corner.x, corner.y);
+    return showPageMenu(host(), hit, corner.x, corner.y);
+}
+
+HRESULT KVynNotesKeyboardSelectHandle::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift)
+{
+    return event == KeyDown && key == KeyTab ? selectFirstShape(host(), shift & ShiftKey) : NotHandled;
+}

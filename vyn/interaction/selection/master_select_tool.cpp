@@ -1,0 +1,151 @@
+#include "vyn/interaction/selection/master_select_tool.h"
+
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/presentation_info.h"
+#include "vyn/api/interfaces/selection.h"
+#include "vyn/interaction/control/handler_chain.h"
+#include "vyn/model/document/document_selection.h"
+#include "vyn/model/document/object_creator.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/master_visitor.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/slide_selections.h"
+
+#include <algorithm>
+
+static const NamedText kInsertLayout { "vyn_vynuil", "Insert Layout", "VyINSERTLAYOUT" };
+static const NamedText kDelete { "vyn_vynuil", "Delete Slide", "VyDELETESLIDE" };
+
+int KVynMasterSelectTool::GetItemCount()
+{
+    return KCoreMasterBaseVisitor(m_host.presentation).getAllMasterBaseCount();
+}
+
+int KVynMasterSelectTool::GetCurrentIndex()
+{
+    IMasterBase *shown = m_host.selection()->getDisplayedGeneralMaster();
+    return shown ? KCoreMasterBaseVisitor(m_host.presentation).getMasterBaseIndex(shown) + 1 : 0;
+}
+
+std::vector<int> KVynMasterSelectTool::GetSelected()
+{
+    const std::vector<IMasterBase *> all = KCoreMasterBaseVisitor(m_host.presentation).masterBases();
+    SlideContainerSelection *selection = m_host.selection()->getActiveSlideContainerSelection();
+    std::vector<int> selected;
+    for (SlideLayer *slide : selection ? selection->getSelectedSlides() : std::vector<SlideLayer *>()) {
+        const auto found = std::find(all.begin(), all.end(), slide->getSlide());
+        if (found != all.end())
+            selected.push_back(int(found - all.begin()) + 1);
+    }
+    std::sort(selected.begin(), selected.end());
+    return selected;
+}
+
+HRESULT KVynMasterSelectTool::AddToSelection(int index, bool alone)
+{
+    IMasterBase *master = KCoreMasterBaseVisitor(m_host.presentation).getMasterBase(index - 1);
+    if (!master)
+        return E_INVALIDARG;
+    VynDocumentSelection *selection = m_host.selection();
+    const KSelectionBatch batch(m_host.selectionEvents);
+    if (!alone && IsSelected(index))
+        return selection->removeGeneralMaster(master);
+    if (alone)
+        selection->clearSelectedGeneralMasterRange();
+    const HRESULT result = selection->appendGeneralMaster(master);
+    selection->setDisplayedGeneralMaster(master, 0);
+    return result;
+}
+
+HRESULT KVynMasterSelectTool::ExtendSelection(int target, bool)
+{
+    const KCoreMasterBaseVisitor masters(m_host.presentation);
+    const int anchor = GetCurrentIndex();
+    if (!anchor)
+        return AddToSelection(target, true);
+    const KSelectionBatch batch(m_host.selectionEvents);
+    AddToSelection(anchor, true);
+    const bool layouts = dynamic_cast<ISlideLayout *>(masters.getMasterBase(anchor - 1));
+    const int direction = target < anchor ? -1 : 1;
+    for (int i = anchor; i != qBound(1, target, GetItemCount()); ) {
+        i += direction;
+        IMasterBase *item = masters.getMasterBase(i - 1);
+        if (bool(dynamic_cast<ISlideLayout *>(item)) == layouts)
+            m_host.selection()->appendGeneralMaster(item);
+    }
+    return S_OK;
+}
+
+HRESULT KVynMasterSelectTool::SelectOnly(int index, int)
+{
+    IMasterBase *master =
+        KCoreMasterBaseVisitor(m_host.presentation).getMasterBase(qBound(1, index, GetItemCount()) - 1);
+    if (!master)
+        return S_OK;
+    const KSelectionBatch batch(m_host.selectionEvents);
+    m_host.selection()->clearSelectedGeneralMasterRange();
+    m_host.selection()->setDisplayedGeneralMaster(master, index ? 0 : 1);
+    return S_OK;
+}
+
+HRESULT KVynMasterSelectTool::InsertNew(int)
+{
+    IMasterBase *shown = m_host.selection()->getDisplayedGeneralMaster();
+    auto *before = dynamic_cast<ISlideLayout *>(shown);
+    auto *master = dynamic_cast<IMaster *>(before ? before->getFollowedSlide() : shown);
+    if (!master)
+        return E_FAIL;
+    const KCoreMasterBaseVisitor masters(m_host.presentation);
+    const auto entry = masters.find(master);
+    const int place = before ? entry->getLayoutIndex(before) + 1 : entry->getLayoutCount();
+    zbase::tv_stdptr<ISlideLayout> layout;
+    {
+        KTransToolGuard step(m_host.undo, kInsertLayout.characters());
+        const HRESULT result = KVynObjectCreator::newDefaultSlideLayout(master, place, LayoutCustom, layout.put());
+        if (FAILED(result))
+            return result;
+        step.done = 1;
+    }
+    return AddToSelection(KCoreMasterBaseVisitor(m_host.presentation).getMasterBaseIndex(layout.get()) + 1, true);
+}
+
+/// Slides look like it.
+static bool isUsed(IPresentation *presentation, IMasterBase *master)
+{
+    int count = 0;
+    presentation->slides()->getCount(&count);
+    for (int i = 0; i < count; ++i) {
+        IMasterBase *layout = presentation->slides()->item(i)->getFollowedSlide();
+        if (layout == master || (layout && layout->getFollowedSlide() == master))
+            return true;
+    }
+    return false;
+}
+
+// What slides follow, and the last master, stay.
+HRESULT KVynMasterSelectTool::DeleteSelection()
+{
+    if (m_host.presentationInfo && m_host.presentationInfo->IsReadOnly())
+        return S_FALSE;
+    const std::vector<IMasterBase *> all = KCoreMasterBaseVisitor(m_host.presentation).masterBases();
+    const std::vector<int> selected = GetSelected();
+    const KSelectionBatch batch(m_host.selectionEvents);
+    bool deleted = false;
+    {
+        KTransToolGuard step(m_host.undo, kDelete.characters());
+        for (auto index = selected.rbegin(); index != selected.rend(); ++index) {
+            IMasterBase *item = all[size_t(*index - 1)];
+            int masters = 0;
+            m_host.presentation->designs()->getCount(&masters);
+            if (!isUsed(m_host.presentation, item) && (masters > 1 || !item->isSlideMaster()))
+                deleted |= SUCCEEDED(m_host.presentation->designs()->removeDesign(item));
+        }
+        step.done = deleted;
+    }
+    return deleted ? AddToSelection(qBound(1, selected.front(), GetItemCount()), true) : S_FALSE;
+}

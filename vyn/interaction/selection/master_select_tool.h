@@ -1,0 +1,25 @@
+#pragma once
+#include "vyn/interaction/selection/slide_select_tool.h"
+
+/// Masters and layouts as one list: each master, then its layouts.
+class KVynMasterSelectTool : public IVynSelectTool {
+public:
+    explicit KVynMasterSelectTool(const UilHostBinding &host)
+        : m_host(host)
+    {
+    }
+
+    int GetItemCount() override;
+    int GetCurrentIndex() override;
+    std::vector<int> GetSelected() override;
+    HRESULT AddToSelection(int index, bool alone) override;
+    /// Layouts join layouts, masters join masters.
+    HRESULT ExtendSelection(int target, bool stopShort) override;
+    HRESULT SelectOnly(int index, int section) override;
+    /// A layout behind the current one.
+    HRESULT InsertNew(int after) override;
+    HRESULT DeleteSelection() override;
+
+private:
+    const UilHostBinding &m_host;
+};

@@ -1,0 +1,117 @@
+#include "vyn/interaction/selection/mouse_selection.h"
+
+#include "core/layer/layer_control.h"
+#include "vyn/api/interfaces/document_window.h"
+#include "vyn/api/interfaces/panes.h"
+#include "vyn/api/interfaces/windows.h"
+#include "vyn/interaction/control/pane_interaction.h"
+#include "vyn/interaction/selection/slide_select_tool.h"
+#include "vyn/model/document/document_selection.h"
+#include "vyn/model/slides/slide_layout.h"
+#include "vyn/view/panes/pane.h"
+
+static bool isOnSection(const PaneHit &hit)
+{
+    return hit.part == PaneHit::SectionHeader || hit.part == PaneHit::SectionArrow;
+}
+
+static bool isGap(const PaneHit &hit)
+{
+    return hit.part == PaneHit::Gap || hit.part == PaneHit::Nothing || hit.part == PaneHit::SectionGap;
+}
+
+HRESULT showPageMenu(const UilHostBinding &host, const PaneHit &hit, int x, int y)
+{
+    if (hit.part == PaneHit::SectionHeader)
+        return showPopupMenu(host, QStringLiteral("Section Miniature Popup Menu"), x, y);
+    if (isGap(hit))
+        return showPopupMenu(host, QStringLiteral("None Slide Miniature Popup Menu"), x, y);
+    if (hit.part != PaneHit::OnSlide && hit.part != PaneHit::BesideSlide)
+        return NotHandled;
+    if (host.pane->GetPaneKind() == SorterView)
+        return showPopupMenu(host, QStringLiteral("Slide Object in Slide Sorter Popup Menu"), x, y);
+    if (host.pane->GetPaneKind() == ThumbnailsView)
+        return showPopupMenu(host, QStringLiteral("Slide Miniature Popup Menu"), x, y);
+    const bool layout = dynamic_cast<ISlideLayout *>(host.selection()->getDisplayedGeneralMaster());
+    return showPopupMenu(host,
+        layout ? QStringLiteral("Layout Miniature Popup Menu") : QStringLiteral("Master Miniature Popup Menu"), x, y);
+}
+
+HRESULT KVynMouseSelectHandle::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y)
+{
+    ZavHitTest test;
+    layerControl()->hitTest(x, y, 0, &test);
+    PaneHit hit;
+    if (test.kind != HitSlide || !test.object
+        || FAILED(static_cast<IVynHitTestInfo *>(test.object)->GetHitRecord(&hit)))
+        return NotHandled;
+    const uint32_t action = mouseAction(event);
+    if (action == MouseDragQuery)
+        return hit.part == PaneHit::OnSlide || hit.part == PaneHit::SectionHeader ? NotHandled : HRESULT(NoDrag);
+    if (action == MousePress) {
+        m_pressedTarget = hit.target;
+        m_pressedSection = isOnSection(hit) ? hit.section : -1;
+        return press(hit, shift);
+    }
+    switch (event) {
+    case MouseClick:
+        if (hit.target != m_pressedTarget || (isOnSection(hit) ? hit.section : -1) != m_pressedSection)
+            return S_FALSE;
+        return click(hit, shift);
+    case MouseDoubleClick:
+        return doubleClick(hit);
+    case MouseRightRelease:
+        return shift & (ShiftKey | CtrlKey) ? S_OK : showPageMenu(host(), hit, x, y);
+    }
+    return NotHandled;
+}
+
+void KVynMouseSelectHandle::toggleSection(int section)
+{
+    if (host().sections && section > 0)
+        host().sections->SetSectionExpanded(section, !host().sections->IsSectionExpanded(section));
+}
+
+HRESULT KVynMouseSelectHandle::press(const PaneHit &hit, ZAV_ShiftState shift)
+{
+    IVynSelectTool *tool = m_control->selectTool();
+    switch (hit.part) {
+    case PaneHit::SectionArrow:
+        toggleSection(hit.section);
+        return S_OK;
+    case PaneHit::SectionHeader:
+        return tool->SelectSection(hit.section);
+    case PaneHit::SoundMark:
+    case PaneHit::AnimationMark:
+        return tool->IsSelected(hit.target) ? S_FALSE : tool->AddToSelection(hit.target, true);
+    }
+    if (shift & ShiftKey)
+        return tool->ExtendSelection(qAbs(hit.target), isGap(hit));
+    if (isGap(hit))
+        return tool->SelectOnly(-hit.target, hit.section);
+    if (shift & CtrlKey)
+        return tool->AddToSelection(hit.target, false);
+    // One of several selected pages: perhaps they are about to be dragged.
+    return tool->IsSelected(hit.target) ? S_FALSE : tool->AddToSelection(hit.target, true);
+}
+
+HRESULT KVynMouseSelectHandle::click(const PaneHit &hit, ZAV_ShiftState shift)
+{
+    IVynSelectTool *tool = m_control->selectTool();
+    const bool page = hit.part == PaneHit::OnSlide || hit.part == PaneHit::BesideSlide;
+    if (page && !(shift & (ShiftKey | CtrlKey | SecondPress)) && tool->IsSelected(hit.target)
+        && tool->GetSelectedCount() > 1)
+        return tool->AddToSelection(hit.target, true);
+    return S_FALSE;
+}
+
+/// From the overview to the slide itself; headers open and close.
+HRESULT KVynMouseSelectHandle::doubleClick(const PaneHit &hit)
+{
+    if (hit.part == PaneHit::SectionHeader)
+        toggleSection(hit.section);
+    const auto window = zbase::queryInterface<vynoldapi::DocumentWindow>(host().window);
+    if (hit.part == PaneHit::OnSlide && host().pane->GetPaneKind() == SorterView && window)
+        return window->put_ViewType(ViewType::Normal);
+    return S_FALSE;
+}

@@ -1,0 +1,24 @@
+#pragma once
+#include "vyn/interaction/control/handler_chain.h"
+
+struct PaneHit;
+
+/// Selects in lists of pages: pages, gaps between them, sections and their arrows.
+class KVynMouseSelectHandle : public KVynHandleBase {
+public:
+    using KVynHandleBase::KVynHandleBase;
+
+    HRESULT OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y) override;
+    HRESULT OnTouchGesture(tagZAV_TouchGesture *gesture) override { return rightClickOnLongTouch(this, *gesture); }
+
+private:
+    HRESULT press(const PaneHit &hit, ZAV_ShiftState shift);
+    HRESULT click(const PaneHit &hit, ZAV_ShiftState shift);
+    HRESULT doubleClick(const PaneHit &hit);
+    void toggleSection(int section);
+
+    int m_pressedTarget = 0, m_pressedSection = -1; ///< a click counts where it began
+};
+
+/// The menu for what was clicked in a list of pages.
+HRESULT showPageMenu(const UilHostBinding &host, const PaneHit &hit, int x, int y);

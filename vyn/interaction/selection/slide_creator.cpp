@@ -1,0 +1,26 @@
+#include "vyn/interaction/selection/slide_creator.h"
+
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "vyn/interaction/control/pane_interaction.h"
+#include "vyn/interaction/selection/slide_select_tool.h"
+#include "vyn/model/slides/slide.h"
+
+KVynSlideCreator::KVynSlideCreator(KVynUilControl *control)
+    : m_control(control)
+{
+    setLayerControl(control->getLayerControl());
+}
+
+HRESULT KVynSlideCreator::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState, int, int)
+{
+    if (event != MousePress)
+        return S_OK;
+    const UilHostBinding &host = m_control->host();
+    if (host.presentation) {
+        static const NamedText name { "vyn_vynuil", "New Slide", "VyINSERTSLIDE" };
+        KTransToolGuard step(host.undo, name.characters());
+        step.done = SUCCEEDED(insertSlide(host.presentation, 0, zbase::tv_stdptr<ISlide>().put()));
+    }
+    return m_control->LeaveLocalUil();
+}

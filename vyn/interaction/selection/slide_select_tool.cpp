@@ -1,0 +1,345 @@
+#include "vyn/interaction/selection/slide_select_tool.h"
+
+#include "core/app/dialog/message_box.h"
+#include "core/edit/shape_tree_control.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/document_window.h"
+#include "vyn/api/interfaces/presentation_info.h"
+#include "vyn/api/interfaces/selection.h"
+#include "vyn/interaction/control/handler_chain.h"
+#include "vyn/model/document/document_layer.h"
+#include "vyn/model/document/document_selection.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/records/sections.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/master_visitor.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/slide_selections.h"
+#include "vyn/view/controls/core_view_services.h"
+#include "vyn/view/controls/document_control.h"
+
+#include <algorithm>
+
+namespace {
+
+/// Where the insertion mark stands while no slide is selected.
+enum Separator { BehindSlide = 0, UnderHeader = 1, BeforeAll = 2 };
+
+const NamedText kNewSlide { "vyn_vynuil", "New Slide", "VyINSERTSLIDE" };
+const NamedText kDeleteSlide { "vyn_vynuil", "Delete Slide", "VyDELETESLIDE" };
+const NamedText kDeleteSection { "vyn_vynuil", "Delete Section", "VyDeleteSection" };
+const NamedText kDeleteHidden { "vyn_vynuil",
+    "You have selected slides in a collapsed section. These slides will be deleted. Do you want to continue?",
+    "VyDeleteSectionMsg" };
+
+zbase::tv_stdptr<ISections> sectionsOf(IPresentation *presentation)
+{
+    zbase::tv_stdptr<ISections> sections;
+    presentation->getSections(sections.put());
+    return sections;
+}
+
+int numberOf(ISlideBase *slide)
+{
+    int id = 0;
+    slide->getSlideId(&id);
+    return int(uint32_t(id) & SlideNumberMask);
+}
+
+}
+
+// ---- Any tool ----
+
+bool IVynSelectTool::IsSelected(int index)
+{
+    const std::vector<int> selected = GetSelected();
+    return std::find(selected.begin(), selected.end(), index) != selected.end();
+}
+
+int IVynSelectTool::GetFirstSelectedIndex()
+{
+    const std::vector<int> selected = GetSelected();
+    return selected.empty() ? GetCurrentIndex() : selected.front();
+}
+
+int IVynSelectTool::GetLastSelectedIndex()
+{
+    const std::vector<int> selected = GetSelected();
+    return selected.empty() ? GetCurrentIndex() : selected.back();
+}
+
+// ---- Sections ----
+
+KSectionRanges::KSectionRanges(IPresentation *presentation)
+{
+    const auto sections = sectionsOf(presentation);
+    for (int i = 0; sections && i < sections->getCount(); ++i)
+        m_sizes.push_back(sections->getSection(i)->getSlideCount());
+}
+
+int KSectionRanges::firstSlide(int section) const
+{
+    int first = 1;
+    for (int i = 1; i < section; ++i)
+        first += size(i);
+    return count() ? first : 0;
+}
+
+int KSectionRanges::sectionOf(int slide) const
+{
+    for (int section = 1, last = 0; section <= count(); ++section) {
+        last += size(section);
+        if (slide <= last)
+            return slide > 0 ? section : 0;
+    }
+    return 0;
+}
+
+// ---- Slides ----
+
+SlideContainerSelection *KVynSlideSelectTool::selection() const
+{
+    VynDocumentSelection *document = m_host.selection();
+    return document && document->isSlideContainerActive(CategorySlide) ? document->getActiveSlideContainerSelection()
+                                                                       : nullptr;
+}
+
+SlideLayer *KVynSlideSelectTool::slideAt(int index) const
+{
+    return index > 0 ? m_host.document->document()->getSlide(CategorySlide, index - 1) : nullptr;
+}
+
+int KVynSlideSelectTool::GetItemCount()
+{
+    return m_host.document->document()->getSlideCount(CategorySlide);
+}
+
+int KVynSlideSelectTool::GetCurrentIndex()
+{
+    SlideContainerSelection *selection = this->selection();
+    SlideLayer *slide = selection ? selection->getDisplayedSlide() : nullptr;
+    return slide ? slide->getIndex() + 1 : 0;
+}
+
+std::vector<int> KVynSlideSelectTool::GetSelected()
+{
+    std::vector<int> indexes;
+    if (SlideContainerSelection *selection = this->selection()) {
+        for (SlideLayer *slide : selection->getSelectedSlides())
+            indexes.push_back(slide->getIndex() + 1);
+    }
+    std::sort(indexes.begin(), indexes.end());
+    return indexes;
+}
+
+/// The window's current section follows the slide. selected: the header itself is selected.
+void KVynSlideSelectTool::showInSection(int section, bool selected)
+{
+    if (m_host.sections && section > 0) {
+        m_host.sections->SetActiveSectionNumber(section);
+        if (!selected)
+            m_host.sections->SetSectionExpanded(section, true);
+    }
+    if (m_host.sections)
+        m_host.sections->SetCurrentSectionIndex(selected ? section : 0);
+    if (auto *steps = m_host.document->pane()->pasteSteps())
+        steps->leave();
+}
+
+HRESULT KVynSlideSelectTool::AddToSelection(int index, bool alone)
+{
+    SlideContainerSelection *selection = this->selection();
+    SlideLayer *slide = slideAt(index);
+    if (!selection || !slide)
+        return E_INVALIDARG;
+    const KSelectionBatch batch(m_host.selectionEvents);
+    const bool contained = !alone && IsSelected(index);
+    if (alone)
+        selection->clearSelectedSlides();
+    if (contained) {
+        selection->removeSlide(slide);
+        const std::vector<SlideLayer *> left = selection->getSelectedSlides();
+        if (selection->getDisplayedSlide() == slide && !left.empty())
+            selection->setDisplayedSlide(left.front(), BehindSlide);
+    } else {
+        selection->setDisplayedSlide(slide, BehindSlide);
+        selection->appendSlide(slide);
+    }
+    showInSection(KSectionRanges(m_host.presentation).sectionOf(GetCurrentIndex()), false);
+    return S_OK;
+}
+
+HRESULT KVynSlideSelectTool::ExtendSelection(int target, bool stopShort)
+{
+    SlideContainerSelection *selection = this->selection();
+    const int count = GetItemCount();
+    if (!selection || !count)
+        return S_FALSE;
+    const int anchor = qMax(1, GetCurrentIndex());
+    target = qBound(1, target, count);
+    int first = qMin(anchor, target + (stopShort ? 1 : 0));
+    // From the insertion mark on: the slide before it stays out.
+    if (target > anchor && !GetSelectedCount() && selection->getSeparatorPos() == BehindSlide)
+        ++first;
+    const int last = qMax(anchor, target);
+    const KSelectionBatch batch(m_host.selectionEvents);
+    selection->clearSelectedSlides();
+    const int current = qBound(first, anchor, last);
+    selection->setDisplayedSlide(slideAt(current), BehindSlide);
+    selection->appendSlide(slideAt(current));
+    for (int i = first; i <= last; ++i) {
+        if (i != current)
+            selection->appendSlide(slideAt(i));
+    }
+    showInSection(0, false);
+    return S_OK;
+}
+
+HRESULT KVynSlideSelectTool::SelectOnly(int index, int section)
+{
+    SlideContainerSelection *selection = this->selection();
+    if (!selection)
+        return E_FAIL;
+    const int place = index > 0 ? BehindSlide : section > 0 ? UnderHeader : BeforeAll;
+    const KSelectionBatch batch(m_host.selectionEvents);
+    selection->clearSelectedSlides();
+    selection->setDisplayedSlide(slideAt(qBound(1, index, qMax(1, GetItemCount()))), place);
+    if (m_host.sections) {
+        m_host.sections->SetActiveSectionNumber(qMax(place == BeforeAll ? 1 : 0, section));
+        m_host.sections->SetCurrentSectionIndex(0);
+    }
+    return S_OK;
+}
+
+HRESULT KVynSlideSelectTool::SelectSection(int section)
+{
+    SlideContainerSelection *selection = this->selection();
+    const KSectionRanges ranges(m_host.presentation);
+    if (!selection || section < 1 || section > ranges.count())
+        return E_INVALIDARG;
+    const KSelectionBatch batch(m_host.selectionEvents);
+    selection->clearSelectedSlides();
+    const int first = ranges.firstSlide(section);
+    if (ranges.size(section))
+        selection->setDisplayedSlide(slideAt(first), BehindSlide);
+    for (int i = 0; i < ranges.size(section); ++i)
+        selection->appendSlide(slideAt(first + i));
+    showInSection(section, true);
+    return S_OK;
+}
+
+// ---- New slides ----
+
+ISlideBase *chooseNewSlideLayout(IPresentation *presentation, ISlide *before)
+{
+    constexpr int SectionHeader = 33, Content = 16;
+    const KCoreMasterBaseVisitor masters(presentation);
+    auto *layout = dynamic_cast<ISlideLayout *>(before ? before->getFollowedSlide() : nullptr);
+    if (!layout)
+        return masters.getLayout(masters.getSlideMaster(0), 0);
+    const int type = layout->slideLayoutType();
+    if (type != LayoutTitle && type != SectionHeader)
+        return layout;
+    const auto own = masters.find(dynamic_cast<IMaster *>(layout->getFollowedSlide()));
+    ISlideLayout *content = own == masters.end() ? nullptr : own->findLayoutByType(Content);
+    return content ? content : layout;
+}
+
+HRESULT insertSlide(IPresentation *presentation, int after, ISlide **out)
+{
+    ISlideBase *layout =
+        chooseNewSlideLayout(presentation, after > 0 ? presentation->slides()->item(after - 1) : nullptr);
+    int layoutId = 0;
+    if (!layout || FAILED(layout->getSlideId(&layoutId)))
+        return E_FAIL;
+    return presentation->slides()->insert(after, layoutId, out, 0);
+}
+
+/// The document puts a slide into the section of the one before; the mark may have stood at the start of the next.
+void KVynSlideSelectTool::placeInSection(ISlide *slide, int after)
+{
+    const auto sections = sectionsOf(m_host.presentation);
+    const int wanted = m_host.sections ? m_host.sections->GetActiveSectionNumber() : 0;
+    if (!sections || wanted < 1 || wanted > sections->getCount())
+        return;
+    const int number = numberOf(slide), now = sections->findSectionOfSlide(number) + 1;
+    const bool atBorder = KSectionRanges(m_host.presentation).firstSlide(wanted) >= after + 1;
+    if (now == wanted || !atBorder)
+        return;
+    if (now > 0)
+        sections->getSection(now - 1)->removeSlide(number);
+    sections->getSection(wanted - 1)->insertSlide(number, 0);
+}
+
+HRESULT KVynSlideSelectTool::InsertNew(int after)
+{
+    const std::vector<int> selected = GetSelected();
+    if (!selected.empty())
+        after = selected.back();
+    zbase::tv_stdptr<ISlide> slide;
+    {
+        KTransToolGuard step(m_host.undo, kNewSlide.characters());
+        const HRESULT result = insertSlide(m_host.presentation, after, slide.put());
+        if (FAILED(result))
+            return result;
+        placeInSection(slide.get(), after);
+        step.done = 1;
+    }
+    return AddToSelection(after + 1, true);
+}
+
+// ---- Deleting ----
+
+HRESULT KVynSlideSelectTool::DeleteSelection()
+{
+    if (m_host.presentationInfo && (m_host.presentationInfo->IsBusy() || m_host.presentationInfo->IsReadOnly()))
+        return S_FALSE;
+    const int section = m_host.sections ? m_host.sections->GetCurrentSectionIndex() : 0;
+    if (section > 0 || (m_host.sections && m_host.sections->GetSectionSelectFlag()))
+        return deleteSections(section);
+    const std::vector<int> selected = GetSelected();
+    if (selected.empty())
+        return S_OK;
+    const KSelectionBatch batch(m_host.selectionEvents);
+    {
+        KTransToolGuard step(m_host.undo, kDeleteSlide.characters());
+        for (auto index = selected.rbegin(); index != selected.rend(); ++index)
+            m_host.presentation->slides()->remove(m_host.presentation->slides()->item(*index - 1));
+        step.done = 1;
+    }
+    // The one that took the place of the first.
+    return GetItemCount() ? AddToSelection(qMin(selected.front(), GetItemCount()), true) : S_OK;
+}
+
+/// People don't see what they delete in a closed section.
+bool KVynSlideSelectTool::mayDeleteHidden(int section)
+{
+    const KSectionRanges ranges(m_host.presentation);
+    bool hidden = false;
+    for (int i = 1; i <= ranges.count(); ++i)
+        hidden |= (!section || i == section) && ranges.size(i) && !m_host.sections->IsSectionExpanded(i);
+    auto *application = dynamic_cast<IKVynApplication *>(m_host.view->GetApplication());
+    return !hidden || !application
+        || application->showMessage(kDeleteHidden.text(), BoxOkCancel | BoxQuestion) == AnswerOk;
+}
+
+HRESULT KVynSlideSelectTool::deleteSections(int section)
+{
+    const auto sections = sectionsOf(m_host.presentation);
+    if (!sections || !mayDeleteHidden(section))
+        return S_OK;
+    const int first = qMax(1, KSectionRanges(m_host.presentation).firstSlide(section));
+    const KSelectionBatch batch(m_host.selectionEvents);
+    {
+        KTransToolGuard step(m_host.undo, kDeleteSection.characters());
+        for (int left = section ? 1 : sections->getCount(); left > 0; --left)
+            sections->removeSection(section ? section - 1 : 0, true);
+        step.done = 1;
+    }
+    m_host.sections->SetCurrentSectionIndex(0);
+    return GetItemCount() ? AddToSelection(qMin(first, GetItemCount()), true) : S_OK;
+}

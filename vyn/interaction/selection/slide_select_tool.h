@@ -1,0 +1,100 @@
+#pragma once
+#include "core/base/types.h"
+
+#include <vector>
+
+class SlideContainerSelection;
+class SlideLayer;
+struct ISections;
+struct ISlide;
+struct ISlideBase;
+struct IPresentation;
+struct UilHostBinding;
+
+/// Selects, adds and removes whole pages of a pane: slides, or masters and layouts. Pages count from 1.
+///
+/// The page that the window shows is not always selected: while an insertion mark stands between two pages, none is.
+class IVynSelectTool {
+public:
+    virtual ~IVynSelectTool() = default;
+
+    virtual int GetItemCount() = 0;
+    /// The page that the window shows; 0: none.
+    virtual int GetCurrentIndex() = 0;
+    /// In the order of the pages.
+    virtual std::vector<int> GetSelected() = 0;
+    /// Selects a page, or takes it out when it is selected. alone: only that one stays.
+    virtual HRESULT AddToSelection(int index, bool alone) = 0;
+    /// Selects everything from the current page up to this one. stopShort: not this one itself when it lies before.
+    virtual HRESULT ExtendSelection(int target, bool stopShort) = 0;
+    /// Shows a page, selects none, and puts the insertion mark behind it; 0: before all.
+    virtual HRESULT SelectOnly(int index, int section) = 0;
+    virtual HRESULT SelectSection(int section) { return E_NOTIMPL; }
+    /// Behind a page, 0: before all. The new one is shown.
+    virtual HRESULT InsertNew(int after) = 0;
+    virtual HRESULT DeleteSelection() = 0;
+
+    bool IsSelected(int index);
+    int GetSelectedCount() { return int(GetSelected().size()); }
+    int GetFirstSelectedIndex();
+    int GetLastSelectedIndex();
+};
+
+/// Where the sections of a presentation begin and end. Sections count from 1; all answers are 0 without sections.
+class KSectionRanges {
+public:
+    explicit KSectionRanges(IPresentation *presentation);
+    int count() const { return int(m_sizes.size()); }
+    int size(int section) const { return section > 0 && section <= count() ? m_sizes[section - 1] : 0; }
+    int firstSlide(int section) const;
+    int sectionOf(int slide) const;
+
+private:
+    std::vector<int> m_sizes;
+};
+
+class KVynSlideSelectTool : public IVynSelectTool {
+public:
+    explicit KVynSlideSelectTool(const UilHostBinding &host)
+        : m_host(host)
+    {
+    }
+
+    int GetItemCount() override;
+    int GetCurrentIndex() override;
+    std::vector<int> GetSelected() override;
+    HRESULT AddToSelection(int index, bool alone) override;
+    HRESULT ExtendSelection(int target, bool stopShort) override;
+    HRESULT SelectOnly(int index, int section) override;
+    HRESULT SelectSection(int section) override;
+    HRESULT InsertNew(int after) override;
+    HRESULT DeleteSelection() override;
+
+protected:
+    const UilHostBinding &m_host;
+
+private:
+    SlideContainerSelection *selection() const;
+    SlideLayer *slideAt(int index) const;
+    void showInSection(int section, bool selected);
+    void placeInSection(ISlide *slide, int after);
+    HRESULT deleteSections(int section);
+    bool mayDeleteHidden(int section);
+};
+
+/// The pane for notes pages shows one at a time.
+class KVynNotespageSelectTool : public KVynSlideSelectTool {
+public:
+    using KVynSlideSelectTool::KVynSlideSelectTool;
+    HRESULT ExtendSelection(int, bool) override { return S_FALSE; }
+    HRESULT SelectOnly(int, int) override { return S_FALSE; }
+    HRESULT SelectSection(int) override { return E_NOTIMPL; }
+    HRESULT InsertNew(int) override { return S_FALSE; }
+    HRESULT DeleteSelection() override { return S_FALSE; }
+};
+
+/// The layout that people expect for a slide behind another one: titles are followed by contents, anything else by its
+/// like. Null: the first slide of the document.
+ISlideBase *chooseNewSlideLayout(IPresentation *presentation, ISlide *before);
+/// Adds a slide with the placeholders of its layout; call it within a step. Behind a slide from 1, 0: before all.
+HRESULT insertSlide(IPresentation *presentation, int after, ISlide **out);

@@ -1,0 +1,78 @@
+// Which slide people are at, on the status bar.
+#include "core/app/command/command_factory.h"
+#include "core/app/window/main_window.h"
+#include "core/layer/application.h"
+#include "core/runtime/texts.h"
+#include "vyn/api/interfaces/document_window.h"
+#include "vyn/api/interfaces/selection.h"
+#include "vyn/api/interfaces/windows.h"
+#include "vyn/model/document/document_layer.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/document/presentation_page_setup.h"
+#include "vyn/model/slides/slide.h"
+
+namespace {
+
+const NamedText *nameOfView(int viewType)
+{
+    static const NamedText master { "vyn_vyncore", "Slide Master", "VY_SB_VIEW_SLIDEMASTER" };
+    static const NamedText handout { "vyn_vyncore", "Handout Master", "VY_SB_VIEW_HANDOUTMASTER" };
+    static const NamedText notes { "vyn_vyncore", "Notes Master", "VY_SB_VIEW_NOTESMASTER" };
+    static const NamedText sorter { "vyn_vyncore", "Slide Sorter", "VY_SB_VIEW_SLIDESORTER" };
+    switch (viewType) {
+    case ViewType::SlideMaster:
+    case ViewType::MasterThumbnails: return &master;
+    case ViewType::HandoutMaster: return &handout;
+    case ViewType::NotesMaster: return &notes;
+    case ViewType::SlideSorter: return &sorter;
+    default: return nullptr;
+    }
+}
+
+/// "Slide 3 / 12"; with other numbers than from 1, also which ones there are.
+QString describeSlide(IKWindow *window, int viewType)
+{
+    static const NamedText slide { "vyn_vyncore", "Slide", "VY_SB_VIEW_SLIDE" };
+    static const NamedText notesPage { "vyn_vyncore", "Notes Page", "VY_SB_VIEW_NOTESPAGE" };
+    auto *document = dynamic_cast<VynDocumentLayer *>(window->GetPresentation()->GetDocumentLayer());
+    zbase::tv_stdptr<vynoldapi::Selection> selection;
+    const auto automation = zbase::queryInterface<vynoldapi::DocumentWindow>(window);
+    if (automation)
+        automation->get_Selection(selection.put());
+    const auto info = selection.query<IKSelectionInfo>();
+    const int count = document ? document->getSlideCount(CategorySlide) : 0;
+    const std::vector<ISlide *> selected = info ? info->GetSelectedSlides() : std::vector<ISlide *>();
+    zbase::tv_stdptr<ISlide> shown;
+    if (!info || !count || selected.size() > 1 || info->GetDisplayedSlide(shown.put()) != S_OK)
+        return slide.text();
+    int index = 0, first = 1;
+    shown->getIndex(&index);
+    document->getPresentation()->pageSetup()->getFirstSlideNumber(&first);
+    const QString name = (viewType == ViewType::NotesPage ? notesPage : slide).text();
+    return first == 1
+        ? QStringLiteral("%1 %2 / %3").arg(name).arg(index + 1).arg(count)
+        : QStringLiteral("%1 %2 / %3 .. %4").arg(name).arg(index + first).arg(first).arg(first + count - 1);
+}
+
+class KxVynStatusInfoCommand : public KStatusItemCommand {
+public:
+    using KStatusItemCommand::KStatusItemCommand;
+
+    void update() override
+    {
+        const KxMainWindow *host = mainWindow();
+        IKMainWindow *core = host ? host->coreMainWindow() : nullptr;
+        IKWindow *window = core && host->currentDocumentWindow() ? core->activeWindow() : nullptr;
+        const auto automation = zbase::queryInterface<vynoldapi::DocumentWindow>(window);
+        setVisible(bool(automation));
+        int32_t type = 0;
+        if (!automation || FAILED(automation->get_ViewType(&type)))
+            return;
+        const NamedText *name = nameOfView(type);
+        setText(name ? name->text() : describeSlide(window, type));
+    }
+};
+
+const KCommandRegistration<KxVynStatusInfoCommand, KxMainWindow> info(u"KxVynStatusInfoCommand");
+
+}
