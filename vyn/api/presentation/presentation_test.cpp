@@ -137,7 +137,10 @@ TEST(Presentations, FilesThatCantBeOpened)
     EXPECT_EQ(program.shell.told, QStringList());
     VynOpenArgs args;
     args.openPassword = QStringLiteral("open sesame");
-    EXPECT_TRUE(program.open(program.file("secret.pptx"), args));
+    KVPresentation *secret = program.open(program.file("secret.pptx"), args);
+    ASSERT_TRUE(secret);
+    EXPECT_EQ(secret->Save(), S_OK);
+    EXPECT_FALSE(read(secret->fullPath()).startsWith("PK")); // still a secret
     EXPECT_EQ(program.application->presentations()->GetCount(), 1u);
 }
 

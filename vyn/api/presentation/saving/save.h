@@ -3,6 +3,8 @@
 
 #include <QString>
 
+class KVPresentation;
+
 /// What is to be saved, and what becomes of the open document.
 struct KSaveRequest {
     QString path; ///< empty: the document's own file
@@ -15,5 +17,4 @@ struct KSaveRequest {
 };
 
 /// Writes the presentation into the file. Whoever looks at it meanwhile, or after a failure, sees the old one, whole.
-class KVPresentation;
 HRESULT writePresentationFile(KVPresentation *presentation, const QString &path, int format);
