@@ -326,8 +326,12 @@ bool KxMainWindow::windowsActiveNotify(IKWindow *window, zavNotify *)
 
 bool KxMainWindow::destroyNotify(zavNotify *notify)
 {
-    if (notify->sender == m_core)
-        m_core = nullptr;
+    if (notify->sender != m_core)
+        return true;
+    // The application can't find it any more when the core takes it out of its list.
+    m_core = nullptr;
+    if (KxApplication *application = KxApplication::instance())
+        application->removeMainWindow(this);
     return true;
 }
 

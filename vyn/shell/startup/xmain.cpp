@@ -5,10 +5,13 @@
 #include "core/runtime/at_exit.h"
 #include "core/runtime/exec_guard.h"
 #include "core/runtime/log.h"
+#include "core/runtime/product.h"
 #include "core/runtime/settings.h"
 #include "vyn/api/application/application.h"
 #include "vyn/api/application/collections/main_windows.h"
 #include "vyn/api/application/core_entry.h"
+#include "vyn/api/windows/window_tools.h"
+#include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/api/windows/window_registration.h"
 #include "vyn/api/windows/window_tools.h"
 #include "vyn/commands/dispatch/command_dispatcher.h"
@@ -134,5 +137,7 @@ int xmain(int argc, char **argv, void *)
         application.reset();
     }
     _zav_SetProcessStage(StageEnded);
+    if (zrt::isVldTurnedOn())
+        fprintf(stderr, "vyn: %d objects left\n", zbase::moduleLockCount());
     return exitCode;
 }
