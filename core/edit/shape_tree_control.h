@@ -81,7 +81,6 @@ public:
     virtual ZavHitTest hitTestForSelectionState(const QPointF &point);
     /// Repaints the shape's frame and handles.
     void invalidateHandles(AbstractShape *shape);
-    virtual bool hitTestGuideLines(const QPointF &point, ZavHitTest *out) { return false; }
 
     virtual void notifyRemovedShapes() { }
     virtual void notifyModifyShapes(const QList<AbstractShape *> &shapes) { }

@@ -137,9 +137,9 @@ void KUilBase::endRubber(IRubberDrawer *drawer) const
         band->detach(drawer);
 }
 
-HRESULT KUilBase::ShowPopMenu(double x, double y, const WCHAR *name, int) const
+HRESULT showPopupMenu(AbstractLayerControl *layer, double x, double y, const WCHAR *name)
 {
-    IKApplication *application = m_host ? m_host->getApplication() : nullptr;
+    IKApplication *application = layer->getApplication();
     IKMainWindow *window = application ? application->activeMainWindow() : nullptr;
     if (!window)
         return E_FAIL;
@@ -149,10 +149,16 @@ HRESULT KUilBase::ShowPopMenu(double x, double y, const WCHAR *name, int) const
     zbase::tv_stdptr<IKCommandBar> bar;
     if (!bars || FAILED(bars->Item(KVariant(name), bar.put())) || !bar)
         return E_FAIL;
-    SetCursor(CursorDefault);
-    AbstractLayerControl *layer = m_drawing ? m_drawing : m_host;
     layer->mapToGlobal(x, y);
     return bar->ShowPopup(KVariant(x), KVariant(y));
+}
+
+HRESULT KUilBase::ShowPopMenu(double x, double y, const WCHAR *name, int) const
+{
+    if (!m_host)
+        return E_FAIL;
+    SetCursor(CursorDefault);
+    return showPopupMenu(m_drawing ? m_drawing : m_host, x, y, name);
 }
 
 void KUilBase::EnterMouseCapture() const

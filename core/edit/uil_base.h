@@ -17,6 +17,9 @@ class AbstractShape;
 class ShapeTreeControl;
 }
 
+/// A named command bar as a menu, at a point of the layer. E_FAIL without such a bar.
+HRESULT showPopupMenu(AbstractLayerControl *layer, double x, double y, const WCHAR *name);
+
 class KUilBase {
 public:
     virtual ~KUilBase() = default;
@@ -49,7 +52,6 @@ public:
     void doRubber() const;
     void endRubber(IRubberDrawer *drawer) const;
 
-    /// A named command bar as a menu. E_FAIL without such a bar.
     HRESULT ShowPopMenu(double x, double y, const WCHAR *name, int flag) const;
 
     void EnterMouseCapture() const;

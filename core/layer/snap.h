@@ -8,7 +8,6 @@
 #include <set>
 
 class AbstractLayerControl;
-struct IKShape;
 struct IKView;
 
 namespace zpt {
@@ -24,9 +23,6 @@ struct IZavGuideLines : IUnknown {
     virtual uint32_t SnapPoint(const POINT &point, POINT *delta) = 0;
     virtual uint32_t SnapRect(const QRect &rect, POINT *delta) = 0;
     virtual HRESULT EndSnap(int) = 0;
-    virtual HRESULT AttachShape(int guide, IKShape *shape) = 0;
-    virtual HRESULT DetachShape(IKShape *shape) = 0;
-    virtual bool AreGuidesShown() = 0;
 };
 Z_NAMED_IID(IZavGuideLines)
 

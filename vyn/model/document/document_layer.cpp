@@ -2,7 +2,6 @@
 
 #include "core/drawing/shape_tree.h"
 #include "core/layer/change_hints.h"
-#include "core/layer/data_change.h"
 #include "core/layer/document.h"
 #include "core/store/data_layer.h"
 #include "core/text/font_table.h"
@@ -47,24 +46,6 @@ SlideLayer *SlideContainer::slideById(int id) const
 AbstractSelection *SlideContainer::createSelection(int selectionId)
 {
     return new SlideContainerSelection(selectionId);
-}
-
-void SlideContainer::onLayerBeforeRemoveModel(AbstractModel *parent, AbstractModel *model, int index)
-{
-    DefaultLayer::onLayerBeforeRemoveModel(parent, model, index);
-    const auto *slide = dynamic_cast<SlideLayer *>(model);
-    auto *document = static_cast<VynDocumentLayer *>(getSupLayer());
-    IPresentation *presentation = document ? document->getPresentation() : nullptr;
-    const VynShapeTree *tree = slide ? slide->getShapeTree() : nullptr;
-    zbase::tv_stdptr<IUnknown> guides;
-    if (!presentation || !tree || FAILED(presentation->getGuideLines(0, guides.put())))
-        return;
-    const auto listener = guides.query<IKDataChangeNotify>();
-    for (int i = 0; listener && i < tree->childCount(); ++i) {
-        IKShape *shape = tree->childAt(i);
-        if (tree->childAt(i)->getModelType() == ModelType::IndividualShape)
-            listener->OnShapesRemoved(&shape, 1);
-    }
 }
 
 // --- What the document's parts ask for

@@ -24,7 +24,6 @@ public:
     int indexOfId(int id) const; ///< -1 when absent
 
     AbstractSelection *createSelection(int selectionId) override;
-    void onLayerBeforeRemoveModel(AbstractModel *parent, AbstractModel *model, int index) override;
 
 private:
     const int m_category;

@@ -131,16 +131,6 @@ void VynShapeTree::beforeInsertModelInTransaction(AbstractModel *parent, Abstrac
     ShapeTree::beforeInsertModelInTransaction(parent, model, index);
 }
 
-void VynShapeTree::notifyGuildLinesBeforeRemoveShape(IKShape *shape)
-{
-    IPresentation *presentation = m_slide ? m_slide->getPresentation() : nullptr;
-    tv_stdptr<IUnknown> guides;
-    if (!presentation || FAILED(presentation->getGuideLines(0, guides.put())))
-        return;
-    if (const auto listener = guides.query<IKDataChangeNotify>())
-        listener->OnShapesRemoved(&shape, 1);
-}
-
 void VynShapeTree::onLayerBeforeRemoveModel(AbstractModel *parent, AbstractModel *model, int index)
 {
     if (VynIndividualShape *placeholder = asPlaceholder(model)) {
@@ -150,8 +140,6 @@ void VynShapeTree::onLayerBeforeRemoveModel(AbstractModel *parent, AbstractModel
                 follower->synTransform2dData();
         }
     }
-    if (auto *shape = dynamic_cast<VynIndividualShape *>(model))
-        notifyGuildLinesBeforeRemoveShape(shape);
     ShapeTree::onLayerBeforeRemoveModel(parent, model, index);
 }
 

@@ -42,7 +42,6 @@ public:
 private:
     template <class Shape>
     Shape *place(Shape *shape, int index);
-    void notifyGuildLinesBeforeRemoveShape(IKShape *shape);
 
     ISlideBase *m_slide = nullptr;
     std::unique_ptr<drawing::ShapeTreeApiFactory> m_apiFactory; ///< made on first request

@@ -14,6 +14,7 @@
 #include "vyn/view/controls/core_view_services.h"
 #include "vyn/view/controls/slide_container_factory.h"
 #include "vyn/view/controls/slide_control.h"
+#include "vyn/view/guides/guide_move.h"
 #include "vyn/view/guides/snap_grid.h"
 #include "vyn/view/painting/comment_markers.h"
 
@@ -40,6 +41,8 @@ void VynAbstractDocumentControl::init()
     const int view = viewKind();
     if (view == SlideView)
         m_comments = std::make_unique<KCommentHandler>(this);
+    if (view == SlideView || view == MasterView)
+        m_guides = std::make_unique<KVynGuideMove>(this);
     const auto painter = ViewTools::get().slideFormatPainter;
     if (painter && (view == ThumbnailsView || view == SorterView || view == MasterThumbnailsView)) {
         const auto handler = adoptPtr(painter(this));

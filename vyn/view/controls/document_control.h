@@ -9,6 +9,7 @@
 
 class IPaneHost;
 class KCommentHandler;
+class KVynGuideMove;
 class VynDocumentLayer;
 class VynSlideControl;
 class VynSnapGrid;
@@ -36,7 +37,7 @@ public:
     bool isDocReadOnly();
     /// Films play in this kind of view.
     bool isCouldPlayVideoView() const;
-    /// Markers of comments, over everything else.
+    /// Over everything else.
     void drawComments(zpt::PainterExt *painter);
 
     // Services of the pane
@@ -96,6 +97,7 @@ private:
     LayerUilControl *m_uilControl = nullptr;
     ICommandDispatcherEx *m_dispatcher = nullptr;
     std::unique_ptr<KCommentHandler> m_comments;
+    std::unique_ptr<KVynGuideMove> m_guides;
     zbase::tv_stdptr<VynSnapGrid> m_snapGrid;
     zbase::tv_stdptr<IZAVDropTargetManager> m_dropTargets;
 };

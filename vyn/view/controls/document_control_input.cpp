@@ -12,6 +12,7 @@
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/view/controls/core_view_services.h"
 #include "vyn/view/controls/document_control.h"
+#include "vyn/view/guides/guide_move.h"
 #include "vyn/view/painting/comment_markers.h"
 #include "vyn/view/panes/pane.h"
 #include "vyn/view/visuals/document_visual.h"
@@ -64,6 +65,11 @@ HRESULT VynAbstractDocumentControl::onMouse(ZAV_MouseEvent event, ZAV_ShiftState
         prepareNotes();
     if (m_comments) {
         const HRESULT result = m_comments->onMouse(event, shift, QPoint(int(x), int(y)));
+        if (result != NotHandled)
+            return result;
+    }
+    if (m_guides) {
+        const HRESULT result = m_guides->onMouse(event, shift, point);
         if (result != NotHandled)
             return result;
     }
@@ -139,6 +145,8 @@ HRESULT VynAbstractDocumentControl::onPaint(zpt::PainterExt *painter)
     if (result == S_OK)
         result = AbstractLayerControl::onPaint(painter);
     drawComments(painter);
+    if (m_guides)
+        m_guides->paint(painter);
     return result;
 }
 

@@ -172,8 +172,3 @@ HRESULT VynShapeTreeControl::initUilControl()
     drawing::_RegisterDrawingCursor(cursorMap());
     return _Dg_RegisterSelectTool(this, {});
 }
-
-bool VynShapeTreeControl::hitTestGuideLines(const QPointF &, ZavHitTest *)
-{
-    return false;
-}

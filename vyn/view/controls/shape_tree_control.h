@@ -19,7 +19,6 @@ public:
     /// Installs the tools with which shapes are edited.
     HRESULT initUilControl() override;
     HRESULT getWorkSpace(double x, double y, IKOpWorkSpace **out) override;
-    bool hitTestGuideLines(const QPointF &point, ZavHitTest *out) override;
     drawing::KEquidistancePasteHelper *getEquidistancePasteHelper() override;
 
 private:

@@ -5,6 +5,7 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/view/controls/document_control.h"
 #include "vyn/view/controls/view_options.h"
+#include "vyn/view/guides/guide_lines.h"
 #include "vyn/view/panes/pane_lookups.h"
 #include "vyn/view/visuals/document_visual.h"
 #include "vyn/view/visuals/slide_visual.h"
@@ -79,11 +80,10 @@ HRESULT VynSnapGrid::SnapRectToGrid(QRect *rect)
     return result;
 }
 
-HRESULT VynSnapGrid::GetGuideLines(int index, IZavGuideLines **out)
+HRESULT VynSnapGrid::GetGuideLines(int, IZavGuideLines **out)
 {
     IPresentation *presentation = m_control->document()->getPresentation();
-    zbase::tv_stdptr<IUnknown> guides;
-    if (!presentation || FAILED(presentation->getGuideLines(index, guides.put())) || !guides)
-        return E_NOTIMPL;
-    return guides->QueryInterface(iidOf<IZavGuideLines>(), reinterpret_cast<void **>(out));
+    return presentation
+        ? KVynGuideLines::of(presentation)->QueryInterface(iidOf<IZavGuideLines>(), reinterpret_cast<void **>(out))
+        : E_NOTIMPL;
 }

@@ -45,7 +45,6 @@ struct PaneHit {
         Nothing = 3,
         AnimationMark = 4,
         SoundMark = 5,
-        Guide = 6,
         SectionHeader = 7,
         SectionArrow = 8,
         SectionGap = 9, ///< where two sections meet

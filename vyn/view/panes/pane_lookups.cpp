@@ -15,6 +15,7 @@
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_selections.h"
 #include "vyn/model/text/slide_text_filter.h"
+#include "vyn/view/guides/guide_lines.h"
 #include "vyn/view/painting/slide_painting.h"
 #include "vyn/view/visuals/container_visuals.h"
 #include "vyn/view/visuals/shape_visual.h"
@@ -191,4 +192,25 @@ void drawGrid(zpt::PainterExt *painter, const QRectF &slide, double spacing)
     painter->painter()->setCompositionMode(QPainter::CompositionMode_Difference);
     painter->setPen(QColor(160, 160, 160));
     painter->painter()->drawPoints(points.constData(), points.size());
+}
+
+void drawGuides(zpt::PainterExt *painter, IPresentation *presentation, const QRectF &slide)
+{
+    const std::vector<KGuideLine> &guides = KVynGuideLines::of(presentation)->guides();
+    if (guides.empty())
+        return;
+    const DevicePainting device(painter);
+    const QRect page = device.map(slide).toRect();
+    painter->setRenderHint(QPainter::Antialiasing, false);
+    for (const KGuideLine &guide : guides) {
+        QPen pen(guide.color);
+        pen.setDashPattern({ 4, 3 });
+        painter->setPen(pen);
+        const int x = page.x() + qRound(page.width() * guide.position),
+                  y = page.y() + qRound(page.height() * guide.position);
+        if (guide.vertical)
+            painter->painter()->drawLine(x, page.top(), x, page.bottom());
+        else
+            painter->painter()->drawLine(page.left(), y, page.right(), y);
+    }
 }

@@ -11,7 +11,6 @@ struct IMasterBase;
 struct INotesPage;
 struct IPresentation;
 struct ISlide;
-struct IZavGuideLines;
 namespace zpt {
 class PainterExt;
 }
@@ -42,4 +41,5 @@ struct GridSteps {
     static GridSteps of(double spacingTwips, double pixelsOfTwip);
 };
 /// The painter stands in twips.
+void drawGuides(zpt::PainterExt *painter, IPresentation *presentation, const QRectF &slide);
 void drawGrid(zpt::PainterExt *painter, const QRectF &slide, double spacing);

@@ -9,6 +9,7 @@
 #include "core/runtime/log.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/document_selection.h"
+#include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/handout_master.h"
 #include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/notes_page.h"
@@ -18,11 +19,13 @@
 #include "vyn/view/controls/core_view_services.h"
 #include "vyn/view/controls/shape_tree_control.h"
 #include "vyn/view/controls/slide_control.h"
+#include "vyn/view/controls/view_options.h"
 #include "vyn/view/painting/coord_service.h"
 #include "vyn/view/painting/empty_prompts.h"
 #include "vyn/view/painting/slide_frame.h"
 #include "vyn/view/painting/slide_painting.h"
 #include "vyn/view/panes/pane.h"
+#include "vyn/view/panes/pane_lookups.h"
 #include "vyn/view/visuals/container_visuals.h"
 #include "vyn/view/visuals/slide_kind_visuals.h"
 
@@ -211,7 +214,23 @@ HRESULT VynDocumentVisual::paint(zpt::PainterExt *painter, const KDrawingEnvPara
     }
     resetTextFilter();
     const PerfProxy::KEnvState measured("drawpage");
-    return slide->paint(painter, environment);
+    const HRESULT result = slide->paint(painter, environment);
+    drawGridAndGuides(painter);
+    return result;
+}
+
+void VynDocumentVisual::drawGridAndGuides(zpt::PainterExt *painter)
+{
+    const ViewOptions &options = ViewOptions::get();
+    const int view = getContext()->getLayoutType();
+    IPresentation *presentation = static_cast<VynDocumentLayer *>(getModel()->ownLayer())->getPresentation();
+    float spacing = 0;
+    if (view != SlideView && view != MasterView)
+        return;
+    if (options.showGrid && SUCCEEDED(presentation->getGridDistance(&spacing)))
+        drawGrid(painter, pageRect(), spacing);
+    if (options.showGuides)
+        drawGuides(painter, presentation, pageRect());
 }
 
 HRESULT VynDocumentVisual::paintEmptyPane(zpt::PainterExt *painter)
@@ -270,23 +289,13 @@ QRectF VynDocumentVisual::calcDirtyRegion()
     return region;
 }
 
-ZavHitTest VynDocumentVisual::betweenSlideAndPane(const ZavHitTest &slide, double x, double y)
-{
-    const int view = getContext()->getLayoutType();
-    if (slide.kind != HitSlide || slide.code != 0 || (view != SlideView && view != MasterView))
-        return slide;
-    // Guides lie over the empty places of a slide, and below its shapes.
-    const ZavHitTest pane = VynAbstractDocumentVisual::hitTest(x, y);
-    return pane.kind == HitSlide && pane.code == PaneHit::Guide ? pane : slide;
-}
-
 ZavHitTest VynDocumentVisual::hitTest(double x, double y)
 {
     SlideVisual *slide = getDisplayedSlideVisual();
     if (!slide)
         return VynAbstractDocumentVisual::hitTest(x, y);
     const QPointF inside = slide->mapFromParent({ x, y });
-    return betweenSlideAndPane(slide->hitTest(inside.x(), inside.y()), x, y);
+    return slide->hitTest(inside.x(), inside.y());
 }
 
 ZavHitTest VynDocumentVisual::dragHitTest(double x, double y)
@@ -295,7 +304,7 @@ ZavHitTest VynDocumentVisual::dragHitTest(double x, double y)
     if (!slide)
         return VynAbstractDocumentVisual::hitTest(x, y);
     const QPointF inside = slide->mapFromParent({ x, y });
-    return betweenSlideAndPane(slide->dragHitTest(inside.x(), inside.y()), x, y);
+    return slide->dragHitTest(inside.x(), inside.y());
 }
 
 IKDrawingSession *VynDocumentVisual::getDrawSession()

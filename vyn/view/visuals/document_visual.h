@@ -79,7 +79,7 @@ public:
 
 private:
     SlideLayer *displayedSlide() const;
-    ZavHitTest betweenSlideAndPane(const ZavHitTest &slide, double x, double y);
+    void drawGridAndGuides(zpt::PainterExt *painter);
     HRESULT paintEmptyPane(zpt::PainterExt *painter);
     void paintNotesBackground(zpt::PainterExt *painter);
     void paintNotesPrompt(zpt::PainterExt *painter);

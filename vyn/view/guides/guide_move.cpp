@@ -1,0 +1,175 @@
+#include "vyn/view/guides/guide_move.h"
+
+#include "core/drawing/shape_visual.h"
+#include "core/edit/uil_base.h"
+#include "core/layer/context.h"
+#include "core/layer/hit_test.h"
+#include "core/layer/view.h"
+#include "core/paint/painter_ext.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "vyn/model/document/document_layer.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/view/controls/document_control.h"
+#include "vyn/view/controls/view_options.h"
+#include "vyn/view/guides/guide_lines.h"
+#include "vyn/view/guides/snap_grid.h"
+#include "vyn/view/painting/coord_service.h"
+#include "vyn/view/painting/slide_painting.h"
+#include "vyn/view/visuals/container_visuals.h"
+#include "vyn/view/visuals/document_visual.h"
+#include "vyn/view/visuals/slide_visual.h"
+
+#include <cmath>
+
+constexpr double Centimetre = 567;
+
+KVynGuideLines *KVynGuideMove::guides() const
+{
+    return KVynGuideLines::of(m_control->document()->getPresentation());
+}
+
+SlideVisual *KVynGuideMove::slide() const
+{
+    return static_cast<VynDocumentVisual *>(m_control->getVisual())->getDisplayedSlideVisual();
+}
+
+int KVynGuideMove::guideAt(const QPointF &point) const
+{
+    constexpr double ReachPixels = 4;
+    const SlideVisual *visual = slide();
+    if (!ViewOptions::get().showGuides || !visual)
+        return -1;
+    const auto *document = static_cast<const VynDocumentVisual *>(m_control->getVisual());
+    const double reach = ReachPixels / document->transform().m11();
+    const int guide = guides()->GuideAt(visual->mapFromParent(point), reach);
+    if (guide < 0)
+        return -1;
+    const ZavHitTest hit = m_control->getVisual()->hitTest(point.x(), point.y());
+    return hit.kind == HitSlide || hit.kind == HitBackground || hit.isEmpty() ? guide : -1;
+}
+
+void KVynGuideMove::repaint() const
+{
+    if (IKView *view = m_control->getView())
+        view->InvalidateRect(nullptr);
+}
+
+HRESULT KVynGuideMove::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point)
+{
+    constexpr ZAV_ShiftState Buttons = LeftButton | RightButton | MiddleButton;
+    m_pointer = point;
+    if (m_dragged >= 0) {
+        if (event == MouseMove)
+            return move(slide()->mapFromParent(point), shift & AltKey);
+        return event == MouseRelease || event == MouseLostCapture ? drop() : S_OK;
+    }
+    const bool wanted = event == MousePress || event == MouseRightRelease || (event == MouseMove && !(shift & Buttons));
+    const int guide = wanted ? guideAt(point) : -1;
+    if (guide < 0)
+        return NotHandled;
+    const bool vertical = guides()->guides()[size_t(guide)].vertical;
+    m_control->getCursor()->setCursor(vertical ? CursorSizeHorizontal : CursorSizeVertical);
+    if (event == MouseRightRelease) {
+        guides()->SetCurrentGuide(guide, slide()->mapFromParent(point));
+        return showPopupMenu(m_control, point.x(), point.y(), u"GuideLine Popup Menu");
+    }
+    return event == MousePress ? start(guide, shift & CtrlKey) : S_OK;
+}
+
+HRESULT KVynGuideMove::start(int guide, bool copy)
+{
+    m_copying = copy;
+    m_dragged = copy ? guides()->CopyGuide(guide) : guide;
+    m_start = guides()->guides()[size_t(guide)].position;
+    repaint();
+    return S_OK;
+}
+
+HRESULT KVynGuideMove::move(const QPointF &point, bool free)
+{
+    const KGuideLine &guide = guides()->guides()[size_t(m_dragged)];
+    const QSizeF size = slide()->rect().size();
+    const double length = guide.vertical ? size.width() : size.height();
+    double at = guide.vertical ? point.x() : point.y();
+    float spacing = 0;
+    if (!free && ViewOptions::get().snapToGrid
+        && SUCCEEDED(m_control->document()->getPresentation()->getGridDistance(&spacing)) && spacing > 0) {
+        at = GridInfo::snap(at, length, spacing);
+    } else if (!free) {
+        // Round distances from the middle catch.
+        const double fromMiddle = at - length / 2, quarter = std::round(fromMiddle / Centimetre * 4) / 4 * Centimetre;
+        if (std::fabs(quarter - fromMiddle) < 0.05 * Centimetre)
+            at = length / 2 + quarter;
+    }
+    guides()->SetGuidePosition(m_dragged, at / length);
+    repaint();
+    return S_OK;
+}
+
+HRESULT KVynGuideMove::drop()
+{
+    const int dragged = std::exchange(m_dragged, -1);
+    const KGuideLine guide = guides()->guides()[size_t(dragged)];
+    const bool outside = guide.position < 0 || guide.position > 1;
+    if (outside || guides()->IsCovered(dragged))
+        guides()->RemoveGuide(dragged);
+    if (!outside && !m_copying && ViewOptions::get().shapesFollowGuides && m_control->canEdit())
+        moveShapes(guide);
+    repaint();
+    return S_OK;
+}
+
+/// What lies on the guide, with an edge or its middle, goes along.
+void KVynGuideMove::moveShapes(const KGuideLine &guide) const
+{
+    constexpr double Near = 20;
+    const QSizeF size = slide()->rect().size();
+    const double from = m_start * (guide.vertical ? size.width() : size.height()), way = guide.at(size) - from;
+    std::vector<drawing::ShapeVisual *> followers;
+    for (AbstractVisual *child : slide()->getShapeTreeVisual()->getSubVisuals()) {
+        auto *shape = dynamic_cast<drawing::ShapeVisual *>(child);
+        if (!shape)
+            continue;
+        const QRectF box = shape->getAnchorRect();
+        const double begin = guide.vertical ? box.left() : box.top(),
+                     length = guide.vertical ? box.width() : box.height();
+        for (const double line : { begin, begin + length / 2, begin + length }) {
+            if (std::fabs(line - from) < Near) {
+                followers.push_back(shape);
+                break;
+            }
+        }
+    }
+    if (followers.empty() || std::fabs(way) < 1)
+        return;
+    KTransToolGuard step(
+        m_control->getTransactionTool(), zrt::kCachedTr("vyn_vyncore", "Move Object", "VY_SHAPE_MOVE"));
+    for (drawing::ShapeVisual *shape : followers)
+        shape->setAnchorRect(shape->getAnchorRect().translated(guide.vertical ? way : 0, guide.vertical ? 0 : way));
+    step.done = 1;
+}
+
+void KVynGuideMove::paint(zpt::PainterExt *painter)
+{
+    if (m_dragged < 0)
+        return;
+    const KGuideLine &guide = guides()->guides()[size_t(m_dragged)];
+    const QSizeF size = slide()->rect().size();
+    const double fromMiddle = guide.at(size) - (guide.vertical ? size.width() : size.height()) / 2;
+    const QString text = QString::number(std::fabs(fromMiddle) / Centimetre, 'f', 2);
+    const QPointF pointer = static_cast<VynDocumentVisual *>(m_control->getVisual())->transform().map(m_pointer);
+
+    const zpt::GraphicsStorer state(painter->painter());
+    painter->resetTransform();
+    QFont font;
+    font.setPointSize(8);
+    painter->setFont(font);
+    QRectF label = QFontMetricsF(font).boundingRect(text).adjusted(-4, -2, 4, 2);
+    label.moveTopLeft(pointer + QPointF(12, 12));
+    painter->setPen(getThemeColor("Control", "fieldBorder", Qt::gray));
+    painter->setBrush(getThemeColor("Control", "surface", Qt::white));
+    painter->painter()->drawRect(label);
+    painter->setPen(getThemeColor("Control", "text", Qt::black));
+    painter->painter()->drawText(label, Qt::AlignCenter, text);
+}

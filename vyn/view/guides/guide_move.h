@@ -1,0 +1,43 @@
+#pragma once
+#include "core/layer/input.h"
+
+#include <QPointF>
+
+class KVynGuideLines;
+class SlideVisual;
+class VynAbstractDocumentControl;
+struct KGuideLine;
+namespace zpt {
+class PainterExt;
+}
+
+/// Lets people drag the guides of a pane: to another place, out of the slide to remove them, with Ctrl to copy them.
+/// Points are twips of the pane.
+class KVynGuideMove {
+public:
+    explicit KVynGuideMove(VynAbstractDocumentControl *control)
+        : m_control(control)
+    {
+    }
+
+    HRESULT onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point);
+    /// Tells how far from the middle the dragged guide is.
+    void paint(zpt::PainterExt *painter);
+
+private:
+    KVynGuideLines *guides() const;
+    SlideVisual *slide() const;
+    /// -1 where none is, or where a shape lies above it.
+    int guideAt(const QPointF &point) const;
+    HRESULT start(int guide, bool copy);
+    HRESULT move(const QPointF &point, bool free);
+    HRESULT drop();
+    void moveShapes(const KGuideLine &guide) const;
+    void repaint() const;
+
+    VynAbstractDocumentControl *m_control;
+    int m_dragged = -1;
+    bool m_copying = false;
+    double m_start = 0; ///< part of the slide
+    QPointF m_pointer;
+};

@@ -1,0 +1,116 @@
+#include "core/drawing/shape_visual.h"
+#include "core/layer/selection.h"
+#include "vyn/model/document/presentation_for_tests.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/view/controls/view_options.h"
+#include "vyn/view/guides/guide_lines.h"
+#include "vyn/view/panes/pane_for_tests.h"
+#include "vyn/view/visuals/slide_visual.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+class Guides : public testing::Test {
+protected:
+    Guides()
+    {
+        ViewOptions::get().showGuides = true;
+        ViewOptions::get().snapToGrid = false;
+        IMaster *master = p.addMaster();
+        slide = p.addSlide(p.addLayout(master));
+        SlideLayer *layer = slide->getSlideLayer();
+        layer->getSelection(selection)->selectModel(layer, ReplaceSelection);
+        pane = ShownPane::create(p.document.get(), SlideView, selection, { 960, 720 });
+        guides = KVynGuideLines::of(p.document.get());
+    }
+    ~Guides() override { ViewOptions::get() = {}; }
+
+    /// Parts of the slide, to device pixels.
+    QPointF place(double x, double y)
+    {
+        const SlideVisual *visual = pane->visual->getDisplayedSlideVisual();
+        return visual->calcTransFromCurrent2Device().map(
+            QPointF(visual->rect().width() * x, visual->rect().height() * y));
+    }
+    void drag(const QPointF &from, const QPointF &to, ZAV_ShiftState keys = 0)
+    {
+        pane->control->onMouse(MousePress, LeftButton | keys, from.x(), from.y());
+        pane->control->onMouse(MouseMove, LeftButton | keys, to.x(), to.y());
+        pane->control->onMouse(MouseRelease, keys, to.x(), to.y());
+    }
+
+    TestPresentation p;
+    ISlide *slide;
+    const int selection = p->allotSelDescriptor();
+    zbase::tv_stdptr<ShownPane> pane;
+    KVynGuideLines *guides;
+};
+
+}
+
+TEST_F(Guides, newGuidesTakeTheNextFreePlaceUpToTheEdge)
+{
+    EXPECT_EQ(guides->AddNewGuide(false), 0);
+    EXPECT_EQ(guides->AddNewGuide(false), 1);
+    EXPECT_EQ(guides->guides()[0].position, 0.5);
+    const double step = guides->guides()[1].position - 0.5;
+    guides->RemoveGuide(0);
+    guides->AddNewGuide(false);
+    EXPECT_EQ(guides->guides()[1].position, 0.5) << "the gap is filled";
+    int count = 2;
+    while (guides->AddNewGuide(false) >= 0)
+        ++count;
+    EXPECT_EQ(count, int(0.5 / step) + 1);
+}
+
+TEST_F(Guides, draggedShapesCatchTheNearestOfGuidesAndEdges)
+{
+    const QSize size = pane->visual->getDisplayedSlideVisual()->rect().size().toSize();
+    guides->AddGuide({ false, 0.5 });
+    guides->SetSnapTolerance(100);
+    guides->BeginSnap(nullptr, nullptr);
+    constexpr uint32_t None = 0xFFFF, Edge = KVynGuideLines::SlideEdge;
+    struct Case {
+        const char *name;
+        QRect rect;
+        POINT delta;
+        uint32_t across, down;
+    };
+    const int middle = size.height() / 2;
+    const Case cases[] = {
+        { "top near the guide", { 3000, middle - 44, 2000, 3000 }, { 0, 44 }, None, 0 },
+        { "middle near the guide", { 3000, middle - 1100, 2000, 2000 }, { 0, 100 }, None, 0 },
+        { "too far", { 3000, middle - 101, 2000, 700 }, { 0, 0 }, None, None },
+        { "right end near the edge", { size.width() - 2030, 2000, 2000, 700 }, { 30, 0 }, Edge, None },
+    };
+    for (const Case &c : cases) {
+        SCOPED_TRACE(c.name);
+        POINT delta;
+        EXPECT_EQ(guides->SnapRect(c.rect, &delta), c.down << 16 | c.across);
+        EXPECT_EQ(delta.x, c.delta.x);
+        EXPECT_EQ(delta.y, c.delta.y);
+    }
+}
+
+TEST_F(Guides, aGuideTakesTheShapesAlongThatLieOnIt)
+{
+    VynIndividualShape *shape = slide->getShapeTree()->createShapeForPlaceholder(0, -1);
+    auto *visual = dynamic_cast<drawing::ShapeVisual *>(shape->getVisual(pane->control->getContext()));
+    const QSizeF size = pane->visual->getDisplayedSlideVisual()->rect().size();
+    visual->setAnchorRect({ size.width() * 0.25, 1000, 3000, 2000 });
+    guides->AddGuide({ true, 0.25 });
+
+    drag(place(0.25, 0.9), place(0.6, 0.9), AltKey);
+    EXPECT_NEAR(guides->guides()[0].position, 0.6, 0.002);
+    EXPECT_NEAR(visual->getAnchorRect().left(), size.width() * 0.6, 20);
+
+    drag(place(0.6, 0.9), place(0.8, 0.9), AltKey | CtrlKey);
+    ASSERT_EQ(guides->guides().size(), 2u) << "a copy, and the first one stays";
+    EXPECT_NEAR(visual->getAnchorRect().left(), size.width() * 0.6, 20);
+
+    drag(place(0.8, 0.9), place(1.02, 0.9), AltKey);
+    EXPECT_EQ(guides->guides().size(), 1u) << "pushed out of the slide";
+}
