@@ -14,7 +14,9 @@
 #include "vyn/view/controls/core_view_services.h"
 #include "vyn/view/controls/slide_container_factory.h"
 #include "vyn/view/controls/slide_control.h"
+#include "vyn/view/controls/view_options.h"
 #include "vyn/view/guides/guide_move.h"
+#include "vyn/view/guides/smart_guides.h"
 #include "vyn/view/guides/snap_grid.h"
 #include "vyn/view/painting/comment_markers.h"
 
@@ -153,6 +155,15 @@ IZAVDropTargetManager *VynAbstractDocumentControl::getDropTargetManager(bool cre
     if (!m_dropTargets && create && getView())
         _zav_CreateDropTargetManager(getView(), m_dropTargets.put());
     return m_dropTargets.get();
+}
+
+ISmartGuidesService *VynAbstractDocumentControl::getSmartGuidesService()
+{
+    if (!ViewOptions::get().smartGuides)
+        return nullptr;
+    if (!m_smartGuides)
+        m_smartGuides = std::make_unique<VynSmartGuides>();
+    return m_smartGuides.get();
 }
 
 IZavSnapGrid *VynAbstractDocumentControl::getSnapGrid()

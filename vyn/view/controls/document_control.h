@@ -60,6 +60,7 @@ public:
     ICommandDispatcherEx *getCmdDispatch() override { return m_dispatcher; }
     IZAVDropTargetManager *getDropTargetManager(bool create) override;
     IZavSnapGrid *getSnapGrid() override;
+    ISmartGuidesService *getSmartGuidesService() override;
     AbstractVisualFactory *getVisualFactory() override;
     bool needDisplayInk() override;
     bool canEdit() override { return !isDocReadOnly(); }
@@ -98,6 +99,7 @@ private:
     ICommandDispatcherEx *m_dispatcher = nullptr;
     std::unique_ptr<KCommentHandler> m_comments;
     std::unique_ptr<KVynGuideMove> m_guides;
+    std::unique_ptr<ISmartGuidesService> m_smartGuides;
     zbase::tv_stdptr<VynSnapGrid> m_snapGrid;
     zbase::tv_stdptr<IZAVDropTargetManager> m_dropTargets;
 };

@@ -1,0 +1,316 @@
+#include "vyn/view/guides/smart_guides.h"
+
+#include "core/drawing/shape_tree.h"
+#include "core/drawing/shape_visual.h"
+#include "core/edit/shape_tree_control.h"
+#include "core/paint/painter_ext.h"
+#include "vyn/model/shapes/shape_tree.h"
+
+#include <cmath>
+
+static QRectF exchanged(const QRectF &r)
+{
+    return { r.y(), r.x(), r.height(), r.width() };
+}
+
+// ------------------------------------------------------------------------------------------------------- one direction
+
+namespace {
+
+/// Keeps the shortest way to any of its targets.
+class Nearest {
+public:
+    explicit Nearest(double reach)
+        : m_reach(reach)
+    {
+    }
+    void consider(double line, double target)
+    {
+        if (std::fabs(target - line) < (m_way ? std::fabs(*m_way) : m_reach))
+            m_way = target - line;
+    }
+    std::optional<double> way() const { return m_way; }
+
+private:
+    double m_reach;
+    std::optional<double> m_way;
+};
+
+/// They lie side by side.
+bool faces(const QRectF &a, const QRectF &b)
+{
+    return a.top() < b.bottom() && b.top() < a.bottom();
+}
+
+}
+
+std::optional<double> VynSmartGuides::Direction::align(const QRectF &box, Moving moving) const
+{
+    std::vector<double> sides;
+    if (moving != End)
+        sides.push_back(box.left());
+    if (moving != Begin)
+        sides.push_back(box.right());
+    Nearest sideToSide(reach);
+    for (const double side : sides) {
+        for (const QRectF &shape : shapes) {
+            sideToSide.consider(side, shape.left());
+            sideToSide.consider(side, shape.right());
+        }
+        sideToSide.consider(side, 0);
+        sideToSide.consider(side, slide.width());
+    }
+    if (sideToSide.way())
+        return sideToSide.way();
+
+    Nearest toMiddle(reach);
+    if (moving == Whole) {
+        for (const QRectF &shape : shapes)
+            toMiddle.consider(box.center().x(), shape.center().x());
+        toMiddle.consider(box.center().x(), slide.width() / 2);
+    }
+    for (const double side : sides)
+        toMiddle.consider(side, slide.width() / 2);
+    return toMiddle.way();
+}
+
+const QRectF *VynSmartGuides::Direction::neighbour(const QRectF &box, bool after) const
+{
+    const QRectF *nearest = nullptr;
+    for (const QRectF &shape : shapes) {
+        const bool beyond = after ? shape.left() >= box.right() : shape.right() <= box.left();
+        if (beyond && faces(shape, box)
+            && (!nearest || (after ? shape.left() < nearest->left() : shape.right() > nearest->right())))
+            nearest = &shape;
+    }
+    return nearest;
+}
+
+std::optional<double> VynSmartGuides::Direction::space(const QRectF &box, Moving moving) const
+{
+    constexpr size_t Crowd = 40; // where distances are chance
+    if (shapes.size() > Crowd)
+        return {};
+    Nearest nearest(reach);
+    const QRectF *before = neighbour(box, false), *after = neighbour(box, true);
+    const QRectF *beforeThat = before ? neighbour(*before, false) : nullptr;
+    const QRectF *afterThat = after ? neighbour(*after, true) : nullptr;
+    if (beforeThat && moving != End)
+        nearest.consider(box.left(), before->right() + before->left() - beforeThat->right());
+    if (afterThat && moving != Begin)
+        nearest.consider(box.right(), after->left() - (afterThat->left() - after->right()));
+    if (before && after) {
+        if (moving == Whole)
+            nearest.consider(box.center().x(), (before->right() + after->left()) / 2);
+        else if (moving == Begin)
+            nearest.consider(box.left(), before->right() + after->left() - box.right());
+        else
+            nearest.consider(box.right(), after->left() - (box.left() - before->right()));
+    }
+    return nearest.way();
+}
+
+std::optional<double> VynSmartGuides::Direction::snap(const QRectF &box, Moving moving) const
+{
+    const std::optional<double> aligned = align(box, moving), spaced = space(box, moving);
+    if (aligned && spaced)
+        return std::fabs(*aligned) - std::fabs(*spaced) > pixel ? spaced : aligned;
+    return aligned ? aligned : spaced;
+}
+
+// --------------------------------------------------------------------------------------------------------------- lines
+
+void VynSmartGuides::Direction::collectLines(const QRectF &box, Lines *out) const
+{
+    constexpr double OverhangPixels = 18;
+    const auto isAt = [this](double a, double b) { return std::fabs(a - b) < pixel; };
+    const double middle = box.center().x();
+    for (const double line : { box.left(), box.right(), middle }) {
+        const bool onSlide =
+            isAt(line, slide.width() / 2) || (line != middle && (isAt(line, 0) || isAt(line, slide.width())));
+        if (onSlide) {
+            out->aligned.append({ line, 0, line, slide.height() });
+            continue;
+        }
+        double top = box.top(), bottom = box.bottom();
+        bool found = false;
+        for (const QRectF &shape : shapes) {
+            if (line == middle ? !isAt(shape.center().x(), line)
+                               : !isAt(shape.left(), line) && !isAt(shape.right(), line))
+                continue;
+            found = true;
+            top = qMin(top, shape.top());
+            bottom = qMax(bottom, shape.bottom());
+        }
+        const double overhang = OverhangPixels * pixel;
+        if (found)
+            out->aligned.append({ line, top - overhang, line, bottom + overhang });
+    }
+    collectGaps(box, out);
+}
+
+void VynSmartGuides::Direction::collectGaps(const QRectF &box, Lines *out) const
+{
+    std::vector<QRectF> row { box };
+    while (const QRectF *next = neighbour(row.front(), false))
+        row.insert(row.begin(), *next);
+    const size_t own = row.size() - 1;
+    while (const QRectF *next = neighbour(row.back(), true))
+        row.push_back(*next);
+
+    const auto gap = [&](size_t i) { return row[i + 1].left() - row[i].right(); };
+    const auto append = [&](size_t from, size_t to) {
+        for (size_t i = from; i < to; ++i) {
+            const double y = (qMax(row[i].top(), row[i + 1].top()) + qMin(row[i].bottom(), row[i + 1].bottom())) / 2;
+            out->gaps.append({ row[i].right(), y, row[i + 1].left(), y });
+        }
+    };
+    // Gaps i lie between the boxes i and i + 1. Runs of equal ones count that touch the box.
+    size_t shown = 0;
+    for (const size_t touching : { own - 1, own }) {
+        if (touching >= row.size() - 1 || touching < shown || gap(touching) <= pixel)
+            continue;
+        size_t from = touching, to = touching + 1;
+        while (from > 0 && std::fabs(gap(from - 1) - gap(touching)) < pixel)
+            --from;
+        while (to < row.size() - 1 && std::fabs(gap(to) - gap(touching)) < pixel)
+            ++to;
+        if (to - from > 1)
+            append(from, shown = to);
+    }
+}
+
+// ------------------------------------------------------------------------------------------------------------ the drag
+
+static void collectShapes(drawing::ShapeTreeControl *control, drawing::GroupShape *group, const std::set<int> *dragged,
+    std::vector<QRectF> *out)
+{
+    for (int i = 0; i < group->childCount(); ++i) {
+        drawing::AbstractShape *shape = group->childAt(i);
+        if (shape->isHidden() || (dragged && dragged->count(int(shape->id()))))
+            continue;
+        if (shape->isGroupShape())
+            collectShapes(control, static_cast<drawing::GroupShape *>(shape), dragged, out);
+        else if (const drawing::ShapeVisual *visual = control->visualOf(shape))
+            out->push_back(visual->calcTransFromCurrent2Layer().mapRect(visual->rect()));
+    }
+}
+
+void VynSmartGuides::beginDrag(AbstractLayerControl *control, const std::set<int> *ids, bool keep)
+{
+    constexpr double ReachPixels = 6;
+    endDrag();
+    auto *drawing = dynamic_cast<drawing::ShapeTreeControl *>(control);
+    const AbstractVisual *visual = drawing ? drawing->getVisual() : nullptr;
+    if (!visual)
+        return;
+    collectShapes(drawing, drawing->getShapeTree(), keep ? nullptr : ids, &m_across.shapes);
+    m_across.slide = visual->rect().size();
+    m_across.pixel = 1 / visual->calcTransFromCurrent2Device().m11();
+    m_across.reach = ReachPixels * m_across.pixel;
+    m_down = m_across;
+    m_down.slide.transpose();
+    for (QRectF &shape : m_down.shapes)
+        shape = exchanged(shape);
+}
+
+void VynSmartGuides::endDrag()
+{
+    m_across = m_down = {};
+    m_box.reset();
+}
+
+static uint32_t snapped(bool x, bool y)
+{
+    return (x ? uint32_t(ISmartGuidesService::SnappedX) : 0) | (y ? uint32_t(ISmartGuidesService::SnappedY) : 0);
+}
+
+uint32_t VynSmartGuides::snapRect(QRectF &rect, int, zpt::PainterExt *)
+{
+    const std::optional<double> x = m_across.snap(rect, Whole), y = m_down.snap(exchanged(rect), Whole);
+    rect.translate(x.value_or(0), y.value_or(0));
+    m_box = rect;
+    return snapped(x.has_value(), y.has_value());
+}
+
+uint32_t VynSmartGuides::snapResize(QPointF &point, const ResizeSnapInfo &info, zpt::PainterExt *)
+{
+    enum { TopLeft = 10, Top, TopRight, Right, BottomRight, Bottom, BottomLeft, Left };
+    const int handle = info.handle;
+    const bool left = handle == TopLeft || handle == BottomLeft || handle == Left;
+    const bool right = handle == TopRight || handle == BottomRight || handle == Right;
+    const bool top = handle >= TopLeft && handle <= TopRight, bottom = handle >= BottomRight && handle <= BottomLeft;
+    QRectF box = info.initial;
+    const auto place = [&] {
+        if (left)
+            box.setLeft(point.x());
+        if (right)
+            box.setRight(point.x());
+        if (top)
+            box.setTop(point.y());
+        if (bottom)
+            box.setBottom(point.y());
+    };
+    place();
+    // Turned inside out, the sides have changed their names.
+    const QRectF upright = box.normalized();
+    std::optional<double> x, y;
+    if (left || right)
+        x = m_across.snap(upright, right == (box.width() > 0) ? End : Begin);
+    if (top || bottom)
+        y = m_down.snap(exchanged(upright), bottom == (box.height() > 0) ? End : Begin);
+    point += QPointF(x.value_or(0), y.value_or(0));
+    place();
+    m_box = box.normalized();
+    return snapped(x.has_value(), y.has_value());
+}
+
+// ------------------------------------------------------------------------------------------------------------ painting
+
+static void drawGap(zpt::PainterExt *painter, const QLineF &gap, double pixel)
+{
+    const QPointF along = (gap.p2() - gap.p1()) / gap.length() * pixel, across(-along.y(), along.x());
+    QPainterPath path;
+    const auto line = [&](const QPointF &from, const QPointF &to) {
+        path.moveTo(from);
+        path.lineTo(to);
+    };
+    line(gap.p1(), gap.p2());
+    constexpr double Tick = 6, Arrow = 4, RoomForArrows = 16;
+    for (const bool atEnd : { false, true }) {
+        const QPointF end = atEnd ? gap.p2() : gap.p1(), inward = atEnd ? -along : along;
+        line(end - across * Tick, end + across * Tick);
+        if (gap.length() > RoomForArrows * pixel) {
+            line(end, end + inward * Arrow + across * Arrow);
+            line(end, end + inward * Arrow - across * Arrow);
+        }
+    }
+    painter->strokePath(path, zpt::PainterFactory::hairLinePen(QColor(255, 102, 0)), true);
+}
+
+void VynSmartGuides::paint(zpt::PainterExt *painter)
+{
+    if (!painter || !m_box)
+        return;
+    Lines lines, down;
+    m_across.collectLines(*m_box, &lines);
+    m_down.collectLines(exchanged(*m_box), &down);
+    const auto append = [](QVector<QLineF> *to, const QVector<QLineF> &turned) {
+        for (const QLineF &line : turned)
+            to->append({ line.y1(), line.x1(), line.y2(), line.x2() });
+    };
+    append(&lines.aligned, down.aligned);
+    append(&lines.gaps, down.gaps);
+
+    const zpt::GraphicsStorer state(painter->painter());
+    QPen pen = zpt::PainterFactory::hairLinePen(QColor(255, 136, 0));
+    pen.setCapStyle(Qt::FlatCap);
+    pen.setDashPattern({ 4, 2 });
+    for (const QLineF &line : qAsConst(lines.aligned)) {
+        QPainterPath path(line.p1());
+        path.lineTo(line.p2());
+        painter->strokePath(path, pen, true);
+    }
+    for (const QLineF &gap : qAsConst(lines.gaps))
+        drawGap(painter, gap, m_across.pixel);
+}
