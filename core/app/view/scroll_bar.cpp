@@ -50,6 +50,7 @@ void KxScrollBar::resetExtCommand(KCommand *extension)
     m_extension = extension ? extension->requestWidget(this, KCommand::PocketWidget) : nullptr;
     if (!m_extension)
         return;
+    m_extension->setFocusPolicy(Qt::NoFocus);
     // No thicker than the bar.
     if (m_scroll->orientation() == Qt::Vertical)
         m_extension->setFixedWidth(m_scroll->sizeHint().width());

@@ -165,10 +165,10 @@ void KDocTabbarEx::addSubWindow(QMdiSubWindow *window)
     connect(window, &QObject::destroyed, this, &KDocTabbarEx::removeSubWindow);
 }
 
-void KDocTabbarEx::removeSubWindow(QObject *)
+void KDocTabbarEx::removeSubWindow(QObject *window)
 {
     for (int i = m_windows.size() - 1; i >= 0; --i) {
-        if (m_windows.at(i))
+        if (m_windows.at(i) && m_windows.at(i) != window)
             continue;
         m_windows.removeAt(i);
         removeTab(i);
@@ -343,7 +343,7 @@ void KMdiArea::setNewButton(KCommand *command)
 
 void KMdiArea::placeTabs()
 {
-    const bool shown = m_tabsVisible && m_tabs->count() > 0;
+    const bool shown = m_tabsVisible && (m_tabs->count() || m_new);
     const int height = shown ? px(30) : 0;
     setViewportMargins(0, height, 0, 0);
     m_bar->setGeometry(0, 0, width(), height);

@@ -2,6 +2,7 @@
 
 #include "core/app/application/application.h"
 #include "core/app/application/idle.h"
+#include "core/app/command/command_bars.h"
 #include "core/app/command/command_factory.h"
 #include "core/app/view/view.h"
 #include "core/app/dialog/shell_dialog.h"
@@ -92,6 +93,15 @@ void KxVynMainWindow::onDocumentsChanged()
 }
 
 // ---- Commands ----
+
+HRESULT KxVynMainWindow::QueryInterface(const GUID &id, void **out)
+{
+    if (id != iidOf<IKCommandBars>())
+        return KxMainWindow::QueryInterface(id, out);
+    if (!m_commandBars)
+        createCommandBars(this, coreMainWindow(), m_commandBars.put());
+    return m_commandBars->QueryInterface(id, out);
+}
 
 HRESULT KxVynMainWindow::Set_ActionTarget(IActionTarget *target)
 {

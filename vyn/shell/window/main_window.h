@@ -5,6 +5,7 @@ class KVynDelayShowPpsProxy;
 class KxLegacyTriggerCommand;
 class KxObjectSelectCommand;
 class KxTaskPaneApiAdapter;
+struct IKCommandBars;
 struct zavCommandStateNotify;
 
 /// The presentation program's main window: presentations as tabs, and what the core wants of it.
@@ -25,6 +26,8 @@ public:
     void startPendingShows() override;
     void closeWindow() override;
 
+    /// Also gives the menus of the window, by their names.
+    HRESULT QueryInterface(const GUID &id, void **out) override;
     /// Of the core's own target, which the window wraps.
     HRESULT Set_ActionTarget(IActionTarget *target) override;
     HRESULT Get_ActionTarget(IActionTarget **target) override;
@@ -65,6 +68,7 @@ private:
     KxTaskPaneApiAdapter *selectionPane() const;
 
     std::unique_ptr<KVynDelayShowPpsProxy> m_delayedShows;
+    zbase::tv_stdptr<IKCommandBars> m_commandBars; ///< made when first asked for
     int m_mode = EditMode;
     bool m_selectionPaneWasOpen = false;
     bool m_closing = false;

@@ -83,6 +83,8 @@ KxVynSubWindow::KxVynSubWindow(QWidget *parent, IKWindow *window)
     for (uint32_t i = 0; i < m_pages->corePages()->GetCount(); ++i)
         createViewPage(static_cast<IKVynViewPage *>(m_pages->corePages()->GetItem(i)));
     connect(m_pages, &QStackedWidget::currentChanged, this, &KxVynSubWindow::onPageChanged);
+    setFocusPolicy(Qt::StrongFocus);
+    followPage();
 
     m_thumbnailNotify = std::make_unique<ThumbnailNotify>(vynWindow()->GetThumbnailWindow(), this);
     m_documentNotify = std::make_unique<DocumentNotify>(window->GetPresentation(), this);
@@ -187,13 +189,20 @@ void KxVynSubWindow::refreshCurrentPage()
     update();
 }
 
+/// The page's slide takes the keys whenever this window gets them.
+void KxVynSubWindow::followPage()
+{
+    views()->setActiveView(currentPageView());
+    setFocusProxy(currentPageView());
+}
+
 void KxVynSubWindow::onPageChanged()
 {
     const int type = m_pages->currentViewType();
     const int before = std::exchange(m_lastViewType, type);
     if (type == before)
         return;
-    views()->setActiveView(currentPageView());
+    followPage();
     KxMainWindow *window = mainWindow();
     if (window && (type == ViewPage::PrintPreview || before == ViewPage::PrintPreview))
         window->refreshToolBarGroup(true);

@@ -57,6 +57,7 @@ private:
     class DocumentNotify;
 
     void createViewPage(IKVynViewPage *core);
+    void followPage();
     void onPageChanged();
     /// Normal and master page keep their thumbnails equally wide.
     void onThumbnailSizeChanged(double ratio, bool ofMasterPage);

@@ -1,0 +1,106 @@
+// Documents as tabs of the main window, and how they close.
+#include "core/app/application/application.h"
+#include "core/app/dialog/message_box.h"
+#include "core/store/trans_guard.h"
+#include "vyn/api/application/application_for_tests.h"
+#include "vyn/api/application/collections/main_windows.h"
+#include "vyn/api/windows/window_makers.h"
+#include "vyn/api/windows/window_registration.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/shell/registration/legacy_command_names.h"
+#include "vyn/shell/window/main_window.h"
+#include "vyn/shell/window/mdi_area.h"
+
+#include <QPointer>
+#include <gtest/gtest.h>
+
+namespace {
+
+struct DocumentTabsTest : testing::Test {
+    DocumentTabsTest()
+    {
+        ensureLegacyCommandNames();
+        registerWindows();
+        program = std::make_unique<TestProgram>();
+        core = makeMainWindow();
+        window = new KxVynMainWindow(KxApplication::instance(), core);
+        KxApplication::instance()->addMainWindow(window);
+        window->resize(1200, 800);
+        window->show();
+        first = program->addPresentation();
+        second = program->addPresentation();
+        QCoreApplication::processEvents();
+    }
+    ~DocumentTabsTest()
+    {
+        delete window;
+        program.reset();
+        windowMakers() = {};
+    }
+
+    IKVynMainWindow *makeMainWindow()
+    {
+        zbase::tv_stdptr<IKVynMainWindow> made;
+        program->application->mainWindowCollection()->RequireMainWindow(IKVynMainWindow::DocumentMainWindow, made.put());
+        return made.get();
+    }
+    static void edit(KVPresentation *presentation)
+    {
+        KTransToolGuard step(&presentation->undo(), u"edit");
+        presentation->coreDocument()->pageSetup()->setFirstSlideNumber(7);
+        step.done = 1;
+    }
+    QStringList tabs() const
+    {
+        QStringList titles;
+        const KDocTabbarEx *bar = window->getMdiArea()->tabBarEx();
+        for (int i = 0; i < bar->count(); ++i)
+            titles.append(bar->tabText(i));
+        return titles;
+    }
+    void closeTab(int index)
+    {
+        window->getMdiArea()->subWindowList().at(index)->close();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        QCoreApplication::processEvents();
+    }
+
+    std::unique_ptr<TestProgram> program;
+    IKVynMainWindow *core;
+    QPointer<KxVynMainWindow> window;
+    KVPresentation *first, *second;
+};
+
+}
+
+TEST_F(DocumentTabsTest, documentsAreTabsThatTellTheirState)
+{
+    EXPECT_EQ(tabs(), QStringList({ "Presentation1", "Presentation2" }));
+    edit(second);
+    EXPECT_EQ(tabs(), QStringList({ "Presentation1", "Presentation2 *" }));
+    EXPECT_TRUE(window->windowTitle().startsWith("Presentation2 * -")) << window->windowTitle().toStdString();
+    closeTab(0);
+    EXPECT_EQ(tabs(), QStringList("Presentation2 *"));
+    prepareTestAnswers({ int(AnswerCancel) });
+    closeTab(0);
+    EXPECT_EQ(tabs().size(), 1);
+    prepareTestAnswers({ int(AnswerNo) });
+    closeTab(0);
+    EXPECT_EQ(tabs().size(), 0);
+    EXPECT_FALSE(program->application->hasPresentations());
+    EXPECT_TRUE(window->isVisible());
+}
+
+TEST_F(DocumentTabsTest, oneCancelKeepsAllDocuments)
+{
+    edit(first);
+    edit(second);
+    prepareTestAnswers({ int(AnswerNo), int(AnswerCancel) });
+    window->close();
+    EXPECT_TRUE(window->isVisible());
+    EXPECT_EQ(tabs().size(), 2);
+    prepareTestAnswers({ int(AnswerNo), int(AnswerNo) });
+    window->close();
+    EXPECT_FALSE(program->application->hasPresentations());
+    EXPECT_EQ(program->application->mainWindows()->GetCount(), 0u);
+}
