@@ -22,8 +22,8 @@ Table &table()
 /// Numbers that core handlers know the places by from which a command was run.
 int entranceCode(const QString &entrance)
 {
-    static const char *const names[] = { "qaToolbar", "tabButton", "contextMenu", "fileMenu", "taskPane", "shortcut", "rbFileMenu",
-        "rbFileMenuSubMenu", "noTabPage", "homepage", "designTemplate" };
+    static const char *const names[] = { "qaToolbar", "tabButton", "contextMenu", "fileMenu", "taskPane", "shortcut",
+        "rbFileMenu", "rbFileMenuSubMenu", "noTabPage", "homepage", "designTemplate" };
     for (int i = 0; i < int(std::size(names)); ++i) {
         if (entrance.compare(QLatin1String(names[i]), Qt::CaseInsensitive) == 0)
             return i + 1;
@@ -142,7 +142,7 @@ void KLegacyBinding::refresh()
     if (m_item->flags & tagZavCmdItem::AskChecked) {
         const ZVALUE state = ask(StateChecked, in);
         if (auto *box = qobject_cast<KCheckBoxCommand *>(m_command))
-            box->setCheckState(int(state));
+            box->setCheckState(state == MixedValue ? Qt::PartiallyChecked : state ? Qt::Checked : Qt::Unchecked);
         else
             c.setCheckedHint(state != 0);
     }

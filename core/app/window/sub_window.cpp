@@ -149,7 +149,10 @@ void KDocTabbarEx::addSubWindow(QMdiSubWindow *window)
     if (findSubWindow(window) >= 0)
         return;
     m_windows.append(window);
-    const auto title = [window] { return window->windowTitle().remove(QLatin1String("[*]")) + (window->isWindowModified() ? QStringLiteral(" •") : QString()); };
+    const auto title = [window] {
+        return window->windowTitle().remove(QLatin1String("[*]"))
+            + (window->isWindowModified() ? QStringLiteral(" •") : QString());
+    };
     addTab(window->windowIcon(), title());
     const auto sync = [this, window, title] {
         const int index = findSubWindow(window);
@@ -196,9 +199,11 @@ void KDocTabbarEx::paintEvent(QPaintEvent *)
         const QRect tab = tabRect(i);
         const bool current = i == currentIndex(), over = underMouse() && tab.contains(pointer);
         if (current)
-            KDrawHelper::drawBackGroundPlus(&painter, QRectF(tab).adjusted(0, px(2), 0, px(4)), c.surface, c.line, KQIVStyle::dpiScaled(5), 3);
+            KDrawHelper::drawBackGroundPlus(
+                &painter, QRectF(tab).adjusted(0, px(2), 0, px(4)), c.surface, c.line, KQIVStyle::dpiScaled(5), 3);
         else if (over)
-            KDrawHelper::drawBackGroundPlus(&painter, tab.adjusted(1, px(3), -1, -px(2)), c.hover, QColor(), KQIVStyle::dpiScaled(4));
+            KDrawHelper::drawBackGroundPlus(
+                &painter, tab.adjusted(1, px(3), -1, -px(2)), c.hover, QColor(), KQIVStyle::dpiScaled(4));
         int left = tab.left() + px(10);
         if (!tabIcon(i).isNull()) {
             tabIcon(i).paint(&painter, QRect(left, tab.center().y() - px(8) + 1, px(16), px(16)));
@@ -206,12 +211,14 @@ void KDocTabbarEx::paintEvent(QPaintEvent *)
         }
         const QRect text(left, tab.top() + px(1), tab.right() - px(24) - left, tab.height());
         painter.setPen(current ? c.text : c.secondary);
-        painter.drawText(text, Qt::AlignVCenter | Qt::AlignLeft, fontMetrics().elidedText(tabText(i), Qt::ElideMiddle, text.width()));
+        painter.drawText(text, Qt::AlignVCenter | Qt::AlignLeft,
+            fontMetrics().elidedText(tabText(i), Qt::ElideMiddle, text.width()));
         if (!current && !over)
             continue;
         const QRect close = closeRect(i);
         if (m_overClose == i)
-            KDrawHelper::drawBackGroundPlus(&painter, close, m_pressedClose == i ? c.pressed : c.checked, QColor(), KQIVStyle::dpiScaled(3));
+            KDrawHelper::drawBackGroundPlus(
+                &painter, close, m_pressedClose == i ? c.pressed : c.checked, QColor(), KQIVStyle::dpiScaled(3));
         painter.setRenderHint(QPainter::Antialiasing);
         painter.setPen(QPen(c.secondary, KQIVStyle::dpiScaled(1.2), Qt::SolidLine, Qt::RoundCap));
         const QRectF cross = QRectF(close).adjusted(px(5), px(5), -px(5), -px(5));
@@ -225,7 +232,9 @@ void KDocTabbarEx::mousePressEvent(QMouseEvent *event)
 {
     const int index = tabAt(event->pos());
     m_pressedClose = -1;
-    if (index >= 0 && (event->button() == Qt::MiddleButton || (event->button() == Qt::LeftButton && closeRect(index).contains(event->pos())))) {
+    if (index >= 0
+        && (event->button() == Qt::MiddleButton
+            || (event->button() == Qt::LeftButton && closeRect(index).contains(event->pos())))) {
         m_pressedClose = index;
         update();
         return;
@@ -375,8 +384,9 @@ void KMdiArea::vertTileSubWindows(bool sideBySide)
         windows.at(i)->showNormal();
         const QSize area = viewport()->size();
         const int count = windows.size();
-        windows.at(i)->setGeometry(sideBySide ? QRect(i * area.width() / count, 0, area.width() / count, area.height())
-                                              : QRect(0, i * area.height() / count, area.width(), area.height() / count));
+        windows.at(i)->setGeometry(sideBySide
+                ? QRect(i * area.width() / count, 0, area.width() / count, area.height())
+                : QRect(0, i * area.height() / count, area.width(), area.height() / count));
     }
 }
 

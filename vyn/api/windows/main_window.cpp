@@ -156,6 +156,14 @@ IGeneralEvent *KVMainWindow::generalEvent()
     return m_event.get();
 }
 
+void KVMainWindow::setFullScreen(bool on)
+{
+    if (std::exchange(m_fullScreen, on) == on)
+        return;
+    zavNotify notify(NotifyFullScreen, this, on);
+    FireCoreNotify(&notify);
+}
+
 void KVMainWindow::setTaskPaneVisible(bool visible)
 {
     if (std::exchange(m_taskPaneVisible, visible) == visible)

@@ -25,6 +25,8 @@ public:
     KVWindowsInMainWindow *documentWindows() const { return m_windows.get(); }
     bool isTaskPaneVisible() const { return m_taskPaneVisible; }
     void setTaskPaneVisible(bool visible);
+    bool isFullScreen() const { return m_fullScreen; }
+    void setFullScreen(bool on);
 
     void SetSize(int width, int height) override;
     void GetSize(int *width, int *height) override;
@@ -70,5 +72,5 @@ private:
     QString m_caption;
     int m_displayState = 0, m_windowState = 0;
     int m_kind = FrameWindow, m_use = Unused;
-    bool m_taskPaneVisible = false;
+    bool m_taskPaneVisible = false, m_fullScreen = false;
 };

@@ -20,7 +20,8 @@ static const CommandRows &allCommands()
 {
     static const CommandRows all = [] {
         CommandRows rows;
-        for (const CommandRows &area : { fileCommands(), editCommands(), viewTypeCommands(), zoomCommands() })
+        for (const CommandRows &area :
+            { fileCommands(), editCommands(), viewTypeCommands(), viewOptionCommands(), zoomCommands() })
             rows.insert(rows.end(), area.begin(), area.end());
         return rows;
     }();

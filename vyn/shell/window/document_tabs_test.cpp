@@ -41,7 +41,8 @@ struct DocumentTabsTest : testing::Test {
     IKVynMainWindow *makeMainWindow()
     {
         zbase::tv_stdptr<IKVynMainWindow> made;
-        program->application->mainWindowCollection()->RequireMainWindow(IKVynMainWindow::DocumentMainWindow, made.put());
+        program->application->mainWindowCollection()->RequireMainWindow(
+            IKVynMainWindow::DocumentMainWindow, made.put());
         return made.get();
     }
     static void edit(KVPresentation *presentation)

@@ -165,6 +165,9 @@ void KVPane::onDocumentChanged(unsigned changes, int slideId)
     SlideChange slide;
     slide.slideId = slideId;
     m_agent->Notify(changes, &slide);
+    constexpr unsigned viewOptions = 1; // grid, guides, comments
+    if (changes & viewOptions)
+        InvalidateRect(nullptr);
     if (!(changes & (EverythingChanged | MasterContentChanged)))
         return;
     // Slides of another size fit the view at another zoom.

@@ -1,0 +1,94 @@
+// What is shown around and over slides.
+#include "core/api/enums.h"
+#include "vyn/api/application/application.h"
+#include "vyn/api/presentation/presentation.h"
+#include "vyn/api/windows/document_windows.h"
+#include "vyn/api/windows/main_window.h"
+#include "vyn/commands/view/view_types.h"
+
+#include <functional>
+
+namespace {
+
+enum Id : ULONG { Cascade = 3020, Guides = 3098, Grid = 7023, FullScreen = 42053, Comments = 42059 };
+
+/// On or off, for the whole program or the active document.
+class SwitchCommand : public KCommandPresentation {
+public:
+    SwitchCommand(std::function<bool()> isOn, std::function<void(bool)> set)
+        : m_isOn(std::move(isOn))
+        , m_set(std::move(set))
+    {
+    }
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        m_set(!m_isOn());
+        return S_OK;
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        item->setVisible(true);
+        item->setEnabled(true);
+        item->setChecked(m_isOn());
+        return S_OK;
+    }
+
+private:
+    std::function<bool()> m_isOn;
+    std::function<void(bool)> m_set;
+};
+
+class KCommand_Cascade final : public KCommandPresentation {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        return KVApplication::getInstance()->appWindows()->Arrange(oldapi::vyArrangeCascade);
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        item->setEnabled(KVApplication::getInstance()->appWindows()->GetCount() > 0);
+        return S_OK;
+    }
+};
+
+KVMainWindow *mainWindow()
+{
+    return static_cast<KVMainWindow *>(
+        static_cast<IKVynMainWindow *>(KVApplication::getInstance()->activeMainWindow()));
+}
+
+oldapi::ZavTriState triState(bool on)
+{
+    return oldapi::ZavTriState(on ? VARIANT_TRUE : VARIANT_FALSE);
+}
+
+}
+
+CommandRows viewOptionCommands()
+{
+    static const auto program = [] { return KVApplication::getInstance(); };
+    static SwitchCommand grid([] { return program()->settings()->number(Setting::ShowGridLine) != 0; },
+        [](bool on) { program()->put_ShowGridLines(triState(on)); });
+    static SwitchCommand guides([] { return program()->settings()->number(Setting::ShowGuideLine) != 0; },
+        [](bool on) { program()->put_ShowGuideLines(triState(on)); });
+    static SwitchCommand comments(
+        [] {
+            oldapi::ZavTriState shown {};
+            KVPresentation *presentation = program()->activePresentation();
+            return presentation && SUCCEEDED(presentation->get_DisplayComments(&shown)) && int(shown);
+        },
+        [](bool on) {
+            if (KVPresentation *presentation = program()->activePresentation())
+                presentation->put_DisplayComments(triState(on));
+        });
+    static SwitchCommand fullScreen(
+        [] { return mainWindow()->isFullScreen(); }, [](bool on) { mainWindow()->setFullScreen(on); });
+    static KCommand_Cascade cascade;
+    constexpr auto Document = CommandRow::Document;
+    return {
+        { Document, Grid, { StateEnabled, StateChecked }, &grid },
+        { Document, Guides, { StateEnabled, StateChecked }, &guides },
+        { Document, Comments, { StateEnabled, StateChecked }, &comments },
+        { Document, Cascade, { StateEnabled }, &cascade },
+        { CommandRow::MainWindow, FullScreen, { StateVisible, StateEnabled, StateChecked }, &fullScreen },
+    };
+}
