@@ -1,0 +1,125 @@
+#include "modules/vynapi/api_call.h"
+
+#include "modules/vynapi/api_table.h"
+
+#include <cctype>
+#include <cstring>
+
+namespace script {
+
+static bool convert(KVariant *value, char kind)
+{
+    switch (kind) {
+    case 'i':
+        return SUCCEEDED(VariantChangeType(value, value, 0, VT_I4));
+    case 'f':
+        return SUCCEEDED(VariantChangeType(value, value, 0, VT_R8));
+    case 'b':
+        return SUCCEEDED(VariantChangeType(value, value, 0, VT_BOOL));
+    case 's':
+        return value->vt != VT_UNKNOWN && SUCCEEDED(VariantChangeType(value, value, 0, VT_BSTR));
+    case 'a':
+        return value->vt & VT_ARRAY;
+    case 'o':
+        if (value->vt == VT_NULL)
+            *value = KVariant(static_cast<IUnknown *>(nullptr));
+        return value->vt == VT_UNKNOWN;
+    default:
+        return true;
+    }
+}
+
+static QString kindName(char kind)
+{
+    switch (kind) {
+    case 'i':
+        return QStringLiteral("a whole number");
+    case 'f':
+        return QStringLiteral("a number");
+    case 'b':
+        return QStringLiteral("true or false");
+    case 's':
+        return QStringLiteral("a text");
+    case 'a':
+        return QStringLiteral("a list");
+    default:
+        return QStringLiteral("an object");
+    }
+}
+
+QString Call::fit(const Member &member)
+{
+    const size_t wanted = std::strlen(member.types);
+    if (m_arguments.size() > wanted)
+        return QStringLiteral("takes %1 arguments, not %2").arg(wanted).arg(m_arguments.size());
+    for (size_t n = 0; n < wanted; ++n) {
+        const char type = member.types[n];
+        const char kind = char(std::tolower(type));
+        const bool given = n < m_arguments.size() && !isMissingVariant(m_arguments[n]);
+        if (n >= m_arguments.size())
+            m_arguments.push_back(KVariant::missing());
+        const bool isNull = m_arguments[n].vt == VT_NULL;
+        if (given || (isNull && kind == 'o')) {
+            if (!convert(&m_arguments[n], kind))
+                return QStringLiteral("wants %1 as argument %2").arg(kindName(kind)).arg(n + 1);
+        } else if (kind == type && kind != 'v') {
+            return QStringLiteral("lacks argument %1: %2").arg(n + 1).arg(kindName(kind));
+        } else if (kind != 'v') {
+            m_arguments[n] = KVariant(); // zero, false, empty or no object
+        }
+    }
+    return QString();
+}
+
+void *Call::object(size_t n, const GUID &iid)
+{
+    zbase::tv_stdptr<IUnknown> face;
+    if (IUnknown *given = object(n))
+        given->QueryInterface(iid, face.putVoid());
+    m_faces.push_back(face);
+    return face.get();
+}
+
+HRESULT Call::giveText(HRESULT hr, BSTR value)
+{
+    m_result = KVariant();
+    m_result.vt = VT_BSTR;
+    m_result.bstrVal = value;
+    return hr;
+}
+
+HRESULT Call::giveVariant(HRESULT hr, const VARIANT &value)
+{
+    m_result = KVariant();
+    static_cast<VARIANT &>(m_result) = value;
+    return hr;
+}
+
+HRESULT Call::giveObject(HRESULT hr, void *value)
+{
+    m_result = takeObject(value);
+    return hr;
+}
+
+void Call::giveOut(BSTR value)
+{
+    m_outs.emplace_back();
+    m_outs.back().vt = VT_BSTR;
+    m_outs.back().bstrVal = value;
+}
+
+void Call::giveOut(const VARIANT &value)
+{
+    m_outs.emplace_back();
+    static_cast<VARIANT &>(m_outs.back()) = value;
+}
+
+KVariant Call::takeObject(void *value)
+{
+    KVariant answer;
+    answer.vt = VT_UNKNOWN;
+    answer.punkVal = static_cast<IUnknown *>(value);
+    return answer;
+}
+
+}

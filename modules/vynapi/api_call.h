@@ -1,0 +1,82 @@
+#pragma once
+// One call of a script into an automation interface: arguments checked and converted, results collected.
+#include "core/base/ptr.h"
+#include "core/base/variant.h"
+
+#include <QString>
+
+#include <vector>
+
+namespace script {
+
+struct Member;
+
+class Call {
+public:
+    explicit Call(std::vector<KVariant> arguments) : m_arguments(std::move(arguments)) { }
+
+    /// Converts the arguments to what the member wants. Empty when they fit, else what is wrong, for a person.
+    QString fit(const Member &member);
+
+    int32_t integer(size_t n) const { return at(n).lVal; }
+    double real(size_t n) const { return at(n).dblVal; }
+    bool truth(size_t n) const { return at(n).boolVal != VARIANT_FALSE; }
+    BSTR text(size_t n) const { return at(n).bstrVal; }
+    VARIANT &variant(size_t n) { return m_arguments[n]; }
+    const SAFEARRAY *array(size_t n) const { return at(n).vt & VT_ARRAY ? at(n).parray : nullptr; }
+    IUnknown *object(size_t n) const { return at(n).vt == VT_UNKNOWN ? at(n).punkVal : nullptr; }
+    /// The object by another interface; lives as long as the call.
+    void *object(size_t n, const GUID &iid);
+
+    // Each takes over what the interface handed out, and answers the outcome unchanged.
+    template <class T>
+    HRESULT giveNumber(HRESULT hr, T value)
+    {
+        m_result = number(value);
+        return hr;
+    }
+    HRESULT giveTruth(HRESULT hr, int value)
+    {
+        m_result = KVariant(value != 0);
+        return hr;
+    }
+    HRESULT giveText(HRESULT hr, BSTR value);
+    HRESULT giveVariant(HRESULT hr, const VARIANT &value);
+    /// Every automation interface begins with IUnknown, so its pointer serves as one.
+    HRESULT giveObject(HRESULT hr, void *value);
+
+    template <class T>
+    void giveOut(T value)
+    {
+        m_outs.push_back(number(value));
+    }
+    void giveOutTruth(int value) { m_outs.push_back(KVariant(value != 0)); }
+    void giveOut(BSTR value);
+    void giveOut(const VARIANT &value);
+    template <class T>
+    void giveOut(T *value)
+    {
+        m_outs.push_back(takeObject(value));
+    }
+
+    const KVariant &result() const { return m_result; }
+    const std::vector<KVariant> &outs() const { return m_outs; }
+
+private:
+    const VARIANT &at(size_t n) const { return m_arguments[n]; }
+    static KVariant takeObject(void *value);
+    template <class T>
+    static KVariant number(T value)
+    {
+        if constexpr (std::is_floating_point_v<T> || sizeof(T) > 4)
+            return KVariant(double(value));
+        else
+            return KVariant(int32_t(value));
+    }
+
+    std::vector<KVariant> m_arguments, m_outs;
+    std::vector<zbase::tv_stdptr<IUnknown>> m_faces;
+    KVariant m_result;
+};
+
+}

@@ -1,0 +1,142 @@
+#include "modules/vynapi/api_dispatch.h"
+
+#include "core/base/core_object.h"
+#include "core/base/strings.h"
+#include "modules/vynapi/api_call.h"
+#include "modules/vynapi/api_table.h"
+
+#include <algorithm>
+
+namespace script {
+
+static QString reason(HRESULT hr)
+{
+    static const struct {
+        HRESULT code;
+        const char *text;
+    } texts[] = {
+        { E_NOTIMPL, "is not implemented" },
+        { E_INVALIDARG, "doesn't take these arguments" },
+        { DISP_E_BADINDEX, "has no such item" },
+        { DISP_E_TYPEMISMATCH, "doesn't take these arguments" },
+        { E_ACCESSDENIED, "is not allowed here: the presentation can't be changed" },
+        { E_OUTOFMEMORY, "ran out of memory" },
+        { STG_E_FILENOTFOUND, "can't find the file" },
+        { STG_E_ACCESSDENIED, "has no right to use the file" },
+        { E_DISKFULL, "can't write: the disk is full" },
+        { STG_E_MEDIUMFULL, "can't write: the disk is full" },
+        { IoUnknownFormat, "doesn't know this kind of file" },
+        { IoPasswordNeeded, "needs a password" },
+        { IoStoppedByUser, "was stopped" },
+    };
+    for (const auto &row : texts) {
+        if (row.code == hr)
+            return QString::fromLatin1(row.text);
+    }
+    return QStringLiteral("failed (0x%1)").arg(uint32_t(hr), 8, 16, QLatin1Char('0'));
+}
+
+bool isMethod(IUnknown *object, const QString &name)
+{
+    const Interface *face = Interface::of(object);
+    return face && !face->find(name, Get) && face->find(name, Method);
+}
+
+Outcome access(IUnknown *object, const QString &name, Access how, std::vector<KVariant> arguments)
+{
+    Outcome outcome;
+    const Interface *face = Interface::of(object);
+    const QString title = face ? face->displayName() : QStringLiteral("The object");
+    const auto fail = [&](const QString &text, HRESULT code) {
+        outcome.error = text;
+        outcome.code = code;
+        return outcome;
+    };
+    const auto core = zbase::queryInterface<IKCoreObject>(object);
+    if (core && core->IsDestroyed())
+        return fail(QStringLiteral("%1: this object was deleted").arg(title), E_FAIL);
+
+    const Member *member = nullptr;
+    if (face && name.isEmpty())
+        member = face->defaultMember();
+    else if (face)
+        member = face->find(name, how == Access::Read ? Get : how == Access::Write ? Put : Method | Get);
+    const QString where = name.isEmpty() ? title : title + QLatin1Char('.') + name;
+    if (!member) {
+        const bool readOnly = how == Access::Write && face && face->find(name, Get);
+        return fail(readOnly ? QStringLiteral("%1 can only be read").arg(where)
+                             : QStringLiteral("%1 has no member “%2”").arg(title, name),
+            DISP_E_UNKNOWNNAME);
+    }
+
+    zbase::tv_stdptr<IUnknown> self;
+    // The table's functions expect the very interface that lists the member.
+    for (const Interface *home = face; home && !self; home = home->base()) {
+        if (home->owns(member))
+            object->QueryInterface(home->iid(), self.putVoid());
+    }
+    if (!self)
+        return fail(QStringLiteral("%1 is not implemented").arg(where), E_NOTIMPL);
+
+    Call call(std::move(arguments));
+    const QString misfit = call.fit(*member);
+    if (!misfit.isEmpty())
+        return fail(where + QLatin1Char(' ') + misfit, E_INVALIDARG);
+    outcome.code = member->run(self.get(), call);
+    if (FAILED(outcome.code))
+        return fail(where + QLatin1Char(' ') + reason(outcome.code), outcome.code);
+    outcome.value = call.result();
+    outcome.outs = call.outs();
+    return outcome;
+}
+
+HRESULT ApiDispatch::GetIDsOfNames(const GUID &, WCHAR **names, uint32_t count, uint32_t, DISPID *ids)
+{
+    if (!names || !ids || !count)
+        return E_INVALIDARG;
+    std::fill(ids, ids + count, DISPID_UNKNOWN);
+    const QString name = toQString(names[0]);
+    const Interface *face = Interface::of(m_object.get());
+    if (!face || !face->find(name, Get | Put | Method))
+        return DISP_E_UNKNOWNNAME;
+    const auto known = std::find_if(m_names.begin(), m_names.end(),
+        [&name](const QString &other) { return other.compare(name, Qt::CaseInsensitive) == 0; });
+    ids[0] = DISPID(known - m_names.begin()) + 1;
+    if (known == m_names.end())
+        m_names.push_back(name);
+    return count == 1 ? S_OK : DISP_E_UNKNOWNNAME; // arguments have no names
+}
+
+HRESULT ApiDispatch::Invoke(DISPID id, const GUID &, uint32_t, uint16_t flags, DISPPARAMS *given, VARIANT *result,
+    EXCEPINFO *exception, uint32_t *)
+{
+    if (id < 0 || size_t(id) > m_names.size())
+        return DISP_E_MEMBERNOTFOUND;
+    std::vector<KVariant> arguments;
+    for (uint32_t i = given ? given->cArgs : 0; i > 0; --i)
+        arguments.emplace_back(given->rgvarg[i - 1]);
+    const QString name = id == DISPID_VALUE ? QString() : m_names[size_t(id) - 1];
+    const Access how = flags & (DISPATCH_PROPERTYPUT | DISPATCH_PROPERTYPUTREF) ? Access::Write
+        : flags & DISPATCH_METHOD                                               ? Access::Call
+                                                                                : Access::Read;
+    Outcome outcome = access(m_object.get(), name, how, std::move(arguments));
+    if (!outcome.error.isEmpty()) {
+        if (exception) {
+            *exception = EXCEPINFO();
+            exception->bstrDescription = bstrFrom(outcome.error);
+            exception->scode = outcome.code;
+        }
+        return outcome.code;
+    }
+    if (!result)
+        return S_OK;
+    VariantClear(result);
+    if (outcome.value.vt == VT_UNKNOWN && outcome.value.punkVal) {
+        result->vt = VT_DISPATCH;
+        result->pdispVal = zbase::KComObject<ApiDispatch>::create(outcome.value.punkVal);
+        return S_OK;
+    }
+    return VariantCopy(result, &outcome.value);
+}
+
+}

@@ -1,0 +1,98 @@
+#include "modules/vynapi/api_table.h"
+
+#include "core/base/core_object.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace script {
+
+std::vector<Interface *> &Interface::all()
+{
+    static std::vector<Interface *> interfaces;
+    return interfaces;
+}
+
+Interface::Interface(const char *name, const char *base, const GUID &iid, uint32_t kind, std::vector<Member> members)
+    : m_name(name)
+    , m_base(base)
+    , m_iid(iid)
+    , m_kind(kind)
+    , m_members(std::move(members))
+{
+    all().push_back(this);
+}
+
+const Interface *Interface::base() const
+{
+    if (!*m_base)
+        return nullptr;
+    const auto found = std::find_if(
+        all().begin(), all().end(), [this](const Interface *other) { return std::strcmp(other->m_name, m_base) == 0; });
+    return found == all().end() ? nullptr : *found;
+}
+
+int Interface::depth() const
+{
+    const Interface *below = base();
+    return below ? below->depth() + 1 : 0;
+}
+
+QString Interface::displayName() const
+{
+    const QString name = QString::fromLatin1(m_name).section(QLatin1String("::"), -1);
+    return name.startsWith(QLatin1Char('_')) ? name.mid(1) : name;
+}
+
+const Member *Interface::find(const QString &name, int flags) const
+{
+    if (m_byName.isEmpty()) {
+        for (const Member &member : m_members)
+            m_byName[QString::fromLatin1(member.name).toLower()].push_back(&member);
+    }
+    for (const Member *member : m_byName.value(name.toLower())) {
+        if (member->flags & flags)
+            return member;
+    }
+    const Interface *below = base();
+    return below ? below->find(name, flags) : nullptr;
+}
+
+const Member *Interface::defaultMember() const
+{
+    for (const Member &member : m_members) {
+        if (member.flags & Default)
+            return &member;
+    }
+    const Interface *below = base();
+    return below ? below->defaultMember() : nullptr;
+}
+
+const Interface *Interface::of(IUnknown *object)
+{
+    const auto core = zbase::queryInterface<IKCoreObject>(object);
+    const uint64_t kind = core ? uint64_t(core->GetObjectKind()) << 32 | core->GetInterfaceKind() : 0;
+    static QHash<uint64_t, const Interface *> known;
+    if (kind) {
+        if (const Interface *found = known.value(kind))
+            return found;
+    }
+
+    // Objects with the same kind have the same interfaces, so each kind is asked about once.
+    const Interface *best = nullptr;
+    int bestRank = -1;
+    for (const Interface *candidate : all()) {
+        zbase::tv_stdptr<IUnknown> face;
+        if (FAILED(object->QueryInterface(candidate->m_iid, face.putVoid())) || !face)
+            continue;
+        const bool named = core && candidate->m_kind && candidate->m_kind == core->GetInterfaceKind();
+        const int rank = candidate->depth() + (named ? 100 : 0);
+        if (rank > bestRank)
+            best = candidate, bestRank = rank;
+    }
+    if (kind && best)
+        known.insert(kind, best);
+    return best;
+}
+
+}

@@ -1,0 +1,107 @@
+#include "core/base/com_object.h"
+#include "modules/vynapi/api_dispatch.h"
+#include "modules/vynapi/api_entry.h"
+#include "modules/vynapi/script_engine.h"
+#include "vyn/api/application/application.h"
+
+#include <QFile>
+
+#include <atomic>
+#include <csignal>
+#include <cstdio>
+#include <thread>
+
+#include <unistd.h>
+
+namespace {
+
+class ApiEntry : public zbase::KNonAddRefReleaseUnknown<IKApiGlobalEntry> {
+public:
+    HRESULT QueryInterface(const GUID &, void **out) override
+    {
+        if (out)
+            *out = nullptr;
+        return E_NOINTERFACE;
+    }
+    HRESULT Connect(IUnknown *) override { return S_OK; }
+    HRESULT GetApplicationDispatch(const GUID &, const GUID &, IDispatch **out) override
+    {
+        *out = nullptr;
+        KVApplication *application = KVApplication::getInstance();
+        if (!application)
+            return E_FAIL;
+        zbase::tv_stdptr<IUnknown> identity;
+        application->QueryInterface(iidOf<IUnknown>(), identity.putVoid());
+        *out = zbase::KComObject<script::ApiDispatch>::create(identity.get());
+        return S_OK;
+    }
+    HRESULT Terminate() override { return S_OK; }
+};
+
+int s_wakeUp[2] = { -1, -1 };
+
+void onStopSignal(int)
+{
+    const char stop = 's';
+    (void)!write(s_wakeUp[1], &stop, 1);
+}
+
+/// Stops the script on Ctrl+C or a polite request to end. The script keeps the main thread busy, so another one waits.
+class StopWatch {
+public:
+    explicit StopWatch(script::ScriptEngine *engine)
+    {
+        if (pipe(s_wakeUp) != 0)
+            return;
+        m_oldInterrupt = std::signal(SIGINT, onStopSignal);
+        m_oldTerminate = std::signal(SIGTERM, onStopSignal);
+        m_thread = std::thread([engine] {
+            char what = 0;
+            if (read(s_wakeUp[0], &what, 1) == 1 && what == 's')
+                engine->interrupt();
+        });
+    }
+    ~StopWatch()
+    {
+        if (!m_thread.joinable())
+            return;
+        std::signal(SIGINT, m_oldInterrupt);
+        std::signal(SIGTERM, m_oldTerminate);
+        const char done = 'd';
+        (void)!write(s_wakeUp[1], &done, 1);
+        m_thread.join();
+        close(s_wakeUp[0]);
+        close(s_wakeUp[1]);
+    }
+
+private:
+    std::thread m_thread;
+    void (*m_oldInterrupt)(int) = SIG_DFL;
+    void (*m_oldTerminate)(int) = SIG_DFL;
+};
+
+}
+
+extern "C" IKApiGlobalEntry *TVGetApiGlobalEntry()
+{
+    static ApiEntry entry;
+    return &entry;
+}
+
+extern "C" int VynRunScript(IUnknown *application, const QString &path, const QStringList &arguments)
+{
+    QFile file(path);
+    if (!file.open(QFile::ReadOnly)) {
+        std::fprintf(stderr, "“%s” can't be read: %s\n", qUtf8Printable(path), qUtf8Printable(file.errorString()));
+        return 1;
+    }
+    script::ScriptEngine engine(application, arguments, [](const QString &text) {
+        std::fprintf(stdout, "%s\n", qUtf8Printable(text));
+        std::fflush(stdout);
+    });
+    const StopWatch watch(&engine);
+    const QString error = engine.run(QString::fromUtf8(file.readAll()), path);
+    if (!error.isEmpty())
+        std::fprintf(stderr, "%s\n", qUtf8Printable(error));
+    return error.isEmpty() ? 0 : 1;
+}

@@ -1,0 +1,48 @@
+#pragma once
+// Runs scripts that work with the program's objects.
+#include <QHash>
+#include <QJSEngine>
+#include <QObject>
+#include <QStringList>
+
+#include <functional>
+#include <vector>
+
+#include "core/base/ptr.h"
+#include "core/base/variant.h"
+
+namespace script {
+
+/// Gives scripts the automation objects, and nothing else: no files, no processes, no network.
+/// Lives for one run; objects that a script has seen stay reachable, and equal, until its end.
+class ScriptEngine : public QObject {
+    Q_OBJECT
+public:
+    using Printer = std::function<void(const QString &)>;
+    ScriptEngine(IUnknown *application, const QStringList &arguments, Printer printer);
+
+    /// Empty when all went well, else "FILE:LINE: message". Name is shown in errors.
+    QString run(const QString &source, const QString &name);
+    /// Ends the script at its next step; from any thread.
+    void interrupt();
+
+    // For the engine's own part that runs inside of it. Objects travel as numbers.
+    Q_INVOKABLE QJSValue get(int object, const QString &name);
+    Q_INVOKABLE void put(int object, const QString &name, const QJSValue &value);
+    Q_INVOKABLE QJSValue call(int object, const QString &name, const QJSValue &arguments);
+    Q_INVOKABLE QString describe(int object);
+    Q_INVOKABLE void print(const QString &text);
+
+private:
+    KVariant fromScript(const QJSValue &value) const;
+    QJSValue toScript(const VARIANT &value);
+    int numberOf(IUnknown *object);
+
+    QJSEngine m_engine;
+    Printer m_printer;
+    std::vector<zbase::tv_stdptr<IUnknown>> m_objects;
+    QHash<IUnknown *, int> m_numbers;
+    bool m_interrupted = false;
+};
+
+}
