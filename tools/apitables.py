@@ -52,7 +52,8 @@ class Tables:
 
     def result(self, kind, call, arguments):
         letter, _, holder = kind
-        return [f"{holder} result {{}};", f"return call.{GIVE[letter]}({call}({', '.join(arguments + ['&result'])}), result);"]
+        return [f"{holder} result {{}};", f"const HRESULT hr = {call}({', '.join(arguments + ['&result'])});",
+                f"return call.{GIVE[letter]}(hr, result);"]
 
     def rows(self, thing):
         space = split_name(thing.name)[0]
@@ -67,14 +68,14 @@ class Tables:
                 text = MARK.sub("", text)
             if word == "raw" or "hidden" in marks:
                 continue
-            default = " | Default" if "default" in marks else ""
+            is_default = " | Default" if "default" in marks else ""
             if word != "call":
                 name, kind = re.fullmatch(r"(\w+)\s*(?:->|:)\s*(\S+)", text).groups()
                 kind = self.kind(kind, space)
                 if not kind:
                     continue
                 if word in ("get", "prop") and kind[2]:
-                    yield self.row(thing, script or name, "Get" + default, "", self.result(kind, f"self->get_{name}", []))
+                    yield self.row(thing, script or name, "Get" + is_default, "", self.result(kind, f"self->get_{name}", []))
                 if word in ("put", "prop"):
                     yield self.row(thing, script or name, "Put", kind[0],
                                    [f"return self->put_{name}({kind[1].format(n=0)});"])
@@ -82,6 +83,7 @@ class Tables:
             name, arguments, result = re.fullmatch(r"(\w+)\((.*)\)(?:\s*->\s*(\S+))?", text).groups()
             types, given, before, after, usable = "", [], [], [], True
             for argument in filter(None, (a.strip() for a in arguments.split(","))):
+                argument, _, default = (part.strip() for part in argument.partition("="))
                 words = argument.split()
                 kind = self.kind(words[-2], space)
                 if not kind or ("out" in words and not kind[2]):
@@ -92,16 +94,15 @@ class Tables:
                     after.append(f"call.giveOut(out{len(after)});" if kind[0] != "b" else f"call.giveOutTruth(out{len(after)});")
                     given.append(f"&out{len(before) - 1}")
                 else:
-                    given.append(kind[1].format(n=len(types)))
+                    given.append(kind[1].format(n=f"{len(types)}, {default}" if default else len(types)))
                     types += kind[0].upper() if "opt" in words else kind[0]
             outcome = self.kind(result, space) if result else None
             if not usable or (result and (not outcome or not outcome[2])):
                 continue
-            flags = ("Get" if "property" in marks else "Method") + default
+            flags = ("Get" if "property" in marks else "Method") + is_default
             if outcome:
                 body = self.result(outcome, f"self->{name}", given)
-                if after:
-                    body = [body[0], f"const HRESULT hr = {body[1][7:]}", *after, "return hr;"]
+                body[2:2] = after
             elif after:
                 body = [f"const HRESULT hr = self->{name}({', '.join(given)});", *after, "return hr;"]
             else:

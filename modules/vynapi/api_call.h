@@ -18,9 +18,10 @@ public:
     /// Converts the arguments to what the member wants. Empty when they fit, else what is wrong, for a person.
     QString fit(const Member &member);
 
-    int32_t integer(size_t n) const { return at(n).lVal; }
-    double real(size_t n) const { return at(n).dblVal; }
-    bool truth(size_t n) const { return at(n).boolVal != VARIANT_FALSE; }
+    // An argument that was left out gives the second value.
+    int32_t integer(size_t n, int32_t missing = 0) const { return at(n).vt == VT_EMPTY ? missing : at(n).lVal; }
+    double real(size_t n, double missing = 0) const { return at(n).vt == VT_EMPTY ? missing : at(n).dblVal; }
+    bool truth(size_t n, int missing = 0) const { return at(n).vt == VT_EMPTY ? missing != 0 : at(n).boolVal != 0; }
     BSTR text(size_t n) const { return at(n).bstrVal; }
     VARIANT &variant(size_t n) { return m_arguments[n]; }
     const SAFEARRAY *array(size_t n) const { return at(n).vt & VT_ARRAY ? at(n).parray : nullptr; }

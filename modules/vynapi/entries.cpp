@@ -82,13 +82,13 @@ private:
 
 }
 
-extern "C" IKApiGlobalEntry *TVGetApiGlobalEntry()
+extern "C" Q_DECL_EXPORT IKApiGlobalEntry *TVGetApiGlobalEntry()
 {
     static ApiEntry entry;
     return &entry;
 }
 
-extern "C" int VynRunScript(IUnknown *application, const QString &path, const QStringList &arguments)
+extern "C" Q_DECL_EXPORT int VynRunScript(IUnknown *application, const QString &path, const QStringList &arguments)
 {
     QFile file(path);
     if (!file.open(QFile::ReadOnly)) {

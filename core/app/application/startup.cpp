@@ -17,8 +17,11 @@ KxStartup::KxStartup(int objectId, const QStringList &arguments)
 
 void KxStartup::read(const QStringList &arguments)
 {
+    const int script = arguments.indexOf(QLatin1String("--script"));
+    if (script > 0)
+        readScript(arguments.mid(script + 1));
     bool onlyFiles = false;
-    for (const QString &argument : arguments.mid(1)) {
+    for (const QString &argument : arguments.mid(1, script > 0 ? script - 1 : -1)) {
         const QString value = argument.section(QLatin1Char('='), 1);
         if (onlyFiles || !argument.startsWith(QLatin1String("--")))
             // File managers hand over addresses as well as paths.
@@ -33,9 +36,24 @@ void KxStartup::read(const QStringList &arguments)
             m_pipeline = value;
         else if (argument == QLatin1String("--no-splash"))
             m_noSplash = true;
+        else if (argument == QLatin1String("--visible") && script > 0)
+            m_runState &= ~uint32_t(NoWindow);
         else
             qWarning("Unknown option %s", qUtf8Printable(argument));
     }
+}
+
+void KxStartup::readScript(QStringList rest)
+{
+    m_mode = RpcMode;
+    m_noSplash = true;
+    m_runState = NormalStart | NoNewDocument | NoWindow;
+    if (rest.value(0) == QLatin1String("--visible")) {
+        m_runState &= ~uint32_t(NoWindow);
+        rest.removeFirst();
+    }
+    m_script = rest.value(0);
+    m_scriptArguments = rest.mid(1);
 }
 
 QString KxStartup::getAOpenFile(const QString &extension) const

@@ -25,6 +25,9 @@ public:
     bool shouldUpdateRegistry() const { return false; }
     bool isDocEncryptStart() const { return false; }
     QString getCvtOfdPipelineName() const { return m_pipeline; }
+    /// The script to run instead of waiting for the user; empty on a normal start.
+    QString getScript() const { return m_script; }
+    QStringList getScriptArguments() const { return m_scriptArguments; }
     QString getAiOutlinePath() const { return QString(); }
     QString getAiThemePath() const { return QString(); }
     void notifyCoreInitCompleted() { }
@@ -36,9 +39,13 @@ public:
 
 private:
     void read(const QStringList &arguments);
+    /// --script FILE [--visible] [ARGUMENT...]: all that follows belongs to the script.
+    void readScript(QStringList rest);
+
     int m_objectId;
     uint32_t m_mode = 0, m_runState = NormalStart;
     QStringList m_files;
-    QString m_pipeline;
+    QString m_pipeline, m_script;
+    QStringList m_scriptArguments;
     bool m_noSplash = false;
 };

@@ -2,6 +2,7 @@
 #include "core/app/application/application.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/window/main_window.h"
+#include "core/base/module_loader.h"
 #include "core/runtime/at_exit.h"
 #include "core/runtime/exec_guard.h"
 #include "core/runtime/log.h"
@@ -23,6 +24,7 @@
 #include <QTimer>
 
 #include <condition_variable>
+#include <cstdio>
 #include <memory>
 #include <mutex>
 #include <thread>
@@ -61,6 +63,19 @@ private:
     std::thread m_thread;
 };
 
+/// A script that shows no window needs no display.
+void useOffscreenForScripts(int argc, char **argv)
+{
+    bool script = false, visible = false;
+    for (int i = 1; i < argc; ++i) {
+        script = script || qstrcmp(argv[i], "--script") == 0;
+        visible = visible || qstrcmp(argv[i], "--visible") == 0;
+    }
+    const bool hasDisplay = !qEnvironmentVariableIsEmpty("DISPLAY") || !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY");
+    if (script && (!visible || !hasDisplay) && qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
+        qputenv("QT_QPA_PLATFORM", "offscreen");
+}
+
 /// Opens the first window with the first documents.
 void start(KxVynApplication &application)
 {
@@ -77,6 +92,20 @@ void start(KxVynApplication &application)
     window->restoreWindowRect();
     window->show();
     openFirstDocuments(*startup);
+}
+
+/// Lets a script or another program drive this one; answers the exit code.
+int runForOthers(const KxStartup &startup)
+{
+    KModule module(QStringLiteral("libvynrpcapi"));
+    const auto drive = module.resolve<int(IUnknown *, int)>("VynRPCApiRun");
+    if (!drive) {
+        std::fprintf(stderr, "Scripts can't run: %s\n", qUtf8Printable(module.errorString()));
+        return 1;
+    }
+    zbase::tv_stdptr<IUnknown> application;
+    KVApplication::getInstance()->QueryInterface(iidOf<IUnknown>(), application.putVoid());
+    return drive(application.get(), startup.GetBrowerWinID());
 }
 
 int run(KxVynApplication &application)
@@ -106,6 +135,8 @@ int run(KxVynApplication &application)
         return 0;
     application.startupInfo()->setProcessInitComplete();
     _zav_SetProcessStage(StageRunning);
+    if (application.startupInfo()->getAppMode() == KxStartup::RpcMode)
+        return runForOthers(*application.startupInfo());
     const EndSignals endSignals;
     return KApplication::exec();
 }
@@ -120,6 +151,7 @@ int xmain(int argc, char **argv, void *)
     int exitCode = 0;
     {
         KAtExit atExit;
+        useOffscreenForScripts(argc, argv);
         auto application = std::make_unique<KxVynApplication>(argc, argv);
         exitCode = run(*application);
 
