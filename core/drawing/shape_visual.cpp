@@ -621,7 +621,11 @@ void ShapeVisual::onModelChanged(AbstractModel *model, unsigned hint)
 {
     clearCacheRect();
     DefaultVisual::onModelChanged(model, hint);
-    // Text depends on the shape around it: on its theme, its fill, and on what both of them follow.
+    // Text depends on the shape around it: on its theme, its fill, and on what both of them follow. Of a new size it
+    // hears by its geometry.
+    constexpr unsigned matters = ChangeHint::Theme | ChangeHint::Text | ChangeHint::TextLayout | ChangeHint::Fill;
+    if (!(hint & matters))
+        return;
     for (AbstractVisual *child : existingSubVisuals()) {
         if (child->getModel()->getModelType() == ModelType::TextFrame)
             child->onModelChanged(child->getModel(), hint);

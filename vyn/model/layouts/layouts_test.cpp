@@ -110,6 +110,23 @@ TEST(Layouts, ContentsMoveToTheNewLayout)
     EXPECT_FALSE(content->hasTransform2D());
 }
 
+TEST(Layouts, NewSlidesHaveThePlaceholdersOfTheirLayout)
+{
+    NewDeck deck;
+    const struct {
+        int type, layout;
+        size_t shapes;
+    } cases[] = { { vyLayoutTitle, vyLayoutTitle, 2 }, { 2, vyLayoutObject, 2 },
+        { vyLayoutComparison, vyLayoutComparison, 5 }, { vyLayoutBlank, vyLayoutBlank, 0 } };
+    for (const auto &c : cases) {
+        tv_stdptr<ISlide> slide;
+        ASSERT_EQ(S_OK, newSlide(deck.document.get(), 1, c.type, slide.put()));
+        EXPECT_EQ(slide.get(), deck->slides()->item(1));
+        EXPECT_EQ(c.layout, static_cast<ISlideLayout *>(slide->getFollowedSlide())->slideLayoutType());
+        EXPECT_EQ(c.shapes, textsOf(slide.get()).size());
+    }
+}
+
 TEST(Layouts, Copies)
 {
     NewDeck deck;

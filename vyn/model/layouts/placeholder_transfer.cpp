@@ -1,11 +1,16 @@
 #include "vyn/model/layouts/placeholder_transfer.h"
 
+#include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
+#include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/layouts/layout_creator.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
 
@@ -194,5 +199,38 @@ HRESULT changeSlideLayout(ISlide *slide, ISlideLayout *layout)
     matchShapesToPlaceholders(offered, matched, contents, true);
     moveShapesToSlideEdge(slide, contents);
     insertPlaceholderCopies(slide, offered);
+    return hr;
+}
+
+static ISlideLayout *layoutOfType(IMaster *master, int type)
+{
+    const int usual = defaultLayoutPosition(type, master);
+    for (int i = 0; i < master->followLayoutCount(); ++i) {
+        if (master->followLayout(i)->slideLayoutType() == type)
+            return master->followLayout(i);
+    }
+    // Scripts know types that today's masters have under another one.
+    return usual >= 0 && usual < master->followLayoutCount() ? master->followLayout(usual)
+                                                             : CreateFollowLayout(master, type);
+}
+
+HRESULT newSlide(IPresentation *presentation, int position, int layoutType, ISlide **out)
+{
+    if (!presentation || !out)
+        return E_INVALIDARG;
+    ISlide *before = presentation->slides()->item(qMax(0, position - 1));
+    ISlideBase *followed = before ? before->getFollowedSlide() : nullptr;
+    auto *master =
+        dynamic_cast<IMaster *>(followed && followed->getFollowedSlide() ? followed->getFollowedSlide() : followed);
+    if (!master)
+        master = presentation->designs()->masterItem(0);
+    ISlideLayout *layout = master ? layoutOfType(master, layoutType) : nullptr;
+    if (!layout)
+        return E_FAIL;
+    HRESULT hr = presentation->slides()->insert(position, layout->getSlideLayer()->getSlideId(), out, 0);
+    if (SUCCEEDED(hr))
+        hr = changeSlideLayout(*out, layout);
+    if (SUCCEEDED(hr))
+        AddHeadersFooters(*out, GetHeadersFooters(layout));
     return hr;
 }

@@ -6,6 +6,7 @@
 #include <vector>
 
 class VynIndividualShape;
+struct IPresentation;
 struct ISlide;
 struct ISlideBase;
 struct ISlideLayout;
@@ -14,6 +15,9 @@ using PlaceholderShapes = std::vector<VynIndividualShape *>;
 /// Gives the slide a layout: contents go to the placeholders that suit them, empty placeholders that the layout lacks
 /// vanish, new ones are made.
 HRESULT changeSlideLayout(ISlide *slide, ISlideLayout *layout);
+
+/// A slide with the empty placeholders of its layout, in the design of the slide before it. layoutType: VySlideLayout.
+HRESULT newSlide(IPresentation *presentation, int position, int layoutType, ISlide **out);
 
 // Of the shapes that lie directly on the page.
 
