@@ -43,10 +43,6 @@ KxTextToolContext::KxTextToolContext(QObject *host, QObject *parent)
 bool KxContextCategory::_getShapeRange(QObject *host, IKShapeRange **range)
 {
     *range = nullptr;
-    IKView *view = _getCoreView(host);
-    // The view's selection is the live range of its shapes.
-    if (view && SUCCEEDED(view->QueryService(iidOf<IKShapeSelection>(), reinterpret_cast<void **>(range))) && *range)
-        return true;
     *range = KFormatItems::selectedRange(KxApplication::coreApplication()).detach();
     return *range;
 }

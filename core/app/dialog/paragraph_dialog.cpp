@@ -172,6 +172,8 @@ QList<tv_stdptr<IKTextRange>> KxParagraphDlg::texts() const
     };
     if (add(objParam()))
         return texts;
+    if (add(KFormatItems::editedText(KxApplication::coreApplication()).get()))
+        return texts;
     const KFormatItems selected = KFormatItems::ofSelection(KxApplication::coreApplication(), true);
     for (const KFormatItem &item : selected.list()) {
         if (auto range = item.text())

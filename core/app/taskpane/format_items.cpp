@@ -4,11 +4,15 @@
 #include "core/drawing/dl_values.h"
 #include "core/drawing/effect_format_imp.h"
 #include "core/drawing/format_imp.h"
+#include "core/drawing/shape_selection.h"
 #include "core/drawing/text_face.h"
+#include "core/edit/drawing_session.h"
+#include "core/edit/shape_tree_control.h"
 #include "core/layer/application.h"
 #include "core/layer/change_hints.h"
 #include "core/layer/format_guard.h"
-#include "core/edit/drawing_session.h"
+#include "core/layer/view.h"
+#include "core/text/text_frame_control.h"
 #include "core/text/text_frame_property.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_range.h"
@@ -199,8 +203,25 @@ zbase::tv_stdptr<IKSelection> selectionOf(IKApplication *application)
 }
 }
 
+/// The innermost control of a kind on the chain of active ones, from the active view inwards.
+template <class Control>
+static Control *activeControl(IKApplication *application)
+{
+    IKView *view = application ? application->activeView() : nullptr;
+    Control *found = nullptr;
+    for (AbstractLayerControl *control = view ? view->GetDocumentControl() : nullptr; control; control = control->getActiveSubLayerCtrl()) {
+        if (auto *fitting = dynamic_cast<Control *>(control))
+            found = fitting;
+    }
+    return found;
+}
+
 zbase::tv_stdptr<IKShapeRange> KFormatItems::selectedRange(IKApplication *application)
 {
+    if (auto *drawing = activeControl<ShapeTreeControl>(application)) {
+        ShapeTreeSelection *selection = drawing->shapeSelection();
+        return selection && selection->getSelectedShapeCount() ? zbase::tv_stdptr<IKShapeRange>(selection->getShapeSelection()) : nullptr;
+    }
     zbase::tv_stdptr<IKCoreObject> shapes;
     if (const auto selection = selectionOf(application))
         selection->GetSelectedShapes(shapes.put());
@@ -211,22 +232,24 @@ zbase::tv_stdptr<IKShapeRange> KFormatItems::selectedRange(IKApplication *applic
     return range;
 }
 
+zbase::tv_stdptr<IKTextRange> KFormatItems::editedText(IKApplication *application)
+{
+    const auto *text = activeControl<TextFrameControl>(application);
+    return text ? text->getTextRange() : nullptr;
+}
+
 KFormatItems KFormatItems::ofSelection(IKApplication *application, bool text)
 {
     KFormatItems items = of(selectedRange(application).get(), text);
-    if (const auto part = text ? selectedText(application) : nullptr)
-        items.m_items = { KFormatItem(items.count() == 1 ? items.first().shape() : nullptr, part) };
+    if (const auto edited = text ? editedText(application) : nullptr) {
+        int end = 0;
+        const int start = edited->GetPos(&end);
+        AbstractShape *shape = items.count() == 1 ? items.first().shape() : nullptr;
+        items.m_items.clear();
+        if (start != end)
+            items.m_items.append(KFormatItem(shape, edited));
+    }
     return items;
-}
-
-zbase::tv_stdptr<IKTextRange> KFormatItems::selectedText(IKApplication *application)
-{
-    const auto selection = selectionOf(application);
-    zbase::tv_stdptr<IKCoreObject> text;
-    zbase::tv_stdptr<IKTextRange> range;
-    if (selection && SUCCEEDED(selection->GetSelectedText(text.put())) && text)
-        text->QueryInterface(iidOf<IKTextRange>(), range.putVoid());
-    return range;
 }
 
 QList<AbstractShape *> KFormatItems::shapes() const

@@ -65,9 +65,10 @@ public:
     static KFormatItems of(IUnknown *object, bool text, bool members = true);
     /// The shapes selected in the active view; null when there are none.
     static zbase::tv_stdptr<IKShapeRange> selectedRange(IKApplication *application);
-    /// text: what is selected inside a text, else all text of the selected shapes.
+    /// text: what is selected inside the edited text, nothing at a caret; else all text of the selected shapes.
     static KFormatItems ofSelection(IKApplication *application, bool text);
-    static zbase::tv_stdptr<IKTextRange> selectedText(IKApplication *application);
+    /// Selection or caret of the text that is being edited; null when none is.
+    static zbase::tv_stdptr<IKTextRange> editedText(IKApplication *application);
 
     bool isEmpty() const { return m_items.isEmpty(); }
     int count() const { return m_items.size(); }

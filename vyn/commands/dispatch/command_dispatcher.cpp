@@ -3,6 +3,7 @@
 #include "core/base/com_object.h"
 #include "vyn/commands/edit/edit.h"
 #include "vyn/commands/file/file_commands.h"
+#include "vyn/commands/slides/slides.h"
 #include "vyn/commands/view/view_types.h"
 
 HRESULT KCommandDispatcherEx::ExecCommand(
@@ -20,9 +21,17 @@ static const CommandRows &allCommands()
 {
     static const CommandRows all = [] {
         CommandRows rows;
-        for (const CommandRows &area :
-            { fileCommands(), editCommands(), viewTypeCommands(), viewOptionCommands(), zoomCommands() })
-            rows.insert(rows.end(), area.begin(), area.end());
+        for (const auto area : {
+                 fileCommands,
+                 editCommands,
+                 slideCommands,
+                 viewTypeCommands,
+                 viewOptionCommands,
+                 zoomCommands,
+             }) {
+            const CommandRows own = area();
+            rows.insert(rows.end(), own.begin(), own.end());
+        }
         return rows;
     }();
     return all;

@@ -8,16 +8,12 @@
 #include "core/layer/format_guard.h"
 #include "core/layer/input.h"
 #include "vyn/api/interfaces/faces.h"
-#include "vyn/api/interfaces/selection.h"
-#include "vyn/model/document/presentation_collections.h"
-#include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/layout_thumbnails.h"
 #include "vyn/model/slides/slide.h"
-#include "vyn/ui/ribbon/base/selection.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/slides/slides.h"
 
 #include <QPainter>
-
-using zbase::tv_stdptr;
 
 namespace {
 
@@ -137,16 +133,5 @@ void KxGallerySlideLayoutCommand::applyLayout(int layoutId)
 
 void KxVynNewSlidesGalleryCommandOversea::applyLayout(int layoutId)
 {
-    IPresentation *presentation = selection::presentation();
-    if (!presentation)
-        return;
-    const std::vector<ISlide *> slides = selection::slides();
-    int position = -1;
-    if (!slides.empty() && SUCCEEDED(presentation->slides()->indexOf(slides.back(), &position)))
-        ++position;
-    tv_stdptr<ISlide> added;
-    changeInStep(KxApplication::coreApplication(), tr("New Slide"), [&] { presentation->slides()->insert(position, layoutId, added.put(), 0); });
-    const auto info = selection::info();
-    if (added && info)
-        info->SelectSlide(added.get(), 0);
+    insertNewSlide(layoutId);
 }

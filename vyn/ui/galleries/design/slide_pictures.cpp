@@ -6,7 +6,7 @@
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/panes/pane_lookups.h"
-#include "vyn/ui/ribbon/base/selection.h"
+#include "vyn/commands/dispatch/selection.h"
 
 KSlidePictures::KSlidePictures() = default;
 KSlidePictures::~KSlidePictures() = default;

@@ -8,7 +8,7 @@
 #include "core/text/fonts.h"
 #include "core/text/numbering.h"
 #include "core/text/text_commands.h"
-#include "vyn/ui/ribbon/base/selection.h"
+#include "vyn/commands/dispatch/selection.h"
 
 #include <QPainter>
 

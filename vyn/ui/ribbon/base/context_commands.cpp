@@ -3,7 +3,7 @@
 #include "core/app/command/command_factory.h"
 #include "core/app/window/main_window.h"
 #include "core/drawing/shape.h"
-#include "vyn/ui/ribbon/base/selection.h"
+#include "vyn/commands/dispatch/selection.h"
 
 namespace {
 const KCommandRegistration<KxVynContextCommand, KxMainWindow> context(u"KxVynContextCommand");

@@ -5,7 +5,7 @@
 #include "core/app/window/main_window.h"
 #include "core/layer/application.h"
 #include "core/runtime/settings.h"
-#include "vyn/ui/ribbon/base/selection.h"
+#include "vyn/commands/dispatch/selection.h"
 
 namespace {
 const KCommandRegistration<KxSelectObjectModeCommand, KxMainWindow> mode(u"KxSelectObjectModeCommand");

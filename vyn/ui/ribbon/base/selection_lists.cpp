@@ -3,7 +3,7 @@
 #include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
 #include "core/app/window/main_window.h"
-#include "vyn/ui/ribbon/base/selection.h"
+#include "vyn/commands/dispatch/selection.h"
 
 namespace {
 const KCommandRegistration<KxVynAlignFontCommand, KxMainWindow> alignFont(u"KxVynAlignFontCommand");

@@ -7,7 +7,7 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
-#include "vyn/ui/ribbon/base/selection.h"
+#include "vyn/commands/dispatch/selection.h"
 #include "vyn/ui/ribbon/colors/color_models.h"
 
 namespace {

@@ -10,7 +10,7 @@
 #include "core/drawing/shape.h"
 #include "core/layer/format_guard.h"
 #include "vyn/ui/formatting/extra_colors.h"
-#include "vyn/ui/ribbon/base/selection.h"
+#include "vyn/commands/dispatch/selection.h"
 #include "vyn/ui/ribbon/colors/color_models.h"
 
 using zbase::tv_stdptr;
@@ -101,7 +101,12 @@ KxVynColorCommand::KxVynColorCommand(QObject *host, QObject *parent, KxColorMode
 void KxVynColorCommand::update()
 {
     const KCommandChangedBlockHelpObject block(this);
-    KxColorCommand::update();
+    const bool text = m_kind == KxColorModel::Font || m_kind == KxColorModel::Highlight || m_kind == KxColorModel::FontOutline;
+    // Text may be open with nothing selected: its own commands know. Shapes are coloured here.
+    if (text)
+        KxColorCommand::update();
+    else
+        setEnabled(!selection::shapes().isEmpty() && !isActiveDocumentReadOnly() && !isDisableByIdMso());
     if (isEnabled() && !fitsSelection())
         setEnabled(false);
     updateColorIcon(lastColor().toQColor());

@@ -5,7 +5,7 @@
 #include "core/app/command/spin_command.h"
 #include "core/app/window/main_window.h"
 #include "core/drawing/shape.h"
-#include "vyn/ui/ribbon/base/selection.h"
+#include "vyn/commands/dispatch/selection.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include "core/app/gallery/gallery_command.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
-#include "vyn/ui/ribbon/base/selection.h"
+#include "vyn/commands/dispatch/selection.h"
 
 #include <QInputMethodEvent>
 #include <QPainter>

@@ -10,7 +10,7 @@
 #include "core/text/font_table.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/model/slides/slide_base.h"
-#include "vyn/ui/ribbon/base/selection.h"
+#include "vyn/commands/dispatch/selection.h"
 
 namespace {
 const KCommandRegistration<KxVynFontComboboxCommand, KxMainWindow> fontName(u"KxVynFontComboboxCommand");

@@ -1,5 +1,5 @@
 #pragma once
-// What the user works on, as commands of the ribbon ask for it.
+// What the user works on, as commands ask for it.
 #include "core/base/ptr.h"
 
 #include <QList>
@@ -8,6 +8,7 @@
 
 class VynDocumentLayer;
 struct IKSelectionInfo;
+struct IKTextTransactionTool;
 struct IKVynView;
 struct IPresentation;
 struct ISlide;
@@ -34,6 +35,7 @@ zbase::tv_stdptr<IKSelectionInfo> info();
 /// The active presentation; null without one. Borrowed.
 IPresentation *presentation();
 VynDocumentLayer *document();
+IKTextTransactionTool *transactionTool();
 }
 
 /// Changes of the active document are refused.

@@ -1,4 +1,4 @@
-#include "vyn/ui/ribbon/base/selection.h"
+#include "vyn/commands/dispatch/selection.h"
 
 #include "core/app/application/application.h"
 #include "core/app/command/format_helper.h"
@@ -88,6 +88,12 @@ VynDocumentLayer *selection::document()
     IKApplication *application = KxApplication::coreApplication();
     IKDocument *document = application ? application->activeDocument() : nullptr;
     return document ? dynamic_cast<VynDocumentLayer *>(document->GetDocumentLayer()) : nullptr;
+}
+
+IKTextTransactionTool *selection::transactionTool()
+{
+    IKApplication *application = KxApplication::coreApplication();
+    return application ? GetTransactionTool(application) : nullptr;
 }
 
 bool isActiveDocumentReadOnly()

@@ -1,0 +1,177 @@
+#include "vyn/commands/slides/slides.h"
+
+#include "core/layer/application.h"
+#include "core/layer/input.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/faces.h"
+#include "vyn/api/interfaces/selection.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/interaction/selection/slide_select_tool.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_copy.h"
+
+using zbase::tv_stdptr;
+
+namespace {
+
+enum Id : ULONG { NewSlide = 3010, DeleteSlide = 7000, DuplicateSlide = 7014, HideSlide = 7021 };
+
+const NamedText newSlideStep { "vyn_vynuil", "New Slide", "VyINSERTSLIDE" };
+const NamedText duplicateStep { "vyn_vynuil", "Insert Duplicate Slide", "VyDUPLICATESLIDE" };
+const NamedText deleteStep { "vyn_vynuil", "Delete Slide", "VyDELETESLIDE" };
+const NamedText hideStep { "vyn_vynuil", "Hide Slide", "VyHIDESLIDE" };
+
+bool showsSlides()
+{
+    IKVynView *view = selection::view();
+    return view && view->GetKind() <= SorterView;
+}
+
+int indexOf(ISlide *slide)
+{
+    int index = -1;
+    slide->getPresentation()->slides()->indexOf(slide, &index);
+    return index;
+}
+
+/// What works on the selected slides.
+class SlidesCommand : public KCommandPresentation {
+public:
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        if (!item)
+            return NotHandled;
+        item->setVisible(showsSlides());
+        item->setEnabled(showsSlides() && !selection::slides().empty() && !isActiveDocumentReadOnly());
+        return S_OK;
+    }
+};
+
+class KCommand_NewSlide final : public SlidesCommand {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override { return insertNewSlide(0); }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        if (!item)
+            return NotHandled;
+        item->setVisible(true);
+        item->setEnabled(showsSlides() && !isActiveDocumentReadOnly());
+        return S_OK;
+    }
+};
+
+class KCommand_DuplicateSlide final : public SlidesCommand {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *application) override
+    {
+        const std::vector<ISlide *> slides = selection::slides();
+        const auto info = selection::info();
+        if (slides.empty() || !info)
+            return E_FAIL;
+        int position = indexOf(slides.back());
+        std::vector<tv_stdptr<ISlide>> copies;
+        {
+            KTransToolGuard step(GetTransactionTool(application), wstr(duplicateStep.text()));
+            for (ISlide *slide : slides) {
+                tv_stdptr<ISlide> copy;
+                const HRESULT hr = duplicateSlide(slide, ++position, copy.put());
+                if (FAILED(hr))
+                    return hr;
+                copies.push_back(copy);
+            }
+            step.done = 1;
+        }
+        for (size_t i = 0; i < copies.size(); ++i)
+            info->SelectSlide(copies[i].get(), i > 0);
+        return S_OK;
+    }
+};
+
+class KCommand_DeleteSlide final : public SlidesCommand {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *application) override
+    {
+        const std::vector<ISlide *> slides = selection::slides();
+        const auto info = selection::info();
+        IPresentation *presentation = selection::presentation();
+        if (slides.empty() || !info || !presentation)
+            return E_FAIL;
+        // The slide behind the deleted ones is shown next, or the last one.
+        const int next = indexOf(slides.back()) + 1 - int(slides.size());
+        KTransToolGuard step(GetTransactionTool(application), wstr(deleteStep.text()));
+        for (ISlide *slide : slides) {
+            const HRESULT hr = presentation->slides()->remove(slide);
+            if (FAILED(hr))
+                return hr;
+        }
+        int count = 0;
+        presentation->slides()->getCount(&count);
+        if (count > 0)
+            info->SelectSlide(presentation->slides()->item(qBound(0, next, count - 1)), 0);
+        step.done = 1;
+        return S_OK;
+    }
+};
+
+class KCommand_HideSlide final : public SlidesCommand {
+    static bool areHidden()
+    {
+        const std::vector<ISlide *> slides = selection::slides();
+        return !slides.empty() && std::all_of(slides.begin(), slides.end(), [](ISlide *slide) { return slide->isHidden(); });
+    }
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *application) override
+    {
+        const bool hide = !areHidden();
+        KTransToolGuard step(GetTransactionTool(application), wstr(hideStep.text()));
+        for (ISlide *slide : selection::slides())
+            slide->setHidden(hide);
+        step.done = 1;
+        return S_OK;
+    }
+    HRESULT Get(ULONG id, void *in, IKApplication *application, ICommandItem *item) override
+    {
+        const HRESULT hr = SlidesCommand::Get(id, in, application, item);
+        if (hr == S_OK)
+            item->setChecked(areHidden());
+        return hr;
+    }
+};
+
+}
+
+HRESULT insertNewSlide(int layoutId)
+{
+    IPresentation *presentation = selection::presentation();
+    if (!presentation)
+        return E_FAIL;
+    const std::vector<ISlide *> slides = selection::slides();
+    ISlide *before = slides.empty() ? nullptr : slides.back();
+    if (!layoutId) {
+        if (ISlideBase *layout = chooseNewSlideLayout(presentation, before))
+            layout->getSlideId(&layoutId);
+    }
+    tv_stdptr<ISlide> added;
+    {
+        KTransToolGuard step(selection::transactionTool(), wstr(newSlideStep.text()));
+        const HRESULT hr = presentation->slides()->insert(before ? indexOf(before) + 1 : -1, layoutId, added.put(), 0);
+        if (FAILED(hr))
+            return hr;
+        step.done = 1;
+    }
+    const auto info = selection::info();
+    return info ? info->SelectSlide(added.get(), 0) : S_OK;
+}
+
+CommandRows slideCommands()
+{
+    static KCommand_NewSlide newSlide;
+    static KCommand_DuplicateSlide duplicate;
+    static KCommand_DeleteSlide remove;
+    static KCommand_HideSlide hide;
+    return {
+        { CommandRow::Document, NewSlide, { StateVisible, StateEnabled }, &newSlide },
+        { CommandRow::Document, DuplicateSlide, { StateVisible, StateEnabled }, &duplicate },
+        { CommandRow::Document, DeleteSlide, { StateVisible, StateEnabled }, &remove },
+        { CommandRow::Document, HideSlide, { StateEnabled, StateChecked }, &hide },
+    };
+}
