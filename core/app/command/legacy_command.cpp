@@ -136,8 +136,12 @@ void KLegacyBinding::refresh()
         c.setVisible(c.isIgnoreShellVisible());
     else if (c.testFlag(KCommand::VisibleWithoutAsking))
         c.setVisible(true);
-    else if (m_item->flags & tagZavCmdItem::AskVisible)
-        c.setVisible(ask(StateVisible, in) != 0);
+    else if (m_item->flags & tagZavCmdItem::AskVisible) {
+        // A command that nobody answers for stays where people look for it; it is greyed out.
+        ZVALUE visible = 0;
+        const HRESULT hr = target->Get(m_item->group, stateCode(StateVisible, m_item->id & 0xFFFF), in, &visible);
+        c.setVisible(hr == NotHandled || visible);
+    }
 
     if (m_item->flags & tagZavCmdItem::AskChecked) {
         const ZVALUE state = ask(StateChecked, in);

@@ -51,7 +51,7 @@ public:
 };
 
 class KCommand_NewSlide final : public SlidesCommand {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override { return insertNewSlide(0); }
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override { return insertNewSlide(nullptr); }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
         if (!item)
@@ -139,21 +139,20 @@ class KCommand_HideSlide final : public SlidesCommand {
 
 }
 
-HRESULT insertNewSlide(int layoutId)
+HRESULT insertNewSlide(ISlideBase *layout)
 {
     IPresentation *presentation = selection::presentation();
     if (!presentation)
         return E_FAIL;
     const std::vector<ISlide *> slides = selection::slides();
-    ISlide *before = slides.empty() ? nullptr : slides.back();
-    if (!layoutId) {
-        if (ISlideBase *layout = chooseNewSlideLayout(presentation, before))
-            layout->getSlideId(&layoutId);
-    }
+    int after = 0;
+    presentation->slides()->getCount(&after);
+    if (!slides.empty())
+        after = indexOf(slides.back()) + 1;
     tv_stdptr<ISlide> added;
     {
         KTransToolGuard step(selection::transactionTool(), wstr(newSlideStep.text()));
-        const HRESULT hr = presentation->slides()->insert(before ? indexOf(before) + 1 : -1, layoutId, added.put(), 0);
+        const HRESULT hr = insertSlide(presentation, after, added.put(), layout);
         if (FAILED(hr))
             return hr;
         step.done = 1;

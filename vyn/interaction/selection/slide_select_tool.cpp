@@ -11,6 +11,7 @@
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/document_selection.h"
 #include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/sections.h"
 #include "vyn/model/slides/master.h"
@@ -242,21 +243,25 @@ ISlideBase *chooseNewSlideLayout(IPresentation *presentation, ISlide *before)
     if (!layout)
         return masters.getLayout(masters.getSlideMaster(0), 0);
     const int type = layout->slideLayoutType();
-    if (type != LayoutTitle && type != SectionHeader)
+    auto *master = dynamic_cast<IMaster *>(layout->getFollowedSlide());
+    const bool isFirst = master && master->followLayoutCount() > 1 && master->followLayout(0) == layout;
+    if (type != LayoutTitle && type != SectionHeader && !isFirst)
         return layout;
-    const auto own = masters.find(dynamic_cast<IMaster *>(layout->getFollowedSlide()));
+    const auto own = masters.find(master);
     ISlideLayout *content = own == masters.end() ? nullptr : own->findLayoutByType(Content);
-    return content ? content : layout;
+    // Files need not tell what their layouts are for: the second one is for contents.
+    return content ? content : isFirst ? master->followLayout(1) : layout;
 }
 
-HRESULT insertSlide(IPresentation *presentation, int after, ISlide **out)
+HRESULT insertSlide(IPresentation *presentation, int after, ISlide **out, ISlideBase *layout)
 {
-    ISlideBase *layout =
-        chooseNewSlideLayout(presentation, after > 0 ? presentation->slides()->item(after - 1) : nullptr);
+    if (!layout)
+        layout = chooseNewSlideLayout(presentation, after > 0 ? presentation->slides()->item(after - 1) : nullptr);
     int layoutId = 0;
     if (!layout || FAILED(layout->getSlideId(&layoutId)))
         return E_FAIL;
-    return presentation->slides()->insert(after, layoutId, out, 0);
+    const HRESULT hr = presentation->slides()->insert(after, layoutId, out, 0);
+    return SUCCEEDED(hr) ? changeSlideLayout(*out, dynamic_cast<ISlideLayout *>(layout)) : hr;
 }
 
 /// The document puts a slide into the section of the one before; the mark may have stood at the start of the next.

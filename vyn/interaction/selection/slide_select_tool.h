@@ -97,4 +97,5 @@ public:
 /// like. Null: the first slide of the document.
 ISlideBase *chooseNewSlideLayout(IPresentation *presentation, ISlide *before);
 /// Adds a slide with the placeholders of its layout; call it within a step. Behind a slide from 1, 0: before all.
-HRESULT insertSlide(IPresentation *presentation, int after, ISlide **out);
+/// Null chooses the layout.
+HRESULT insertSlide(IPresentation *presentation, int after, ISlide **out, ISlideBase *layout = nullptr);

@@ -9,7 +9,9 @@
 #include "core/layer/input.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/model/layouts/layout_thumbnails.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layout.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/slides/slides.h"
 
@@ -32,7 +34,6 @@ int px(double size)
 KLayoutoutThumbnailItem::KLayoutoutThumbnailItem(KLayoutThumbnailModel *model, ISlideBase *layout, const KThumbnailInfo &info)
     : KGalleryModelAbstractItem(model)
     , m_layout(layout)
-    , m_id(info.layoutId)
 {
     setText(QString(info.name).remove(QLatin1Char('\n')));
     setDetail(text());
@@ -120,18 +121,18 @@ QWidget *KxGallerySlideLayoutCommand::createExtendedWidget(QWidget *parent)
 void KxGallerySlideLayoutCommand::onIndexClicked(int index)
 {
     if (const auto *item = dynamic_cast<KLayoutoutThumbnailItem *>(dataSource()->element(index)))
-        applyLayout(item->layoutId());
+        applyLayout(item->layout());
 }
 
-void KxGallerySlideLayoutCommand::applyLayout(int layoutId)
+void KxGallerySlideLayoutCommand::applyLayout(ISlideBase *layout)
 {
     changeInStep(KxApplication::coreApplication(), tr("Slide Layout"), [&] {
         for (ISlide *slide : selection::slides())
-            slide->applyLayoutById(layoutId);
+            changeSlideLayout(slide, dynamic_cast<ISlideLayout *>(layout));
     });
 }
 
-void KxVynNewSlidesGalleryCommandOversea::applyLayout(int layoutId)
+void KxVynNewSlidesGalleryCommandOversea::applyLayout(ISlideBase *layout)
 {
-    insertNewSlide(layoutId);
+    insertNewSlide(layout);
 }

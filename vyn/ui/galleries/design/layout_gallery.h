@@ -21,13 +21,12 @@ private:
 class KLayoutoutThumbnailItem : public KGalleryModelAbstractItem {
 public:
     KLayoutoutThumbnailItem(KLayoutThumbnailModel *model, ISlideBase *layout, const KThumbnailInfo &info);
-    int layoutId() const { return m_id; }
+    ISlideBase *layout() const { return m_layout; }
     QSize sizeHint(ViewType type) const override;
     void drawContent(QPainter *painter, const QRect &rect, ViewType type) override;
 
 private:
     ISlideBase *m_layout; ///< the model lets go of it before the document can
-    int m_id;
 };
 
 /// Gives the selected slides another layout.
@@ -40,7 +39,7 @@ public:
 
 protected:
     void onIndexClicked(int index) override;
-    virtual void applyLayout(int layoutId);
+    virtual void applyLayout(ISlideBase *layout);
 };
 using KxGallerySlideLayoutCommandEx = KxGallerySlideLayoutCommand;
 
@@ -52,6 +51,6 @@ public:
     void update() override { KxGalleryCommand::update(); }
 
 protected:
-    void applyLayout(int layoutId) override;
+    void applyLayout(ISlideBase *layout) override;
 };
 using KxVynNewSlidesGalleryCommand = KxVynNewSlidesGalleryCommandOversea;

@@ -1,0 +1,42 @@
+#include "vyn/model/slides/slide_copy.h"
+
+#include "core/store/atom.h"
+#include "vyn/model/document/presentation_for_tests.h"
+#include "vyn/model/layouts/layout_creator.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+#include <gtest/gtest.h>
+
+TEST(SlideCopy, animationsMoveTheCopiedShapes)
+{
+    TestPresentation p;
+    ISlideLayout *layout = p.addLayout(p.addMaster());
+    ISlide *source = p.addSlide(layout);
+    p.addSlide(layout);
+    zbase::tv_stdptr<ISlide> copy;
+    VynIndividualShape *shape = nullptr;
+    {
+        TestStep step(p);
+        shape = LayoutCreator::CreateShape(source);
+        shape->setExtents({ 5000, 7000 });
+        zav::RawParts parts;
+        const QByteArray timing = "<t spid=\"" + QByteArray::number(shape->id()) + "\"/><t spid=\"999\"/>";
+        parts.append({ "timing", "timing", {}, zbase::byteSource(timing) });
+        source->getRecord()->setRawParts(parts);
+        source->setHidden(true);
+        ASSERT_EQ(S_OK, duplicateSlide(source, 1, copy.put()));
+    }
+    EXPECT_EQ(copy.get(), p->slides()->item(1));
+    EXPECT_TRUE(copy->isHidden());
+    const auto shapes = collectSlideShapes(copy.get(), [](drawing::AbstractShape *) { return true; });
+    ASSERT_EQ(1u, shapes.size());
+    EXPECT_EQ(QSizeF(5000, 7000), shapes[0]->extents());
+    const auto *timing = copy->getRecord()->rawParts().find("timing", "timing");
+    ASSERT_TRUE(timing);
+    EXPECT_EQ("<t spid=\"" + QByteArray::number(shapes[0]->id()) + "\"/><t spid=\"999\"/>", timing->bytes->read());
+    p.tool->Undo(0, 1);
+    int count = 0;
+    p->slides()->getCount(&count);
+    EXPECT_EQ(2, count);
+}
