@@ -4,6 +4,7 @@
 #include "vyn/api/interfaces/faces.h"
 
 #include <QRect>
+#include <QString>
 
 class VynAbstractDocumentVisual;
 struct ICommandDispatcherEx;
@@ -56,6 +57,9 @@ struct IKPaneInfo : IUnknown {
     virtual ICaret *GetFakeCaret() = 0;
     /// Takes over the text that an input method composes, or drops it.
     virtual HRESULT EndComposition(int keep) = 0;
+    /// The paragraph that is being edited, without its mark; both ends of the selection are positions in it. E_FAIL
+    /// while no text is edited.
+    virtual HRESULT GetEditedParagraph(QString *text, int *anchor, int *cursor) = 0;
 
     // Between the two, the pane's tool changes the slide.
     virtual HRESULT BeginUpdate() = 0;

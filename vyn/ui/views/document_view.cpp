@@ -148,7 +148,22 @@ QVariant KxVynView::inputMethodQuery(Qt::InputMethodQuery query) const
     // Presenter panes show text that nobody types in.
     const int kind = coreView() ? coreView()->GetKind() : 0;
     const bool presenter = kind == PresenterShowView || (kind >= PresenterNotesView && kind <= PresenterOutlineView);
-    return query == Qt::ImEnabled && presenter ? QVariant(false) : KxView::inputMethodQuery(query);
+    if (query == Qt::ImEnabled && presenter)
+        return false;
+    // Input methods convert what stands around the caret again, and learn from it.
+    QString text;
+    int anchor = 0, cursor = 0;
+    const bool aboutText = query == Qt::ImSurroundingText || query == Qt::ImCurrentSelection
+        || query == Qt::ImCursorPosition || query == Qt::ImAnchorPosition;
+    const auto pane = aboutText ? zbase::queryInterface<IKPaneInfo>(coreView()) : nullptr;
+    if (!pane || FAILED(pane->GetEditedParagraph(&text, &anchor, &cursor)))
+        return KxView::inputMethodQuery(query);
+    switch (query) {
+    case Qt::ImSurroundingText: return text;
+    case Qt::ImCurrentSelection: return text.mid(qMin(anchor, cursor), qAbs(anchor - cursor));
+    case Qt::ImAnchorPosition: return anchor;
+    default: return cursor;
+    }
 }
 
 void KxVynView::wheelEvent(QWheelEvent *event)

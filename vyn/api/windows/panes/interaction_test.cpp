@@ -1,6 +1,8 @@
 // What people do with mouse and keys in the panes of a document window.
+#include "core/app/view/ime.h"
 #include "core/layer/view.h"
 #include "core/store/trans_guard.h"
+#include "core/text/text_stream.h"
 #include "vyn/api/application/application_for_tests.h"
 #include "vyn/api/windows/document/document_window.h"
 #include "vyn/api/windows/document/selection.h"
@@ -12,8 +14,13 @@
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/sections.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/text/text_frame.h"
 #include "vyn/view/panes/pane.h"
+
+#include <QInputMethodEvent>
 
 #include <gtest/gtest.h>
 
@@ -143,6 +150,46 @@ TEST_F(InteractionTest, keysWalkThroughSections)
     key(KeyLeft);
     EXPECT_FALSE(window->IsSectionExpanded(2));
     EXPECT_EQ(key(KeyUpArrow), "4: 4");
+}
+
+TEST_F(InteractionTest, inputMethodsComposeInTheText)
+{
+    use(SlideView);
+    ZxIme ime(nullptr);
+    pane->SetIme(&ime);
+    VynShapeTree *shapes = presentation->coreDocument()->slides()->item(0)->getShapeTree();
+    auto *title = static_cast<VynIndividualShape *>(shapes->getChild(0));
+    const auto content = [&] {
+        return QString::fromUtf16(title->textFrame()->ensureTextStream()->GetTextContent(0)).trimmed();
+    };
+    const int steps = presentation->undo().GetUndoCount();
+    POINT middle { 9600, 3200 };
+    pane->LPtoDP(&middle, 1);
+    for (const uint32_t action : { MousePress, MouseRelease, MouseClick })
+        pane->OnMouse(int(action), 0, 0, middle.x, middle.y);
+    const auto compose = [&](const char16_t *text, const char16_t *result = u"") {
+        QInputMethodEvent event(QString::fromUtf16(text), {});
+        event.setCommitString(QString::fromUtf16(result));
+        ime.handle(event, pane);
+    };
+    pane->OnWideChar('a');
+    compose(u"に");
+    compose(u"にほ");
+    EXPECT_EQ(content(), QString::fromUtf16(u"aにほ"));
+    compose(u"", u"日本");
+    EXPECT_EQ(content(), QString::fromUtf16(u"a日本"));
+    compose(u"ご");
+    compose(u"");
+    EXPECT_EQ(content(), QString::fromUtf16(u"a日本"));
+    QString around;
+    int anchor = 0, cursor = 0;
+    EXPECT_EQ(pane->GetEditedParagraph(&around, &anchor, &cursor), S_OK);
+    EXPECT_EQ(around, QString::fromUtf16(u"a日本"));
+    EXPECT_EQ(cursor, 3);
+    EXPECT_EQ(presentation->undo().GetUndoCount(), steps + 2);
+    presentation->undo().Undo(0, 1);
+    EXPECT_EQ(content(), "a");
+    pane->SetIme(nullptr);
 }
 
 TEST_F(InteractionTest, theWheelScrollsAndZooms)

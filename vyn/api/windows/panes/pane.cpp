@@ -7,6 +7,7 @@
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/windows/document/document_window.h"
 #include "vyn/api/windows/panes/carets.h"
+#include "vyn/api/windows/panes/ime_composition.h"
 #include "vyn/api/windows/views/view_pages.h"
 #include "vyn/api/windows/window_tools.h"
 #include "vyn/model/document/document_layer.h"
@@ -98,6 +99,7 @@ HRESULT KVPane::init(KVDocumentWindow *window, KVViewPage *page, int kind)
     m_visual->setCoordService(m_coord.get());
     GetZoom(&m_lastZoom);
 
+    m_composition = std::make_unique<KImeComposition>();
     m_caret.attach(zbase::KComObject<KVynCaret>::create());
     m_caret->init(this);
     m_visual->unlockPaint();

@@ -6,9 +6,11 @@
 #include "vyn/view/controls/core_view_services.h"
 
 #include <functional>
+#include <memory>
 #include <vector>
 
 class AbstractContext;
+class KImeComposition;
 class KVDocumentWindow;
 class KVViewPage;
 class KVynCaret;
@@ -149,6 +151,7 @@ public:
     HRESULT SetCaretRefresh(int on) override;
     ICaret *GetFakeCaret() override;
     HRESULT EndComposition(int keep) override;
+    HRESULT GetEditedParagraph(QString *text, int *anchor, int *cursor) override;
     HRESULT BeginUpdate() override;
     HRESULT EndUpdate() override;
     bool IsUpdating() override { return m_updating; }
@@ -205,6 +208,7 @@ private:
     zbase::tv_stdptr<ICommandDispatcherEx> m_dispatcher;
     zbase::tv_stdptr<KVynCaret> m_caret;
     zbase::tv_stdptr<KVynFakeCaret> m_fakeCaret;
+    std::unique_ptr<KImeComposition> m_composition;
     std::vector<Listener> m_listeners;
     QSize m_size { 100, 100 }; ///< device pixels
     QPoint m_mouse; ///< device pixels

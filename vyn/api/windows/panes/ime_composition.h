@@ -1,0 +1,32 @@
+#pragma once
+#include "core/base/ptr.h"
+#include "core/text/text_format.h"
+
+#include <QString>
+
+class AbstractLayerControl;
+struct IIme;
+struct IKTransactionTool;
+namespace drawing {
+class TextFrameControl;
+}
+
+/// Text that an input method composes stands in the edited text itself, underlined, until people are content with it.
+/// Meanwhile a step is open: the finished text becomes one, a cancelled one leaves no trace.
+class KImeComposition {
+public:
+    /// Answers 1 when it has taken the text; otherwise the text arrives as single characters.
+    HRESULT onComposition(AbstractLayerControl *document, IIme *ime, int flags);
+    void cancel();
+
+private:
+    bool isOpen() const { return m_tool; }
+    void open(drawing::TextFrameControl *text);
+    void replace(const QString &text, IKTextFont *font);
+    void showCaret(int position);
+
+    drawing::TextFrameControl *m_text = nullptr;
+    IKTransactionTool *m_tool = nullptr;
+    zbase::tv_stdptr<IKTextFont> m_font, m_composing; ///< of the text around, and the same underlined
+    int m_start = 0, m_length = 0;
+};
