@@ -2,9 +2,11 @@
 
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/effect.h"
+#include "core/drawing/fill.h"
 #include "core/drawing/shape_prop_table.h"
 #include "core/drawing/shape_tree.h"
 #include "core/drawing/shape_visual.h"
+#include "core/drawing/svg.h"
 #include "core/paint/painter_ext.h"
 #include "core/paint/variant_image.h"
 #include "core/store/property_bag.h"
@@ -83,6 +85,25 @@ void drawing::SetPainterStates(QPainter *from, QPainter *to)
     to->setViewport(from->viewport());
     to->setWorldTransform(from->worldTransform());
     to->setRenderHints(from->renderHints());
+}
+
+Fill drawing::pictureFill(IKDrawingDataMgr *pictures, IKBlipAtom *picture)
+{
+    const zpt::VariantImage image = picture ? picture->image() : zpt::VariantImage();
+    if (image.isNull())
+        return {};
+    Blip blip(picture);
+    if (picture->type() == BlipSvg) {
+        BlipAtomPtr pixels;
+        if (FAILED(pictures->pictureStore()->createFromImage(BlipPng, image.toImage(), pixels.put())))
+            return {};
+        blip = Blip(pixels.get());
+        blip.setBlipSvg(Svg(picture));
+    }
+    Fill fill(FillPicture);
+    fill.setStretched(true);
+    fill.setBlip(blip);
+    return fill;
 }
 
 bool _CanPicDecreResolution(AbstractShape *shape, double dpi)

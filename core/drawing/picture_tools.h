@@ -19,9 +19,13 @@ class PainterExt;
 namespace drawing {
 
 class AbstractShape;
+class Fill;
 
 /// Gives a painter the transforms and hints of another.
 void SetPainterStates(QPainter *from, QPainter *to);
+
+/// The whole picture as a fill; a vector one with pixels for programs that can't draw it. Null when it can't be read.
+Fill pictureFill(IKDrawingDataMgr *pictures, IKBlipAtom *picture);
 
 }
 

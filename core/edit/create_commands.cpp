@@ -3,10 +3,10 @@
 #include "core/base/variant.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/dynamic_shape_factory.h"
+#include "core/drawing/picture_tools.h"
 #include "core/drawing/shape_range.h"
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_visual.h"
-#include "core/drawing/svg.h"
 #include "core/edit/shape_commands.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/application.h"
@@ -327,27 +327,15 @@ void tellUnreadable(IKApplication *application)
             zrt::kCachedTr("zav_dguil", "Unidentifiable picture format.", "DgUil_ZAV_Invalid_Picture"), nullptr, 0x30);
 }
 
-/// The picture as a fill; a vector one with pixels for programs that can't draw it. Null when the file holds none.
+/// Null when the file holds none.
 Fill pictureFrom(ShapeTreeControl *drawing, const QString &path)
 {
     tv_stdptr<IKDrawingDataMgr> data;
     BlipAtomPtr atom;
     drawing->getShapeTree()->GetDrawingDataMgr(data.put());
-    if (!data || FAILED(data->pictureStore()->createFromFile(1, path, atom.put())) || atom->image().isNull())
+    if (!data || FAILED(data->pictureStore()->createFromFile(1, path, atom.put())))
         return {};
-    Fill fill(FillPicture);
-    fill.setStretched(true);
-    if (atom->type() != BlipSvg) {
-        fill.setBlip(Blip(atom.get()));
-        return fill;
-    }
-    BlipAtomPtr pixels;
-    if (FAILED(data->pictureStore()->createFromImage(BlipPng, atom->image().toImage(), pixels.put())))
-        return {};
-    Blip blip(pixels.get());
-    blip.setBlipSvg(Svg(atom.get()));
-    fill.setBlip(blip);
-    return fill;
+    return pictureFill(data.get(), atom.get());
 }
 
 QSizeF naturalSize(const Fill &picture, const QSizeF &most)

@@ -95,6 +95,10 @@ struct IZavShapeRangeEx : IUnknown {
     virtual bool CanRotate() = 0;
     virtual bool IsEditable() = 0;
     virtual HRESULT AddShape(oldapi::ZavShape *shape) = 0;
+    virtual bool CanGroup() = 0;
+    /// 0 to 4: union, intersection, subtraction, fragments, combination. The result looks like the given shape, null for
+    /// the first one.
+    virtual HRESULT MergeShapes(int how, oldapi::ZavShape *like) = 0;
 };
 Z_IID(IZavShapeRangeEx, "CAFD066B-B256-40ED-8F6A-833E057C46E2")
 

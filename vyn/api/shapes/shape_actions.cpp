@@ -14,11 +14,16 @@
 #include "core/edit/shape_commands.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/change_hints.h"
+#include "core/layer/layer_types.h"
 #include "core/paint/variant_image.h"
 #include "vyn/api/shapes/formats/picture_format.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_host.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_lookup.h"
+#include "vyn/view/panes/pane_lookups.h"
 
 using namespace drawing;
 using namespace oldapi;
@@ -265,6 +270,19 @@ QString alternativeTextOf(const AbstractShape *shape)
 }
 
 // ---- Pictures and capabilities ----
+
+QSizeF pageSizeOf(const AbstractShape *shape)
+{
+    constexpr double TwipsPerPoint = 20;
+    ISlideBase *page = getSlideBase(shape);
+    IPresentation *presentation = page ? page->getPresentation() : nullptr;
+    if (!presentation)
+        return {};
+    const int type = page->getSlideLayer()->getLayerType();
+    const bool isNotes =
+        type == LayerType::NotesPage || type == LayerType::NotesMaster || type == LayerType::HandoutMaster;
+    return (isNotes ? getNotesPageSize(presentation) : getSlideSizeF(presentation)) / TwipsPerPoint;
+}
 
 QSizeF originalSizeOf(const AbstractShape *shape)
 {

@@ -40,6 +40,8 @@ HRESULT setVisible(drawing::AbstractShape *shape, bool visible);
 int zOrderOf(const drawing::AbstractShape *shape);
 QString alternativeTextOf(const drawing::AbstractShape *shape);
 
+/// Points.
+QSizeF pageSizeOf(const drawing::AbstractShape *shape);
 /// The natural size of the shape's picture; its own size when it has none.
 QSizeF originalSizeOf(const drawing::AbstractShape *shape);
 bool canAddText(const drawing::AbstractShape *shape);

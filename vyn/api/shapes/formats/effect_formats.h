@@ -1,11 +1,7 @@
 #pragma once
 #include "core/api/effect_formats.h"
+#include "vyn/api/framework/property.h"
 #include "vyn/api/shapes/formats/color_format.h"
-
-// A property to read and write, as the interfaces declare it.
-#define Z_PROPERTY(Type, Name)                                                                                         \
-    HRESULT get_##Name(Type *result) override;                                                                         \
-    HRESULT put_##Name(Type value) override;
 
 class KVynShadowFormat : public KFormatObject<vynoldapi::ShadowFormat>, public IZavShadowFormatEx {
     Z_MAP_BEGIN(KVynShadowFormat)

@@ -1,0 +1,523 @@
+#include "vyn/api/shapes/collection/shapes.h"
+
+#include "core/base/variant.h"
+#include "core/drawing/connector.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/dynamic_shape_factory.h"
+#include "core/drawing/fill.h"
+#include "core/drawing/geometry_2d.h"
+#include "core/drawing/picture_tools.h"
+#include "core/drawing/shape_types.h"
+#include "core/layer/layer_types.h"
+#include "core/runtime/log.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_frame_visual.h"
+#include "core/text/text_range.h"
+#include "core/text/word_art.h"
+#include "vyn/api/framework/api_call.h"
+#include "vyn/api/shapes/arrange.h"
+#include "vyn/api/shapes/collection/freeform_builder.h"
+#include "vyn/api/shapes/collection/text_box_placement.h"
+#include "vyn/api/shapes/formats/picture_format.h"
+#include "vyn/api/shapes/pictures.h"
+#include "vyn/api/shapes/placeholders/placeholders.h"
+#include "vyn/api/shapes/shape_actions.h"
+#include "vyn/api/shapes/shape_clipboard.h"
+#include "vyn/api/shapes/shape_lookup.h"
+#include "vyn/api/shapes/shape_objects.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+#include <QFileInfo>
+#include <QPainterPath>
+
+using namespace drawing;
+using namespace oldapi;
+
+void KVynShapes::init(IKCoreObject *parent, VynShapeTree *tree)
+{
+    m_tree = tree;
+    _Create(parent ? parent->GetApplication() : nullptr, parent);
+}
+
+HRESULT createShapes(IKCoreObject *parent, VynShapeTree *tree, vynoldapi::Shapes **out)
+{
+    if (!out || !tree)
+        return E_INVALIDARG;
+    auto *object = zbase::KComObject<KVynShapes>::create();
+    object->init(parent, tree);
+    *out = object;
+    return S_OK;
+}
+
+// ---- Finding ----
+
+IKDocument *KVynShapes::document() const
+{
+    return documentOf(m_tree.get());
+}
+
+ShapeList KVynShapes::shapes() const
+{
+    ShapeList all;
+    for (int i = 0; document() && i < m_tree->childCount(); ++i)
+        all.append(m_tree->childAt(i));
+    return all;
+}
+
+HRESULT KVynShapes::get_Count(int32_t *result)
+{
+    if (!result || !document())
+        return result ? E_FAIL : E_INVALIDARG;
+    *result = m_tree->childCount();
+    return S_OK;
+}
+
+HRESULT KVynShapes::Item(VARIANT index, Shape **result)
+{
+    AbstractShape *shape = findShape(shapes(), index);
+    return result && shape ? createShape(GetParent(), shape, result) : E_INVALIDARG;
+}
+
+HRESULT KVynShapes::makeItem(int index, IKCoreObject **out)
+{
+    Shape *shape = nullptr;
+    const HRESULT hr = Item(KVariant(index + 1), &shape);
+    *out = shape;
+    return hr;
+}
+
+HRESULT KVynShapes::Range(VARIANT index, vynoldapi::ShapeRange **result)
+{
+    ShapeList found;
+    const HRESULT hr = !result ? E_INVALIDARG : document() ? findShapes(shapes(), index, &found) : E_FAIL;
+    return FAILED(hr) ? hr : createShapeRange(GetParent(), rangeOf(found).get(), result);
+}
+
+HRESULT KVynShapes::SelectAll()
+{
+    return document() ? selectShapes(shapes(), true) : E_FAIL;
+}
+
+AbstractShape *KVynShapes::title() const
+{
+    for (AbstractShape *shape : shapes()) {
+        const VynIndividualShape *placeholder = asPlaceholder(shape);
+        const PlaceholderType type = placeholder ? placeholder->placeholderType() : PlaceholderObject;
+        if (type == PlaceholderTitle || type == PlaceholderCenterTitle)
+            return shape;
+    }
+    return nullptr;
+}
+
+HRESULT KVynShapes::get_HasTitle(TriState *result)
+{
+    if (!result || !document())
+        return result ? E_FAIL : E_INVALIDARG;
+    *result = title() ? zavTrue : zavFalse;
+    return S_OK;
+}
+
+HRESULT KVynShapes::get_Title(Shape **result)
+{
+    if (!result || !document())
+        return result ? E_FAIL : E_INVALIDARG;
+    *result = nullptr;
+    AbstractShape *shape = title();
+    return shape ? createShape(GetParent(), shape, result) : S_FALSE;
+}
+
+HRESULT KVynShapes::get_Placeholders(vynoldapi::Placeholders **result)
+{
+    return document() ? createPlaceholders(GetParent(), m_tree.get(), result) : E_FAIL;
+}
+
+// ---- Adding ----
+
+QRectF KVynShapes::placeFor(const QRectF &wanted, const QSizeF &natural) const
+{
+    const QSizeF page = pageSizeOf(m_tree.get());
+    QSizeF size = wanted.size();
+    if (size.width() < 0 && size.height() < 0)
+        size = natural;
+    // One side alone keeps the proportions.
+    else if (size.width() < 0)
+        size.setWidth(natural.height() > 0 ? natural.width() * size.height() / natural.height() : natural.width());
+    else if (size.height() < 0)
+        size.setHeight(natural.width() > 0 ? natural.height() * size.width() / natural.width() : natural.height());
+    QRectF place(wanted.topLeft(), size);
+    if (wanted.x() < 0 && wanted.y() < 0)
+        place.moveCenter({ page.width() / 2, page.height() / 2 });
+    return place;
+}
+
+template <class Make, class... Arguments>
+HRESULT KVynShapes::add(const char *method, Shape **result, Make &&make, const Arguments &...arguments)
+{
+    return apiCall(
+        this, document(), "KShapes", method,
+        [&] {
+            const std::unique_ptr<KDynamicShapeFactory> factory(m_tree->createDynamicShapeFactory());
+            AbstractShape *shape = make(*factory);
+            if (!shape)
+                return E_FAIL;
+            const int page = m_tree->getSlideLayer()->getLayerType();
+            shape->setUserDrawn(page != LayerType::Slide && page != LayerType::NotesPage);
+            return result ? createShape(GetParent(), shape, result) : S_OK;
+        },
+        arguments...);
+}
+
+static bool isFinite(std::initializer_list<float> values)
+{
+    return std::all_of(values.begin(), values.end(), [](float value) { return std::isfinite(value); });
+}
+
+HRESULT KVynShapes::AddShape(
+    ZavAutoShapeType type, float left, float top, float width, float height, Shape **result)
+{
+    constexpr QSizeF usual(72, 72);
+    int form = 0;
+    if (!isFinite({ left, top, width, height }) || FAILED(convertToDmlShapeType(type, &form)))
+        return E_INVALIDARG;
+    const auto make = [&](KDynamicShapeFactory &factory) {
+        AbstractShape *shape = factory.createShapeFrom(form, true);
+        if (shape)
+            setPageRect(shape, placeFor({ left, top, width, height }, usual));
+        return shape;
+    };
+    return add("AddShape", result, make, type, left, top, width, height);
+}
+
+HRESULT KVynShapes::addLine(const char *method, int form, const QPointF &begin, const QPointF &end, Shape **result)
+{
+    const auto make = [&](KDynamicShapeFactory &factory) {
+        AbstractShape *line = factory.createLine(form, true);
+        if (!line)
+            return line;
+        setPageRect(line, QRectF(begin, end).normalized());
+        line->setHorizontalFlipped(begin.x() > end.x());
+        line->setVerticalFlipped(begin.y() > end.y());
+        return line;
+    };
+    return add(method, result, make, float(begin.x()), float(begin.y()), float(end.x()), float(end.y()));
+}
+
+HRESULT KVynShapes::AddLine(float beginX, float beginY, float endX, float endY, Shape **result)
+{
+    return isFinite({ beginX, beginY, endX, endY })
+        ? addLine("AddLine", ShapeLine, { beginX, beginY }, { endX, endY }, result)
+        : E_INVALIDARG;
+}
+
+HRESULT KVynShapes::AddConnector(
+    ZavConnectorType type, float beginX, float beginY, float endX, float endY, Shape **result)
+{
+    constexpr PresetShapeType forms[] = { ShapeStraightConnector1, ShapeBentConnector3, ShapeCurvedConnector3 };
+    if (type < zavConnectorStraight || type > zavConnectorCurve || !isFinite({ beginX, beginY, endX, endY }))
+        return E_INVALIDARG;
+    return addLine("AddConnector", forms[type - 1], { beginX, beginY }, { endX, endY }, result);
+}
+
+HRESULT KVynShapes::AddTextbox(
+    ZavTextOrientation orientation, float left, float top, float width, float height, Shape **result)
+{
+    constexpr QSizeF usual(72, 28);
+    if (!isFinite({ left, top, width, height }) || orientation < zavTextOrientationHorizontal)
+        return E_INVALIDARG;
+    const auto make = [&](KDynamicShapeFactory &factory) {
+        AbstractShape *box =
+            factory.createTextBox(ShapeRect, true, orientation != zavTextOrientationHorizontal);
+        AbstractTextFrame *text = box ? box->textFrame() : nullptr;
+        if (!text || FAILED(text->SetOrientation(orientation)))
+            return static_cast<AbstractShape *>(nullptr);
+        text->setTextWrap(TextWrapEnum::Square);
+        text->setAutoFit(TextAutoFit::ShapeToText);
+        setPageRect(box, placeFor({ left, top, width, height }, usual));
+        return box;
+    };
+    return add("AddTextbox", result, make, orientation, left, top, width, height);
+}
+
+HRESULT KVynShapes::addOutline(const char *method, const QPainterPath &path, Shape **result)
+{
+    constexpr double TwipsPerPoint = 20;
+    if (path.elementCount() < 2)
+        return E_INVALIDARG;
+    const bool isClosed = QPointF(path.elementAt(0)) == path.currentPosition();
+    return add(method, result, [&](KDynamicShapeFactory &factory) {
+        AbstractShape *shape = factory.createCustomGeometryShape(isClosed, true);
+        if (!shape)
+            return shape;
+        QPainterPath outline = QTransform::fromScale(TwipsPerPoint, TwipsPerPoint).map(path);
+        if (isClosed)
+            outline.closeSubpath();
+        Geometry2D form;
+        form.setPath(outline);
+        shape->setGeometry2D(form);
+        setPageRect(shape, path.boundingRect());
+        return shape;
+    });
+}
+
+HRESULT KVynShapes::AddPolyline(VARIANT points, Shape **result)
+{
+    const QList<double> values = numbersIn(points);
+    if (values.size() < 4 || values.size() % 2)
+        return E_INVALIDARG;
+    QPainterPath path({ values[0], values[1] });
+    for (int i = 2; i < values.size(); i += 2)
+        path.lineTo(values[i], values[i + 1]);
+    return addOutline("AddPolyline", path, result);
+}
+
+HRESULT KVynShapes::AddCurve(VARIANT points, Shape **result)
+{
+    constexpr int PerPiece = 6;
+    const QList<double> values = numbersIn(points);
+    if (values.size() < 2 + PerPiece || (values.size() - 2) % PerPiece)
+        return E_INVALIDARG;
+    QPainterPath path({ values[0], values[1] });
+    for (int i = 2; i < values.size(); i += PerPiece)
+        path.cubicTo(values[i], values[i + 1], values[i + 2], values[i + 3], values[i + 4], values[i + 5]);
+    return addOutline("AddCurve", path, result);
+}
+
+HRESULT KVynShapes::BuildFreeform(ZavEditingType, float x, float y, ZavFreeformBuilder **result)
+{
+    if (!result || !isFinite({ x, y }))
+        return E_INVALIDARG;
+    auto *builder = zbase::KComObject<KAPIFreeFormBuilder>::create();
+    builder->init(this, { x, y });
+    *result = builder;
+    return S_OK;
+}
+
+HRESULT KVynShapes::AddTextEffect(ZavPresetTextEffect effect, BSTR text, BSTR fontName, float fontSize, TriState bold,
+    TriState italic, float left, float top, Shape **result)
+{
+    constexpr double TwipsPerPoint = 20;
+    const auto builder = zbase::adoptPtr(zbase::KComObject<KTextEffectBuild>::create());
+    const HRESULT hr = isFinite({ left, top })
+        ? builder->InitTextEffectBuild(effect, text, fontName, fontSize, bold != zavFalse, italic != zavFalse)
+        : E_INVALIDARG;
+    if (FAILED(hr))
+        return hr;
+    const QSizeF size(builder->GetTextEffectShapeWidth(), builder->GetTextEffectShapeHeight());
+    const auto make = [&](KDynamicShapeFactory &factory) {
+        AbstractShape *shape = factory.createTextBox(ShapeRect, true, false);
+        if (shape)
+            setPageRect(shape, placeFor({ left, top, -1, -1 }, size / TwipsPerPoint));
+        return shape && SUCCEEDED(builder->SetTextEffectProp(shape)) ? shape : nullptr;
+    };
+    return add("AddTextEffect", result, make, effect, text, fontName, fontSize, bold, italic, left, top);
+}
+
+// ---- Pictures ----
+
+/// An empty one that takes pictures; one for pictures only goes first.
+static VynIndividualShape *emptyPlaceholderFor(ISlideBase *page, AbstractShape *content)
+{
+    VynIndividualShape *found = nullptr;
+    for (VynIndividualShape *placeholder : slidePlaceholders(page)) {
+        const PlaceholderType type = placeholder->placeholderType();
+        if (placeholder == content || hasContent(placeholder))
+            continue;
+        if (type == PlaceholderPicture)
+            return placeholder;
+        if (type == PlaceholderObject && !found)
+            found = placeholder;
+    }
+    return found;
+}
+
+AbstractShape *KVynShapes::placePicture(
+    KDynamicShapeFactory &factory, const Fill &picture, const QRectF &place, bool toPlaceholder)
+{
+    auto *shape = static_cast<VynIndividualShape *>(factory.createNormalShape(ShapeRect, false));
+    if (!shape)
+        return nullptr;
+    shape->setPicture(picture);
+    shape->setLock(LockAspect, true);
+    QSizeF size = naturalSizeOf(picture);
+    const QSizeF page = pageSizeOf(m_tree.get());
+    if (size.width() > page.width() || size.height() > page.height())
+        size.scale(page, Qt::KeepAspectRatio);
+    setPageRect(shape, placeFor(place, size));
+    VynIndividualShape *placeholder = toPlaceholder ? emptyPlaceholderFor(m_tree->getSlide(), shape) : nullptr;
+    if (!placeholder)
+        return shape;
+    applyPlaceholderToShape(shape, placeholder);
+    const int index = placeholder->getIndex();
+    m_tree->removeChild(placeholder);
+    m_tree->moveChild(shape->getIndex(), index);
+    return shape;
+}
+
+HRESULT KVynShapes::AddPicture(BSTR fileName, TriState linkToFile, TriState saveWithDocument, float left, float top,
+    float width, float height, Shape **result)
+{
+    const QString path = bstrToQString(fileName);
+    Fill picture;
+    if (!document() || !isFinite({ left, top, width, height }))
+        return document() ? E_INVALIDARG : E_FAIL;
+    const HRESULT hr = readPicture(m_tree.get(), path, linkToFile != zavFalse, &picture);
+    if (FAILED(hr))
+        return hr;
+    const auto make = [&](KDynamicShapeFactory &factory) {
+        AbstractShape *shape = placePicture(factory, picture, { left, top, width, height }, false);
+        if (shape)
+            shape->setDescription(QFileInfo(path).completeBaseName());
+        return shape;
+    };
+    return add("AddPicture", result, make, fileName, linkToFile, saveWithDocument, left, top, width, height);
+}
+
+HRESULT KVynShapes::InsertPicture(IKBlipAtom *picture, const QRectF &place, bool toPlaceholder, ZavShape **out)
+{
+    zbase::tv_stdptr<IKDrawingDataMgr> data;
+    if (!picture || !document() || FAILED(m_tree->GetDrawingDataMgr(data.put())))
+        return picture ? E_FAIL : E_INVALIDARG;
+    const Fill fill = pictureFill(data.get(), picture);
+    if (fill.isNull())
+        return E_INVALIDARG;
+    Shape *shape = nullptr;
+    const HRESULT hr = add("AddPictureFromImage", out ? &shape : nullptr,
+        [&](KDynamicShapeFactory &factory) { return placePicture(factory, fill, place, toPlaceholder); });
+    if (out)
+        *out = shape;
+    return hr;
+}
+
+HRESULT KVynShapes::CompressPictures(double dpi, bool deleteCropped)
+{
+    if (!document())
+        return E_FAIL;
+    const auto format = zbase::adoptPtr(zbase::KComObject<KVynPictureFormat>::create());
+    format->init(this, formatTargetOf(rangeOf(shapes()).get()));
+    return format->Compress(dpi, deleteCropped);
+}
+
+// ---- Placeholders and text boxes ----
+
+HRESULT KVynShapes::AddPlaceholder(int32_t type, float left, float top, float width, float height, Shape **result)
+{
+    constexpr int VerticalTitle = 5, VerticalBody = 6, VerticalObject = 17;
+    if (type < 0 || !isFinite({ left, top, width, height }))
+        return E_INVALIDARG;
+    const bool vertical = type == VerticalTitle || type == VerticalBody || type == VerticalObject;
+    const auto make = [&](KDynamicShapeFactory &) {
+        VynIndividualShape *shape = m_tree->getSlide()->addPlaceholder(VyPlaceholder2Placeholder(type), vertical);
+        if (!shape || (left == -1 && top == -1 && width <= 0 && height <= 0))
+            return shape;
+        const QRectF old = pageRectOf(shape);
+        setPageRect(shape,
+            { left == -1 ? old.x() : left, top == -1 ? old.y() : top, width > 0 ? width : old.width(),
+                height > 0 ? height : old.height() });
+        return shape;
+    };
+    return add("AddPlaceholder", result, make, type, left, top, width, height);
+}
+
+HRESULT KVynShapes::PlaceTextBox(ZavShape *object, const QRectF &drawn)
+{
+    AbstractShape *box = shapeBehind(object);
+    if (!box || !document())
+        return E_FAIL;
+    return apiCall(this, document(), "KShapes", "AddTextbox", [&] {
+        QRectF place(drawn.topLeft() * EmuPerPoint, drawn.size() * EmuPerPoint);
+        if (m_tree->getSlideLayer()->getLayerType() == LayerType::Slide)
+            place = placeOfTypedTextBox(m_tree->getSlide(), box, place);
+        const HRESULT hr = setPageRect(box, { place.topLeft() / EmuPerPoint, place.size() / EmuPerPoint });
+        if (AbstractTextframeVisual *text = box->textFrame() ? box->textFrame()->textVisual() : nullptr)
+            text->autoFit(0);
+        return hr;
+    });
+}
+
+HRESULT KVynShapes::InsertDefaultTextBox(const WCHAR *text, ZavShape **out)
+{
+    Shape *box = nullptr;
+    const HRESULT hr = apiCall(this, document(), "KShapes", "InsertDefaultTextBox", [&] {
+        const HRESULT added = AddTextbox(zavTextOrientationHorizontal, -1, -1, -1, -1, &box);
+        const auto shape = zbase::queryInterface<IZavShapeEx>(box);
+        return FAILED(added) || !text ? added : shape->SetText(text);
+    });
+    const auto holder = zbase::adoptPtr(box);
+    if (out && SUCCEEDED(hr))
+        *out = zbase::tv_stdptr<Shape>(holder).detach();
+    return hr;
+}
+
+HRESULT KVynShapes::InsertShape(AbstractShape *shape, const QRectF &place, ZavShape **out)
+{
+    if (!shape || shape->getParent())
+        return E_INVALIDARG;
+    Shape *object = nullptr;
+    const HRESULT hr = add("InsertShape", out ? &object : nullptr, [&](KDynamicShapeFactory &) {
+        const QSizeF natural = shape->extents() / EmuPerPoint;
+        m_tree->insertChild(m_tree->getChildCount(), shape);
+        setPageRect(shape, placeFor(place, natural));
+        return shape;
+    });
+    if (out)
+        *out = object;
+    return hr;
+}
+
+// ---- The clipboard ----
+
+/// Away from shapes that it would hide.
+static void moveAside(AbstractShape *shape, const QList<QRectF> &taken)
+{
+    constexpr double Step = 10;
+    QRectF place = pageRectOf(shape);
+    const auto isTaken = [&] {
+        return std::any_of(taken.begin(), taken.end(), [&](const QRectF &other) {
+            return std::abs(other.x() - place.x()) < 0.5 && std::abs(other.y() - place.y()) < 0.5
+                && std::abs(other.width() - place.width()) < 0.5 && std::abs(other.height() - place.height()) < 0.5;
+        });
+    };
+    if (!isTaken())
+        return;
+    while (isTaken())
+        place.translate(Step, Step);
+    setPageRect(shape, place);
+}
+
+HRESULT KVynShapes::paste(const char *method, int dataType, vynoldapi::ShapeRange **result)
+{
+    QList<QRectF> taken;
+    for (const AbstractShape *shape : shapes())
+        taken.append(pageRectOf(shape));
+    const auto added = rangeOf({});
+    const HRESULT hr = apiCall(this, document(), "KShapes", method, [&] {
+        const HRESULT pasted = pasteFromClipboard(GetApplication(), m_tree.get(), dataType, added.get());
+        LONG count = 0;
+        added->GetShapeCount(&count);
+        for (LONG i = 0; SUCCEEDED(pasted) && i < count; ++i) {
+            zbase::tv_stdptr<IKShape> shape;
+            added->GetShapeByIndex(i, shape.put());
+            moveAside(shapeOf(shape.get()), taken);
+        }
+        return pasted;
+    });
+    return FAILED(hr) || !result ? hr : createShapeRange(GetParent(), added.get(), result);
+}
+
+HRESULT KVynShapes::Paste(vynoldapi::ShapeRange **result)
+{
+    return paste("Paste", 0, result);
+}
+
+HRESULT KVynShapes::PasteSpecial(
+    int32_t dataType, TriState displayAsIcon, BSTR, int32_t, BSTR, TriState link, vynoldapi::ShapeRange **result)
+{
+    // Icons and links stand for objects of other programs.
+    if (displayAsIcon != zavFalse || link != zavFalse)
+        return E_NOTIMPL;
+    return paste("PasteSpecial", dataType, result);
+}

@@ -1,0 +1,286 @@
+#include "vyn/api/shapes/media/media_formats.h"
+
+#include "core/base/strings.h"
+#include "core/drawing/blip.h"
+#include "core/drawing/data_mgr.h"
+#include "core/runtime/log.h"
+#include "vyn/api/framework/api_call.h"
+#include "vyn/api/shapes/formats/picture_format.h"
+
+#include <cmath>
+#include <cstring>
+
+using namespace drawing;
+using zbase::tv_stdptr;
+
+int mediaTypeOf(const AbstractShape *shape)
+{
+    constexpr int Other = 1, Sound = 2, Video = 3;
+    switch (shape->mediaType()) {
+    case MediaWaveFile:
+    case MediaSoundFile:
+    case MediaSoundCd:
+        return Sound;
+    case MediaVideoFile:
+    case MediaQuickTime:
+        return Video;
+    default:
+        return Other;
+    }
+}
+
+// ---- Links ----
+
+void KVynLinkFormat::init(IKCoreObject *parent, AbstractShape *shape)
+{
+    m_shape = shape;
+    _Create(parent ? parent->GetApplication() : nullptr, parent);
+}
+
+AbstractShape *KVynLinkFormat::living() const
+{
+    return documentOf(m_shape.get()) ? m_shape.get() : nullptr;
+}
+
+HRESULT KVynLinkFormat::get_SourceFullName(BSTR *result)
+{
+    const AbstractShape *shape = living();
+    if (!result || !shape)
+        return result ? E_FAIL : E_INVALIDARG;
+    *result = nullptr;
+    QString source;
+    if (const IKExObjAtom *media = shape->media())
+        source = media->text(MediaLink);
+    else if (const IKBlipAtom *picture = shape->isLinkedPicture() ? pictureOf(shape).blip().blipAtom() : nullptr)
+        source = picture->fileName();
+    *result = source.isEmpty() ? nullptr : bstrFrom(source);
+    return source.isEmpty() ? S_FALSE : S_OK;
+}
+
+HRESULT KVynLinkFormat::put_SourceFullName(BSTR value)
+{
+    AbstractShape *shape = living();
+    if (!value || !shape)
+        return value ? E_FAIL : S_FALSE;
+    const QString path = bstrToQString(value);
+    return apiCall(
+        this, documentOf(shape), "KVynLinkFormat", "put_SourceFullName",
+        [&] {
+            if (IKExObjAtom *media = shape->media())
+                return media->setText(MediaLink, path);
+            Fill picture = pictureOf(shape);
+            tv_stdptr<IKDrawingDataMgr> data;
+            tv_stdptr<IKBlipAtom> link;
+            IKDrawingCanvas *canvas = shape->GetCanvas();
+            if (!shape->isLinkedPicture() || !canvas || FAILED(canvas->GetDrawingDataMgr(data.put())))
+                return S_FALSE;
+            const HRESULT hr = data->pictureStore()->createLink(path, link.put());
+            if (FAILED(hr))
+                return hr;
+            picture.setBlip(Blip(link.get()));
+            setPictureOf(shape, picture);
+            return S_OK;
+        },
+        value);
+}
+
+// Only objects of other programs are brought up to date; pictures are read when they show.
+
+HRESULT KVynLinkFormat::get_AutoUpdate(int32_t *result)
+{
+    constexpr int ByItself = 2;
+    if (!result)
+        return E_INVALIDARG;
+    *result = ByItself;
+    return living() ? S_OK : E_FAIL;
+}
+
+HRESULT KVynLinkFormat::put_AutoUpdate(int32_t)
+{
+    Z_NOT_WRITTEN();
+    return E_NOTIMPL;
+}
+
+HRESULT KVynLinkFormat::Update()
+{
+    Z_NOT_WRITTEN();
+    return E_NOTIMPL;
+}
+
+HRESULT KVynLinkFormat::BreakLink()
+{
+    Z_NOT_WRITTEN();
+    return E_NOTIMPL;
+}
+
+// ---- Sounds and films ----
+
+/// Milliseconds.
+struct KVynMediaFormat::Times {
+    float length = 0, start = 0, end = 0, fadeIn = 0, fadeOut = 0;
+};
+
+void KVynMediaFormat::init(IKCoreObject *parent, AbstractShape *shape)
+{
+    m_shape = shape;
+    _Create(parent ? parent->GetApplication() : nullptr, parent);
+}
+
+IKExObjAtom *KVynMediaFormat::media() const
+{
+    return documentOf(m_shape.get()) ? m_shape->media() : nullptr;
+}
+
+static float floatOf(IKExObjAtom *media, int property)
+{
+    ZVALUE bits = 0;
+    float value = 0;
+    if (SUCCEEDED(media->GetProperty(property, &bits))) {
+        const auto word = uint32_t(bits);
+        std::memcpy(&value, &word, sizeof value);
+    }
+    return std::isfinite(value) && value > 0 ? value : 0;
+}
+
+static HRESULT setFloat(IKExObjAtom *media, int property, float value)
+{
+    uint32_t word = 0;
+    std::memcpy(&word, &value, sizeof word);
+    return media->SetProperty(property, ZVALUE(word));
+}
+
+HRESULT KVynMediaFormat::times(Times *out) const
+{
+    IKExObjAtom *media = this->media();
+    ZVALUE length = 0;
+    if (!media || FAILED(media->GetProperty(MediaLength, &length)))
+        return E_FAIL;
+    out->length = float(length);
+    out->start = floatOf(media, MediaTrimStart);
+    out->end = out->length - floatOf(media, MediaTrimEnd);
+    if (out->start > out->end) {
+        out->start = 0;
+        out->end = out->length;
+    }
+    out->fadeIn = floatOf(media, MediaFadeIn);
+    out->fadeOut = floatOf(media, MediaFadeOut);
+    return S_OK;
+}
+
+template <class Set>
+HRESULT KVynMediaFormat::change(const char *method, Set &&set, int32_t value)
+{
+    Times times;
+    const HRESULT hr = this->times(&times);
+    if (FAILED(hr))
+        return hr;
+    if (value < 0 || !set(times))
+        return E_INVALIDARG;
+    return apiCall(
+        this, documentOf(m_shape.get()), "KVynMediaFormat", method,
+        [&] {
+            IKExObjAtom *media = this->media();
+            setFloat(media, MediaTrimStart, times.start);
+            setFloat(media, MediaTrimEnd, times.length - times.end);
+            setFloat(media, MediaFadeIn, times.fadeIn);
+            return setFloat(media, MediaFadeOut, times.fadeOut);
+        },
+        value);
+}
+
+#define TIME(Name, member)                                                                                             \
+    HRESULT KVynMediaFormat::get_##Name(int32_t *result)                                                               \
+    {                                                                                                                  \
+        Times times;                                                                                                   \
+        const HRESULT hr = result ? this->times(&times) : E_INVALIDARG;                                                \
+        if (SUCCEEDED(hr))                                                                                             \
+            *result = int32_t(times.member);                                                                           \
+        return hr;                                                                                                     \
+    }
+TIME(Length, length)
+TIME(StartPoint, start)
+TIME(EndPoint, end)
+TIME(FadeInDuration, fadeIn)
+TIME(FadeOutDuration, fadeOut)
+
+HRESULT KVynMediaFormat::put_StartPoint(int32_t value)
+{
+    const auto set = [=](Times &t) {
+        t.start = float(value);
+        return t.start < t.end && t.fadeIn + t.fadeOut <= t.end - t.start;
+    };
+    return change("put_StartPoint", set, value);
+}
+
+HRESULT KVynMediaFormat::put_EndPoint(int32_t value)
+{
+    const auto set = [=](Times &t) {
+        t.end = float(value);
+        return t.end > t.start && t.end <= t.length && t.fadeIn + t.fadeOut <= t.end - t.start;
+    };
+    return change("put_EndPoint", set, value);
+}
+
+HRESULT KVynMediaFormat::put_FadeInDuration(int32_t value)
+{
+    const auto set = [=](Times &t) {
+        t.fadeIn = std::min(float(value), t.end - t.start - t.fadeOut);
+        return true;
+    };
+    return change("put_FadeInDuration", set, value);
+}
+
+HRESULT KVynMediaFormat::put_FadeOutDuration(int32_t value)
+{
+    const auto set = [=](Times &t) {
+        t.fadeOut = std::min(float(value), t.end - t.start - t.fadeIn);
+        return true;
+    };
+    return change("put_FadeOutDuration", set, value);
+}
+
+// The volume belongs to the slide's timing, which plays the medium.
+
+HRESULT KVynMediaFormat::get_Volume(float *)
+{
+    Z_NOT_WRITTEN();
+    return E_NOTIMPL;
+}
+
+HRESULT KVynMediaFormat::put_Volume(float)
+{
+    Z_NOT_WRITTEN();
+    return E_NOTIMPL;
+}
+
+HRESULT KVynMediaFormat::get_IsEmbedded(VARIANT_BOOL *result)
+{
+    const IKExObjAtom *media = this->media();
+    if (!result || !media)
+        return result ? E_FAIL : E_INVALIDARG;
+    *result = media->data() ? VARIANT_TRUE : VARIANT_FALSE;
+    return S_OK;
+}
+
+// ---- Makers ----
+
+template <class Object, class I>
+static HRESULT create(IKCoreObject *parent, AbstractShape *shape, I **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    auto *object = zbase::KComObject<Object>::create();
+    object->init(parent, shape);
+    *out = object;
+    return S_OK;
+}
+
+HRESULT createLinkFormat(IKCoreObject *parent, AbstractShape *shape, vynoldapi::LinkFormat **out)
+{
+    return create<KVynLinkFormat>(parent, shape, out);
+}
+
+HRESULT createMediaFormat(IKCoreObject *parent, AbstractShape *shape, vynoldapi::MediaFormat **out)
+{
+    return create<KVynMediaFormat>(parent, shape, out);
+}

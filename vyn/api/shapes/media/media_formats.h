@@ -1,0 +1,54 @@
+#pragma once
+#include "core/drawing/shape.h"
+#include "vyn/api/framework/property.h"
+#include "vyn/api/interfaces/shapes.h"
+
+/// Where a linked picture, sound or film comes from.
+class KVynLinkFormat : public KCoreObject<vynoldapi::LinkFormat> {
+    Z_MAP_BEGIN(KVynLinkFormat)
+    Z_ITEM(vynoldapi::LinkFormat)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void init(IKCoreObject *parent, drawing::AbstractShape *shape);
+    Z_PROPERTY(BSTR, SourceFullName)
+    Z_PROPERTY(int32_t, AutoUpdate)
+    HRESULT Update() override;
+    HRESULT BreakLink() override;
+
+private:
+    drawing::AbstractShape *living() const;
+    ObjectRef<drawing::AbstractShape> m_shape;
+};
+
+/// Which part of a sound or film plays, and how.
+class KVynMediaFormat : public KCoreObject<vynoldapi::MediaFormat> {
+    Z_MAP_BEGIN(KVynMediaFormat)
+    Z_ITEM(vynoldapi::MediaFormat)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void init(IKCoreObject *parent, drawing::AbstractShape *shape);
+    Z_PROPERTY(float, Volume)
+    Z_GETTER(int32_t, Length)
+    Z_PROPERTY(int32_t, StartPoint)
+    Z_PROPERTY(int32_t, EndPoint)
+    Z_PROPERTY(int32_t, FadeInDuration)
+    Z_PROPERTY(int32_t, FadeOutDuration)
+    Z_GETTER(VARIANT_BOOL, IsEmbedded)
+
+private:
+    struct Times;
+    IKExObjAtom *media() const;
+    HRESULT times(Times *out) const;
+    /// check: whether the changed times make sense, which it may put right.
+    template <class Set>
+    HRESULT change(const char *method, Set &&set, int32_t value);
+    ObjectRef<drawing::AbstractShape> m_shape;
+};
+
+/// 1 other, 2 sound, 3 video.
+int mediaTypeOf(const drawing::AbstractShape *shape);
+
+HRESULT createLinkFormat(IKCoreObject *parent, drawing::AbstractShape *shape, vynoldapi::LinkFormat **out);
+HRESULT createMediaFormat(IKCoreObject *parent, drawing::AbstractShape *shape, vynoldapi::MediaFormat **out);

@@ -1,0 +1,21 @@
+#pragma once
+#include "core/drawing/fill.h"
+
+#include <QRectF>
+
+class QString;
+class VynShapeTree;
+namespace drawing {
+class AbstractShape;
+}
+
+/// A file as a picture for this page's document. link: it stays outside. E_INVALIDARG when it holds none.
+HRESULT readPicture(VynShapeTree *page, const QString &path, bool link, drawing::Fill *out);
+/// Points.
+QSizeF naturalSizeOf(const drawing::Fill &picture);
+/// The new picture shows whole and undistorted inside the old one's frame.
+HRESULT changePicture(drawing::AbstractShape *shape, const drawing::Fill &picture);
+
+/// Writes the shapes as people see them. factor 1 is their size on the page at 96 pixels for an inch. The file's
+/// extension says the format; E_INVALIDARG for one that can't be written.
+HRESULT exportPicture(const QList<drawing::AbstractShape *> &shapes, const QString &path, double factor);

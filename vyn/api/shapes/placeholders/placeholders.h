@@ -1,0 +1,61 @@
+#pragma once
+#include "core/drawing/shape.h"
+#include "vyn/api/framework/made_items.h"
+#include "vyn/api/framework/property.h"
+#include "vyn/api/interfaces/shapes.h"
+
+#include <vector>
+
+class QImage;
+
+/// The placeholders of a page as they were when somebody asked.
+class KVynPlaceholders : public KMadeItems<vynoldapi::Placeholders> {
+    Z_MAP_BEGIN(KVynPlaceholders)
+    Z_ITEM(vynoldapi::Placeholders)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void init(IKCoreObject *parent, std::vector<ObjectRef<drawing::AbstractShape>> shapes);
+    Z_GETTER(int32_t, Count)
+    HRESULT Item(int32_t index, vynoldapi::Shape **result) override;
+
+protected:
+    HRESULT makeItem(int index, IKCoreObject **out) override;
+
+private:
+    std::vector<ObjectRef<drawing::AbstractShape>> m_shapes;
+};
+
+/// What kind of placeholder a shape is; everything fails for other shapes.
+class KVynPlaceholderFormat : public KCoreObject<vynoldapi::PlaceholderFormat> {
+    Z_MAP_BEGIN(KVynPlaceholderFormat)
+    Z_ITEM(vynoldapi::PlaceholderFormat)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void init(IKCoreObject *parent, drawing::AbstractShape *shape);
+    Z_GETTER(int32_t, Type)
+    /// Tells vertical ones apart, too.
+    Z_GETTER(int32_t, TypeEx)
+    Z_GETTER(oldapi::ZavShapeType, ContainedType)
+
+private:
+    ObjectRef<drawing::AbstractShape> m_shape;
+};
+
+HRESULT createPlaceholderFormat(
+    IKCoreObject *parent, drawing::AbstractShape *shape, vynoldapi::PlaceholderFormat **out);
+/// Of the shapes directly on a page; the parent is the page's object.
+HRESULT createPlaceholders(IKCoreObject *parent, drawing::GroupShape *page, vynoldapi::Placeholders **out);
+
+/// The prompt that a template put into the shape as if it were text; empty when there is none.
+QString presetTextOf(drawing::AbstractShape *shape);
+/// presetCounts: the template's own prompt counts as nothing.
+bool isShapeEmpty(drawing::AbstractShape *shape, bool presetCounts);
+
+/// What people mean when they delete a shape of a slide: a placeholder with contents loses these first.
+HRESULT deleteByUser(drawing::AbstractShape *shape);
+
+/// The picture shows whole and undistorted in the middle of its frame, never larger than it is. A null image stands for
+/// the one that the shape has. S_FALSE for other shapes.
+HRESULT fitPictureInFrame(drawing::AbstractShape *shape, const QImage *image);

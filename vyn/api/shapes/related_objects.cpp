@@ -1,0 +1,16 @@
+#include "vyn/api/shapes/related_objects.h"
+
+#include "core/runtime/log.h"
+
+#define NOT_WRITTEN_YET                                                                                                \
+    {                                                                                                                  \
+        Z_NOT_WRITTEN();                                                                                               \
+        return E_NOTIMPL;                                                                                              \
+    }
+
+HRESULT createTable(IKCoreObject *, drawing::AbstractShape *, vynoldapi::Table **) NOT_WRITTEN_YET
+HRESULT createChart(IKCoreObject *, drawing::AbstractShape *, oldapi::ZavChart **) NOT_WRITTEN_YET
+HRESULT createSmartArt(IKCoreObject *, drawing::AbstractShape *, IKCoreObject **) NOT_WRITTEN_YET
+HRESULT createOleFormat(IKCoreObject *, drawing::AbstractShape *, oldapi::ZavOLEFormat **) NOT_WRITTEN_YET
+HRESULT createTags(IKCoreObject *, drawing::AbstractShape *, vynoldapi::Tags **) NOT_WRITTEN_YET
+HRESULT createAnimationSettings(IKCoreObject *, IKShapeRange *, vynoldapi::AnimationSettings **) NOT_WRITTEN_YET

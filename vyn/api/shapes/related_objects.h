@@ -1,0 +1,25 @@
+#pragma once
+// What shapes hand out but other rooms build. Each answers E_NOTIMPL until its room fills it in.
+#include "core/base/types.h"
+
+struct IKCoreObject;
+struct IKShapeRange;
+namespace drawing {
+class AbstractShape;
+}
+namespace oldapi {
+struct ZavChart;
+struct ZavOLEFormat;
+}
+namespace vynoldapi {
+struct AnimationSettings;
+struct Table;
+struct Tags;
+}
+
+HRESULT createTable(IKCoreObject *parent, drawing::AbstractShape *shape, vynoldapi::Table **out);
+HRESULT createChart(IKCoreObject *parent, drawing::AbstractShape *shape, oldapi::ZavChart **out);
+HRESULT createSmartArt(IKCoreObject *parent, drawing::AbstractShape *shape, IKCoreObject **out);
+HRESULT createOleFormat(IKCoreObject *parent, drawing::AbstractShape *shape, oldapi::ZavOLEFormat **out);
+HRESULT createTags(IKCoreObject *parent, drawing::AbstractShape *shape, vynoldapi::Tags **out);
+HRESULT createAnimationSettings(IKCoreObject *parent, IKShapeRange *shapes, vynoldapi::AnimationSettings **out);
