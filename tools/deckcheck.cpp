@@ -1,13 +1,13 @@
 // The program's own eye on files: reads decks and paints their slides without a window. See kUsage.
 #include "core/base/filter_medium.h"
 #include "core/base/module_loader.h"
+#include "core/base/stream.h"
 #include "core/markup/filter_service.h"
 #include "core/markup/package.h"
 #include "core/paint/painter_ext.h"
 #include "core/runtime/log.h"
-#include "core/store/data_layer.h"
-#include "vyn/model/document/presentation.h"
-#include "vyn/model/slides/slide.h"
+#include "vyn/model/document/presentation_for_tests.h"
+#include "vyn/testsupport/edits/random_edits.h"
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/panes/pane_lookups.h"
 
@@ -27,6 +27,14 @@ using zbase::tv_stdptr;
 
 namespace {
 
+tagFILTERMEDIUM fileMedium(const QString &path)
+{
+    tagFILTERMEDIUM medium;
+    medium.kind = MediumFile;
+    medium.name = bstrFrom(path);
+    return medium;
+}
+
 class Deck {
 public:
     /// `problem` is what a person would be told.
@@ -34,23 +42,29 @@ public:
     ~Deck()
     {
         m_pictures.reset();
-        if (m_document)
-            m_document->terminate();
     }
 
+    bool isOpen() const { return m_isOpen; }
     int slideCount() const
     {
         int count = 0;
-        if (m_document)
-            m_document->slides()->getCount(&count);
+        m_document->slides()->getCount(&count);
         return count;
     }
     QImage paint(int index, int width);
+    bool save(const QString &path);
+
+    QByteArray bytes();
+    /// Answers what went wrong. `target` gets the deck as it is before all is undone.
+    QString edit(unsigned seed, int count, const QString &target);
+    void forgetOrigins() { RandomEdits::forgetOrigins(m_document.document.get()); }
 
 private:
-    tv_stdptr<IKDataLayer> m_store;
-    tv_stdptr<KPresentation> m_document;
+    HRESULT save(tagFILTERMEDIUM &medium, uint32_t format);
+
+    TestPresentation m_document;
     std::unique_ptr<SlideImgGenerator> m_pictures;
+    bool m_isOpen = false;
 };
 
 Deck::Deck(const QString &path, QString *problem)
@@ -60,27 +74,83 @@ Deck::Deck(const QString &path, QString *problem)
     if (fault == opc::PackageFault::None) {
         static QStringList told;
         zrt::setProblemObserver([](const QString &message) { told.append(message); });
-        _zav_CreateDataLayer(m_store.put());
-        KPresentation::create(m_store.get(), m_document.put());
         KModule module(QStringLiteral("pptxrw"));
         auto *import = module.load() ? module.resolve<FilterTransfer>("filterpluginBuiltinImport") : nullptr;
-        tagFILTERMEDIUM medium;
-        medium.kind = MediumFile;
-        medium.name = bstrFrom(path);
+        tagFILTERMEDIUM medium = fileMedium(path);
         const KFilterMediumGuardian guardian(medium);
-        if (!import || FAILED(import(0xFFF00001, nullptr, &medium, static_cast<IPresentation *>(m_document.get()))))
+        if (!import || FAILED(import(0xFFF00001, nullptr, &medium, static_cast<IPresentation *>(m_document.document.get()))))
             fault = opc::PackageFault::NoPresentation;
         *problem = told.join(QLatin1Char('\n'));
     }
-    if (fault != opc::PackageFault::None)
+    m_isOpen = fault == opc::PackageFault::None;
+    if (!m_isOpen)
         *problem = opc::faultMessage(fault, path);
+}
+
+bool Deck::save(const QString &path)
+{
+    constexpr std::pair<const char *, uint32_t> formats[] = { { "pptx", 0xFFF00001 }, { "pptm", 0xFFF00002 },
+        { "potx", 0xFFF00003 }, { "potm", 0xFFF00004 }, { "ppsx", 0xFFF00005 }, { "ppsm", 0xFFF00006 } };
+    uint32_t format = formats[0].second;
+    for (const auto &[suffix, id] : formats) {
+        if (QFileInfo(path).suffix().toLower() == QLatin1String(suffix))
+            format = id;
+    }
+    tagFILTERMEDIUM medium = fileMedium(path);
+    return SUCCEEDED(save(medium, format));
+}
+
+HRESULT Deck::save(tagFILTERMEDIUM &medium, uint32_t format)
+{
+    KModule module(QStringLiteral("pptxrw"));
+    auto *write = module.load() ? module.resolve<FilterTransfer>("filterpluginBuiltinExport") : nullptr;
+    const KFilterMediumGuardian guardian(medium);
+    return write ? write(format, nullptr, &medium, static_cast<IPresentation *>(m_document.document.get())) : E_FAIL;
+}
+
+QByteArray Deck::bytes()
+{
+    tv_stdptr<IStream> stream;
+    createStreamOnBytes({}, stream.put());
+    tagFILTERMEDIUM medium;
+    medium.kind = MediumStream;
+    medium.stream = tv_stdptr<IStream>(stream).detach();
+    return SUCCEEDED(save(medium, 0xFFF00001)) ? readWholeStream(stream.get()) : QByteArray();
+}
+
+/// Between two saved decks.
+static QString difference(const QByteArray &before, const QByteArray &after)
+{
+    const auto old = opc::Package::fromBytes(before), now = opc::Package::fromBytes(after);
+    for (const QString &part : old && now ? old->partNames() + now->partNames() : QStringList()) {
+        const QByteArray was = old->read(part), is = now->read(part);
+        const int at = int(std::mismatch(was.begin(), was.end(), is.begin(), is.end()).first - was.begin());
+        if (was != is) {
+            return QStringLiteral("after all edits were undone, %1 differs: %2 -> %3")
+                .arg(part, QString::fromUtf8(was.mid(std::max(0, at - 60), 120)),
+                    QString::fromUtf8(is.mid(std::max(0, at - 60), 120)));
+        }
+    }
+    return before == after ? QString() : QStringLiteral("the order of parts differs after all edits were undone");
+}
+
+QString Deck::edit(unsigned seed, int count, const QString &target)
+{
+    const QByteArray before = bytes();
+    RandomEdits edits(m_document.document.get(), m_document.tool.get(), seed);
+    QString problem = edits.run(count);
+    if (problem.isEmpty() && !target.isEmpty() && !save(target))
+        problem = QStringLiteral("“%1” can't be saved after the edits").arg(target);
+    if (problem.isEmpty())
+        problem = edits.undoAll();
+    return problem.isEmpty() ? difference(before, bytes()) : problem;
 }
 
 QImage Deck::paint(int index, int width)
 {
     if (!m_pictures)
-        m_pictures = std::make_unique<SlideImgGenerator>(m_document.get(), ImageView);
-    const QSizeF page = getSlideSizeF(m_document.get());
+        m_pictures = std::make_unique<SlideImgGenerator>(m_document.document.get(), ImageView);
+    const QSizeF page = getSlideSizeF(m_document.document.get());
     zpt::ImagePainter painter(width, std::max(1, qRound(width * page.height() / page.width())), 1,
         QImage::Format_ARGB32_Premultiplied, 0xFFFFFFFF);
     painter.setupPageCoordinate();
@@ -93,7 +163,7 @@ QImage Deck::paint(int index, int width)
 
 constexpr char kUsage[] =
     "Reads decks and paints their slides without a window. Prints a line of JSON for each file: file, "
-    "slides, open_ms, first_ms (to the first slide painted), pictures_ms, peak_mb, error.";
+    "slides, open_ms, first_ms (to the first slide painted), pictures_ms, save_ms, peak_mb, error.";
 
 /// The most memory that this process ever had.
 double peakMegabytes()
@@ -111,8 +181,18 @@ void print(const QJsonObject &line)
     std::fflush(stdout);
 }
 
-void check(const QString &file, const QString &folder, int width, int count)
+struct Task {
+    QString pictures, save; ///< folders, or the name of the saved file; empty: none
+    int width = 0, slides = 0;
+    unsigned seed = 0;
+    int edits = 0;
+    bool rewrite = false;
+};
+
+void check(const QString &file, const Task &task)
 {
+    const QString &folder = task.pictures;
+    const int width = task.width, count = task.slides;
     QElapsedTimer timer;
     timer.start();
     QJsonObject line { { "file", file }, { "error", QJsonValue::Null } };
@@ -131,6 +211,19 @@ void check(const QString &file, const QString &folder, int width, int count)
             error = QStringLiteral("“%1” can't be written.").arg(picture);
     }
     line["pictures_ms"] = folder.isEmpty() ? 0 : timer.elapsed();
+    const QString target
+        = QFileInfo(task.save).isDir() ? task.save + QLatin1Char('/') + QFileInfo(file).fileName() : task.save;
+    if (task.rewrite)
+        deck.forgetOrigins();
+    if (task.edits && deck.isOpen()) {
+        if (const QString fault = deck.edit(task.seed, task.edits, target); !fault.isEmpty())
+            error = fault;
+    } else if (!target.isEmpty() && deck.isOpen()) {
+        timer.restart();
+        if (!deck.save(target))
+            error = QStringLiteral("“%1” can't be saved.").arg(target);
+        line["save_ms"] = timer.elapsed();
+    }
     line["peak_mb"] = std::round(peakMegabytes() * 10) / 10;
     if (!error.isEmpty())
         line["error"] = error;
@@ -149,6 +242,9 @@ int main(int argc, char **argv)
     parser.addOptions({ { "pictures", "Write NAME-1.png, NAME-2.png ... to a folder.", "DIR" },
         { "width", "Width of the pictures in pixels.", "PIXELS", "720" },
         { "slides", "At most so many pictures of each file.", "N", "1000000" },
+        { "save", "Write the deck to that file, or to that folder under its own name.", "PATH" },
+        { "edit", "Make so many random edits, save with them, undo them all and compare.", "SEED:COUNT" },
+        { "rewrite", "Save every page from the model, also those that are as they were read." },
         { "timeout", "Seconds before a file counts as hanging.", "SECONDS", "60" },
         { "one", "In this very process." } });
     parser.addPositionalArgument("files", "What to read.", "FILE...");
@@ -160,8 +256,11 @@ int main(int argc, char **argv)
     if (!folder.isEmpty())
         QDir().mkpath(folder);
     if (parser.isSet("one")) {
+        const Task task { folder, parser.value("save"), std::max(1, parser.value("width").toInt()),
+            parser.value("slides").toInt(), parser.value("edit").section(':', 0, 0).toUInt(),
+            parser.value("edit").section(':', 1).toInt(), parser.isSet("rewrite") };
         for (const QString &file : files)
-            check(file, folder, std::max(1, parser.value("width").toInt()), parser.value("slides").toInt());
+            check(file, task);
         return 0;
     }
     // A process for each file: memory is measured for it alone, and a crash ends only that one.
@@ -170,6 +269,12 @@ int main(int argc, char **argv)
         QStringList arguments { "--one", "--width", parser.value("width"), "--slides", parser.value("slides"), file };
         if (!folder.isEmpty())
             arguments << "--pictures" << folder;
+        for (const QString &name : { QStringLiteral("save"), QStringLiteral("edit") }) {
+            if (parser.isSet(name))
+                arguments << "--" + name << parser.value(name);
+        }
+        if (parser.isSet("rewrite"))
+            arguments << "--rewrite";
         QProcess child;
         child.setProcessChannelMode(QProcess::ForwardedErrorChannel);
         child.start(application.applicationFilePath(), arguments);

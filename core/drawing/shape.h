@@ -258,6 +258,8 @@ public:
     bool hasTextFrame() const;
     AbstractTextFrame *textFrame() override;
     const AbstractTextFrame *textFrame() const { return const_cast<AbstractShape *>(this)->textFrame(); }
+    /// The frame was made to show a hint and nobody typed yet: no file keeps it.
+    virtual bool hasOnlyPrompt() const { return false; }
     /// The text frame, made when there is none. Null when the shape can't have text.
     AbstractTextFrame *makeTextFrame();
     /// A fresh frame for this shape, with one reference for the caller.

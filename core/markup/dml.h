@@ -111,6 +111,8 @@ public:
 /// Takes the element that `xml` stands on to the raw parts, with all parts that it refers to.
 /// `place` says where in the record it belongs: "spPr/extLst".
 void keepElement(ReadContext &, const char *place);
+/// The same with all the forms that the writer gave the element.
+void keepElement(ReadContext &, const xml::Children &, const char *place);
 /// The same for markup that was read already. `name` is its element's.
 void keepMarkup(ReadContext &, const char *place, const QByteArray &markup, const QString &name);
 /// A part that nobody reads, by its relationship, with all that hangs on it.

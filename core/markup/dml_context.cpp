@@ -33,12 +33,8 @@ void keepPart(const opc::Package &package, const opc::Relationship &relationship
         raw.append({ owner, relationship.type, QString(), zbase::byteSource(relationship.target.toUtf8()) });
         return;
     }
-    // Slides and masters have their own readers. A part that leads back to one above it would never end.
-    for (const char *type : { "slide", "slideLayout", "slideMaster", "notesSlide", "notesMaster", "officeDocument" }) {
-        if (opc::Relationships::isType(relationship, type))
-            return;
-    }
-    if (way.size() >= MaxPartDepth || way.contains(relationship.target) || !package.has(relationship.target))
+    // A part that leads back to one above it would never end.
+    if (opc::leadsToPage(relationship) || way.size() >= MaxPartDepth || way.contains(relationship.target) || !package.has(relationship.target))
         return;
     raw.append(
         { owner, relationship.type, package.contentType(relationship.target), package.source(relationship.target) });
@@ -137,6 +133,17 @@ void keepElement(ReadContext &c, const char *place)
     keepMarkup(c, place, c.xml.fragment(), name);
 }
 
+void keepElement(ReadContext &c, const xml::Children &child, const char *place)
+{
+    const QByteArray alternate = child.alternate();
+    if (alternate.isNull()) {
+        keepElement(c, place);
+        return;
+    }
+    keepMarkup(c, place, alternate, QStringLiteral("AlternateContent"));
+    c.xml.skip();
+}
+
 void keepMarkup(ReadContext &c, const char *place, const QByteArray &markup, const QString &name)
 {
     if (!c.raw || markup.isEmpty())
@@ -213,7 +220,9 @@ QString WriteContext::relate(const char *type, const QString &target, bool exter
 QString WriteContext::relate(IKBlipAtom *picture)
 {
     const zbase::ByteSourcePtr bytes = picture->source();
-    if (!bytes || !package)
+    if (bytes && !package) // only compared
+        return QStringLiteral("%1-%2").arg(bytes->size()).arg(bytes->checksum());
+    if (!bytes)
         return picture->fileName().isEmpty() ? QString() : relate("image", picture->fileName(), true);
     const int type = picture->type();
     const MediaType &media = kPictureTypes[type >= 0 && size_t(type) < std::size(kPictureTypes) ? type : 0];

@@ -306,7 +306,7 @@ void ShapeReader::readGroupContent(GroupShape *group, bool isNested)
                 readLook(group);
             break;
         case "extLst"_x:
-        case "contentPart"_x: keepElement(c, "grpSp"); break;
+        case "contentPart"_x: keepElement(c, child, "grpSp"); break;
         }
     }
 }

@@ -182,7 +182,7 @@ void writeOwn(WriteContext &c, AbstractShape *shape)
     }
     writeShapeLook(c, "p:spPr", look);
     writeShapeStyle(c, "p:style", shape->style());
-    if (&elements == &kShape && shape->hasTextFrame())
+    if (&elements == &kShape && shape->hasTextFrame() && !shape->hasOnlyPrompt())
         writeTextBody(c, "p:txBody", shape->textFrame());
     writeKept(c, "sp");
     c.xml.end();

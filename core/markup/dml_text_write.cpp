@@ -339,7 +339,8 @@ private:
     void writeField(const KPropertyBag *bag, KPlaceholderFilter *filter)
     {
         BSTR shown = nullptr;
-        filter->getText(&shown);
+        if (c.package) // what it shows now is no part of the text
+            filter->getText(&shown);
         startField(Own(bag), filter->fieldKind());
         writeRun(c, "a:rPr", bag);
         c.xml.start("a:t").text(shown ? QString::fromUtf16(shown) : QStringLiteral("*"));

@@ -112,6 +112,14 @@ const Relationship *Relationships::find(const QString &id) const
     return at == m_byId.end() ? nullptr : &m_list[size_t(*at)];
 }
 
+bool leadsToPage(const Relationship &relationship)
+{
+    constexpr const char *types[]
+        = { "slide", "slideLayout", "slideMaster", "notesSlide", "notesMaster", "officeDocument" };
+    return std::any_of(std::begin(types), std::end(types),
+        [&](const char *type) { return Relationships::isType(relationship, type); });
+}
+
 bool Relationships::isType(const Relationship &relationship, const char *type)
 {
     const QLatin1String name(type);
@@ -445,19 +453,53 @@ QString PackageWriter::share(const QString &part, const QString &contentType, co
     if (isNew)
         *isNew = name.isEmpty();
     if (name.isEmpty()) {
-        name = part;
-        if (has(name)) {
-            // "image7.png" becomes the next free "image%1.png".
-            const int dot = part.lastIndexOf(QLatin1Char('.'));
-            int end = dot < 0 ? part.size() : dot;
-            while (end > 0 && part[end - 1].isDigit())
-                --end;
-            name = freeName(part.left(end).replace(QLatin1Char('%'), QLatin1Char('_')) + QLatin1String("%1")
-                + (dot < 0 ? QString() : part.mid(dot)));
-        }
+        name = freeNameLike(part);
         add(name, contentType, bytes);
     }
     return name;
+}
+
+QString PackageWriter::freeNameLike(const QString &part)
+{
+    if (!has(part))
+        return part;
+    const int dot = part.lastIndexOf(QLatin1Char('.'));
+    int end = dot < 0 ? part.size() : dot;
+    while (end > 0 && part[end - 1].isDigit())
+        --end;
+    return freeName(part.left(end).replace(QLatin1Char('%'), QLatin1Char('_')) + QLatin1String("%1")
+        + (dot < 0 ? QString() : part.mid(dot)));
+}
+
+QString PackageWriter::copy(const Package &from, const QString &part)
+{
+    bool isNew = false;
+    const zbase::ByteSourcePtr bytes = from.source(part);
+    if (!bytes)
+        return {};
+    const QString name = share(bytes->name(), from.contentType(part), bytes, &isNew);
+    if (isNew)
+        copyRelationships(from, part, name);
+    return name;
+}
+
+void PackageWriter::copy(const Package &from, const QString &part, const QString &name)
+{
+    add(name, from.contentType(part), from.source(part));
+    copyRelationships(from, part, name);
+}
+
+/// Ends where parts lead back to one that is there already.
+void PackageWriter::copyRelationships(const Package &from, const QString &part, const QString &name)
+{
+    Relationships ways;
+    for (Relationship way : from.relationships(part)) {
+        if (!way.external)
+            way.target = leadsToPage(way) ? QString() : copy(from, way.target);
+        if (!way.target.isEmpty())
+            ways.append(way);
+    }
+    setRelationships(name, ways);
 }
 
 void PackageWriter::setRelationships(const QString &part, const Relationships &relationships)
@@ -517,12 +559,13 @@ bool PackageWriter::finish()
     zip.add(types.entry, types.bytes);
     for (Data::Part &part : m_data->parts) {
         const auto *old = dynamic_cast<const PartSource *>(part.source.get());
-        if (old && !old->entry.encrypted) {
+        const bool isCutOff = old && old->archive->isCutOff();
+        if (old && !old->entry.encrypted && !isCutOff) {
             zip.copy(old->entry, part.name, *old->archive);
             continue;
         }
         const QByteArray bytes = part.source ? part.source->read() : QByteArray();
-        if (part.source && bytes.size() != part.source->size())
+        if (part.source && bytes.size() != part.source->size() && !isCutOff) // else what is left of it
             return false;
         const Packed packed = part.source ? pack(part.name, bytes) : part.packed.result();
         zip.add(packed.entry, packed.bytes);

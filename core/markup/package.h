@@ -22,6 +22,9 @@ struct Relationship {
     bool external = false;
 };
 
+/// To a slide, layout, master or the presentation: these have readers and writers of their own.
+bool leadsToPage(const Relationship &);
+
 /// The relationships of one part, in the order of the file.
 class Relationships {
 public:
@@ -101,10 +104,17 @@ public:
     /// The part that holds these bytes. The first time it is added, as `part` or under a free name like it.
     QString share(const QString &part, const QString &contentType, const zbase::ByteSourcePtr &bytes,
         bool *isNew = nullptr);
+    /// A part of an open package with all that hangs on it, each written once; answers its name here. Empty when there is
+    /// no such part.
+    QString copy(const Package &from, const QString &part);
+    /// The same under a name of its own, once more if need be.
+    void copy(const Package &from, const QString &part, const QString &name);
     void setRelationships(const QString &part, const Relationships &relationships);
     bool has(const QString &part) const;
     /// Nobody else gets the name, though the part is added later. False when it is taken.
     bool reserve(const QString &part);
+    /// The name itself or the next free one like it: "image7.png", "image8.png".
+    QString freeNameLike(const QString &part);
     /// `pattern` with the first free number: "ppt/media/image%1.png".
     QString freeName(const QString &pattern);
 
@@ -112,6 +122,8 @@ public:
     bool finish();
 
 private:
+    void copyRelationships(const Package &from, const QString &part, const QString &name);
+
     struct Data;
     std::unique_ptr<Data> m_data;
 };

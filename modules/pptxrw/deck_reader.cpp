@@ -11,7 +11,9 @@
 #include "core/text/text_styles.h"
 #include "modules/pptxrw/document_parts.h"
 #include "modules/pptxrw/kept.h"
+#include "modules/pptxrw/page_writer.h"
 #include "modules/pptxrw/words.h"
+#include "vyn/model/design/default_themes.h"
 #include "vyn/model/design/theme.h"
 #include "vyn/model/document/object_creator.h"
 #include "vyn/model/document/presentation.h"
@@ -107,8 +109,8 @@ HRESULT DeckReader::readDocument()
         readPresentation(c);
         // What lies beside the presentation: signatures, data of other programs.
         for (const opc::Relationship &way : m_package->relationships({})) {
-            const auto isType = [&way](const char *type) { return opc::Relationships::isType(way, type); };
-            if (!std::any_of(std::begin(kOwnParts), std::end(kOwnParts), isType))
+            const auto isOwn = [&](const char *type) { return m_package->relationships({}).first(type) == &way; };
+            if (!std::any_of(std::begin(kOwnParts), std::end(kOwnParts), isOwn))
                 dml::keepRelationship(*m_package, {}, way.id, QStringLiteral("package"), *c.raw);
         }
     });
@@ -248,21 +250,28 @@ void DeckReader::readPageMaster(const QString &part, IMasterBase *master)
 
 void DeckReader::setOrigin(ISlideBase *page, const QString &part, unsigned id)
 {
-    page->getSlideLayer()->setOrigin(std::make_shared<PageOrigin>(PageOrigin { m_package, part, id, {} }));
+    page->getSlideLayer()->setOrigin(
+        std::make_shared<PageOrigin>(PageOrigin { m_package, part, id, PageWriter::digest(m_presentation, page) }));
 }
 
 HRESULT DeckReader::readTheme(const QByteArray &markup, const QString &part, IMasterBase *master)
 {
     xml::Reader reader(markup);
     tv_stdptr<ITheme> theme;
-    if (!reader.readRoot() || FAILED(m_presentation->createTheme(theme.put())))
-        return E_FAIL;
+    if (!reader.readRoot()) // without colours and fonts nothing could be seen
+        return SUCCEEDED(createDefaultTheme(theme.put())) ? master->setTheme(theme.get()) : E_FAIL;
+    const HRESULT made = m_presentation->createTheme(theme.put());
+    if (FAILED(made))
+        return made;
     dml::ReadContext c = context(reader, part);
     zav::RawParts raw;
     c.raw = &raw;
     dml::readTheme(c, theme.get());
-    if (auto *own = dynamic_cast<KTheme *>(theme.get()))
+    if (auto *own = dynamic_cast<KTheme *>(theme.get())) {
         own->rawParts = raw;
+        if (m_package)
+            own->origin = std::make_shared<PageOrigin>(PageOrigin { m_package, part, 0, {} });
+    }
     return master->setTheme(theme.get());
 }
 
@@ -356,8 +365,8 @@ HRESULT DeckReader::readPage(const QByteArray &markup, const QString &part, ISli
             case "txStyles"_x:
             case "notesStyle"_x: readTextStyles(c, page); break;
             case "hf"_x: readHeaderFooter(c, page); break;
-            case "transition"_x: keepWhole(c, child, "transition"); break;
-            case "timing"_x: keepWhole(c, child, "timing"); break;
+            case "transition"_x: dml::keepElement(c, child, "transition"); break;
+            case "timing"_x: dml::keepElement(c, child, "timing"); break;
             default: keepNamed(c, child, "page");
             }
         }

@@ -4,19 +4,17 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/theme.h"
 #include "core/markup/document_passwords.h"
-#include "core/markup/shape_look.h"
 #include "core/text/font_table.h"
 #include "core/text/text_styles.h"
 #include "modules/pptxrw/kept.h"
+#include "modules/pptxrw/page_writer.h"
 #include "modules/pptxrw/words.h"
+#include "vyn/model/design/default_themes.h"
 #include "vyn/model/design/theme.h"
 #include "vyn/model/document/presentation.h"
-#include "vyn/model/records/header_footer_record.h"
-#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/handout_master.h"
 #include "vyn/model/slides/master.h"
-#include "vyn/model/slides/master_design.h"
 #include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/page_origin.h"
@@ -24,40 +22,20 @@
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/slide_text_filter.h"
 
 #include <QSet>
 
 namespace pptxrw {
 
 using namespace drawing;
+using namespace xml::literals;
 using zbase::tv_stdptr;
 
 namespace {
 
 constexpr char kType[] = "application/vnd.openxmlformats-officedocument.";
-
-struct PageKind {
-    int category;
-    const char *element, *relation, *part;
-};
-constexpr PageKind kPageKinds[] = {
-    { CategorySlide, "p:sld", "slide", "ppt/slides/slide%1.xml" },
-    { CategoryLayout, "p:sldLayout", "slideLayout", "ppt/slideLayouts/slideLayout%1.xml" },
-    { CategoryMaster, "p:sldMaster", "slideMaster", "ppt/slideMasters/slideMaster%1.xml" },
-    { CategoryNotesPage, "p:notes", "notesSlide", "ppt/notesSlides/notesSlide%1.xml" },
-    { CategoryNotesMaster, "p:notesMaster", "notesMaster", "ppt/notesMasters/notesMaster%1.xml" },
-    { CategoryHandoutMaster, "p:handoutMaster", "handoutMaster", "ppt/handoutMasters/handoutMaster%1.xml" },
-};
-
-const PageKind &kindOf(ISlideBase *page)
-{
-    const int category = page->getCategory();
-    for (const PageKind &kind : kPageKinds) {
-        if (kind.category == category)
-            return kind;
-    }
-    return kPageKinds[0];
-}
+constexpr char kRelationTypes[] = "http://schemas.openxmlformats.org/officeDocument/2006/relationships/";
 
 struct Format {
     uint32_t id;
@@ -76,20 +54,11 @@ constexpr Format kFormats[] = {
 /// Masters and layouts count together, slides by themselves.
 constexpr uint32_t kFirstMasterId = 0x80000000, kFirstSlideId = 256;
 
-template <class Writer>
-Writer &declareSpaces(Writer &out)
-{
-    return out.attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main")
-        .attribute("xmlns:r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships")
-        .attribute("xmlns:p", "http://schemas.openxmlformats.org/presentationml/2006/main");
 }
 
-}
-
-DeckWriter::DeckWriter(KPresentation *presentation, opc::PackageWriter &package, Rewrite rewrite)
+DeckWriter::DeckWriter(KPresentation *presentation, opc::PackageWriter &package)
     : m_presentation(presentation)
     , m_package(package)
-    , m_rewrite(rewrite)
     , m_host(presentation, m_names)
 {
     presentation->getFontTable(m_fonts.put());
@@ -265,7 +234,9 @@ void DeckWriter::writePresentation(const char *mainType)
     m_package.reserve(c.part);
     // Old relationships first: they keep their ids, which the markup that was kept knows.
     dml::writeKeptParts(c, "relationships");
-    declareSpaces(out.start("p:presentation"));
+    out.start("p:presentation").attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main")
+        .attribute("xmlns:r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships")
+        .attribute("xmlns:p", "http://schemas.openxmlformats.org/presentationml/2006/main");
     IPageSetup *setup = m_presentation->pageSetup();
     int firstNumber = 1;
     if (SUCCEEDED(setup->getFirstSlideNumber(&firstNumber)) && firstNumber != 1)
@@ -369,132 +340,114 @@ void DeckWriter::writeModifyPassword(xml::Writer &out)
         .attribute("saltValue", salt).attribute("spinValue", verifier.spins);
 }
 
+/// The parts that belong to a page by their kind, in the order of the file. Empty names: there is none.
+std::vector<std::pair<const char *, QString>> DeckWriter::ownParts(ISlideBase *page)
+{
+    const auto partOf = [this](ISlideBase *other) {
+        const PageNames::Page *place = other ? m_names.find(other) : nullptr;
+        return place ? place->part : QString();
+    };
+    switch (page->getCategory()) {
+    case CategorySlide: {
+        auto *slide = static_cast<ISlide *>(page);
+        return { { "slideLayout", partOf(page->getFollowedSlide()) }, { "notesSlide", partOf(slide->getNotesPage()) },
+            { "comments", writeComments(slide) } };
+    }
+    case CategoryLayout: return { { "slideMaster", partOf(page->getFollowedSlide()) } };
+    case CategoryNotesPage: return { { "notesMaster", partOf(m_presentation->notesMaster()) } };
+    default: return { { "theme", writeTheme(static_cast<IMasterBase *>(page)) } };
+    }
+}
+
 void DeckWriter::writePage(ISlideBase *page)
 {
-    const PageKind &kind = kindOf(page);
+    const std::vector<std::pair<const char *, QString>> own = ownParts(page);
+    if (copyPage(page, own))
+        return;
+    const QString part = m_names.find(page)->part;
     xml::Writer out;
-    dml::WriteContext c = context(out, m_names.find(page)->part, &page->getRecord()->rawParts());
+    dml::WriteContext c = context(out, part, &page->getRecord()->rawParts());
     dml::writeKeptParts(c, "relationships");
-    switch (kind.category) {
-    case CategorySlide: {
-        if (const PageNames::Page *layout = m_names.find(page->getFollowedSlide()))
-            c.relate("slideLayout", layout->part);
-        if (const PageNames::Page *notes = m_names.find(static_cast<ISlide *>(page)->getNotesPage()))
-            c.relate("notesSlide", notes->part);
-        writeComments(c, static_cast<ISlide *>(page));
-        break;
+    for (const auto &[type, target] : own) {
+        if (!target.isEmpty())
+            c.relate(type, target);
     }
-    case CategoryLayout: c.relate("slideMaster", m_names.find(page->getFollowedSlide())->part); break;
-    case CategoryNotesPage:
-        c.relate("notesMaster", m_names.find(m_presentation->notesMaster())->part);
+    if (page->getCategory() == CategoryNotesPage)
         c.relate("slide", m_names.find(static_cast<INotesPage *>(page)->slide())->part);
-        break;
-    default: writeTheme(c, static_cast<IMasterBase *>(page));
+
+    tv_stdptr<IKTextFilter> fields; // numbers and dates are written as they show now
+    if (SUCCEEDED(m_presentation->getTextFilter(fields.put())))
+        fields->SetSlide(page, 0);
+    const PageWriter writer(page);
+    xml::Writer override;
+    dml::WriteContext overrideContext
+        = context(override, m_package.freeName(QStringLiteral("ppt/theme/themeOverride%1.xml")), nullptr);
+    if (writer.writeThemeOverride(overrideContext)) {
+        c.relate("themeOverride", overrideContext.part);
+        finish(overrideContext, "themeOverride+xml");
     }
-    writeThemeOverride(c, page);
-    writePageContent(c, page);
-    finish(c, (QByteArray("presentationml.") + kind.relation + "+xml").constData());
+    writer.write(c, [&] { writeLayoutList(c, page); });
+    finish(c, (QByteArray("presentationml.") + kindOf(page).relation + "+xml").constData());
 }
 
-void DeckWriter::writePageContent(dml::WriteContext &c, ISlideBase *page)
+/// The list in the file has the master's layouts, with the numbers that they get now.
+static bool isLayoutListAsRead(const PageOrigin &origin, const std::vector<ISlideLayout *> &layouts, const PageNames &names)
 {
-    const PageKind &kind = kindOf(page);
-    xml::Writer &out = c.xml;
-    declareSpaces(out.start(kind.element));
-    const bool isMaster = kind.category != CategorySlide && kind.category != CategoryLayout
-        && kind.category != CategoryNotesPage;
-    if (!page->displayMasterShapes() && !isMaster)
-        out.attribute("showMasterSp", false);
-    if (kind.category == CategoryLayout) {
-        const int type = static_cast<ISlideLayout *>(page)->slideLayoutType();
-        if (type > 0 && type < int(std::size(kLayoutTypes)) && type != kCustomLayout)
-            out.attribute("type", kLayoutTypes[type]);
-    } else if (kind.category == CategorySlide && static_cast<ISlide *>(page)->isHidden()) {
-        out.attribute("show", false);
-    } else if (kind.category == CategoryMaster) {
-        int isPreserved = 0;
-        static_cast<IMaster *>(page)->design()->getPreserved(&isPreserved);
-        if (isPreserved)
-            out.attribute("preserve", true);
-    }
-    writeAttributes(c, "page");
-
-    out.start("p:cSld");
-    const WCHAR *name = nullptr;
-    if (SUCCEEDED(page->getName(&name)))
-        out.attribute("name", toQString(name));
-    writeBackground(c, page);
-    dml::writeShapes(c, "p:spTree", page->getShapeTree());
-    tv_stdptr<IKTags> tags;
-    if (kind.category == CategorySlide)
-        static_cast<ISlide *>(page)->getTags(tags.put(), false);
-    writeCustomData(c, "cSld/custDataLst", tags.get());
-    dml::writeKept(c, "cSld/controls");
-    dml::writeKept(c, "cSld/extLst");
-    out.end();
-
-    writeColorMapping(c, page);
-    if (kind.category == CategoryMaster)
-        writeLayoutList(c, page);
-    dml::writeKept(c, "transition");
-    dml::writeKept(c, "timing");
-    if (page->isMasterKind())
-        writeHeaderFooter(c, page);
-    writeTextStyles(c, page);
-    dml::writeKept(c, "page/extLst");
-    out.end();
-}
-
-void DeckWriter::writeBackground(dml::WriteContext &c, ISlideBase *page)
-{
-    const VynBackground *background = page->getBackground(0);
-    if (!background)
-        return;
-    c.xml.start("p:bg");
-    writeAttributes(c, "bg");
-    const StyleMatrixReference reference = background->style().fillReference();
-    if (!background->hasFillProp() && background->hasStyle()) {
-        c.xml.start("p:bgRef").attribute("idx", int64_t(reference.index()));
-        dml::writeColor(c, reference.color());
-        c.xml.end();
-    } else {
-        c.xml.start("p:bgPr");
-        if (background->isShadeToTitle())
-            c.xml.attribute("shadeToTitle", true);
-        dml::writeFill(c, background->hasFillProp() ? background->fill() : Fill(FillNone));
-        dml::writeEffects(c, background->effects());
-        dml::writeKept(c, "bg/spPr");
-        c.xml.end();
-    }
-    c.xml.end();
-}
-
-void DeckWriter::writeColorMapping(dml::WriteContext &c, ISlideBase *page)
-{
-    const int category = page->getCategory();
-    const bool isMaster = page->isMasterKind() && category != CategoryLayout;
-    const SchemeColorMapping *mapping = page->getSchemeColorMapping();
-    const auto write = [&](const char *name, const SchemeColorMapping &from) {
-        c.xml.empty(name);
-        // The table begins with the colours that are mapped.
-        for (const SchemeColorName *source = shmClrMap; source->color != Color::PlaceholderColor; ++source) {
-            const Color::SchemeColor target = from.mapColor(source->color);
-            const SchemeColorName *word = shmClrMap;
-            while (word->name && word->color != target)
-                ++word;
-            c.xml.attribute(source->name, word->name ? word->name : source->name);
+    xml::Reader reader(origin.package->read(origin.part));
+    size_t count = 0;
+    if (!reader.readRoot())
+        return false;
+    for (xml::Children child(reader); child.next();) {
+        if (reader.name() != "sldLayoutIdLst"_x)
+            continue;
+        for (xml::Children layout(reader); layout.next(); ++count) {
+            const opc::Relationship *way
+                = origin.package->relationships(origin.part).find(reader.relation("id"_x));
+            const PageNames::Page *place = way ? names.findOrigin(origin.package.get(), way->target) : nullptr;
+            if (count >= layouts.size() || !place || place != names.find(layouts[count])
+                || int64_t(place->id) != reader.integer("id"_x))
+                return false;
         }
-    };
-    if (isMaster) {
-        write("p:clrMap", mapping ? *mapping : SchemeColorMapping::defaultMapping());
-        return;
     }
-    c.xml.start("p:clrMapOvr");
-    if (mapping)
-        write("a:overrideClrMapping", *mapping);
-    else
-        c.xml.empty("a:masterClrMapping");
-    c.xml.end();
+    return count == layouts.size();
+}
+
+/// Writes the page byte for byte as it was read. False when it has changed, or something that it leads to is gone.
+bool DeckWriter::copyPage(ISlideBase *page, const std::vector<std::pair<const char *, QString>> &own)
+{
+    const auto &origin = page->getSlideLayer()->origin();
+    if (!origin || origin->digest != PageWriter::digest(m_presentation, page))
+        return false;
+    for (const Design &design : m_designs) {
+        if (design.master == page && !isLayoutListAsRead(*origin, design.layouts, m_names))
+            return false;
+    }
+    opc::Relationships ways;
+    std::vector<const char *> found;
+    for (const opc::Relationship &old : origin->package->relationships(origin->part)) {
+        opc::Relationship way = old;
+        const auto known = std::find_if(
+            own.begin(), own.end(), [&old](const auto &part) { return isStandard(old, part.first); });
+        if (known != own.end()) {
+            found.push_back(known->first);
+            way.target = known->second;
+        } else if (!old.external) {
+            const PageNames::Page *other = m_names.findOrigin(origin->package.get(), old.target);
+            if (!other && (isStandard(old, "slide") || isStandard(old, "slideLayout")))
+                return false;
+            way.target = other ? other->part : m_package.copy(*origin->package, old.target);
+        }
+        if (!way.target.isEmpty())
+            ways.append(way);
+    }
+    for (const auto &[type, target] : own) {
+        if (!target.isEmpty() && std::find(found.begin(), found.end(), type) == found.end())
+            ways.append({ ways.freeId(), QLatin1String(kRelationTypes) + QLatin1String(type), target, false });
+    }
+    const QString part = m_names.find(page)->part;
+    m_package.add(part, origin->package->contentType(origin->part), origin->package->source(origin->part));
+    m_package.setRelationships(part, ways);
+    return true;
 }
 
 void DeckWriter::writeLayoutList(dml::WriteContext &c, ISlideBase *master)
@@ -512,78 +465,26 @@ void DeckWriter::writeLayoutList(dml::WriteContext &c, ISlideBase *master)
     }
 }
 
-void DeckWriter::writeHeaderFooter(dml::WriteContext &c, ISlideBase *page)
-{
-    tv_stdptr<DKHeaderFooter> record;
-    if (FAILED(page->getHeaderFooterRecord(record.put(), false)) || !record)
-        return;
-    c.xml.start("p:hf");
-    const std::pair<const char *, int> flags[] = { { "sldNum", record->GetSlideNumberFlag() },
-        { "hdr", record->GetHeaderFlag() }, { "ftr", record->GetFooterFlag() }, { "dt", record->GetDateFlag() } };
-    for (const auto &[name, isOn] : flags) {
-        if (!isOn)
-            c.xml.attribute(name, false);
-    }
-    c.xml.end();
-}
-
-void DeckWriter::writeTextStyles(dml::WriteContext &c, ISlideBase *page)
-{
-    const int category = page->getCategory();
-    if (category != CategoryMaster && category != CategoryNotesMaster)
-        return;
-    IKTextStyles *styles = page->getMasterDataLink();
-    const auto write = [&](const char *name, int type) {
-        zav::KStyleSheet *sheet = nullptr;
-        if (styles)
-            styles->GetStyleSheet(type, &sheet);
-        dml::writeListStyle(c, name, sheet);
-    };
-    if (category == CategoryNotesMaster) {
-        write("p:notesStyle", TextTypeNotes);
-        return;
-    }
-    c.xml.start("p:txStyles");
-    write("p:titleStyle", TextTypeTitle);
-    write("p:bodyStyle", TextTypeBody);
-    write("p:otherStyle", TextTypeOther);
-    dml::writeKept(c, "txStyles/extLst");
-    c.xml.end();
-}
-
 /// Each master has a part of its own, also where several share a theme.
-void DeckWriter::writeTheme(dml::WriteContext &c, IMasterBase *master)
+QString DeckWriter::writeTheme(IMasterBase *master)
 {
     tv_stdptr<ITheme> theme;
     if (FAILED(master->getTheme(theme.put())) || !theme)
-        m_presentation->createTheme(theme.put());
+        createDefaultTheme(theme.put());
     const auto *own = dynamic_cast<const KTheme *>(theme.get());
-    const QString part = m_package.freeName(QStringLiteral("ppt/theme/theme%1.xml"));
-    c.relate("theme", part);
+    const PageOrigin *origin = own ? own->origin.get() : nullptr;
+    const QString part = origin && !m_package.has(origin->part)
+        ? origin->part
+        : m_package.freeName(QStringLiteral("ppt/theme/theme%1.xml"));
+    if (origin) {
+        m_package.copy(*origin->package, origin->part, part);
+        return part;
+    }
     xml::Writer out;
-    dml::WriteContext inner = context(out, part, own ? &own->rawParts : nullptr);
-    dml::writeTheme(inner, theme.get());
-    finish(inner, "theme+xml");
-}
-
-void DeckWriter::writeThemeOverride(dml::WriteContext &c, ISlideBase *page)
-{
-    const ThemeBaseStyles *styles = page->getThemeOverride();
-    if (!styles || !(styles->colorScheme() || styles->fontScheme() || styles->formatScheme()))
-        return;
-    const QString part = m_package.freeName(QStringLiteral("ppt/theme/themeOverride%1.xml"));
-    c.relate("themeOverride", part);
-    xml::Writer out;
-    dml::WriteContext inner = context(out, part, nullptr);
-    out.start("a:themeOverride").attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main")
-        .attribute("xmlns:r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships");
-    if (styles->colorScheme())
-        dml::writeColorScheme(inner, styles->colorScheme());
-    if (styles->fontScheme())
-        dml::writeFontScheme(inner, styles->fontScheme());
-    if (styles->formatScheme())
-        dml::writeFormatScheme(inner, styles->formatScheme());
-    finish(inner, "themeOverride+xml");
+    dml::WriteContext c = context(out, part, own ? &own->rawParts : nullptr);
+    dml::writeTheme(c, theme.get());
+    finish(c, "theme+xml");
+    return part;
 }
 
 }

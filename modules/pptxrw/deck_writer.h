@@ -16,10 +16,7 @@ namespace pptxrw {
 /// Writes a presentation, or some of its pages, as a package. One for each file.
 class DeckWriter {
 public:
-    /// Changed: pages that are as they were read are written from the model, too. For tests of the codec.
-    enum Rewrite { AsNeeded, Everything };
-
-    DeckWriter(KPresentation *presentation, opc::PackageWriter &package, Rewrite rewrite = AsNeeded);
+    DeckWriter(KPresentation *presentation, opc::PackageWriter &package);
 
     /// The whole presentation. `format` is the filter's id: it tells presentations, templates and shows apart, and whether
     /// macros stay.
@@ -39,17 +36,11 @@ private:
 
     void writePresentation(const char *mainType);
     void writeModifyPassword(xml::Writer &out);
+    std::vector<std::pair<const char *, QString>> ownParts(ISlideBase *page);
     void writePage(ISlideBase *page);
-    /// False when the page is no longer what was read.
-    bool copyPage(ISlideBase *page, const QByteArray &markup);
-    void writePageContent(dml::WriteContext &, ISlideBase *page);
-    void writeBackground(dml::WriteContext &, ISlideBase *page);
-    void writeColorMapping(dml::WriteContext &, ISlideBase *page);
+    bool copyPage(ISlideBase *page, const std::vector<std::pair<const char *, QString>> &own);
     void writeLayoutList(dml::WriteContext &, ISlideBase *master);
-    void writeHeaderFooter(dml::WriteContext &, ISlideBase *page);
-    void writeTextStyles(dml::WriteContext &, ISlideBase *page);
-    void writeTheme(dml::WriteContext &, IMasterBase *master);
-    void writeThemeOverride(dml::WriteContext &, ISlideBase *page);
+    QString writeTheme(IMasterBase *master);
     dml::WriteContext context(xml::Writer &out, const QString &part, const zav::RawParts *raw);
     void finish(dml::WriteContext &, const char *contentType);
 
@@ -60,12 +51,11 @@ private:
     void writePresentationProperties(dml::WriteContext &presentation);
     void writeShowSettings(dml::WriteContext &, ISlideShowSettings *);
     void writeAuthors(dml::WriteContext &presentation);
-    void writeComments(dml::WriteContext &page, ISlide *slide);
+    QString writeComments(ISlide *slide);
     void writePackageRelationships();
 
     KPresentation *m_presentation;
     opc::PackageWriter &m_package;
-    const Rewrite m_rewrite;
     std::vector<Design> m_designs;
     std::vector<ISlide *> m_slides;
     bool m_isWhole = true, m_keepsMacros = true;

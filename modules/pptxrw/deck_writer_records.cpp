@@ -109,7 +109,7 @@ void DeckWriter::writeExtensions(dml::WriteContext &c)
 
 void DeckWriter::writePresentationProperties(dml::WriteContext &presentation)
 {
-    const QString part = QStringLiteral("ppt/presProps.xml");
+    const QString part = m_package.freeNameLike(QStringLiteral("ppt/presProps.xml"));
     xml::Writer out;
     dml::WriteContext c = context(out, part, presentation.raw);
     out.start("p:presentationPr").attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main")
@@ -187,7 +187,7 @@ void DeckWriter::writeAuthors(dml::WriteContext &presentation)
     tv_stdptr<ICommentAuthors> authors;
     if (FAILED(m_presentation->getCommentAuthors(authors.put())) || !authors || !authors->Count())
         return;
-    const QString part = QStringLiteral("ppt/commentAuthors.xml");
+    const QString part = m_package.freeNameLike(QStringLiteral("ppt/commentAuthors.xml"));
     xml::Writer out;
     dml::WriteContext c = context(out, part, nullptr);
     out.start("p:cmAuthorLst").attribute("xmlns:p", "http://schemas.openxmlformats.org/presentationml/2006/main");
@@ -206,12 +206,13 @@ void DeckWriter::writeAuthors(dml::WriteContext &presentation)
     finish(c, "presentationml.commentAuthors+xml");
 }
 
-void DeckWriter::writeComments(dml::WriteContext &page, ISlide *slide)
+/// Answers their part; empty when there are none.
+QString DeckWriter::writeComments(ISlide *slide)
 {
     constexpr double TwipsPerUnit = 2.5; // places count in 1/576 inch
     tv_stdptr<IComments> comments;
     if (FAILED(slide->getComments(comments.put())) || !comments || !comments->Count())
-        return;
+        return {};
     const QString part = m_package.freeName(QStringLiteral("ppt/comments/comment%1.xml"));
     xml::Writer out;
     dml::WriteContext c = context(out, part, nullptr);
@@ -237,8 +238,8 @@ void DeckWriter::writeComments(dml::WriteContext &page, ISlide *slide)
         dml::writeKept(c, "cm");
         out.end();
     }
-    page.relate("comments", part);
     finish(c, "presentationml.comments+xml");
+    return part;
 }
 
 /// What lies beside the presentation: its properties, its preview, signatures.

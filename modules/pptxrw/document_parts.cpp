@@ -201,7 +201,7 @@ void writeCustom(dml::WriteContext &c, KPresentation *presentation)
         writeCustomValue(out, value);
         out.end();
     }
-    const QString part = QStringLiteral("docProps/custom.xml");
+    const QString part = c.package->freeNameLike(QStringLiteral("docProps/custom.xml"));
     c.package->add(part, QStringLiteral("application/vnd.openxmlformats-officedocument.custom-properties+xml"), out.finish());
     c.relate("custom-properties", part);
 }
@@ -257,7 +257,8 @@ void writePreview(dml::WriteContext &c, KPresentation *presentation)
     if (bytes.isEmpty())
         return;
     const bool isPng = bytes.startsWith("\x89PNG");
-    const QString part = QLatin1String(isPng ? "docProps/thumbnail.png" : "docProps/thumbnail.jpeg");
+    const QString part
+        = c.package->freeNameLike(QLatin1String(isPng ? "docProps/thumbnail.png" : "docProps/thumbnail.jpeg"));
     c.package->add(part, QLatin1String(isPng ? "image/png" : "image/jpeg"), bytes);
     c.relationships.append({ c.relationships.freeId(), QLatin1String(kPackageTypes) + "thumbnail", part, false });
 }
@@ -296,7 +297,7 @@ void writeDocumentProperties(dml::WriteContext &c, KPresentation *presentation)
         .attribute("xmlns:xsi", "http://www.w3.org/2001/XMLSchema-instance");
     writeTable(core, kCore, properties);
     dml::writeKept(coreContext, "core");
-    const QString corePart = QStringLiteral("docProps/core.xml");
+    const QString corePart = c.package->freeNameLike(QStringLiteral("docProps/core.xml"));
     c.package->add(corePart, QStringLiteral("application/vnd.openxmlformats-package.core-properties+xml"), core.finish());
     c.relationships.append(
         { c.relationships.freeId(), QLatin1String(kPackageTypes) + "core-properties", corePart, false });
@@ -315,7 +316,7 @@ void writeDocumentProperties(dml::WriteContext &c, KPresentation *presentation)
     writeTable(extended, kExtended, properties);
     writeTitles(extended, presentation);
     dml::writeKept(extendedContext, "extended");
-    const QString extendedPart = QStringLiteral("docProps/app.xml");
+    const QString extendedPart = c.package->freeNameLike(QStringLiteral("docProps/app.xml"));
     c.package->add(extendedPart, QStringLiteral("application/vnd.openxmlformats-officedocument.extended-properties+xml"),
         extended.finish());
     c.relate("extended-properties", extendedPart);

@@ -151,9 +151,7 @@ ENTRY HRESULT filterpluginBuiltinExport(
         return E_INVALIDARG;
     return saveTo(medium, presentation, [&](QIODevice *device) {
         opc::PackageWriter package(device);
-        const bool rewrites = qEnvironmentVariableIntValue("VYN_REWRITE") > 0;
-        return DeckWriter(presentation, package, rewrites ? DeckWriter::Everything : DeckWriter::AsNeeded)
-            .writeDocument(id);
+        return DeckWriter(presentation, package).writeDocument(id);
     });
 }
 

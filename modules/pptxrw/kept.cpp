@@ -49,21 +49,10 @@ QString keptAttribute(const dml::WriteContext &c, const char *element, const cha
     return part ? QString::fromUtf8(part->bytes->read()) : QString();
 }
 
-void keepWhole(dml::ReadContext &c, const xml::Children &child, const char *place)
-{
-    const QByteArray alternate = child.alternate();
-    if (alternate.isNull()) {
-        dml::keepElement(c, place);
-        return;
-    }
-    dml::keepMarkup(c, place, alternate, QStringLiteral("AlternateContent"));
-    c.xml.skip();
-}
-
 void keepNamed(dml::ReadContext &c, const xml::Children &child, const char *place)
 {
     const std::string_view name = c.xml.localName();
-    keepWhole(c, child, (QByteArray(place) + '/' + QByteArray(name.data(), int(name.size()))).constData());
+    dml::keepElement(c, child, (QByteArray(place) + '/' + QByteArray(name.data(), int(name.size()))).constData());
 }
 
 void keepExtensions(dml::ReadContext &c, const char *place)

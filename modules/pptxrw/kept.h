@@ -29,9 +29,7 @@ void keepAttributes(dml::ReadContext &, const char *element, std::initializer_li
 void writeAttributes(dml::WriteContext &, const char *element, std::initializer_list<const char *> except = {});
 QString keptAttribute(const dml::WriteContext &, const char *element, const char *name);
 
-/// An element with all the forms that its writer gave it.
-void keepWhole(dml::ReadContext &, const xml::Children &, const char *place);
-/// The same at a place that also has the element's name: "page/extLst".
+/// An element at a place that also has its name: "page/extLst".
 void keepNamed(dml::ReadContext &, const xml::Children &, const char *place);
 
 /// p:extLst: each extension by itself, so that readers may take out what they know.

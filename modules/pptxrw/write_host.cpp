@@ -13,7 +13,9 @@
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/page_origin.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
 
 #include <QUrl>
 
@@ -28,6 +30,14 @@ void PageNames::insert(ISlideBase *page, const Page &place)
     int id = 0;
     if (page->getCategory() == CategorySlide && SUCCEEDED(page->getSlideId(&id)))
         m_slides.insert(id & int(SlideNumberMask), page);
+    if (const auto &origin = page->getSlideLayer()->origin())
+        m_origins.emplace(std::pair { origin->package.get(), origin->part }, page);
+}
+
+const PageNames::Page *PageNames::findOrigin(const opc::Package *package, const QString &part) const
+{
+    const auto at = m_origins.find({ package, part });
+    return at == m_origins.end() ? nullptr : find(at->second);
 }
 
 const PageNames::Page *PageNames::find(ISlideBase *page) const

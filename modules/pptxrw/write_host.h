@@ -1,6 +1,7 @@
 #pragma once
 #include "core/markup/dml.h"
 
+#include <map>
 #include <unordered_map>
 
 class KPresentation;
@@ -20,12 +21,15 @@ public:
     void insert(ISlideBase *page, const Page &place);
     const Page *find(ISlideBase *page) const; ///< null for pages that are not written
     const Page *findSlide(int number) const;
+    /// The page that was read from that part.
+    const Page *findOrigin(const opc::Package *package, const QString &part) const;
 
     QHash<QString, int> showIds; ///< of custom shows, by name
 
 private:
     std::unordered_map<ISlideBase *, Page> m_pages;
     QHash<int, ISlideBase *> m_slides;
+    std::map<std::pair<const opc::Package *, QString>, ISlideBase *> m_origins;
 };
 
 /// The counterpart of ReadHost.

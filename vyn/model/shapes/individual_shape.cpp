@@ -367,6 +367,12 @@ drawing::AbstractTextFrame *VynIndividualShape::textFrame()
     return nullptr;
 }
 
+bool VynIndividualShape::hasOnlyPrompt() const
+{
+    const drawing::AbstractTextFrame *frame = m_invalidTextFrame ? AbstractShape::textFrame() : nullptr;
+    return frame && !frame->hasText();
+}
+
 AbstractModel *VynIndividualShape::createTextFrame()
 {
     return isPlaceholder() ? new VynPlaceholderTextFrame : new VynTextFrame;

@@ -76,6 +76,7 @@ public:
     /// The text frame only shows the prompt of an empty placeholder.
     bool isInvalidTextFrame() const { return m_invalidTextFrame; }
     void markInvalidTextFrame() { m_invalidTextFrame = true; }
+    bool hasOnlyPrompt() const override;
     /// A placeholder without a place of its own gets a copy of the inherited one, before it is moved or turned.
     void synTransform2dData();
 

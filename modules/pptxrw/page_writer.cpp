@@ -1,0 +1,232 @@
+#include "modules/pptxrw/page_writer.h"
+
+#include "core/base/strings.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/theme.h"
+#include "core/text/font_table.h"
+#include "core/text/text_styles.h"
+#include "modules/pptxrw/kept.h"
+#include "modules/pptxrw/words.h"
+#include "modules/pptxrw/write_host.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/records/header_footer_record.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/master_design.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layout.h"
+
+#include <QCryptographicHash>
+
+namespace pptxrw {
+
+using namespace drawing;
+using zbase::tv_stdptr;
+
+constexpr PageKind kPageKinds[] = {
+    { CategorySlide, "p:sld", "slide", "ppt/slides/slide%1.xml" },
+    { CategoryLayout, "p:sldLayout", "slideLayout", "ppt/slideLayouts/slideLayout%1.xml" },
+    { CategoryMaster, "p:sldMaster", "slideMaster", "ppt/slideMasters/slideMaster%1.xml" },
+    { CategoryNotesPage, "p:notes", "notesSlide", "ppt/notesSlides/notesSlide%1.xml" },
+    { CategoryNotesMaster, "p:notesMaster", "notesMaster", "ppt/notesMasters/notesMaster%1.xml" },
+    { CategoryHandoutMaster, "p:handoutMaster", "handoutMaster", "ppt/handoutMasters/handoutMaster%1.xml" },
+};
+
+const PageKind &kindOf(ISlideBase *page)
+{
+    const int category = page->getCategory();
+    for (const PageKind &kind : kPageKinds) {
+        if (kind.category == category)
+            return kind;
+    }
+    return kPageKinds[0];
+}
+
+/// Masters in the wider sense; layouts follow one.
+static bool hasOwnColors(ISlideBase *page) { return page->isMasterKind() && page->getCategory() != CategoryLayout; }
+
+void PageWriter::write(dml::WriteContext &c, const std::function<void()> &writeLayouts) const
+{
+    xml::Writer &out = c.xml;
+    out.start(kindOf(m_page).element).attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main")
+        .attribute("xmlns:r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships")
+        .attribute("xmlns:p", "http://schemas.openxmlformats.org/presentationml/2006/main");
+    writeAttributes(c);
+
+    out.start("p:cSld");
+    const WCHAR *name = nullptr;
+    if (SUCCEEDED(m_page->getName(&name)))
+        out.attribute("name", toQString(name));
+    writeBackground(c);
+    dml::writeShapes(c, "p:spTree", m_page->getShapeTree());
+    tv_stdptr<IKTags> tags;
+    if (m_page->getCategory() == CategorySlide)
+        static_cast<ISlide *>(m_page)->getTags(tags.put(), false);
+    writeCustomData(c, "cSld/custDataLst", tags.get());
+    dml::writeKept(c, "cSld/controls");
+    dml::writeKept(c, "cSld/extLst");
+    out.end();
+
+    writeColorMapping(c);
+    if (writeLayouts)
+        writeLayouts();
+    dml::writeKept(c, "transition");
+    dml::writeKept(c, "timing");
+    writeHeaderFooter(c);
+    writeTextStyles(c);
+    dml::writeKept(c, "page/extLst");
+    out.end();
+}
+
+void PageWriter::writeAttributes(dml::WriteContext &c) const
+{
+    xml::Writer &out = c.xml;
+    if (!m_page->displayMasterShapes() && !hasOwnColors(m_page))
+        out.attribute("showMasterSp", false);
+    switch (m_page->getCategory()) {
+    case CategorySlide:
+        if (static_cast<ISlide *>(m_page)->isHidden())
+            out.attribute("show", false);
+        break;
+    case CategoryLayout: {
+        const int type = static_cast<ISlideLayout *>(m_page)->slideLayoutType();
+        if (type > 0 && type < int(std::size(kLayoutTypes)) && type != kCustomLayout)
+            out.attribute("type", kLayoutTypes[type]);
+        break;
+    }
+    case CategoryMaster: {
+        int isPreserved = 0;
+        static_cast<IMaster *>(m_page)->design()->getPreserved(&isPreserved);
+        if (isPreserved)
+            out.attribute("preserve", true);
+        break;
+    }
+    }
+    pptxrw::writeAttributes(c, "page");
+}
+
+void PageWriter::writeBackground(dml::WriteContext &c) const
+{
+    const VynBackground *background = m_page->getBackground(0);
+    if (!background)
+        return;
+    c.xml.start("p:bg");
+    pptxrw::writeAttributes(c, "bg");
+    const StyleMatrixReference reference = background->style().fillReference();
+    if (!background->hasFillProp() && background->hasStyle()) {
+        c.xml.start("p:bgRef").attribute("idx", int64_t(reference.index()));
+        dml::writeColor(c, reference.color());
+        c.xml.end();
+    } else {
+        c.xml.start("p:bgPr");
+        if (background->isShadeToTitle())
+            c.xml.attribute("shadeToTitle", true);
+        dml::writeFill(c, background->hasFillProp() ? background->fill() : Fill(FillNone));
+        dml::writeEffects(c, background->effects());
+        dml::writeKept(c, "bg/spPr");
+        c.xml.end();
+    }
+    c.xml.end();
+}
+
+void PageWriter::writeColorMapping(dml::WriteContext &c) const
+{
+    const SchemeColorMapping *mapping = m_page->getSchemeColorMapping();
+    const auto write = [&](const char *name, const SchemeColorMapping &from) {
+        c.xml.empty(name);
+        // The table begins with the colours that are mapped.
+        for (const SchemeColorName *source = shmClrMap; source->color != Color::PlaceholderColor; ++source) {
+            const Color::SchemeColor target = from.mapColor(source->color);
+            const SchemeColorName *word = shmClrMap;
+            while (word->name && word->color != target)
+                ++word;
+            c.xml.attribute(source->name, word->name ? word->name : source->name);
+        }
+    };
+    if (hasOwnColors(m_page)) {
+        write("p:clrMap", mapping ? *mapping : SchemeColorMapping::defaultMapping());
+        return;
+    }
+    c.xml.start("p:clrMapOvr");
+    if (mapping)
+        write("a:overrideClrMapping", *mapping);
+    else
+        c.xml.empty("a:masterClrMapping");
+    c.xml.end();
+}
+
+void PageWriter::writeHeaderFooter(dml::WriteContext &c) const
+{
+    tv_stdptr<DKHeaderFooter> record;
+    if (!m_page->isMasterKind() || FAILED(m_page->getHeaderFooterRecord(record.put(), false)) || !record)
+        return;
+    c.xml.start("p:hf");
+    const std::pair<const char *, int> flags[] = { { "sldNum", record->GetSlideNumberFlag() },
+        { "hdr", record->GetHeaderFlag() }, { "ftr", record->GetFooterFlag() }, { "dt", record->GetDateFlag() } };
+    for (const auto &[name, isOn] : flags) {
+        if (!isOn)
+            c.xml.attribute(name, false);
+    }
+    c.xml.end();
+}
+
+void PageWriter::writeTextStyles(dml::WriteContext &c) const
+{
+    const int category = m_page->getCategory();
+    if (category != CategoryMaster && category != CategoryNotesMaster)
+        return;
+    IKTextStyles *styles = m_page->getMasterDataLink();
+    const auto write = [&](const char *name, int type) {
+        zav::KStyleSheet *sheet = nullptr;
+        if (styles)
+            styles->GetStyleSheet(type, &sheet);
+        dml::writeListStyle(c, name, sheet);
+    };
+    if (category == CategoryNotesMaster) {
+        write("p:notesStyle", TextTypeNotes);
+        return;
+    }
+    c.xml.start("p:txStyles");
+    write("p:titleStyle", TextTypeTitle);
+    write("p:bodyStyle", TextTypeBody);
+    write("p:otherStyle", TextTypeOther);
+    dml::writeKept(c, "txStyles/extLst");
+    c.xml.end();
+}
+
+bool PageWriter::writeThemeOverride(dml::WriteContext &c) const
+{
+    const ThemeBaseStyles *styles = m_page->getThemeOverride();
+    if (!styles || !(styles->colorScheme() || styles->fontScheme() || styles->formatScheme()))
+        return false;
+    c.xml.start("a:themeOverride").attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main")
+        .attribute("xmlns:r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships");
+    if (styles->colorScheme())
+        dml::writeColorScheme(c, styles->colorScheme());
+    if (styles->fontScheme())
+        dml::writeFontScheme(c, styles->fontScheme());
+    if (styles->formatScheme())
+        dml::writeFormatScheme(c, styles->formatScheme());
+    c.xml.end();
+    return true;
+}
+
+QByteArray PageWriter::digest(KPresentation *presentation, ISlideBase *page)
+{
+    const PageNames none;
+    WriteHost host(presentation, none);
+    tv_stdptr<IKFontTable> fonts;
+    presentation->getFontTable(fonts.put());
+    xml::Writer out;
+    dml::WriteContext c { out };
+    c.fonts = fonts.get();
+    c.host = &host;
+    c.raw = &page->getRecord()->rawParts();
+    const PageWriter writer(page);
+    writer.write(c);
+    writer.writeThemeOverride(c);
+    return QCryptographicHash::hash(out.finish(), QCryptographicHash::Md5);
+}
+
+}

@@ -1,0 +1,43 @@
+#pragma once
+#include "core/markup/dml.h"
+
+#include <functional>
+
+class KPresentation;
+struct ISlideBase;
+struct ITheme;
+
+namespace pptxrw {
+
+struct PageKind {
+    int category; ///< SlideCategory
+    const char *element, *relation, *part;
+};
+const PageKind &kindOf(ISlideBase *page);
+
+/// Writes what the part of a slide, layout, master or notes page says.
+class PageWriter {
+public:
+    explicit PageWriter(ISlideBase *page)
+        : m_page(page)
+    {
+    }
+    /// `writeLayouts` writes the list of layouts of a master.
+    void write(dml::WriteContext &, const std::function<void()> &writeLayouts = {}) const;
+    /// False when the page has the colours and fonts of its master.
+    bool writeThemeOverride(dml::WriteContext &) const;
+
+    /// Equal as long as the same would be written.
+    static QByteArray digest(KPresentation *, ISlideBase *page);
+
+private:
+    void writeAttributes(dml::WriteContext &) const;
+    void writeBackground(dml::WriteContext &) const;
+    void writeColorMapping(dml::WriteContext &) const;
+    void writeHeaderFooter(dml::WriteContext &) const;
+    void writeTextStyles(dml::WriteContext &) const;
+
+    ISlideBase *const m_page;
+};
+
+}

@@ -1,0 +1,267 @@
+#include "vyn/testsupport/edits/random_edits.h"
+
+#include "core/drawing/dl_values.h"
+#include "core/drawing/dynamic_shape_factory.h"
+#include "core/store/trans_guard.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_ids.h"
+#include "core/text/text_stream_face.h"
+#include "vyn/model/design/theme.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/handout_master.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/notes_master.h"
+#include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/page_origin.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_layout.h"
+
+using namespace drawing;
+using zbase::tv_stdptr;
+
+struct RandomEdits::Edit {
+    const char *name;
+    bool (RandomEdits::*run)();
+};
+
+const RandomEdits::Edit RandomEdits::kEdits[] = { { "insert a slide", &RandomEdits::insertSlide },
+    { "delete a slide", &RandomEdits::deleteSlide }, { "move a slide", &RandomEdits::moveSlide },
+    { "hide a slide", &RandomEdits::hideSlide }, { "add a shape", &RandomEdits::addShape },
+    { "delete a shape", &RandomEdits::deleteShape }, { "move a shape", &RandomEdits::moveShape },
+    { "size a shape", &RandomEdits::sizeShape }, { "format a shape", &RandomEdits::formatShape },
+    { "order a shape", &RandomEdits::orderShape }, { "type text", &RandomEdits::typeText },
+    { "delete text", &RandomEdits::deleteText }, { "format text", &RandomEdits::formatText } };
+
+RandomEdits::RandomEdits(KPresentation *presentation, IKTransactionTool *tool, unsigned seed)
+    : m_presentation(presentation)
+    , m_tool(tool)
+    , m_random(seed)
+{
+}
+
+QString RandomEdits::run(int count)
+{
+    m_tool->SetUndoLimit(m_steps + count + 1);
+    // Some edits find nothing to work on.
+    for (int done = 0, tries = 0; done < count && tries < count * 20; ++tries) {
+        const Edit &edit = kEdits[number(int(std::size(kEdits)))];
+        {
+            KTransToolGuard step(m_tool, u"edit");
+            step.done = (this->*edit.run)();
+            if (!step.done)
+                continue;
+        }
+        m_last = edit.name;
+        ++done;
+        ++m_steps;
+        if (m_tool->Undo(0, 1) != S_OK || m_tool->Redo(0, 1) != S_OK)
+            return QStringLiteral("“%1” can't be undone and done again").arg(QLatin1String(edit.name));
+    }
+    return {};
+}
+
+QString RandomEdits::undoAll()
+{
+    for (; m_steps; --m_steps) {
+        if (m_tool->Undo(0, 1) != S_OK)
+            return QStringLiteral("%1 edits can't be undone").arg(m_steps);
+    }
+    return {};
+}
+
+void RandomEdits::forgetOrigins(KPresentation *presentation)
+{
+    const auto forget = [](ISlideBase *page) {
+        if (!page)
+            return;
+        SlideLayer *layer = page->getSlideLayer();
+        if (layer->origin()) { // name and number stay
+            auto origin = std::make_shared<PageOrigin>(*layer->origin());
+            origin->digest.clear();
+            layer->setOrigin(std::move(origin));
+        }
+        tv_stdptr<ITheme> theme;
+        if (page->isMasterKind() && SUCCEEDED(static_cast<IMasterBase *>(page)->getTheme(theme.put()))) {
+            if (auto *own = dynamic_cast<KTheme *>(theme.get()))
+                own->origin = nullptr;
+        }
+    };
+    for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i) {
+        forget(master);
+        for (int n = 0; n < master->followLayoutCount(); ++n)
+            forget(master->followLayout(n));
+    }
+    for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {
+        forget(slide);
+        forget(slide->getNotesPage());
+    }
+    forget(presentation->notesMaster());
+    forget(presentation->handoutMaster());
+}
+
+int RandomEdits::slideCount() const
+{
+    int count = 0;
+    m_presentation->slides()->getCount(&count);
+    return count;
+}
+
+ISlide *RandomEdits::anySlide() { return m_presentation->slides()->item(number(slideCount())); }
+
+VynShapeTree *RandomEdits::anyTree()
+{
+    ISlide *slide = anySlide();
+    return slide ? slide->getShapeTree() : nullptr;
+}
+
+AbstractShape *RandomEdits::anyShape()
+{
+    VynShapeTree *tree = anyTree();
+    return tree ? tree->childAt(number(tree->childCount())) : nullptr;
+}
+
+bool RandomEdits::insertSlide()
+{
+    const int designs = m_presentation->designs()->masterItem(0) ? 1 : 0;
+    IMaster *master = designs ? m_presentation->designs()->masterItem(0) : nullptr;
+    ISlideLayout *layout = master ? master->followLayout(number(master->followLayoutCount())) : nullptr;
+    int id = 0;
+    tv_stdptr<ISlide> slide;
+    return layout && SUCCEEDED(layout->getSlideId(&id))
+        && SUCCEEDED(m_presentation->slides()->insert(number(slideCount() + 1), id, slide.put(), 0));
+}
+
+bool RandomEdits::deleteSlide()
+{
+    return slideCount() > 1 && SUCCEEDED(m_presentation->slides()->remove(anySlide()));
+}
+
+bool RandomEdits::moveSlide()
+{
+    const int count = slideCount();
+    return count > 1 && m_presentation->slides()->move(number(count), number(count + 1)) == S_OK;
+}
+
+bool RandomEdits::hideSlide()
+{
+    ISlide *slide = anySlide();
+    return slide && SUCCEEDED(slide->setHidden(!slide->isHidden()));
+}
+
+bool RandomEdits::addShape()
+{
+    VynShapeTree *tree = anyTree();
+    if (!tree)
+        return false;
+    KDefaultDynamicShapeFactory factory(tree);
+    AbstractShape *shape = number(4) ? factory.createNormalShape(PresetShapeType(1 + number(100)), true)
+                                     : factory.createTextBox(0, true, false);
+    if (!shape)
+        return false;
+    shape->setOffset({ number(9000000) * 1.0, number(6000000) * 1.0 });
+    shape->setExtents({ 100000.0 + number(3000000), 100000.0 + number(3000000) });
+    return true;
+}
+
+bool RandomEdits::deleteShape()
+{
+    AbstractShape *shape = anyShape();
+    if (shape)
+        shape->getParent()->removeChild(shape);
+    return shape;
+}
+
+bool RandomEdits::moveShape()
+{
+    AbstractShape *shape = anyShape();
+    if (shape)
+        shape->setOffset(shape->offset() + QPointF(number(2000000) - 1000000, number(2000000) - 1000000));
+    return shape;
+}
+
+bool RandomEdits::sizeShape()
+{
+    AbstractShape *shape = anyShape();
+    if (shape && number(3))
+        shape->setExtents({ 50000.0 + number(5000000), 50000.0 + number(5000000) });
+    else if (shape)
+        shape->setRotation(Angle(number(360) * 60000));
+    return shape;
+}
+
+bool RandomEdits::formatShape()
+{
+    AbstractShape *shape = anyShape();
+    if (!shape || shape->isGroupShape() || shape->hasGraphicData())
+        return false;
+    switch (number(4)) {
+    case 0: shape->setFill(Fill(Color::fromRgb(m_random() & 0xFFFFFF))); break;
+    case 1: shape->setFill(Fill(Color(Color::SchemeColor(number(Color::Text2 + 1))))); break;
+    case 2: {
+        Outline line;
+        line.setWidth(12700 * (1 + number(10)));
+        line.setFill(Fill(Color::fromRgb(m_random() & 0xFFFFFF)));
+        shape->setOutline(line);
+        break;
+    }
+    default: shape->removeFill();
+    }
+    return true;
+}
+
+bool RandomEdits::orderShape()
+{
+    AbstractShape *shape = anyShape();
+    if (shape)
+        shape->move(number(shape->parentGroup() ? shape->parentGroup()->childCount() : 1));
+    return shape;
+}
+
+static ITextStream *textOf(AbstractShape *shape)
+{
+    AbstractTextFrame *frame = shape && !shape->isGroupShape() && !shape->hasGraphicData() ? shape->textFrame() : nullptr;
+    return frame ? frame->ensureTextStream() : nullptr;
+}
+
+bool RandomEdits::typeText()
+{
+    static const QString words[] = { QStringLiteral("Grüße "), QStringLiteral("a\rb"), QStringLiteral("数字 "),
+        QStringLiteral("\t<&> "), QStringLiteral("🙂") };
+    AbstractShape *shape = anyShape();
+    if (shape && !shape->isGroupShape() && !shape->hasPictureProp() && !shape->hasGraphicData())
+        shape->makeTextFrame();
+    ITextStream *text = textOf(shape);
+    const QString &word = words[number(int(std::size(words)))];
+    return text
+        && SUCCEEDED(static_cast<AbstractTextStream *>(text)->InsertTextEx(
+            number(text->GetLength()), 0, reinterpret_cast<const WCHAR *>(word.utf16()), word.size(), nullptr, 0));
+}
+
+bool RandomEdits::deleteText()
+{
+    ITextStream *text = textOf(anyShape());
+    const int length = text ? text->GetLength() - 1 : 0; // the last mark stays
+    if (length < 1)
+        return false;
+    const int start = number(length);
+    const TxBeanGCPRange range { start, 1 + number(length - start) };
+    return SUCCEEDED(text->DeleteText(&range, 1, 0, 0));
+}
+
+bool RandomEdits::formatText()
+{
+    ITextStream *text = textOf(anyShape());
+    if (!text || text->GetLength() < 2)
+        return false;
+    const int start = number(text->GetLength() - 1);
+    const TxBeanGCPRange range { start, 1 + number(text->GetLength() - 1 - start) };
+    zav::KPropertyBagRef bag(getDefaultTextPropTable());
+    const std::pair<uint32_t, int> formats[] = { { Chp::Bold, number(2) }, { Chp::Italic, number(2) },
+        { Chp::FontSize, 200 + number(500) }, { Chp::Underline, number(3) }, { Chp::Strike, number(3) } };
+    const auto &[id, value] = formats[number(int(std::size(formats)))];
+    bag.set(id, value);
+    return SUCCEEDED(static_cast<AbstractTextStream *>(text)->SetTextProp(range, bag.get(), TxMerge, 0, 0, nullptr));
+}
