@@ -77,9 +77,10 @@ void writeNonVisual(WriteContext &c, const Elements &elements, AbstractShape *sh
     if (&elements == &kPicture && !shape->preferRelativeResize())
         out.attribute("preferRelativeResize", false);
     writeLocks(c, elements, shape);
-    if (shape->hasStartConnection())
+    const bool canDock = &elements == &kConnector; // with text it is written as a plain shape
+    if (canDock && shape->hasStartConnection())
         writeConnection(c, "a:stCxn", shape->startConnection());
-    if (shape->hasEndConnection())
+    if (canDock && shape->hasEndConnection())
         writeConnection(c, "a:endCxn", shape->endConnection());
     writeKept(c, "cNvSpPr");
     out.end();

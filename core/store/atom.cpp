@@ -84,6 +84,8 @@ HRESULT _zav_WriteLockAtom(zav::KDTDAtom *atom)
     return S_OK;
 }
 
+void recordFromBirth(zav::KDTDAtom *atom) { atomHeader(atom)->born = 0; }
+
 IKDataLayer *_zav_GetDataLayer(const zav::KDTDAtom *atom)
 {
     return atom ? atomHeader(atom)->layer : nullptr;

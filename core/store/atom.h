@@ -46,6 +46,9 @@ uint32_t _zav_IncrementAtomRef(zav::KDTDAtom *atom);
 uint32_t _zav_DecrementAtomRef(zav::KDTDAtom *atom);
 /// Before every write of a property or an own member, so that undo can bring the old contents back.
 HRESULT _zav_WriteLockAtom(zav::KDTDAtom *atom);
+/// For an atom that is made late, on first use, and hangs on something that undo leaves in place: its changes are recorded
+/// from its birth, where those of other new atoms go with the step that made them.
+void recordFromBirth(zav::KDTDAtom *atom);
 IKDataLayer *_zav_GetDataLayer(const zav::KDTDAtom *atom);
 bool isAtomAlive(const zav::KDTDAtom *atom);
 

@@ -68,6 +68,8 @@ AbstractTextStream *AbstractTextFrame::ensureTextStream()
             stream->SetTextBoxStyles(own.get());
             m_initialStyles.reset();
         }
+        if (stream)
+            recordFromBirth(stream); // the frame may be older than the open step
     }
     return m_stream;
 }

@@ -42,10 +42,6 @@ namespace {
 
 constexpr double Twip = 635; // in EMU
 
-/// Parts beside the presentation that are written anew.
-constexpr const char *kOwnParts[]
-    = { "officeDocument", "thumbnail", "core-properties", "extended-properties", "custom-properties" };
-
 /// Parts that have a place in the model, or that the writer makes anew.
 constexpr const char *kKnownParts[] = { "theme", "slideLayout", "slideMaster", "slide", "notesSlide", "notesMaster",
     "handoutMaster", "themeOverride", "comments", "commentAuthors", "presProps" };
@@ -109,8 +105,7 @@ HRESULT DeckReader::readDocument()
         readPresentation(c);
         // What lies beside the presentation: signatures, data of other programs.
         for (const opc::Relationship &way : m_package->relationships({})) {
-            const auto isOwn = [&](const char *type) { return m_package->relationships({}).first(type) == &way; };
-            if (!std::any_of(std::begin(kOwnParts), std::end(kOwnParts), isOwn))
+            if (!opc::Relationships::isType(way, "officeDocument") && !isDocumentProperties(*m_package, way))
                 dml::keepRelationship(*m_package, {}, way.id, QStringLiteral("package"), *c.raw);
         }
     });

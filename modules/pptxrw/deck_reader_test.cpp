@@ -1,17 +1,11 @@
 // Reads files as the program does: through the entries of the module.
-#include "core/base/filter_medium.h"
-#include "core/base/module_loader.h"
-#include "core/base/stream.h"
-#include "core/markup/content_events.h"
-#include "core/markup/filter_service.h"
-#include "core/markup/package.h"
 #include "core/markup/package_encryption.h"
 #include "core/markup/xml_reader.h"
 #include "core/store/raw_parts.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream_face.h"
+#include "modules/pptxrw/small_file_for_tests.h"
 #include "vyn/model/document/object_creator.h"
-#include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/records/comments.h"
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/records/sections.h"
@@ -19,89 +13,13 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/notes_page.h"
 
-#include <gtest/gtest.h>
-
-#include <QBuffer>
 #include <QDir>
-#include <QRegularExpression>
 
 using zbase::tv_stdptr;
+using namespace pptxrw_test;
 using namespace xml::literals;
 
 namespace {
-
-HRESULT read(TestPresentation &presentation, tagFILTERMEDIUM &medium, IKFilterEventNotify *notifier = nullptr)
-{
-    KModule module(QStringLiteral("pptxrw"));
-    auto *import = module.load() ? module.resolve<FilterTransfer>("filterpluginBuiltinImport") : nullptr;
-    const KFilterMediumGuardian guardian(medium);
-    return import ? import(0xFFF00001, notifier, &medium, static_cast<IPresentation *>(presentation.document.get()))
-                  : E_FAIL;
-}
-
-HRESULT readFile(TestPresentation &presentation, const QString &path)
-{
-    tagFILTERMEDIUM medium;
-    medium.kind = MediumFile;
-    medium.name = bstrFrom(path);
-    return read(presentation, medium);
-}
-
-HRESULT readBytes(TestPresentation &presentation, const QByteArray &bytes, IKFilterEventNotify *notifier = nullptr)
-{
-    tagFILTERMEDIUM medium;
-    medium.kind = MediumStream;
-    createStreamOnBytes(bytes, &medium.stream);
-    return read(presentation, medium, notifier);
-}
-
-/// A presentation of three slides on one layout, with whatever hangs on them.
-class SmallFile {
-public:
-    void add(const QString &part, const char *type, const QString &content,
-        const std::vector<std::pair<const char *, QString>> &ways = {})
-    {
-        const QString spaces = QStringLiteral(" xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\" "
-            "xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\" "
-            "xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\"");
-        const int name = content.indexOf(QRegularExpression("[ >/]"));
-        m_writer.add(part,
-            QLatin1String("application/vnd.openxmlformats-officedocument.presentationml.") + type + "+xml",
-            (content.left(name) + spaces + content.mid(name)).toUtf8());
-        opc::Relationships relationships;
-        for (const auto &[kind, target] : ways) {
-            relationships.append({ relationships.freeId(),
-                QLatin1String("http://schemas.openxmlformats.org/officeDocument/2006/relationships/") + kind, target });
-        }
-        m_writer.setRelationships(part, relationships);
-    }
-    QByteArray bytes()
-    {
-        EXPECT_TRUE(m_writer.finish());
-        return m_buffer.data();
-    }
-
-private:
-    struct Buffer : QBuffer {
-        Buffer() { open(QIODevice::WriteOnly); }
-    };
-    Buffer m_buffer;
-    opc::PackageWriter m_writer { &m_buffer };
-};
-
-QString box(int id, const QString &inside, const QString &more = {})
-{
-    return QStringLiteral(
-        "<p:sp><p:nvSpPr><p:cNvPr id=\"%1\" name=\"%1\">%3</p:cNvPr><p:cNvSpPr/><p:nvPr>%2</p:nvPr></p:nvSpPr><p:spPr/>"
-        "<p:txBody><a:bodyPr/><a:p><a:r><a:t>text %1</a:t></a:r></a:p></p:txBody></p:sp>")
-        .arg(id)
-        .arg(inside, more);
-}
-
-QString page(const char *root, const QString &shapes, const QString &more = {})
-{
-    return QStringLiteral("<p:%1><p:cSld><p:spTree>%2</p:spTree></p:cSld>%3</p:%1>").arg(root, shapes, more);
-}
 
 /// Every element inside the first one that the path leads to.
 template <class Visit>

@@ -265,21 +265,34 @@ void writePreview(dml::WriteContext &c, KPresentation *presentation)
 
 }
 
+static const opc::Relationship *lastOf(const opc::Package &package, const char *type)
+{
+    const auto all = package.relationships({}).all(type);
+    return all.empty() ? nullptr : all.back();
+}
+
+bool isDocumentProperties(const opc::Package &package, const opc::Relationship &way)
+{
+    constexpr const char *types[] = { "thumbnail", "core-properties", "extended-properties", "custom-properties" };
+    return std::any_of(
+        std::begin(types), std::end(types), [&](const char *type) { return lastOf(package, type) == &way; });
+}
+
 void readDocumentProperties(const opc::Package &package, KPresentation *presentation)
 {
     zav::RawParts raw = presentation->getRecord()->rawParts();
     for (const opc::Relationship &way : package.relationships({})) {
-        if (opc::Relationships::isType(way, "thumbnail"))
+        if (&way == lastOf(package, "thumbnail"))
             dml::keepRelationship(package, {}, way.id, QStringLiteral("preview"), raw);
     }
     presentation->getRecord()->setRawParts(raw);
     presentation->documentProperties(BuiltinProperties)
-        ->SetSavesPreview(package.relationships({}).first("thumbnail") != nullptr);
-    if (const opc::Relationship *way = package.relationships({}).first("core-properties"))
+        ->SetSavesPreview(lastOf(package, "thumbnail") != nullptr);
+    if (const opc::Relationship *way = lastOf(package, "core-properties"))
         readTable(package, *way, kCore, "core", presentation);
-    if (const opc::Relationship *way = package.relationships({}).first("extended-properties"))
+    if (const opc::Relationship *way = lastOf(package, "extended-properties"))
         readTable(package, *way, kExtended, "extended", presentation);
-    if (const opc::Relationship *way = package.relationships({}).first("custom-properties"))
+    if (const opc::Relationship *way = lastOf(package, "custom-properties"))
         readCustom(package, *way, presentation);
 }
 

@@ -6,6 +6,7 @@
 #include "core/text/font_table.h"
 #include "core/text/text_styles.h"
 #include "modules/pptxrw/kept.h"
+#include "modules/pptxrw/timing_targets.h"
 #include "modules/pptxrw/words.h"
 #include "modules/pptxrw/write_host.h"
 #include "vyn/model/document/presentation.h"
@@ -72,7 +73,7 @@ void PageWriter::write(dml::WriteContext &c, const std::function<void()> &writeL
     if (writeLayouts)
         writeLayouts();
     dml::writeKept(c, "transition");
-    dml::writeKept(c, "timing");
+    writeTiming(c);
     writeHeaderFooter(c);
     writeTextStyles(c);
     dml::writeKept(c, "page/extLst");
@@ -154,6 +155,29 @@ void PageWriter::writeColorMapping(dml::WriteContext &c) const
     else
         c.xml.empty("a:masterClrMapping");
     c.xml.end();
+}
+
+void PageWriter::writeTiming(dml::WriteContext &c) const
+{
+    if (!c.package) { // only compared
+        dml::writeKept(c, "timing");
+        return;
+    }
+    const QString place = QStringLiteral("timing");
+    const auto isThere = [this](unsigned id) { return m_page->getShapeTree()->find(id) != nullptr; };
+    zav::RawParts now;
+    for (const zav::RawParts::Part &part : c.raw->parts()) {
+        if (part.owner != place) {
+            now.append(part);
+            continue;
+        }
+        const QByteArray markup = withoutMissingTargets(part.bytes->read(), isThere);
+        if (!markup.isNull())
+            now.append({ place, part.name, QString(), zbase::byteSource(markup) });
+    }
+    const zav::RawParts *const outer = std::exchange(c.raw, &now);
+    dml::writeKept(c, "timing");
+    c.raw = outer;
 }
 
 void PageWriter::writeHeaderFooter(dml::WriteContext &c) const

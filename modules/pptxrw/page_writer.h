@@ -34,6 +34,7 @@ private:
     void writeAttributes(dml::WriteContext &) const;
     void writeBackground(dml::WriteContext &) const;
     void writeColorMapping(dml::WriteContext &) const;
+    void writeTiming(dml::WriteContext &) const;
     void writeHeaderFooter(dml::WriteContext &) const;
     void writeTextStyles(dml::WriteContext &) const;
 

@@ -131,6 +131,7 @@ IKPresClientData *presClientData(KPresentation *presentation, IKShape *shape)
     if (!presentation || !presentation->document()
         || FAILED(zav::createAtom(presentation->document(), fresh.put(), shape->coreShape())))
         return nullptr;
+    recordFromBirth(fresh.get());
     shape->AdviseClientData(static_cast<IKPresClientData *>(fresh.get()));
     return fresh.get();
 }

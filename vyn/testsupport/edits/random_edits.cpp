@@ -8,6 +8,11 @@
 #include "core/text/text_stream_face.h"
 #include "vyn/model/design/theme.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/records/action_settings.h"
+#include "vyn/model/records/comment_authors.h"
+#include "vyn/model/records/comments.h"
+#include "vyn/model/records/hyperlinks.h"
+#include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/handout_master.h"
@@ -33,7 +38,8 @@ const RandomEdits::Edit RandomEdits::kEdits[] = { { "insert a slide", &RandomEdi
     { "delete a shape", &RandomEdits::deleteShape }, { "move a shape", &RandomEdits::moveShape },
     { "size a shape", &RandomEdits::sizeShape }, { "format a shape", &RandomEdits::formatShape },
     { "order a shape", &RandomEdits::orderShape }, { "type text", &RandomEdits::typeText },
-    { "delete text", &RandomEdits::deleteText }, { "format text", &RandomEdits::formatText } };
+    { "delete text", &RandomEdits::deleteText }, { "format text", &RandomEdits::formatText },
+    { "link a shape", &RandomEdits::linkShape }, { "comment", &RandomEdits::comment } };
 
 RandomEdits::RandomEdits(KPresentation *presentation, IKTransactionTool *tool, unsigned seed)
     : m_presentation(presentation)
@@ -231,7 +237,7 @@ bool RandomEdits::typeText()
     static const QString words[] = { QStringLiteral("Grüße "), QStringLiteral("a\rb"), QStringLiteral("数字 "),
         QStringLiteral("\t<&> "), QStringLiteral("🙂") };
     AbstractShape *shape = anyShape();
-    if (shape && !shape->isGroupShape() && !shape->hasPictureProp() && !shape->hasGraphicData())
+    if (shape && !shape->isGroupShape() && !shape->hasPictureProp() && !shape->textFrame())
         shape->makeTextFrame();
     ITextStream *text = textOf(shape);
     const QString &word = words[number(int(std::size(words)))];
@@ -264,4 +270,45 @@ bool RandomEdits::formatText()
     const auto &[id, value] = formats[number(int(std::size(formats)))];
     bag.set(id, value);
     return SUCCEEDED(static_cast<AbstractTextStream *>(text)->SetTextProp(range, bag.get(), TxMerge, 0, 0, nullptr));
+}
+
+bool RandomEdits::linkShape()
+{
+    constexpr int action = 7; // hyperlink
+    AbstractShape *shape = anyShape();
+    IKPresClientData *data = shape ? presClientData(m_presentation, shape) : nullptr;
+    tv_stdptr<IKActionSettingsImpl> settings;
+    if (!data || (FAILED(data->getActionSettings(settings.put())) && FAILED(data->createActionSettings(settings.put(), 1))))
+        return false;
+    tv_stdptr<IKActionSettingImpl> setting;
+    tv_stdptr<IKHyperlinkMgr> links;
+    tv_stdptr<IKHyperlink> link;
+    if (FAILED(settings->GetItem(1 + number(2), setting.put())) || FAILED(m_presentation->hyperlinkManager(links.put()))
+        || FAILED(links->Create(link.put())))
+        return false;
+    int slide = 0;
+    if (number(2)) {
+        link->SetAddress(u"https://example.com/?a=1&b=2");
+    } else {
+        anySlide()->getSlideId(&slide);
+        const QString place = QStringLiteral("%1,1,x").arg(slide & int(SlideNumberMask));
+        link->SetSubAddress(reinterpret_cast<const WCHAR *>(place.utf16()));
+    }
+    setting->SetAction(action);
+    return SUCCEEDED(setting->SetHyperlink(link.get()));
+}
+
+bool RandomEdits::comment()
+{
+    tv_stdptr<ICommentAuthors> authors;
+    tv_stdptr<IComments> comments;
+    tv_stdptr<IComment> comment;
+    ISlide *slide = anySlide();
+    if (!slide || FAILED(m_presentation->getCommentAuthors(authors.put())) || FAILED(slide->getComments(comments.put()))
+        || FAILED(comments->Add(comment.put())))
+        return false;
+    comment->SetAuthorId(authors->FindOrAdd(u"Zoë", u"Z"));
+    comment->SetIndex(number(100));
+    comment->SetDate(2020, 2, 6, 29, number(24), 0, 0, 0);
+    return SUCCEEDED(comment->SetText(u"Why <this>?"));
 }

@@ -50,6 +50,8 @@ private:
     bool typeText();
     bool deleteText();
     bool formatText();
+    bool linkShape();
+    bool comment();
 
     KPresentation *m_presentation;
     IKTransactionTool *m_tool;

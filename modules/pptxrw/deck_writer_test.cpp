@@ -1,0 +1,204 @@
+// Opens, changes and saves files as the program does.
+#include "core/drawing/data_mgr.h"
+#include "core/markup/document_passwords.h"
+#include "core/runtime/document_properties.h"
+#include "modules/pptxrw/small_file_for_tests.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/testsupport/edits/random_edits.h"
+
+#include <QDir>
+
+using namespace pptxrw_test;
+using zbase::tv_stdptr;
+
+namespace {
+
+constexpr char kTiming[] =
+    "<p:timing><p:tnLst><p:par><p:cTn id=\"1\"><p:childTnLst><p:seq><p:cTn id=\"2\"><p:childTnLst>"
+    "<p:par><p:cTn id=\"3\"><p:childTnLst><p:set><p:cBhvr><p:cTn id=\"4\"/><p:tgtEl><p:spTgt spid=\"2\"/></p:tgtEl>"
+    "</p:cBhvr></p:set></p:childTnLst></p:cTn></p:par>"
+    "<p:par><p:cTn id=\"5\"><p:childTnLst><p:set><p:cBhvr><p:cTn id=\"6\"/><p:tgtEl><p:spTgt spid=\"3\"/></p:tgtEl>"
+    "</p:cBhvr></p:set></p:childTnLst></p:cTn></p:par>"
+    "</p:childTnLst></p:cTn></p:seq></p:childTnLst></p:cTn></p:par></p:tnLst>"
+    "<p:bldLst><p:bldP spid=\"3\" grpId=\"0\"/></p:bldLst></p:timing>";
+
+/// Two slides, the first with animation and a link to the second, and parts that nobody knows.
+QByteArray smallDeck()
+{
+    SmallFile file;
+    file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" }, { "signature", "sign.bin" } });
+    file.add("ppt/main.xml", "presentation.main",
+        "<p:presentation><p:sldMasterIdLst><p:sldMasterId id=\"2147483648\" r:id=\"rId1\"/></p:sldMasterIdLst>"
+        "<p:sldIdLst><p:sldId id=\"2147138269\" r:id=\"rId2\"/><p:sldId id=\"257\" r:id=\"rId3\"/></p:sldIdLst>"
+        "<p:sldSz cx=\"9144000\" cy=\"6858123\"/><p:notesSz cx=\"6858000\" cy=\"9144000\"/></p:presentation>",
+        { { "slideMaster", "ppt/master.xml" }, { "slide", "ppt/s1.xml" }, { "slide", "ppt/s2.xml" },
+            { "vbaProject", "ppt/macros.bin" }, { "unheardOf", "ppt/odd/thing.bin" } });
+    file.add("ppt/master.xml", "slideMaster",
+        page("sldMaster", box(2, "<p:ph type=\"title\"/>"),
+            "<p:sldLayoutIdLst><p:sldLayoutId id=\"2147483649\" r:id=\"rId1\"/></p:sldLayoutIdLst>"),
+        { { "slideLayout", "ppt/layout.xml" } });
+    file.add("ppt/layout.xml", "slideLayout", page("sldLayout", box(2, "<p:ph type=\"title\"/>")),
+        { { "slideMaster", "ppt/master.xml" } });
+    file.add("ppt/s1.xml", "slide",
+        page("sld", box(2, {}, "<a:hlinkClick r:id=\"rId2\" action=\"ppaction://hlinksldjump\"/>") + box(3, {}), kTiming),
+        { { "slideLayout", "ppt/layout.xml" }, { "slide", "ppt/s2.xml" }, { "unheardOf", "ppt/odd/other.bin" } });
+    file.add("ppt/s2.xml", "slide", page("sld", box(2, {})), { { "slideLayout", "ppt/layout.xml" } });
+    file.addPlain("sign.bin", "signed");
+    file.addPlain("ppt/macros.bin", "macros");
+    file.addPlain("ppt/odd/thing.bin", "thing", { { "more", "ppt/odd/deep.bin" } });
+    file.addPlain("ppt/odd/deep.bin", "deep");
+    file.addPlain("ppt/odd/other.bin", "other");
+    return file.bytes();
+}
+
+/// The part that a relationship of another leads to.
+QByteArray related(const opc::Package &package, const QString &part, const char *type)
+{
+    const opc::Relationship *way = package.relationships(part).first(type);
+    return way ? package.read(way->target) : QByteArray();
+}
+
+/// Two saved files, part by part; the first difference.
+std::string difference(const QByteArray &a, const QByteArray &b)
+{
+    const auto first = opc::Package::fromBytes(a), second = opc::Package::fromBytes(b);
+    if (!first || !second)
+        return "no package";
+    for (const QString &part : first->partNames() + second->partNames()) {
+        if (first->read(part) != second->read(part))
+            return part.toStdString();
+    }
+    return {};
+}
+
+}
+
+TEST(DeckWriter, whatNobodyChangedComesBackAsItWas)
+{
+    const QByteArray original = smallDeck();
+    TestPresentation p;
+    ASSERT_EQ(S_OK, readBytes(p, original));
+    const QByteArray saved = savedBytes(p, 0xFFF00002);
+    const auto before = opc::Package::fromBytes(original), after = opc::Package::fromBytes(saved);
+    ASSERT_TRUE(after);
+    for (const char *part : { "sign.bin", "ppt/macros.bin", "ppt/odd/thing.bin", "ppt/odd/deep.bin", "ppt/odd/other.bin",
+             "ppt/s1.xml", "ppt/s2.xml", "ppt/layout.xml", "ppt/master.xml" }) {
+        EXPECT_EQ(before->read(part), after->read(part)) << part;
+        EXPECT_EQ(before->contentType(part), after->contentType(part)) << part;
+    }
+    EXPECT_EQ("deep", related(*after, "ppt/odd/thing.bin", "more"));
+    const QByteArray main = related(*after, {}, "officeDocument");
+    EXPECT_TRUE(main.contains("id=\"2147138269\"")) << "others may know the slide by its number";
+    EXPECT_TRUE(main.contains("cy=\"6858123\"")) << "lengths finer than ours";
+
+    TestPresentation again;
+    ASSERT_EQ(S_OK, readBytes(again, saved));
+    EXPECT_EQ("", difference(saved, savedBytes(again, 0xFFF00002)));
+}
+
+TEST(DeckWriter, theFormatDecidesAboutMacros)
+{
+    TestPresentation p;
+    ASSERT_EQ(S_OK, readBytes(p, smallDeck()));
+    const struct { uint32_t format; const char *type; bool macros; } cases[] = {
+        { 0xFFF00001, "presentationml.presentation.main+xml", false },
+        { 0xFFF00003, "presentationml.template.main+xml", false },
+        { 0xFFF00005, "presentationml.slideshow.main+xml", false },
+        { 0xFFF00002, "presentation.macroEnabled.main+xml", true },
+        { 0xFFF00004, "template.macroEnabled.main+xml", true },
+        { 0xFFF00006, "slideshow.macroEnabled.main+xml", true },
+    };
+    for (const auto &c : cases) {
+        const auto package = opc::Package::fromBytes(savedBytes(p, c.format));
+        const opc::Relationship *main = package->relationships({}).first("officeDocument");
+        EXPECT_TRUE(package->contentType(main->target).endsWith(QLatin1String(c.type))) << c.type;
+        EXPECT_EQ(c.macros, !related(*package, main->target, "vbaProject").isEmpty()) << c.type;
+    }
+}
+
+TEST(DeckWriter, nothingLeadsToWhatWasDeleted)
+{
+    TestPresentation p;
+    ASSERT_EQ(S_OK, readBytes(p, smallDeck()));
+    VynShapeTree *tree = p->slides()->item(0)->getShapeTree();
+    tree->removeChild(tree->childAt(1));
+    p->slides()->remove(p->slides()->item(1));
+    const auto package = opc::Package::fromBytes(savedBytes(p));
+    const QString main = package->relationships({}).first("officeDocument")->target;
+    const QString slide = package->relationships(main).first("slide")->target;
+    const QByteArray markup = package->read(slide);
+    EXPECT_TRUE(markup.contains("spTgt spid=\"2\"")) << "the other effect stays";
+    EXPECT_FALSE(markup.contains("spid=\"3\""));
+    EXPECT_FALSE(markup.contains("bldLst"));
+    EXPECT_FALSE(markup.contains("hlinkClick"));
+    EXPECT_FALSE(package->relationships(slide).first("slide"));
+    EXPECT_EQ("other", related(*package, slide, "unheardOf")) << "of a slide that changed, too";
+}
+
+TEST(DeckWriter, keepsPropertiesTagsAndPasswords)
+{
+    TestPresentation p, again, locked;
+    ASSERT_EQ(S_OK, readBytes(p, smallDeck()));
+    setDocumentProperty(p->documentProperties(BuiltinProperties), PropTitle, KVariant(QStringLiteral("A <title>")));
+    const KVariant date = KVariant::fromDate(43000.5);
+    setDocumentProperty(p->documentProperties(BuiltinProperties), PropCreated, date);
+    IKDocumentProperties *custom = p->documentProperties(CustomProperties);
+    const std::pair<const WCHAR *, KVariant> values[] = { { u"text", KVariant(QStringLiteral("x & y")) },
+        { u"number", KVariant(-5) }, { u"real", KVariant(0.1) }, { u"truth", KVariant(true) }, { u"date", date } };
+    for (const auto &[name, value] : values)
+        custom->Add(name, value);
+    tv_stdptr<IKTags> tags;
+    p->slides()->item(1)->getTags(tags.put(), true);
+    tags->setValue("KEY", "\"value\"");
+    p->slides()->item(1)->setHidden(true);
+    tv_stdptr<IUnknown> holder;
+    p->getCryptDocument(holder.put());
+    const auto passwords = holder.query<IKDocumentPasswords>();
+    passwords->setModifyPassword("écrire");
+    ASSERT_EQ(S_OK, readBytes(again, savedBytes(p)));
+
+    EXPECT_EQ("A <title>", documentProperty(again->documentProperties(BuiltinProperties), PropTitle).toQString());
+    EXPECT_EQ(date.date, documentProperty(again->documentProperties(BuiltinProperties), PropCreated).date);
+    for (const auto &[name, value] : values) {
+        KVariant found;
+        IKDocumentProperties *properties = again->documentProperties(CustomProperties);
+        properties->GetValue(properties->Find(name), &found);
+        EXPECT_EQ(value.vt, found.vt) << toQString(name).toStdString();
+        EXPECT_EQ(value.toQString(), found.toQString()) << toQString(name).toStdString();
+    }
+    tags = nullptr;
+    ASSERT_EQ(S_OK, again->slides()->item(1)->getTags(tags.put(), false));
+    EXPECT_EQ("\"value\"", tags->value("KEY"));
+    EXPECT_FALSE(again->slides()->item(0)->isHidden());
+    EXPECT_TRUE(again->slides()->item(1)->isHidden());
+    again->getCryptDocument(holder.put());
+    EXPECT_TRUE(holder.query<IKDocumentPasswords>()->isModifyPassword("écrire"));
+    EXPECT_FALSE(holder.query<IKDocumentPasswords>()->isModifyPassword("lire"));
+
+    passwords->setOpenPassword("secret");
+    const QByteArray bytes = savedBytes(p);
+    EXPECT_EQ(IoPasswordNeeded, readBytes(locked, bytes));
+}
+
+TEST(DeckWriter, samplesSurviveSavingAndEditing)
+{
+    const QDir folder(qEnvironmentVariable("VYN_SAMPLES") + "/pptx");
+    if (!folder.exists())
+        GTEST_SKIP();
+    unsigned seed = 0;
+    for (const QString &name : folder.entryList({ "*.ppt?" }, QDir::Files)) {
+        TestPresentation p, again;
+        ASSERT_EQ(S_OK, readFile(p, folder.filePath(name)));
+        RandomEdits::forgetOrigins(p.document.get()); // all through the codec
+        const QByteArray saved = savedBytes(p);
+        ASSERT_EQ(S_OK, readBytes(again, saved)) << name.toStdString();
+        RandomEdits::forgetOrigins(again.document.get());
+        EXPECT_EQ("", difference(saved, savedBytes(again))) << name.toStdString();
+
+        RandomEdits edits(p.document.get(), p.tool.get(), ++seed);
+        EXPECT_EQ("", edits.run(10)) << name.toStdString();
+        EXPECT_FALSE(savedBytes(p).isNull()) << name.toStdString();
+        EXPECT_EQ("", edits.undoAll()) << name.toStdString();
+        EXPECT_EQ("", difference(saved, savedBytes(p))) << name.toStdString() << ", after edits with seed " << seed;
+    }
+}

@@ -1,0 +1,12 @@
+#pragma once
+#include <functional>
+
+#include <QByteArray>
+
+namespace pptxrw {
+
+/// The timing of a slide (p:timing) without the effects of shapes that are gone: other programs refuse slides whose
+/// animation names missing shapes. Null when nothing is left of it.
+QByteArray withoutMissingTargets(const QByteArray &timing, const std::function<bool(unsigned shapeId)> &isThere);
+
+}
