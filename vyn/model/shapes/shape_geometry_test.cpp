@@ -1,3 +1,6 @@
+#include "core/drawing/dynamic_shape_factory.h"
+#include "core/text/text_format.h"
+#include "core/text/text_ids.h"
 #include "vyn/model/shapes/shape_geometry.h"
 
 #include "core/drawing/group_shape.h"
@@ -90,4 +93,24 @@ TEST(Layouts, NamesStayDifferent)
         EXPECT_EQ(names.last(), QLatin1String(test.after));
         EXPECT_EQ(layoutNames(master), QStringList(names.last()));
     }
+}
+
+TEST(ShapeCreation, newFormsHaveTheirTextInTheMiddleAndTextBoxesFollowTheirs)
+{
+    TestPresentation p;
+    VynShapeTree *tree = p.addSlide(p.addLayout(p.addMaster()))->getShapeTree();
+    const std::unique_ptr<drawing::KDynamicShapeFactory> factory(tree->createDynamicShapeFactory());
+    drawing::AbstractShape *form = factory->createNormalShape(drawing::ShapeRect, true);
+    AbstractTextStream *text = form->makeTextFrame()->ensureTextStream();
+    text->InsertTextEx(0, 0, u"x", 1, nullptr, 0);
+    zbase::tv_stdptr<IKTextPara> para;
+    const TxBeanGCPRange first { 0, 1 };
+    int alignment = 0;
+    ASSERT_EQ(text->GetTextParas(&first, 0, para.put()), S_OK);
+    EXPECT_EQ(para->GetAlignment(&alignment), S_OK);
+    EXPECT_EQ(alignment, TxAlignCenter);
+    EXPECT_EQ(form->textFrame()->textAnchorType(), drawing::TextAnchoringType::Middle);
+
+    drawing::AbstractShape *box = factory->createTextBox(drawing::ShapeRect, true, false);
+    EXPECT_EQ(box->textFrame()->autoFit(), drawing::TextAutoFit::ShapeToText);
 }

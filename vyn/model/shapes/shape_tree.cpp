@@ -8,6 +8,7 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_creation.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
@@ -59,6 +60,11 @@ Shape *VynShapeTree::place(Shape *shape, int index)
         shape->AdviseClientAnchor(anchor.get());
     }
     return adopt(this, shape, index);
+}
+
+drawing::KDynamicShapeFactory *VynShapeTree::createDynamicShapeFactory()
+{
+    return new VynDynamicShapeCreatorFactory(this);
 }
 
 AbstractShape *VynShapeTree::_createIndividualShape(int, int index)

@@ -25,6 +25,7 @@ public:
     ~VynShapeTree() override;
     int getModelType() const override { return ModelType::ShapeTree; }
     drawing::ShapeTreeApiFactory *getApiFactory() override;
+    drawing::KDynamicShapeFactory *createDynamicShapeFactory() override;
     drawing::AbstractShape *_createIndividualShape(int type, int index) override;
     drawing::GroupShape *_createGroupShape(int index) override;
     drawing::BackgroundShape *getBackground(int which) override;

@@ -41,13 +41,12 @@ HRESULT KVynSlideSelectionUIL::addTextBox(int x, int y)
     {
         KTransToolGuard step(
             control->getTransactionTool(), zrt::kCachedTr("zav_dguil", "Insert Text Box", "DgUil_ZAV_Cmd_AddTextbox"));
-        drawing::KDefaultDynamicShapeFactory factory(shapes->getShapeTree());
-        box = factory.createTextBox(drawing::ShapeRect, true, false);
+        const std::unique_ptr<drawing::KDynamicShapeFactory> factory(
+            shapes->getShapeTree()->createDynamicShapeFactory());
+        box = factory->createTextBox(drawing::ShapeRect, true, false);
         if (!box)
             return E_FAIL;
         const double width = defaultTextBoxExtent(control->slideLayer()->getSlide(), true);
-        if (drawing::AbstractTextFrame *text = box->makeTextFrame() ? box->textFrame() : nullptr)
-            text->setTextWrap(drawing::TextWrapEnum::Square);
         drawing::ShapeVisual *visual = shapes->visualOf(box);
         visual->setAnchorRect(QRectF(x, y, width, 400));
         visual->autoFitText();

@@ -1,0 +1,13 @@
+#pragma once
+#include "core/drawing/dynamic_shape_factory.h"
+
+/// What new shapes on slides look like, unless the theme says: text in the middle of forms, and text boxes as high as
+/// their text.
+class VynDynamicShapeCreatorFactory : public drawing::KDefaultDynamicShapeFactory {
+public:
+    using KDefaultDynamicShapeFactory::KDefaultDynamicShapeFactory;
+
+    drawing::ThemeDefObject *makeShapeDefObj() override;
+    drawing::ThemeDefObject *makeLineTextDefObj() override;
+    drawing::ThemeDefObject *makeTextBoxDefObj() override;
+};
