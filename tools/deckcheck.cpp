@@ -4,7 +4,6 @@
 #include "core/base/stream.h"
 #include "core/markup/filter_service.h"
 #include "core/markup/package.h"
-#include "core/paint/painter_ext.h"
 #include "core/runtime/log.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/testsupport/edits/random_edits.h"
@@ -151,14 +150,8 @@ QImage Deck::paint(int index, int width)
     if (!m_pictures)
         m_pictures = std::make_unique<SlideImgGenerator>(m_document.document.get(), ImageView);
     const QSizeF page = getSlideSizeF(m_document.document.get());
-    zpt::ImagePainter painter(width, std::max(1, qRound(width * page.height() / page.width())), 1,
-        QImage::Format_ARGB32_Premultiplied, 0xFFFFFFFF);
-    painter.setupPageCoordinate();
-    const double zoom = width * 15.0 / page.width();
-    painter.scale(zoom, zoom);
-    m_pictures->paint(&painter, m_document->slides()->item(index), { QPointF(), page });
-    painter.end();
-    return painter.image();
+    const QSize pixels(width, std::max(1, qRound(width * page.height() / page.width())));
+    return paintSlide(m_pictures.get(), m_document->slides()->item(index), pixels);
 }
 
 constexpr char kUsage[] =

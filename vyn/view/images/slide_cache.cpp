@@ -140,17 +140,9 @@ void KPresCache::DrawOneSlideVisualToCache(ISlideBase *slide, const QSize &pixel
         generator = std::make_unique<SlideImgGenerator>(
             m_presentation->documentLayer(), slide->isMasterKind() ? MasterThumbnailsView : ThumbnailsView);
     }
-    const QSizeF page = getSlideSizeF(m_presentation);
-    zpt::ImagePainter painter(pixels.width(), pixels.height(), 1, QImage::Format_RGB32, 0xFFFFFFFF);
-    painter.setupPageCoordinate();
-    // 15 twips are a pixel at 96 dots per inch, those of the picture.
-    painter.scale(pixels.width() * 15 / page.width(), pixels.height() * 15 / page.height());
-    generator->paint(&painter, slide, { QPointF(), page });
-    painter.end();
-
     const int id = idOf(slide);
     dropSlideEntry(id);
-    m_pictures.insert(id, GetBitmapMgr()->add(this, id, painter.image()));
+    m_pictures.insert(id, GetBitmapMgr()->add(this, id, paintSlide(generator.get(), slide, pixels)));
 }
 
 void KPresCache::markStale(int slideId, bool withFollowers)

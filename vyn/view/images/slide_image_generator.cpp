@@ -4,9 +4,11 @@
 #include "core/layer/document.h"
 #include "core/paint/painter_ext.h"
 #include "vyn/model/document/document_layer.h"
+#include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/view/controls/document_control.h"
+#include "vyn/view/panes/pane_lookups.h"
 #include "vyn/view/visuals/slide_visual.h"
 
 IKDocument *VynSlideImgGeneratorControl::getDocument()
@@ -73,4 +75,22 @@ void SlideImgGenerator::paint(
     visual->paint(painter, environment);
     if (!slide->isMasterKind())
         layer->destroyDataOfView(m_context);
+}
+
+QImage paintSlide(SlideImgGenerator *generator, ISlideBase *slide, const QSize &pixels)
+{
+    constexpr double TwipsOfPixel = 15; // at the 96 dots per inch of a picture
+    const QSizeF page = getSlideSizeF(slide->getPresentation());
+    zpt::ImagePainter painter(pixels.width(), pixels.height(), 1, QImage::Format_RGB32, 0xFFFFFFFF);
+    painter.setupPageCoordinate();
+    painter.scale(pixels.width() * TwipsOfPixel / page.width(), pixels.height() * TwipsOfPixel / page.height());
+    generator->paint(&painter, slide, { QPointF(), page });
+    painter.end();
+    return painter.image();
+}
+
+QImage paintSlide(ISlideBase *slide, const QSize &pixels, int view)
+{
+    SlideImgGenerator generator(slide->getPresentation()->documentLayer(), view);
+    return paintSlide(&generator, slide, pixels);
 }

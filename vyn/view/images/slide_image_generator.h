@@ -4,6 +4,7 @@
 #include "core/layer/input.h"
 #include "core/layer/off_screen.h"
 
+#include <QImage>
 #include <QRectF>
 
 class VynDocumentLayer;
@@ -47,6 +48,10 @@ private:
     VynDocumentLayer *m_document;
     AbstractContext *m_context;
 };
+
+/// One slide in a picture of that size.
+QImage paintSlide(SlideImgGenerator *generator, ISlideBase *slide, const QSize &pixels);
+QImage paintSlide(ISlideBase *slide, const QSize &pixels, int view = ThumbnailsView);
 
 /// Registers how a document is shown that no pane shows. Called when the program starts.
 void registerOffScreenDocuments();

@@ -1,0 +1,60 @@
+#include "vyn/view/images/design_cache.h"
+
+#include "core/paint/painter_ext.h"
+#include "core/paint/variant_image.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/view/images/slide_image_generator.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+HRESULT KDesignsCache::AddDesign(ISlideBase *page, const QString &name, int key, const QSize &pixels)
+{
+    if (!page || pixels.isEmpty())
+        return E_INVALIDARG;
+    if (m_pictures.contains({ name, key }))
+        return S_FALSE;
+    // Only the design: prompts would be too small to read.
+    m_pictures.insert({ name, key }, paintSlide(page, pixels, ThumbnailsView));
+    return S_OK;
+}
+
+HRESULT KDesignsCache::AddImage(const zpt::VariantImage &image, const QString &name, int key)
+{
+    constexpr int Largest = 180;
+    QSize size(image.orgWidth(), image.orgHeight());
+    if (image.isNull() || size.isEmpty())
+        return E_INVALIDARG;
+    if (size.width() > Largest || size.height() > Largest)
+        size.scale(Largest, Largest, Qt::KeepAspectRatio);
+    m_pictures.insert({ name, key }, image.toImage(size).scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+    return S_OK;
+}
+
+HRESULT KDesignsCache::DrawPicture(
+    zpt::PainterExt *painter, const QString &name, int key, const QRectF &rect, bool inColor) const
+{
+    QImage picture = m_pictures.value({ name, key });
+    if (picture.isNull())
+        return E_FAIL;
+    if (!inColor)
+        picture = picture.convertToFormat(QImage::Format_Grayscale8);
+    QRectF target(QPointF(), QSizeF(picture.size()).scaled(rect.size(), Qt::KeepAspectRatio));
+    target.moveCenter(rect.center());
+    const zpt::GraphicsStorer state(painter->painter());
+    painter->setRenderHint(QPainter::SmoothPixmapTransform);
+    painter->drawImage(target, picture);
+    return S_OK;
+}
+
+HRESULT KDesignsCache::SaveImage(const QString &name, int key, const QString &path) const
+{
+    const QImage picture = m_pictures.value({ name, key });
+    QString file = path;
+    if (path.endsWith(QLatin1Char('/'))) {
+        QDir().mkpath(path);
+        file += QFileInfo(name).baseName() + QStringLiteral(".png");
+    }
+    return !picture.isNull() && picture.save(file, "PNG") ? S_OK : E_FAIL;
+}
