@@ -6,10 +6,14 @@
 
 #include <QBuffer>
 #include <QCache>
+#include <QCoreApplication>
+#include <QHash>
 #include <QImageReader>
 #include <QImageWriter>
 #include <QMutex>
 #include <QSvgRenderer>
+#include <QThread>
+#include <QThreadPool>
 
 #include <cmath>
 #include <mutex>
@@ -91,6 +95,19 @@ int levelFor(const QSize &size, const QSize &wanted)
 
 }
 
+static thread_local PictureHurry *hurry = nullptr;
+
+/// Few: some formats need the memory of the whole picture even for a small version.
+static QThreadPool &backgroundDecoders()
+{
+    static auto *pool = [] {
+        auto *threads = new QThreadPool(QCoreApplication::instance()); // which waits for it
+        threads->setMaxThreadCount(qBound(1, QThread::idealThreadCount() / 2, 3));
+        return threads;
+    }();
+    return *pool;
+}
+
 /// What all copies of a picture share. The header is read on the first question, by whichever thread asks.
 class VariantImageData : public QSharedData {
 public:
@@ -140,14 +157,46 @@ public:
         while (pixels(atLevel(f.size, level)) > MostPixelsInMemory)
             ++level;
         QImage image = cache().find({ m_id, level });
-        if (image.isNull() && !m_damaged) {
-            image = read(atLevel(f.size, level));
-            if (image.isNull())
-                m_damaged = true;
-            else
-                cache().insert({ m_id, level }, image);
+        if (image.isNull() && hurry && !m_damaged) {
+            for (int smaller = level + 1; image.isNull() && smaller <= MostLevels; ++smaller)
+                image = cache().find({ m_id, smaller });
+            if (!image.isNull() || hurry->m_unknown == PictureHurry::LeaveOut) {
+                hurry->m_complete = false;
+                decodeLater(level);
+                return image;
+            }
         }
+        return image.isNull() ? decodeLevel(level) : image;
+    }
+
+    QImage decodeLevel(int level) const
+    {
+        const QImage image = m_damaged ? QImage() : read(atLevel(facts().size, level));
+        if (image.isNull())
+            m_damaged = true;
+        else
+            cache().insert({ m_id, level }, image);
         return image;
+    }
+
+    /// The picture lives until it is decoded.
+    void decodeLater(int level) const
+    {
+        // Of the window thread, as all that is in it.
+        static QHash<PixelCache::Key, QVector<std::function<void()>>> waiting;
+        const PixelCache::Key key(m_id, level);
+        const bool atWork = waiting.contains(key);
+        waiting[key].append(hurry->m_ready);
+        if (atWork)
+            return;
+        const QExplicitlySharedDataPointer<const VariantImageData> self(this);
+        backgroundDecoders().start([self, level, key] {
+            self->decodeLevel(level);
+            QMetaObject::invokeMethod(QCoreApplication::instance(), [key] {
+                for (const std::function<void()> &ready : waiting.take(key))
+                    ready();
+            });
+        });
     }
 
     QImage frame(int n) const
@@ -548,6 +597,18 @@ bool VariantImage::isSame(const VariantImage &other) const
 void VariantImage::clearCache()
 {
     cache().clear();
+}
+
+PictureHurry::PictureHurry(Unknown unknown, std::function<void()> ready)
+    : m_unknown(unknown)
+    , m_ready(std::move(ready))
+    , m_outer(std::exchange(hurry, this))
+{
+}
+
+PictureHurry::~PictureHurry()
+{
+    hurry = m_outer;
 }
 
 }

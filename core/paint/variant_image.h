@@ -7,6 +7,7 @@
 #include <QSharedDataPointer>
 
 #include <atomic>
+#include <functional>
 
 class QIODevice;
 
@@ -127,6 +128,29 @@ public:
 private:
     bool isSame(const VariantImage &other) const;
     QExplicitlySharedDataPointer<VariantImageData> d;
+};
+
+/// Keeps views fluent that show large photos. As long as it lives, pictures that this thread paints are taken from smaller
+/// versions if only those are at hand. The right ones are decoded in the background; then `ready` is called on the window
+/// thread, for each of them.
+class PictureHurry {
+public:
+    enum Unknown { Decode, LeaveOut }; ///< pictures of which there is no version yet
+
+    PictureHurry(Unknown unknown, std::function<void()> ready);
+    ~PictureHurry();
+    PictureHurry(const PictureHurry &) = delete;
+    PictureHurry &operator=(const PictureHurry &) = delete;
+
+    /// Everything was painted as it should be.
+    bool isComplete() const { return m_complete; }
+
+private:
+    friend class VariantImageData;
+    const Unknown m_unknown;
+    const std::function<void()> m_ready;
+    bool m_complete = true;
+    PictureHurry *const m_outer;
 };
 
 }

@@ -2,6 +2,8 @@
 #include "core/paint/variant_image.h"
 
 #include <QBuffer>
+#include <QCoreApplication>
+#include <QThread>
 #include <QtEndian>
 
 #include <gtest/gtest.h>
@@ -83,6 +85,27 @@ TEST(VariantImage, smallTargetsDecodeSmallVersions)
     EXPECT_GE(small.width(), 100);
     EXPECT_LT(small.width(), 300);
     EXPECT_EQ(4000, picture.toImage().width());
+}
+
+TEST(VariantImage, inAHurryTheSmallVersionDoesUntilTheRightOneIsThere)
+{
+    const VariantImage photo = VariantImage::fromRawData(encoded(twoHalves(640, 480), "JPEG"));
+    int ready = 0;
+    {
+        const PictureHurry hurry(PictureHurry::Decode, [&] { ++ready; });
+        EXPECT_EQ(photo.toImage({ 100, 75 }).width(), 160) << "nothing is there yet, so people have to wait";
+        EXPECT_TRUE(hurry.isComplete());
+        EXPECT_EQ(photo.toImage({ 640, 480 }).width(), 160);
+        EXPECT_EQ(photo.toImage({ 640, 480 }).width(), 160);
+        EXPECT_FALSE(hurry.isComplete());
+    }
+    for (int i = 0; i < 500 && !ready; ++i) {
+        QThread::msleep(10);
+        QCoreApplication::processEvents();
+    }
+    EXPECT_GT(ready, 0);
+    const PictureHurry hurry(PictureHurry::LeaveOut, [] {});
+    EXPECT_EQ(photo.toImage({ 640, 480 }).width(), 640);
 }
 
 TEST(VariantImage, badInputIsRefusedPolitely)

@@ -2,6 +2,7 @@
 
 #include "core/app/style/style.h"
 #include "core/paint/painter_ext.h"
+#include "core/paint/variant_image.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/slide_base.h"
@@ -131,18 +132,29 @@ KPresCache::Quality KPresCache::DrawOneSlideVisual(
     return HasSlideCache(slide, target.size());
 }
 
-void KPresCache::DrawOneSlideVisualToCache(ISlideBase *slide, const QSize &pixels)
+bool KPresCache::DrawOneSlideVisualToCache(ISlideBase *slide, const QSize &pixels, const std::function<void()> &ready)
 {
     if (pixels.isEmpty())
-        return;
+        return true;
     std::unique_ptr<SlideImgGenerator> &generator = m_generators[slide->isMasterKind()];
     if (!generator) {
         generator = std::make_unique<SlideImgGenerator>(
             m_presentation->documentLayer(), slide->isMasterKind() ? MasterThumbnailsView : ThumbnailsView);
     }
+    std::unique_ptr<zpt::PictureHurry> hurry;
+    if (ready)
+        hurry = std::make_unique<zpt::PictureHurry>(zpt::PictureHurry::LeaveOut, ready);
+    const QImage image = paintSlide(generator.get(), slide, pixels);
+    const bool complete = !hurry || hurry->isComplete();
     const int id = idOf(slide);
+    // What there was before is better than a slide with holes, unless it was nothing.
+    if (!complete && m_pictures.contains(id))
+        return false;
     dropSlideEntry(id);
-    m_pictures.insert(id, GetBitmapMgr()->add(this, id, paintSlide(generator.get(), slide, pixels)));
+    const KBitmap4CacheMgr::Place place = GetBitmapMgr()->add(this, id, image);
+    place->stale = !complete;
+    m_pictures.insert(id, place);
+    return complete;
 }
 
 void KPresCache::markStale(int slideId, bool withFollowers)

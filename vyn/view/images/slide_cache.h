@@ -6,6 +6,7 @@
 #include <QImage>
 #include <QRect>
 
+#include <functional>
 #include <list>
 #include <memory>
 
@@ -61,8 +62,9 @@ public:
     Quality HasSlideCache(ISlideBase *slide, const QSize &pixels);
     /// Draws what there is, in device pixels; a rounded slide has the corners of the theme.
     Quality DrawOneSlideVisual(zpt::PainterExt *painter, ISlideBase *slide, const QRect &target, bool rounded);
-    /// Paints the slide anew.
-    void DrawOneSlideVisualToCache(ISlideBase *slide, const QSize &pixels);
+    /// Paints the slide anew. False: photos are missing that take long; `ready` is called as soon as they are there,
+    /// and then it is worth another try.
+    bool DrawOneSlideVisualToCache(ISlideBase *slide, const QSize &pixels, const std::function<void()> &ready = {});
 
     /// Pictures of slides that changed stay until there are new ones. Followers of a layout or master change with it.
     void markStale(int slideId, bool withFollowers = false);

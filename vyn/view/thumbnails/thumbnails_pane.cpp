@@ -2,11 +2,13 @@
 
 #include "core/layer/hit_test.h"
 #include "core/layer/input.h"
+#include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/view/controls/core_view_services.h"
 #include "vyn/view/images/slide_cache.h"
 #include "vyn/view/painting/slide_frame.h"
 #include "vyn/view/painting/slide_painting.h"
@@ -153,12 +155,20 @@ HRESULT KThumbnailsPaneBase::OnPaneUpdate(PaneChange kind, unsigned, const Slide
 
 // ------------------------------------------------------------------------------------------------------------ pictures
 
+static int idOf(ISlideBase *slide)
+{
+    int id = 0;
+    slide->getSlideId(&id);
+    return id;
+}
+
 int KThumbnailsPaneBase::missingPicture() const
 {
     KPresCache *cache = KPresCache::GetInstance(m_presentation);
     const auto isMissing = [&](int index) {
         ISlideBase *slide = m_array.isItemVisible(index) ? m_slides->slideAt(index) : nullptr;
-        return slide && cache->HasSlideCache(slide, deviceRect(index).size() * m_pixelRatio) != KPresCache::Good;
+        return slide && !m_waiting->count(idOf(slide))
+            && cache->HasSlideCache(slide, deviceRect(index).size() * m_pixelRatio) != KPresCache::Good;
     };
     // People look at the one that they work on.
     const int shown = m_slides->shownIndex();
@@ -179,8 +189,17 @@ HRESULT KThumbnailsPaneBase::LoadPendingPreviews(KCoordService *, QRect *dirty, 
     if (!*loaded)
         return S_OK;
     *dirty = deviceRect(index);
-    KPresCache::GetInstance(m_presentation)
-        ->DrawOneSlideVisualToCache(m_slides->slideAt(index), dirty->size() * m_pixelRatio);
+    ISlideBase *slide = m_slides->slideAt(index);
+    const int id = idOf(slide);
+    const auto ready = [id, life = std::weak_ptr<std::set<int>>(m_waiting), this] {
+        if (const auto waiting = life.lock()) {
+            waiting->erase(id);
+            invalidate();
+        }
+    };
+    const QSize pixels = dirty->size() * m_pixelRatio;
+    if (!KPresCache::GetInstance(m_presentation)->DrawOneSlideVisualToCache(slide, pixels, ready))
+        m_waiting->insert(id);
     *more = missingPicture() >= 0;
     return S_OK;
 }
@@ -225,8 +244,7 @@ void KThumbnailsPaneBase::paintItem(zpt::PainterExt *painter, int index, bool se
     PaintDecorations(painter, index, rect, selected);
 }
 
-void KThumbnailsPaneBase::PaintDecorations(
-    zpt::PainterExt *painter, int index, const QRect &thumbnail, bool selected)
+void KThumbnailsPaneBase::PaintDecorations(zpt::PainterExt *painter, int index, const QRect &thumbnail, bool selected)
 {
     drawThumbnailSlideNumber(painter, NumberRect(thumbnail), m_slides->firstSlideNumber() + index,
         getThumbnailColor(selected ? SelectedNumberColor : NumberColor));

@@ -6,6 +6,8 @@
 
 #include <QLine>
 
+#include <set>
+
 struct IKSectionsStateInfo;
 
 /// Paints nothing but pictures that exist already: a slide without one is a white page until there is time to make it,
@@ -76,4 +78,6 @@ private:
     const KCoordService *m_coord = nullptr; ///< the agent's, since the first layout
     KRectArray::Range m_visible;
     double m_pixelRatio = 1; ///< of the screen
+    /// Slides whose photos are being decoded, by id. Shared so that decoders can tell whether the pane still lives.
+    std::shared_ptr<std::set<int>> m_waiting = std::make_shared<std::set<int>>();
 };

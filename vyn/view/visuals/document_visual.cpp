@@ -6,6 +6,7 @@
 #include "core/layer/model.h"
 #include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
+#include "core/paint/variant_image.h"
 #include "core/runtime/log.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/document_selection.h"
@@ -214,6 +215,10 @@ HRESULT VynDocumentVisual::paint(zpt::PainterExt *painter, const KDrawingEnvPara
     }
     resetTextFilter();
     const PerfProxy::KEnvState measured("drawpage");
+    const zpt::PictureHurry hurry(zpt::PictureHurry::Decode, [life = std::weak_ptr<int>(m_life), pane = m_pane] {
+        if (!life.expired())
+            pane->view()->InvalidateRect(nullptr);
+    });
     const HRESULT result = slide->paint(painter, environment);
     drawGridAndGuides(painter);
     return result;

@@ -3,6 +3,8 @@
 #include "core/base/ptr.h"
 #include "core/layer/visual.h"
 
+#include <memory>
+
 class IPaneHost;
 class SlideLayer;
 class SlideVisual;
@@ -84,4 +86,6 @@ private:
     void paintNotesBackground(zpt::PainterExt *painter);
     void paintNotesPrompt(zpt::PainterExt *painter);
     void resetTextFilter() const;
+
+    const std::shared_ptr<int> m_life = std::make_shared<int>(0); ///< for those who answer later
 };
