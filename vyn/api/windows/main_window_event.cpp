@@ -1,12 +1,18 @@
 #include "vyn/api/windows/main_window_event.h"
 
+#include "core/base/notify_records.h"
 #include "core/layer/uil_global.h"
 #include "core/runtime/exec_guard.h"
+#include "vyn/api/application/application.h"
 #include "vyn/api/interfaces/document_window.h"
+#include "vyn/api/presentation/opening/open.h"
+#include "vyn/api/presentation/presentation.h"
+#include "vyn/api/presentation/presentations.h"
 #include "vyn/api/windows/document/document_window.h"
 #include "vyn/api/windows/main_window.h"
 #include "vyn/api/windows/panes/pane.h"
 #include "vyn/api/windows/window_tools.h"
+#include "vyn/io/filters/file_types.h"
 
 #include <algorithm>
 
@@ -214,8 +220,34 @@ HRESULT KVMainWindowEvent::GetTargetType(const GUID *, ULONG *type)
     return S_OK;
 }
 
+/// One that can't be opened doesn't stop the others; the user has been told.
+HRESULT KVMainWindowEvent::openFiles(const QStringList &paths)
+{
+    KVApplication *application = KVApplication::getInstance();
+    if (!application->presentations())
+        return E_UNEXPECTED;
+    VynOpenArgs args;
+    args.targetWindow = m_window;
+    for (const QString &path : paths) {
+        zbase::tv_stdptr<KVPresentation> opened;
+        if (path.isEmpty())
+            application->NewDocument({ 0, true, m_window }, nullptr);
+        else if (FAILED(application->presentations()->openFile(path, args, opened.put())) || !opened)
+            continue;
+        // Files of shows are opened to be shown.
+        if (!path.isEmpty()
+            && (opened->format() == FormatPps || opened->format() == FormatPpsx || opened->format() == FormatPpsm)) {
+            zavVynMainWinDelayShowPpsNotify show(m_window, static_cast<vynoldapi::_Presentation *>(opened.get()));
+            m_window->FireCoreNotify(&show);
+        }
+    }
+    return S_OK;
+}
+
 HRESULT KVMainWindowEvent::OnEvent(ULONG code, ZVALUE a, ZVALUE b)
 {
+    if (code == OpenFilesEvent && a)
+        return openFiles(*reinterpret_cast<const QStringList *>(a));
     const Context context = this->context();
     if (!context.window)
         return HRESULT(a);

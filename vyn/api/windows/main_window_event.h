@@ -39,6 +39,9 @@ private:
     bool m_enabled = false;
 };
 
+/// Files to open in the window: a const QStringList. An empty name makes a new document.
+constexpr ULONG OpenFilesEvent = 801;
+
 /// Where all commands of a main window arrive. It offers each to filters, the active pane, the commands of the page
 /// that the window shows, those of the document window and its own; the first that takes it ends the way.
 class KVMainWindowEvent : public IActionTarget, public IGeneralEvent {
@@ -71,6 +74,7 @@ private:
     };
     Context context() const;
     std::vector<ICommandDispatcherEx *> dispatchers(const Context &context) const;
+    HRESULT openFiles(const QStringList &paths);
     HRESULT runInStage(ULONG id, const std::function<HRESULT()> &run);
 
     KVMainWindow *m_window = nullptr;

@@ -3,6 +3,7 @@
 #include "core/layer/hit_dispatcher.h"
 #include "vyn/interaction/control/pane_interaction.h"
 #include "vyn/interaction/control/preview_and_wheel.h"
+#include "vyn/interaction/drag/slide_drag.h"
 #include "vyn/interaction/selection/editing_pane_mouse.h"
 #include "vyn/interaction/selection/highlight.h"
 #include "vyn/interaction/selection/keyboard_selection.h"
@@ -59,6 +60,17 @@ void bindCursors(KVynUilControl *control)
     }
 }
 
+void bindSlideDrag(KVynUilControl *control)
+{
+    zbase::tv_stdptr<IKHitDispatcher> dispatcher;
+    control->GetInterface(iidOf<IKHitDispatcher>(), dispatcher.putVoid());
+    const auto drag = zbase::adoptPtr<IKMouseLocalUil>(zbase::KComObject<KVynSlideDrag>::create(control));
+    for (const uint32_t keys : { 0u, HitWithShift, HitWithCtrl }) {
+        if (dispatcher)
+            dispatcher->bindHintHandler(hitCode(HitSlide, PaneHit::OnSlide) | keys, drag.get());
+    }
+}
+
 HRESULT installSlideCreator(LayerUilControl *control)
 {
     const auto creator = make<KVynSlideCreator>(static_cast<KVynUilControl *>(control));
@@ -77,6 +89,8 @@ LayerUilControl *createPaneUil(int paneKind, VynAbstractDocumentControl *documen
 
     auto *members = zbase::KComObject<KVynHandlerCombination>::create(control.get());
     const auto chain = zbase::adoptPtr<IKMsgHandler>(members);
+    if (paneKind == ThumbnailsView || paneKind == SorterView)
+        bindSlideDrag(control.get());
     switch (paneKind) {
     case ThumbnailsView:
     case SorterView:

@@ -24,7 +24,7 @@ HRESULT KVynMousewheelHandler::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shif
     if (shift & CtrlKey)
         zoom(event == MouseWheelForward);
     else
-        scroll(shift & ShiftKey, event == MouseWheelBack);
+        scrollPane(m_host, shift & ShiftKey, event == MouseWheelBack);
     return S_OK;
 }
 
@@ -58,14 +58,14 @@ void KVynMousewheelHandler::zoom(bool in)
         m_host.pane->SetZoomPercent(next);
 }
 
-void KVynMousewheelHandler::scroll(bool sideways, bool forward)
+void scrollPane(const UilHostBinding &host, bool sideways, bool forward)
 {
-    IKScrollBar *bar = sideways ? m_host.view->GetFirstScrollBar() : m_host.view->GetSecondScrollBar();
+    IKScrollBar *bar = sideways ? host.view->GetFirstScrollBar() : host.view->GetSecondScrollBar();
     if (!bar || !bar->isVisible() || !bar->isEnabled())
         return;
     const int before = bar->value(), last = qMax(bar->minimum(), bar->maximum() - bar->pageSize());
     bar->setValue(qBound(bar->minimum(), before + (forward ? 1 : -1) * bar->lineStep(), last));
     if (bar->value() != before)
-        m_host.document->onNotify(
+        host.document->onNotify(
             sideways ? ScrolledHorizontally : ScrolledVertically, forward ? LineDown : LineUp, bar->value());
 }

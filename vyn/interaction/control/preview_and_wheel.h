@@ -1,6 +1,9 @@
 #pragma once
 #include "vyn/interaction/control/handler_chain.h"
 
+/// By one line, as the arrows of the bar do.
+void scrollPane(const UilHostBinding &host, bool sideways, bool forward);
+
 /// The wheel scrolls a pane, with Shift to the side; with Ctrl it goes from one usual zoom to the next.
 class KVynMousewheelHandler : public KFilterUil {
 public:
@@ -12,6 +15,5 @@ public:
 
 private:
     void zoom(bool in);
-    void scroll(bool sideways, bool forward);
     const UilHostBinding &m_host;
 };

@@ -265,14 +265,15 @@ HRESULT insertSlide(IPresentation *presentation, int after, ISlide **out, ISlide
 }
 
 /// The document puts a slide into the section of the one before; the mark may have stood at the start of the next.
-void KVynSlideSelectTool::placeInSection(ISlide *slide, int after)
+void KVynSlideSelectTool::placeInSection(ISlide *slide, int wanted)
 {
     const auto sections = sectionsOf(m_host.presentation);
-    const int wanted = m_host.sections ? m_host.sections->GetActiveSectionNumber() : 0;
+    int index = 0;
+    slide->getIndex(&index);
     if (!sections || wanted < 1 || wanted > sections->getCount())
         return;
     const int number = numberOf(slide), now = sections->findSectionOfSlide(number) + 1;
-    const bool atBorder = KSectionRanges(m_host.presentation).firstSlide(wanted) >= after + 1;
+    const bool atBorder = KSectionRanges(m_host.presentation).firstSlide(wanted) >= index + 1;
     if (now == wanted || !atBorder)
         return;
     if (now > 0)
@@ -291,10 +292,34 @@ HRESULT KVynSlideSelectTool::InsertNew(int after)
         const HRESULT result = insertSlide(m_host.presentation, after, slide.put());
         if (FAILED(result))
             return result;
-        placeInSection(slide.get(), after);
+        placeInSection(slide.get(), m_host.sections ? m_host.sections->GetActiveSectionNumber() : 0);
         step.done = 1;
     }
     return AddToSelection(after + 1, true);
+}
+
+HRESULT KVynSlideSelectTool::MoveSelection(int slidesBefore, int section)
+{
+    static const NamedText name { "vyn_vynuil", "Move Slide", "VyMOVESLIDE" };
+    ISlides *slides = m_host.presentation->slides();
+    std::vector<ISlide *> moving;
+    for (const int index : GetSelected())
+        moving.push_back(slides->item(index - 1));
+    KTransToolGuard step(m_host.undo, name.characters());
+    int to = slidesBefore;
+    for (ISlide *slide : moving) {
+        int from = 0;
+        slides->indexOf(slide, &from);
+        if (from != to && from + 1 != to)
+            step.done |= slides->move(from, to) == S_OK;
+        // The next one goes behind it.
+        slides->indexOf(slide, &from);
+        to = from + 1;
+    }
+    // Last one first, so that they keep their order at the start of the section.
+    for (auto slide = moving.rbegin(); slide != moving.rend(); ++slide)
+        placeInSection(*slide, section);
+    return step.done ? S_OK : S_FALSE;
 }
 
 // ---- Deleting ----

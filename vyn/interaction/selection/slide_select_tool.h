@@ -33,6 +33,8 @@ public:
     /// Behind a page, 0: before all. The new one is shown.
     virtual HRESULT InsertNew(int after) = 0;
     virtual HRESULT DeleteSelection() = 0;
+    /// Into the gap behind that many pages.
+    virtual HRESULT MoveSelection(int pagesBefore, int section) { return E_NOTIMPL; }
 
     bool IsSelected(int index);
     int GetSelectedCount() { return int(GetSelected().size()); }
@@ -69,6 +71,7 @@ public:
     HRESULT SelectSection(int section) override;
     HRESULT InsertNew(int after) override;
     HRESULT DeleteSelection() override;
+    HRESULT MoveSelection(int slidesBefore, int section) override;
 
 protected:
     const UilHostBinding &m_host;
@@ -77,7 +80,7 @@ private:
     SlideContainerSelection *selection() const;
     SlideLayer *slideAt(int index) const;
     void showInSection(int section, bool selected);
-    void placeInSection(ISlide *slide, int after);
+    void placeInSection(ISlide *slide, int section);
     HRESULT deleteSections(int section);
     bool mayDeleteHidden(int section);
 };

@@ -11,7 +11,10 @@
 #include "vyn/shell/window/main_window.h"
 #include "vyn/shell/window/mdi_area.h"
 
+#include <QDropEvent>
+#include <QMimeData>
 #include <QPointer>
+#include <QUrl>
 #include <gtest/gtest.h>
 
 namespace {
@@ -90,6 +93,21 @@ TEST_F(DocumentTabsTest, documentsAreTabsThatTellTheirState)
     EXPECT_EQ(tabs().size(), 0);
     EXPECT_FALSE(program->application->hasPresentations());
     EXPECT_TRUE(window->isVisible());
+}
+
+TEST_F(DocumentTabsTest, droppedFilesAreOpened)
+{
+    const QString path = program->file("dropped.pptx");
+    first->SaveCopyAs(zbase::tv_bstr(path).get(), KVariant(), {});
+    QMimeData files;
+    files.setUrls({ QUrl::fromLocalFile(path), QUrl::fromLocalFile("/nowhere/picture.png") });
+    QDragEnterEvent enter({ 10, 10 }, Qt::CopyAction, &files, Qt::LeftButton, {});
+    QCoreApplication::sendEvent(window, &enter);
+    QDropEvent drop({ 10, 10 }, Qt::CopyAction, &files, Qt::LeftButton, {});
+    QCoreApplication::sendEvent(window, &drop);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(tabs().last(), "dropped.pptx");
+    EXPECT_EQ(tabs().size(), 3);
 }
 
 TEST_F(DocumentTabsTest, oneCancelKeepsAllDocuments)

@@ -11,13 +11,19 @@
 #include "core/layer/view.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/presentation.h"
+#include "vyn/api/windows/main_window_event.h"
+#include "vyn/io/filters/file_types.h"
 #include "vyn/shell/window/action_target_proxy.h"
 #include "vyn/shell/window/delayed_shows.h"
 #include "vyn/shell/window/mdi_area.h"
 #include "vyn/shell/window/sub_window.h"
 
 #include <QCloseEvent>
+#include <QDir>
+#include <QMimeData>
 #include <QScopedValueRollback>
+#include <QTimer>
+#include <QUrl>
 
 #include <algorithm>
 
@@ -31,6 +37,7 @@ KxVynMainWindow::KxVynMainWindow(KxApplication *application, IKMainWindow *core)
     auto *area = new KxVynMdiArea(this);
     area->init();
     InitMdiArea(area);
+    setAcceptDrops(true);
     setWndClassName(this, "KxVynMainWindow");
     if (IKAppIdleSvr *idle = KApplication::idleSvr())
         idle->add(this, true);
@@ -158,6 +165,33 @@ void KxVynMainWindow::moveEvent(QMoveEvent *event)
     KxMainWindow::moveEvent(event);
     if (coreMainWindow())
         coreMainWindow()->SetPosition(x(), y());
+}
+
+static QStringList droppedFiles(const QDropEvent *event)
+{
+    QStringList paths;
+    for (const QUrl &url : event->mimeData()->urls()) {
+        if (url.isLocalFile() && QDir::match(openPatterns(), url.fileName().toLower()))
+            paths.append(url.toLocalFile());
+    }
+    return paths;
+}
+
+void KxVynMainWindow::dragEnterEvent(QDragEnterEvent *event)
+{
+    if (!droppedFiles(event).isEmpty())
+        event->acceptProposedAction();
+}
+
+void KxVynMainWindow::dropEvent(QDropEvent *event)
+{
+    const QStringList paths = droppedFiles(event);
+    event->acceptProposedAction();
+    // The other program waits until the drop has ended.
+    QTimer::singleShot(0, this, [this, paths] {
+        if (windowEvent())
+            windowEvent()->OnEvent(OpenFilesEvent, reinterpret_cast<ZVALUE>(&paths), 0);
+    });
 }
 
 // ---- Closing ----

@@ -37,6 +37,9 @@ protected:
     void closeEvent(QCloseEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
     void moveEvent(QMoveEvent *event) override;
+    // Files that nobody else takes are opened.
+    void dragEnterEvent(QDragEnterEvent *event) override;
+    void dropEvent(QDropEvent *event) override;
 
     bool resizeNotify(zavNotify *notify) override;
     bool fullScreenNotify(zavNotify *notify) override;

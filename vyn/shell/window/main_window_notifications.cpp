@@ -90,6 +90,7 @@ bool KxVynMainWindow::mainWinCoreNotify(IKMainWindow *window, zavNotify *notify)
         if (!m_delayedShows)
             m_delayedShows = std::make_unique<KVynDelayShowPpsProxy>();
         m_delayedShows->add(show->player);
+        startPendingShows();
         return true;
     }
     case NotifyArrangeWindows: {

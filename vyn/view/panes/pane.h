@@ -139,6 +139,8 @@ struct IVynHitTestInfo : IUnknown {
     virtual HRESULT PaintHoverFrame(zpt::PainterExt *painter, const QRectF &rect) { return E_NOTIMPL; }
     /// What was hit last is where a drag would go: between slides, or onto the one in the rectangle.
     virtual HRESULT PaintDropFeedback(zpt::PainterExt *painter, const QRectF &rect) { return E_NOTIMPL; }
+    /// Where slides would be inserted behind that many others; the section counts from 1.
+    virtual HRESULT PaintInsertionMark(zpt::PainterExt *painter, int slidesBefore, int section) { return E_NOTIMPL; }
     virtual HRESULT GetToolTipText(int index, BSTR *out) { return E_NOTIMPL; }
     /// Section from 1; arrow: of the sign that opens it.
     virtual HRESULT GetSectionToolTip(int section, bool arrow, BSTR *out) { return E_NOTIMPL; }

@@ -271,6 +271,13 @@ HRESULT KThumbnailsPaneBase::PaintDropFeedback(zpt::PainterExt *painter, const Q
     return S_OK;
 }
 
+HRESULT KThumbnailsPaneBase::PaintInsertionMark(zpt::PainterExt *painter, int slidesBefore, int section)
+{
+    const DevicePainting device(painter);
+    drawInsertionMark(painter, insertionMark(slidesBefore, section));
+    return S_OK;
+}
+
 // ---------------------------------------------------------------------------------------------------------------- hits
 
 HRESULT KThumbnailsPaneBase::HitTest(int x, int y, KCoordService *coord, ZavHitTest *out)

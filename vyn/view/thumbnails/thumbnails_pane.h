@@ -35,6 +35,7 @@ public:
 
     HRESULT PaintHoverFrame(zpt::PainterExt *painter, const QRectF &rect) override;
     HRESULT PaintDropFeedback(zpt::PainterExt *painter, const QRectF &rect) override;
+    HRESULT PaintInsertionMark(zpt::PainterExt *painter, int slidesBefore, int section) override;
     HRESULT GetToolTipText(int index, BSTR *out) override;
     HRESULT GetSectionToolTip(int section, bool arrow, BSTR *out) override;
 

@@ -72,15 +72,20 @@ struct InteractionTest : testing::Test {
     /// At a slide, or (below) at the gap behind it.
     QString click(int slide, ZAV_ShiftState shift = 0, bool below = false)
     {
+        const POINT point = pointOf(slide, below);
+        for (const uint32_t action : { MousePress, MouseRelease, MouseClick })
+            pane->OnMouse(int(action), 0, shift, point.x, point.y);
+        return selected();
+    }
+    POINT pointOf(int slide, bool below) const
+    {
         zbase::tv_stdptr<IRenderInfo> info;
         pane->agent()->QueryService(iidOf<IRenderInfo>(), info.putVoid());
         QRectF item;
         info->GetItemRect(slide - 1, &item);
         POINT point { int(item.center().x()), int(below ? item.bottom() + 60 : item.center().y()) };
         pane->LPtoDP(&point, 1);
-        for (const uint32_t action : { MousePress, MouseRelease, MouseClick })
-            pane->OnMouse(int(action), 0, shift, point.x, point.y);
-        return selected();
+        return point;
     }
 
     std::unique_ptr<TestProgram> program;
@@ -125,6 +130,41 @@ TEST_F(InteractionTest, slidesComeAndGoInOneStep)
     presentation->undo().Undo(0, 1);
     presentation->coreDocument()->slides()->getCount(&count);
     EXPECT_EQ(count, 8);
+}
+
+TEST_F(InteractionTest, slidesAreDraggedToAnotherPlace)
+{
+    const auto order = [&] {
+        QString ids;
+        for (int i = 0; i < 8; ++i) {
+            int id = 0;
+            presentation->coreDocument()->slides()->item(i)->getSlideId(&id);
+            ids += QString::number(id & 0xFF) + QLatin1Char(' ');
+        }
+        return ids;
+    };
+    const QStringList before = order().split(QLatin1Char(' '));
+    const auto drag = [&](int from, int to) {
+        const POINT start = pointOf(from, false), end = pointOf(to, true);
+        for (const uint32_t action : { MousePress, MouseDragStart })
+            pane->OnMouse(int(action), 0, 0, start.x, start.y);
+        pane->OnMouse(int(MouseMove & 0xFFFF), 0xFFFF, LeftButton, end.x, end.y);
+        for (const uint32_t action : { MouseDragEnd, MouseRelease })
+            pane->OnMouse(int(action), 0, 0, end.x, end.y);
+    };
+    drag(1, 3);
+    EXPECT_EQ(order(),
+        QStringList({ before[1], before[2], before[0], before[3], before[4], before[5], before[6], before[7], "" })
+            .join(' '));
+    EXPECT_EQ(selected(), "3: 3");
+    presentation->undo().Undo(0, 1);
+    EXPECT_EQ(order(), before.join(' '));
+    click(1);
+    click(3, CtrlKey);
+    drag(3, 4);
+    EXPECT_EQ(order(),
+        QStringList({ before[1], before[3], before[0], before[2], before[4], before[5], before[6], before[7], "" })
+            .join(' '));
 }
 
 TEST_F(InteractionTest, keysWalkThroughSections)

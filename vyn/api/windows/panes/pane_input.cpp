@@ -1,4 +1,6 @@
 // Painting, tips, and text boxes that were left empty.
+#include "core/app/application/application.h"
+#include "core/app/application/idle.h"
 #include "core/drawing/fetcher.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/shape_tree_control.h"
@@ -13,6 +15,7 @@
 #include "vyn/model/text/text_frame.h"
 #include "vyn/view/controls/document_control.h"
 #include "vyn/view/painting/coord_service.h"
+#include "vyn/view/panes/pane.h"
 #include "vyn/view/visuals/document_visual.h"
 
 #include <QToolTip>
@@ -21,6 +24,9 @@ HRESULT KVPane::OnPaint(zpt::PainterExt *painter)
 {
     if (!m_control)
         return E_FAIL;
+    // Pictures of slides that came into sight are made in the next quiet moments.
+    if (KAppIdleService *idle = m_agent->IsItemPane() ? KApplication::idleService() : nullptr)
+        idle->markDirty();
     if (!m_backgroundOnly)
         return m_control->onPaint(painter);
     PreparePainter(painter, 0);

@@ -6,6 +6,7 @@
 #include "core/runtime/settings.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/ui/views/document_view.h"
+#include "vyn/ui/views/pages/close_thumbnails.h"
 #include "vyn/ui/views/pages/view_pages.h"
 #include "vyn/ui/views/panes.h"
 
@@ -64,6 +65,8 @@ KxVynVpSlideNormal::KxVynVpSlideNormal(KxSubWindow *window, KxVynViewPages *page
     m_tabs->setCurrentIndex(
         m_tabs->addTab(m_thumbnailsPane, KApplication::loadIcon(QStringLiteral("islides")), tr("Slides")));
     connect(m_tabs, &QTabWidget::currentChanged, this, &KxVynVpSlideNormal::onTabChanged);
+    if (m_outlinePane)
+        m_tabs->setCornerWidget((new KCloseThumbnailCommand(this))->requestWidget(m_tabs, KCommand::PocketWidget));
 
     m_vertical = new KxVynSplitter(Qt::Vertical, splitter, QStringLiteral("Vyn_Vert_Splitter"));
     m_slidePane = new KxVynSlidePane(m_vertical, coreView(SlideView), QStringLiteral("Normal1"), kSlideBars);

@@ -1,0 +1,115 @@
+#include "vyn/interaction/drag/slide_drag.h"
+
+#include "core/layer/layer_control.h"
+#include "vyn/api/interfaces/panes.h"
+#include "vyn/interaction/control/pane_interaction.h"
+#include "vyn/interaction/control/preview_and_wheel.h"
+#include "vyn/interaction/selection/slide_select_tool.h"
+#include "vyn/view/panes/pane.h"
+
+KVynSlideDrag::KVynSlideDrag(KVynUilControl *control)
+    : m_control(control)
+{
+    setLayerControl(control->getLayerControl());
+}
+
+HRESULT KVynSlideDrag::StartFromHit(const ZAV_HitTest &, ZAV_MouseEvent event, ZAV_ShiftState, int x, int y)
+{
+    IVynSelectTool *tool = m_control->selectTool();
+    if (event != MouseDragStart || !layerControl()->canEdit() || !tool || !tool->GetSelectedCount())
+        return NotHandled;
+    m_active = true;
+    m_before = -1;
+    layerControl()->setScrollRepeat(true);
+    const HRESULT result = m_control->EnterLocalUil(this);
+    follow(x, y);
+    return result;
+}
+
+void KVynSlideDrag::follow(int x, int y)
+{
+    ZavHitTest hit;
+    PaneHit place;
+    layerControl()->hitTest(x, y, 0, &hit);
+    const bool found = hit.kind == HitSlide && hit.object
+        && SUCCEEDED(static_cast<IVynHitTestInfo *>(hit.object)->GetHitRecord(&place))
+        && place.part != PaneHit::SectionArrow;
+    // On a slide: before it or behind it, whichever is nearer.
+    m_before = !found ? -1 : place.target <= 0 ? -place.target : place.target - 1;
+    if (found && place.target > 0) {
+        POINT device { x, y };
+        m_control->host().view->GetViewportService()->LPtoDP(&device, 1);
+        const bool across = place.columns > 1;
+        m_before += across ? device.x > place.itemRect.center().x() : device.y > place.itemRect.center().y();
+    }
+    m_section = place.section;
+    if (ICursor *cursor = layerControl()->getCursor())
+        cursor->setCursor(found ? CursorSlidesMove : CursorRefused);
+    m_control->host().view->InvalidateRect(nullptr);
+}
+
+HRESULT KVynSlideDrag::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState, int x, int y)
+{
+    if (event == MouseMove) {
+        follow(x, y);
+    } else if (event == MouseRelease) {
+        const zbase::tv_stdptr<IKMsgHandler> alive(this);
+        const int before = m_before, section = m_section;
+        end(1);
+        if (before >= 0)
+            m_control->selectTool()->MoveSelection(before, section);
+    } else if (event == MouseRightPress) {
+        end(0);
+    }
+    return S_OK;
+}
+
+HRESULT KVynSlideDrag::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState)
+{
+    if (event == KeyDown && key == KeyEscape)
+        end(0);
+    return S_OK;
+}
+
+HRESULT KVynSlideDrag::OnNotify(ULONG code, ZVALUE w, ZVALUE l)
+{
+    if (code == ViewDeactivated) {
+        end(0);
+    } else if (code == ScrollRepeat) {
+        constexpr int edge = 24;
+        const UilHostBinding &host = m_control->host();
+        int height = 0;
+        host.view->GetClientSize(nullptr, &height);
+        POINT point { int(w), int(l) };
+        if (point.y < edge || point.y > height - edge)
+            scrollPane(host, false, point.y > edge);
+        if (SUCCEEDED(m_control->host().view->GetViewportService()->DPtoLP(&point, 1)))
+            follow(point.x, point.y);
+    }
+    return NotHandled;
+}
+
+HRESULT KVynSlideDrag::OnPaint(zpt::PainterExt *painter, paintRecord *)
+{
+    zbase::tv_stdptr<IVynHitTestInfo> info;
+    if (m_active && m_before >= 0
+        && SUCCEEDED(m_control->host().pane->QueryService(iidOf<IVynHitTestInfo>(), info.putVoid())) && info)
+        info->PaintInsertionMark(painter, m_before, m_section);
+    return NotHandled;
+}
+
+void KVynSlideDrag::OnLeaveUIL()
+{
+    if (!std::exchange(m_active, false))
+        return;
+    layerControl()->setScrollRepeat(false);
+    if (ICursor *cursor = layerControl()->getCursor())
+        cursor->setCursor(CursorArrow);
+    m_control->host().view->InvalidateRect(nullptr);
+}
+
+void KVynSlideDrag::end(int flag)
+{
+    OnLeaveUIL();
+    m_control->LeaveLocalUil(flag);
+}

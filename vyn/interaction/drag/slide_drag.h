@@ -1,0 +1,24 @@
+#pragma once
+#include "vyn/interaction/control/handler_chain.h"
+
+/// Moves the selected slides of a list to another place. A mark shows where they would go.
+class KVynSlideDrag : public KMouseLocalUil {
+public:
+    explicit KVynSlideDrag(KVynUilControl *control);
+
+    HRESULT StartFromHit(const ZAV_HitTest &hit, ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y) override;
+    HRESULT OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y) override;
+    HRESULT OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift) override;
+    HRESULT OnNotify(ULONG code, ZVALUE w, ZVALUE l) override;
+    HRESULT OnPaint(zpt::PainterExt *painter, paintRecord *record) override;
+    void OnLeaveUIL() override;
+
+private:
+    void follow(int x, int y);
+    void end(int flag);
+
+    KVynUilControl *m_control;
+    int m_before = -1; ///< slides before the gap; -1: no place to drop them
+    int m_section = 0;
+    bool m_active = false;
+};

@@ -1,0 +1,25 @@
+#include "vyn/ui/views/pages/close_thumbnails.h"
+
+#include "vyn/ui/views/pages/thumbnail_page.h"
+
+KCloseThumbnailCommand::KCloseThumbnailCommand(KxVynThumbnailViewPage *page)
+    : KTriggerCommand(page, page)
+    , m_page(page)
+{
+    connect(page, &KxVynThumbnailViewPage::thumbnailSizeChanged, this, &KCloseThumbnailCommand::update);
+    setText(tr("Close"));
+    setIconName(QStringLiteral("ClosePane"));
+}
+
+void KCloseThumbnailCommand::update()
+{
+    const bool narrow = m_page->isCollapsed();
+    setText(narrow ? tr("Unfold") : tr("Close"));
+    setCheckedHint(narrow);
+}
+
+void KCloseThumbnailCommand::onTriggered()
+{
+    m_page->isCollapsed() ? m_page->unfoldColumn() : m_page->collapseColumn();
+    update();
+}
