@@ -1,5 +1,8 @@
 #include "vyn/view/controls/shape_tree_control.h"
 
+#include "core/api/shape.h"
+#include "core/base/variant.h"
+#include "core/drawing/api_factory.h"
 #include "core/edit/shape_edit.h"
 #include "core/edit/shape_text_commands.h"
 #include "core/edit/tools.h"
@@ -78,10 +81,27 @@ public:
         selection->HasChildShapeRange(&members);
         return members ? selection->ChildShapeRange(out) : selection->ShapeRange(out);
     }
-    // The automation objects of shapes are made by the tree's factory, which comes with the automation.
-    HRESULT GetShapes(oldapi::ZavShapeRange **) override { return E_NOTIMPL; }
-    HRESULT Select(oldapi::ZavShape *, int) override { return E_NOTIMPL; }
-    HRESULT CreateZavShape(IKShape *, oldapi::ZavShape **) override { return E_NOTIMPL; }
+    // Automation objects are made by the tree's factory.
+    HRESULT GetShapes(oldapi::ZavShapeRange **out) override
+    {
+        zbase::tv_stdptr<IKShapeRange> range;
+        VynShapeTree *tree = m_control->vynShapeTree();
+        drawing::ShapeTreeApiFactory *factory = tree->getApiFactory();
+        if (!factory || FAILED(tree->CreateShapeRange(range.put())))
+            return E_FAIL;
+        for (int i = 0; i < tree->childCount(); ++i)
+            range->AddShape(tree->childAt(i), -1, 0);
+        return factory->CreateShapeRange(nullptr, range.get(), tree, out);
+    }
+    HRESULT Select(oldapi::ZavShape *shape, int replace) override
+    {
+        return shape ? shape->Select(KVariant(replace)) : E_INVALIDARG;
+    }
+    HRESULT CreateZavShape(IKShape *shape, oldapi::ZavShape **out) override
+    {
+        drawing::ShapeTreeApiFactory *factory = m_control->vynShapeTree()->getApiFactory();
+        return factory ? factory->CreateShape(nullptr, shape, out) : E_FAIL;
+    }
     HRESULT GetDefaultShapeExtent(int wantWidth, int *out) override
     {
         *out = defaultTextBoxExtent(m_control->vynShapeTree()->getSlide(), wantWidth);

@@ -1,9 +1,13 @@
 #include "vyn/api/windows/document/selection.h"
 
+#include "core/drawing/group_shape.h"
+#include "core/drawing/shape_selection.h"
 #include "core/layer/command.h"
 #include "core/layer/layer_types.h"
 #include "core/layer/view.h"
 #include "vyn/api/interfaces/document_window.h"
+#include "vyn/api/interfaces/shapes.h"
+#include "vyn/api/shapes/shape_objects.h"
 #include "vyn/api/windows/document/document_window.h"
 #include "vyn/model/document/document_selection.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -170,6 +174,60 @@ HRESULT KVSelection::HasChildShapeRange(VARIANT_BOOL *out)
     AbstractModel *parent = first ? first->getParent() : nullptr;
     *out = parent && parent->getModelType() == ModelType::GroupShape ? VARIANT_TRUE : VARIANT_FALSE;
     return S_OK;
+}
+
+QList<drawing::AbstractShape *> KVSelection::selectedShapes() const
+{
+    QList<drawing::AbstractShape *> shapes;
+    AbstractSelection *selection = documentSelection();
+    while (AbstractLayer *layer = selection ? selection->getActiveSubLayer() : nullptr) {
+        selection = layer->getSelectionNoCreate(m_window->GetSelectionKey());
+        if (const auto *selected = dynamic_cast<drawing::ShapeTreeSelection *>(selection)) {
+            shapes.clear();
+            for (int i = 0; i < selected->getSelectedShapeCount(); ++i)
+                shapes.append(selected->getSelectedShape(i));
+        }
+        AbstractModel *parent = layer->getModel() ? layer->getModel()->getParent() : nullptr;
+        auto *owner = dynamic_cast<drawing::AbstractShape *>(parent);
+        if (owner && shapes.isEmpty())
+            shapes.append(owner);
+    }
+    return shapes;
+}
+
+HRESULT KVSelection::get_ShapeRange(vynoldapi::ShapeRange **result)
+{
+    QList<drawing::AbstractShape *> whole;
+    for (drawing::AbstractShape *shape : selectedShapes()) {
+        while (shape->isChildShape())
+            shape = shape->parentGroup();
+        if (!whole.contains(shape))
+            whole.append(shape);
+    }
+    return whole.isEmpty() ? E_FAIL : createShapeRange(this, rangeOf(whole).get(), result);
+}
+
+HRESULT KVSelection::get_ChildShapeRange(vynoldapi::ShapeRange **result)
+{
+    const QList<drawing::AbstractShape *> shapes = selectedShapes();
+    const bool areMembers = !shapes.isEmpty() && shapes.first()->isChildShape();
+    return areMembers ? createShapeRange(this, rangeOf(shapes).get(), result) : E_FAIL;
+}
+
+HRESULT KVSelection::ShapeRange(oldapi::ZavShapeRange **out)
+{
+    vynoldapi::ShapeRange *range = nullptr;
+    const HRESULT hr = get_ShapeRange(&range);
+    *out = range;
+    return hr;
+}
+
+HRESULT KVSelection::ChildShapeRange(oldapi::ZavShapeRange **out)
+{
+    vynoldapi::ShapeRange *range = nullptr;
+    const HRESULT hr = get_ChildShapeRange(&range);
+    *out = range;
+    return hr;
 }
 
 // ---- Selecting ----

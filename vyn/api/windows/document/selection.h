@@ -43,8 +43,9 @@ public:
     // vynoldapi::Selection
     HRESULT get_Type(int32_t *result) override;
     HRESULT get_SlideRange(vynoldapi::SlideRange **result) override { return E_FAIL; }
-    HRESULT get_ShapeRange(vynoldapi::ShapeRange **result) override { return E_FAIL; }
-    HRESULT get_ChildShapeRange(vynoldapi::ShapeRange **result) override { return E_FAIL; }
+    /// Members of a group stand for the whole group here.
+    HRESULT get_ShapeRange(vynoldapi::ShapeRange **result) override;
+    HRESULT get_ChildShapeRange(vynoldapi::ShapeRange **result) override;
     HRESULT get_HasChildShapeRange(VARIANT_BOOL *result) override { return HasChildShapeRange(result); }
     HRESULT get_TextRange(vynoldapi::TextRange **result) override { return E_FAIL; }
     HRESULT Cut() override;
@@ -57,6 +58,8 @@ public:
     HRESULT HasSelection(VARIANT_BOOL *out) override;
     HRESULT CancelSelection() override { return Unselect(); }
     HRESULT HasChildShapeRange(VARIANT_BOOL *out) override;
+    HRESULT ShapeRange(oldapi::ZavShapeRange **out) override;
+    HRESULT ChildShapeRange(oldapi::ZavShapeRange **out) override;
 
     // IKSelectionInfo
     int GetSelectionType() override;
@@ -85,6 +88,8 @@ private:
     VynDocumentSelection *documentSelection() const;
     /// Where the chain of active layers ends.
     AbstractLayer *innermostLayer() const;
+    /// Also the one whose text is being edited.
+    QList<drawing::AbstractShape *> selectedShapes() const;
     HRESULT run(unsigned command);
     void tellPending();
 
