@@ -73,7 +73,7 @@ private:
     uint32_t snapAxis(const std::vector<Target> &targets, double begin, double length, int *delta) const;
 
     IPresentation *m_presentation; ///< owns the guides
-    std::vector<KGuideLine> m_guides;
+    std::vector<KGuideLine> m_guides { { false }, { true } }; ///< first of all the middle of the slide
     int m_current = -1;
     QPointF m_currentPoint;
     int m_tolerance = -1;

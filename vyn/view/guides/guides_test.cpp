@@ -25,6 +25,8 @@ protected:
         layer->getSelection(selection)->selectModel(layer, ReplaceSelection);
         pane = ShownPane::create(p.document.get(), SlideView, selection, { 960, 720 });
         guides = KVynGuideLines::of(p.document.get());
+        while (!guides->guides().empty())
+            guides->RemoveGuide(0);
     }
     ~Guides() override { ViewOptions::get() = {}; }
 

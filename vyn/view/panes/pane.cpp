@@ -32,7 +32,8 @@ void KPaneBase::SetDocumentControl(VynAbstractDocumentControl *control)
 
 HRESULT KPaneBase::SetFocused(bool focused)
 {
-    m_focused = focused;
+    if (std::exchange(m_focused, focused) != focused && IsItemPane())
+        invalidate(); // the selection looks different
     return S_OK;
 }
 

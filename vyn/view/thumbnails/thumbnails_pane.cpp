@@ -155,6 +155,33 @@ HRESULT KThumbnailsPaneBase::OnPaneUpdate(PaneChange kind, unsigned, const Slide
 
 // ------------------------------------------------------------------------------------------------------------ pictures
 
+KThumbnailsPaneBase::KThumbnailsPaneBase()
+{
+    m_loader.setSingleShot(true);
+    QObject::connect(&m_loader, &QTimer::timeout, [this] {
+        QRect dirty;
+        bool loaded = false, more = false;
+        LoadPendingPreviews(nullptr, &dirty, &loaded, &more);
+        // First, so that painting doesn't make it wait.
+        if (more)
+            m_loader.start(0);
+        if (loaded)
+            invalidate(&dirty);
+    });
+}
+
+/// Between two events of the window. What shows an older state already may wait for the next pause in typing.
+void KThumbnailsPaneBase::loadSoon()
+{
+    constexpr int Pause = 200;
+    const int index = m_loader.isActive() ? -1 : missingPicture();
+    if (index < 0)
+        return;
+    const QSize pixels = deviceRect(index).size() * m_pixelRatio;
+    const auto state = KPresCache::GetInstance(m_presentation)->HasSlideCache(m_slides->slideAt(index), pixels);
+    m_loader.start(state == KPresCache::Missing ? 0 : Pause);
+}
+
 static int idOf(ISlideBase *slide)
 {
     int id = 0;
@@ -224,6 +251,7 @@ HRESULT KThumbnailsPaneBase::Paint(zpt::PainterExt *painter, const QSize &client
     }
     if (isInsertionMarkShown())
         drawInsertionMark(painter, currentInsertionMark());
+    loadSoon();
     return S_OK;
 }
 

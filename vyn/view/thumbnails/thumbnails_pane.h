@@ -5,15 +5,17 @@
 #include "vyn/view/thumbnails/rect_array.h"
 
 #include <QLine>
+#include <QTimer>
 
 #include <set>
 
 struct IKSectionsStateInfo;
 
-/// Paints nothing but pictures that exist already: a slide without one is a white page until there is time to make it,
-/// see LoadPendingPreviews. Slides that nobody sees get none.
+/// Paints nothing but pictures that exist already: a slide without one is a white page until the window has time to
+/// make it. Slides that nobody sees get none.
 class KThumbnailsPaneBase : public KScrollHandler {
 public:
+    KThumbnailsPaneBase();
     void SetDocumentControl(VynAbstractDocumentControl *control) override;
     HRESULT Layout(bool fitZoom, KCoordService *coord, const QRectF &client) override;
     HRESULT SetViewRect(KCoordService *coord, const QRectF &client) override;
@@ -66,6 +68,7 @@ private:
     QRect headerRect(int section) const;
     static QRect arrowRect(const QRect &header);
     int missingPicture() const;
+    void loadSoon();
     void paintItem(zpt::PainterExt *painter, int index, bool selected);
     void paintSections(zpt::PainterExt *painter);
     bool isInsertionMarkShown() const;
@@ -79,6 +82,7 @@ private:
     const KCoordService *m_coord = nullptr; ///< the agent's, since the first layout
     KRectArray::Range m_visible;
     double m_pixelRatio = 1; ///< of the screen
+    QTimer m_loader;
     /// Slides whose photos are being decoded, by id. Shared so that decoders can tell whether the pane still lives.
     std::shared_ptr<std::set<int>> m_waiting = std::make_shared<std::set<int>>();
 };
