@@ -35,6 +35,8 @@ public:
     AbstractLayerControl *getActiveSubLayerCtrl() override;
     IKWindow *getWindow() const;
     bool isDocReadOnly();
+    /// Files may have slides without notes. Gives the shown one what its notes page needs.
+    void prepareNotes();
     /// Films play in this kind of view.
     bool isCouldPlayVideoView() const;
     /// Over everything else.
@@ -91,7 +93,6 @@ protected:
 
 private:
     bool isWithoutSlides() const;
-    void prepareNotes();
     HRESULT createFirstSlide(ZAV_MouseEvent event, ZAV_ShiftState shift, double x, double y);
 
     IPaneHost *m_pane;

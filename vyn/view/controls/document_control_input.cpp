@@ -41,12 +41,9 @@ HRESULT VynAbstractDocumentControl::createFirstSlide(ZAV_MouseEvent event, ZAV_S
     return FAILED(result) ? result : AbstractLayerControl::onMouse(event, shift, x, y);
 }
 
-/// Files may have slides without notes. Their text is made when somebody wants to write there.
 void VynAbstractDocumentControl::prepareNotes()
 {
-    const int view = viewKind();
-    auto *selection =
-        view == NotesView || view == NotesPageView ? static_cast<VynDocumentSelection *>(getSelection()) : nullptr;
+    auto *selection = static_cast<VynDocumentSelection *>(getSelection());
     INotesPage *notes = selection ? selection->getActiveNotesPage() : nullptr;
     zbase::tv_stdptr<IKShape> text;
     if (!notes || SUCCEEDED(notes->getNotesTextShape(text.put())) || isDocReadOnly())
@@ -61,7 +58,7 @@ HRESULT VynAbstractDocumentControl::onMouse(ZAV_MouseEvent event, ZAV_ShiftState
     const QPointF point = toTwips(getViewPortService(), x, y);
     if (isWithoutSlides())
         return createFirstSlide(event, shift, point.x(), point.y());
-    if (event == MousePress)
+    if (event == MousePress && viewKind() == NotesView)
         prepareNotes();
     if (m_comments) {
         const HRESULT result = m_comments->onMouse(event, shift, QPoint(int(x), int(y)));

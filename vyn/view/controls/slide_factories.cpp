@@ -78,15 +78,12 @@ AbstractVisual *VynShapeTreeFactory::createNormalVisual(AbstractModel *model, Ab
             return new VynNotespageShapeTreeVisual(context);
         return new VynShapeTreeVisual(context);
     case ModelType::GroupShape: return new VynGroupShapeVisual(context);
-    case ModelType::IndividualShape: {
+    case ModelType::IndividualShape:
         if (notesAlone)
             return new VynNotespageShapeVisual(m_slide, context);
-        const Placeholder *placeholder = static_cast<VynIndividualShape *>(model)->placeholder();
-        const bool showsPage = view == NotesPageView || view == NotesMasterView || view == PrintPreviewView;
-        if (showsPage && placeholder && placeholder->type() == PlaceholderSlideImage)
+        if (view == NotesPageView || view == NotesMasterView || view == PrintPreviewView)
             return new VynSlideImagePlaceHolderVisual(m_slide, context);
         return new VynIndividualShapeVisual(m_slide, context);
-    }
     default: return ShapeTreeFactory::createNormalVisual(model, context);
     }
 }

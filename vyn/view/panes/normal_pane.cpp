@@ -51,7 +51,10 @@ HRESULT KNormalpaneBase::Layout(bool fitZoom, KCoordService *coord, const QRectF
         coord->scaleX = coord->scaleY = zoom;
     m_pageCount = m_slides->slideCount();
     const int shown = m_slides->shownIndex();
-    if (std::exchange(m_index, shown) != shown || m_content.isNull())
+    const bool other = std::exchange(m_index, shown) != shown;
+    if (other)
+        BeforeShowingPage();
+    if (other || m_content.isNull())
         m_content = measureContent();
 
     const QSizeF size = GetPageSize(), view = coord->twipsOfView(client.size().toSize());

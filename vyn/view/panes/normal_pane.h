@@ -26,6 +26,8 @@ public:
 
 protected:
     virtual QSizeF GetPageSize() const;
+    /// Another page comes into view.
+    virtual void BeforeShowingPage() { }
 
 private:
     void showPage(int index, const QSize &client, KCoordService *coord);

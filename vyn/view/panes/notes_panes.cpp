@@ -9,12 +9,14 @@
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/document_selection.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/handout_master.h"
 #include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/view/controls/core_view_services.h"
+#include "vyn/view/controls/document_control.h"
 #include "vyn/view/painting/coord_service.h"
 #include "vyn/view/panes/pane_lookups.h"
 #include "vyn/view/panes/scroll_handler.h"
@@ -86,6 +88,13 @@ private:
 QSizeF KNotesPaneBase::GetPageSize() const
 {
     return getNotesPageSize(m_presentation);
+}
+
+void KNotesPagePane::BeforeShowingPage()
+{
+    ISlideBase *page = m_documentControl ? m_slides->shownSlide() : nullptr;
+    if (page && !page->getShapeTree()->getChildCount())
+        m_documentControl->prepareNotes();
 }
 
 std::unique_ptr<KDrawingTool> KNotesPagePane::CreateDrawingTool()

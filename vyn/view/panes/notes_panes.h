@@ -34,6 +34,7 @@ protected:
 /// Each slide with its notes, as printed.
 class KNotesPagePane : public KNotesPaneBase {
 protected:
+    void BeforeShowingPage() override;
     std::unique_ptr<KDrawingTool> CreateDrawingTool() override;
 };
 

@@ -46,6 +46,27 @@ VynSlideImagePlaceHolderVisual::VynSlideImagePlaceHolderVisual(ISlideBase *page,
 
 VynSlideImagePlaceHolderVisual::~VynSlideImagePlaceHolderVisual() = default;
 
+bool VynSlideImagePlaceHolderVisual::isSlideImage() const
+{
+    const Placeholder *placeholder = vynShape()->placeholder();
+    return placeholder && placeholder->type() == PlaceholderSlideImage;
+}
+
+QList<AbstractVisual *> VynSlideImagePlaceHolderVisual::getSubVisuals() const
+{
+    return isSlideImage() ? QList<AbstractVisual *>() : VynIndividualShapeVisual::getSubVisuals();
+}
+
+drawing::FillFetcher VynSlideImagePlaceHolderVisual::fill() const
+{
+    return isSlideImage() ? drawing::FillFetcher() : VynIndividualShapeVisual::fill();
+}
+
+bool VynSlideImagePlaceHolderVisual::needHitTestGeomerty(const QPointF &point) const
+{
+    return isSlideImage() || VynIndividualShapeVisual::needHitTestGeomerty(point);
+}
+
 ISlideBase *VynSlideImagePlaceHolderVisual::slide() const
 {
     if (auto *notes = dynamic_cast<INotesPage *>(page()))
@@ -55,17 +76,13 @@ ISlideBase *VynSlideImagePlaceHolderVisual::slide() const
 
 void VynSlideImagePlaceHolderVisual::paintEvent(VisualPaintEvent *event)
 {
-    ISlideBase *shown = slide();
-    if (!needPaint(event->getDrawEnvParam()) || !shown)
-        return;
+    ISlideBase *shown = isSlideImage() && needPaint(event->getDrawEnvParam()) ? slide() : nullptr;
     zpt::PainterExt *painter = event->painter();
-    {
+    if (shown) {
         const zpt::GraphicsStorer state(painter->painter());
         painter->setTransform(event->transStack().top());
         for (const drawing::PainterPathItem &outline : getPaths().mid(0, 1))
             painter->setClipPath(outline.path, Qt::IntersectClip);
-        if (painter->painter()->clipBoundingRect().isEmpty())
-            return;
         const QSizeF size = getSlideSizeF(page()->getPresentation());
         painter->scale(rect().width() / size.width(), rect().height() / size.height());
         if (!m_generator)

@@ -28,18 +28,20 @@ public:
     void paintEvent(VisualPaintEvent *) override { }
 };
 
-/// Shows the slide that the notes are for.
+/// On whole pages for notes. The placeholder for a slide shows the one that the notes are for.
 class VynSlideImagePlaceHolderVisual : public VynIndividualShapeVisual {
 public:
     VynSlideImagePlaceHolderVisual(ISlideBase *page, AbstractContext *context);
     ~VynSlideImagePlaceHolderVisual() override;
 
-    QList<AbstractVisual *> getSubVisuals() const override { return {}; }
-    drawing::FillFetcher fill() const override { return {}; }
-    bool needHitTestGeomerty(const QPointF &) const override { return true; }
+    QList<AbstractVisual *> getSubVisuals() const override;
+    drawing::FillFetcher fill() const override;
+    bool needHitTestGeomerty(const QPointF &point) const override;
     void paintEvent(VisualPaintEvent *event) override;
 
 private:
+    /// A new shape becomes a placeholder only after it has come into view.
+    bool isSlideImage() const;
     ISlideBase *slide() const;
 
     std::unique_ptr<SlideImgGenerator> m_generator;
