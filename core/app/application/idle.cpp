@@ -14,7 +14,10 @@ bool sendPropagatedEvent(QObject *object, QEvent *event, bool withObjectItself)
     QPointer<QObject> next = withObjectItself ? object : object ? object->parent() : nullptr;
     while (next) {
         const QPointer<QObject> parent = next->parent();
-        if (QCoreApplication::sendEvent(next, event))
+        // Every object answers "handled" for events of our own: what counts is that somebody accepted it.
+        event->ignore();
+        QCoreApplication::sendEvent(next, event);
+        if (event->isAccepted())
             return true;
         next = parent;
     }

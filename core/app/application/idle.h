@@ -80,7 +80,7 @@ public:
     bool handled = false;
 };
 
-/// Sends the event to the object and then to its parents until one answers; true when one did.
+/// Sends the event to the object and then to its parents until one accepts it; true when one did.
 bool sendPropagatedEvent(QObject *object, QEvent *event, bool withObjectItself = true);
 
 /// Objects that want IdleRefreshEvent. May be changed while an event runs; dead objects drop out by themselves.

@@ -152,3 +152,23 @@ TEST(Widgets, anEmptyNumberHasNoUnitAndComesBackWithIt)
     box.setValue(0);
     EXPECT_EQ("0 pt", box.lineEdit()->text());
 }
+
+TEST(GalleryView, aChoiceClosesThePopupAroundIt)
+{
+    KGalleryAbstractModel model(nullptr, nullptr);
+    for (int i = 0; i < 3; ++i)
+        model.addElement(new KGalleryModelAbstractItem(&model));
+    model.setDirty(false);
+    KPopupWidget popup(nullptr);
+    auto *list = new KScrollGalleryView(&model, KGalleryViewType(), &popup);
+    popup.setContentWidget(list);
+    popup.show();
+    auto *view = list->findChild<KGalleryView *>();
+    view->resize(400, 400);
+    const QPoint place = view->itemRect(1).center();
+    for (const QEvent::Type type : { QEvent::MouseButtonPress, QEvent::MouseButtonRelease }) {
+        QMouseEvent click(type, place, Qt::LeftButton, Qt::LeftButton, {});
+        QCoreApplication::sendEvent(view, &click);
+    }
+    EXPECT_FALSE(popup.isVisible());
+}

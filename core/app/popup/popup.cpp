@@ -130,6 +130,7 @@ bool KPopupWidget::event(QEvent *event)
 {
     switch (int(event->type())) {
     case ClosePopupEvent:
+        event->accept();
         forceClose();
         return true;
     case QEvent::LayoutRequest:

@@ -283,6 +283,7 @@ void KxFileMenuWidget::showPane(KCommand *command)
 bool KxFileMenuWidget::event(QEvent *event)
 {
     if (event->type() == QEvent::Type(ClosePopupEvent)) {
+        event->accept();
         closeMenu();
         return true;
     }
