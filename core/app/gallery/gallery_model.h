@@ -76,11 +76,12 @@ private:
     bool m_newLine = false, m_visible = true, m_enabled = true, m_checked = false, m_fixed = false;
 };
 
-/// A heading that takes a row of its own.
+/// A heading that takes a row of its own. The ribbon has no room for it.
 class KGalleryModelTitleItem : public KGalleryModelAbstractItem {
     Q_OBJECT
 public:
     KGalleryModelTitleItem(const QString &text, KGalleryAbstractModel *model);
+    bool isVisible(ViewType type = {}) const override { return type.number != ViewType::Inline && KGalleryModelAbstractItem::isVisible(type); }
     QSize sizeHint(ViewType type) const override;
     void drawItem(QPainter *painter, const QRect &rect, ViewType type) override;
     bool isSelectable() const override { return false; }

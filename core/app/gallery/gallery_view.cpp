@@ -487,8 +487,9 @@ KGalleryCentralWidget::KGalleryCentralWidget(KGalleryCommand *command, QWidget *
     , m_more(new EdgeButton(2, this))
 {
     m_view->setUnExtendItemMargins(QMargins(px(3), px(3), px(3), px(3)));
-    connect(m_up, &QAbstractButton::clicked, this, [this] { m_view->setViewPort(m_view->viewPort() - m_view->height()); });
-    connect(m_down, &QAbstractButton::clicked, this, [this] { m_view->setViewPort(m_view->viewPort() + m_view->height()); });
+    connect(m_up, &QAbstractButton::clicked, this, [this] { m_view->setViewPort(m_view->viewPort() - m_page); });
+    connect(m_down, &QAbstractButton::clicked, this, [this] { m_view->setViewPort(m_view->viewPort() + m_page); });
+    connect(m_view, &KGalleryView::layoutChanged, this, &KGalleryCentralWidget::showWholeRows);
     connect(m_more, &QAbstractButton::clicked, this, [this] { extendButtonClicked(); });
     connect(m_view, &KGalleryView::viewPortChanged, this, &KGalleryCentralWidget::updateButtons);
     connect(m_view, &KGalleryView::layoutChanged, this, &KGalleryCentralWidget::updateButtons);
@@ -547,11 +548,33 @@ void KGalleryCentralWidget::on_fixWidthChange(int width)
 void KGalleryCentralWidget::resizeEvent(QResizeEvent *)
 {
     const int edge = px(16), part = (height() - 2) / 3;
-    m_view->setGeometry(1, 1, width() - edge - 2, height() - 2);
+    m_view->resize(width() - edge - 2, m_view->height());
+    showWholeRows();
     const int left = width() - edge - 1;
     m_up->setGeometry(left, 1, edge, part);
     m_down->setGeometry(left, 1 + part, edge, part);
     m_more->setGeometry(left, 1 + 2 * part, edge, height() - 2 - 2 * part);
+}
+
+void KGalleryCentralWidget::showWholeRows()
+{
+    // Half a row at the bottom would look like a fault.
+    int first = -1, pitch = 0;
+    for (int i = 0; m_view->model() && i < m_view->model()->count() && !pitch; ++i) {
+        const QRect place = m_view->itemRect(i).translated(0, m_view->viewPort());
+        if (place.isEmpty())
+            continue;
+        if (first < 0)
+            first = place.top();
+        pitch = place.top() - first;
+    }
+    const int room = height() - 2;
+    const int rows = pitch > 0 ? qMax(1, room / pitch) : 1;
+    m_page = pitch > 0 ? rows * pitch : room;
+    const int shown = qMin(room, m_page + px(3));
+    const QRect place(1, 1 + (room - shown) / 2, m_view->width(), shown);
+    if (m_view->geometry() != place)
+        m_view->setGeometry(place);
 }
 
 void KGalleryCentralWidget::updateButtons()

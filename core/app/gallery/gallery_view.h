@@ -165,6 +165,8 @@ protected:
     int widthFor(int columns) const;
 
 private:
+    void showWholeRows();
+    int m_page = 0; ///< how far the arrows scroll
     void updateButtons();
     QPointer<KGalleryCommand> m_galleryCommand;
     KGalleryView *m_view;

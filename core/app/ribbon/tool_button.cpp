@@ -312,6 +312,8 @@ void KMenuButton::popupChildWidget()
             return;
         self->m_open = false;
         self->m_overArrow = false;
+        // The pointer left while the pop-up had the mouse: nobody told the button.
+        self->setAttribute(Qt::WA_UnderMouse, self->rect().contains(self->mapFromGlobal(QCursor::pos())));
         self->update();
     });
 }

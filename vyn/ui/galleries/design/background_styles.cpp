@@ -5,15 +5,11 @@
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
 #include "core/drawing/theme.h"
-#include "core/layer/application.h"
 #include "core/layer/format_guard.h"
-#include "core/store/trans_command.h"
-#include "core/store/transaction.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/master.h"
-#include "vyn/model/slides/slide.h"
-#include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/commands/design/masters.h"
 #include "vyn/commands/dispatch/selection.h"
 
 #include <QPainter>
@@ -96,22 +92,6 @@ private:
     const Mode &m_mode;
 };
 
-/// The masters behind the selected slides, each once; a master or layout that is shown itself.
-std::vector<ISlideBase *> targets()
-{
-    std::vector<ISlideBase *> found;
-    for (ISlide *slide : selection::slides()) {
-        ISlideBase *layout = slide->getFollowedSlide();
-        ISlideBase *master = layout ? layout->getFollowedSlide() : nullptr;
-        if (master && std::find(found.begin(), found.end(), master) == found.end())
-            found.push_back(master);
-    }
-    const auto shown = selection::slide();
-    if (found.empty() && shown && shown->isMasterKind())
-        found.push_back(shown.get());
-    return found;
-}
-
 }
 
 KxVynBackGroundStylesGalleryCommand::KxVynBackGroundStylesGalleryCommand(QObject *host, QObject *parent)
@@ -150,36 +130,34 @@ int KxVynBackGroundStylesGalleryCommand::findDarkLightMode(ISlideBase *slide)
     return -1;
 }
 
+void KxVynBackGroundStylesGalleryCommand::setMode(ISlideBase *target, int mode)
+{
+    target->setSchemeColorMapping(new SchemeColorMapping(mappingOf(modes[mode])));
+    if (VynBackground *background = target->getBackground(1)) {
+        background->removeFill();
+        background->removeEffects();
+        ShapeStyle style;
+        style.setFillReference(backgroundOf(modes[mode]));
+        background->setStyle(style);
+    }
+    if (auto *master = dynamic_cast<IMaster *>(target)) {
+        // Layouts look like their master again.
+        for (int i = 0; i < master->followLayoutCount(); ++i) {
+            master->followLayout(i)->setSchemeColorMapping(nullptr);
+            master->followLayout(i)->setFollowMasterBackground(1);
+        }
+    }
+    announceThemeChange(target);
+}
+
 bool KxVynBackGroundStylesGalleryCommand::applyDarkLightMode(int mode)
 {
-    const std::vector<ISlideBase *> changed = targets();
+    const std::vector<ISlideBase *> changed = selectedMasters();
     if (changed.empty() || mode < 0 || mode >= ModeCount)
         return false;
-    IKApplication *application = KxApplication::coreApplication();
-    changeInStep(application, tr("Change Light or Dark Mode"), [&] {
-        for (ISlideBase *target : changed) {
-            target->setSchemeColorMapping(new SchemeColorMapping(mappingOf(modes[mode])));
-            if (VynBackground *background = target->getBackground(1)) {
-                background->removeFill();
-                background->removeEffects();
-                ShapeStyle style;
-                style.setFillReference(backgroundOf(modes[mode]));
-                background->setStyle(style);
-            }
-            if (auto *master = dynamic_cast<IMaster *>(target)) {
-                // Layouts look like their master again.
-                for (int i = 0; i < master->followLayoutCount(); ++i) {
-                    master->followLayout(i)->setSchemeColorMapping(nullptr);
-                    master->followLayout(i)->setFollowMasterBackground(1);
-                }
-            }
-            SlideLayer *layer = target->getSlideLayer();
-            zbase::tv_stdptr<IKTransCommand> refresh;
-            // Undo refreshes the slides that follow, too.
-            if (SUCCEEDED(layer->createThemeChangeCommand(refresh.put())) && refresh && application)
-                GetTransactionTool(application)->appendCommand(refresh.get(), 0);
-            layer->onThemeChanged();
-        }
+    changeInStep(KxApplication::coreApplication(), tr("Change Light or Dark Mode"), [&] {
+        for (ISlideBase *target : changed)
+            setMode(target, mode);
     });
     return true;
 }

@@ -14,6 +14,8 @@ public:
 
     /// For the masters of the selected slides. False when there is nothing to change.
     static bool applyDarkLightMode(int mode);
+    /// Of one master and its layouts, inside an open step: 0 and 1 light, 2 and 3 dark.
+    static void setMode(ISlideBase *master, int mode);
     /// -1 when the slide looks like none of them.
     static int findDarkLightMode(ISlideBase *slide);
 

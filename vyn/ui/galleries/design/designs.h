@@ -1,0 +1,24 @@
+#pragma once
+// The designs that come with the program: colours and fonts.
+#include "core/base/types.h"
+
+#include <QColor>
+#include <QVector>
+
+namespace drawing {
+class ThemeColorScheme;
+class ThemeFontScheme;
+}
+struct ITheme;
+
+struct KOfferedDesign {
+    const char *name;
+    bool dark; ///< light text on a dark background
+    QRgb colors[12]; ///< dark and light 1, dark and light 2, six accents, links and visited links
+    const char *headings, *body;
+
+    static const QVector<KOfferedDesign> &all();
+    QColor color(int index) const { return QColor(colors[index]); }
+    /// The theme with these colours and fonts, and with its own effects.
+    HRESULT applyTo(ITheme *theme) const;
+};
