@@ -29,14 +29,25 @@ void drawThumbnailFrame(zpt::PainterExt *painter, const QRect &thumbnail, const 
     painter->painter()->drawPath(KDrawHelper::getBoundPathF(middle, scaled(getThemeStyleInt(Style, "radius")) + half));
 }
 
-void drawThumbnailSlideNumber(zpt::PainterExt *painter, const QRect &box, int number, const QColor &color)
+void drawThumbnailSlideNumber(
+    zpt::PainterExt *painter, const QRect &box, int number, const QColor &color, bool hidden)
 {
     const zpt::GraphicsStorer state(painter->painter());
+    const QString text = QString::number(number);
     QFont font;
     font.setPointSize(PointSize);
     painter->setFont(font);
     painter->setPen(color);
-    painter->painter()->drawText(box, Qt::AlignCenter, QString::number(number));
+    painter->painter()->drawText(box, Qt::AlignCenter, text);
+    if (!hidden)
+        return;
+    const int margin = scaled(3);
+    QRectF frame = QFontMetricsF(font).boundingRect(text).adjusted(-margin, 0, margin, 0);
+    frame.moveCenter(QRectF(box).center());
+    painter->setRenderHint(QPainter::Antialiasing);
+    painter->painter()->drawRoundedRect(frame, scaled(2), scaled(2));
+    painter->setPen(QPen(color, 1.5));
+    painter->painter()->drawLine(frame.topLeft(), frame.bottomRight());
 }
 
 void drawThumbnailBadge(zpt::PainterExt *painter, const QRect &box, int number, const QColor &color)

@@ -21,7 +21,9 @@ QColor getThumbnailColor(ThumbnailColor color);
 
 /// Follows the rounded corners of the thumbnail, outside of it.
 void drawThumbnailFrame(zpt::PainterExt *painter, const QRect &thumbnail, const QColor &color, int width);
-void drawThumbnailSlideNumber(zpt::PainterExt *painter, const QRect &box, int number, const QColor &color);
+/// Struck out for slides that a show leaves out.
+void drawThumbnailSlideNumber(
+    zpt::PainterExt *painter, const QRect &box, int number, const QColor &color, bool hidden = false);
 /// White on a badge of that colour, as masters have it.
 void drawThumbnailBadge(zpt::PainterExt *painter, const QRect &box, int number, const QColor &color);
 enum ThumbnailMark { SoundMark, PreservedMark };

@@ -274,9 +274,9 @@ void KThumbnailsPaneBase::paintItem(zpt::PainterExt *painter, int index, bool se
 
 void KThumbnailsPaneBase::PaintDecorations(zpt::PainterExt *painter, int index, const QRect &thumbnail, bool selected)
 {
-    drawThumbnailSlideNumber(painter, NumberRect(thumbnail), m_slides->firstSlideNumber() + index,
-        getThumbnailColor(selected ? SelectedNumberColor : NumberColor));
     auto *slide = dynamic_cast<ISlide *>(m_slides->slideAt(index));
+    drawThumbnailSlideNumber(painter, NumberRect(thumbnail), m_slides->firstSlideNumber() + index,
+        getThumbnailColor(selected ? SelectedNumberColor : NumberColor), slide && slide->isHidden());
     const QRect mark = MarkRect(thumbnail);
     if (!mark.isNull() && slide && slide->hasSound())
         drawThumbnailMark(painter, mark, SoundMark);
