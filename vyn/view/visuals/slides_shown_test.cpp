@@ -1,0 +1,88 @@
+#include "core/drawing/dynamic_shape_factory.h"
+#include "core/drawing/fill.h"
+#include "core/drawing/shape.h"
+#include "core/layer/selection.h"
+#include "vyn/model/document/presentation_for_tests.h"
+#include "vyn/model/records/comments.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/view/images/slide_image_generator.h"
+#include "vyn/view/panes/pane_for_tests.h"
+#include "vyn/view/panes/pane_lookups.h"
+#include "vyn/view/visuals/slide_visual.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+/// Three squares in a row: of the master, of the layout, and of the slide.
+class ShownSlide : public testing::Test {
+protected:
+    ShownSlide()
+    {
+        int place = 0;
+        for (ISlideBase *page :
+            { static_cast<ISlideBase *>(master), static_cast<ISlideBase *>(layout), static_cast<ISlideBase *>(slide) })
+            addSquare(page, place++);
+    }
+    static void addSquare(ISlideBase *page, int place)
+    {
+        constexpr double Twip = 635;
+        const std::unique_ptr<drawing::KDynamicShapeFactory> factory(page->getShapeTree()->createDynamicShapeFactory());
+        drawing::AbstractShape *square = factory->createNormalShape(drawing::ShapeRect, true);
+        square->setFill(drawing::Fill(drawing::Color::fromRgb(0xFF0000)));
+        square->setOffset(QPointF(1000 + 2000 * place, 1000) * Twip);
+        square->setExtents(QSizeF(1000, 1000) * Twip);
+    }
+    /// One letter for each square that shows.
+    QString squares()
+    {
+        const QSizeF size = getSlideSizeF(p.document.get());
+        const QImage picture = paintSlide(slide, (size / 100).toSize());
+        QString seen;
+        for (int i = 0; i < 3; ++i) {
+            if (picture.pixelColor(15 + 20 * i, 15) == QColor(Qt::red))
+                seen += QLatin1Char("mls"[i]);
+        }
+        return seen;
+    }
+
+    TestPresentation p;
+    IMaster *master = p.addMaster();
+    ISlideLayout *layout = p.addLayout(master);
+    ISlide *slide = p.addSlide(layout);
+};
+
+}
+
+TEST_F(ShownSlide, hasWhatItFollowsBehindItUnlessSomebodyHidesThat)
+{
+    EXPECT_EQ(squares(), "mls");
+    layout->setDisplayMasterShapes(0);
+    EXPECT_EQ(squares(), "ls");
+    slide->setDisplayMasterShapes(0);
+    EXPECT_EQ(squares(), "s");
+}
+
+TEST_F(ShownSlide, commentsAreMovedByTheirMarkers)
+{
+    zbase::tv_stdptr<IComments> comments;
+    zbase::tv_stdptr<IComment> comment;
+    slide->getComments(comments.put());
+    comments->Add(comment.put());
+    comment->SetAuthorInitials(u"AB");
+    comment->SetPosition(3000, 4000);
+    const int selection = p->allotSelDescriptor();
+    slide->getSlideLayer()->getSelection(selection)->selectModel(slide->getSlideLayer(), ReplaceSelection);
+    const auto pane = ShownPane::create(p.document.get(), SlideView, selection, { 1000, 700 });
+    const QTransform toDevice = pane->visual->getDisplayedSlideVisual()->calcTransFromCurrent2Device();
+    const QPointF from = toDevice.map(QPointF(3000, 4000)) + QPointF(5, 5), to = from + QPointF(100, 50);
+    pane->control->onMouse(MousePress, LeftButton, from.x(), from.y());
+    pane->control->onMouse(MouseMove, LeftButton, to.x(), to.y());
+    pane->control->onMouse(MouseRelease, 0, to.x(), to.y());
+
+    int x = 0, y = 0;
+    comment->GetPosition(&x, &y);
+    EXPECT_NEAR(x, 3000 + 100 / toDevice.m11(), 30);
+    EXPECT_NEAR(y, 4000 + 50 / toDevice.m22(), 30);
+}
