@@ -65,11 +65,6 @@ void KPresCache::DelInstance(IPresentation *presentation)
     shared().caches.erase(presentation);
 }
 
-int KPresCache::GetInstanceCount()
-{
-    return int(shared().caches.size());
-}
-
 void KPresCache::clearAll()
 {
     shared().caches.clear();

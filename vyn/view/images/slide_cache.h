@@ -53,7 +53,6 @@ public:
     static KPresCache *GetInstance(IPresentation *presentation);
     /// Before the document closes.
     static void DelInstance(IPresentation *presentation);
-    static int GetInstanceCount();
     static void clearAll();
     static KBitmap4CacheMgr *GetBitmapMgr();
 

@@ -22,13 +22,11 @@ public:
     AbstractVisualFactory *getVisualFactory() override;
     HRESULT getCoreObject(AbstractModel *model, IKCoreObject **out) override;
 };
-using VynImgGenDocControl = VynSlideImgGeneratorControl;
 
 class VynSlideImgGeneratorDocumentVisual : public ImgGeneratorDocumentVisual {
 public:
     using ImgGeneratorDocumentVisual::ImgGeneratorDocumentVisual;
 };
-using VynImgGenDocVisual = VynSlideImgGeneratorDocumentVisual;
 
 /// A view of its own for pictures of slides. What was laid out for a slide is forgotten as soon as it is painted;
 /// masters and layouts stay as long as the generator lives, since the next slide likely follows the same ones.

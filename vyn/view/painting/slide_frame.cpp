@@ -77,7 +77,7 @@ void drawThumbnailSlideShadow(zpt::PainterExt *painter, const QRectF &thumbnail)
 {
     static ShadowBorderCache cache;
     constexpr char Style[] = "KVynThumbnailspanebase";
-    const SlideShadow shadow { getDocVisualSlideColors(MiddleShadowColor), scaled(getThemeStyleInt(Style, "radius")),
+    const SlideShadow shadow { getDocVisualSlideColors(ThumbnailShadowColor), scaled(getThemeStyleInt(Style, "radius")),
         scaled(getThemeStyleInt(Style, "shadowBlur")), scaled(getThemeStyleInt(Style, "shadowXOffset")),
         scaled(getThemeStyleInt(Style, "shadowYOffset")), 0 };
     cache.draw(painter, thumbnail.toRect(), shadow);

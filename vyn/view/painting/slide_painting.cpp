@@ -13,16 +13,8 @@ struct StyleKey {
 constexpr StyleKey kColors[] = {
     { "KDocument", "DocVisualSlide-shadow-color" },
     { "KDocument", "DocVisualSlideBorderColor" },
-    { "CommonThemePalette", "zd-box-shadow-large" },
     { "CommonThemePalette", "zd-color-background-base" },
-    { "CommonThemePalette", "zd-color-fill-base" },
-    { "CommonThemePalette", "zd-color-fill-regular" },
-    { "CommonThemePalette", "zd-color-state-pressed" },
-    { nullptr, nullptr },
-    { "CommonThemePalette", "zd-color-line-medium" },
-    { "CommonThemePalette", "zd-color-text-primary" },
     { "CommonThemePalette", "zd-color-text-tertiary" },
-    { "CommonThemePalette", "zd-color-state-pressed" },
     { "CommonThemePalette", "zd-box-shadow-middle" },
     { "KVynHandoutMaster", "HandoutMasterSlideBorder" },
 };
@@ -33,29 +25,10 @@ constexpr StyleKey kMetrics[] = {
     { "KDocument", "DocVisualSlide-shadow-y-offset" },
     { "KDocument", "DocVisualSlide-shadow-blur" },
     { "KDocument", "DocVisualSlideBorderWidth" },
-    { "CommonHint", "zd-box-shadow-large-x-offset" },
-    { "CommonHint", "zd-box-shadow-large-y-offset" },
-    { "CommonHint", "zd-box-shadow-large-blur" },
     { "KVynSlideNormalNotePage", "NotePageLeftGap" },
     { "KVynSlideNormalNotePage", "NotePageTopGap" },
-    { "KVynSlideNormalNotePage", "NotePageFontPointSize" },
-    { "KVynSlideNormalNotePage", "NotePageLineSpacingPointSize" },
-    { "KVynOutlineSelection", "singleNumWidth" },
-    { "KVynOutlineSelection", "singleNumHeight" },
-    { "KVynOutlineSelection", "iconWidth" },
-    { "KVynOutlineSelection", "iconHeight" },
-    { "KVynOutlineSelection", "iconTextGap" },
-    { "KVynOutlineSelection", "numIconGap" },
-    { "KVynOutlineSelection", "marginLeft" },
-    { "KVynOutlineSelection", "marginRight" },
-    { "KVynOutlineSelection", "radius" },
     { "KVynThumbnailspanebase", "radius" },
 };
-
-template <size_t N> const StyleKey *entry(const StyleKey (&table)[N], int index)
-{
-    return index >= 0 && index < int(N) && table[index].key ? &table[index] : nullptr;
-}
 
 }
 
@@ -69,16 +42,14 @@ int getThemeStyleInt(const char *styleClass, const char *key)
     return KDrawHelpFunc::getHintFromTheme(nullptr, QLatin1String(styleClass), QLatin1String(key));
 }
 
-QColor getDocVisualSlideColors(int color, const QColor &fallback)
+QColor getDocVisualSlideColors(DocVisualColor color, const QColor &fallback)
 {
-    const StyleKey *place = entry(kColors, color);
-    return place ? getThemeColor(place->styleClass, place->key, fallback) : fallback;
+    return getThemeColor(kColors[color].styleClass, kColors[color].key, fallback);
 }
 
-int getDocVisualSlideMetrics(int metric)
+int getDocVisualSlideMetrics(DocVisualMetric metric)
 {
-    const StyleKey *place = entry(kMetrics, metric);
-    return place ? getThemeStyleInt(place->styleClass, place->key) : 0;
+    return getThemeStyleInt(kMetrics[metric].styleClass, kMetrics[metric].key);
 }
 
 QPainterPath makeRoundedSlidePath(const zpt::PainterExt *painter, const QRectF &rect, double radius)

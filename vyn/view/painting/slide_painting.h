@@ -12,48 +12,27 @@ class PainterExt;
 enum DocVisualColor {
     SlideShadowColor,
     SlideBorderColor,
-    LargeShadowColor,
-    PaneBackgroundColor,
-    FillBaseColor,
-    FillRegularColor,
-    PressedColor,
-    NoThemeColor,
-    LineColor,
-    TextColor,
+    NotesBackgroundColor,
     PromptColor,
-    PressedItemColor,
-    MiddleShadowColor,
-    HandoutBorderColor
+    ThumbnailShadowColor,
+    HandoutFrameColor
 };
+/// In unscaled pixels.
 enum DocVisualMetric {
     SlideRadius,
     SlideShadowX,
     SlideShadowY,
     SlideShadowBlur,
     SlideBorderWidth,
-    LargeShadowX,
-    LargeShadowY,
-    LargeShadowBlur,
     NotesLeftGap,
     NotesTopGap,
-    NotesPointSize,
-    NotesLineSpacing,
-    OutlineDigitWidth,
-    OutlineDigitHeight,
-    OutlineIconWidth,
-    OutlineIconHeight,
-    OutlineIconGap,
-    OutlineNumberGap,
-    OutlineLeftMargin,
-    OutlineRightMargin,
-    OutlineRadius,
     ThumbnailRadius
 };
 
 /// The fallback where the theme says nothing.
-QColor getDocVisualSlideColors(int color, const QColor &fallback = QColor());
-/// In unscaled pixels; 0 where the theme says nothing.
-int getDocVisualSlideMetrics(int metric);
+QColor getDocVisualSlideColors(DocVisualColor color, const QColor &fallback = QColor());
+/// 0 where the theme says nothing.
+int getDocVisualSlideMetrics(DocVisualMetric metric);
 QColor getThemeColor(const char *styleClass, const char *key, const QColor &fallback = QColor());
 int getThemeStyleInt(const char *styleClass, const char *key);
 

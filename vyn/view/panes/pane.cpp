@@ -76,8 +76,6 @@ HRESULT createPane(IPaneHost *host, int kind, IPresentation *presentation, IPane
     if (!pane)
         return E_FAIL;
     pane->bind(host, presentation);
-    if (kind == NotesView)
-        pane->SetShown(1);
     *out = KComObject<KPaneAgent>::create(pane.get());
     return S_OK;
 }

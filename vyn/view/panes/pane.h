@@ -56,8 +56,6 @@ struct PaneHit {
     int section = -1; ///< from 1
     QRectF headerRect;
     int columns = 1;
-    int handle = -1;
-    int arrayCode = 0; ///< what KRectArray::hitTest answered
 };
 
 /// Layout and painting. Rectangles and sizes of the client area are device pixels, all others twips at 100 %.
@@ -82,16 +80,11 @@ struct IPaneCore : IUnknown {
     virtual HRESULT OnPaneUpdate(PaneChange kind, unsigned flags, const SlideChange *change) { return E_FAIL; }
     virtual HRESULT SetFocused(bool focused) = 0;
     virtual bool IsFocused() = 0;
-    /// The colours of the theme may have changed.
-    virtual void LoadThumbnailColors() { }
-    virtual int SetShown(int shown) = 0;
-    virtual int IsShown() = 0;
     virtual int GetColumnCount() { return 1; }
     virtual void SetDocumentControl(VynAbstractDocumentControl *control) = 0;
     virtual bool HasSectionsShown() { return false; }
     /// The number of the slide that many rows further down; 0 for none. Numbers count from 1.
     virtual int SlideNumberByRows(int number, int rows) { return 0; }
-    virtual void ResetPaintedFlags() { }
 };
 Z_IID(IPaneCore, "F64D821F-37AA-4EEE-A926-EA7DC81DB5C7")
 
@@ -111,7 +104,6 @@ Z_NAMED_IID(ICoordCore)
 enum PaneScroll : int {
     ScrollUpdate = 0,
     PageMoved = 2, ///< inside of its contents
-    CanvasRescaled = 0x8000,
     ShowWholePage = 0x100000,
 };
 
@@ -164,7 +156,7 @@ struct IPaneService : IUnknown {
     virtual HRESULT LoadPendingPreviews(QRect *dirty, bool *loaded, bool *more) = 0;
     /// Twips.
     virtual HRESULT HitTest(int x, int y, ZavHitTest *out) = 0;
-    /// 1 is 100 %. fit: the pane chooses itself, now and whenever its size changes.
+    /// 1 is 100 %. fit: the pane chooses itself.
     virtual HRESULT SetZoom(double zoom, bool fit) = 0;
     virtual double GetZoom() = 0;
     virtual HRESULT ComputeFitZoom(double *zoom) = 0;
@@ -180,13 +172,11 @@ struct IPaneService : IUnknown {
     virtual HRESULT QueryService(const GUID &id, void **out) = 0;
     virtual HRESULT SetFocused(bool focused) = 0;
     virtual HRESULT SetPaneVisible(bool visible) = 0;
-    virtual bool IsPaneVisible() = 0;
     virtual int GetColumnCount() = 0;
     virtual bool HasSectionsShown() = 0;
     virtual int SlideNumberByRows(int number, int rows) = 0;
     virtual HRESULT ScrollToRect(const QRect &twips) = 0;
     virtual HRESULT ScrollTo(const QPoint &twips) = 0;
-    virtual void LoadThumbnailColors() = 0;
     virtual HRESULT SetResolution(double dpiX, double dpiY) = 0;
     virtual HRESULT GetResolution(double *dpiX, double *dpiY) = 0;
     // Behind the slides of all panes; both 0: as the theme has it.
@@ -212,8 +202,6 @@ public:
 
     HRESULT SetFocused(bool focused) override;
     bool IsFocused() override { return m_focused; }
-    int SetShown(int shown) override { return m_shown = shown; }
-    int IsShown() override { return m_shown; }
     void SetDocumentControl(VynAbstractDocumentControl *control) override;
     HRESULT GetHitRecord(PaneHit *out) override;
 
@@ -228,7 +216,6 @@ protected:
     std::unique_ptr<KDrawingTool> m_slides; ///< those that the pane shows
     PaneHit m_hit;
     bool m_focused = false;
-    int m_shown = 0;
 };
 
 /// Makes the pane of a ViewKind and its agent, which comes with a reference. E_FAIL for kinds without one.

@@ -149,6 +149,8 @@ HRESULT KPaneAgent::QueryService(const GUID &id, void **out)
     *out = nullptr;
     if (id == iidOf<ICoordService>())
         return m_coord->QueryInterface(id, out);
+    if (id == iidOf<IThumbnailTool>())
+        return QueryInterface(id, out);
     if (id == iidOf<IRenderInfo>()) {
         *out = static_cast<IRenderInfo *>(KComObject<KRenderInfo>::create(m_pane.get()));
         return S_OK;
@@ -158,7 +160,6 @@ HRESULT KPaneAgent::QueryService(const GUID &id, void **out)
 
 HRESULT KPaneAgent::SetPaneVisible(bool visible)
 {
-    m_pane->SetShown(visible);
     return visible ? relayout(true, ScrollUpdate, 0, 0) : S_OK;
 }
 

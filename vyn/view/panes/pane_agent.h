@@ -31,13 +31,11 @@ public:
     HRESULT QueryService(const GUID &id, void **out) override;
     HRESULT SetFocused(bool focused) override { return m_pane->SetFocused(focused); }
     HRESULT SetPaneVisible(bool visible) override;
-    bool IsPaneVisible() override { return m_pane->IsShown(); }
     int GetColumnCount() override { return m_pane->GetColumnCount(); }
     bool HasSectionsShown() override { return m_pane->HasSectionsShown(); }
     int SlideNumberByRows(int number, int rows) override { return m_pane->SlideNumberByRows(number, rows); }
     HRESULT ScrollToRect(const QRect &twips) override;
     HRESULT ScrollTo(const QPoint &twips) override;
-    void LoadThumbnailColors() override { m_pane->LoadThumbnailColors(); }
     HRESULT SetResolution(double dpiX, double dpiY) override;
     HRESULT GetResolution(double *dpiX, double *dpiY) override;
     void SetBackgroundColors(QRgb top, QRgb bottom) override;

@@ -89,16 +89,6 @@ IMasterBase *getViewMaster(IPresentation *presentation, const AbstractContext *v
     return presentation->designs()->masterItem(0);
 }
 
-IMasterBase *getLastSelectedMaster(IPresentation *presentation, const AbstractContext *view)
-{
-    for (const int category : { CategoryLayout, CategoryMaster }) {
-        const std::vector<SlideLayer *> selected = selectedIn(presentation, view, category);
-        if (!selected.empty())
-            return dynamic_cast<IMasterBase *>(selected.back()->getSlide());
-    }
-    return nullptr;
-}
-
 INotesPage *getViewNotesPage(IPresentation *presentation, const AbstractContext *view)
 {
     ISlide *slide = getViewSlide(presentation, view);

@@ -313,11 +313,11 @@ HRESULT KThumbnailsPaneBase::HitTest(int x, int y, KCoordService *coord, ZavHitT
     m_hit = {};
     m_hit.columns = m_array.columns;
     RectHitResult hit;
-    m_hit.arrayCode = m_array.hitTest({ double(x), double(y) }, &hit);
+    const KRectArray::Hit place = m_array.hitTest({ double(x), double(y) }, &hit);
     const QPoint device = coord->toDevice().map(QPointF(x, y)).toPoint();
-    if (m_hit.arrayCode == KRectArray::BelowSections)
+    if (place == KRectArray::BelowSections)
         hitBelowSections();
-    else if (m_hit.arrayCode == KRectArray::AboveSections)
+    else if (place == KRectArray::AboveSections)
         hitHeader({ 0, RectHitResult::Above, false }, device);
     else if (hit.isSlide)
         hitItem(hit, device);

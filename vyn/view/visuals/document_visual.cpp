@@ -268,7 +268,7 @@ void VynDocumentVisual::drawBackground(zpt::PainterExt *painter)
 
 void VynDocumentVisual::paintNotesBackground(zpt::PainterExt *painter)
 {
-    painter->fill(getDocVisualSlideColors(PaneBackgroundColor, Qt::white));
+    painter->fill(getDocVisualSlideColors(NotesBackgroundColor, Qt::white));
 }
 
 void VynDocumentVisual::paintNotesPrompt(zpt::PainterExt *painter)

@@ -114,7 +114,7 @@ void VynHandoutMasterBackGroundShapeVisual::paintEvent(VisualPaintEvent *event)
         const QSizeF half = sheet.paper * 0.14;
         frames.push_back(rect().adjusted(half.width(), half.height(), -half.width(), -half.height()));
     }
-    QPen pen = zpt::PainterFactory::hairLinePen(getDocVisualSlideColors(HandoutBorderColor, Qt::gray));
+    QPen pen = zpt::PainterFactory::hairLinePen(getDocVisualSlideColors(HandoutFrameColor, Qt::gray));
     pen.setCapStyle(Qt::FlatCap);
     pen.setDashPattern({ 3, 1 });
     const zpt::GraphicsStorer state(event->painter()->painter());
