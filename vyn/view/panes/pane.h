@@ -92,7 +92,7 @@ Z_IID(IPaneCore, "F64D821F-37AA-4EEE-A926-EA7DC81DB5C7")
 struct ICoordCore : IUnknown {
     virtual HRESULT ComputeFitZoom(double dpiX, double dpiY, const QRectF &client, double *zoom) { return E_FAIL; }
     virtual HRESULT GetItemRect(int index, QRectF *out) { return E_FAIL; }
-    /// With the gaps around it.
+    /// With the gaps around it, and the header of the section that it begins.
     virtual HRESULT GetCellRect(int index, QRectF *out) { return E_FAIL; }
     virtual HRESULT GetSectionRect(int index, QRectF *out) { return E_FAIL; }
     virtual HRESULT GetCurrentIndex(int *out) { return E_FAIL; }

@@ -79,6 +79,9 @@ HRESULT KThumbnailsPaneBase::GetCellRect(int index, QRectF *out)
     if (index < 0 || index > m_array.count)
         return E_FAIL;
     *out = m_array.cellRect(index);
+    const int section = m_array.sectionOfItem(index);
+    if (section >= 0 && m_array.firstSlideOfSection(section) == index)
+        out->setTop(m_array.sectionHeaderCellRect(section).top());
     return S_OK;
 }
 
@@ -111,7 +114,9 @@ HRESULT KThumbnailsPaneBase::GetEnsurePosition(const QRectF &visible, QPointF *p
     const int index = m_slides->shownIndex();
     if (index < 0 || !m_array.isItemVisible(index))
         return E_FAIL;
-    const QRectF item = m_array.itemRect(index), cell = m_array.cellRect(index);
+    const QRectF item = m_array.itemRect(index);
+    QRectF cell;
+    const_cast<KThumbnailsPaneBase *>(this)->GetCellRect(index, &cell);
     if (item.top() < visible.top() || item.bottom() > visible.bottom())
         position->setY(scrolledToRange(visible.top(), visible.height(), cell.top(), cell.bottom()));
     return S_OK;
