@@ -5,10 +5,12 @@
 #include "core/markup/filter_service.h"
 #include "core/markup/package.h"
 #include "core/runtime/log.h"
+#include "vyn/io/pdf/pdf_exporter.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/testsupport/edits/random_edits.h"
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/panes/pane_lookups.h"
+#include "vyn/view/printing/print_agent.h"
 
 #include <QCommandLineParser>
 #include <QDir>
@@ -52,6 +54,7 @@ public:
     }
     QImage paint(int index, int width);
     bool save(const QString &path);
+    bool exportPdf(const QString &path);
 
     QByteArray bytes();
     /// Answers what went wrong. `target` gets the deck as it is before all is undone.
@@ -84,6 +87,13 @@ Deck::Deck(const QString &path, QString *problem)
     m_isOpen = fault == opc::PackageFault::None;
     if (!m_isOpen)
         *problem = opc::faultMessage(fault, path);
+}
+
+bool Deck::exportPdf(const QString &path)
+{
+    PrintJob job;
+    job.wholePage = true;
+    return SUCCEEDED(KVynPdfExporter(m_document.document.get()).ExportPdfFile(path, job, nullptr));
 }
 
 bool Deck::save(const QString &path)
@@ -156,7 +166,7 @@ QImage Deck::paint(int index, int width)
 
 constexpr char kUsage[] =
     "Reads decks and paints their slides without a window. Prints a line of JSON for each file: file, "
-    "slides, open_ms, first_ms (to the first slide painted), pictures_ms, save_ms, peak_mb, error.";
+    "slides, open_ms, first_ms (to the first slide painted), pictures_ms, save_ms, pdf_ms, peak_mb, error.";
 
 /// The most memory that this process ever had.
 double peakMegabytes()
@@ -175,7 +185,7 @@ void print(const QJsonObject &line)
 }
 
 struct Task {
-    QString pictures, save; ///< folders, or the name of the saved file; empty: none
+    QString pictures, save, pdf; ///< folders, or the name of the written file; empty: none
     int width = 0, slides = 0;
     unsigned seed = 0;
     int edits = 0;
@@ -217,6 +227,15 @@ void check(const QString &file, const Task &task)
             error = QStringLiteral("“%1” can't be saved.").arg(target);
         line["save_ms"] = timer.elapsed();
     }
+    if (!task.pdf.isEmpty() && deck.slideCount()) {
+        const QString pdf = QFileInfo(task.pdf).isDir()
+            ? QStringLiteral("%1/%2.pdf").arg(task.pdf, QFileInfo(file).completeBaseName())
+            : task.pdf;
+        timer.restart();
+        if (!deck.exportPdf(pdf))
+            error = QStringLiteral("“%1” can't be written.").arg(pdf);
+        line["pdf_ms"] = timer.elapsed();
+    }
     line["peak_mb"] = std::round(peakMegabytes() * 10) / 10;
     if (!error.isEmpty())
         line["error"] = error;
@@ -236,6 +255,7 @@ int main(int argc, char **argv)
         { "width", "Width of the pictures in pixels.", "PIXELS", "720" },
         { "slides", "At most so many pictures of each file.", "N", "1000000" },
         { "save", "Write the deck to that file, or to that folder under its own name.", "PATH" },
+        { "pdf", "Write a PDF to that file, or to that folder under the deck's name.", "PATH" },
         { "edit", "Make so many random edits, save with them, undo them all and compare.", "SEED:COUNT" },
         { "rewrite", "Save every page from the model, also those that are as they were read." },
         { "timeout", "Seconds before a file counts as hanging.", "SECONDS", "60" },
@@ -249,7 +269,7 @@ int main(int argc, char **argv)
     if (!folder.isEmpty())
         QDir().mkpath(folder);
     if (parser.isSet("one")) {
-        const Task task { folder, parser.value("save"), std::max(1, parser.value("width").toInt()),
+        const Task task { folder, parser.value("save"), parser.value("pdf"), std::max(1, parser.value("width").toInt()),
             parser.value("slides").toInt(), parser.value("edit").section(':', 0, 0).toUInt(),
             parser.value("edit").section(':', 1).toInt(), parser.isSet("rewrite") };
         for (const QString &file : files)
@@ -262,7 +282,7 @@ int main(int argc, char **argv)
         QStringList arguments { "--one", "--width", parser.value("width"), "--slides", parser.value("slides"), file };
         if (!folder.isEmpty())
             arguments << "--pictures" << folder;
-        for (const QString &name : { QStringLiteral("save"), QStringLiteral("edit") }) {
+        for (const QString &name : { QStringLiteral("save"), QStringLiteral("pdf"), QStringLiteral("edit") }) {
             if (parser.isSet(name))
                 arguments << "--" + name << parser.value(name);
         }

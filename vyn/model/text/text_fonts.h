@@ -17,13 +17,14 @@ public:
     bool GetHlinkUnderline(int &on) override;
     bool HasTextAction() override;
     bool TextActionTriggered() override;
+    /// Where a click leads; null when it leads nowhere.
+    zbase::tv_stdptr<IKHyperlink> link();
 
 protected:
     void copyTo(KTextFontBase *copy) const;
 
 private:
     zbase::tv_stdptr<IKActionSettingImpl> action(int kind);
-    zbase::tv_stdptr<IKHyperlink> link();
 };
 
 HRESULT createVynTextFont(zav::KPropertyBag *bag, const QList<zav::KStyle *> &styles, IKFontTable *table,

@@ -3,6 +3,7 @@
 #include "core/layer/draw_env.h"
 #include "core/layer/input.h"
 #include "core/layer/off_screen.h"
+#include "vyn/view/images/slide_links.h"
 
 #include <QImage>
 #include <QRectF>
@@ -41,6 +42,8 @@ public:
     /// The painter stands in twips; the slide fills the rectangle.
     void paint(
         zpt::PainterExt *painter, ISlideBase *slide, const QRectF &target, const KDrawingEnvParam &environment = {});
+    /// The words of the slide that lead somewhere, when it fills the rectangle.
+    std::vector<SlideTextLink> links(ISlideBase *slide, const QRectF &target);
 
 private:
     VynDocumentLayer *m_document;

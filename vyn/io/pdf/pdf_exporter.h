@@ -1,0 +1,38 @@
+#pragma once
+// Writes a presentation as a PDF document.
+#include "core/base/com_object.h"
+#include "core/paint/pdf_generator.h"
+
+#include <functional>
+
+struct IPresentation;
+struct IPrintService;
+struct PrintJob;
+
+struct PdfSettings {
+    int withheld = 0; ///< of CommonGenerator::Withheld
+    QString openPassword, rightsPassword;
+    QString creator;
+};
+
+class KVynPdfExporter : public zbase::KFakeUnknown<IKPdfExportNotify> {
+public:
+    explicit KVynPdfExporter(IPresentation *presentation, const PdfSettings &settings = {});
+
+    /// The file stands under its name only when all of it is written. The sink may be null; it hears how far the export
+    /// is, and may cancel it (IoStoppedByUser).
+    HRESULT ExportPdfFile(const QString &path, const PrintJob &job, IKPdfExportNotify *sink);
+
+    HRESULT Notify(int32_t code, VARIANT parameter, VARIANT *result) override;
+
+private:
+    bool enter(int phase);
+    void report(int percent);
+    HRESULT writePages(IPrintService *pages, zpt::CommonGenerator *generator);
+    void addLinks(IPrintService *pages, int page, zpt::CommonGenerator *generator);
+
+    IPresentation *m_presentation;
+    PdfSettings m_settings;
+    IKPdfExportNotify *m_sink = nullptr;
+    int m_status = 0;
+};

@@ -1,0 +1,89 @@
+#include "vyn/io/pdf/pdf_exporter.h"
+
+#include "core/base/variant.h"
+#include "vyn/model/document/presentation_for_tests.h"
+#include "vyn/model/records/print_options.h"
+#include "vyn/view/printing/print_agent.h"
+
+#include <QProcess>
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+
+using zbase::tv_stdptr;
+
+namespace {
+
+struct Deck {
+    Deck()
+    {
+        ISlideLayout *layout = document.addLayout(document.addMaster());
+        for (int i = 0; i < 7; ++i)
+            document.addSlide(layout);
+        document->getPrintOptions(options.put());
+    }
+    TestPresentation document;
+    tv_stdptr<IPrintOption> options;
+    QTemporaryDir folder;
+
+    QString path() const { return folder.filePath(QStringLiteral("out.pdf")); }
+    HRESULT write(const PrintJob &job, IKPdfExportNotify *sink = nullptr)
+    {
+        return KVynPdfExporter(document.document.get()).ExportPdfFile(path(), job, sink);
+    }
+    /// What another program reads from the file.
+    QString info() const
+    {
+        QProcess reader;
+        reader.start(QStringLiteral("pdfinfo"), { path() });
+        reader.waitForFinished();
+        return QString::fromUtf8(reader.readAllStandardOutput()).simplified();
+    }
+};
+
+/// Cancels at the third question.
+struct Impatient : zbase::KFakeUnknown<IKPdfExportNotify> {
+    HRESULT Notify(int32_t code, VARIANT, VARIANT *result) override
+    {
+        if (code == MayCancel && ++questions == 3) {
+            result->vt = VT_BOOL;
+            result->boolVal = VARIANT_TRUE;
+        }
+        return S_OK;
+    }
+    int questions = 0;
+};
+
+}
+
+TEST(PdfExport, writesThePagesThatTheOptionsAskFor)
+{
+    const struct {
+        int sheet, first, last, pages;
+    } cases[] = {
+        { 1, -1, -1, 7 }, // slides
+        { 1, 5, 3, 3 }, // a range, typed backwards
+        { 3, -1, -1, 3 }, // handouts of three
+        { 4, -1, -1, 2 }, // of six
+        { 5, -1, -1, 7 }, // notes
+        { 6, -1, -1, 1 }, // the outline
+    };
+    for (const auto &c : cases) {
+        Deck deck;
+        deck.options->setOutputType(c.sheet);
+        PrintJob job;
+        job.first = c.first, job.last = c.last;
+        ASSERT_EQ(S_OK, deck.write(job)) << c.sheet;
+        EXPECT_TRUE(deck.info().contains(QStringLiteral("Pages: %1 ").arg(c.pages))) << c.sheet << qPrintable(deck.info());
+    }
+}
+
+TEST(PdfExport, leavesNothingWhenItIsStoppedOrCannotWrite)
+{
+    Deck deck;
+    Impatient sink;
+    EXPECT_EQ(IoStoppedByUser, deck.write(PrintJob(), &sink));
+    EXPECT_FALSE(QFile::exists(deck.path()));
+    EXPECT_TRUE(FAILED(KVynPdfExporter(deck.document.document.get())
+                           .ExportPdfFile(QStringLiteral("/nowhere/out.pdf"), PrintJob(), nullptr)));
+}

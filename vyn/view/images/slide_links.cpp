@@ -1,0 +1,82 @@
+#include "vyn/view/images/slide_links.h"
+
+#include "core/base/strings.h"
+#include "core/drawing/shape.h"
+#include "core/drawing/shape_tree.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_frame_visual.h"
+#include "core/text/text_stream.h"
+#include "vyn/model/records/hyperlinks.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/text/text_fonts.h"
+
+#include <algorithm>
+
+static void addLinks(
+    drawing::AbstractShape *shape, const AbstractVisual *slide, AbstractContext *view, std::vector<SlideTextLink> &found)
+{
+    drawing::AbstractTextFrame *frame = shape->textFrame();
+    AbstractTextStream *stream = frame && frame->hasText() ? frame->textstream() : nullptr;
+    drawing::AbstractTextframeVisual *visual = nullptr;
+    const int length = stream ? stream->GetLength() : 0;
+    for (int span = 0, end = 0; end < length; ++span) {
+        TxBeanGCPRange range;
+        KTextFontBase *font = nullptr;
+        if (FAILED(stream->GetFontByIndex(span, &font, &range)) || range.length <= 0)
+            break;
+        end = range.start + range.length;
+        auto *slideFont = dynamic_cast<KVynTextFont *>(font);
+        const auto link = slideFont ? slideFont->link() : nullptr;
+        if (font)
+            font->Release();
+        if (!link)
+            continue;
+        if (!visual)
+            visual = dynamic_cast<drawing::AbstractTextframeVisual *>(frame->getVisual(view));
+        RECT rect;
+        if (!visual || FAILED(visual->getTxtRangeRect(&range, true, &rect, 0, false)))
+            continue;
+        const QRectF own(rect.left, rect.top, rect.width(), rect.height());
+        found.push_back({ visual->calcTransFromCurrent2AncestorVisual(slide).mapRect(own), toQString(link->GetAddress()),
+            toQString(link->GetSubAddress()) });
+    }
+    for (AbstractModel *child : shape->children()) {
+        if (auto *inner = dynamic_cast<drawing::AbstractShape *>(child))
+            addLinks(inner, slide, view, found);
+    }
+}
+
+std::vector<SlideTextLink> slideTextLinks(ISlideBase *slide, AbstractContext *view)
+{
+    std::vector<SlideTextLink> found;
+    const AbstractVisual *page = slide->getSlideLayer()->getVisual(view);
+    VynShapeTree *tree = slide->getShapeTree();
+    for (int i = 0; page && tree && i < tree->childCount(); ++i)
+        addLinks(tree->childAt(i), page, view, found);
+    return found;
+}
+
+int slideOfLink(const QString &place, int current, int count)
+{
+    const QStringList parts = place.split(QLatin1Char(','));
+    if (parts.size() < 3)
+        return -1;
+    const QString word = parts[2];
+    int target = -1;
+    if (parts[1] != QLatin1String("-1")) {
+        bool isNumber = false;
+        target = parts[1].toInt(&isNumber) - 1;
+        return isNumber && target >= 0 && target < count ? target : -1;
+    }
+    if (word == QLatin1String("FIRST"))
+        target = 0;
+    else if (word == QLatin1String("LAST"))
+        target = count - 1;
+    else if (word == QLatin1String("NEXT"))
+        target = std::min(current + 1, count - 1);
+    else if (word == QLatin1String("PREV"))
+        target = std::max(current - 1, 0);
+    return target;
+}

@@ -1,0 +1,34 @@
+#pragma once
+// Pages of a presentation for whoever prints or exports them.
+#include "core/base/com_object.h"
+#include "vyn/view/images/slide_links.h"
+#include "vyn/view/printing/print_page_layout.h"
+
+struct IPresentation;
+
+struct IPrintService : IUnknown {
+    virtual int GetPageCount() = 0;
+    /// Twips; every page has the same size.
+    virtual QSizeF GetPageSize() = 0;
+    /// The painter stands in twips, its origin at the corner of the paper.
+    virtual HRESULT DrawPage(int page, zpt::PainterExt *painter) = 0;
+    /// What the device can print on its paper; pages are laid out anew.
+    virtual HRESULT SetDevice(const QRect &printable, const QSizeF &paper) = 0;
+    virtual int GetSlideCount() = 0;
+    /// Borrowed; null outside. A slide may come more than once.
+    virtual ISlide *GetSlide(int index) = 0;
+    virtual int GetPageOfSlide(int index) = 0;
+    virtual QTransform GetSlideTransform(int index) = 0;
+    /// In the slide's own twips.
+    virtual std::vector<SlideTextLink> GetSlideLinks(int index) = 0;
+};
+Z_NAMED_IID(IPrintService)
+
+struct PrintJob {
+    PrintChoice choice;
+    int first = -1, last = -1; ///< slide numbers of a range instead of what the options say
+    bool wholePage = false; ///< slides fill their pages
+};
+
+/// What is printed follows the print options of the presentation.
+HRESULT _vyCreatePrintService(IPresentation *presentation, const PrintJob &job, IPrintService **out);

@@ -1,0 +1,210 @@
+#include "vyn/view/printing/print_page_layout.h"
+
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/document/presentation_page_setup.h"
+#include "vyn/model/records/print_options.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/view/images/slide_image_generator.h"
+#include "vyn/view/panes/pane_lookups.h"
+#include "vyn/view/printing/outline_text.h"
+#include "vyn/view/printing/print_sheets.h"
+
+#include <algorithm>
+
+using zbase::tv_stdptr;
+
+constexpr double EdgeOfPage = 0.02; ///< left free where the printer doesn't say
+constexpr double EdgeOfHandout = 359.75; ///< a quarter of an inch
+
+KPrintPageLayout::KPrintPageLayout(
+    VynDocumentLayer *document, IPresentation *presentation, const PrintChoice &choice, bool wholePage)
+    : m_document(document)
+    , m_presentation(presentation)
+    , m_choice(choice)
+    , m_wholePage(wholePage)
+{
+    reloadSettings(QSizeF());
+    layoutFrames();
+}
+
+KPrintPageLayout::~KPrintPageLayout() = default;
+
+ISlide *KPrintPageLayout::itemAt(int index) const
+{
+    return index >= 0 && index < itemCount() ? m_items[size_t(index)].get() : nullptr;
+}
+
+void KPrintPageLayout::setDevice(const QRect &printable, const QSizeF &paper)
+{
+    if (paper.isEmpty() || m_paper.isEmpty() || (printable == m_deviceRect && paper == m_paper))
+        return;
+    m_deviceRect = printable;
+    reloadSettings(paper);
+    layoutFrames();
+}
+
+int KPrintPageLayout::slidesPerPage() const
+{
+    switch (m_sheet) {
+    case PrintSheet::Handouts2:
+        return 2;
+    case PrintSheet::Handouts3:
+    case PrintSheet::Handouts3WithNotes:
+        return 3;
+    case PrintSheet::Handouts4:
+        return 4;
+    case PrintSheet::Handouts6:
+        return 6;
+    case PrintSheet::Handouts9:
+        return 9;
+    default:
+        return 1;
+    }
+}
+
+int KPrintPageLayout::pageCount()
+{
+    if (m_sheet == PrintSheet::Outline) {
+        paginateOutline();
+        return m_outlinePages;
+    }
+    return (itemCount() + slidesPerPage() - 1) / slidesPerPage();
+}
+
+int KPrintPageLayout::pageOfItem(int index)
+{
+    if (m_sheet != PrintSheet::Outline)
+        return index / slidesPerPage();
+    paginateOutline();
+    const auto found
+        = std::find_if(m_outline.begin(), m_outline.end(), [index](const OutlineEntry &e) { return e.item == index; });
+    return found == m_outline.end() ? 0 : found->page;
+}
+
+QTransform KPrintPageLayout::itemTransform(int index) const
+{
+    const size_t place = size_t(index % slidesPerPage());
+    if (place >= m_frames.size())
+        return QTransform();
+    const QRectF frame = m_frames[place];
+    return QTransform::fromScale(frame.width() / m_slide.width(), frame.height() / m_slide.height())
+        * QTransform::fromTranslate(frame.x(), frame.y());
+}
+
+void KPrintPageLayout::reloadSettings(const QSizeF &device)
+{
+    m_outline.clear();
+    m_outlinePages = 0;
+    int sheet = 1, order = 1, frame = 1, fit = 0, orientation = IPageSetup::Portrait;
+    tv_stdptr<IPrintOption> options;
+    if (SUCCEEDED(m_presentation->getPrintOptions(options.put()))) {
+        options->getOutputType(&sheet);
+        options->getFrameSlides(&frame);
+        options->getFitToPage(&fit);
+        options->getPrintColorType(&m_colorType);
+        order = options->getStoredValue(2);
+    }
+    m_sheet = PrintSheet(sheet);
+    m_frameSlides = frame != 0;
+    m_fitToPage = fit != 0;
+    m_rowsFirst = order == 2;
+
+    float width = 0, height = 0;
+    if (IPageSetup *setup = m_presentation->pageSetup()) {
+        setup->getPageWidth(&width);
+        setup->getPageHeight(&height);
+        setup->getNotesOrientation(&orientation);
+    }
+    m_landscape = orientation == IPageSetup::Landscape;
+    m_paper = width >= 1 && height >= 1 ? QSizeF(width, height) : QSizeF(11906, 16838);
+    m_slide = getSlideSizeF(m_presentation);
+    m_notes = getNotesPageSize(m_presentation);
+    if (m_wholePage)
+        m_paper = m_sheet == PrintSheet::Slides ? m_slide : m_notes;
+
+    const bool ofSlide = m_sheet == PrintSheet::Slides || m_sheet == PrintSheet::OutlineOfSlide;
+    const bool upright = ofSlide ? m_slide.height() >= m_slide.width() : !m_landscape;
+    if (upright != (m_paper.height() >= m_paper.width()))
+        m_paper.transpose();
+    if (!device.isEmpty())
+        m_paper = device;
+
+    const QRectF whole(QPointF(), m_paper);
+    const QRectF printable = m_deviceRect;
+    if (m_wholePage)
+        m_area = whole;
+    else if (!printable.isEmpty() && whole.contains(printable))
+        m_area = printable;
+    else
+        m_area = whole.adjusted(EdgeOfPage * whole.width(), EdgeOfPage * whole.height(), -EdgeOfPage * whole.width(),
+            -EdgeOfPage * whole.height());
+    m_items = collectPrintSlides(m_presentation, m_choice);
+}
+
+/// Handouts and notes have the proportions of the notes page.
+void KPrintPageLayout::adjustArea()
+{
+    if (m_wholePage)
+        return;
+    const bool handout = m_sheet != PrintSheet::Notes && m_sheet != PrintSheet::Outline
+        && m_sheet != PrintSheet::OutlineOfSlide && m_sheet != PrintSheet::Handouts3WithNotes;
+    if (m_fitToPage && handout) {
+        const double scale = std::min(m_area.width() / m_notes.width(), m_area.height() / m_notes.height());
+        const double height = scale * m_notes.height();
+        m_area = QRectF(m_area.x(), m_area.center().y() - height / 2, m_area.width(), height);
+        return;
+    }
+    const QRectF inner = m_area.adjusted(EdgeOfHandout, EdgeOfHandout, -EdgeOfHandout, -EdgeOfHandout);
+    m_area = fitRectToAspect(inner.isValid() && !m_fitToPage ? inner : m_area, m_notes);
+}
+
+void KPrintPageLayout::layoutFrames()
+{
+    m_frames.clear();
+    if (m_sheet == PrintSheet::Slides) {
+        const QSizeF used = m_wholePage || !m_deviceRect.isEmpty() ? QSizeF(1, 1) : QSizeF(0.89, 0.94);
+        const QSizeF box(m_area.width() * used.width(), m_area.height() * used.height());
+        const QPointF corner = m_area.center() - QPointF(box.width(), box.height()) / 2;
+        m_frames.push_back(fitRectToAspect({ corner, box }, m_slide));
+        return;
+    }
+    adjustArea();
+    if (m_sheet == PrintSheet::Notes)
+        return;
+    if (m_sheet == PrintSheet::Outline || m_sheet == PrintSheet::OutlineOfSlide) {
+        m_outlineArea = QRectF(m_area.x() + 0.168 * m_area.width(), m_area.y() + 0.15 * m_area.height(),
+            0.72 * m_area.width(), 0.75 * m_area.height());
+        return;
+    }
+    HandoutSheet sheet;
+    sheet.paper = m_area.size();
+    sheet.slide = m_slide;
+    sheet.slidesPerPage = slidesPerPage();
+    sheet.landscape = m_landscape;
+    sheet.rowsFirst = m_rowsFirst;
+    sheet.fillPage = m_fitToPage;
+    for (const QRectF &place : layoutHandoutPage(sheet))
+        m_frames.push_back(place.translated(m_area.topLeft()));
+}
+
+void KPrintPageLayout::paginateOutline()
+{
+    if (m_outlinePages)
+        return;
+    constexpr double Gap = 180; // between slides
+    double top = Gap;
+    int page = 0;
+    for (int i = 0; i < itemCount(); ++i) {
+        const double height = OutlineText(m_items[size_t(i)].get(), i + 1).height(m_outlineArea.width());
+        const double overflow = top + height - m_outlineArea.height();
+        const bool first = top <= Gap;
+        // An entry moves to the next page when it fits there, or when hardly any of it would stand here.
+        if (!first && overflow > 0 && (height <= m_outlineArea.height() - Gap || overflow > 0.8 * height)) {
+            ++page;
+            top = Gap;
+        }
+        m_outline.push_back({ top, height, page, i });
+        top += height + Gap;
+    }
+    m_outlinePages = m_outline.empty() ? 0 : page + 1;
+}

@@ -1,0 +1,87 @@
+#pragma once
+// Turns print options and page setup into pages. All lengths are twips.
+#include "vyn/view/printing/print_slides.h"
+
+#include <QRectF>
+#include <QTransform>
+
+#include <memory>
+
+class SlideImgGenerator;
+class VynDocumentLayer;
+struct SlideTextLink;
+namespace zpt {
+class PainterExt;
+}
+
+/// What one sheet shows; the values of the print options.
+enum class PrintSheet {
+    Slides = 1,
+    Handouts2 = 2,
+    Handouts3 = 3, ///< with lines for notes
+    Handouts6 = 4,
+    Notes = 5,
+    Outline = 6,
+    OutlineOfSlide = 7,
+    Handouts4 = 8,
+    Handouts9 = 9,
+    Handouts1 = 10,
+    Handouts3WithNotes = 11
+};
+
+/// The pages of one print job. Nothing is painted or laid out before its page is drawn.
+class KPrintPageLayout {
+public:
+    /// wholePage: a slide fills its page, as in a PDF.
+    KPrintPageLayout(VynDocumentLayer *document, IPresentation *presentation, const PrintChoice &choice, bool wholePage);
+    ~KPrintPageLayout();
+    KPrintPageLayout(const KPrintPageLayout &) = delete;
+    KPrintPageLayout &operator=(const KPrintPageLayout &) = delete;
+
+    /// The printable part of the device's paper; pages are laid out anew when it differs.
+    void setDevice(const QRect &printable, const QSizeF &paper);
+
+    int slidesPerPage() const;
+    int pageCount();
+    int pageOfItem(int index);
+    int itemCount() const { return int(m_items.size()); }
+    ISlide *itemAt(int index) const;
+    QSizeF paper() const { return m_paper; }
+    /// From the slide to its place on the page.
+    QTransform itemTransform(int index) const;
+    std::vector<SlideTextLink> itemLinks(int index);
+
+    void draw(int page, zpt::PainterExt *painter);
+
+private:
+    struct OutlineEntry {
+        double top, height;
+        int page, item;
+    };
+    void reloadSettings(const QSizeF &device);
+    void layoutFrames();
+    void adjustArea();
+    void paginateOutline();
+
+    void drawBackground(int page, zpt::PainterExt *painter);
+    void drawSlide(int item, const QRectF &frame, zpt::PainterExt *painter);
+    void drawNotesText(int item, const QRectF &frame, zpt::PainterExt *painter);
+    void drawOutline(int page, zpt::PainterExt *painter);
+    void frameAround(const QRectF &rect, zpt::PainterExt *painter) const;
+
+    VynDocumentLayer *m_document;
+    IPresentation *m_presentation;
+    PrintChoice m_choice;
+    bool m_wholePage;
+    PrintSheet m_sheet = PrintSheet::Slides;
+    bool m_frameSlides = true, m_fitToPage = false, m_rowsFirst = false, m_landscape = false;
+    int m_colorType = 1;
+    QSizeF m_paper, m_slide, m_notes;
+    QRect m_deviceRect;
+    QRectF m_area, m_outlineArea;
+    std::vector<QRectF> m_frames;
+    std::vector<zbase::tv_stdptr<ISlide>> m_items;
+    std::vector<OutlineEntry> m_outline;
+    int m_outlinePages = 0;
+    std::unique_ptr<SlideImgGenerator> m_slides, m_pages;
+};

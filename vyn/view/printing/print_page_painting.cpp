@@ -1,0 +1,134 @@
+// How KPrintPageLayout draws its pages.
+#include "core/drawing/shape.h"
+#include "core/paint/painter_ext.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/handout_master.h"
+#include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
+#include "vyn/view/images/slide_image_generator.h"
+#include "vyn/view/printing/outline_text.h"
+#include "vyn/view/printing/print_page_layout.h"
+
+#include <QPaintEngine>
+
+using zbase::tv_stdptr;
+
+namespace {
+
+KDrawingEnvParam outputEnvironment(const zpt::PainterExt *painter)
+{
+    KDrawingEnvParam environment;
+    environment.output = environment.printing = true;
+    const QPaintEngine *engine = painter->painter()->paintEngine();
+    environment.pdf = engine && engine->type() == QPaintEngine::Pdf;
+    environment.pdfBase = painter->transform();
+    return environment;
+}
+
+void drawRuledLines(const QRectF &frame, zpt::PainterExt *painter)
+{
+    constexpr int Lines = 7;
+    painter->setPen(QPen(QColor(128, 128, 128), 10));
+    for (int i = 1; i <= Lines; ++i) {
+        const double y = frame.y() + frame.height() * i / Lines;
+        (*painter)->drawLine(QPointF(frame.left(), y), QPointF(frame.right(), y));
+    }
+}
+
+}
+
+void KPrintPageLayout::draw(int page, zpt::PainterExt *painter)
+{
+    if (page < 0 || page >= pageCount())
+        return;
+    drawBackground(page, painter);
+    if (m_sheet == PrintSheet::Outline || m_sheet == PrintSheet::OutlineOfSlide) {
+        drawOutline(page, painter);
+        return;
+    }
+    if (m_sheet == PrintSheet::Notes)
+        return;
+    const int perPage = slidesPerPage();
+    for (int i = 0; i < perPage && page * perPage + i < itemCount(); ++i) {
+        const int item = page * perPage + i;
+        drawSlide(item, m_frames[size_t(i)], painter);
+        if (m_sheet == PrintSheet::Handouts3)
+            drawRuledLines(m_frames[size_t(i + perPage)], painter);
+        else if (m_sheet == PrintSheet::Handouts3WithNotes)
+            drawNotesText(item, m_frames[size_t(i + perPage)], painter);
+    }
+}
+
+void KPrintPageLayout::frameAround(const QRectF &rect, zpt::PainterExt *painter) const
+{
+    if (!m_frameSlides || m_wholePage)
+        return;
+    painter->setPen(QPen(Qt::black, 10));
+    painter->setBrush(Qt::NoBrush);
+    (*painter)->drawRect(rect);
+}
+
+void KPrintPageLayout::drawBackground(int page, zpt::PainterExt *painter)
+{
+    if (m_sheet == PrintSheet::Slides || m_sheet == PrintSheet::OutlineOfSlide)
+        return;
+    ISlideBase *sheet = m_presentation->handoutMaster();
+    if (m_sheet == PrintSheet::Notes)
+        sheet = itemAt(page) ? itemAt(page)->getNotesPage() : nullptr;
+    if (!sheet)
+        return;
+    if (!m_pages)
+        m_pages = std::make_unique<SlideImgGenerator>(m_document, NotesPageView);
+    const zpt::GraphicsStorer state(painter->painter());
+    painter->setClipRect(m_area, Qt::IntersectClip);
+    painter->translate(m_area.topLeft());
+    painter->scale(m_area.width() / m_notes.width(), m_area.height() / m_notes.height());
+    m_pages->paint(painter, sheet, { QPointF(), m_notes }, outputEnvironment(painter));
+}
+
+void KPrintPageLayout::drawSlide(int item, const QRectF &frame, zpt::PainterExt *painter)
+{
+    if (!m_slides)
+        m_slides = std::make_unique<SlideImgGenerator>(m_document, ImageView);
+    {
+        const zpt::GraphicsStorer state(painter->painter());
+        painter->setClipRect(frame, Qt::IntersectClip);
+        painter->translate(frame.topLeft());
+        painter->scale(frame.width() / m_slide.width(), frame.height() / m_slide.height());
+        m_slides->paint(painter, itemAt(item), { QPointF(), m_slide }, outputEnvironment(painter));
+    }
+    frameAround(frame, painter);
+}
+
+void KPrintPageLayout::drawNotesText(int item, const QRectF &frame, zpt::PainterExt *painter)
+{
+    INotesPage *notes = itemAt(item)->getNotesPage();
+    drawing::AbstractShape *body = notes ? GetPlaceholderShape(notes, PlaceholderBody) : nullptr;
+    const QString text = body ? shapeText(body) : QString();
+    if (text.trimmed().isEmpty()) {
+        drawRuledLines(frame, painter);
+        return;
+    }
+    const zpt::GraphicsStorer state(painter->painter());
+    painter->setClipRect(frame, Qt::IntersectClip);
+    PlainLines(text, 12).draw(painter, frame);
+}
+
+void KPrintPageLayout::drawOutline(int page, zpt::PainterExt *painter)
+{
+    paginateOutline();
+    for (const OutlineEntry &entry : m_outline) {
+        if (entry.page != page)
+            continue;
+        const QRectF place(m_outlineArea.x(), m_outlineArea.y() + entry.top, m_outlineArea.width(), entry.height);
+        OutlineText(itemAt(entry.item), entry.item + 1).draw(painter, place);
+    }
+}
+
+std::vector<SlideTextLink> KPrintPageLayout::itemLinks(int index)
+{
+    // Only pages that show whole slides have places to click on.
+    return m_slides && itemAt(index) ? m_slides->links(itemAt(index), { QPointF(), m_slide }) : std::vector<SlideTextLink>();
+}

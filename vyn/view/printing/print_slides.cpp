@@ -1,0 +1,130 @@
+#include "vyn/view/printing/print_slides.h"
+
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/document/presentation_page_setup.h"
+#include "vyn/model/records/named_slide_shows.h"
+#include "vyn/model/records/print_options.h"
+#include "vyn/model/records/slide_show_settings.h"
+#include "vyn/model/slides/slide.h"
+
+#include <algorithm>
+
+using zbase::tv_stdptr;
+
+namespace {
+
+class Collector {
+public:
+    Collector(IPresentation *presentation, bool withHidden)
+        : m_slides(presentation->slides())
+        , m_withHidden(withHidden)
+    {
+        m_slides->getCount(&m_count);
+    }
+    int count() const { return m_count; }
+    /// Positions that don't exist are passed over.
+    void add(int position)
+    {
+        if (position < 0 || position >= m_count)
+            return;
+        ISlide *slide = m_slides->item(position);
+        if (slide && (m_withHidden || !slide->isHidden()))
+            found.push_back(slide);
+    }
+    void addById(int id)
+    {
+        for (int i = 0; i < m_count; ++i) {
+            int own = 0;
+            if (SUCCEEDED(m_slides->item(i)->getSlideId(&own)) && own == id)
+                return add(i);
+        }
+    }
+
+    std::vector<tv_stdptr<ISlide>> found;
+
+private:
+    ISlides *m_slides;
+    bool m_withHidden;
+    int m_count = 0;
+};
+
+void addRanges(Collector &collector, IPresentation *presentation, IPrintOption *options)
+{
+    tv_stdptr<IPrintRanges> ranges;
+    int count = 0, first = 1;
+    if (FAILED(options->getPrintRanges(ranges.put())) || FAILED(ranges->getCount(&count)))
+        return;
+    if (IPageSetup *setup = presentation->pageSetup())
+        setup->getFirstSlideNumber(&first);
+    for (int i = 0; i < count; ++i) {
+        tv_stdptr<IPrintRange> range;
+        int start = 0, end = 0;
+        if (FAILED(ranges->getItem(i, range.put())))
+            continue;
+        range->getStart(&start);
+        range->getEnd(&end);
+        // Only numbers that exist are walked, so that "1-2000000000" costs nothing.
+        start = std::clamp(start, first - 1, first + collector.count());
+        end = std::clamp(end, first - 1, first + collector.count());
+        for (int step = start <= end ? 1 : -1, number = start;; number += step) {
+            collector.add(number - first);
+            if (number == end)
+                break;
+        }
+    }
+}
+
+void addNamedShow(Collector &collector, IPresentation *presentation, IPrintOption *options)
+{
+    const WCHAR *name = nullptr;
+    tv_stdptr<ISlideShowSettings> settings;
+    tv_stdptr<INamedSlideShows> shows;
+    tv_stdptr<INamedSlideShow> show;
+    int count = 0;
+    if (FAILED(options->getCustomShowName(&name)) || FAILED(presentation->getSlideShowSettings(settings.put()))
+        || FAILED(settings->GetNamedSlideShows(shows.put())) || FAILED(shows->FindByName(name, show.put()))
+        || FAILED(show->GetCount(&count)))
+        return;
+    for (int i = 0; i < count; ++i) {
+        int id = 0;
+        if (SUCCEEDED(show->GetSlideId(i, &id)))
+            collector.addById(id);
+    }
+}
+
+}
+
+std::vector<tv_stdptr<ISlide>> collectPrintSlides(IPresentation *presentation, const PrintChoice &choice)
+{
+    tv_stdptr<IPrintOption> options;
+    if (FAILED(presentation->getPrintOptions(options.put())))
+        return {};
+    int hidden = 1, range = IPrintOption::PrintAll;
+    options->getPrintHidden(&hidden);
+    options->getRangeType(&range);
+    Collector collector(presentation, hidden != 0);
+    switch (range) {
+    case IPrintOption::PrintAll:
+        for (int i = 0; i < collector.count(); ++i)
+            collector.add(i);
+        break;
+    case IPrintOption::PrintSelection: {
+        std::vector<int> positions = choice.selected;
+        std::sort(positions.begin(), positions.end());
+        for (const int position : positions)
+            collector.add(position);
+        break;
+    }
+    case IPrintOption::PrintCurrent:
+        collector.add(choice.current);
+        break;
+    case IPrintOption::PrintSlideRange:
+        addRanges(collector, presentation, options.get());
+        break;
+    case IPrintOption::PrintNamedShow:
+        addNamedShow(collector, presentation, options.get());
+        break;
+    }
+    return std::move(collector.found);
+}

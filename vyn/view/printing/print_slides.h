@@ -1,0 +1,16 @@
+#pragma once
+// Which slides a print job takes, in the order in which they are printed.
+#include "core/base/ptr.h"
+
+#include <vector>
+
+struct IPresentation;
+struct ISlide;
+
+struct PrintChoice {
+    std::vector<int> selected; ///< positions of the slides selected in the window, from 0
+    int current = 0; ///< the slide that the window shows
+};
+
+/// By the print options of the presentation: all, selected, current, given numbers, or a named show.
+std::vector<zbase::tv_stdptr<ISlide>> collectPrintSlides(IPresentation *presentation, const PrintChoice &choice);
