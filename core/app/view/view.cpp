@@ -56,10 +56,20 @@ KxView::KxView(QWidget *parent, IKView *view, KxScrollBar *horizontal, KxScrollB
 KxView::~KxView()
 {
     m_overlayPainter.reset();
-    if (!m_view)
-        return;
-    if (m_view->GetPrimaryHost() == static_cast<ICanvas *>(this))
+    leaveView();
+}
+
+void KxView::leaveView()
+{
+    // The event sink may be a part of the view, which may go with it.
+    delete std::exchange(m_timer, nullptr);
+    delete std::exchange(m_caret, nullptr);
+    m_event.reset();
+    m_target.reset();
+    // Others may hold the core view longer than this widget lives.
+    if (m_view && m_view->GetPrimaryHost() == static_cast<ICanvas *>(this))
         m_view->SetPrimaryHost(nullptr);
+    m_view.reset();
 }
 
 HRESULT KxView::QueryInterface(const GUID &id, void **out)
@@ -205,13 +215,7 @@ bool KxView::destroyNotify(zavNotify *notify)
 {
     if (notify->sender != m_view.get())
         return true;
-    delete m_timer;
-    delete m_caret;
-    m_timer = nullptr;
-    m_caret = nullptr;
-    m_event.reset();
-    m_target.reset();
-    m_view.reset();
+    leaveView();
     return true;
 }
 

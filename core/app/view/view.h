@@ -154,6 +154,7 @@ private:
     void press(QMouseEvent *event, bool second);
     void startDrag(QMouseEvent *event);
     bool keepsKey(const QKeyEvent &event) const;
+    void leaveView();
     QImage surface() const;
     bool isUpToDate(const QImage &image) const;
     void paintBacking(const QRegion &region);
