@@ -373,6 +373,9 @@ void DrawTool::finish()
                  : zrt::kCachedTr("zav_dguil", "Insert Shape", "DgUil_InsertShape"));
         const std::unique_ptr<KDynamicShapeFactory> factory(m_drawing->getShapeTree()->createDynamicShapeFactory());
         shape = factory ? create(factory.get()) : nullptr;
+        zbase::tv_stdptr<IKOpWorkSpace> space;
+        if (shape && SUCCEEDED(m_drawing->getWorkSpace(m_from.x(), m_from.y(), space.put())) && space)
+            space->ShapeDrawn(shape);
         step.done = shape != nullptr;
     }
     abandon();

@@ -44,6 +44,8 @@ struct IKOpWorkSpace : IUnknown {
     virtual HRESULT Select(oldapi::ZavShape *shape, int replace) = 0;
     virtual HRESULT AdjustShapes(oldapi::ZavShapeRange *range) { return S_OK; }
     virtual HRESULT CreateZavShape(IKShape *shape, oldapi::ZavShape **out) = 0;
+    /// The user drew a new shape, whose step is still open: the program may add to it.
+    virtual HRESULT ShapeDrawn(IKShape *shape) { return S_OK; }
     virtual HRESULT IsShapeEditable(oldapi::ZavShape *shape) { return S_OK; }
     virtual HRESULT AdjustPos(POINT *point) { return S_OK; }
     /// Where shapes may lie; E_NOTIMPL: anywhere.

@@ -79,6 +79,8 @@ struct IVynShapeEx : IUnknown {
     /// Takes part in joining and cutting shapes.
     virtual bool CanMerge() = 0;
     virtual bool IsMedia() = 0;
+    /// Buttons with a usual meaning, such as "next", get their action. S_FALSE for other shapes. Makes no step.
+    virtual HRESULT ApplyActionButtonDefaults() = 0;
 };
 Z_IID(IVynShapeEx, "73F4113F-2A68-48F5-AEE9-7A8E64E53604")
 
@@ -96,8 +98,8 @@ struct IZavShapeRangeEx : IUnknown {
     virtual bool IsEditable() = 0;
     virtual HRESULT AddShape(oldapi::ZavShape *shape) = 0;
     virtual bool CanGroup() = 0;
-    /// 0 to 4: union, intersection, subtraction, fragments, combination. The result looks like the given shape, null for
-    /// the first one.
+    /// 0 to 4: union, intersection, subtraction, fragments, combination. The result looks like the given shape, null
+    /// for the first one.
     virtual HRESULT MergeShapes(int how, oldapi::ZavShape *like) = 0;
 };
 Z_IID(IZavShapeRangeEx, "CAFD066B-B256-40ED-8F6A-833E057C46E2")

@@ -6,6 +6,7 @@
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/collections/extra_colors.h"
+#include "vyn/api/collections/tags.h"
 #include "vyn/api/presentation/presentation.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/hand_out.h"
@@ -91,8 +92,9 @@ HRESULT KVPresentation::get_SectionProperties(vynoldapi::SectionProperties **res
 }
 HRESULT KVPresentation::get_Tags(vynoldapi::Tags **result)
 {
-    Z_NOT_WRITTEN();
-    return missing(result);
+    KPresentation *content = coreDocument();
+    return createTags(
+        this, content, [=](IKTags **out, bool create) { return content->getTags(out, create); }, result);
 }
 HRESULT KVPresentation::get_Fonts(vynoldapi::Fonts **result)
 {

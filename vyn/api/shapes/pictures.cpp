@@ -61,6 +61,22 @@ HRESULT changePicture(AbstractShape *shape, const Fill &picture)
     return setPageRect(shape, place);
 }
 
+/// What isn't clear. Shapes leave room for lines and effects that they may not have.
+static QRect paintedPart(const QImage &image)
+{
+    QRect part;
+    for (int y = 0; y < image.height(); ++y) {
+        const auto *row = reinterpret_cast<const QRgb *>(image.constScanLine(y));
+        const auto isPainted = [](QRgb pixel) { return qAlpha(pixel) != 0; };
+        const auto *end = row + image.width(), *first = std::find_if(row, end, isPainted);
+        if (first == end)
+            continue;
+        const auto last = std::find_if(std::make_reverse_iterator(end), std::make_reverse_iterator(row), isPainted);
+        part |= QRect(QPoint(int(first - row), y), QPoint(int(last.base() - row) - 1, y));
+    }
+    return part;
+}
+
 HRESULT exportPicture(const QList<AbstractShape *> &shapes, const QString &path, double factor)
 {
     constexpr double TwipsPerPixel = 15, MostPixels = 16384;
@@ -70,23 +86,22 @@ HRESULT exportPicture(const QList<AbstractShape *> &shapes, const QString &path,
         return E_INVALIDARG;
     if (!drawing)
         return E_FAIL;
-    QRectF bounds;
+    QRectF bounds, frames;
     QList<ShapeVisual *> visuals;
     for (AbstractShape *shape : shapes) {
         if (ShapeVisual *visual = drawing->visualOf(shape)) {
             visuals.append(visual);
             const QRectF own = visual->calcTransFromCurrent2Layer().mapRect(visual->boundingRectSelf());
             bounds = bounds.isNull() ? own : bounds.united(own);
+            frames |= visual->calcTransFromCurrent2Layer().mapRect(QRectF(QPointF(), visual->getAnchorRect().size()));
         }
     }
     const double scale = factor / TwipsPerPixel;
     const QSize size = (bounds.size() * scale).toSize().expandedTo({ 1, 1 });
     if (size.width() > MostPixels || size.height() > MostPixels)
         return E_INVALIDARG;
-    // Only some formats have clear parts.
-    const bool isClear = format == "png" || format == "gif";
     QImage image(size, QImage::Format_ARGB32_Premultiplied);
-    image.fill(isClear ? Qt::transparent : Qt::white);
+    image.fill(Qt::transparent);
     zpt::PainterExt painter(&image);
     painter->setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing | QPainter::SmoothPixmapTransform);
     painter->scale(scale, scale);
@@ -99,5 +114,14 @@ HRESULT exportPicture(const QList<AbstractShape *> &shapes, const QString &path,
         painter->restore();
     }
     painter.end();
+    const QRectF frame = QTransform::fromScale(scale, scale).mapRect(frames.translated(-bounds.topLeft()));
+    image = image.copy(paintedPart(image) | (frame.toRect() & image.rect()));
+    // Only some formats have clear parts.
+    if (format != "png" && format != "gif") {
+        QImage page(image.size(), QImage::Format_RGB32);
+        page.fill(Qt::white);
+        QPainter(&page).drawImage(0, 0, image);
+        image = page;
+    }
     return image.save(path, format.constData()) ? S_OK : E_FAIL;
 }

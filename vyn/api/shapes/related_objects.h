@@ -14,12 +14,10 @@ struct ZavOLEFormat;
 namespace vynoldapi {
 struct AnimationSettings;
 struct Table;
-struct Tags;
 }
 
 HRESULT createTable(IKCoreObject *parent, drawing::AbstractShape *shape, vynoldapi::Table **out);
 HRESULT createChart(IKCoreObject *parent, drawing::AbstractShape *shape, oldapi::ZavChart **out);
 HRESULT createSmartArt(IKCoreObject *parent, drawing::AbstractShape *shape, IKCoreObject **out);
 HRESULT createOleFormat(IKCoreObject *parent, drawing::AbstractShape *shape, oldapi::ZavOLEFormat **out);
-HRESULT createTags(IKCoreObject *parent, drawing::AbstractShape *shape, vynoldapi::Tags **out);
 HRESULT createAnimationSettings(IKCoreObject *parent, IKShapeRange *shapes, vynoldapi::AnimationSettings **out);

@@ -18,6 +18,7 @@
 #include "core/text/text_frame_control.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_range.h"
+#include "vyn/api/shapes/actions/action_settings.h"
 #include "vyn/api/shapes/arrange.h"
 #include "vyn/api/shapes/formats/picture_format.h"
 #include "vyn/api/shapes/pictures.h"
@@ -335,6 +336,11 @@ bool KVynShape::IsMedia()
 {
     const AbstractShape *shape = single();
     return shape && shape->hasMedia();
+}
+
+HRESULT KVynShape::ApplyActionButtonDefaults()
+{
+    return document() ? applyActionButtonDefaults(coreShape()) : E_FAIL;
 }
 
 // ---- Text ----

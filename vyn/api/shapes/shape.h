@@ -65,6 +65,7 @@ public:
     bool IsSlideImage() override;
     bool CanMerge() override;
     bool IsMedia() override;
+    HRESULT ApplyActionButtonDefaults() override;
 
 private:
     HRESULT queryCore(void **out);

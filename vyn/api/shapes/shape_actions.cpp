@@ -320,12 +320,16 @@ ShapeTreeControl *drawingOf(const AbstractShape *shape)
     return context ? dynamic_cast<ShapeTreeControl *>(tree->getLayerControl(context)) : nullptr;
 }
 
-HRESULT selectShapes(const QList<AbstractShape *> &shapes, bool replace)
+AbstractSelection *activeSelectionOf(ShapeTree *tree)
 {
-    ShapeTree *tree = shapes.isEmpty() ? nullptr : shapes.first()->shapeTree();
     const auto *document = tree ? dynamic_cast<VynDocumentLayer *>(tree->getRoot()) : nullptr;
     const int window = document && document->host() ? document->host()->activeSelectionId() : 0;
-    AbstractSelection *selection = window ? tree->getSelection(window) : nullptr;
+    return window ? tree->getSelection(window) : nullptr;
+}
+
+HRESULT selectShapes(const QList<AbstractShape *> &shapes, bool replace)
+{
+    AbstractSelection *selection = activeSelectionOf(shapes.isEmpty() ? nullptr : shapes.first()->shapeTree());
     if (!selection)
         return E_FAIL;
     int option = replace ? ReplaceSelection : AddToSelection;

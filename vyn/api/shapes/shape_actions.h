@@ -6,7 +6,9 @@
 
 #include <QRectF>
 
+class AbstractSelection;
 namespace drawing {
+class ShapeTree;
 class ShapeTreeControl;
 }
 
@@ -20,7 +22,8 @@ float sideOf(const drawing::AbstractShape *shape, ShapeSide side);
 /// Sizes keep their proportions when the shape's are locked.
 HRESULT setSide(drawing::AbstractShape *shape, ShapeSide side, float value);
 /// from: the corner or centre that stays. ofOriginal: of a picture's own size.
-HRESULT scaleSide(drawing::AbstractShape *shape, ShapeSide side, float factor, bool ofOriginal, oldapi::ZavScaleFrom from);
+HRESULT scaleSide(
+    drawing::AbstractShape *shape, ShapeSide side, float factor, bool ofOriginal, oldapi::ZavScaleFrom from);
 
 float rotationOf(const drawing::AbstractShape *shape);
 /// S_FALSE for shapes that can't be turned.
@@ -49,5 +52,7 @@ bool canBeDefault(const drawing::AbstractShape *shape);
 
 /// The drawing in the pane that the user works in, or in one that nobody sees. Null when detached.
 drawing::ShapeTreeControl *drawingOf(const drawing::AbstractShape *shape);
+/// Null without one.
+AbstractSelection *activeSelectionOf(drawing::ShapeTree *tree);
 /// In the active window. E_FAIL without one.
 HRESULT selectShapes(const QList<drawing::AbstractShape *> &shapes, bool replace);

@@ -9,6 +9,7 @@
 #include "core/drawing/shape_range.h"
 #include "core/layer/change_hints.h"
 #include "core/runtime/log.h"
+#include "vyn/api/collections/tags.h"
 #include "vyn/api/shapes/actions/action_settings.h"
 #include "vyn/api/shapes/arrange.h"
 #include "vyn/api/shapes/formats/effect_formats.h"
@@ -195,8 +196,11 @@ MEMBER(HRESULT)::get_AutoShapeType(ZavAutoShapeType *result)
 
 MEMBER(HRESULT)::put_AutoShapeType(ZavAutoShapeType value)
 {
-    return changeEach(
-        "put_AutoShapeType", [=](AbstractShape *shape) { return setAutoShapeType(shape, value); }, value);
+    const auto change = [=, isSingle = shapes().size() == 1](AbstractShape *shape) {
+        const HRESULT hr = setAutoShapeType(shape, value);
+        return hr == S_OK && isSingle && FAILED(applyActionButtonDefaults(shape)) ? E_FAIL : hr;
+    };
+    return changeEach("put_AutoShapeType", change, value);
 }
 
 MEMBER(HRESULT)::get_HorizontalFlip(ZavTriState *result)
@@ -532,7 +536,14 @@ SINGLE(PlaceholderFormat, vynoldapi::PlaceholderFormat, createPlaceholderFormat)
 SINGLE(ActionSettings, vynoldapi::ActionSettings, createActionSettings)
 SINGLE(LinkFormat, vynoldapi::LinkFormat, createLinkFormat)
 SINGLE(MediaFormat, vynoldapi::MediaFormat, createMediaFormat)
-SINGLE(Tags, vynoldapi::Tags, createTags)
+
+MEMBER(HRESULT)::get_Tags(vynoldapi::Tags **result)
+{
+    return ofSingle(result, [&](AbstractShape *shape, vynoldapi::Tags **out) {
+        return createTags(
+            this, shape, [=](IKTags **tags, bool create) { return shape->GetTags(tags, create); }, out);
+    });
+}
 
 MEMBER(HRESULT)::get_AnimationSettings(vynoldapi::AnimationSettings **result)
 {

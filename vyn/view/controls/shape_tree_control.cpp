@@ -11,6 +11,7 @@
 #include "core/layer/layer_types.h"
 #include "core/layer/uil_control.h"
 #include "core/layer/view.h"
+#include "vyn/api/interfaces/shape_faces.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
@@ -101,6 +102,13 @@ public:
     {
         drawing::ShapeTreeApiFactory *factory = m_control->vynShapeTree()->getApiFactory();
         return factory ? factory->CreateShape(nullptr, shape, out) : E_FAIL;
+    }
+    HRESULT ShapeDrawn(IKShape *shape) override
+    {
+        zbase::tv_stdptr<oldapi::ZavShape> object;
+        const HRESULT hr = CreateZavShape(shape, object.put());
+        const auto own = zbase::queryInterface<IVynShapeEx>(object.get());
+        return own ? own->ApplyActionButtonDefaults() : hr;
     }
     HRESULT GetDefaultShapeExtent(int wantWidth, int *out) override
     {

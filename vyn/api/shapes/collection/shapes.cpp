@@ -15,6 +15,7 @@
 #include "core/text/text_range.h"
 #include "core/text/word_art.h"
 #include "vyn/api/framework/api_call.h"
+#include "vyn/api/shapes/actions/action_settings.h"
 #include "vyn/api/shapes/arrange.h"
 #include "vyn/api/shapes/collection/freeform_builder.h"
 #include "vyn/api/shapes/collection/text_box_placement.h"
@@ -187,7 +188,7 @@ HRESULT KVynShapes::AddShape(
         AbstractShape *shape = factory.createShapeFrom(form, true);
         if (shape)
             setPageRect(shape, placeFor({ left, top, width, height }, usual));
-        return shape;
+        return shape && SUCCEEDED(applyActionButtonDefaults(shape)) ? shape : nullptr;
     };
     return add("AddShape", result, make, type, left, top, width, height);
 }
@@ -318,22 +319,6 @@ HRESULT KVynShapes::AddTextEffect(ZavPresetTextEffect effect, BSTR text, BSTR fo
 
 // ---- Pictures ----
 
-/// An empty one that takes pictures; one for pictures only goes first.
-static VynIndividualShape *emptyPlaceholderFor(ISlideBase *page, AbstractShape *content)
-{
-    VynIndividualShape *found = nullptr;
-    for (VynIndividualShape *placeholder : slidePlaceholders(page)) {
-        const PlaceholderType type = placeholder->placeholderType();
-        if (placeholder == content || hasContent(placeholder))
-            continue;
-        if (type == PlaceholderPicture)
-            return placeholder;
-        if (type == PlaceholderObject && !found)
-            found = placeholder;
-    }
-    return found;
-}
-
 AbstractShape *KVynShapes::placePicture(
     KDynamicShapeFactory &factory, const Fill &picture, const QRectF &place, bool toPlaceholder)
 {
@@ -347,13 +332,8 @@ AbstractShape *KVynShapes::placePicture(
     if (size.width() > page.width() || size.height() > page.height())
         size.scale(page, Qt::KeepAspectRatio);
     setPageRect(shape, placeFor(place, size));
-    VynIndividualShape *placeholder = toPlaceholder ? emptyPlaceholderFor(m_tree->getSlide(), shape) : nullptr;
-    if (!placeholder)
-        return shape;
-    applyPlaceholderToShape(shape, placeholder);
-    const int index = placeholder->getIndex();
-    m_tree->removeChild(placeholder);
-    m_tree->moveChild(shape->getIndex(), index);
+    if (toPlaceholder)
+        fillEmptyPlaceholder(shape, PlaceholderPicture);
     return shape;
 }
 

@@ -2,7 +2,9 @@
 
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/group_shape.h"
+#include "core/drawing/shape_tree.h"
 #include "core/layer/layer_types.h"
+#include "core/layer/selection.h"
 #include "core/runtime/texts.h"
 #include "vyn/api/framework/api_call.h"
 #include "vyn/api/shapes/arrange.h"
@@ -170,7 +172,8 @@ static QPair<QString, QString> presetText(int index)
         return { QStringLiteral("Lorem ipsum dolor sit amet, consectetur adipisicing elit, ") + gap
                 + QStringLiteral("sed do eiusmod tempor incididunt ut labore et dolore magna aliqua. Ut enim ad minim "
                                  "veniam, ")
-                + gap + QStringLiteral("quis nostrud exercitation ullamco laboris nisi ut aliquip ex ea commodo consequat."),
+                + gap
+                + QStringLiteral("quis nostrud exercitation ullamco laboris nisi ut aliquip ex ea commodo consequat."),
             QStringLiteral("\n") };
     case 6:
         return { text.repeated(5), QStringLiteral("\n") };
@@ -233,6 +236,37 @@ HRESULT deleteByUser(AbstractShape *shape)
     if (SUCCEEDED(hr) && source)
         insertPlaceholderCopies(slide, fresh);
     return hr;
+}
+
+bool fillEmptyPlaceholder(VynIndividualShape *content, PlaceholderType type)
+{
+    ShapeTree *tree = content->shapeTree();
+    ISlideBase *slide = content->getSlideBase();
+    if (!slide || slide->getSlideLayer()->getLayerType() != LayerType::Slide)
+        return false;
+    VynIndividualShape *target = nullptr;
+    const auto consider = [&](VynIndividualShape *placeholder) {
+        if (!placeholder || placeholder == content || placeholder->isChildShape() || hasContent(placeholder))
+            return false;
+        const bool isOwn = placeholder->placeholderType() == type;
+        if (isOwn || (placeholder->placeholderType() == PlaceholderObject && !target))
+            target = placeholder;
+        return isOwn;
+    };
+    AbstractSelection *selection = activeSelectionOf(tree);
+    if (selection && selection->getSelectModelCount() == 1)
+        consider(asPlaceholder(dynamic_cast<AbstractShape *>(selection->getSelectModel(0))));
+    if (!target) {
+        const std::vector<VynIndividualShape *> all = slidePlaceholders(slide);
+        std::find_if(all.begin(), all.end(), consider);
+    }
+    if (!target)
+        return false;
+    applyPlaceholderToShape(content, target);
+    const int index = target->getIndex();
+    tree->removeChild(target);
+    tree->moveChild(content->getIndex(), index);
+    return true;
 }
 
 // ---- Pictures ----

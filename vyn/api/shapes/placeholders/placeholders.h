@@ -3,10 +3,12 @@
 #include "vyn/api/framework/made_items.h"
 #include "vyn/api/framework/property.h"
 #include "vyn/api/interfaces/shapes.h"
+#include "vyn/model/shapes/placeholder.h"
 
 #include <vector>
 
 class QImage;
+class VynIndividualShape;
 
 /// The placeholders of a page as they were when somebody asked.
 class KVynPlaceholders : public KMadeItems<vynoldapi::Placeholders> {
@@ -55,6 +57,10 @@ bool isShapeEmpty(drawing::AbstractShape *shape, bool presetCounts);
 
 /// What people mean when they delete a shape of a slide: a placeholder with contents loses these first.
 HRESULT deleteByUser(drawing::AbstractShape *shape);
+
+/// Puts a new shape in place of an empty placeholder of its slide that takes such contents: the selected one, else one
+/// for nothing else, else one for anything. False when there is none.
+bool fillEmptyPlaceholder(VynIndividualShape *content, PlaceholderType type);
 
 /// The picture shows whole and undistorted in the middle of its frame, never larger than it is. A null image stands for
 /// the one that the shape has. S_FALSE for other shapes.
