@@ -42,7 +42,7 @@ private:
     void readShape(AbstractShape *shape);
     void placeText(AbstractShape *shape);
     void readGraphicFrame(AbstractShape *frame);
-    void readDiagram(GroupShape *frame, const opc::Relationship &drawing);
+    void readFrameShapes(GroupShape *frame, const FrameShapes &shown);
     void readNonVisual(AbstractShape *shape);
     void readLocks(AbstractShape *shape);
     void readLook(AbstractShape *shape);
@@ -221,19 +221,21 @@ void ShapeReader::readGraphicFrame(AbstractShape *frame)
     }
 }
 
-/// A diagram as a group of the shapes that its writer drew. As long as they stay as they are, it is written back as the
-/// diagram that it was.
-void ShapeReader::readDiagram(GroupShape *frame, const opc::Relationship &drawing)
+/// A diagram, table or chart as a group of shapes. As long as they stay as they are, it is written back as what it was.
+void ShapeReader::readFrameShapes(GroupShape *frame, const FrameShapes &shown)
 {
     readGraphicFrame(frame);
-    // Only the diagram's data name it, which nobody reads.
-    keepRelationship(*c.package, c.part, drawing.id, QStringLiteral("graphicData"), *c.raw);
-    xml::Reader reader(c.package->read(drawing.target));
+    // Only the content's data name it, which nobody reads.
+    if (!shown.relation.isEmpty())
+        keepRelationship(*c.package, c.part, shown.relation, QStringLiteral("graphicData"), *c.raw);
+    xml::Reader reader(shown.markup);
     if (!reader.readRoot())
         return;
-    ReadContext inner { reader, c.package, drawing.target, c.pictures, c.fonts, nullptr, c.cache };
+    ReadContext inner { reader, c.package, shown.part, c.pictures, c.fonts, nullptr, c.cache };
     QHash<unsigned, unsigned> ids;
     ShapeReader shapes(inner, ids);
+    if (reader.name() == "spTree"_x)
+        shapes.readGroupContent(frame, true);
     for (xml::Children child(reader); child.next();) {
         if (reader.name() == "spTree"_x)
             shapes.readGroupContent(frame, true);
@@ -247,8 +249,8 @@ void ShapeReader::readChild(GroupShape *parent, const QByteArray &alternate)
 {
     ShapeTree *tree = parent->shapeTree();
     const uint64_t kind = c.xml.name();
-    const opc::Relationship diagram = kind == "graphicFrame"_x ? findDiagramDrawing(c) : opc::Relationship();
-    const bool isDiagram = !diagram.target.isEmpty(), isGroup = kind == "grpSp"_x || isDiagram;
+    const FrameShapes shown = kind == "graphicFrame"_x ? findFrameShapes(c) : FrameShapes();
+    const bool isShown = !shown.markup.isEmpty(), isGroup = kind == "grpSp"_x || isShown;
     AbstractShape *shape = isGroup ? tree->_createGroupShape(-1) : tree->_createIndividualShape(ShapeRect, -1);
     if (!shape) {
         c.xml.skip();
@@ -261,8 +263,8 @@ void ShapeReader::readChild(GroupShape *parent, const QByteArray &alternate)
         shape->decRef();
     }
     withRawParts(shape, [&] {
-        if (isDiagram) {
-            readDiagram(static_cast<GroupShape *>(shape), diagram);
+        if (isShown) {
+            readFrameShapes(static_cast<GroupShape *>(shape), shown);
         } else if (isGroup) {
             readGroupContent(static_cast<GroupShape *>(shape));
         } else if (kind == "graphicFrame"_x) {

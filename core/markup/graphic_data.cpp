@@ -4,6 +4,7 @@
 #include "core/drawing/shape.h"
 #include "core/drawing/theme.h"
 #include "core/markup/dml_names.h"
+#include "core/markup/frame_shapes.h"
 #include "core/store/raw_parts.h"
 
 namespace dml {
@@ -100,30 +101,49 @@ void readGraphicData(ReadContext &c, AbstractShape *frame)
     readStandIn(inner, frame);
 }
 
-opc::Relationship findDiagramDrawing(const ReadContext &c)
+static FrameShapes findDiagramDrawing(const ReadContext &c, xml::Reader &ids)
 {
-    static const QString uri = QStringLiteral("http://schemas.openxmlformats.org/drawingml/2006/diagram");
-    for (const Kind &kind : kinds()) {
-        if (kind.uri == uri)
-            return {};
-    }
-    // Looks ahead: the frame is read afterwards.
+    const opc::Relationships &relationships = c.package->relationships(c.part);
+    const opc::Relationship *way = relationships.find(ids.relation("dm"_x));
+    const QByteArray model = way ? c.package->read(way->target) : QByteArray();
+    const int from = model.indexOf("relId=\"") + 7;
+    way = from < 7 ? nullptr
+                   : relationships.find(QString::fromUtf8(model.mid(from, model.indexOf('"', from) - from)));
+    if (!way || way->external || !c.package->has(way->target))
+        return {};
+    return { c.package->read(way->target), way->target, way->id };
+}
+
+FrameShapes findFrameShapes(const ReadContext &c)
+{
+    static const QString base = QStringLiteral("http://schemas.openxmlformats.org/drawingml/2006/");
     xml::Reader ahead = c.xml;
+    int64_t width = 0, height = 0;
     for (xml::Children child(ahead); c.package && child.next();) {
+        if (ahead.name() == "xfrm"_x) {
+            for (xml::Children part(ahead); part.next();) {
+                if (ahead.name() == "ext"_x)
+                    width = ahead.integer("cx"_x), height = ahead.integer("cy"_x);
+            }
+        }
         if (ahead.name() != "graphic"_x)
             continue;
         for (xml::Children data(ahead); data.next();) {
-            if (ahead.string("uri"_x) != uri)
-                return {};
-            for (xml::Children ids(ahead); ids.next();) {
-                const opc::Relationships &relationships = c.package->relationships(c.part);
-                const opc::Relationship *way = relationships.find(ahead.relation("dm"_x));
-                const QByteArray model = way ? c.package->read(way->target) : QByteArray();
-                const int from = model.indexOf("relId=\"") + 7;
-                way = from < 7
-                    ? nullptr
-                    : relationships.find(QString::fromUtf8(model.mid(from, model.indexOf('"', from) - from)));
-                return way && !way->external && c.package->has(way->target) ? *way : opc::Relationship();
+            const QString uri = ahead.string("uri"_x);
+            for (const Kind &kind : kinds()) {
+                if (kind.uri == uri)
+                    return {};
+            }
+            for (xml::Children content(ahead); content.next();) {
+                if (uri == base + QLatin1String("diagram"))
+                    return findDiagramDrawing(c, ahead);
+                if (uri == base + QLatin1String("table"))
+                    return { tableAsShapes(ahead, c.package, height), c.part, {} };
+                if (uri != base + QLatin1String("chart"))
+                    return {};
+                const opc::Relationship *way = c.package->relationships(c.part).find(ahead.relation("id"_x));
+                const QByteArray chart = way && !way->external ? c.package->read(way->target) : QByteArray();
+                return { chartAsShapes(chart, width, height), c.part, {} };
             }
         }
     }

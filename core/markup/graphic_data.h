@@ -13,9 +13,14 @@ struct WriteContext;
 
 /// On a:graphicData. Content that nobody registered is kept, and the frame shows the picture that came with it.
 void readGraphicData(ReadContext &, drawing::AbstractShape *frame);
-/// On a graphic frame: the relationship to the shapes that were drawn for its diagram. Empty when it holds something else
-/// or when diagrams have a reader of their own.
-opc::Relationship findDiagramDrawing(const ReadContext &);
+/// Shapes that stand for the content of a graphic frame.
+struct FrameShapes {
+    QByteArray markup; ///< a drawing's tree; null for other content, and for such that has a reader of its own
+    QString part; ///< whose relationships the markup uses
+    QString relation; ///< to a part that only the content's data name
+};
+/// On a graphic frame, which is read afterwards: the drawing that came with a diagram, or shapes made of a table or chart.
+FrameShapes findFrameShapes(const ReadContext &);
 /// False when the shape is no graphic frame.
 bool isGraphicFrame(const drawing::AbstractShape *shape);
 void writeGraphicData(WriteContext &, drawing::AbstractShape *frame);
