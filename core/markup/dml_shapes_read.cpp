@@ -28,6 +28,7 @@ public:
     /// `isNested`: the group has its own name and place already.
     void readGroupContent(GroupShape *group, bool isNested = false);
     void connect(ShapeTree *tree);
+    void fillFrames();
 
 private:
     struct Connection {
@@ -42,7 +43,7 @@ private:
     void readShape(AbstractShape *shape);
     void placeText(AbstractShape *shape);
     void readGraphicFrame(AbstractShape *frame);
-    void readFrameShapes(GroupShape *frame, const FrameShapes &shown);
+    void fillFrame(GroupShape *frame, const FrameShapes &shown);
     void readNonVisual(AbstractShape *shape);
     void readLocks(AbstractShape *shape);
     void readLook(AbstractShape *shape);
@@ -52,6 +53,7 @@ private:
     ReadContext &c;
     QHash<unsigned, unsigned> &m_ids; // in the file, in the tree
     std::vector<Connection> m_connections;
+    std::vector<std::pair<GroupShape *, FrameShapes>> m_frames;
 };
 
 /// Gives the shape what was kept while `read` ran.
@@ -222,12 +224,9 @@ void ShapeReader::readGraphicFrame(AbstractShape *frame)
 }
 
 /// A diagram, table or chart as a group of shapes. As long as they stay as they are, it is written back as what it was.
-void ShapeReader::readFrameShapes(GroupShape *frame, const FrameShapes &shown)
+/// Runs when all other shapes are there: those have ids that animations and connectors know.
+void ShapeReader::fillFrame(GroupShape *frame, const FrameShapes &shown)
 {
-    readGraphicFrame(frame);
-    // Only the content's data name it, which nobody reads.
-    if (!shown.relation.isEmpty())
-        keepRelationship(*c.package, c.part, shown.relation, QStringLiteral("graphicData"), *c.raw);
     xml::Reader reader(shown.markup);
     if (!reader.readRoot())
         return;
@@ -240,9 +239,19 @@ void ShapeReader::readFrameShapes(GroupShape *frame, const FrameShapes &shown)
         if (reader.name() == "spTree"_x)
             shapes.readGroupContent(frame, true);
     }
+    shapes.fillFrames();
     frame->setChildOffset({ 0, 0 });
     frame->setChildExtents(frame->extents());
-    c.raw->append({ QStringLiteral("diagram"), contentDigest(frame), QString(), zbase::byteSource({}) });
+    zav::RawParts raw = frame->rawParts();
+    raw.append({ QStringLiteral("diagram"), contentDigest(frame), QString(), zbase::byteSource({}) });
+    frame->setRawParts(raw);
+}
+
+void ShapeReader::fillFrames()
+{
+    for (const auto &[frame, shown] : m_frames)
+        fillFrame(frame, shown);
+    m_frames.clear();
 }
 
 void ShapeReader::readChild(GroupShape *parent, const QByteArray &alternate)
@@ -264,7 +273,11 @@ void ShapeReader::readChild(GroupShape *parent, const QByteArray &alternate)
     }
     withRawParts(shape, [&] {
         if (isShown) {
-            readFrameShapes(static_cast<GroupShape *>(shape), shown);
+            readGraphicFrame(shape);
+            // Only the content's data name it, which nobody reads.
+            if (!shown.relation.isEmpty())
+                keepRelationship(*c.package, c.part, shown.relation, QStringLiteral("graphicData"), *c.raw);
+            m_frames.emplace_back(static_cast<GroupShape *>(shape), shown);
         } else if (isGroup) {
             readGroupContent(static_cast<GroupShape *>(shape));
         } else if (kind == "graphicFrame"_x) {
@@ -336,6 +349,7 @@ void readShapes(ReadContext &c, GroupShape *parent, QHash<unsigned, unsigned> *i
     ShapeReader reader(c, ids ? *ids : own);
     reader.readGroupContent(parent);
     reader.connect(parent->shapeTree());
+    reader.fillFrames();
 }
 
 }
