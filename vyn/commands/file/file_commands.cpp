@@ -1,9 +1,12 @@
 #include "vyn/commands/file/file_commands.h"
 
+#include "core/app/application/application.h"
+#include "core/app/window/main_window.h"
 #include "core/base/parameters.h"
 #include "vyn/api/application/application.h"
 #include "vyn/api/application/collections/recent_files.h"
 #include "vyn/api/presentation/file_dialogs.h"
+#include "vyn/api/presentation/output/output.h"
 #include "vyn/api/presentation/presentation.h"
 #include "vyn/api/presentation/presentations.h"
 #include "vyn/api/windows/document_windows.h"
@@ -13,6 +16,7 @@
 namespace {
 
 enum Id : ULONG {
+    PrintToPDF = 3039,
     NewFile = 1000,
     NewBlankFile = 1001,
     NewFileFromDefaultTemplate = 1002,
@@ -25,6 +29,7 @@ enum Id : ULONG {
     SaveAllFiles = 42004,
     SaveAs = 42005,
     RecentFileList = 42011,
+    Print = 42007,
     Exit = 42012,
     NewWindow = 42040,
     CloseWindow = 42041,
@@ -82,6 +87,7 @@ class DocumentCommand : public KCommandPresentation {
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) final
     {
+        item->setVisible(true);
         item->setEnabled(active() != nullptr);
         return S_OK;
     }
@@ -99,6 +105,21 @@ class KCommand_SaveFile final : public DocumentCommand {
 
 class KCommand_SaveAs final : public DocumentCommand {
     HRESULT run(KVPresentation *presentation) override { return saveAsByUser(presentation); }
+};
+
+class KCommand_PrintToPDF final : public DocumentCommand {
+    HRESULT run(KVPresentation *presentation) override { return exportPdfByUser(presentation); }
+};
+
+/// Printing has a page in the file menu.
+class KCommand_Print final : public DocumentCommand {
+    HRESULT run(KVPresentation *) override
+    {
+        KxMainWindow *window = KxApplication::currentMainWindow();
+        if (window)
+            window->openFileMenu(QStringLiteral("Print"));
+        return window ? S_OK : E_FAIL;
+    }
 };
 
 class KCommand_SaveAllFiles final : public DocumentCommand {
@@ -189,6 +210,8 @@ CommandRows fileCommands()
     static KCommand_SaveFile saveFile;
     static KCommand_SaveAs saveAs;
     static KCommand_SaveAllFiles saveAll;
+    static KCommand_PrintToPDF pdf;
+    static KCommand_Print print;
     static KCommand_CloseFile closeFile;
     static KCommand_NewWindow newWindow;
     static KCommand_CloseWindow closeWindow;
@@ -207,6 +230,8 @@ CommandRows fileCommands()
         { Main, SaveFile, { StateEnabled }, &saveFile },
         { Main, SaveAllFiles, { StateEnabled }, &saveAll },
         { Main, SaveAs, { StateEnabled }, &saveAs },
+        { Main, PrintToPDF, { StateVisible, StateEnabled }, &pdf },
+        { Main, Print, { StateEnabled }, &print },
         { Main, RecentFileList, { StateEnabled, StateIndex, StateList }, &recent },
         { Main, Exit, { StateEnabled }, &exit },
         { CommandRow::Document, NewWindow, { StateEnabled }, &newWindow },

@@ -63,6 +63,7 @@ private:
     void adjustArea();
     void paginateOutline();
 
+    void drawColored(int page, zpt::PainterExt *painter);
     void drawBackground(int page, zpt::PainterExt *painter);
     void drawSlide(int item, const QRectF &frame, zpt::PainterExt *painter);
     void drawNotesText(int item, const QRectF &frame, zpt::PainterExt *painter);

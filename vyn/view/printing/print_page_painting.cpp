@@ -43,6 +43,24 @@ void KPrintPageLayout::draw(int page, zpt::PainterExt *painter)
 {
     if (page < 0 || page >= pageCount())
         return;
+    if (m_colorType <= 1) {
+        drawColored(page, painter);
+        return;
+    }
+    // Without colours a page is a picture: every kind of fill and photo turns grey alike.
+    constexpr int Dpi = 200;
+    const QSize size = (m_paper * Dpi / 1440).toSize();
+    zpt::ImagePainter grey(size.width(), size.height(), 1, QImage::Format_ARGB32_Premultiplied, 0xFFFFFFFF, Dpi, Dpi);
+    grey.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
+    grey.setupPageCoordinate();
+    drawColored(page, &grey);
+    grey.end();
+    const auto format = m_colorType == 2 ? QImage::Format_Grayscale8 : QImage::Format_Mono;
+    painter->drawImage({ QPointF(), m_paper }, grey.image().convertToFormat(format, Qt::ThresholdDither));
+}
+
+void KPrintPageLayout::drawColored(int page, zpt::PainterExt *painter)
+{
     drawBackground(page, painter);
     if (m_sheet == PrintSheet::Outline || m_sheet == PrintSheet::OutlineOfSlide) {
         drawOutline(page, painter);
