@@ -26,6 +26,7 @@ class Named : public Base {
     Z_MAP_END
 public:
     explicit Named(const char *name) : ear(name) { this->RegisterCoreNotify(1, &ear); }
+    ~Named() { this->UnRegisterCoreNotify(1, &ear); }
     Ear ear;
 };
 using Thing = Named<KCoreObject<IThing>>;
@@ -35,6 +36,7 @@ using Things = Named<KCoreObjectVector<IThings, IThing>>;
 class Root : public KNonAddRefReleaseUnknown<KCoreObject<IThing>> {
 public:
     Root() : ear("root") { RegisterCoreNotify(1, &ear); }
+    ~Root() { UnRegisterCoreNotify(1, &ear); }
     HRESULT QueryInterface(const GUID &, void **) override { return E_NOINTERFACE; }
     Ear ear;
 };

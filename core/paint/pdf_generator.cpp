@@ -273,7 +273,8 @@ bool ZavPDFGenerator::writeFinished(const QString &path)
                 .setSubtype(utf8(QMimeDatabase().mimeTypeForFile(attached).name()));
             files.replaceEmbeddedFile(name, file);
         }
-        QPDFWriter writer(pdf, QFile::encodeName(path).constData());
+        const QByteArray name = QFile::encodeName(path); // the writer keeps the pointer
+        QPDFWriter writer(pdf, name.constData());
         writer.setObjectStreamMode(qpdf_o_generate);
         protect(writer);
         writer.write();
