@@ -722,7 +722,3 @@ ICommandHandle *getCmdInsertObject()
 {
     return unavailable();
 }
-ICommandHandle *getCmdTextDirectionHorizontal()
-{
-    return unavailable();
-}

@@ -95,3 +95,44 @@ HRESULT KDgTxCmds_ShapeTree::GetShapeRange(oldapi::ZavShapeRange **out)
 }
 
 }
+
+namespace {
+
+/// For drawings that have no text commands of their own: works on whatever drawing is active.
+class TextDirectionOfShapes : public KDgTxCmdTextDirectionHorizontal {
+public:
+    HRESULT Exec(
+        const GUID *group, ULONG id, OLECMDEXECOPT option, IDataPump *data, IKApplication *application) override
+    {
+        return bind() ? KDgTxCmdTextDirectionHorizontal::Exec(group, id, option, data, application) : NotHandled;
+    }
+    HRESULT Get(ULONG id, void *value, IKApplication *application, ICommandItem *item) override
+    {
+        if (bind())
+            return KDgTxCmdTextDirectionHorizontal::Get(id, value, application, item);
+        if (item)
+            item->setEnabled(false);
+        return S_OK;
+    }
+
+private:
+    struct Texts : drawing::KDgTxCmds_ShapeTree {
+        void follow(drawing::ShapeTreeControl *control) { m_control = control; }
+    };
+    bool bind()
+    {
+        drawing::ShapeTreeControl *control = activeShapeTreeControl(this);
+        m_texts.follow(control);
+        SetCmds(&m_texts);
+        return control;
+    }
+    Texts m_texts;
+};
+
+}
+
+ICommandHandle *getCmdTextDirectionHorizontal()
+{
+    static TextDirectionOfShapes handler;
+    return &handler;
+}

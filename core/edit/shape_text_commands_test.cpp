@@ -3,6 +3,7 @@
 #include "core/base/strings.h"
 #include "core/drawing/group_shape.h"
 #include "core/edit/pane_for_tests.h"
+#include "core/edit/shape_commands.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 
@@ -63,4 +64,16 @@ TEST_F(ShapeText, ofAllSelectedShapesIsFormattedInOneStep)
     EXPECT_FALSE(line->hasTextFrame());
     document->tool->Undo(0, 1);
     EXPECT_FALSE(bold(full));
+}
+
+TEST_F(ShapeText, directionIsAlsoACommandOfTheActiveDrawing)
+{
+    enum { ToRight = 44036, ToLeft };
+    ICommandHandle *command = getCmdTextDirectionHorizontal();
+    EXPECT_FALSE(state(command, ToLeft, StateEnabled));
+    select({ full });
+    EXPECT_TRUE(state(command, ToRight, StateChecked));
+    EXPECT_EQ(S_OK, run(command, ToLeft));
+    EXPECT_TRUE(state(command, ToLeft, StateChecked));
+    EXPECT_FALSE(state(command, ToRight, StateChecked));
 }
