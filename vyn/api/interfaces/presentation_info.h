@@ -35,6 +35,13 @@ struct IKPresentationInfo : IUnknown {
     virtual HRESULT ensurePageMasters() = 0;
     /// What reads or writes a file asks this about passwords.
     virtual HRESULT createFilterEventNotify(const WCHAR *path, IKFilterEventNotify **out) = 0;
+
+    /// Shows the slides as the settings of the show say, full screen. A show that runs already comes to the front.
+    /// firstSlide: by its number in the document, from 1; 0 for the first that the show has. S_FALSE when there is
+    /// nothing to show.
+    virtual HRESULT StartSlideShow(int firstSlide) = 0;
+    /// The window that it started from shows the slide that was seen last.
+    virtual HRESULT ExitSlideShow() = 0;
 };
 Z_IID(IKPresentationInfo, "A829DEBC-377F-471A-9C87-7BDBFFDB3D26")
 

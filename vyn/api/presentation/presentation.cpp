@@ -5,6 +5,7 @@
 #include "core/store/data_layer.h"
 #include "vyn/api/application/application.h"
 #include "vyn/api/collections/extra_colors.h"
+#include "vyn/api/interfaces/player.h"
 #include "vyn/api/presentation/protection.h"
 #include "vyn/api/windows/document_windows.h"
 #include "vyn/api/windows/show/slide_show_windows.h"
@@ -113,6 +114,8 @@ HRESULT KVPresentation::initModel()
 void KVPresentation::Destroy()
 {
     const tv_stdptr<KVPresentation> hold(this);
+    if (m_player)
+        ExitSlideShow();
     KCoreObject::Destroy();
 }
 

@@ -19,6 +19,7 @@ class KVExtraColors;
 class KVSlideShowWindows;
 struct IKDocumentProperties;
 struct IKPermission;
+struct IKPlayerControl;
 struct IKPresDocumentProtection;
 struct KSaveRequest;
 struct VynOpenArgs;
@@ -144,6 +145,8 @@ public:
     HRESULT SetDefaultDocumentProperties(int author, int company) override;
     HRESULT ensurePageMasters() override;
     HRESULT createFilterEventNotify(const WCHAR *path, IKFilterEventNotify **out) override;
+    HRESULT StartSlideShow(int firstSlide) override;
+    HRESULT ExitSlideShow() override;
 
     // IVynTransactionTool
     HRESULT BeginScriptTransaction() override { return m_undo.StartTrans(1); }
@@ -250,6 +253,7 @@ private:
     zbase::tv_stdptr<KPresentation> m_model;
     zbase::tv_stdptr<KVDocumentWindows> m_windows;
     zbase::tv_stdptr<KVSlideShowWindows> m_showWindows;
+    zbase::tv_stdptr<IKPlayerControl> m_player; ///< of the running show
     zbase::tv_stdptr<KVExtraColors> m_extraColors;
     zbase::tv_stdptr<IKPermission> m_permission;
     zbase::tv_stdptr<IKPresDocumentProtection> m_protection; ///< made when first asked for

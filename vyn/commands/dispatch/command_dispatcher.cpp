@@ -3,6 +3,7 @@
 #include "core/base/com_object.h"
 #include "vyn/commands/edit/edit.h"
 #include "vyn/commands/file/file_commands.h"
+#include "vyn/commands/show/show.h"
 #include "vyn/commands/slides/slides.h"
 #include "vyn/commands/view/view_types.h"
 
@@ -25,6 +26,7 @@ static const CommandRows &allCommands()
                  fileCommands,
                  editCommands,
                  slideCommands,
+                 showCommands,
                  viewTypeCommands,
                  viewOptionCommands,
                  zoomCommands,

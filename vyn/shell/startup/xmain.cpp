@@ -11,12 +11,14 @@
 #include "vyn/api/application/application.h"
 #include "vyn/api/application/collections/main_windows.h"
 #include "vyn/api/application/core_entry.h"
+#include "vyn/api/windows/show/slide_show_windows.h"
 #include "vyn/api/windows/window_tools.h"
 #include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/api/windows/window_registration.h"
 #include "vyn/api/windows/window_tools.h"
 #include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/shell/application/qt_application.h"
+#include "vyn/shell/show/show_windows.h"
 #include "vyn/shell/startup/end_signals.h"
 #include "vyn/shell/startup/first_document.h"
 #include "vyn/shell/startup/startup_checks.h"
@@ -124,6 +126,7 @@ int run(KxVynApplication &application)
         return 1;
     }
     application.setCoreApplication(KVApplication::getInstance());
+    const ShowWindowsNotify shows(KVApplication::getInstance()->slideShowWindows());
     start(application);
     application.startupInfo()->notifyCoreInitCompleted();
     application.coreInitComplete();

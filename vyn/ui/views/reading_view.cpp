@@ -2,34 +2,13 @@
 
 #include "core/app/application/idle.h"
 #include "core/app/style/style.h"
+#include "vyn/ui/views/wheel_steps.h"
 
 #include <QWheelEvent>
 
 namespace {
 
 enum ShowMessage : ULONG { ShowHidden = 840, ShowSeenAgain = 841, ShowRepaint = 844 };
-constexpr int NotchStep = 120, SmoothStep = 370;
-
-/// Slides turn at whole notches, and only after a long way on a touch pad.
-void turnSlides(QWheelEvent *event, int *turned, IViewEvent *show)
-{
-    event->accept();
-    if (!show)
-        return;
-    const bool sideways = qAbs(event->angleDelta().x()) > qAbs(event->angleDelta().y());
-    const int delta = sideways ? event->angleDelta().x() : event->angleDelta().y();
-    const bool notch = qAbs(delta) == NotchStep;
-    *turned = notch ? delta : *turned + delta;
-    const int step = notch ? NotchStep : SmoothStep;
-    if (qAbs(*turned) < step)
-        return;
-    const QPoint point = event->position().toPoint();
-    const ZAV_ShiftState shift = KxView::_QtButtons_to_ZavShiftState(event->buttons()) | (sideways ? ShiftKey : 0u);
-    const ZavMouse turn = *turned > 0 ? MouseWheelForward : MouseWheelBack;
-    for (int left = qAbs(*turned); left >= step; left -= step)
-        show->OnMouse(int(turn & 0xFFFF), -1, shift, point.x(), point.y());
-    *turned = 0;
-}
 
 }
 

@@ -1,0 +1,117 @@
+#include "modules/player/show_order.h"
+
+#include "vyn/api/interfaces/player.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/slides/slide.h"
+
+ShowOrder::ShowOrder(IPresentation *presentation, IKShowSlides *slides, int start, bool loops)
+    : m_presentation(presentation)
+    , m_index(start)
+    , m_loops(loops)
+{
+    for (int i = 0; i < slides->GetCount(); ++i)
+        slides->GetSlide(i, m_slides.emplace_back().put());
+    m_slide = slideAt(start);
+}
+
+ShowOrder::~ShowOrder() = default;
+
+static bool isInDocument(IPresentation *presentation, ISlide *slide)
+{
+    int index = -1;
+    return slide && SUCCEEDED(presentation->slides()->indexOf(slide, &index)) && index >= 0;
+}
+
+bool ShowOrder::mayShow(int index, bool hiddenToo) const
+{
+    ISlide *slide = slideAt(index);
+    return isInDocument(m_presentation, slide) && (hiddenToo || !slide->isHidden());
+}
+
+int ShowOrder::step(int from, int direction, bool hiddenToo) const
+{
+    int index = from + direction;
+    while (index >= 0 && index < int(m_slides.size()) && !mayShow(index, hiddenToo))
+        index += direction;
+    return index;
+}
+
+int ShowOrder::nextIndex() const
+{
+    const int next = step(m_index, 1);
+    return next >= int(m_slides.size()) && m_loops ? step(-1, 1) : next;
+}
+
+int ShowOrder::previousIndex() const
+{
+    return step(m_index, -1);
+}
+
+ISlide *ShowOrder::slideAt(int index) const
+{
+    return index >= 0 && index < int(m_slides.size()) ? m_slides[size_t(index)].get() : nullptr;
+}
+
+void ShowOrder::enter(ISlide *slide, int index)
+{
+    if (m_slide)
+        m_viewed = m_slide;
+    m_slide = slide;
+    m_index = index;
+}
+
+bool ShowOrder::goTo(int index)
+{
+    if (!slideAt(index))
+        return false;
+    enter(slideAt(index), index);
+    return true;
+}
+
+void ShowOrder::next()
+{
+    const int index = nextIndex();
+    enter(slideAt(index), qMin(index, int(m_slides.size())));
+}
+
+void ShowOrder::nextOfAll()
+{
+    const int index = step(m_index, 1, true);
+    enter(slideAt(index), index);
+}
+
+bool ShowOrder::previous()
+{
+    return goTo(previousIndex());
+}
+
+bool ShowOrder::first()
+{
+    return goTo(step(-1, 1));
+}
+
+bool ShowOrder::last()
+{
+    return goTo(step(int(m_slides.size()), -1));
+}
+
+bool ShowOrder::lastViewed()
+{
+    const zbase::tv_stdptr<ISlide> viewed = m_viewed;
+    return go(viewed.get());
+}
+
+bool ShowOrder::go(ISlide *slide)
+{
+    if (!isInDocument(m_presentation, slide))
+        return false;
+    // A slide that comes several times is taken where it comes next.
+    int place = m_index;
+    for (int i = int(m_slides.size()) - 1; i >= 0; --i) {
+        if (m_slides[size_t(i)] == slide && (i >= m_index || place == m_index || m_slides[size_t(place)] != slide))
+            place = i;
+    }
+    enter(slide, place);
+    return true;
+}

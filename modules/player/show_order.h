@@ -1,0 +1,51 @@
+#pragma once
+#include "core/base/ptr.h"
+#include "vyn/model/slides/slide.h"
+
+#include <vector>
+
+struct IKShowSlides;
+struct IPresentation;
+
+/// Where a show is, and which slide comes when. Slides may be hidden or deleted while it runs: they are passed over.
+class ShowOrder {
+public:
+    /// start: index of the first slide to see.
+    ShowOrder(IPresentation *presentation, IKShowSlides *slides, int start, bool loops);
+    ~ShowOrder();
+
+    /// Null behind the last one.
+    ISlide *slide() const { return m_slide.get(); }
+    bool isAtEnd() const { return !m_slide; }
+
+    // Null when there is none: behind the last slide comes the end, before the first nothing.
+    ISlide *after() const { return slideAt(nextIndex()); }
+    ISlide *before() const { return slideAt(previousIndex()); }
+
+    void next();
+    /// Also a hidden one.
+    void nextOfAll();
+    // False when there is no such slide, and the show stays where it is.
+    bool previous();
+    bool first();
+    bool last();
+    /// The one that was seen before this one, wherever it lies.
+    bool lastViewed();
+    /// Any slide of the document. The show goes on behind it, if it is a part of the show.
+    bool go(ISlide *slide);
+
+private:
+    bool mayShow(int index, bool hiddenToo = false) const;
+    int step(int from, int direction, bool hiddenToo = false) const;
+    int nextIndex() const;
+    int previousIndex() const;
+    ISlide *slideAt(int index) const;
+    bool goTo(int index);
+    void enter(ISlide *slide, int index);
+
+    IPresentation *m_presentation;
+    std::vector<zbase::tv_stdptr<ISlide>> m_slides;
+    zbase::tv_stdptr<ISlide> m_slide, m_viewed;
+    int m_index;
+    bool m_loops;
+};

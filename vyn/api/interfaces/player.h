@@ -1,0 +1,95 @@
+#pragma once
+// What the program and the module that plays shows know of each other. The module is found by name; it exports
+// _pl_Initialize, _pl_CreatePlayerControl and _pl_Terminate.
+#include "core/base/ptr.h"
+#include "core/base/strings.h"
+#include "core/base/unknown.h"
+
+struct ISlide;
+namespace vynoldapi {
+struct SlideShowView;
+}
+
+/// The slides of a show, in its order. A slide may come more than once.
+struct IKShowSlides : IUnknown {
+    enum Range { AllSlides = 1, SomeSlides = 2, NamedShow = 3 };
+    virtual int GetCount() = 0;
+    /// E_INVALIDARG without such a slide.
+    virtual HRESULT GetSlide(int index, ISlide **out) = 0;
+    virtual HRESULT RemoveSlide(int index) = 0;
+    virtual int GetRange() = 0;
+    /// Empty unless it is a named show.
+    virtual QString GetShowName() = 0;
+};
+Z_IID(IKShowSlides, "DAA32975-8698-498C-941D-867AADF9BFD1")
+
+/// Leads a player to the objects that its show belongs to: application, presentation, window.
+struct IKPlayParameter : IUnknown {
+    /// Out with a reference. E_NOINTERFACE for an object that this show lacks, E_FAIL for one that no show has.
+    virtual HRESULT QueryObject(const GUID &id, void **out) = 0;
+
+    template <class I> zbase::tv_stdptr<I> object()
+    {
+        zbase::tv_stdptr<I> found;
+        QueryObject(iidOf<I>(), found.putVoid());
+        return found;
+    }
+};
+Z_IID(IKPlayParameter, "FD92A66F-B30A-4AA5-8A6E-CEE5FF02DAF6")
+
+/// How a whole show runs.
+struct IKPlayerCtrlPara : IKPlayParameter {
+    enum AdvanceMode { ByHand = 1, ByTime = 2, Rehearsal = 3 };
+    enum ShowType { BySpeaker = 1, AtKiosk = 3 };
+
+    /// Where the show begins, as an index of its slides.
+    virtual int GetControlValue() = 0;
+    virtual void SetControlValue(int index) = 0;
+    virtual bool IsLoopUntilStopped() = 0;
+    virtual int GetAdvanceMode() = 0;
+    virtual int GetShowType() = 0;
+    virtual uint32_t GetPenColor() = 0; ///< ARGB
+    virtual bool GetBlackSlideAtEnd() = 0;
+    virtual bool GetRightClickMenu() = 0;
+    virtual HRESULT GetShowSlides(IKShowSlides **out) = 0;
+    virtual bool HasNamedShows() = 0;
+    virtual QString GetDocumentPath() = 0;
+    virtual bool ShowsWithoutAnimation() = 0;
+};
+Z_IID(IKPlayerCtrlPara, "4B6A23B0-D612-44CC-9AD1-543217609840")
+
+/// Plays one show. Called in this order: prepare, createView, then, once the window stands, windowReady, showReady
+/// and play; stop ends it for good.
+struct IKPlayerControl : IUnknown {
+    enum ViewKind { ShowView = 0, PresenterPlayer = 1, PreviewPlayer = 2, ReadingPlayer = 3 };
+    enum PlayMode { NormalPlay = 1 };
+
+    virtual HRESULT prepare() = 0;
+    /// E_NOTIMPL for kinds that the player doesn't have.
+    virtual HRESULT createView(int kind, IKPlayParameter *parameter, vynoldapi::SlideShowView **out) = 0;
+    virtual HRESULT windowReady() = 0;
+    virtual HRESULT showReady() = 0;
+    virtual HRESULT play(int mode) = 0;
+    virtual HRESULT stop() = 0;
+};
+Z_NAMED_IID(IKPlayerControl)
+
+/// Commands that a show understands.
+namespace ShowCommand {
+enum Id : uint32_t {
+    Next = 8000,
+    NextSlide = 8001,
+    Previous = 8002,
+    PreviousSlide = 8003,
+    First = 8004,
+    Last = 8005,
+    LastViewed = 8009,
+    Pause = 8011,
+    Resume = 8012,
+    BlackScreen = 8013,
+    WhiteScreen = 8014,
+    EndShow = 8016,
+    EndBlackScreen = 8032,
+    SyncExitShow = 8046,
+};
+}

@@ -1,0 +1,30 @@
+#include "vyn/api/presentation/show/player_module.h"
+
+#include "core/base/module_loader.h"
+
+static KModule &playerModule()
+{
+    static KModule module(QStringLiteral("player"));
+    return module;
+}
+
+HRESULT createPlayerControl(IKPlayerCtrlPara *parameters, bool forPresenter, IKPlayerControl **out)
+{
+    if (!parameters || !out)
+        return E_INVALIDARG;
+    KModule &module = playerModule();
+    const auto initialize = module.resolve<HRESULT()>("_pl_Initialize");
+    const auto create = module.resolve<HRESULT(IKPlayerCtrlPara *, int, IKPlayerControl **)>("_pl_CreatePlayerControl");
+    if (!initialize || !create || FAILED(initialize()))
+        return E_ACCESSDENIED;
+    return create(parameters, forPresenter, out);
+}
+
+void terminatePlayerModule()
+{
+    KModule &module = playerModule();
+    if (!module.isLoaded())
+        return;
+    if (const auto terminate = module.resolve<void()>("_pl_Terminate"))
+        terminate();
+}

@@ -1,0 +1,78 @@
+#pragma once
+#include "core/base/com_object.h"
+#include "vyn/api/interfaces/player.h"
+
+#include <vector>
+
+class KVPresentation;
+struct INamedSlideShow;
+struct IPresentation;
+struct ISlideShowSettings;
+
+class KShowSlides : public IKShowSlides {
+    Z_MAP_BEGIN(KShowSlides)
+    Z_ITEM(IKShowSlides)
+    Z_MAP_END
+public:
+    /// What the settings of the show say; all slides when they say nothing that makes sense.
+    void fill(IPresentation *presentation, ISlideShowSettings *settings);
+
+    int GetCount() override { return int(m_slides.size()); }
+    HRESULT GetSlide(int index, ISlide **out) override;
+    HRESULT RemoveSlide(int index) override;
+    int GetRange() override { return m_range; }
+    QString GetShowName() override { return m_name; }
+
+protected:
+    KShowSlides() = default;
+    virtual ~KShowSlides() = default;
+
+private:
+    bool addNamedShow(IPresentation *presentation, INamedSlideShow *show);
+
+    std::vector<zbase::tv_stdptr<ISlide>> m_slides;
+    int m_range = AllSlides;
+    QString m_name;
+};
+
+/// A show of a whole presentation, as its settings and those of the program say.
+class KPlayerCtrlPara : public IKPlayerCtrlPara {
+    Z_MAP_BEGIN(KPlayerCtrlPara)
+    Z_ITEM(IKPlayerCtrlPara)
+    Z_ITEM(IKPlayParameter)
+    Z_MAP_END
+public:
+    /// The presentation outlives the show.
+    HRESULT setup(KVPresentation *presentation);
+    /// Rehearsals wait for the speaker and come once.
+    void setAdvanceMode(int mode) { m_advanceMode = mode; }
+
+    HRESULT QueryObject(const GUID &id, void **out) override;
+    int GetControlValue() override { return m_controlValue; }
+    void SetControlValue(int index) override { m_controlValue = index; }
+    bool IsLoopUntilStopped() override { return m_loops && m_advanceMode != Rehearsal; }
+    int GetAdvanceMode() override { return m_advanceMode; }
+    int GetShowType() override { return m_advanceMode == Rehearsal ? BySpeaker : m_showType; }
+    uint32_t GetPenColor() override { return m_penColor; }
+    bool GetBlackSlideAtEnd() override { return m_blackAtEnd; }
+    bool GetRightClickMenu() override { return m_rightClickMenu; }
+    HRESULT GetShowSlides(IKShowSlides **out) override;
+    bool HasNamedShows() override;
+    QString GetDocumentPath() override;
+    bool ShowsWithoutAnimation() override { return m_withoutAnimation; }
+
+protected:
+    KPlayerCtrlPara() = default;
+    virtual ~KPlayerCtrlPara() = default;
+
+private:
+    void readSettings(ISlideShowSettings *settings);
+
+    KVPresentation *m_presentation = nullptr;
+    zbase::tv_stdptr<KShowSlides> m_slides;
+    int m_controlValue = -1;
+    int m_advanceMode = ByTime, m_showType = BySpeaker;
+    uint32_t m_penColor = 0xFFFF0000;
+    bool m_loops = false, m_withoutAnimation = false;
+    bool m_blackAtEnd = true, m_rightClickMenu = true;
+};

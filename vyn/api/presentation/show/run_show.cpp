@@ -1,0 +1,122 @@
+// How a slide show of a presentation starts and ends.
+#include "vyn/api/application/application.h"
+#include "vyn/api/interfaces/player.h"
+#include "vyn/api/presentation/presentation.h"
+#include "vyn/api/presentation/show/player_module.h"
+#include "vyn/api/presentation/show/player_parameters.h"
+#include "vyn/api/windows/document/document_window.h"
+#include "vyn/api/windows/document/selection.h"
+#include "vyn/api/windows/document_windows.h"
+#include "vyn/api/windows/show/slide_show_window.h"
+#include "vyn/api/windows/show/slide_show_windows.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/slide.h"
+
+#include "core/base/notify_records.h"
+#include "core/runtime/log.h"
+
+using zbase::tv_stdptr;
+
+/// The display that the user chose; the first one when that isn't there.
+static QRect displayOfShow(KVApplication *application)
+{
+    const MonitorList &monitors = application->refreshMonitorList(1);
+    const int chosen = application->settings()->number(Setting::DisplaySlideShowOn);
+    return chosen >= 1 && chosen <= monitors.others.size() ? monitors.others[chosen - 1] : monitors.primary;
+}
+
+/// The slide itself, or the next one that people may see.
+static int firstIndex(IKShowSlides *slides, ISlide *wanted)
+{
+    const auto slideAt = [slides](int index) {
+        tv_stdptr<ISlide> slide;
+        slides->GetSlide(index, slide.put());
+        return slide;
+    };
+    for (int i = 0; wanted && i < slides->GetCount(); ++i) {
+        if (slideAt(i) == wanted)
+            return i;
+    }
+    for (int i = 0; i < slides->GetCount(); ++i) {
+        if (!slideAt(i)->isHidden())
+            return i;
+    }
+    return 0;
+}
+
+HRESULT KVPresentation::StartSlideShow(int firstSlide)
+{
+    if (vynoldapi::SlideShowWindow *running = m_showWindows ? m_showWindows->activeWindow() : nullptr)
+        return running->Activate();
+    if (!m_model || m_player)
+        return S_FALSE;
+
+    const auto parameters = zbase::adoptPtr(zbase::KComObject<KPlayerCtrlPara>::create());
+    HRESULT result = parameters->setup(this);
+    if (FAILED(result))
+        return result;
+    tv_stdptr<IKShowSlides> slides;
+    parameters->GetShowSlides(slides.put());
+    if (!slides->GetCount())
+        return S_FALSE;
+    parameters->SetControlValue(firstIndex(slides.get(), firstSlide > 0 ? m_model->slides()->item(firstSlide - 1) : nullptr));
+
+    tv_stdptr<IKPlayerControl> player;
+    result = createPlayerControl(parameters.get(), false, player.put());
+    if (FAILED(result))
+        return result;
+    tv_stdptr<KVSlideShowWindow> window;
+    result = player->prepare();
+    if (SUCCEEDED(result))
+        result = KVSlideShowWindow::create(this, displayOfShow(application()), player.get(), parameters.get(), window.put());
+    if (FAILED(result)) {
+        player->stop();
+        return result;
+    }
+    m_player = player;
+    m_showWindows->addItem(window.get());
+    application()->slideShowWindows()->addItem(window.get());
+    window->Activate();
+    result = player->windowReady();
+    if (SUCCEEDED(result))
+        result = player->showReady();
+    if (SUCCEEDED(result))
+        result = player->play(IKPlayerControl::NormalPlay);
+    if (FAILED(result)) {
+        ExitSlideShow();
+        return result;
+    }
+    zavSlideShowWindowNotify started(NotifyShowStarted, window.get());
+    window->FireCoreNotify(&started);
+    return S_OK;
+}
+
+HRESULT KVPresentation::ExitSlideShow()
+{
+    const tv_stdptr<IKPlayerControl> player = std::exchange(m_player, nullptr);
+    if (!player)
+        return S_FALSE;
+    const tv_stdptr<vynoldapi::SlideShowWindow> window(m_showWindows ? m_showWindows->activeWindow() : nullptr);
+    tv_stdptr<IUnknown> shown;
+    if (window) {
+        if (auto *view = static_cast<IKVynView *>(window->GetActiveShowView()))
+            view->GetShownSlide(shown.put());
+        zavVynSldShowWinExitNotify exit(window.get(), reinterpret_cast<ZVALUE>(this));
+        window->FireCoreNotify(&exit);
+    }
+    player->stop();
+    if (window)
+        window->Destroy();
+    zavNotify over(NotifyShowExit, static_cast<vynoldapi::_Presentation *>(this));
+    FireCoreNotify(&over);
+
+    auto *document = static_cast<KVDocumentWindow *>(m_windows ? m_windows->activeWindow() : nullptr);
+    if (!document)
+        return S_FALSE;
+    const auto slide = zbase::queryInterface<ISlide>(shown.get());
+    int index = -1;
+    if (slide && SUCCEEDED(m_model->slides()->indexOf(slide.get(), &index)) && index >= 0 && document->selection())
+        document->selection()->SelectSlide(slide.get(), 0);
+    document->Activate();
+    return S_OK;
+}

@@ -1,0 +1,23 @@
+#pragma once
+#include "core/app/view/view.h"
+
+/// The slides of a running show. The player paints whole frames, so nothing is kept between two of them.
+class KxVynSlideView : public KxView {
+    Q_OBJECT
+public:
+    KxVynSlideView(QWidget *parent, IKView *view);
+
+    /// The window is about to be activated by the program: the next click is meant for the show.
+    void SpecialWindowActivateComing() { m_activatedByProgram = true; }
+
+protected:
+    bool event(QEvent *event) override;
+    void paintEvent(QPaintEvent *event) override;
+    void wheelEvent(QWheelEvent *event) override;
+    QVariant inputMethodQuery(Qt::InputMethodQuery query) const override;
+
+private:
+    void ignoreNextRelease(bool on);
+    int m_wheel = 0;
+    bool m_activatedByProgram = false;
+};

@@ -1,0 +1,123 @@
+#include "vyn/shell/show/show_window.h"
+
+#include "core/app/application/application.h"
+#include "core/base/notify_records.h"
+#include "vyn/api/interfaces/player.h"
+#include "vyn/api/interfaces/faces.h"
+#include "vyn/shell/show/show_view.h"
+
+#include <QCloseEvent>
+#include <QGuiApplication>
+#include <QScreen>
+#include <QVBoxLayout>
+#include <QWindow>
+
+KxVynShowWindowFullScreen::KxVynShowWindowFullScreen(IKSlideShowWindow *core)
+    : QWidget(nullptr, Qt::Window | Qt::FramelessWindowHint)
+    , KxWindowBase(this)
+    , KxWindowCoreNotify(core, this)
+    , m_core(core)
+    , m_view(new KxVynSlideView(this, core->GetActiveShowView()))
+{
+    setAttribute(Qt::WA_DeleteOnClose);
+    setAttribute(Qt::WA_OpaquePaintEvent);
+    setWindowIcon(KApplication::loadIcon(QStringLiteral("SlideShow")));
+    zbase::tv_bstr caption;
+    core->GetCaption(caption.put());
+    setWindowTitle(caption.toQString());
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->addWidget(m_view);
+    setFocusProxy(m_view);
+}
+
+KxVynShowWindowFullScreen::~KxVynShowWindowFullScreen() = default;
+
+void KxVynShowWindowFullScreen::showOnDisplay()
+{
+    int x = 0, y = 0;
+    m_core->GetPosition(&x, &y);
+    winId();
+    m_core->SetHwnd(winId());
+    if (QScreen *screen = QGuiApplication::screenAt({ x, y })) {
+        windowHandle()->setScreen(screen);
+        setGeometry(screen->geometry());
+        // The show goes on where there still is a display.
+        connect(screen, &QObject::destroyed, this, [this] { leaveDisplay(); }, Qt::QueuedConnection);
+    }
+    m_view->SpecialWindowActivateComing();
+    showFullScreen();
+    raise();
+    activateWindow();
+    m_view->setFocus();
+}
+
+void KxVynShowWindowFullScreen::leaveDisplay()
+{
+    if (!m_core || !QGuiApplication::primaryScreen())
+        return;
+    const QRect display = QGuiApplication::primaryScreen()->geometry();
+    m_core->SetPosition(display.x(), display.y());
+    showOnDisplay();
+}
+
+bool KxVynShowWindowFullScreen::event(QEvent *event)
+{
+    if (event->type() == QEvent::WindowActivate && m_core && m_core->objectNode())
+        m_core->objectNode()->_Active();
+    return QWidget::event(event);
+}
+
+void KxVynShowWindowFullScreen::moveEvent(QMoveEvent *event)
+{
+    QWidget::moveEvent(event);
+    if (m_core && isVisible())
+        m_core->SetPosition(x(), y());
+}
+
+void KxVynShowWindowFullScreen::resizeEvent(QResizeEvent *event)
+{
+    QWidget::resizeEvent(event);
+    if (m_core && isVisible())
+        m_core->SetSize(width(), height());
+}
+
+void KxVynShowWindowFullScreen::closeEvent(QCloseEvent *event)
+{
+    if (!m_core) {
+        event->accept();
+        return;
+    }
+    zavVynSldShowWinQueryCloseNotify question(m_core);
+    m_core->FireCoreNotify(&question);
+    // The end of the show takes this window away.
+    event->ignore();
+    if (question.mayClose && m_view->actionTarget())
+        m_view->actionTarget()->Exec(nullptr, ShowCommand::SyncExitShow, {}, nullptr);
+}
+
+bool KxVynShowWindowFullScreen::windowCoreNotify(IKWindow *, zavNotify *notify)
+{
+    switch (notify->code) {
+    case NotifyGetActive: static_cast<zavVynGetActiveNotify *>(notify)->answer = isActiveWindow(); break;
+    case NotifyShowActivate:
+        raise();
+        activateWindow();
+        break;
+    case NotifyShowCaption:
+        setWindowTitle(static_cast<zavVynSldShowWinCaptionChangedNotify *>(notify)->caption);
+        break;
+    default: break;
+    }
+    return true;
+}
+
+bool KxVynShowWindowFullScreen::destroyNotify(zavNotify *notify)
+{
+    if (notify->sender != m_core)
+        return true;
+    m_core = nullptr;
+    hide();
+    deleteLater();
+    return true;
+}

@@ -1,0 +1,32 @@
+#pragma once
+#include "core/app/window/window_base.h"
+#include "core/base/notify_sink.h"
+
+class KxVynSlideView;
+struct IKSlideShowWindow;
+
+/// The window in which people see a running show. Closing it ends the show.
+class KxVynShowWindowFullScreen : public QWidget, public KxWindowBase, public KxWindowCoreNotify {
+    Q_OBJECT
+public:
+    explicit KxVynShowWindowFullScreen(IKSlideShowWindow *core);
+    ~KxVynShowWindowFullScreen() override;
+
+    /// On the display that the show is meant for.
+    void showOnDisplay();
+    KxVynSlideView *slideView() const { return m_view; }
+
+protected:
+    bool event(QEvent *event) override;
+    void closeEvent(QCloseEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
+    void moveEvent(QMoveEvent *event) override;
+    bool windowCoreNotify(IKWindow *window, zavNotify *notify) override;
+    bool destroyNotify(zavNotify *notify) override;
+
+private:
+    void leaveDisplay();
+
+    IKSlideShowWindow *m_core; ///< null once the show is over
+    KxVynSlideView *m_view;
+};
