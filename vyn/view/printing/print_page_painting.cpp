@@ -10,6 +10,7 @@
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/printing/outline_text.h"
 #include "vyn/view/printing/print_page_layout.h"
+#include "vyn/view/printing/print_sheets.h"
 
 #include <QPaintEngine>
 
@@ -97,6 +98,13 @@ void KPrintPageLayout::drawBackground(int page, zpt::PainterExt *painter)
         sheet = itemAt(page) ? itemAt(page)->getNotesPage() : nullptr;
     if (!sheet)
         return;
+    if (m_sheet == PrintSheet::Notes && !GetPlaceholderShape(sheet, PlaceholderSlideImage)) {
+        // Nobody has written notes yet: the page still shows which slide it is for.
+        QRectF top = m_area;
+        top.setHeight(m_area.height() / 2);
+        drawSlide(page, fitRectToAspect(top, m_slide), painter);
+        return;
+    }
     if (!m_pages)
         m_pages = std::make_unique<SlideImgGenerator>(m_document, NotesPageView);
     const zpt::GraphicsStorer state(painter->painter());
