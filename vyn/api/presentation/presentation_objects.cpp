@@ -8,6 +8,7 @@
 #include "vyn/api/collections/extra_colors.h"
 #include "vyn/api/collections/tags.h"
 #include "vyn/api/presentation/presentation.h"
+#include "vyn/api/slides/slide_objects.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/hand_out.h"
 #include "vyn/view/controls/view_options.h"
@@ -52,8 +53,7 @@ HRESULT KVPresentation::get_HandoutMaster(vynoldapi::_Master **result)
 }
 HRESULT KVPresentation::get_Slides(vynoldapi::Slides **result)
 {
-    Z_NOT_WRITTEN();
-    return missing(result);
+    return createSlides(this, result);
 }
 HRESULT KVPresentation::get_PageSetup(vynoldapi::PageSetup **result)
 {
