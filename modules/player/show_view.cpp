@@ -2,6 +2,7 @@
 
 #include "core/base/notify_records.h"
 #include "core/paint/painter_ext.h"
+#include "vyn/animation/timing/slide_transition.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -11,11 +12,13 @@
 #include "vyn/view/panes/pane_lookups.h"
 
 #include <QCoreApplication>
+#include <QRandomGenerator>
 
 using zbase::tv_stdptr;
 
 constexpr ULONG IgnoreLeftRelease = 855;
 constexpr int PointerRestTime = 3000;
+constexpr int FrameTime = 16;
 
 /// The document may be edited on another display while its show runs.
 class KShowView::DocumentEvents : public zbase::KUnknown<IPresentationEvent> {
@@ -60,6 +63,7 @@ void KShowView::stop()
 {
     if (!m_show)
         return;
+    stopClock();
     m_preparing.stop();
     m_pointerRests.stop();
     if (const auto host = m_show->object<IPresentationEventHost>(); host && m_events)
@@ -74,7 +78,7 @@ void KShowView::stop()
 void KShowView::play()
 {
     showPointer();
-    showSlide();
+    showSlide(WithTransition);
 }
 
 // ---- The slides ----
@@ -103,6 +107,8 @@ void KShowView::SetClientSize(int width, int height)
     if (std::exchange(m_size, QSize(width, height)) == QSize(width, height))
         return;
     resize(m_ratio);
+    if (m_transition)
+        settle();
     InvalidateRect(nullptr);
 }
 
@@ -114,16 +120,72 @@ void KShowView::GetClientSize(int *width, int *height)
         *height = m_size.height();
 }
 
-void KShowView::showSlide()
+void KShowView::showSlide(Entrance entrance)
 {
+    stopClock();
     m_cover = QColor();
     m_typed = 0;
-    m_frame = m_pictures->picture(m_order->slide());
+    const QImage before = std::exchange(m_frame, m_pictures->picture(m_order->slide()));
+    SlideTransition transition;
+    if (m_order->slide())
+        transition = slideTransition(m_order->slide());
+    m_advancesOnClick = transition.advanceOnClick;
+    m_transition.reset();
+    const unsigned seed = unsigned(QRandomGenerator::global()->generate() & 0xFFFF);
+    const int effect = transition.effect == TransitionEffect::Random ? randomTransition(seed) : transition.effect;
+    if (entrance == WithTransition && !isInstantTransition(effect) && transition.length() > 0
+        && !m_show->ShowsWithoutAnimation()) {
+        m_transition = TransitionFrame { before, m_frame, slideRect(), effect, 0, seed };
+        m_length = transition.length();
+        startClock(FrameTime);
+    } else {
+        settle();
+    }
     InvalidateRect(nullptr);
-    m_preparing.start(0);
     if (const auto window = m_show->object<vynoldapi::SlideShowWindow>()) {
         zavVynSldShowWinSwitchSlidedNotify changed(window.get(), 0);
         window->FireCoreNotify(&changed);
+    }
+}
+
+void KShowView::settle()
+{
+    stopClock();
+    m_transition.reset();
+    InvalidateRect(nullptr);
+    m_preparing.start(0);
+    const int time = m_order->slide() ? slideTransition(m_order->slide()).advanceTime : -1;
+    if (time < 0 || m_paused || m_show->GetAdvanceMode() != IKPlayerCtrlPara::ByTime)
+        return;
+    m_length = time;
+    startClock(qMax(time, FrameTime));
+}
+
+void KShowView::startClock(int milliseconds)
+{
+    m_passed = 0;
+    m_clock = GetTimer()->start(milliseconds);
+}
+
+void KShowView::stopClock()
+{
+    if (m_clock >= 0)
+        GetTimer()->stop(m_clock);
+    m_clock = -1;
+}
+
+/// The only thing that moves a show on by itself, so that it can also be played step by step.
+void KShowView::pass(int milliseconds)
+{
+    m_passed += milliseconds;
+    if (m_transition) {
+        m_transition->progress = double(m_passed) / m_length;
+        if (m_passed >= m_length)
+            return settle();
+        const QRect slide = slideRect();
+        InvalidateRect(&slide);
+    } else if (m_passed >= m_length) {
+        moveOn();
     }
 }
 
@@ -174,6 +236,12 @@ HRESULT KShowView::OnPaint(zpt::PainterExt *painter)
     }
     QPainter *p = painter->painter();
     const QRect slide = slideRect();
+    if (m_transition) {
+        for (const QRect &bar : QRegion(QRect(QPoint(), m_size)) - slide)
+            p->fillRect(bar, Qt::black);
+        paintTransition(p, *m_transition);
+        return S_OK;
+    }
     if (m_frame.isNull()) {
         painter->fill(Qt::black);
         if (m_order && m_order->isAtEnd()) {
@@ -213,14 +281,14 @@ void KShowView::moveOn()
     m_order->next();
     if (m_order->isAtEnd() && !m_show->GetBlackSlideAtEnd())
         return finish();
-    showSlide();
+    showSlide(WithTransition);
 }
 
 HRESULT KShowView::run(uint32_t command)
 {
     if (!m_order)
         return E_FAIL;
-    const auto showIf = [this](bool moved) { return moved ? (showSlide(), S_OK) : S_FALSE; };
+    const auto showIf = [this](bool moved) { return moved ? (showSlide(AtOnce), S_OK) : S_FALSE; };
     switch (command) {
     case ShowCommand::Next:
     case ShowCommand::NextSlide: moveOn(); return S_OK;
@@ -232,6 +300,16 @@ HRESULT KShowView::run(uint32_t command)
     case ShowCommand::BlackScreen: cover(Qt::black); return S_OK;
     case ShowCommand::WhiteScreen: cover(Qt::white); return S_OK;
     case ShowCommand::EndBlackScreen: cover(QColor()); return S_OK;
+    case ShowCommand::Pause:
+        m_paused = true;
+        if (!m_transition)
+            stopClock();
+        return S_OK;
+    case ShowCommand::Resume:
+        m_paused = false;
+        if (!m_transition)
+            settle();
+        return S_OK;
     case ShowCommand::EndShow:
     case ShowCommand::SyncExitShow: finish(); return S_OK;
     default: return NotHandled;
@@ -277,6 +355,8 @@ HRESULT KShowView::OnMouse(int action, int button, ZAV_ShiftState, int, int)
         if (button == 0 && std::exchange(m_ignoresClick, false))
             return S_OK;
         if (m_show->GetShowType() == IKPlayerCtrlPara::AtKiosk)
+            return S_OK;
+        if (button == 0 && !m_advancesOnClick && !m_cover.isValid())
             return S_OK;
         return run(button == 0 ? ShowCommand::Next : ShowCommand::Previous);
     default: return NotHandled;
@@ -329,14 +409,16 @@ HRESULT KShowView::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shif
             return S_OK;
         if (const int number = std::exchange(m_typed, 0); number && key == KeyEnter) {
             if (goToNumber(number))
-                showSlide();
+                showSlide(AtOnce);
             return S_OK;
         }
         if (key == 'H') {
             m_order->nextOfAll();
-            showSlide();
+            showSlide(AtOnce);
             return S_OK;
         }
+        if (key == 'S')
+            return run(m_paused ? ShowCommand::Resume : ShowCommand::Pause);
         if (key == 'A') {
             m_pointerOff = !m_pointerOff;
             GetCursor()->setVisible(!m_pointerOff);
@@ -351,8 +433,12 @@ HRESULT KShowView::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shif
     return NotHandled;
 }
 
-HRESULT KShowView::OnEvent(ULONG code, ZVALUE a, ZVALUE)
+HRESULT KShowView::OnEvent(ULONG code, ZVALUE a, ZVALUE b)
 {
+    if (code == TimerExpired && m_order && int(a) == m_clock) {
+        pass(int(b));
+        return S_OK;
+    }
     if (code != IgnoreLeftRelease)
         return NotHandled;
     m_ignoresClick = a != 0;
@@ -426,6 +512,6 @@ HRESULT KShowView::GotoSlide(int32_t index)
     presentation->slides()->getCount(&count);
     if (index < 1 || index > count || !m_order->go(presentation->slides()->item(index - 1)))
         return E_INVALIDARG;
-    showSlide();
+    showSlide(AtOnce);
     return S_OK;
 }

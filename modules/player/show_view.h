@@ -6,6 +6,7 @@
 #include "vyn/api/interfaces/player.h"
 #include "vyn/api/interfaces/presentation_info.h"
 #include "vyn/api/interfaces/show.h"
+#include "vyn/show/player/transition_painter.h"
 
 #include <QColor>
 #include <QTimer>
@@ -70,7 +71,13 @@ private:
 
     HRESULT run(uint32_t command);
     void finish();
-    void showSlide();
+    enum Entrance { WithTransition, AtOnce };
+    void showSlide(Entrance entrance);
+    /// Nothing moves any more; the slide stays for its time.
+    void settle();
+    void pass(int milliseconds);
+    void startClock(int milliseconds);
+    void stopClock();
     void cover(const QColor &color);
     void moveOn();
     void documentChanged();
@@ -89,6 +96,10 @@ private:
     QSize m_size { 0, 0 };
     double m_ratio = 1;
     QImage m_frame; ///< null: black
+    std::optional<TransitionFrame> m_transition; ///< while it runs
+    int m_length = 0, m_passed = 0; ///< milliseconds, of the transition or of the slide's own time
+    int m_clock = -1;
+    bool m_paused = false, m_advancesOnClick = true;
     QColor m_cover; ///< a screen of one colour that hides the slide
     int m_typed = 0; ///< number of a slide
     bool m_ignoresClick = false, m_pointerOff = false;

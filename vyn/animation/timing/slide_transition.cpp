@@ -1,0 +1,285 @@
+#include "vyn/animation/timing/slide_transition.h"
+
+#include "core/markup/xml_reader.h"
+#include "core/store/atom.h"
+#include "vyn/model/slides/slide_base.h"
+
+using namespace xml::literals;
+
+namespace {
+
+constexpr char Place[] = "transition";
+
+/// An effect as files write it: element, its attributes, and the extension that it comes from.
+struct Markup {
+    int effect;
+    const char *element;
+    const char *first = nullptr, *firstValue = nullptr;
+    const char *second = nullptr, *secondValue = nullptr;
+    const char *extension = "p";
+};
+
+// The first row of an element is what it means without attributes, unless another row fits them better.
+constexpr Markup kEffects[] = {
+    { 257, "cut" },
+    { 258, "cut", "thruBlk", "1" },
+    { 513, "random" },
+    { 769, "blinds", "dir", "horz" },
+    { 770, "blinds", "dir", "vert" },
+    { 1025, "checker", "dir", "horz" },
+    { 1026, "checker", "dir", "vert" },
+    { 1281, "cover", "dir", "l" },
+    { 1282, "cover", "dir", "u" },
+    { 1283, "cover", "dir", "r" },
+    { 1284, "cover", "dir", "d" },
+    { 1285, "cover", "dir", "lu" },
+    { 1286, "cover", "dir", "ru" },
+    { 1287, "cover", "dir", "ld" },
+    { 1288, "cover", "dir", "rd" },
+    { 1537, "dissolve" },
+    { 3849, "fade" },
+    { 1793, "fade", "thruBlk", "1" },
+    { 2049, "pull", "dir", "l" },
+    { 2050, "pull", "dir", "u" },
+    { 2051, "pull", "dir", "r" },
+    { 2052, "pull", "dir", "d" },
+    { 2053, "pull", "dir", "lu" },
+    { 2054, "pull", "dir", "ru" },
+    { 2055, "pull", "dir", "ld" },
+    { 2056, "pull", "dir", "rd" },
+    { 2305, "randomBar", "dir", "horz" },
+    { 2306, "randomBar", "dir", "vert" },
+    { 2565, "strips", "dir", "lu" },
+    { 2566, "strips", "dir", "ru" },
+    { 2567, "strips", "dir", "ld" },
+    { 2568, "strips", "dir", "rd" },
+    { 2817, "wipe", "dir", "l" },
+    { 2818, "wipe", "dir", "u" },
+    { 2819, "wipe", "dir", "r" },
+    { 2820, "wipe", "dir", "d" },
+    { 3073, "zoom", "dir", "out" },
+    { 3074, "zoom", "dir", "in" },
+    { 3585, "split", "orient", "horz", "dir", "out" },
+    { 3586, "split", "orient", "horz", "dir", "in" },
+    { 3587, "split", "orient", "vert", "dir", "out" },
+    { 3588, "split", "orient", "vert", "dir", "in" },
+    { 3845, "circle" },
+    { 3846, "diamond" },
+    { 3847, "comb", "dir", "horz" },
+    { 3848, "comb", "dir", "vert" },
+    { 3850, "newsflash" },
+    { 3851, "plus" },
+    { 3853, "push", "dir", "l" },
+    { 3852, "push", "dir", "d" },
+    { 3854, "push", "dir", "r" },
+    { 3855, "push", "dir", "u" },
+    { 3856, "wedge" },
+    { 3860, "wheel", "spokes", "4" },
+    { 3857, "wheel", "spokes", "1" },
+    { 3858, "wheel", "spokes", "2" },
+    { 3859, "wheel", "spokes", "3" },
+    { 3861, "wheel", "spokes", "8" },
+    { 3885, "doors", "dir", "horz", nullptr, nullptr, "p14" },
+    { 3884, "doors", "dir", "vert", nullptr, nullptr, "p14" },
+    { 3914, "prism", "dir", "l", nullptr, nullptr, "p14" },
+    { 3915, "prism", "dir", "u", nullptr, nullptr, "p14" },
+    { 3916, "prism", "dir", "r", nullptr, nullptr, "p14" },
+    { 3917, "prism", "dir", "d", nullptr, nullptr, "p14" },
+    { 3922, "prism", "dir", "l", "isInverted", "1", "p14" },
+    { 3923, "prism", "dir", "u", "isInverted", "1", "p14" },
+    { 3924, "prism", "dir", "r", "isInverted", "1", "p14" },
+    { 3925, "prism", "dir", "d", "isInverted", "1", "p14" },
+    { 3944, "prstTrans", "prst", "peelOff", nullptr, nullptr, "p15" },
+    { 3945, "prstTrans", "prst", "peelOff", "invX", "1", "p15" },
+    { 3946, "prstTrans", "prst", "pageCurlSingle", nullptr, nullptr, "p15" },
+    { 3947, "prstTrans", "prst", "pageCurlSingle", "invX", "1", "p15" },
+    { 3948, "prstTrans", "prst", "pageCurlDouble", nullptr, nullptr, "p15" },
+    { 3949, "prstTrans", "prst", "pageCurlDouble", "invX", "1", "p15" },
+    { 3950, "prstTrans", "prst", "airplane", nullptr, nullptr, "p15" },
+    { 3951, "prstTrans", "prst", "airplane", "invX", "1", "p15" },
+    { 3954, "morph", "option", "byObject", nullptr, nullptr, "p159" },
+    { 3955, "morph", "option", "byWord", nullptr, nullptr, "p159" },
+    { 3956, "morph", "option", "byChar", nullptr, nullptr, "p159" },
+};
+
+constexpr struct {
+    const char *prefix, *address;
+} kExtensions[] = {
+    { "p14", "http://schemas.microsoft.com/office/powerpoint/2010/main" },
+    { "p15", "http://schemas.microsoft.com/office/powerpoint/2012/main" },
+    { "p159", "http://schemas.microsoft.com/office/powerpoint/2015/09/main" },
+};
+
+/// 2 when the element says so, 1 when it says nothing, 0 when it says otherwise.
+int fits(const xml::Reader &reader, const char *attribute, const char *value)
+{
+    if (!attribute)
+        return 1;
+    const uint64_t name = xml::nameCode(attribute);
+    if (!reader.has(name))
+        return 1;
+    const bool same = qstrcmp(value, "1") == 0 && qstrcmp(attribute, "spokes") != 0 ? reader.boolean(name)
+                                                                                     : reader.raw(name) == value;
+    return same ? 2 : 0;
+}
+
+/// Effects that we don't know fade.
+int effectOf(const xml::Reader &reader)
+{
+    int best = TransitionEffect::FadeSmoothly, bestScore = 0;
+    for (const Markup &row : kEffects) {
+        if (reader.localName() != row.element)
+            continue;
+        const int first = fits(reader, row.first, row.firstValue), second = fits(reader, row.second, row.secondValue);
+        // Switches that are not written are off.
+        const bool isOff = (row.firstValue && !qstrcmp(row.firstValue, "1") && qstrcmp(row.first, "spokes") && first < 2)
+            || (row.secondValue && !qstrcmp(row.secondValue, "1") && second < 2);
+        if (first && second && !isOff && first + second > bestScore) {
+            best = row.effect;
+            bestScore = first + second;
+        }
+    }
+    return best;
+}
+
+const zav::RawParts::Part *keptMarkup(ISlideBase *slide)
+{
+    const zav::KDTDAtom *record = slide->getRecord();
+    if (!record || record->rawParts().isEmpty())
+        return nullptr;
+    for (const zav::RawParts::Part &part : record->rawParts().parts()) {
+        if (part.owner == QLatin1String(Place) && part.contentType.isEmpty() && part.bytes
+            && (part.name == QLatin1String(Place) || part.name == QLatin1String("AlternateContent")))
+            return &part;
+    }
+    return nullptr;
+}
+
+/// Puts the reader on the transition. It may stand in several forms, for older and newer programs.
+template <class Read> void readMarkup(const QByteArray &markup, Read &&read)
+{
+    xml::Reader reader("<x>" + markup + "</x>");
+    if (!reader.readRoot())
+        return;
+    for (xml::Children child(reader); child.next();) {
+        if (reader.name() == "transition"_x)
+            read(reader);
+    }
+}
+
+/// The reader takes an older form of it, which fades and tells no duration.
+void readMorph(const QByteArray &markup, SlideTransition *transition)
+{
+    for (const Markup &row : kEffects) {
+        if (qstrcmp(row.element, "morph") || !markup.contains(QByteArray(":morph option=\"") + row.firstValue))
+            continue;
+        transition->effect = row.effect;
+        constexpr char duration[] = "p14:dur=\"";
+        const int at = markup.indexOf(duration);
+        if (at >= 0)
+            transition->duration = qMax(0, atoi(markup.constData() + at + int(strlen(duration))));
+    }
+}
+
+QByteArray write(const SlideTransition &transition, const Markup *effect, const QByteArray &sound, bool extended)
+{
+    static const char *const speeds[] = { "slow", "med", "fast" };
+    QByteArray out = "<p:transition spd=\"";
+    out += speeds[qBound(1, transition.speed, 3) - 1];
+    out += '"';
+    if (extended && transition.duration >= 0)
+        out += " p14:dur=\"" + QByteArray::number(transition.duration) + '"';
+    if (!transition.advanceOnClick)
+        out += " advClick=\"0\"";
+    if (transition.advanceTime >= 0)
+        out += " advTm=\"" + QByteArray::number(transition.advanceTime) + '"';
+    out += '>';
+    if (effect) {
+        out += QByteArray("<") + effect->extension + ':' + effect->element;
+        if (effect->first)
+            out += QByteArray(" ") + effect->first + "=\"" + effect->firstValue + '"';
+        if (effect->second)
+            out += QByteArray(" ") + effect->second + "=\"" + effect->secondValue + '"';
+        out += "/>";
+    }
+    return out + sound + "</p:transition>";
+}
+
+}
+
+SlideTransition slideTransition(ISlideBase *slide)
+{
+    SlideTransition transition;
+    const zav::RawParts::Part *part = keptMarkup(slide);
+    if (!part)
+        return transition;
+    const QByteArray markup = part->bytes->read();
+    readMarkup(markup, [&](xml::Reader &reader) {
+        switch (reader.code("spd"_x)) {
+        case "slow"_x: transition.speed = SlideTransition::Slow; break;
+        case "med"_x: transition.speed = SlideTransition::Medium; break;
+        }
+        bool isNumber = false;
+        const int duration = reader.string(xml::Ns::Presentation2010, "dur"_x).toInt(&isNumber);
+        transition.duration = isNumber && duration >= 0 ? duration : -1;
+        transition.advanceOnClick = reader.boolean("advClick"_x, true);
+        transition.advanceTime = int(qBound<int64_t>(-1, reader.integer("advTm"_x, -1), 24 * 3600 * 1000));
+        for (xml::Children child(reader); child.next();) {
+            if (reader.name() != "sndAc"_x && reader.name() != "extLst"_x)
+                transition.effect = effectOf(reader);
+        }
+    });
+    readMorph(markup, &transition);
+    return transition;
+}
+
+HRESULT setSlideTransition(ISlideBase *slide, const SlideTransition &transition)
+{
+    zav::KDTDAtom *record = slide->getRecord();
+    if (!record)
+        return E_FAIL;
+    if (slideTransition(slide) == transition)
+        return S_OK;
+    const Markup *effect = nullptr;
+    for (const Markup &row : kEffects) {
+        if (row.effect == transition.effect)
+            effect = &row;
+    }
+    if (!effect && transition.effect != TransitionEffect::None)
+        return E_INVALIDARG;
+
+    zav::RawParts parts = record->rawParts();
+    QByteArray sound;
+    if (const zav::RawParts::Part *old = keptMarkup(slide)) {
+        readMarkup(old->bytes->read(), [&](xml::Reader &reader) {
+            for (xml::Children child(reader); child.next();) {
+                if (reader.name() == "sndAc"_x)
+                    sound = reader.fragment();
+            }
+        });
+        const QString owner = old->owner, name = old->name;
+        parts.remove(owner, name);
+    }
+
+    const bool isExtended = (effect && qstrcmp(effect->extension, "p")) || transition.duration >= 0;
+    QByteArray markup;
+    if (isExtended) {
+        const QByteArray needed = effect && qstrcmp(effect->extension, "p") ? effect->extension : "p14";
+        markup = "<mc:AlternateContent xmlns:mc=\"http://schemas.openxmlformats.org/markup-compatibility/2006\""
+                 " xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\"";
+        for (const auto &extension : kExtensions)
+            markup += QByteArray(" xmlns:") + extension.prefix + "=\"" + extension.address + '"';
+        // The duration needs its own extension beside that of the effect.
+        markup += "><mc:Choice Requires=\"" + needed + (needed != "p14" && transition.duration >= 0 ? " p14" : "") + "\">"
+            + write(transition, effect, sound, true) + "</mc:Choice><mc:Fallback>";
+        static constexpr Markup fade { TransitionEffect::FadeSmoothly, "fade" };
+        markup += write(transition, effect && qstrcmp(effect->extension, "p") ? &fade : effect, sound, false)
+            + "</mc:Fallback></mc:AlternateContent>";
+    } else {
+        markup = write(transition, effect, sound, false);
+        markup.insert(int(strlen("<p:transition")), " xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\"");
+    }
+    const QString name = QLatin1String(isExtended ? "AlternateContent" : Place);
+    parts.append({ QLatin1String(Place), name, {}, zbase::byteSource(markup) });
+    return record->setRawParts(parts);
+}

@@ -1,0 +1,42 @@
+#pragma once
+#include "core/base/types.h"
+
+struct ISlideBase;
+
+/// How a slide comes into view in the show, and when the next one follows. A slide keeps this as it stands in its file,
+/// so that what is not told here survives.
+struct SlideTransition {
+    enum Speed { Slow = 1, Medium = 2, Fast = 3 };
+
+    /// By the numbers that scripts use; see TransitionEffect.
+    int effect = 0;
+    int speed = Fast;
+    int duration = -1; ///< milliseconds; -1: as the speed says
+    bool advanceOnClick = true;
+    int advanceTime = -1; ///< milliseconds; -1: the slide stays until somebody goes on
+
+    /// Milliseconds.
+    int length() const { return duration >= 0 ? duration : speed == Slow ? 1000 : speed == Medium ? 750 : 500; }
+    friend bool operator==(const SlideTransition &a, const SlideTransition &b)
+    {
+        return a.effect == b.effect && a.speed == b.speed && a.duration == b.duration
+            && a.advanceOnClick == b.advanceOnClick && a.advanceTime == b.advanceTime;
+    }
+};
+
+/// The effects that others name; directions and such count on from them.
+namespace TransitionEffect {
+enum Id {
+    None = 0,
+    Cut = 257,
+    CutThroughBlack = 258,
+    Random = 513,
+    FadeThroughBlack = 1793,
+    FadeSmoothly = 3849,
+};
+}
+
+/// The defaults for a slide without a transition.
+SlideTransition slideTransition(ISlideBase *slide);
+/// Within the caller's step. A sound of the transition stays.
+HRESULT setSlideTransition(ISlideBase *slide, const SlideTransition &transition);

@@ -1,0 +1,81 @@
+#include "vyn/animation/timing/slide_transition.h"
+
+#include "core/store/atom.h"
+#include "vyn/api/application/application_for_tests.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/slide.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct SlideTransitionTest : testing::Test {
+    SlideTransitionTest()
+    {
+        presentation = program.addPresentation();
+        slide = presentation->coreDocument()->slides()->item(0);
+    }
+    void keep(const QByteArray &markup, const char *name = "transition")
+    {
+        zav::RawParts parts;
+        parts.append({ QStringLiteral("transition"), QLatin1String(name), {}, zbase::byteSource(markup) });
+        slide->getRecord()->setRawParts(parts);
+    }
+    QByteArray kept() const
+    {
+        QByteArray all;
+        for (const auto &part : slide->getRecord()->rawParts().parts())
+            all += part.bytes->read();
+        return all;
+    }
+
+    TestProgram program;
+    KVPresentation *presentation;
+    ISlide *slide;
+};
+
+}
+
+TEST_F(SlideTransitionTest, readsWhatFilesSay)
+{
+    const QByteArray p = " xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\"";
+    const struct {
+        const char *attributes, *child;
+        SlideTransition expected;
+    } cases[] = {
+        { "", "", { 0, 3, -1, true, -1 } },
+        { "spd=\"slow\"", "<p:zoom/>", { 3073, 1, -1, true, -1 } },
+        { "spd=\"med\" advClick=\"0\" advTm=\"2500\"", "<p:fade/>", { 3849, 2, -1, false, 2500 } },
+        { "", "<p:fade thruBlk=\"1\"/>", { 1793 } },
+        { "", "<p:fade thruBlk=\"0\"/>", { 3849 } },
+        { "", "<p:cover/>", { 1281 } },
+        { "", "<p:cover dir=\"rd\"/>", { 1288 } },
+        { "", "<p:split orient=\"vert\"/>", { 3587 } },
+        { "", "<p:split dir=\"in\"/>", { 3586 } },
+        { "", "<p:wheel/>", { 3860 } },
+        { "", "<p:wheel spokes=\"1\"/>", { 3857 } },
+        { "advTm=\"-7\"", "<p:somethingNew/>", { 3849 } },
+        { "spd=\"slow\"", "<p:push", { 0, 1 } },
+    };
+    for (const auto &c : cases) {
+        keep("<p:transition" + p + ' ' + c.attributes + '>' + c.child + "</p:transition>");
+        const SlideTransition found = slideTransition(slide);
+        EXPECT_TRUE(found == c.expected) << c.attributes << c.child << ": " << found.effect << ' ' << found.speed;
+    }
+}
+
+TEST_F(SlideTransitionTest, keepsEveryEffectAndTheSound)
+{
+    for (const int effect : { 0, 257, 258, 513, 770, 1026, 1287, 1537, 1793, 2056, 2306, 2568, 2820, 3074, 3588, 3845, 3848,
+             3852, 3861, 3884, 3885, 3917, 3922, 3945, 3949, 3950, 3954, 3956 }) {
+        for (const int duration : { -1, 1200 }) {
+            keep("<p:transition xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\"><p:sndAc><p:endSnd/>"
+                 "</p:sndAc></p:transition>");
+            const SlideTransition wanted { effect, SlideTransition::Medium, duration, false, 3000 };
+            ASSERT_EQ(setSlideTransition(slide, wanted), S_OK);
+            EXPECT_TRUE(slideTransition(slide) == wanted) << effect << ' ' << slideTransition(slide).effect;
+            EXPECT_TRUE(kept().contains("endSnd")) << effect;
+        }
+    }
+    EXPECT_EQ(setSlideTransition(slide, { 12345 }), E_INVALIDARG);
+}

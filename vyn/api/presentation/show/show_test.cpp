@@ -1,0 +1,178 @@
+// A show without a widget, driven as one would drive it.
+#include "core/base/com_object.h"
+#include "core/layer/view.h"
+#include "core/paint/painter_ext.h"
+#include "core/store/trans_guard.h"
+#include "vyn/animation/timing/slide_transition.h"
+#include "vyn/api/application/application_for_tests.h"
+#include "vyn/api/windows/show/slide_show_windows.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/records/slide_show_settings.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_copy.h"
+
+#include <QCoreApplication>
+
+#include <gtest/gtest.h>
+
+using zbase::tv_stdptr;
+
+namespace {
+
+/// Lets the test say how time goes by.
+struct HandClock : ITimerClock {
+    bool startClock(ITimer *, int id, int) override { return running = id, true; }
+    void stopClock(ITimer *, int) override { running = -1; }
+    int running = -1;
+};
+
+struct ShowTest : testing::Test {
+    ShowTest()
+    {
+        presentation = program.addPresentation();
+        for (int i = 1; i < 5; ++i)
+            duplicateSlide(slide(1), i, tv_stdptr<ISlide>().put());
+    }
+    ~ShowTest() { presentation->ExitSlideShow(); }
+
+    ISlide *slide(int number) { return presentation->coreDocument()->slides()->item(number - 1); }
+    ISlideShowSettings *settings()
+    {
+        if (!m_settings)
+            presentation->coreDocument()->createSlideShowSettings(m_settings.put());
+        return m_settings.get();
+    }
+    void start(int first = 0)
+    {
+        ASSERT_EQ(presentation->StartSlideShow(first), S_OK);
+        window = presentation->showWindows()->activeWindow();
+        view = static_cast<IKVynView *>(window->GetActiveShowView());
+        view->GetTimer()->setClock(&clock);
+        view->SetClientSize(320, 180);
+    }
+    void press(const char *keys)
+    {
+        for (; *keys; ++keys) {
+            view->GetViewEvent()->OnKeyboard(KeyDown, ULONG(*keys), 0);
+            view->GetViewEvent()->OnKeyboard(KeyUp, ULONG(*keys), 0);
+        }
+    }
+    void click() { view->GetViewEvent()->OnMouse(MouseClick, 0, 0, 5, 5); }
+    void pass(int milliseconds) { view->GetViewEvent()->OnEvent(TimerExpired, clock.running, milliseconds); }
+    /// Number of the slide; 0 once the show is over.
+    int shown()
+    {
+        QCoreApplication::processEvents();
+        tv_stdptr<IUnknown> object;
+        int index = -1;
+        if (presentation->showWindows()->GetCount() && SUCCEEDED(view->GetShownSlide(object.put())))
+            presentation->coreDocument()->slides()->indexOf(zbase::queryInterface<ISlide>(object.get()).get(), &index);
+        return index + 1;
+    }
+    QImage picture()
+    {
+        QImage image(320, 180, QImage::Format_RGB32);
+        zpt::PainterExt painter(&image);
+        view->GetViewEvent()->OnPaint(&painter);
+        return image;
+    }
+
+    TestProgram program;
+    KVPresentation *presentation;
+    tv_stdptr<ISlideShowSettings> m_settings;
+    tv_stdptr<vynoldapi::SlideShowWindow> window;
+    tv_stdptr<IKVynView> view;
+    HandClock clock;
+};
+
+}
+
+TEST_F(ShowTest, keysAndClicksTurnSlides)
+{
+    slide(3)->setHidden(true);
+    start();
+    const struct {
+        const char *keys;
+        int slide;
+    } cases[] = { { "N", 2 }, { " ", 4 }, { "P", 2 }, { "H", 3 }, { "\x24", 1 }, { "\x23", 5 }, { "3\r", 3 }, { "N", 4 },
+        { "99\r", 4 }, { "BN", 5 }, { "N", 5 }, { "\b", 5 }, { "1\r", 1 }, { "P", 1 } };
+    for (const auto &c : cases) {
+        press(c.keys);
+        EXPECT_EQ(shown(), c.slide) << "after " << c.keys;
+    }
+    click();
+    EXPECT_EQ(shown(), 2);
+    press("\x1b");
+    EXPECT_EQ(shown(), 0);
+    EXPECT_EQ(program.application->slideShowWindows()->GetCount(), 0u);
+}
+
+TEST_F(ShowTest, showsTheChosenSlides)
+{
+    start(4);
+    EXPECT_EQ(shown(), 4);
+    presentation->ExitSlideShow();
+
+    settings()->SetRangeType(ISlideShowSettings::ShowRange);
+    settings()->SetStartSlide(2);
+    settings()->SetEndSlide(3);
+    settings()->SetLoopUntilStopped(1);
+    start();
+    EXPECT_EQ(shown(), 2);
+    press("NN");
+    EXPECT_EQ(shown(), 2);
+    presentation->ExitSlideShow();
+
+    tv_stdptr<INamedSlideShows> shows;
+    tv_stdptr<INamedSlideShow> show;
+    settings()->CreateNamedSlideShows(shows.put());
+    shows->Add(show.put(), -1);
+    show->SetName(u"Short");
+    int id = 0;
+    for (const int number : { 5, 1 }) {
+        slide(number)->getSlideId(&id);
+        show->SetSlideId(id, number == 5 ? 0 : 1);
+    }
+    settings()->SetRangeType(ISlideShowSettings::ShowNamed);
+    settings()->SetSlideShowName(u"Short");
+    start();
+    EXPECT_EQ(shown(), 5);
+    press("N");
+    EXPECT_EQ(shown(), 1);
+}
+
+TEST_F(ShowTest, slidesMoveOnWithTime)
+{
+    setSlideTransition(slide(2), { TransitionEffect::FadeSmoothly, SlideTransition::Fast, 1000, true, 5000 });
+    start();
+    press("N");
+    const QImage begins = picture();
+    pass(500);
+    const QImage half = picture();
+    pass(600);
+    EXPECT_EQ(shown(), 2);
+    EXPECT_EQ(begins.size(), half.size());
+    pass(4000);
+    EXPECT_EQ(shown(), 2);
+    pass(1100);
+    EXPECT_EQ(shown(), 3);
+}
+
+TEST_F(ShowTest, survivesWhatHappensToTheDocument)
+{
+    start();
+    press("N");
+    {
+        KTransToolGuard step(&presentation->undo(), u"delete");
+        presentation->coreDocument()->slides()->remove(slide(2));
+        presentation->coreDocument()->slides()->remove(slide(2));
+        step.done = 1;
+    }
+    EXPECT_EQ(shown(), 2);
+    press("N");
+    EXPECT_EQ(shown(), 3);
+    presentation->Close(VARIANT_FALSE);
+    press("N");
+    EXPECT_EQ(program.application->slideShowWindows()->GetCount(), 0u);
+    presentation = program.addPresentation();
+}

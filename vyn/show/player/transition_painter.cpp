@@ -1,0 +1,395 @@
+#include "vyn/show/player/transition_painter.h"
+
+#include "vyn/animation/timing/slide_transition.h"
+
+#include <QPainter>
+#include <QPainterPath>
+#include <QtMath>
+
+#include <algorithm>
+#include <array>
+#include <iterator>
+#include <numeric>
+#include <random>
+#include <vector>
+
+namespace {
+
+enum Direction { Left, Up, Right, Down, LeftUp, RightUp, LeftDown, RightDown };
+enum Orientation { Horizontal, Vertical };
+
+constexpr QPoint stepOf(int direction)
+{
+    constexpr int x[] = { -1, 0, 1, 0, -1, 1, -1, 1 }, y[] = { 0, -1, 0, 1, -1, -1, 1, 1 };
+    return { x[direction], y[direction] };
+}
+
+struct Moment {
+    QPainter *painter;
+    const TransitionFrame &frame;
+    QRect area;
+    double t;
+
+    void draw(const QImage &image, const QPoint &offset = {}) const
+    {
+        const QRect place = area.translated(offset);
+        if (image.isNull())
+            painter->fillRect(place, Qt::black);
+        else
+            painter->drawImage(place.topLeft(), image);
+    }
+    /// Only what lies in the rectangle, which moves with the image.
+    void drawPart(const QImage &image, const QRect &part, const QPoint &offset = {}) const
+    {
+        const QRect place = part & area;
+        if (place.isEmpty())
+            return;
+        if (image.isNull()) {
+            painter->fillRect(place.translated(offset), Qt::black);
+            return;
+        }
+        const double ratio = image.devicePixelRatioF();
+        const QRectF source(QPointF(place.topLeft() - area.topLeft()) * ratio, QSizeF(place.size()) * ratio);
+        painter->drawImage(QRectF(place.translated(offset)), image, source);
+    }
+    QPoint shift(int direction, double part) const
+    {
+        const QPoint step = stepOf(direction);
+        return { qRound(step.x() * part * area.width()), qRound(step.y() * part * area.height()) };
+    }
+    QRect across(int orientation, double begin, double end) const
+    {
+        const int size = orientation == Horizontal ? area.height() : area.width();
+        const int from = qRound(begin * size), to = qRound(end * size);
+        return orientation == Horizontal ? QRect(area.left(), area.top() + from, area.width(), to - from)
+                                         : QRect(area.left() + from, area.top(), to - from, area.height());
+    }
+};
+
+// ---- Fades ----
+
+void fade(const Moment &m, int)
+{
+    m.draw(m.frame.from);
+    m.painter->setOpacity(m.t);
+    m.draw(m.frame.to);
+    m.painter->setOpacity(1);
+}
+
+void fadeThroughBlack(const Moment &m, int)
+{
+    m.draw({});
+    m.painter->setOpacity(qAbs(1 - 2 * m.t));
+    m.draw(m.t < 0.5 ? m.frame.from : m.frame.to);
+    m.painter->setOpacity(1);
+}
+
+void cutThroughBlack(const Moment &m, int)
+{
+    m.draw({});
+}
+
+// ---- Shifts ----
+
+void cover(const Moment &m, int direction)
+{
+    m.draw(m.frame.from);
+    m.draw(m.frame.to, m.shift(direction, m.t - 1));
+}
+
+void uncover(const Moment &m, int direction)
+{
+    m.draw(m.frame.to);
+    m.draw(m.frame.from, m.shift(direction, m.t));
+}
+
+void push(const Moment &m, int direction)
+{
+    m.draw(m.frame.from, m.shift(direction, m.t));
+    m.draw(m.frame.to, m.shift(direction, m.t - 1));
+}
+
+/// Bars pull the new slide in from both sides.
+void comb(const Moment &m, int orientation)
+{
+    constexpr int bars = 12;
+    for (int i = 0; i < bars; ++i) {
+        const QRect bar = m.across(orientation, double(i) / bars, double(i + 1) / bars);
+        const int direction = (orientation == Horizontal ? (i % 2 ? Left : Right) : (i % 2 ? Up : Down));
+        m.drawPart(m.frame.from, bar, m.shift(direction, m.t));
+        m.drawPart(m.frame.to, bar, m.shift(direction, m.t - 1));
+    }
+}
+
+/// The halves of the old slide leave like the wings of a door.
+void doors(const Moment &m, int orientation)
+{
+    m.draw(m.frame.to);
+    const int across = orientation == Vertical ? Vertical : Horizontal;
+    m.drawPart(m.frame.from, m.across(across, 0, 0.5), m.shift(across == Vertical ? Left : Up, m.t / 2));
+    m.drawPart(m.frame.from, m.across(across, 0.5, 1), m.shift(across == Vertical ? Right : Down, m.t / 2));
+}
+
+void newsflash(const Moment &m, int)
+{
+    m.draw(m.frame.from);
+    m.painter->save();
+    m.painter->setRenderHint(QPainter::SmoothPixmapTransform, false);
+    m.painter->translate(QRectF(m.area).center());
+    m.painter->rotate(720 * m.t);
+    m.painter->scale(qMax(0.01, m.t), qMax(0.01, m.t));
+    m.painter->translate(-QRectF(m.area).center());
+    m.draw(m.frame.to);
+    m.painter->restore();
+}
+
+// ---- Masks made of rectangles: parts of the new slide that are there already ----
+
+using Rects = std::vector<QRect>;
+
+Rects wipe(const Moment &m, int direction)
+{
+    switch (direction) {
+    case Left: return { m.across(Vertical, 1 - m.t, 1) };
+    case Up: return { m.across(Horizontal, 1 - m.t, 1) };
+    case Right: return { m.across(Vertical, 0, m.t) };
+    default: return { m.across(Horizontal, 0, m.t) };
+    }
+}
+
+Rects blinds(const Moment &m, int orientation)
+{
+    constexpr int count = 6;
+    Rects rects;
+    for (int i = 0; i < count; ++i)
+        rects.push_back(m.across(orientation, double(i) / count, (i + m.t) / count));
+    return rects;
+}
+
+Rects checker(const Moment &m, int orientation)
+{
+    // Every other row begins half a field later.
+    constexpr int rows = 8, fields = 6;
+    const int along = orientation == Horizontal ? Vertical : Horizontal;
+    Rects rects;
+    for (int row = 0; row < rows; ++row) {
+        const QRect line = m.across(orientation, double(row) / rows, double(row + 1) / rows);
+        for (int field = -1; field <= fields; ++field) {
+            const double begin = field + (row % 2) * 0.5;
+            rects.push_back(line & m.across(along, begin / fields, (begin + m.t) / fields));
+        }
+    }
+    return rects;
+}
+
+template <size_t N> const std::array<int, N> shuffled(unsigned seed)
+{
+    std::array<int, N> order;
+    std::iota(order.begin(), order.end(), 0);
+    std::shuffle(order.begin(), order.end(), std::minstd_rand(seed + 1));
+    return order;
+}
+
+Rects randomBars(const Moment &m, int orientation)
+{
+    constexpr int count = 120;
+    const auto order = shuffled<count>(m.frame.seed);
+    Rects rects;
+    for (int i = 0; i < int(count * m.t); ++i)
+        rects.push_back(m.across(orientation, double(order[size_t(i)]) / count, double(order[size_t(i)] + 1) / count));
+    return rects;
+}
+
+Rects dissolve(const Moment &m, int)
+{
+    constexpr int columns = 64, rows = 36;
+    const auto order = shuffled<columns * rows>(m.frame.seed);
+    Rects rects;
+    for (int i = 0; i < int(columns * rows * m.t); ++i) {
+        const int column = order[size_t(i)] % columns, row = order[size_t(i)] / columns;
+        rects.push_back(m.across(Vertical, double(column) / columns, double(column + 1) / columns)
+            & m.across(Horizontal, double(row) / rows, double(row + 1) / rows));
+    }
+    return rects;
+}
+
+Rects strips(const Moment &m, int direction)
+{
+    // Stairs run from one corner to the other.
+    constexpr int steps = 16;
+    Rects rects;
+    for (int i = 0; i < steps; ++i) {
+        const bool upwards = direction == LeftUp || direction == RightUp;
+        const double late = double(upwards ? steps - 1 - i : i) / steps;
+        const double reach = qBound(0.0, 2 * m.t - late, 1.0);
+        const QRect row = m.across(Horizontal, double(i) / steps, double(i + 1) / steps);
+        const bool leftwards = direction == LeftUp || direction == LeftDown;
+        rects.push_back(row & (leftwards ? m.across(Vertical, 1 - reach, 1) : m.across(Vertical, 0, reach)));
+    }
+    return rects;
+}
+
+Rects splitOut(const Moment &m, int orientation)
+{
+    return { m.across(orientation, 0.5 - m.t / 2, 0.5 + m.t / 2) };
+}
+
+Rects splitIn(const Moment &m, int orientation)
+{
+    return { m.across(orientation, 0, m.t / 2), m.across(orientation, 1 - m.t / 2, 1) };
+}
+
+Rects boxOut(const Moment &m, int)
+{
+    return { m.across(Horizontal, 0.5 - m.t / 2, 0.5 + m.t / 2) & m.across(Vertical, 0.5 - m.t / 2, 0.5 + m.t / 2) };
+}
+
+Rects boxIn(const Moment &m, int)
+{
+    const QRect middle = m.across(Horizontal, m.t / 2, 1 - m.t / 2);
+    return { m.across(Horizontal, 0, m.t / 2), m.across(Horizontal, 1 - m.t / 2, 1),
+        middle & m.across(Vertical, 0, m.t / 2), middle & m.across(Vertical, 1 - m.t / 2, 1) };
+}
+
+Rects plus(const Moment &m, int)
+{
+    const Rects upright = splitOut(m, Vertical);
+    const QRect line = m.across(Horizontal, 0.5 - m.t / 2, 0.5 + m.t / 2);
+    return { upright[0], line & m.across(Vertical, 0, 0.5 - m.t / 2), line & m.across(Vertical, 0.5 + m.t / 2, 1) };
+}
+
+// ---- Masks of other forms ----
+
+QPainterPath circle(const Moment &m, int)
+{
+    QPainterPath path;
+    const double radius = std::hypot(m.area.width(), m.area.height()) / 2 * m.t;
+    path.addEllipse(QRectF(m.area).center(), radius, radius);
+    return path;
+}
+
+QPainterPath diamond(const Moment &m, int)
+{
+    const QPointF centre = QRectF(m.area).center();
+    const double width = m.area.width() * m.t, height = m.area.height() * m.t;
+    QPainterPath path(centre - QPointF(width, 0));
+    path.lineTo(centre - QPointF(0, height));
+    path.lineTo(centre + QPointF(width, 0));
+    path.lineTo(centre + QPointF(0, height));
+    path.closeSubpath();
+    return path;
+}
+
+/// Sectors open clockwise, from the top.
+QPainterPath wheel(const Moment &m, int spokes)
+{
+    const double radius = std::hypot(m.area.width(), m.area.height()) / 2 + 1;
+    const QPointF centre = QRectF(m.area).center();
+    const QRectF round(centre - QPointF(radius, radius), QSizeF(2 * radius, 2 * radius));
+    QPainterPath path;
+    for (int i = 0; i < spokes; ++i) {
+        path.moveTo(centre);
+        path.arcTo(round, 90 - 360.0 * i / spokes, -360.0 / spokes * m.t);
+        path.closeSubpath();
+    }
+    return path;
+}
+
+QPainterPath wedge(const Moment &m, int)
+{
+    const double radius = std::hypot(m.area.width(), m.area.height()) / 2 + 1;
+    const QPointF centre = QRectF(m.area).center();
+    QPainterPath path(centre);
+    path.arcTo(QRectF(centre - QPointF(radius, radius), QSizeF(2 * radius, 2 * radius)), 90 - 180 * m.t, 360 * m.t);
+    path.closeSubpath();
+    return path;
+}
+
+/// One family: how it is drawn, and the argument of each of its effects.
+struct Family {
+    void (*draw)(const Moment &, int);
+    Rects (*rects)(const Moment &, int);
+    QPainterPath (*path)(const Moment &, int);
+    int first; ///< effect
+    std::vector<int> arguments; ///< of the first and those that follow
+};
+
+const std::vector<Family> &families()
+{
+    static const std::vector<int> sides { Left, Up, Right, Down }, both { Horizontal, Vertical }, one { 0 };
+    static const std::vector<int> all { Left, Up, Right, Down, LeftUp, RightUp, LeftDown, RightDown };
+    static const std::vector<Family> families {
+        { cutThroughBlack, nullptr, nullptr, TransitionEffect::CutThroughBlack, one },
+        { nullptr, blinds, nullptr, 769, both },
+        { nullptr, checker, nullptr, 1025, both },
+        { cover, nullptr, nullptr, 1281, all },
+        { nullptr, dissolve, nullptr, 1537, one },
+        { fadeThroughBlack, nullptr, nullptr, TransitionEffect::FadeThroughBlack, one },
+        { uncover, nullptr, nullptr, 2049, all },
+        { nullptr, randomBars, nullptr, 2305, both },
+        { nullptr, strips, nullptr, 2565, { LeftUp, RightUp, LeftDown, RightDown } },
+        { nullptr, wipe, nullptr, 2817, sides },
+        { nullptr, boxOut, nullptr, 3073, one },
+        { nullptr, boxIn, nullptr, 3074, one },
+        { nullptr, splitOut, nullptr, 3585, { Horizontal } },
+        { nullptr, splitIn, nullptr, 3586, { Horizontal } },
+        { nullptr, splitOut, nullptr, 3587, { Vertical } },
+        { nullptr, splitIn, nullptr, 3588, { Vertical } },
+        { nullptr, nullptr, circle, 3845, one },
+        { nullptr, nullptr, diamond, 3846, one },
+        { comb, nullptr, nullptr, 3847, both },
+        { fade, nullptr, nullptr, TransitionEffect::FadeSmoothly, one },
+        { newsflash, nullptr, nullptr, 3850, one },
+        { nullptr, plus, nullptr, 3851, one },
+        { push, nullptr, nullptr, 3852, { Down, Left, Right, Up } },
+        { nullptr, nullptr, wedge, 3856, one },
+        { nullptr, nullptr, wheel, 3857, { 1, 2, 3, 4, 8 } },
+        { doors, nullptr, nullptr, 3884, { Vertical, Horizontal } },
+        // Solid bodies are seen from the front.
+        { push, nullptr, nullptr, 3914, sides },
+        { push, nullptr, nullptr, 3922, sides },
+    };
+    return families;
+}
+
+}
+
+void paintTransition(QPainter *painter, const TransitionFrame &frame)
+{
+    const Moment moment { painter, frame, frame.area, qBound(0.0, frame.progress, 1.0) };
+    const auto family = std::find_if(families().begin(), families().end(), [&](const Family &f) {
+        return frame.effect >= f.first && frame.effect < f.first + int(f.arguments.size());
+    });
+    if (family == families().end())
+        return fade(moment, 0);
+    const int argument = family->arguments[size_t(frame.effect - family->first)];
+    painter->save();
+    painter->setClipRect(frame.area, Qt::IntersectClip);
+    if (family->draw) {
+        family->draw(moment, argument);
+    } else {
+        moment.draw(frame.from);
+        if (family->rects) {
+            for (const QRect &part : family->rects(moment, argument))
+                moment.drawPart(frame.to, part);
+        } else {
+            painter->setRenderHint(QPainter::Antialiasing, false);
+            painter->setClipPath(family->path(moment, argument), Qt::IntersectClip);
+            moment.draw(frame.to);
+        }
+    }
+    painter->restore();
+}
+
+int randomTransition(unsigned seed)
+{
+    constexpr int choices[] = { 769, 770, 1025, 1026, 1281, 1282, 1283, 1284, 1537, 2049, 2051, 2305, 2306, 2565, 2568,
+        2817, 2818, 2819, 2820, 3073, 3074, 3585, 3587, 3845, 3846, 3847, 3848, 3849, 3851, 3852, 3853, 3854, 3855, 3856,
+        3857, 3860 };
+    return choices[std::minstd_rand(seed + 1)() % std::size(choices)];
+}
+
+bool isInstantTransition(int effect)
+{
+    return effect == TransitionEffect::None || effect == TransitionEffect::Cut;
+}

@@ -1,0 +1,20 @@
+#pragma once
+#include <QImage>
+#include <QRect>
+
+class QPainter;
+
+/// Paints one moment between two slides.
+struct TransitionFrame {
+    QImage from, to; ///< of the same size; a null one is black
+    QRect area; ///< where the slides lie, in units of the painter
+    int effect = 0; ///< of SlideTransition; an unknown one fades
+    double progress = 0; ///< 0 to 1
+    unsigned seed = 0; ///< the same for all moments of one transition
+};
+void paintTransition(QPainter *painter, const TransitionFrame &frame);
+
+/// One of those that "random" may be.
+int randomTransition(unsigned seed);
+/// The slide is simply there.
+bool isInstantTransition(int effect);
