@@ -333,40 +333,32 @@ def relations(rows):
 
 
 def blank_document():
-    """The parts of the document that new presentations begin with: all usual layouts and one title slide."""
+    """The parts of the document that new presentations begin with: all usual layouts and no slide."""
     chosen = [next(row for row in LAYOUTS if row[1] == kind) for kind in BLANK_SET]
     count = len(chosen)
     layout_list = "<p:sldLayoutIdLst>" + "".join(
         f'<p:sldLayoutId id="{2147483649 + n}" r:id="rId{n}"/>' for n in range(1, count + 1)) + "</p:sldLayoutIdLst>"
-    # On the slide placeholders are empty and take place and look from the layout.
-    first = [ph(part["kind"], part["index"]) for part in chosen[0][3] if isinstance(part, dict)]
-    slide = tree([dict(part, text="none") for part in first]).replace("<a:normAutofit/>", "")
     parts = {
         "_rels/.rels": relations([(RELATION + "officeDocument", "ppt/presentation.xml")]),
         "ppt/presentation.xml":
             f'{HEAD}<p:presentation {NAMESPACES} saveSubsetFonts="1" autoCompressPictures="0"><p:sldMasterIdLst>'
-            '<p:sldMasterId id="2147483648" r:id="rId1"/></p:sldMasterIdLst><p:sldIdLst><p:sldId id="256" r:id="rId2"/>'
-            f'</p:sldIdLst><p:sldSz cx="{SLIDE[0]}" cy="{SLIDE[1]}"/><p:notesSz cx="6858000" cy="9144000"/>'
+            '<p:sldMasterId id="2147483648" r:id="rId1"/></p:sldMasterIdLst>'
+            f'<p:sldSz cx="{SLIDE[0]}" cy="{SLIDE[1]}"/><p:notesSz cx="6858000" cy="9144000"/>'
             '<p:defaultTextStyle><a:defPPr><a:defRPr lang="en-US"/></a:defPPr></p:defaultTextStyle></p:presentation>',
         "ppt/_rels/presentation.xml.rels": relations([
-            (RELATION + "slideMaster", "slideMasters/slideMaster1.xml"), (RELATION + "slide", "slides/slide1.xml"),
-            (RELATION + "theme", "theme/theme1.xml")]),
+            (RELATION + "slideMaster", "slideMasters/slideMaster1.xml"), (RELATION + "theme", "theme/theme1.xml")]),
         "ppt/slideMasters/slideMaster1.xml": slide_master(layout_list),
         "ppt/slideMasters/_rels/slideMaster1.xml.rels": relations(
             [(RELATION + "slideLayout", f"../slideLayouts/slideLayout{n}.xml") for n in range(1, count + 1)]
             + [(RELATION + "theme", "../theme/theme1.xml")]),
         "ppt/theme/theme1.xml": theme(),
-        "ppt/slides/slide1.xml": f"{HEAD}<p:sld {NAMESPACES}><p:cSld>{slide}</p:cSld><p:clrMapOvr>"
-                                 "<a:masterClrMapping/></p:clrMapOvr></p:sld>",
-        "ppt/slides/_rels/slide1.xml.rels": relations([(RELATION + "slideLayout", "../slideLayouts/slideLayout1.xml")]),
     }
     for n, (_, kind, name, contents) in enumerate(chosen, 1):
         parts[f"ppt/slideLayouts/slideLayout{n}.xml"] = layout(kind, name, contents)
         parts[f"ppt/slideLayouts/_rels/slideLayout{n}.xml.rels"] = relations(
             [(RELATION + "slideMaster", "../slideMasters/slideMaster1.xml")])
     kinds = {"ppt/presentation.xml": "presentationml.presentation.main", "ppt/slideMasters/": "presentationml.slideMaster",
-             "ppt/slideLayouts/": "presentationml.slideLayout", "ppt/slides/": "presentationml.slide",
-             "ppt/theme/": "theme"}
+             "ppt/slideLayouts/": "presentationml.slideLayout", "ppt/theme/": "theme"}
     overrides = "".join(
         f'<Override PartName="/{part}" ContentType="{CONTENT}{kind}+xml"/>'
         for part in parts for begin, kind in kinds.items() if part.startswith(begin) and not part.endswith(".rels"))

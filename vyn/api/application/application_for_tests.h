@@ -63,6 +63,7 @@ public:
     {
         zbase::tv_stdptr<KVPresentation> made;
         application->NewDocument({}, made.put());
+        made->ensureFirstSlide();
         return made.get();
     }
     /// Null when it can't be opened; `result` tells why.

@@ -120,8 +120,8 @@ TEST(Layouts, NewSlidesHaveThePlaceholdersOfTheirLayout)
         { vyLayoutComparison, vyLayoutComparison, 5 }, { vyLayoutBlank, vyLayoutBlank, 0 } };
     for (const auto &c : cases) {
         tv_stdptr<ISlide> slide;
-        ASSERT_EQ(S_OK, newSlide(deck.document.get(), 1, c.type, slide.put()));
-        EXPECT_EQ(slide.get(), deck->slides()->item(1));
+        ASSERT_EQ(S_OK, newSlide(deck.document.get(), 0, c.type, slide.put()));
+        EXPECT_EQ(slide.get(), deck->slides()->item(0));
         EXPECT_EQ(c.layout, static_cast<ISlideLayout *>(slide->getFollowedSlide())->slideLayoutType());
         EXPECT_EQ(c.shapes, textsOf(slide.get()).size());
     }

@@ -2,7 +2,9 @@
 #include "core/runtime/document_properties.h"
 #include "core/runtime/log.h"
 #include "vyn/api/presentation/presentation.h"
+#include "core/api/enums.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/records/sections.h"
 #include "vyn/model/slides/handout_master.h"
 #include "vyn/model/slides/notes_master.h"
@@ -74,14 +76,10 @@ HRESULT KVPresentation::ensureFirstSlide()
 {
     int slides = 0;
     m_model->slides()->getCount(&slides);
-    IMaster *master = m_model->designs()->masterItem(0);
-    ISlideBase *layout = master ? m_model->slideLayouts()->item(master, 0) : nullptr;
-    if (slides || !layout)
+    if (slides || !m_model->designs()->masterItem(0))
         return S_OK;
-    int layoutId = 0;
-    layout->getSlideId(&layoutId);
     m_undo.StartTrans(1);
-    const HRESULT hr = m_model->slides()->insert(0, layoutId, tv_stdptr<ISlide>().put(), 0);
+    const HRESULT hr = newSlide(m_model.get(), 0, oldapi::vyLayoutTitle, tv_stdptr<ISlide>().put());
     return SUCCEEDED(hr) ? m_undo.CommitTrans(u"Being New Presentation", CommitReset, 0) : m_undo.Rollback();
 }
 
