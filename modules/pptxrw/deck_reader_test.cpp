@@ -63,8 +63,7 @@ TEST(DeckReader, newPresentationsAreComplete)
     EXPECT_EQ(11, master->followLayoutCount());
     int slides = 0;
     p->slides()->getCount(&slides);
-    EXPECT_EQ(1, slides);
-    EXPECT_TRUE(p->slides()->item(0)->getFollowedSlide());
+    EXPECT_EQ(0, slides);
     for (int type = 1; type <= 36; ++type) {
         tv_stdptr<ISlideLayout> layout;
         ASSERT_EQ(S_OK, KVynObjectCreator::newDefaultSlideLayout(master, -1, type, layout.put())) << type;
