@@ -46,16 +46,22 @@ QString Interface::displayName() const
 
 const Member *Interface::find(const QString &name, int flags) const
 {
-    if (m_byName.isEmpty()) {
-        for (const Member &member : m_members)
-            m_byName[QString::fromLatin1(member.name).toLower()].push_back(&member);
+    // Scripts ask for the same few names again and again, in the same spelling.
+    const QPair<QString, int> question(name, flags);
+    const auto known = m_found.constFind(question);
+    if (known != m_found.constEnd())
+        return *known;
+    const Member *found = nullptr;
+    const QByteArray wanted = name.toLatin1();
+    for (const Member &member : m_members) {
+        if (!found && member.flags & flags && qstricmp(member.name, wanted.constData()) == 0)
+            found = &member;
     }
-    for (const Member *member : m_byName.value(name.toLower())) {
-        if (member->flags & flags)
-            return member;
-    }
-    const Interface *below = base();
-    return below ? below->find(name, flags) : nullptr;
+    const Interface *below = found ? nullptr : base();
+    if (below)
+        found = below->find(name, flags);
+    m_found.insert(question, found);
+    return found;
 }
 
 const Member *Interface::defaultMember() const

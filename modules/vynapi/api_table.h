@@ -3,6 +3,7 @@
 #include "core/base/unknown.h"
 
 #include <QHash>
+#include <QPair>
 #include <QString>
 
 #include <vector>
@@ -50,7 +51,7 @@ private:
     GUID m_iid;
     uint32_t m_kind;
     std::vector<Member> m_members;
-    mutable QHash<QString, std::vector<const Member *>> m_byName;
+    mutable QHash<QPair<QString, int>, const Member *> m_found;
 };
 
 struct Constant {

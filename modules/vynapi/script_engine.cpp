@@ -71,7 +71,8 @@ static const char s_prelude[] = R"JS((function (host, application, constants, sc
 }))JS";
 
 ScriptEngine::ScriptEngine(IUnknown *application, const QStringList &arguments, Printer printer)
-    : m_printer(std::move(printer))
+    : m_anchor(m_engine.newObject())
+    , m_printer(std::move(printer))
 {
     QQmlEngine::setObjectOwnership(this, QQmlEngine::CppOwnership);
     QJSValue values = m_engine.newObject();

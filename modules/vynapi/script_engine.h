@@ -39,6 +39,7 @@ private:
     int numberOf(IUnknown *object);
 
     QJSEngine m_engine;
+    QJSValue m_anchor; ///< the engine maps and unmaps memory for each call while it holds no value at all
     Printer m_printer;
     std::vector<zbase::tv_stdptr<IUnknown>> m_objects;
     QHash<IUnknown *, int> m_numbers;

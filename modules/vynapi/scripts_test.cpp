@@ -1,0 +1,84 @@
+#include "core/base/module_loader.h"
+#include "modules/vynapi/api_entry.h"
+#include "vyn/api/application/application_for_tests.h"
+#include "vyn/api/presentation/presentation.h"
+
+#include <QFile>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+/// Runs scripts as the command line does.
+struct Scripts : testing::Test {
+    /// What the script printed, or its error.
+    std::string run(const QByteArray &source, const QStringList &arguments = {})
+    {
+        const QString path = program.file("script.js");
+        QFile file(path);
+        file.open(QFile::WriteOnly);
+        file.write(source);
+        file.close();
+        auto *entry = module.resolve<VynRunScriptFunction>("VynRunScript");
+        if (!entry)
+            return "no module";
+        zbase::tv_stdptr<IUnknown> application;
+        program.application->QueryInterface(iidOf<IUnknown>(), application.putVoid());
+        testing::internal::CaptureStdout();
+        testing::internal::CaptureStderr();
+        code = entry(application.get(), path, arguments);
+        const std::string out = testing::internal::GetCapturedStdout(), error = testing::internal::GetCapturedStderr();
+        return code ? error : out;
+    }
+    TestProgram program;
+    KModule module { QStringLiteral("vynapi") };
+    int code = 0;
+};
+
+}
+
+TEST_F(Scripts, reachObjectsAsPeopleWriteThem)
+{
+    const struct {
+        const char *source, *printed;
+    } cases[] = {
+        { "print(arguments[0], arguments.length)", "one 2\n" },
+        { "const p = Application.Presentations.Add(0); p.Slides.Add(1, vyLayoutTitle); p.slides.ADD(2, 12);"
+          "print(p.Slides.Count, p.Slides(2).SlideIndex, Application === Application)",
+            "2 2 true\n" },
+        { "const s = Application.Presentations.Add(0).Slides; s.Add(1, 1); s.Add(2, 1); s.Add(1, 1);"
+          "print([...s].map(slide => slide.SlideID).sort())",
+            "256,257,258\n" },
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(c.printed, run(c.source, { QStringLiteral("one"), QStringLiteral("two") })) << c.source;
+}
+
+TEST_F(Scripts, errorsNameMemberAndLine)
+{
+    const QByteArray begin = "const p = Application.Presentations.Add(0);\nconst s = p.Slides.Add(1, 1);\n";
+    const struct {
+        const char *source, *part;
+    } cases[] = {
+        { "p.Slids", "script.js:3: Presentation has no member “Slids”" },
+        { "p.Name = 'x'", "Presentation.Name can only be read" },
+        { "p.Slides.Add()", "Slides.Add lacks argument 1: a whole number" },
+        { "p.Slides.Add(1, 2, 3)", "takes 2 arguments, not 3" },
+        { "p.Slides(7)", "Slides has no such item" },
+        { "s.TimeLine", "Slide.TimeLine is not implemented" },
+        { "s.Delete(); s.SlideIndex", "Slide.SlideIndex" },
+        { "function f() {\n  throw new Error('mine') }\nf()", "script.js:4: mine" },
+        { "let a = ;", "SyntaxError" },
+    };
+    for (const auto &c : cases) {
+        const std::string error = run(begin + c.source);
+        EXPECT_EQ(1, code) << c.source;
+        EXPECT_NE(std::string::npos, error.find(c.part)) << c.source << " said " << error;
+    }
+    EXPECT_EQ("caught\n", run("try { Application.Nothing } catch (e) { print('caught') }"));
+}
+
+TEST_F(Scripts, haveNothingBeyondTheObjects)
+{
+    EXPECT_EQ("undefined undefined undefined\n", run("print(typeof Qt, typeof XMLHttpRequest, typeof require)"));
+}

@@ -1,0 +1,29 @@
+#include "core/base/module_loader.h"
+#include "modules/vynapi/api_entry.h"
+#include "vyn/api/application/application_for_tests.h"
+#include "vyn/api/presentation/presentation.h"
+
+#include <QFile>
+
+#include <benchmark/benchmark.h>
+
+/// 10,000 properties, each through two objects.
+static void scriptReads(benchmark::State &state)
+{
+    TestProgram program;
+    const QString path = program.file("reads.js");
+    QFile file(path);
+    file.open(QFile::WriteOnly);
+    file.write("const slide = Application.Presentations.Add(0).Slides.Add(1, 1);"
+               "let sum = 0; for (let i = 0; i < 10000; ++i) sum += slide.SlideIndex;");
+    file.close();
+    KModule module(QStringLiteral("vynapi"));
+    auto *run = module.resolve<VynRunScriptFunction>("VynRunScript");
+    zbase::tv_stdptr<IUnknown> application;
+    program.application->QueryInterface(iidOf<IUnknown>(), application.putVoid());
+    for (auto _ : state) {
+        if (!run || run(application.get(), path, {}))
+            state.SkipWithError("the script failed");
+    }
+}
+BENCHMARK(scriptReads)->Unit(benchmark::kMillisecond);
