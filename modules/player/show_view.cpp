@@ -71,6 +71,7 @@ void KShowView::stop()
     m_events.reset();
     m_pictures.reset();
     m_order.reset();
+    m_left.clear();
     m_document.reset();
     m_show.reset();
 }
@@ -125,6 +126,7 @@ void KShowView::showSlide(Entrance entrance)
     stopClock();
     m_cover = QColor();
     m_typed = 0;
+    m_actions.reset();
     const QImage before = std::exchange(m_frame, m_pictures->picture(m_order->slide()));
     SlideTransition transition;
     if (m_order->slide())
@@ -209,6 +211,7 @@ void KShowView::documentChanged()
         return;
     // Changes come in numbers; the picture is made anew once for all of them.
     m_pictures->drop();
+    m_actions.reset();
     QMetaObject::invokeMethod(&m_preparing, [this] {
         if (!m_order || m_pictures->has(m_order->slide()))
             return;
@@ -279,6 +282,10 @@ void KShowView::moveOn()
     if (m_order->isAtEnd())
         return finish();
     m_order->next();
+    if (m_order->isAtEnd() && !m_left.empty()) {
+        m_order.emplace(m_left.back());
+        m_left.pop_back();
+    }
     if (m_order->isAtEnd() && !m_show->GetBlackSlideAtEnd())
         return finish();
     showSlide(WithTransition);
@@ -341,12 +348,61 @@ void KShowView::showPointer()
     m_pointerRests.start(PointerRestTime);
 }
 
-HRESULT KShowView::OnMouse(int action, int button, ZAV_ShiftState, int, int)
+const SlideAction *KShowView::actionAt(const QPoint &point)
+{
+    const QRect slide = slideRect();
+    if (!m_order->slide() || m_cover.isValid() || m_transition || !slide.contains(point))
+        return nullptr;
+    if (!m_actions)
+        m_actions = slideActions(m_order->slide(), m_pictures->generator());
+    const double scale = getSlideSizeF(m_order->slide()->getPresentation()).width() / slide.width();
+    const QPointF twips = QPointF(point - slide.topLeft()) * scale;
+    for (const SlideAction &action : *m_actions) {
+        if (action.place.containsPoint(twips, Qt::WindingFill))
+            return &action;
+    }
+    return nullptr;
+}
+
+void KShowView::follow(const SlideAction &action)
+{
+    static constexpr uint32_t jumps[] = { 0, ShowCommand::Next, ShowCommand::Previous, ShowCommand::First,
+        ShowCommand::Last, ShowCommand::LastViewed, ShowCommand::EndShow };
+    if (action.kind > SlideAction::Nothing && action.kind <= SlideAction::EndShow) {
+        run(jumps[action.kind]);
+    } else if (action.kind == SlideAction::OpenLink && !action.address.isEmpty()) {
+        if (const auto window = m_show->object<vynoldapi::SlideShowWindow>()) {
+            zavNotfiyArg1<QString> link(NotifyShowLink, window.get(), action.address);
+            window->FireCoreNotify(&link);
+        }
+    } else if (action.kind == SlideAction::NamedShow) {
+        playNamedShow(action.show, action.returns);
+    } else if (!action.slide.isEmpty()) {
+        if (m_order->go(slideOfAction(m_order->slide(), action.slide)))
+            showSlide(WithTransition);
+    }
+}
+
+void KShowView::playNamedShow(const QString &name, bool returns)
+{
+    tv_stdptr<IKShowSlides> slides;
+    if (FAILED(m_show->GetNamedShow(name, slides.put())))
+        return;
+    if (returns)
+        m_left.push_back(*m_order);
+    m_order.emplace(m_show->object<IPresentation>().get(), slides.get(), 0, false);
+    showSlide(WithTransition);
+}
+
+HRESULT KShowView::OnMouse(int action, int button, ZAV_ShiftState, int x, int y)
 {
     if (!m_order)
         return NotHandled;
     switch (uint32_t(action)) {
-    case mouseAction(MouseMove): showPointer(); return S_OK;
+    case mouseAction(MouseMove):
+        showPointer();
+        GetCursor()->setCursor(actionAt({ x, y }) ? CursorHand : CursorDefault);
+        return S_OK;
     // A hand that trembles still clicks.
     case MouseDragQuery: return NoDrag;
     case mouseAction(MouseWheelForward): return run(ShowCommand::Previous);
@@ -354,10 +410,18 @@ HRESULT KShowView::OnMouse(int action, int button, ZAV_ShiftState, int, int)
     case MouseClick:
         if (button == 0 && std::exchange(m_ignoresClick, false))
             return S_OK;
+        if (const SlideAction *found = button == 0 ? actionAt({ x, y }) : nullptr) {
+            follow(SlideAction(*found));
+            return S_OK;
+        }
         if (m_show->GetShowType() == IKPlayerCtrlPara::AtKiosk)
             return S_OK;
         if (button == 0 && !m_advancesOnClick && !m_cover.isValid())
             return S_OK;
+        if (button == 1 && m_show->GetRightClickMenu()) {
+            openMenu({ x, y });
+            return S_OK;
+        }
         return run(button == 0 ? ShowCommand::Next : ShowCommand::Previous);
     default: return NotHandled;
     }

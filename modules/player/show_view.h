@@ -6,6 +6,7 @@
 #include "vyn/api/interfaces/player.h"
 #include "vyn/api/interfaces/presentation_info.h"
 #include "vyn/api/interfaces/show.h"
+#include "vyn/show/player/slide_actions.h"
 #include "vyn/show/player/transition_painter.h"
 
 #include <QColor>
@@ -83,6 +84,12 @@ private:
     void documentChanged();
     void prepareNext();
     void showPointer();
+    /// Null where nothing happens.
+    const SlideAction *actionAt(const QPoint &point);
+    void follow(const SlideAction &action);
+    /// returns: afterwards the show goes on where it was left.
+    void playNamedShow(const QString &name, bool returns);
+    void openMenu(const QPoint &point);
     bool typeDigit(ULONG key);
     bool goToNumber(int number);
     QRect slideRect() const;
@@ -92,6 +99,7 @@ private:
     zbase::tv_stdptr<IKPresentationInfo> m_document;
     zbase::tv_stdptr<IPresentationEvent> m_events;
     std::optional<ShowOrder> m_order;
+    std::vector<ShowOrder> m_left; ///< shows that go on after the present one
     std::optional<SlidePictures> m_pictures;
     QSize m_size { 0, 0 };
     double m_ratio = 1;
@@ -101,6 +109,7 @@ private:
     int m_clock = -1;
     bool m_paused = false, m_advancesOnClick = true;
     QColor m_cover; ///< a screen of one colour that hides the slide
+    std::optional<std::vector<SlideAction>> m_actions; ///< of the slide, once the pointer moves over it
     int m_typed = 0; ///< number of a slide
     bool m_ignoresClick = false, m_pointerOff = false;
     QTimer m_preparing, m_pointerRests;

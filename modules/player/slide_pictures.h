@@ -24,6 +24,7 @@ public:
     QImage picture(ISlide *slide);
     bool has(ISlide *slide) const;
     void drop() { m_pictures.clear(); }
+    SlideImgGenerator *generator() const { return m_generator.get(); }
 
 private:
     struct Picture {

@@ -5,6 +5,8 @@
 #include "core/base/strings.h"
 #include "core/base/unknown.h"
 
+#include <QStringList>
+
 struct ISlide;
 namespace vynoldapi {
 struct SlideShowView;
@@ -52,7 +54,9 @@ struct IKPlayerCtrlPara : IKPlayParameter {
     virtual bool GetBlackSlideAtEnd() = 0;
     virtual bool GetRightClickMenu() = 0;
     virtual HRESULT GetShowSlides(IKShowSlides **out) = 0;
-    virtual bool HasNamedShows() = 0;
+    virtual QStringList GetNamedShows() = 0;
+    /// E_FAIL when it is gone or none of its slides is left.
+    virtual HRESULT GetNamedShow(const QString &name, IKShowSlides **out) = 0;
     virtual QString GetDocumentPath() = 0;
     virtual bool ShowsWithoutAnimation() = 0;
 };

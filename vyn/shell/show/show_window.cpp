@@ -7,8 +7,11 @@
 #include "vyn/shell/show/show_view.h"
 
 #include <QCloseEvent>
+#include <QDesktopServices>
+#include <QFileInfo>
 #include <QGuiApplication>
 #include <QScreen>
+#include <QUrl>
 #include <QVBoxLayout>
 #include <QWindow>
 
@@ -107,9 +110,26 @@ bool KxVynShowWindowFullScreen::windowCoreNotify(IKWindow *, zavNotify *notify)
     case NotifyShowCaption:
         setWindowTitle(static_cast<zavVynSldShowWinCaptionChangedNotify *>(notify)->caption);
         break;
+    case NotifyShowLink: openLink(static_cast<zavNotfiyArg1<QString> *>(notify)->a1); break;
     default: break;
     }
     return true;
+}
+
+void KxVynShowWindowFullScreen::openLink(const QString &address)
+{
+    IKDocument *document = m_core->GetPresentation();
+    zbase::tv_bstr folder;
+    if (document)
+        document->GetPath(folder.put());
+    const QUrl url = QUrl::fromUserInput(address, folder.toQString(), QUrl::AssumeLocalFile);
+    // A presentation from somewhere must not start programs: files are only shown.
+    static const QStringList safe { QStringLiteral("http"), QStringLiteral("https"), QStringLiteral("mailto"),
+        QStringLiteral("ftp"), QStringLiteral("file") };
+    if (!url.isValid() || !safe.contains(url.scheme().toLower())
+        || (url.isLocalFile() && (!QFileInfo(url.toLocalFile()).isFile() || QFileInfo(url.toLocalFile()).isExecutable())))
+        return;
+    QDesktopServices::openUrl(url);
 }
 
 bool KxVynShowWindowFullScreen::destroyNotify(zavNotify *notify)

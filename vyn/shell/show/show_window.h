@@ -26,6 +26,7 @@ protected:
 
 private:
     void leaveDisplay();
+    void openLink(const QString &address);
 
     IKSlideShowWindow *m_core; ///< null once the show is over
     KxVynSlideView *m_view;

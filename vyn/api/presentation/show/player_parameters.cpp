@@ -144,14 +144,44 @@ HRESULT KPlayerCtrlPara::GetShowSlides(IKShowSlides **out)
     return S_OK;
 }
 
-bool KPlayerCtrlPara::HasNamedShows()
+tv_stdptr<INamedSlideShows> KPlayerCtrlPara::namedShows() const
 {
     tv_stdptr<ISlideShowSettings> settings;
     tv_stdptr<INamedSlideShows> shows;
-    int count = 0;
     KPresentation *model = m_presentation->coreDocument();
-    return model && SUCCEEDED(model->getSlideShowSettings(settings.put())) && settings
-        && SUCCEEDED(settings->GetNamedSlideShows(shows.put())) && shows && SUCCEEDED(shows->GetCount(&count)) && count;
+    if (model && SUCCEEDED(model->getSlideShowSettings(settings.put())) && settings)
+        settings->GetNamedSlideShows(shows.put());
+    return shows;
+}
+
+QStringList KPlayerCtrlPara::GetNamedShows()
+{
+    QStringList names;
+    const auto shows = namedShows();
+    int count = 0;
+    if (shows)
+        shows->GetCount(&count);
+    for (int i = 0; i < count; ++i) {
+        tv_stdptr<INamedSlideShow> show;
+        const WCHAR *name = nullptr;
+        if (SUCCEEDED(shows->GetItem(i, show.put())) && SUCCEEDED(show->GetName(&name)) && name)
+            names.append(toQString(name));
+    }
+    return names;
+}
+
+HRESULT KPlayerCtrlPara::GetNamedShow(const QString &name, IKShowSlides **out)
+{
+    const auto shows = namedShows();
+    tv_stdptr<INamedSlideShow> show;
+    if (!shows || FAILED(shows->FindByName(wstr(name), show.put())))
+        return E_FAIL;
+    const auto slides = zbase::adoptPtr(zbase::KComObject<KShowSlides>::create());
+    if (!slides->addNamedShow(m_presentation->coreDocument(), show.get()))
+        return E_FAIL;
+    *out = slides.get();
+    (*out)->AddRef();
+    return S_OK;
 }
 
 QString KPlayerCtrlPara::GetDocumentPath()

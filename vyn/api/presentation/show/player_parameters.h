@@ -6,6 +6,7 @@
 
 class KVPresentation;
 struct INamedSlideShow;
+struct INamedSlideShows;
 struct IPresentation;
 struct ISlideShowSettings;
 
@@ -16,6 +17,8 @@ class KShowSlides : public IKShowSlides {
 public:
     /// What the settings of the show say; all slides when they say nothing that makes sense.
     void fill(IPresentation *presentation, ISlideShowSettings *settings);
+
+    bool addNamedShow(IPresentation *presentation, INamedSlideShow *show);
 
     int GetCount() override { return int(m_slides.size()); }
     HRESULT GetSlide(int index, ISlide **out) override;
@@ -28,8 +31,6 @@ protected:
     virtual ~KShowSlides() = default;
 
 private:
-    bool addNamedShow(IPresentation *presentation, INamedSlideShow *show);
-
     std::vector<zbase::tv_stdptr<ISlide>> m_slides;
     int m_range = AllSlides;
     QString m_name;
@@ -57,7 +58,8 @@ public:
     bool GetBlackSlideAtEnd() override { return m_blackAtEnd; }
     bool GetRightClickMenu() override { return m_rightClickMenu; }
     HRESULT GetShowSlides(IKShowSlides **out) override;
-    bool HasNamedShows() override;
+    QStringList GetNamedShows() override;
+    HRESULT GetNamedShow(const QString &name, IKShowSlides **out) override;
     QString GetDocumentPath() override;
     bool ShowsWithoutAnimation() override { return m_withoutAnimation; }
 
@@ -67,6 +69,7 @@ protected:
 
 private:
     void readSettings(ISlideShowSettings *settings);
+    zbase::tv_stdptr<INamedSlideShows> namedShows() const;
 
     KVPresentation *m_presentation = nullptr;
     zbase::tv_stdptr<KShowSlides> m_slides;

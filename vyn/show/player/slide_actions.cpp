@@ -1,0 +1,87 @@
+#include "vyn/show/player/slide_actions.h"
+
+#include "core/base/strings.h"
+#include "core/drawing/shape.h"
+#include "vyn/api/shapes/actions/action_settings.h"
+#include "vyn/api/shapes/shape_actions.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/records/action_settings.h"
+#include "vyn/model/records/hyperlinks.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/view/images/slide_image_generator.h"
+#include "vyn/view/panes/pane_lookups.h"
+
+#include <QTransform>
+
+using drawing::AbstractShape;
+
+constexpr double TwipsPerPoint = 20;
+
+static QPolygonF placeOfShape(const AbstractShape *shape)
+{
+    const QRectF points = pageRectOf(shape);
+    const QRectF rect(points.topLeft() * TwipsPerPoint, points.size() * TwipsPerPoint);
+    QTransform turned;
+    turned.translate(rect.center().x(), rect.center().y());
+    turned.rotate(rotationOf(shape));
+    turned.translate(-rect.center().x(), -rect.center().y());
+    return turned.map(QPolygonF(rect));
+}
+
+static void addActions(AbstractShape *shape, std::vector<SlideAction> &found)
+{
+    if (shape->isHidden())
+        return;
+    const auto &children = shape->children();
+    for (auto child = children.rbegin(); child != children.rend(); ++child) {
+        if (auto *inner = dynamic_cast<AbstractShape *>(*child))
+            addActions(inner, found);
+    }
+    const ShapeAction action(shape, IKActionSettingsImpl::MouseClick);
+    const auto record = action.record();
+    if (!record || record->GetAction() <= SlideAction::Nothing)
+        return;
+    SlideAction made { placeOfShape(shape), record->GetAction() };
+    if (const auto link = action.link()) {
+        made.address = toQString(link->GetAddress());
+        made.slide = toQString(link->GetSubAddress());
+    }
+    made.show = toQString(record->GetSlideShowName());
+    made.returns = record->GetShowAndReturn();
+    found.push_back(made);
+}
+
+std::vector<SlideAction> slideActions(ISlide *slide, SlideImgGenerator *generator)
+{
+    std::vector<SlideAction> found;
+    const QRectF page(QPointF(), getSlideSizeF(slide->getPresentation()));
+    for (const SlideTextLink &link : generator->links(slide, page))
+        found.push_back({ link.rect, SlideAction::OpenLink, link.address, link.place });
+    ISlideBase *layer = slide;
+    while (layer) {
+        VynShapeTree *tree = layer->getShapeTree();
+        for (int i = tree ? tree->childCount() - 1 : -1; i >= 0; --i)
+            addActions(tree->childAt(i), found);
+        layer = layer->displayMasterShapes() ? layer->getFollowedSlide() : nullptr;
+    }
+    return found;
+}
+
+ISlide *slideOfAction(ISlide *from, const QString &place)
+{
+    ISlides *slides = from->getPresentation()->slides();
+    int current = -1, count = 0;
+    slides->indexOf(from, &current);
+    slides->getCount(&count);
+    // Slides keep their ids when they move; their numbers may be out of date.
+    zbase::tv_stdptr<ISlide> slide;
+    bool isNumber = false;
+    const int id = place.section(QLatin1Char(','), 0, 0).toInt(&isNumber);
+    if (isNumber && id > 0 && SUCCEEDED(slides->getById(id, slide.put())) && slide)
+        return slide.get();
+    const int index = slideOfLink(place, current, count);
+    return index >= 0 ? slides->item(index) : nullptr;
+}
