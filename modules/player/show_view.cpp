@@ -3,6 +3,8 @@
 #include "core/base/notify_records.h"
 #include "core/paint/painter_ext.h"
 #include "vyn/animation/timing/slide_transition.h"
+#include "vyn/api/interfaces/presentation.h"
+#include "vyn/api/slides/slide_objects.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -544,9 +546,9 @@ HRESULT KShowView::GetShownSlide(IUnknown **out)
 
 HRESULT KShowView::get_Slide(vynoldapi::_Slide **result)
 {
-    if (result)
-        *result = nullptr;
-    return E_NOTIMPL;
+    if (!result || !m_order || !m_order->slide())
+        return E_FAIL;
+    return createSlide(m_show->object<vynoldapi::_Presentation>().get(), m_order->slide(), result);
 }
 
 HRESULT KShowView::get_RangeKind(int32_t *result)

@@ -6,6 +6,7 @@
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/collections/extra_colors.h"
+#include "vyn/api/collections/slide_show_settings.h"
 #include "vyn/api/collections/tags.h"
 #include "vyn/api/presentation/presentation.h"
 #include "vyn/api/slides/slide_objects.h"
@@ -62,8 +63,12 @@ HRESULT KVPresentation::get_PageSetup(vynoldapi::PageSetup **result)
 }
 HRESULT KVPresentation::get_SlideShowSettings(vynoldapi::SlideShowSettings **result)
 {
-    Z_NOT_WRITTEN();
-    return missing(result);
+    if (!result)
+        return E_INVALIDARG;
+    auto *settings = zbase::KComObject<KVSlideShowSettings>::create();
+    settings->init(this);
+    *result = settings;
+    return S_OK;
 }
 HRESULT KVPresentation::get_PrintOptions(vynoldapi::PrintOptions **result)
 {

@@ -176,3 +176,44 @@ TEST_F(ShowTest, survivesWhatHappensToTheDocument)
     EXPECT_EQ(program.application->slideShowWindows()->GetCount(), 0u);
     presentation = program.addPresentation();
 }
+
+TEST_F(ShowTest, scriptsSetShowsUp)
+{
+    tv_stdptr<vynoldapi::SlideShowSettings> show;
+    ASSERT_EQ(presentation->get_SlideShowSettings(show.put()), S_OK);
+    tv_stdptr<vynoldapi::NamedSlideShows> shows;
+    tv_stdptr<vynoldapi::NamedSlideShow> named;
+    int32_t id = 0, count = 0;
+    slide(4)->getSlideId(&id);
+    SAFEARRAY *ids = SafeArrayCreateVector(VT_I4, 0, 2);
+    for (int32_t i = 0; i < 2; ++i)
+        SafeArrayPutElement(ids, &i, &id);
+    VARIANT list;
+    list.vt = VT_ARRAY | VT_I4;
+    list.parray = ids;
+    show->get_NamedSlideShows(shows.put());
+    ASSERT_EQ(shows->Add(zbase::tv_bstr(u"Twice").get(), list, named.put()), S_OK);
+    SafeArrayDestroy(ids);
+    named->get_Count(&count);
+    EXPECT_EQ(count, 2);
+    show->put_RangeType(3);
+    show->put_SlideShowName(zbase::tv_bstr(u"Twice").get());
+    named->put_Name(zbase::tv_bstr(u"Again").get());
+    zbase::tv_bstr name;
+    show->get_SlideShowName(name.put());
+    EXPECT_EQ(name.toQString(), QStringLiteral("Again"));
+
+    ASSERT_EQ(show->Run(window.put()), S_OK);
+    view = static_cast<IKVynView *>(window->GetActiveShowView());
+    EXPECT_EQ(shown(), 4);
+    presentation->ExitSlideShow();
+
+    EXPECT_EQ(named->Delete(), S_OK);
+    EXPECT_EQ(named->Delete(), S_FALSE);
+    int32_t range = 0;
+    show->get_RangeType(&range);
+    EXPECT_EQ(range, 1);
+    presentation->undo().Undo(0, 1);
+    shows->get_Count(&count);
+    EXPECT_EQ(count, 1);
+}

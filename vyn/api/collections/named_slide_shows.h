@@ -1,0 +1,63 @@
+#pragma once
+#include "vyn/api/framework/made_items.h"
+#include "vyn/api/framework/property.h"
+#include "vyn/api/interfaces/show.h"
+
+class KVPresentation;
+struct INamedSlideShow;
+struct INamedSlideShows;
+struct ISlideShowSettings;
+
+/// The custom shows of a presentation. Asks the document anew each time.
+class KVNamedSlideShows : public KMadeItems<vynoldapi::NamedSlideShows> {
+    Z_MAP_BEGIN(KVNamedSlideShows)
+    Z_ITEM(vynoldapi::NamedSlideShows)
+    Z_ITEM(IKCoreObjects)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void init(IKCoreObject *parent, KVPresentation *presentation);
+    void _OnDestroy() override { m_presentation = nullptr; }
+
+    Z_GETTER(int32_t, Count)
+    /// By number from 1 or by name.
+    HRESULT Item(VARIANT index, vynoldapi::NamedSlideShow **result) override;
+    /// Names may repeat.
+    HRESULT Add(BSTR name, VARIANT slideIDs, vynoldapi::NamedSlideShow **result) override;
+
+protected:
+    HRESULT makeItem(int index, IKCoreObject **out) override;
+
+private:
+    HRESULT wrap(INamedSlideShow *show, vynoldapi::NamedSlideShow **result);
+    KVPresentation *m_presentation = nullptr; ///< above it in the tree; null once that is closed
+};
+
+class KVNamedSlideShow : public KCoreObject<vynoldapi::NamedSlideShow> {
+    Z_MAP_BEGIN(KVNamedSlideShow)
+    Z_ITEM(vynoldapi::NamedSlideShow)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void init(IKCoreObject *parent, KVPresentation *presentation, INamedSlideShow *show);
+    void _OnDestroy() override { m_presentation = nullptr; }
+
+    Z_PROPERTY(BSTR, Name)
+    HRESULT Delete() override;
+    HRESULT get_SlideID(int32_t index, int32_t *result) override;
+    Z_GETTER(int32_t, Count)
+    HRESULT AddSlideID(int32_t index, int32_t slideID) override;
+    HRESULT EraseSlideID(int32_t index) override;
+    HRESULT EraseAllSlideID() override;
+
+private:
+    /// Somebody may have deleted it meanwhile.
+    bool isInDocument() const;
+    /// The settings of the show name it: it is what people will see.
+    bool isChosen(ISlideShowSettings *settings) const;
+    template <class Change, class... Arguments>
+    HRESULT change(const char *method, Change &&change, const Arguments &...arguments);
+
+    KVPresentation *m_presentation = nullptr; ///< above it in the tree; null once that is closed
+    zbase::tv_stdptr<INamedSlideShow> m_show;
+};
