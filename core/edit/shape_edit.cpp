@@ -14,6 +14,7 @@
 #include "core/store/trans_guard.h"
 #include "core/text/text_frame_visual.h"
 
+#include <algorithm>
 #include <cmath>
 
 using namespace drawing;
@@ -35,6 +36,28 @@ AbstractShape *outermost(AbstractShape *shape)
     while (shape && shape->isChildShape())
         shape = shape->parentGroup();
     return shape;
+}
+
+/// The menu of one kind of shape; several shapes share a menu only when all are of that kind.
+const WCHAR *menuOf(const QList<AbstractShape *> &shapes)
+{
+    static constexpr struct {
+        bool (AbstractShape::*is)() const;
+        const WCHAR *menu;
+    } Kinds[] = {
+        { &AbstractShape::isOleObjectShape, u"OLE Object" },
+        { &AbstractShape::isControlShape, u"ActiveX Control" },
+        { &AbstractShape::hasTable, u"Tables Popup Menu" },
+        { &AbstractShape::hasChart, u"Chart Area Popup Menu" },
+        { &AbstractShape::hasSmartArt, u"Diagram Popup Menu" },
+        { &AbstractShape::isPicture, u"Picture Context Menu" },
+        { &AbstractShape::isConnector, u"Connector" },
+        { &AbstractShape::isTextBox, u"TextBox Popup Menu" },
+    };
+    for (const auto &kind : Kinds)
+        if (std::all_of(shapes.begin(), shapes.end(), [&](AbstractShape *shape) { return (shape->*kind.is)(); }))
+            return kind.menu;
+    return u"Shapes";
 }
 
 /// One level down from `group` towards `shape`.
@@ -260,9 +283,8 @@ HRESULT KShapeEdit::startTool(ZAV_MouseEvent event, ZAV_ShiftState shift, int x,
 
 HRESULT KShapeEdit::OnRButtonUp(ZAV_ShiftState, int x, int y, int flag)
 {
-    if (m_drawing->selectedShapes().isEmpty())
-        return NotHandled;
-    return ShowPopMenu(x, y, u"Shape Popup Menu", flag);
+    const QList<AbstractShape *> shapes = m_drawing->selectedShapes();
+    return shapes.isEmpty() ? NotHandled : ShowPopMenu(x, y, menuOf(shapes), flag);
 }
 
 HRESULT KShapeEdit::_onTextFrameDoubleClick(AbstractShape *shape, int x, int y)
