@@ -3,6 +3,7 @@
 #include "core/base/notify_records.h"
 #include "core/paint/painter_ext.h"
 #include "vyn/animation/timing/slide_transition.h"
+#include "modules/player/rehearsal.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/slides/slide_objects.h"
 #include "vyn/model/document/document_layer.h"
@@ -21,6 +22,8 @@ using zbase::tv_stdptr;
 constexpr ULONG IgnoreLeftRelease = 855;
 constexpr int PointerRestTime = 3000;
 constexpr int FrameTime = 16;
+constexpr int RehearsalTick = 250;
+static const QRect RehearsalBar(16, 16, 230, 34);
 
 /// The document may be edited on another display while its show runs.
 class KShowView::DocumentEvents : public zbase::KUnknown<IPresentationEvent> {
@@ -126,6 +129,7 @@ void KShowView::GetClientSize(int *width, int *height)
 void KShowView::showSlide(Entrance entrance)
 {
     stopClock();
+    noteTime();
     m_cover = QColor();
     m_typed = 0;
     m_actions.reset();
@@ -158,11 +162,24 @@ void KShowView::settle()
     m_transition.reset();
     InvalidateRect(nullptr);
     m_preparing.start(0);
+    if (isRehearsal() && !m_paused && m_order->slide()) {
+        m_timed = m_order->slide();
+        startClock(RehearsalTick);
+        return;
+    }
     const int time = m_order->slide() ? slideTransition(m_order->slide()).advanceTime : -1;
     if (time < 0 || m_paused || m_show->GetAdvanceMode() != IKPlayerCtrlPara::ByTime)
         return;
     m_length = time;
     startClock(qMax(time, FrameTime));
+}
+
+void KShowView::noteTime()
+{
+    if (m_timed && m_spent > 0)
+        m_times.emplace_back(m_timed, m_spent);
+    m_timed.reset();
+    m_spent = 0;
 }
 
 void KShowView::startClock(int milliseconds)
@@ -188,6 +205,9 @@ void KShowView::pass(int milliseconds)
             return settle();
         const QRect slide = slideRect();
         InvalidateRect(&slide);
+    } else if (isRehearsal()) {
+        m_spent += milliseconds;
+        InvalidateRect(&RehearsalBar);
     } else if (m_passed >= m_length) {
         moveOn();
     }
@@ -259,6 +279,8 @@ HRESULT KShowView::OnPaint(zpt::PainterExt *painter)
     for (const QRect &bar : QRegion(QRect(QPoint(), m_size)) - slide)
         p->fillRect(bar, Qt::black);
     p->drawImage(slide.topLeft(), m_frame);
+    if (isRehearsal())
+        paintRehearsal(p, RehearsalBar, m_spent, totalTime(m_times) + m_spent);
     return S_OK;
 }
 
@@ -267,9 +289,11 @@ HRESULT KShowView::OnPaint(zpt::PainterExt *painter)
 /// The document takes the show away; not before this call has returned.
 void KShowView::finish()
 {
-    QTimer::singleShot(0, [document = m_document] {
-        if (document)
-            document->ExitSlideShow();
+    noteTime();
+    QTimer::singleShot(0, [document = m_document, application = m_show->object<IKApplication>(),
+                              times = std::exchange(m_times, {})] {
+        if (document && document->ExitSlideShow() != E_FAIL && !times.empty())
+            keepTimes(document.get(), application.get(), times);
     });
 }
 

@@ -77,6 +77,9 @@ private:
     /// Nothing moves any more; the slide stays for its time.
     void settle();
     void pass(int milliseconds);
+    /// Notes how long the rehearsed slide took.
+    void noteTime();
+    bool isRehearsal() const { return m_show->GetAdvanceMode() == IKPlayerCtrlPara::Rehearsal; }
     void startClock(int milliseconds);
     void stopClock();
     void cover(const QColor &color);
@@ -107,6 +110,9 @@ private:
     std::optional<TransitionFrame> m_transition; ///< while it runs
     int m_length = 0, m_passed = 0; ///< milliseconds, of the transition or of the slide's own time
     int m_clock = -1;
+    std::vector<std::pair<zbase::tv_stdptr<ISlide>, int>> m_times; ///< milliseconds of each slide, while rehearsing
+    zbase::tv_stdptr<ISlide> m_timed; ///< whose time runs
+    int m_spent = 0;
     bool m_paused = false, m_advancesOnClick = true;
     QColor m_cover; ///< a screen of one colour that hides the slide
     std::optional<std::vector<SlideAction>> m_actions; ///< of the slide, once the pointer moves over it

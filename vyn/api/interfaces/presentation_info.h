@@ -40,6 +40,10 @@ struct IKPresentationInfo : IUnknown {
     /// firstSlide: by its number in the document, from 1; 0 for the first that the show has. S_FALSE when there is
     /// nothing to show.
     virtual HRESULT StartSlideShow(int firstSlide) = 0;
+    /// E_FAIL when there is no show of that name.
+    virtual HRESULT StartNamedSlideShow(const QString &name) = 0;
+    /// Slides wait for the speaker, who may keep the times that he took for them.
+    virtual HRESULT StartRehearsal() = 0;
     /// The window that it started from shows the slide that was seen last.
     virtual HRESULT ExitSlideShow() = 0;
 };

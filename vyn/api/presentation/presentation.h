@@ -13,6 +13,7 @@
 #include <QSizeF>
 
 class KPresentation;
+class KPlayerCtrlPara;
 class KVApplication;
 class KVDocumentWindows;
 class KVExtraColors;
@@ -146,6 +147,8 @@ public:
     HRESULT ensurePageMasters() override;
     HRESULT createFilterEventNotify(const WCHAR *path, IKFilterEventNotify **out) override;
     HRESULT StartSlideShow(int firstSlide) override;
+    HRESULT StartNamedSlideShow(const QString &name) override;
+    HRESULT StartRehearsal() override;
     HRESULT ExitSlideShow() override;
 
     // IVynTransactionTool
@@ -226,6 +229,8 @@ private:
     HRESULT openEmptyFile(VynOpenArgs &args);
     HRESULT _FinishLoad(bool withWindow);
     void rebuildSectionSlideLists();
+
+    HRESULT playShow(KPlayerCtrlPara *parameters, int firstSlide);
 
     HRESULT mayWrite(const QString &path) const;
     void tellRenamed();

@@ -1,9 +1,14 @@
 #include "vyn/commands/show/show.h"
 
 #include "core/layer/application.h"
+#include "core/base/parameters.h"
 #include "core/layer/document.h"
+#include "core/layer/shell_service.h"
+#include "core/runtime/texts.h"
+#include "vyn/api/interfaces/application_info.h"
 #include "vyn/api/interfaces/presentation_info.h"
 #include "vyn/api/interfaces/selection.h"
+#include "vyn/api/interfaces/settings.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -13,7 +18,14 @@ using zbase::tv_stdptr;
 
 namespace {
 
-enum Id : ULONG { SlideShow = 7001, SlideShowFromCurrent = 8017 };
+enum Id : ULONG {
+    SlideShow = 7001,
+    ViewShow = 7018,
+    Rehearse = 7019,
+    SlideShowFromCurrent = 8017,
+    PlayTiming = 3016,
+    SlideShowLocation = 7085,
+};
 
 /// From 1; 0 without a slide.
 int currentSlide()
@@ -35,6 +47,8 @@ class KCommand_SlideShow final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *application) override
     {
         const auto presentation = zbase::queryInterface<IKPresentationInfo>(application->activeDocument());
+        if (presentation && (id == Rehearse || id == PlayTiming))
+            return presentation->StartRehearsal();
         return presentation ? presentation->StartSlideShow(id == SlideShowFromCurrent ? currentSlide() : 0) : E_FAIL;
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
@@ -47,13 +61,62 @@ class KCommand_SlideShow final : public KCommandPresentation {
     }
 };
 
+/// The display that shows appear on.
+class KCommand_SlideShowLocation final : public KCommandPresentation {
+    static tv_stdptr<IKSettings> settings(IKApplication *application)
+    {
+        tv_stdptr<IKSettings> settings;
+        application->queryService(iidOf<IKSettings>(), settings.putVoid());
+        return settings;
+    }
+    HRESULT Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *application) override
+    {
+        ZVALUE display = -1;
+        const auto settings = this->settings(application);
+        if (!settings || !arguments || FAILED(arguments->Get(group, stateCode(StateIndex, id), nullptr, &display)) || display < 0)
+            return E_FAIL;
+        return settings->SetValue(Setting::DisplaySlideShowOn, display);
+    }
+    static int displays(IKApplication *application)
+    {
+        const auto info = zbase::queryInterface<IKApplicationInfo>(application);
+        return info ? info->refreshMonitorList(1).others.size() + 1 : 1;
+    }
+    HRESULT Get(ULONG, void *, IKApplication *application, ICommandItem *item) override
+    {
+        const int count = displays(application);
+        const auto settings = this->settings(application);
+        item->setEnabled(count > 1);
+        const int chosen = settings ? settings->number(Setting::DisplaySlideShowOn) : 0;
+        item->setIndex(chosen < count ? chosen : 0);
+        return S_OK;
+    }
+    HRESULT GetStrings(ULONG, void *, IKApplication *application, ICommandItem *item) override
+    {
+        static const NamedText primary { "vyn_vynuil", "Primary Monitor", "VyPRIMARYMONITOR" };
+        static const NamedText other { "vyn_vynuil", "Monitor %1", "VyOTHERMONITOR" };
+        m_names.clear();
+        m_names.addString(primary.text());
+        for (int i = 1; i < displays(application); ++i)
+            m_names.addString(other.text().arg(i + 1));
+        item->setStringList(&m_names);
+        return S_OK;
+    }
+    KROStringsImpl m_names;
+};
+
 }
 
 CommandRows showCommands()
 {
     static KCommand_SlideShow start;
+    static KCommand_SlideShowLocation location;
     return {
         { CommandRow::Document, SlideShow, { StateEnabled }, &start },
+        { CommandRow::Document, ViewShow, { StateEnabled }, &start },
         { CommandRow::Document, SlideShowFromCurrent, { StateEnabled }, &start },
+        { CommandRow::Document, Rehearse, { StateEnabled }, &start },
+        { CommandRow::Document, PlayTiming, { StateEnabled }, &start },
+        { CommandRow::Document, SlideShowLocation, { StateEnabled, StateList, StateIndex }, &location },
     };
 }

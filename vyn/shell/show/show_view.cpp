@@ -1,11 +1,14 @@
 #include "vyn/shell/show/show_view.h"
 
+#include "core/app/style/style.h"
 #include "core/paint/painter_ext.h"
 #include "vyn/ui/views/wheel_steps.h"
 
 #include <QPaintEvent>
 #include <QTimer>
 #include <QWheelEvent>
+
+#include <cmath>
 
 constexpr ULONG IgnoreLeftRelease = 855;
 
@@ -18,6 +21,8 @@ KxVynSlideView::KxVynSlideView(QWidget *parent, IKView *view)
     if (view) {
         Set_ViewEvent(view->GetViewEvent());
         Set_ActionTarget(view->GetActionTarget());
+        enableGesture(KxGesture::TapAndHold | KxGesture::Pan | KxGesture::Pinch);
+        setEnableCoreGesture(false);
     }
 }
 
@@ -63,6 +68,39 @@ void KxVynSlideView::paintEvent(QPaintEvent *event)
     }
     viewEvent()->OnPaint(&painter);
     viewEvent()->OnEvent(ViewPainted, 0, 0);
+}
+
+/// Towards the left or upwards brings the next slide, as turning a page does.
+void KxVynSlideView::turn(const QPointF &from, const QPointF &way)
+{
+    const bool sideways = qAbs(way.x()) > qAbs(way.y());
+    const bool forwards = (sideways ? way.x() : way.y()) < 0;
+    if (viewEvent())
+        viewEvent()->OnMouse(mouseAction(forwards ? MouseWheelBack : MouseWheelForward), -1, 0, int(from.x()), int(from.y()));
+}
+
+bool KxVynSlideView::onViewTouchGesture(KxGesture *gesture)
+{
+    const double swipe = KQIVStyle::dpiScaled(90);
+    if (gesture->state == KxGesture::Started)
+        m_swiped = false;
+    switch (gesture->type) {
+    case KxGesture::TapAndHold:
+        if (gesture->state == KxGesture::Finished && viewEvent())
+            viewEvent()->OnMouse(MouseClick, 1, 0, int(gesture->centre.x()), int(gesture->centre.y()));
+        return true;
+    case KxGesture::Pinch:
+        if (gesture->trigger != KxGesture::ByPan)
+            return false;
+        Q_FALLTHROUGH();
+    case KxGesture::Pan:
+        if (gesture->state == KxGesture::Updated && !m_swiped && std::hypot(gesture->delta.x(), gesture->delta.y()) > swipe) {
+            m_swiped = true;
+            turn(gesture->centre, gesture->delta);
+        }
+        return true;
+    default: return KxView::onViewTouchGesture(gesture);
+    }
 }
 
 void KxVynSlideView::wheelEvent(QWheelEvent *event)

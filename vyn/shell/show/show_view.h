@@ -9,6 +9,8 @@ public:
 
     /// The window is about to be activated by the program: the next click is meant for the show.
     void SpecialWindowActivateComing() { m_activatedByProgram = true; }
+    /// A swipe turns one slide; a long press opens the menu.
+    bool onViewTouchGesture(KxGesture *gesture) override;
 
 protected:
     bool event(QEvent *event) override;
@@ -18,6 +20,7 @@ protected:
 
 private:
     void ignoreNextRelease(bool on);
+    void turn(const QPointF &from, const QPointF &way);
     int m_wheel = 0;
-    bool m_activatedByProgram = false;
+    bool m_activatedByProgram = false, m_swiped = false;
 };

@@ -42,7 +42,12 @@ void KxVynShowWindowFullScreen::showOnDisplay()
     m_core->GetPosition(&x, &y);
     winId();
     m_core->SetHwnd(winId());
-    if (QScreen *screen = QGuiApplication::screenAt({ x, y })) {
+    QScreen *screen = QGuiApplication::primaryScreen();
+    for (QScreen *other : QGuiApplication::screens()) {
+        if (other->geometry().topLeft() == QPoint(x, y))
+            screen = other;
+    }
+    if (screen) {
         windowHandle()->setScreen(screen);
         setGeometry(screen->geometry());
         // The show goes on where there still is a display.

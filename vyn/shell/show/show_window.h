@@ -1,6 +1,7 @@
 #pragma once
 #include "core/app/window/window_base.h"
 #include "core/base/notify_sink.h"
+#include "core/runtime/display_awake.h"
 
 class KxVynSlideView;
 struct IKSlideShowWindow;
@@ -30,4 +31,5 @@ private:
 
     IKSlideShowWindow *m_core; ///< null once the show is over
     KxVynSlideView *m_view;
+    DisplayAwake m_awake { QStringLiteral("Slide show") };
 };

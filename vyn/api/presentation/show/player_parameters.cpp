@@ -96,6 +96,18 @@ HRESULT KPlayerCtrlPara::setup(KVPresentation *presentation)
     return S_OK;
 }
 
+HRESULT KPlayerCtrlPara::chooseShow(const QString &name)
+{
+    const auto shows = namedShows();
+    tv_stdptr<INamedSlideShow> show;
+    const auto slides = zbase::adoptPtr(zbase::KComObject<KShowSlides>::create());
+    if (!shows || FAILED(shows->FindByName(wstr(name), show.put()))
+        || !slides->addNamedShow(m_presentation->coreDocument(), show.get()))
+        return E_FAIL;
+    m_slides = slides.get();
+    return S_OK;
+}
+
 void KPlayerCtrlPara::readSettings(ISlideShowSettings *settings)
 {
     if (!settings)
@@ -172,16 +184,10 @@ QStringList KPlayerCtrlPara::GetNamedShows()
 
 HRESULT KPlayerCtrlPara::GetNamedShow(const QString &name, IKShowSlides **out)
 {
-    const auto shows = namedShows();
-    tv_stdptr<INamedSlideShow> show;
-    if (!shows || FAILED(shows->FindByName(wstr(name), show.put())))
-        return E_FAIL;
-    const auto slides = zbase::adoptPtr(zbase::KComObject<KShowSlides>::create());
-    if (!slides->addNamedShow(m_presentation->coreDocument(), show.get()))
-        return E_FAIL;
-    *out = slides.get();
-    (*out)->AddRef();
-    return S_OK;
+    const auto other = zbase::adoptPtr(zbase::KComObject<KPlayerCtrlPara>::create());
+    other->m_presentation = m_presentation;
+    const HRESULT result = other->chooseShow(name);
+    return FAILED(result) ? result : other->GetShowSlides(out);
 }
 
 QString KPlayerCtrlPara::GetDocumentPath()

@@ -45,6 +45,8 @@ class KPlayerCtrlPara : public IKPlayerCtrlPara {
 public:
     /// The presentation outlives the show.
     HRESULT setup(KVPresentation *presentation);
+    /// Instead of the slides that the settings name; E_FAIL without such a show.
+    HRESULT chooseShow(const QString &name);
     /// Rehearsals wait for the speaker and come once.
     void setAdvanceMode(int mode) { m_advanceMode = mode; }
 

@@ -44,17 +44,39 @@ static int firstIndex(IKShowSlides *slides, ISlide *wanted)
     return 0;
 }
 
+/// With one reference for the caller; null without a document.
+static tv_stdptr<KPlayerCtrlPara> parametersOf(KVPresentation *presentation)
+{
+    auto parameters = zbase::adoptPtr<KPlayerCtrlPara>(zbase::KComObject<KPlayerCtrlPara>::create());
+    return SUCCEEDED(parameters->setup(presentation)) ? parameters : nullptr;
+}
+
 HRESULT KVPresentation::StartSlideShow(int firstSlide)
+{
+    return playShow(parametersOf(this).get(), firstSlide);
+}
+
+HRESULT KVPresentation::StartNamedSlideShow(const QString &name)
+{
+    const auto parameters = parametersOf(this);
+    const HRESULT result = parameters ? parameters->chooseShow(name) : E_FAIL;
+    return FAILED(result) ? result : playShow(parameters.get(), 0);
+}
+
+HRESULT KVPresentation::StartRehearsal()
+{
+    const auto parameters = parametersOf(this);
+    if (parameters)
+        parameters->setAdvanceMode(IKPlayerCtrlPara::Rehearsal);
+    return playShow(parameters.get(), 0);
+}
+
+HRESULT KVPresentation::playShow(KPlayerCtrlPara *parameters, int firstSlide)
 {
     if (vynoldapi::SlideShowWindow *running = m_showWindows ? m_showWindows->activeWindow() : nullptr)
         return running->Activate();
-    if (!m_model || m_player)
+    if (!m_model || m_player || !parameters)
         return S_FALSE;
-
-    const auto parameters = zbase::adoptPtr(zbase::KComObject<KPlayerCtrlPara>::create());
-    HRESULT result = parameters->setup(this);
-    if (FAILED(result))
-        return result;
     tv_stdptr<IKShowSlides> slides;
     parameters->GetShowSlides(slides.put());
     if (!slides->GetCount())
@@ -62,13 +84,13 @@ HRESULT KVPresentation::StartSlideShow(int firstSlide)
     parameters->SetControlValue(firstIndex(slides.get(), firstSlide > 0 ? m_model->slides()->item(firstSlide - 1) : nullptr));
 
     tv_stdptr<IKPlayerControl> player;
-    result = createPlayerControl(parameters.get(), false, player.put());
+    HRESULT result = createPlayerControl(parameters, false, player.put());
     if (FAILED(result))
         return result;
     tv_stdptr<KVSlideShowWindow> window;
     result = player->prepare();
     if (SUCCEEDED(result))
-        result = KVSlideShowWindow::create(this, displayOfShow(application()), player.get(), parameters.get(), window.put());
+        result = KVSlideShowWindow::create(this, displayOfShow(application()), player.get(), parameters, window.put());
     if (FAILED(result)) {
         player->stop();
         return result;

@@ -141,6 +141,20 @@ TEST_F(ShowTest, showsTheChosenSlides)
     EXPECT_EQ(shown(), 1);
 }
 
+TEST_F(ShowTest, leavesNothingBehind)
+{
+    const int before = zbase::moduleLockCount();
+    start();
+    press("N");
+    picture();
+    EXPECT_GT(zbase::moduleLockCount(), before);
+    press("\x1b");
+    EXPECT_EQ(shown(), 0);
+    window.reset();
+    view.reset();
+    EXPECT_EQ(zbase::moduleLockCount(), before);
+}
+
 TEST_F(ShowTest, slidesMoveOnWithTime)
 {
     setSlideTransition(slide(2), { TransitionEffect::FadeSmoothly, SlideTransition::Fast, 1000, true, 5000 });

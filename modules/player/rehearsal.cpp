@@ -1,0 +1,69 @@
+#include "modules/player/rehearsal.h"
+
+#include "core/app/dialog/message_box.h"
+#include "core/store/trans_guard.h"
+#include "vyn/animation/timing/slide_transition.h"
+#include "vyn/api/interfaces/faces.h"
+#include "vyn/api/interfaces/presentation_info.h"
+
+#include <QCoreApplication>
+#include <QPainter>
+
+#include <map>
+
+static QString timeText(int milliseconds)
+{
+    const int seconds = milliseconds / 1000;
+    return QStringLiteral("%1:%2:%3")
+        .arg(seconds / 3600)
+        .arg(seconds / 60 % 60, 2, 10, QLatin1Char('0'))
+        .arg(seconds % 60, 2, 10, QLatin1Char('0'));
+}
+
+int totalTime(const SlideTimes &times)
+{
+    int total = 0;
+    for (const auto &time : times)
+        total += time.second;
+    return total;
+}
+
+void paintRehearsal(QPainter *painter, const QRect &bar, int slide, int total)
+{
+    painter->save();
+    painter->setRenderHint(QPainter::Antialiasing);
+    painter->setPen(Qt::NoPen);
+    painter->setBrush(QColor(0, 0, 0, 170));
+    painter->drawRoundedRect(bar, 5, 5);
+    QFont font = painter->font();
+    font.setPixelSize(bar.height() / 2);
+    painter->setFont(font);
+    painter->setPen(Qt::white);
+    painter->drawText(bar.adjusted(12, 0, 0, 0), Qt::AlignVCenter | Qt::AlignLeft, timeText(slide));
+    painter->setPen(QColor(190, 190, 190));
+    painter->drawText(bar.adjusted(0, 0, -12, 0), Qt::AlignVCenter | Qt::AlignRight, timeText(total));
+    painter->restore();
+}
+
+void keepTimes(IKPresentationInfo *document, IKApplication *application, const SlideTimes &times)
+{
+    constexpr int Yes = 6;
+    auto *program = dynamic_cast<IKVynApplication *>(application);
+    const QString question = QCoreApplication::translate(
+        "KShowView", "The slide show took %1. Shall the slides advance by these times from now on?")
+                                 .arg(timeText(totalTime(times)));
+    const auto face = zbase::queryInterface<IKDocument>(document);
+    if (!program || !face || program->showMessage(question, BoxYesNo | BoxQuestion) != Yes)
+        return;
+    std::map<ISlide *, int> sums;
+    for (const auto &time : times)
+        sums[time.first.get()] += time.second;
+    const QString name = QCoreApplication::translate("KShowView", "Rehearse Timings");
+    KTransToolGuard step(face->GetTextTransactionTool(), wstr(name));
+    for (const auto &sum : sums) {
+        SlideTransition transition = slideTransition(sum.first);
+        transition.advanceTime = sum.second;
+        setSlideTransition(sum.first, transition);
+    }
+    step.done = 1;
+}

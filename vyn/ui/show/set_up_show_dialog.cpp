@@ -1,0 +1,174 @@
+#include "vyn/ui/show/set_up_show_dialog.h"
+
+#include "core/api/enums.h"
+#include "core/base/ptr.h"
+#include "core/base/variant.h"
+#include "core/layer/document.h"
+#include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/presentation.h"
+#include "vyn/api/interfaces/show.h"
+#include "vyn/api/interfaces/slides.h"
+
+#include <QButtonGroup>
+#include <QCheckBox>
+#include <QComboBox>
+#include <QDialogButtonBox>
+#include <QGridLayout>
+#include <QGroupBox>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QRadioButton>
+#include <QSpinBox>
+
+using oldapi::ZavTriState;
+using zbase::tv_stdptr;
+
+enum Type { BySpeaker = 1, InWindow = 2, AtKiosk = 3 };
+enum Range { AllSlides = 1, SomeSlides = 2, CustomShow = 3 };
+enum Advance { ByHand = 1, ByTime = 2 };
+
+static QRadioButton *addChoice(QButtonGroup *group, QVBoxLayout *layout, int id, const QString &text)
+{
+    auto *button = new QRadioButton(text);
+    group->addButton(button, id);
+    if (layout)
+        layout->addWidget(button);
+    return button;
+}
+
+static QVBoxLayout *addBox(QGridLayout *grid, int row, int column, const QString &title)
+{
+    auto *box = new QGroupBox(title);
+    auto *layout = new QVBoxLayout(box);
+    grid->addWidget(box, row, column);
+    return layout;
+}
+
+KxSetupShowDlg::KxSetupShowDlg(QWidget *parent, vynoldapi::_Presentation *presentation)
+    : KxStyleDialog(parent)
+    , m_presentation(presentation)
+    , m_type(new QButtonGroup(this))
+    , m_range(new QButtonGroup(this))
+    , m_advance(new QButtonGroup(this))
+    , m_loops(new QCheckBox(tr("&Loop continuously until Esc")))
+    , m_animations(new QCheckBox(tr("Show without a&nimation")))
+    , m_first(new QSpinBox)
+    , m_last(new QSpinBox)
+    , m_shows(new QComboBox)
+{
+    setWindowTitle(tr("Set Up Show"));
+    presentation->get_SlideShowSettings(m_settings.put());
+    auto *grid = new QGridLayout(this);
+
+    QVBoxLayout *type = addBox(grid, 0, 0, tr("Show type"));
+    addChoice(m_type, type, BySpeaker, tr("&Presented by a speaker (full screen)"));
+    addChoice(m_type, type, AtKiosk, tr("Browsed at a &kiosk (full screen)"));
+    type->addStretch();
+
+    QVBoxLayout *range = addBox(grid, 0, 1, tr("Show slides"));
+    addChoice(m_range, range, AllSlides, tr("&All"));
+    auto *numbers = new QHBoxLayout;
+    numbers->addWidget(addChoice(m_range, nullptr, SomeSlides, tr("&From:")));
+    numbers->addWidget(m_first);
+    numbers->addWidget(new QLabel(tr("to")));
+    numbers->addWidget(m_last);
+    numbers->addStretch();
+    range->addLayout(numbers);
+    auto *custom = new QHBoxLayout;
+    custom->addWidget(addChoice(m_range, nullptr, CustomShow, tr("&Custom show:")));
+    custom->addWidget(m_shows, 1);
+    range->addLayout(custom);
+
+    QVBoxLayout *options = addBox(grid, 1, 0, tr("Show options"));
+    options->addWidget(m_loops);
+    options->addWidget(m_animations);
+
+    QVBoxLayout *advance = addBox(grid, 1, 1, tr("Advance slides"));
+    addChoice(m_advance, advance, ByHand, tr("&Manually"));
+    addChoice(m_advance, advance, ByTime, tr("Using &timings, if present"));
+
+    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    grid->addWidget(buttons, 2, 0, 1, 2);
+
+    const auto choose = [this](Range range) { return [this, range] { m_range->button(range)->setChecked(true); }; };
+    read();
+    connect(m_first, QOverload<int>::of(&QSpinBox::valueChanged), this, choose(SomeSlides));
+    connect(m_last, QOverload<int>::of(&QSpinBox::valueChanged), this, choose(SomeSlides));
+    connect(m_shows, QOverload<int>::of(&QComboBox::activated), this, choose(CustomShow));
+}
+
+KxSetupShowDlg::~KxSetupShowDlg() = default;
+
+void KxSetupShowDlg::read()
+{
+    int32_t type = BySpeaker, range = AllSlides, advance = ByTime, first = 0, last = 0, count = 0, shows = 0;
+    ZavTriState loops = oldapi::zavFalse, animations = oldapi::zavTrue;
+    m_settings->get_ShowType(&type);
+    m_settings->get_RangeType(&range);
+    m_settings->get_AdvanceMode(&advance);
+    m_settings->get_StartingSlide(&first);
+    m_settings->get_EndingSlide(&last);
+    m_settings->get_LoopUntilStopped(&loops);
+    m_settings->get_ShowWithAnimation(&animations);
+    tv_stdptr<vynoldapi::Slides> slides;
+    if (SUCCEEDED(m_presentation->get_Slides(slides.put())) && slides)
+        slides->get_Count(&count);
+    for (QSpinBox *box : { m_first, m_last })
+        box->setRange(1, qMax(1, count));
+    m_first->setValue(first);
+    m_last->setValue(last > 0 ? last : count);
+
+    tv_stdptr<vynoldapi::NamedSlideShows> named;
+    m_settings->get_NamedSlideShows(named.put());
+    if (named)
+        named->get_Count(&shows);
+    for (int32_t i = 1; i <= shows; ++i) {
+        tv_stdptr<vynoldapi::NamedSlideShow> show;
+        zbase::tv_bstr name;
+        if (SUCCEEDED(named->Item(KVariant(i), show.put())) && SUCCEEDED(show->get_Name(name.put())))
+            m_shows->addItem(name.toQString());
+    }
+    zbase::tv_bstr chosen;
+    m_settings->get_SlideShowName(chosen.put());
+    m_shows->setCurrentIndex(qMax(0, m_shows->findText(chosen.toQString())));
+    m_shows->setEnabled(shows > 0);
+    m_range->button(CustomShow)->setEnabled(shows > 0);
+
+    m_type->button(type == AtKiosk ? AtKiosk : BySpeaker)->setChecked(true);
+    m_range->button(range == CustomShow && !shows ? int(AllSlides) : qBound(1, range, 3))->setChecked(true);
+    m_advance->button(advance == ByHand ? ByHand : ByTime)->setChecked(true);
+    m_loops->setChecked(loops != oldapi::zavFalse);
+    m_animations->setChecked(animations == oldapi::zavFalse);
+}
+
+void KxSetupShowDlg::write(vynoldapi::SlideShowSettings *settings)
+{
+    int32_t type = BySpeaker;
+    settings->get_ShowType(&type);
+    // A show in a window stays one, unless the user says otherwise.
+    if (!(type == InWindow && m_type->checkedId() == BySpeaker))
+        settings->put_ShowType(m_type->checkedId());
+    settings->put_RangeType(m_range->checkedId());
+    if (m_range->checkedId() == SomeSlides) {
+        settings->put_StartingSlide(qMin(m_first->value(), m_last->value()));
+        settings->put_EndingSlide(qMax(m_first->value(), m_last->value()));
+    }
+    if (m_range->checkedId() == CustomShow)
+        settings->put_SlideShowName(zbase::tv_bstr(m_shows->currentText()).get());
+    settings->put_AdvanceMode(m_advance->checkedId());
+    settings->put_LoopUntilStopped(m_loops->isChecked() ? oldapi::zavTrue : oldapi::zavFalse);
+    settings->put_ShowWithAnimation(m_animations->isChecked() ? oldapi::zavFalse : oldapi::zavTrue);
+}
+
+void KxSetupShowDlg::accept()
+{
+    const auto document = m_presentation.query<IKDocument>();
+    if (document) {
+        KTransToolGuard step(document->GetTextTransactionTool(), wstr(tr("Set Up Show")));
+        write(m_settings.get());
+        step.done = 1;
+    }
+    KxStyleDialog::accept();
+}

@@ -1,0 +1,33 @@
+#pragma once
+#include "core/app/dialog/shell_dialog.h"
+#include "core/base/ptr.h"
+
+class QButtonGroup;
+class QCheckBox;
+class QComboBox;
+class QSpinBox;
+namespace vynoldapi {
+struct SlideShowSettings;
+struct _Presentation;
+}
+
+/// How the show of a presentation runs: for whom, which slides, and who turns them.
+class KxSetupShowDlg : public KxStyleDialog {
+    Q_OBJECT
+public:
+    KxSetupShowDlg(QWidget *parent, vynoldapi::_Presentation *presentation);
+    ~KxSetupShowDlg() override;
+    /// What the user chose becomes one step.
+    void accept() override;
+
+private:
+    void read();
+    void write(vynoldapi::SlideShowSettings *settings);
+
+    zbase::tv_stdptr<vynoldapi::_Presentation> m_presentation;
+    zbase::tv_stdptr<vynoldapi::SlideShowSettings> m_settings;
+    QButtonGroup *m_type, *m_range, *m_advance;
+    QCheckBox *m_loops, *m_animations;
+    QSpinBox *m_first, *m_last;
+    QComboBox *m_shows;
+};
