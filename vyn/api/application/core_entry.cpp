@@ -2,6 +2,7 @@
 
 #include "core/runtime/dirs.h"
 #include "vyn/api/application/application.h"
+#include "vyn/api/presentation/show/player_module.h"
 
 namespace {
 
@@ -35,6 +36,7 @@ public:
         KVApplication *application = std::exchange(m_started, nullptr);
         application->Destroy();
         application->Release();
+        terminatePlayerModule();
         return S_OK;
     }
 

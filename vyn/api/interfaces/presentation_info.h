@@ -36,12 +36,14 @@ struct IKPresentationInfo : IUnknown {
     /// What reads or writes a file asks this about passwords.
     virtual HRESULT createFilterEventNotify(const WCHAR *path, IKFilterEventNotify **out) = 0;
 
-    /// Shows the slides as the settings of the show say, full screen. A show that runs already comes to the front.
+    /// Shows the slides as the settings of the show say, full screen or in a window. A show that runs already comes to the front.
     /// firstSlide: by its number in the document, from 1; 0 for the first that the show has. S_FALSE when there is
     /// nothing to show.
     virtual HRESULT StartSlideShow(int firstSlide) = 0;
     /// E_FAIL when there is no show of that name.
     virtual HRESULT StartNamedSlideShow(const QString &name) = 0;
+    /// In a window, for somebody who reads it alone.
+    virtual HRESULT StartReadingShow(int firstSlide) = 0;
     /// Slides wait for the speaker, who may keep the times that he took for them.
     virtual HRESULT StartRehearsal() = 0;
     /// The window that it started from shows the slide that was seen last.

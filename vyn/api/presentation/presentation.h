@@ -148,6 +148,7 @@ public:
     HRESULT createFilterEventNotify(const WCHAR *path, IKFilterEventNotify **out) override;
     HRESULT StartSlideShow(int firstSlide) override;
     HRESULT StartNamedSlideShow(const QString &name) override;
+    HRESULT StartReadingShow(int firstSlide) override;
     HRESULT StartRehearsal() override;
     HRESULT ExitSlideShow() override;
 

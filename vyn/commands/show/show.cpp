@@ -25,6 +25,8 @@ enum Id : ULONG {
     SlideShowFromCurrent = 8017,
     PlayTiming = 3016,
     SlideShowLocation = 7085,
+    SlideShowReading = 3057,
+    SlideShowReadingFromCurrent = 3060,
 };
 
 /// From 1; 0 without a slide.
@@ -49,6 +51,8 @@ class KCommand_SlideShow final : public KCommandPresentation {
         const auto presentation = zbase::queryInterface<IKPresentationInfo>(application->activeDocument());
         if (presentation && (id == Rehearse || id == PlayTiming))
             return presentation->StartRehearsal();
+        if (presentation && (id == SlideShowReading || id == SlideShowReadingFromCurrent))
+            return presentation->StartReadingShow(id == SlideShowReading ? 0 : currentSlide());
         return presentation ? presentation->StartSlideShow(id == SlideShowFromCurrent ? currentSlide() : 0) : E_FAIL;
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
@@ -116,6 +120,8 @@ CommandRows showCommands()
         { CommandRow::Document, ViewShow, { StateEnabled }, &start },
         { CommandRow::Document, SlideShowFromCurrent, { StateEnabled }, &start },
         { CommandRow::Document, Rehearse, { StateEnabled }, &start },
+        { CommandRow::Document, SlideShowReading, { StateEnabled }, &start },
+        { CommandRow::Document, SlideShowReadingFromCurrent, { StateEnabled }, &start },
         { CommandRow::Document, PlayTiming, { StateEnabled }, &start },
         { CommandRow::Document, SlideShowLocation, { StateEnabled, StateList, StateIndex }, &location },
     };

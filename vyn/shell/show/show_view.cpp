@@ -22,7 +22,6 @@ KxVynSlideView::KxVynSlideView(QWidget *parent, IKView *view)
         Set_ViewEvent(view->GetViewEvent());
         Set_ActionTarget(view->GetActionTarget());
         enableGesture(KxGesture::TapAndHold | KxGesture::Pan | KxGesture::Pinch);
-        setEnableCoreGesture(false);
     }
 }
 
@@ -82,8 +81,10 @@ void KxVynSlideView::turn(const QPointF &from, const QPointF &way)
 bool KxVynSlideView::onViewTouchGesture(KxGesture *gesture)
 {
     const double swipe = KQIVStyle::dpiScaled(90);
-    if (gesture->state == KxGesture::Started)
+    if (gesture->state == KxGesture::Started) {
         m_swiped = false;
+        m_swipe = {};
+    }
     switch (gesture->type) {
     case KxGesture::TapAndHold:
         if (gesture->state == KxGesture::Finished && viewEvent())
@@ -94,9 +95,10 @@ bool KxVynSlideView::onViewTouchGesture(KxGesture *gesture)
             return false;
         Q_FALLTHROUGH();
     case KxGesture::Pan:
-        if (gesture->state == KxGesture::Updated && !m_swiped && std::hypot(gesture->delta.x(), gesture->delta.y()) > swipe) {
+        m_swipe += gesture->delta;
+        if (gesture->state == KxGesture::Updated && !m_swiped && std::hypot(m_swipe.x(), m_swipe.y()) > swipe) {
             m_swiped = true;
-            turn(gesture->centre, gesture->delta);
+            turn(gesture->centre, m_swipe);
         }
         return true;
     default: return KxView::onViewTouchGesture(gesture);

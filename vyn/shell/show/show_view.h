@@ -22,5 +22,6 @@ private:
     void ignoreNextRelease(bool on);
     void turn(const QPointF &from, const QPointF &way);
     int m_wheel = 0;
+    QPointF m_swipe; ///< the way of the gesture so far
     bool m_activatedByProgram = false, m_swiped = false;
 };

@@ -16,7 +16,7 @@
 #include <QWindow>
 
 KxVynShowWindowFullScreen::KxVynShowWindowFullScreen(IKSlideShowWindow *core)
-    : QWidget(nullptr, Qt::Window | Qt::FramelessWindowHint)
+    : QWidget(nullptr, Qt::Window | (core->GetWindowState() ? Qt::FramelessWindowHint : Qt::WindowFlags()))
     , KxWindowBase(this)
     , KxWindowCoreNotify(core, this)
     , m_core(core)
@@ -38,10 +38,19 @@ KxVynShowWindowFullScreen::~KxVynShowWindowFullScreen() = default;
 
 void KxVynShowWindowFullScreen::showOnDisplay()
 {
-    int x = 0, y = 0;
+    int x = 0, y = 0, width = 0, height = 0;
     m_core->GetPosition(&x, &y);
+    m_core->GetSize(&width, &height);
     winId();
     m_core->SetHwnd(winId());
+    m_view->SpecialWindowActivateComing();
+    m_view->setFocus();
+    if (!m_core->GetWindowState()) {
+        setGeometry(x, y, width, height);
+        show();
+        activateWindow();
+        return;
+    }
     QScreen *screen = QGuiApplication::primaryScreen();
     for (QScreen *other : QGuiApplication::screens()) {
         if (other->geometry().topLeft() == QPoint(x, y))
@@ -53,11 +62,9 @@ void KxVynShowWindowFullScreen::showOnDisplay()
         // The show goes on where there still is a display.
         connect(screen, &QObject::destroyed, this, [this] { leaveDisplay(); }, Qt::QueuedConnection);
     }
-    m_view->SpecialWindowActivateComing();
     showFullScreen();
     raise();
     activateWindow();
-    m_view->setFocus();
 }
 
 void KxVynShowWindowFullScreen::leaveDisplay()

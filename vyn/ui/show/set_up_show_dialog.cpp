@@ -62,6 +62,7 @@ KxSetupShowDlg::KxSetupShowDlg(QWidget *parent, vynoldapi::_Presentation *presen
 
     QVBoxLayout *type = addBox(grid, 0, 0, tr("Show type"));
     addChoice(m_type, type, BySpeaker, tr("&Presented by a speaker (full screen)"));
+    addChoice(m_type, type, InWindow, tr("Browsed by an &individual (window)"));
     addChoice(m_type, type, AtKiosk, tr("Browsed at a &kiosk (full screen)"));
     type->addStretch();
 
@@ -136,7 +137,7 @@ void KxSetupShowDlg::read()
     m_shows->setEnabled(shows > 0);
     m_range->button(CustomShow)->setEnabled(shows > 0);
 
-    m_type->button(type == AtKiosk ? AtKiosk : BySpeaker)->setChecked(true);
+    m_type->button(qBound(1, type, 3))->setChecked(true);
     m_range->button(range == CustomShow && !shows ? int(AllSlides) : qBound(1, range, 3))->setChecked(true);
     m_advance->button(advance == ByHand ? ByHand : ByTime)->setChecked(true);
     m_loops->setChecked(loops != oldapi::zavFalse);
@@ -145,11 +146,7 @@ void KxSetupShowDlg::read()
 
 void KxSetupShowDlg::write(vynoldapi::SlideShowSettings *settings)
 {
-    int32_t type = BySpeaker;
-    settings->get_ShowType(&type);
-    // A show in a window stays one, unless the user says otherwise.
-    if (!(type == InWindow && m_type->checkedId() == BySpeaker))
-        settings->put_ShowType(m_type->checkedId());
+    settings->put_ShowType(m_type->checkedId());
     settings->put_RangeType(m_range->checkedId());
     if (m_range->checkedId() == SomeSlides) {
         settings->put_StartingSlide(qMin(m_first->value(), m_last->value()));

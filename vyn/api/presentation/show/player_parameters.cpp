@@ -118,6 +118,7 @@ void KPlayerCtrlPara::readSettings(ISlideShowSettings *settings)
     settings->GetShowType(&type);
     settings->GetShowWithAnimation(&animation);
     m_showType = type == AtKiosk ? AtKiosk : BySpeaker;
+    m_inWindow = type == ISlideShowSettings::ShowInWindow;
     // Nobody stands by a kiosk to start the show again.
     m_loops = loops || m_showType == AtKiosk;
     m_withoutAnimation = !animation;

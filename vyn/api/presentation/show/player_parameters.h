@@ -47,6 +47,9 @@ public:
     HRESULT setup(KVPresentation *presentation);
     /// Instead of the slides that the settings name; E_FAIL without such a show.
     HRESULT chooseShow(const QString &name);
+    /// For somebody who reads alone; else full screen.
+    bool isInWindow() const { return m_inWindow && m_advanceMode != Rehearsal; }
+    void setInWindow() { m_inWindow = true; }
     /// Rehearsals wait for the speaker and come once.
     void setAdvanceMode(int mode) { m_advanceMode = mode; }
 
@@ -78,6 +81,6 @@ private:
     int m_controlValue = -1;
     int m_advanceMode = ByTime, m_showType = BySpeaker;
     uint32_t m_penColor = 0xFFFF0000;
-    bool m_loops = false, m_withoutAnimation = false;
+    bool m_loops = false, m_withoutAnimation = false, m_inWindow = false;
     bool m_blackAtEnd = true, m_rightClickMenu = true;
 };

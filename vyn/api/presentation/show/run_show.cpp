@@ -25,6 +25,19 @@ static QRect displayOfShow(KVApplication *application)
     return chosen >= 1 && chosen <= monitors.others.size() ? monitors.others[chosen - 1] : monitors.primary;
 }
 
+/// Over the window that the show is started from.
+static QRect placeOfWindow(KVPresentation *presentation)
+{
+    IKWindow *document = presentation->GetActiveDocumentWindow();
+    IKMainWindow *main = document ? document->GetMainWindow() : nullptr;
+    int x = 0, y = 0, width = 0, height = 0;
+    if (main) {
+        main->GetPosition(&x, &y);
+        main->GetSize(&width, &height);
+    }
+    return { x, y, qMax(640, width), qMax(400, height) };
+}
+
 /// The slide itself, or the next one that people may see.
 static int firstIndex(IKShowSlides *slides, ISlide *wanted)
 {
@@ -63,6 +76,14 @@ HRESULT KVPresentation::StartNamedSlideShow(const QString &name)
     return FAILED(result) ? result : playShow(parameters.get(), 0);
 }
 
+HRESULT KVPresentation::StartReadingShow(int firstSlide)
+{
+    const auto parameters = parametersOf(this);
+    if (parameters)
+        parameters->setInWindow();
+    return playShow(parameters.get(), firstSlide);
+}
+
 HRESULT KVPresentation::StartRehearsal()
 {
     const auto parameters = parametersOf(this);
@@ -90,7 +111,11 @@ HRESULT KVPresentation::playShow(KPlayerCtrlPara *parameters, int firstSlide)
     tv_stdptr<KVSlideShowWindow> window;
     result = player->prepare();
     if (SUCCEEDED(result))
-        result = KVSlideShowWindow::create(this, displayOfShow(application()), player.get(), parameters, window.put());
+        result = parameters->isInWindow()
+            ? KVSlideShowWindow::create(
+                this, placeOfWindow(this), KVSlideShowWindow::Framed, player.get(), parameters, window.put())
+            : KVSlideShowWindow::create(this, displayOfShow(application()), KVSlideShowWindow::FullScreen, player.get(),
+                parameters, window.put());
     if (FAILED(result)) {
         player->stop();
         return result;

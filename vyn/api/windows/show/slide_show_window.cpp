@@ -12,23 +12,21 @@
 
 using zbase::tv_stdptr;
 
-enum WindowState { Normal = 0, FullScreen = 2 };
-
 vynoldapi::SlideShowView *KVSlideShowViews::activeView()
 {
     vynoldapi::SlideShowView *active = activeItemAs();
     return active ? active : itemAt(0);
 }
 
-HRESULT KVSlideShowWindow::create(KVPresentation *presentation, const QRect &display, IKPlayerControl *player,
+HRESULT KVSlideShowWindow::create(KVPresentation *presentation, const QRect &place, State state, IKPlayerControl *player,
     IKPlayParameter *parameter, KVSlideShowWindow **out)
 {
     const auto window = zbase::adoptPtr(zbase::KComObject<KVSlideShowWindow>::create());
     window->_Create(presentation->application(), static_cast<vynoldapi::_Presentation *>(presentation));
     window->m_presentation = presentation;
-    window->m_position = display.topLeft();
-    window->m_size = display.size();
-    window->m_windowState = FullScreen;
+    window->m_position = place.topLeft();
+    window->m_size = place.size();
+    window->m_windowState = state;
     window->m_views.attach(zbase::KComObject<KVSlideShowViews>::create());
     window->m_views->_Create(window->GetApplication(), static_cast<vynoldapi::SlideShowWindow *>(window.get()));
 

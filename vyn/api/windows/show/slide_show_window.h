@@ -32,8 +32,10 @@ class KVSlideShowWindow : public KVynWinBase, public KCoreObject<vynoldapi::Slid
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
-    /// Full screen on that display, in device pixels. With one reference for the caller; in no collection yet.
-    static HRESULT create(KVPresentation *presentation, const QRect &display, IKPlayerControl *player,
+    enum State { Framed = 0, FullScreen = 2 };
+    /// The place is that of the display or of the window, in device pixels. With one reference for the caller; in no
+    /// collection yet.
+    static HRESULT create(KVPresentation *presentation, const QRect &place, State state, IKPlayerControl *player,
         IKPlayParameter *parameter, KVSlideShowWindow **out);
     void _OnDestroy() override;
 
