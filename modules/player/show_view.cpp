@@ -568,6 +568,16 @@ HRESULT KShowView::GetShownSlide(IUnknown **out)
     return S_OK;
 }
 
+HRESULT KShowView::GetNextSlide(ISlide **out)
+{
+    ISlide *next = m_order ? m_order->after() : nullptr;
+    if (!next)
+        return E_FAIL;
+    next->AddRef();
+    *out = next;
+    return S_OK;
+}
+
 HRESULT KShowView::get_Slide(vynoldapi::_Slide **result)
 {
     if (!result || !m_order || !m_order->slide())

@@ -15,7 +15,9 @@
 #include <optional>
 
 /// What people see of a running show: paints its slides, one after the other, and takes mouse and keys.
-class KShowView : public KViewEventImpl<IShellViewEvent>, public KCoreObject<KViewBase<vynoldapi::SlideShowView>> {
+class KShowView : public KViewEventImpl<IShellViewEvent>,
+                  public KCoreObject<KViewBase<vynoldapi::SlideShowView>>,
+                  public IKShowProgress {
     Z_MAP_BEGIN(KShowView)
     Z_ITEM(vynoldapi::SlideShowView)
     Z_ITEM(IKVynView)
@@ -26,6 +28,7 @@ class KShowView : public KViewEventImpl<IShellViewEvent>, public KCoreObject<KVi
     Z_ITEM(IShellViewEvent)
     Z_ITEM(IActionTarget)
     Z_ITEM(IDataPump)
+    Z_ITEM(IKShowProgress)
     Z_MAP_END
 public:
     HRESULT init(IKPlayerCtrlPara *show);
@@ -43,6 +46,8 @@ public:
     IActionTarget *GetActionTarget() override { return this; }
     int GetKind() override { return PresenterShowView; }
     HRESULT GetShownSlide(IUnknown **out) override;
+
+    HRESULT GetNextSlide(ISlide **out) override;
 
     // ---- For scripts ----
     HRESULT get_Slide(vynoldapi::_Slide **result) override;

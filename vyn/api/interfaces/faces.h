@@ -6,6 +6,8 @@
 #include "core/layer/document.h"
 #include "core/layer/view.h"
 
+#include <QRect>
+
 struct IKThumbnailWindow;
 struct IKVynReuseSlidesWindow;
 struct IKVynView;
@@ -74,6 +76,8 @@ struct IKSlideShowWindow : IKVynWindow {
     virtual BOOL QueryActive() = 0;
     virtual HWND GetHwnd() = 0;
     virtual void SetHwnd(HWND window) = 0;
+    /// Where the speaker sees notes and the next slide, in device pixels. Empty: nowhere.
+    virtual QRect GetPresenterPlace() = 0;
 };
 Z_NAMED_IID(IKSlideShowWindow)
 

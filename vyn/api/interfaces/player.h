@@ -78,6 +78,13 @@ struct IKPlayerControl : IUnknown {
 };
 Z_NAMED_IID(IKPlayerControl)
 
+/// What the speaker wants to know of a running show; its view answers it.
+struct IKShowProgress : IUnknown {
+    /// E_FAIL before the end.
+    virtual HRESULT GetNextSlide(ISlide **out) = 0;
+};
+Z_NAMED_IID(IKShowProgress)
+
 /// Commands that a show understands.
 namespace ShowCommand {
 enum Id : uint32_t {

@@ -40,6 +40,8 @@ struct IKPresentationInfo : IUnknown {
     /// firstSlide: by its number in the document, from 1; 0 for the first that the show has. S_FALSE when there is
     /// nothing to show.
     virtual HRESULT StartSlideShow(int firstSlide) = 0;
+    /// The speaker sees notes and the next slide, also where there is only one display.
+    virtual HRESULT StartPresenterShow(int firstSlide) = 0;
     /// E_FAIL when there is no show of that name.
     virtual HRESULT StartNamedSlideShow(const QString &name) = 0;
     /// In a window, for somebody who reads it alone.

@@ -147,6 +147,7 @@ public:
     HRESULT ensurePageMasters() override;
     HRESULT createFilterEventNotify(const WCHAR *path, IKFilterEventNotify **out) override;
     HRESULT StartSlideShow(int firstSlide) override;
+    HRESULT StartPresenterShow(int firstSlide) override;
     HRESULT StartNamedSlideShow(const QString &name) override;
     HRESULT StartReadingShow(int firstSlide) override;
     HRESULT StartRehearsal() override;

@@ -25,6 +25,10 @@ enum Id : ULONG {
     SlideShowFromCurrent = 8017,
     PlayTiming = 3016,
     SlideShowLocation = 7085,
+    SlideShowPodium = 7060,
+    SlideShowPodiumFromCurrent = 7076,
+    SlideShowPresenter = 8061,
+    UsePresenterView = 7084,
     SlideShowReading = 3057,
     SlideShowReadingFromCurrent = 3060,
 };
@@ -53,6 +57,8 @@ class KCommand_SlideShow final : public KCommandPresentation {
             return presentation->StartRehearsal();
         if (presentation && (id == SlideShowReading || id == SlideShowReadingFromCurrent))
             return presentation->StartReadingShow(id == SlideShowReading ? 0 : currentSlide());
+        if (presentation && (id == SlideShowPodium || id == SlideShowPodiumFromCurrent || id == SlideShowPresenter))
+            return presentation->StartPresenterShow(id == SlideShowPodiumFromCurrent ? currentSlide() : 0);
         return presentation ? presentation->StartSlideShow(id == SlideShowFromCurrent ? currentSlide() : 0) : E_FAIL;
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
@@ -65,14 +71,40 @@ class KCommand_SlideShow final : public KCommandPresentation {
     }
 };
 
-/// The display that shows appear on.
-class KCommand_SlideShowLocation final : public KCommandPresentation {
+/// Choices that have a meaning with several displays.
+class MonitorCommand : public KCommandPresentation {
+protected:
     static tv_stdptr<IKSettings> settings(IKApplication *application)
     {
         tv_stdptr<IKSettings> settings;
         application->queryService(iidOf<IKSettings>(), settings.putVoid());
         return settings;
     }
+    static int displays(IKApplication *application)
+    {
+        const auto info = zbase::queryInterface<IKApplicationInfo>(application);
+        return info ? info->refreshMonitorList(1).others.size() + 1 : 1;
+    }
+};
+
+class KCommand_UsePresenterView final : public MonitorCommand {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *application) override
+    {
+        const auto settings = this->settings(application);
+        return settings ? settings->SetValue(Setting::ShowPresenteView, settings->number(Setting::ShowPresenteView) != 1)
+                        : E_FAIL;
+    }
+    HRESULT Get(ULONG, void *, IKApplication *application, ICommandItem *item) override
+    {
+        const auto settings = this->settings(application);
+        item->setEnabled(displays(application) > 1);
+        item->setChecked(settings && settings->number(Setting::ShowPresenteView) == 1);
+        return S_OK;
+    }
+};
+
+/// The display that shows appear on.
+class KCommand_SlideShowLocation final : public MonitorCommand {
     HRESULT Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *application) override
     {
         ZVALUE display = -1;
@@ -80,11 +112,6 @@ class KCommand_SlideShowLocation final : public KCommandPresentation {
         if (!settings || !arguments || FAILED(arguments->Get(group, stateCode(StateIndex, id), nullptr, &display)) || display < 0)
             return E_FAIL;
         return settings->SetValue(Setting::DisplaySlideShowOn, display);
-    }
-    static int displays(IKApplication *application)
-    {
-        const auto info = zbase::queryInterface<IKApplicationInfo>(application);
-        return info ? info->refreshMonitorList(1).others.size() + 1 : 1;
     }
     HRESULT Get(ULONG, void *, IKApplication *application, ICommandItem *item) override
     {
@@ -115,14 +142,13 @@ CommandRows showCommands()
 {
     static KCommand_SlideShow start;
     static KCommand_SlideShowLocation location;
-    return {
-        { CommandRow::Document, SlideShow, { StateEnabled }, &start },
-        { CommandRow::Document, ViewShow, { StateEnabled }, &start },
-        { CommandRow::Document, SlideShowFromCurrent, { StateEnabled }, &start },
-        { CommandRow::Document, Rehearse, { StateEnabled }, &start },
-        { CommandRow::Document, SlideShowReading, { StateEnabled }, &start },
-        { CommandRow::Document, SlideShowReadingFromCurrent, { StateEnabled }, &start },
-        { CommandRow::Document, PlayTiming, { StateEnabled }, &start },
+    static KCommand_UsePresenterView presenterView;
+    CommandRows rows {
         { CommandRow::Document, SlideShowLocation, { StateEnabled, StateList, StateIndex }, &location },
+        { CommandRow::Document, UsePresenterView, { StateEnabled, StateChecked }, &presenterView },
     };
+    for (const ULONG id : { SlideShow, ViewShow, Rehearse, PlayTiming, SlideShowFromCurrent, SlideShowPodium,
+             SlideShowPodiumFromCurrent, SlideShowPresenter, SlideShowReading, SlideShowReadingFromCurrent })
+        rows.push_back({ CommandRow::Document, id, { StateEnabled }, &start });
+    return rows;
 }

@@ -53,7 +53,8 @@ void KxVynShowWindowFullScreen::showOnDisplay()
     }
     QScreen *screen = QGuiApplication::primaryScreen();
     for (QScreen *other : QGuiApplication::screens()) {
-        if (other->geometry().topLeft() == QPoint(x, y))
+        const QRect geometry = other->geometry();
+        if (QRect(geometry.topLeft(), geometry.size() * other->devicePixelRatio()) == QRect(x, y, width, height))
             screen = other;
     }
     if (screen) {
@@ -71,8 +72,10 @@ void KxVynShowWindowFullScreen::leaveDisplay()
 {
     if (!m_core || !QGuiApplication::primaryScreen())
         return;
-    const QRect display = QGuiApplication::primaryScreen()->geometry();
-    m_core->SetPosition(display.x(), display.y());
+    const QScreen *screen = QGuiApplication::primaryScreen();
+    const QSize pixels = screen->geometry().size() * screen->devicePixelRatio();
+    m_core->SetPosition(screen->geometry().x(), screen->geometry().y());
+    m_core->SetSize(pixels.width(), pixels.height());
     showOnDisplay();
 }
 

@@ -1,11 +1,16 @@
 #include "vyn/shell/show/show_windows.h"
 
 #include "vyn/api/interfaces/faces.h"
+#include "vyn/shell/show/presenter_window.h"
 #include "vyn/shell/show/show_window.h"
 
 bool ShowWindowsNotify::addWindowNotify(IKWindow *window, zavNotify *)
 {
-    if (auto *show = dynamic_cast<IKSlideShowWindow *>(window))
-        (new KxVynShowWindowFullScreen(show))->showOnDisplay();
+    auto *show = dynamic_cast<IKSlideShowWindow *>(window);
+    if (!show)
+        return true;
+    (new KxVynShowWindowFullScreen(show))->showOnDisplay();
+    if (!show->GetPresenterPlace().isEmpty())
+        (new KxVynPresenterWindow(show))->showForSpeaker();
     return true;
 }

@@ -50,6 +50,10 @@ public:
     /// For somebody who reads alone; else full screen.
     bool isInWindow() const { return m_inWindow && m_advanceMode != Rehearsal; }
     void setInWindow() { m_inWindow = true; }
+    /// The speaker has a view of his own, even on the display of the show.
+    int type() const { return m_advanceMode == Rehearsal ? 0 : m_showType; }
+    bool wantsPresenterView() const { return m_wantsPresenterView; }
+    void setWantsPresenterView() { m_wantsPresenterView = true; }
     /// Rehearsals wait for the speaker and come once.
     void setAdvanceMode(int mode) { m_advanceMode = mode; }
 
@@ -81,6 +85,6 @@ private:
     int m_controlValue = -1;
     int m_advanceMode = ByTime, m_showType = BySpeaker;
     uint32_t m_penColor = 0xFFFF0000;
-    bool m_loops = false, m_withoutAnimation = false, m_inWindow = false;
+    bool m_loops = false, m_withoutAnimation = false, m_inWindow = false, m_wantsPresenterView = false;
     bool m_blackAtEnd = true, m_rightClickMenu = true;
 };

@@ -38,6 +38,19 @@ static QRect placeOfWindow(KVPresentation *presentation)
     return { x, y, qMax(640, width), qMax(400, height) };
 }
 
+/// A display that doesn't show the slides to everybody. Empty when the speaker sees what all see.
+static QRect placeOfPresenter(KVPresentation *presentation, const KPlayerCtrlPara &parameters, const QRect &show)
+{
+    KVApplication *application = presentation->application();
+    const MonitorList &monitors = application->refreshMonitorList(0);
+    const bool isAlone = monitors.others.isEmpty();
+    const bool isOn = application->settings()->number(Setting::ShowPresenteView) == 1
+        && parameters.type() == IKPlayerCtrlPara::BySpeaker && !parameters.isInWindow();
+    if (!parameters.wantsPresenterView() && (isAlone || !isOn))
+        return {};
+    return isAlone ? placeOfWindow(presentation) : show == monitors.primary ? monitors.others.first() : monitors.primary;
+}
+
 /// The slide itself, or the next one that people may see.
 static int firstIndex(IKShowSlides *slides, ISlide *wanted)
 {
@@ -76,6 +89,14 @@ HRESULT KVPresentation::StartNamedSlideShow(const QString &name)
     return FAILED(result) ? result : playShow(parameters.get(), 0);
 }
 
+HRESULT KVPresentation::StartPresenterShow(int firstSlide)
+{
+    const auto parameters = parametersOf(this);
+    if (parameters)
+        parameters->setWantsPresenterView();
+    return playShow(parameters.get(), firstSlide);
+}
+
 HRESULT KVPresentation::StartReadingShow(int firstSlide)
 {
     const auto parameters = parametersOf(this);
@@ -110,16 +131,18 @@ HRESULT KVPresentation::playShow(KPlayerCtrlPara *parameters, int firstSlide)
         return result;
     tv_stdptr<KVSlideShowWindow> window;
     result = player->prepare();
+    const QRect display = displayOfShow(application());
     if (SUCCEEDED(result))
         result = parameters->isInWindow()
             ? KVSlideShowWindow::create(
                 this, placeOfWindow(this), KVSlideShowWindow::Framed, player.get(), parameters, window.put())
-            : KVSlideShowWindow::create(this, displayOfShow(application()), KVSlideShowWindow::FullScreen, player.get(),
+            : KVSlideShowWindow::create(this, display, KVSlideShowWindow::FullScreen, player.get(),
                 parameters, window.put());
     if (FAILED(result)) {
         player->stop();
         return result;
     }
+    window->setPresenterPlace(placeOfPresenter(this, *parameters, display));
     m_player = player;
     m_showWindows->addItem(window.get());
     application()->slideShowWindows()->addItem(window.get());

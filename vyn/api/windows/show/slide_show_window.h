@@ -64,6 +64,9 @@ public:
     BOOL QueryActive() override;
     HWND GetHwnd() override { return m_handle; }
     void SetHwnd(HWND window) override { m_handle = window; }
+    QRect GetPresenterPlace() override { return m_presenterPlace; }
+    /// Before the window is shown.
+    void setPresenterPlace(const QRect &place) { m_presenterPlace = place; }
 
     // ---- vynoldapi::SlideShowWindow; points ----
     HRESULT get_View(vynoldapi::SlideShowView **result) override;
@@ -94,6 +97,7 @@ private:
     KVPresentation *m_presentation = nullptr; ///< owns the show
     zbase::tv_stdptr<KVSlideShowViews> m_views;
     zbase::tv_stdptr<ITimer> m_timer;
+    QRect m_presenterPlace;
     QPoint m_position;
     QSize m_size { 0, 0 };
     int m_displayState = 1, m_windowState = 0;
