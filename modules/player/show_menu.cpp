@@ -54,6 +54,10 @@ void KShowView::openMenu(const QPoint &point)
     QMenu *screen = menu->addMenu(text("Screen"));
     command(screen, "Black Screen", ShowCommand::BlackScreen);
     command(screen, "White Screen", ShowCommand::WhiteScreen);
+    QMenu *pointer = menu->addMenu(text("Pointer"));
+    command(pointer, "Arrow", ShowCommand::Arrowhead);
+    command(pointer, "Pen", ShowCommand::BallpointPen);
+    command(pointer, "Erase All Ink on Slide", ShowCommand::EraserAll);
     command(menu, m_paused ? "Resume" : "Pause", m_paused ? ShowCommand::Resume : ShowCommand::Pause);
     menu->addSeparator();
     command(menu, "End Show", ShowCommand::EndShow);

@@ -75,6 +75,9 @@ void KShowView::stop()
         host->Unadvise(m_events.get());
     m_events.reset();
     m_pictures.reset();
+    m_ink = {};
+    m_timed.reset();
+    m_times.clear();
     m_order.reset();
     m_left.clear();
     m_document.reset();
@@ -279,6 +282,7 @@ HRESULT KShowView::OnPaint(zpt::PainterExt *painter)
     for (const QRect &bar : QRegion(QRect(QPoint(), m_size)) - slide)
         p->fillRect(bar, Qt::black);
     p->drawImage(slide.topLeft(), m_frame);
+    m_ink.paint(p, m_order ? m_order->slide() : nullptr, slide, QColor::fromRgba(m_show ? m_show->GetPenColor() : 0));
     if (isRehearsal())
         paintRehearsal(p, RehearsalBar, m_spent, totalTime(m_times) + m_spent);
     return S_OK;
@@ -333,6 +337,12 @@ HRESULT KShowView::run(uint32_t command)
     case ShowCommand::BlackScreen: cover(Qt::black); return S_OK;
     case ShowCommand::WhiteScreen: cover(Qt::white); return S_OK;
     case ShowCommand::EndBlackScreen: cover(QColor()); return S_OK;
+    case ShowCommand::Arrowhead: usePen(false); return S_OK;
+    case ShowCommand::BallpointPen: usePen(true); return S_OK;
+    case ShowCommand::EraserAll:
+        m_ink.erase(m_order->slide());
+        InvalidateRect(nullptr);
+        return S_OK;
     case ShowCommand::Pause:
         m_paused = true;
         if (!m_transition)
@@ -409,6 +419,32 @@ void KShowView::follow(const SlideAction &action)
     }
 }
 
+void KShowView::usePen(bool on)
+{
+    m_pen = on;
+    m_pointerOff = false;
+    GetCursor()->setCursor(on ? CursorPen : CursorDefault);
+    showPointer();
+}
+
+bool KShowView::drawInk(uint32_t action, int button, ZAV_ShiftState shift, const QPoint &point)
+{
+    const QRect slide = slideRect();
+    if (!m_pen || m_transition || m_cover.isValid() || !m_order->slide() || slide.isEmpty())
+        return false;
+    const QPointF part(double(point.x() - slide.x()) / slide.width(), double(point.y() - slide.y()) / slide.height());
+    if (action == MousePress && button == 0)
+        m_ink.begin(m_order->slide(), part);
+    else if (action == mouseAction(MouseMove) && shift & LeftButton)
+        m_ink.draw(part);
+    else if (action == MouseRelease)
+        m_ink.end();
+    else
+        return action == MouseClick && button == 0;
+    InvalidateRect(nullptr);
+    return true;
+}
+
 void KShowView::playNamedShow(const QString &name, bool returns)
 {
     tv_stdptr<IKShowSlides> slides;
@@ -420,14 +456,18 @@ void KShowView::playNamedShow(const QString &name, bool returns)
     showSlide(WithTransition);
 }
 
-HRESULT KShowView::OnMouse(int action, int button, ZAV_ShiftState, int x, int y)
+HRESULT KShowView::OnMouse(int action, int button, ZAV_ShiftState shift, int x, int y)
 {
     if (!m_order)
         return NotHandled;
+    if (drawInk(uint32_t(action), button, shift, { x, y })) {
+        showPointer();
+        return S_OK;
+    }
     switch (uint32_t(action)) {
     case mouseAction(MouseMove):
         showPointer();
-        GetCursor()->setCursor(actionAt({ x, y }) ? CursorHand : CursorDefault);
+        GetCursor()->setCursor(m_pen ? CursorPen : actionAt({ x, y }) ? CursorHand : CursorDefault);
         return S_OK;
     // A hand that trembles still clicks.
     case MouseDragQuery: return NoDrag;
@@ -488,12 +528,18 @@ HRESULT KShowView::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shif
         { 'P', ShowCommand::Previous },
         { KeyHome, ShowCommand::First },
         { KeyEnd, ShowCommand::Last },
+        { 'E', ShowCommand::EraserAll },
         { 'B', ShowCommand::BlackScreen },
         { KeyPeriod, ShowCommand::BlackScreen },
         { 'W', ShowCommand::WhiteScreen },
         { KeyComma, ShowCommand::WhiteScreen },
     };
     const bool kiosk = m_show->GetShowType() == IKPlayerCtrlPara::AtKiosk;
+    if (!kiosk && shift & CtrlKey && (key == 'P' || key == 'A'))
+        return run(key == 'P' ? ShowCommand::BallpointPen : ShowCommand::Arrowhead);
+    // The pen is put down first.
+    if (m_pen && key == KeyEscape)
+        return run(ShowCommand::Arrowhead);
     if (!kiosk && !(shift & (CtrlKey | AltKey))) {
         if (typeDigit(key))
             return S_OK;

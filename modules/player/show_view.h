@@ -1,6 +1,7 @@
 #pragma once
 #include "core/base/core_object.h"
 #include "core/layer/view.h"
+#include "modules/player/ink.h"
 #include "modules/player/show_order.h"
 #include "modules/player/slide_pictures.h"
 #include "vyn/api/interfaces/player.h"
@@ -98,6 +99,9 @@ private:
     /// returns: afterwards the show goes on where it was left.
     void playNamedShow(const QString &name, bool returns);
     void openMenu(const QPoint &point);
+    void usePen(bool on);
+    /// True when the pen takes the mouse.
+    bool drawInk(uint32_t action, int button, ZAV_ShiftState shift, const QPoint &point);
     bool typeDigit(ULONG key);
     bool goToNumber(int number);
     QRect slideRect() const;
@@ -122,6 +126,8 @@ private:
     QColor m_cover; ///< a screen of one colour that hides the slide
     std::optional<std::vector<SlideAction>> m_actions; ///< of the slide, once the pointer moves over it
     int m_typed = 0; ///< number of a slide
+    ShowInk m_ink;
+    bool m_pen = false; ///< the pointer draws
     bool m_ignoresClick = false, m_pointerOff = false;
     QTimer m_preparing, m_pointerRests;
 };

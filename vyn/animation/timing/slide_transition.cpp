@@ -19,7 +19,7 @@ struct Markup {
     const char *extension = "p";
 };
 
-// The first row of an element is what it means without attributes, unless another row fits them better.
+// The first row of an element is what it means without attributes.
 constexpr Markup kEffects[] = {
     { 257, "cut" },
     { 258, "cut", "thruBlk", "1" },
@@ -110,17 +110,16 @@ constexpr struct {
     { "p159", "http://schemas.microsoft.com/office/powerpoint/2015/09/main" },
 };
 
-/// 2 when the element says so, 1 when it says nothing, 0 when it says otherwise.
+/// How well an attribute fits a row: 2 when the element has that value, 1 when it doesn't tell, 0 when it has another.
 int fits(const xml::Reader &reader, const char *attribute, const char *value)
 {
     if (!attribute)
         return 1;
     const uint64_t name = xml::nameCode(attribute);
-    if (!reader.has(name))
-        return 1;
-    const bool same = qstrcmp(value, "1") == 0 && qstrcmp(attribute, "spokes") != 0 ? reader.boolean(name)
-                                                                                     : reader.raw(name) == value;
-    return same ? 2 : 0;
+    // Switches that are not written are off.
+    if (name == "thruBlk"_x || name == "isInverted"_x || name == "invX"_x)
+        return reader.boolean(name) ? 2 : 0;
+    return !reader.has(name) ? 1 : reader.raw(name) == value ? 2 : 0;
 }
 
 /// Effects that we don't know fade.
@@ -131,10 +130,7 @@ int effectOf(const xml::Reader &reader)
         if (reader.localName() != row.element)
             continue;
         const int first = fits(reader, row.first, row.firstValue), second = fits(reader, row.second, row.secondValue);
-        // Switches that are not written are off.
-        const bool isOff = (row.firstValue && !qstrcmp(row.firstValue, "1") && qstrcmp(row.first, "spokes") && first < 2)
-            || (row.secondValue && !qstrcmp(row.secondValue, "1") && second < 2);
-        if (first && second && !isOff && first + second > bestScore) {
+        if (first && second && first + second > bestScore) {
             best = row.effect;
             bestScore = first + second;
         }

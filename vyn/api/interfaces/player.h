@@ -100,6 +100,9 @@ enum Id : uint32_t {
     BlackScreen = 8013,
     WhiteScreen = 8014,
     EndShow = 8016,
+    Arrowhead = 8019,
+    BallpointPen = 8020,
+    EraserAll = 8029,
     EndBlackScreen = 8032,
     SyncExitShow = 8046,
 };

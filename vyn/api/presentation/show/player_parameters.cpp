@@ -1,6 +1,7 @@
 #include "vyn/api/presentation/show/player_parameters.h"
 
 #include "core/drawing/color.h"
+#include "core/drawing/theme_agent.h"
 #include "vyn/api/application/application.h"
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/api/presentation/presentation.h"
@@ -122,6 +123,15 @@ void KPlayerCtrlPara::readSettings(ISlideShowSettings *settings)
     // Nobody stands by a kiosk to start the show again.
     m_loops = loops || m_showType == AtKiosk;
     m_withoutAnimation = !animation;
+    drawing::Color pen;
+    tv_stdptr<ISlide> first;
+    m_slides->GetSlide(0, first.put());
+    drawing::IThemeAgent *theme = first ? first->getThemeAgent() : nullptr;
+    if (settings->GetPointerColor(&pen) != S_OK || pen.isEmpty())
+        return;
+    const QColor color = theme ? pen.toRgb(theme->colorInterpreter()) : pen.toRgb();
+    if (color.isValid())
+        m_penColor = color.rgba();
 }
 
 HRESULT KPlayerCtrlPara::QueryObject(const GUID &id, void **out)

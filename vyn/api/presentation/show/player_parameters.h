@@ -51,7 +51,6 @@ public:
     bool isInWindow() const { return m_inWindow && m_advanceMode != Rehearsal; }
     void setInWindow() { m_inWindow = true; }
     /// The speaker has a view of his own, even on the display of the show.
-    int type() const { return m_advanceMode == Rehearsal ? 0 : m_showType; }
     bool wantsPresenterView() const { return m_wantsPresenterView; }
     void setWantsPresenterView() { m_wantsPresenterView = true; }
     /// Rehearsals wait for the speaker and come once.

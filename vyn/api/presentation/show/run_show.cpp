@@ -39,13 +39,14 @@ static QRect placeOfWindow(KVPresentation *presentation)
 }
 
 /// A display that doesn't show the slides to everybody. Empty when the speaker sees what all see.
-static QRect placeOfPresenter(KVPresentation *presentation, const KPlayerCtrlPara &parameters, const QRect &show)
+static QRect placeOfPresenter(KVPresentation *presentation, KPlayerCtrlPara &parameters, const QRect &show)
 {
     KVApplication *application = presentation->application();
     const MonitorList &monitors = application->refreshMonitorList(0);
     const bool isAlone = monitors.others.isEmpty();
     const bool isOn = application->settings()->number(Setting::ShowPresenteView) == 1
-        && parameters.type() == IKPlayerCtrlPara::BySpeaker && !parameters.isInWindow();
+        && parameters.GetShowType() == IKPlayerCtrlPara::BySpeaker && !parameters.isInWindow()
+        && parameters.GetAdvanceMode() != IKPlayerCtrlPara::Rehearsal;
     if (!parameters.wantsPresenterView() && (isAlone || !isOn))
         return {};
     return isAlone ? placeOfWindow(presentation) : show == monitors.primary ? monitors.others.first() : monitors.primary;

@@ -7,9 +7,16 @@
 #include "vyn/api/application/application_for_tests.h"
 #include "vyn/api/windows/show/slide_show_windows.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/layouts/layout_creator.h"
+#include "vyn/model/records/action_settings.h"
+#include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/records/slide_show_settings.h"
+#include "vyn/model/shapes/client_data.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"
+#include "vyn/show/player/slide_actions.h"
+#include "vyn/view/panes/pane_lookups.h"
 
 #include <QCoreApplication>
 
@@ -139,6 +146,67 @@ TEST_F(ShowTest, showsTheChosenSlides)
     EXPECT_EQ(shown(), 5);
     press("N");
     EXPECT_EQ(shown(), 1);
+}
+
+TEST(Show, endsWithTheProgram)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    EXPECT_EQ(presentation->StartSlideShow(0), S_OK);
+}
+
+TEST_F(ShowTest, shapesLeadToOtherSlides)
+{
+    tv_stdptr<INamedSlideShows> shows;
+    tv_stdptr<INamedSlideShow> show;
+    settings()->CreateNamedSlideShows(shows.put());
+    shows->Add(show.put(), -1);
+    show->SetName(u"Aside");
+    int id = 0;
+    slide(3)->getSlideId(&id);
+    show->SetSlideId(id, 0);
+
+    // Three buttons in a row, each a fifth of the slide wide.
+    const QSizeF page = getSlideSizeF(presentation->coreDocument());
+    const auto addButton = [&](int place, int action, const QString &target) {
+        KTransToolGuard step(&presentation->undo(), u"button");
+        VynIndividualShape *shape = LayoutCreator::CreateShape(slide(1));
+        const double emu = 635, width = page.width() / 5 * emu;
+        shape->setOffset({ width * place, 0 });
+        shape->setExtents({ width, width });
+        tv_stdptr<IKActionSettingsImpl> settings;
+        tv_stdptr<IKActionSettingImpl> click;
+        tv_stdptr<IKHyperlinkMgr> links;
+        tv_stdptr<IKHyperlink> link;
+        presClientData(presentation->coreDocument(), shape)->createActionSettings(settings.put(), 1);
+        settings->GetItem(IKActionSettingsImpl::MouseClick, click.put());
+        click->SetAction(action);
+        click->SetSlideShowName(wstr(target));
+        click->SetShowAndReturn(1);
+        presentation->coreDocument()->hyperlinkManager(links.put());
+        links->Create(link.put());
+        link->SetSubAddress(wstr(target));
+        click->SetHyperlink(link.get());
+        step.done = 1;
+    };
+    addButton(0, SlideAction::LastSlide, {});
+    // The number is out of date, the id is not.
+    slide(4)->getSlideId(&id);
+    addButton(1, SlideAction::OpenLink, QStringLiteral("%1,2,Moved").arg(id));
+    addButton(2, SlideAction::NamedShow, QStringLiteral("Aside"));
+    start();
+    const auto clickOn = [&](int place) {
+        press("1\r");
+        const double width = 180 * page.width() / page.height();
+        view->GetViewEvent()->OnMouse(MouseClick, 0, 0, int(160 - width / 2 + width / 5 * (place + 0.5)), 20);
+        return shown();
+    };
+    EXPECT_EQ(clickOn(0), 5);
+    EXPECT_EQ(clickOn(1), 4);
+    EXPECT_EQ(clickOn(2), 3);
+    press("N");
+    EXPECT_EQ(shown(), 1);
+    EXPECT_EQ(clickOn(3), 2);
 }
 
 TEST_F(ShowTest, leavesNothingBehind)
