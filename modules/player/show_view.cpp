@@ -132,6 +132,7 @@ void KShowView::GetClientSize(int *width, int *height)
 void KShowView::showSlide(Entrance entrance)
 {
     stopClock();
+    m_passed = 0;
     noteTime();
     m_cover = QColor();
     m_typed = 0;
@@ -162,6 +163,7 @@ void KShowView::showSlide(Entrance entrance)
 void KShowView::settle()
 {
     stopClock();
+    m_passed = 0;
     m_transition.reset();
     InvalidateRect(nullptr);
     m_preparing.start(0);
@@ -187,7 +189,6 @@ void KShowView::noteTime()
 
 void KShowView::startClock(int milliseconds)
 {
-    m_passed = 0;
     m_clock = GetTimer()->start(milliseconds);
 }
 
@@ -213,6 +214,10 @@ void KShowView::pass(int milliseconds)
         InvalidateRect(&RehearsalBar);
     } else if (m_passed >= m_length) {
         moveOn();
+    } else {
+        // Long clocks may ring a little early.
+        stopClock();
+        startClock(qMax(m_length - m_passed, FrameTime));
     }
 }
 
@@ -240,14 +245,15 @@ void KShowView::documentChanged()
     QMetaObject::invokeMethod(&m_preparing, [this] {
         if (!m_order || m_pictures->has(m_order->slide()))
             return;
-        int index = -1;
-        if (ISlide *slide = m_order->slide()) {
-            const auto presentation = m_show->object<IPresentation>();
-            if (FAILED(presentation->slides()->indexOf(slide, &index)) || index < 0)
-                m_order->next();
+        const auto presentation = m_show->object<IPresentation>();
+        int index = 0;
+        if (m_order->slide() && (FAILED(presentation->slides()->indexOf(m_order->slide(), &index)) || index < 0)) {
+            m_order->next();
+            return showSlide(AtOnce);
         }
         resize(m_ratio);
-        m_frame = m_pictures->picture(m_order->slide());
+        if (m_transition)
+            settle();
         InvalidateRect(nullptr);
         m_preparing.start(0);
     }, Qt::QueuedConnection);
@@ -255,8 +261,12 @@ void KShowView::documentChanged()
 
 HRESULT KShowView::OnPaint(zpt::PainterExt *painter)
 {
+    if (!m_show) {
+        painter->fill(Qt::black);
+        return S_OK;
+    }
     const double ratio = painter->device()->devicePixelRatioF();
-    if (m_pictures && ratio != m_ratio)
+    if (ratio != m_ratio)
         resize(ratio);
     if (m_cover.isValid()) {
         painter->fill(m_cover);
@@ -272,7 +282,7 @@ HRESULT KShowView::OnPaint(zpt::PainterExt *painter)
     }
     if (m_frame.isNull()) {
         painter->fill(Qt::black);
-        if (m_order && m_order->isAtEnd()) {
+        if (m_order->isAtEnd()) {
             p->setPen(Qt::white);
             p->drawText(QRect(0, 12, m_size.width(), 40), Qt::AlignHCenter | Qt::AlignTop,
                 QCoreApplication::translate("KShowView", "End of slide show, click to exit."));
@@ -282,7 +292,7 @@ HRESULT KShowView::OnPaint(zpt::PainterExt *painter)
     for (const QRect &bar : QRegion(QRect(QPoint(), m_size)) - slide)
         p->fillRect(bar, Qt::black);
     p->drawImage(slide.topLeft(), m_frame);
-    m_ink.paint(p, m_order ? m_order->slide() : nullptr, slide, QColor::fromRgba(m_show ? m_show->GetPenColor() : 0));
+    m_ink.paint(p, m_order->slide(), slide, QColor::fromRgba(m_show->GetPenColor()));
     if (isRehearsal())
         paintRehearsal(p, RehearsalBar, m_spent, totalTime(m_times) + m_spent);
     return S_OK;

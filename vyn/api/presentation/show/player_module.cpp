@@ -1,6 +1,9 @@
 #include "vyn/api/presentation/show/player_module.h"
 
 #include "core/base/module_loader.h"
+#include "core/runtime/log.h"
+
+#include <QCoreApplication>
 
 static KModule &playerModule()
 {
@@ -15,8 +18,11 @@ HRESULT createPlayerControl(IKPlayerCtrlPara *parameters, bool forPresenter, IKP
     KModule &module = playerModule();
     const auto initialize = module.resolve<HRESULT()>("_pl_Initialize");
     const auto create = module.resolve<HRESULT(IKPlayerCtrlPara *, int, IKPlayerControl **)>("_pl_CreatePlayerControl");
-    if (!initialize || !create || FAILED(initialize()))
+    if (!initialize || !create || FAILED(initialize())) {
+        zrt::reportProblem(QCoreApplication::translate("SlideShow", "Slide shows can't run. Install the program again.")
+            + QLatin1Char(' ') + module.errorString());
         return E_ACCESSDENIED;
+    }
     return create(parameters, forPresenter, out);
 }
 

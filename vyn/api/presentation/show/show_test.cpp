@@ -28,9 +28,9 @@ namespace {
 
 /// Lets the test say how time goes by.
 struct HandClock : ITimerClock {
-    bool startClock(ITimer *, int id, int) override { return running = id, true; }
+    bool startClock(ITimer *, int id, int milliseconds) override { return running = id, interval = milliseconds, true; }
     void stopClock(ITimer *, int) override { running = -1; }
-    int running = -1;
+    int running = -1, interval = 0;
 };
 
 struct ShowTest : testing::Test {
@@ -236,6 +236,7 @@ TEST_F(ShowTest, slidesMoveOnWithTime)
     EXPECT_EQ(begins.size(), half.size());
     pass(4000);
     EXPECT_EQ(shown(), 2);
+    EXPECT_EQ(clock.interval, 1000);
     pass(1100);
     EXPECT_EQ(shown(), 3);
 }
