@@ -2,6 +2,7 @@
 #include "core/drawing/format_imp.h"
 #include "core/drawing/geometry_2d.h"
 #include "core/drawing/group_shape.h"
+#include "core/drawing/shape_place.h"
 #include "core/drawing/shape_tree.h"
 #include "core/drawing/shape_types.h"
 #include "core/drawing/theme.h"
@@ -44,7 +45,7 @@ Color replaced(const Color &color, const Color &placeholder)
 #define EDGE(Name, get, set)                                                                                           \
     HRESULT Shape_Imp::_get_##Name(Shape *shape, QVariant &value)                                                      \
     {                                                                                                                  \
-        value = shape->get;                                                                                            \
+        value = placeOf(*shape).get();                                                                                 \
         return S_OK;                                                                                                   \
     }                                                                                                                  \
     HRESULT Shape_Imp::_put_##Name(Shape *shape, const QVariant &value)                                                \
@@ -52,13 +53,16 @@ Color replaced(const Color &color, const Color &placeholder)
         const double emu = value.toDouble();                                                                           \
         if (!std::isfinite(emu))                                                                                       \
             return E_INVALIDARG;                                                                                       \
-        shape->set;                                                                                                    \
+        QRectF place = placeOf(*shape);                                                                                \
+        place.set;                                                                                                     \
+        shape->setOffset(place.topLeft());                                                                             \
+        shape->setExtents(place.size());                                                                               \
         return moved(shape);                                                                                           \
     }
-EDGE(ShapeLeft, offset().x(), setOffset({ emu, shape->offset().y() }))
-EDGE(ShapeTop, offset().y(), setOffset({ shape->offset().x(), emu }))
-EDGE(ShapeWidth, extents().width(), setExtents({ std::max(0.0, emu), shape->extents().height() }))
-EDGE(ShapeHeight, extents().height(), setExtents({ shape->extents().width(), std::max(0.0, emu) }))
+EDGE(ShapeLeft, left, moveLeft(emu))
+EDGE(ShapeTop, top, moveTop(emu))
+EDGE(ShapeWidth, width, setWidth(std::max(0.0, emu)))
+EDGE(ShapeHeight, height, setHeight(std::max(0.0, emu)))
 #undef EDGE
 
 HRESULT Shape_Imp::_get_ShapeRotation(Shape *shape, QVariant &value)

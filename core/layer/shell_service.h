@@ -28,6 +28,7 @@ struct IKShellService : IUnknown {
     virtual void *editLockCluster() { return nullptr; }
     virtual void recentEventTypes(uint32_t *types) { }
     virtual void writeOperationLog(void *sender, const QString &text, bool flush) { }
+    /// Dark 1, light 1, dark 2, light 2, the accents and links of the page in front.
     virtual QVector<QColor> getActiveColorMapping() { return {}; }
     virtual QWidget *GetJDEDialogParent() { return nullptr; }
     virtual void ShowGuideDialog() { }

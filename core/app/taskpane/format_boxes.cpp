@@ -35,7 +35,8 @@ protected:
     {
         QPainter painter(this);
         if (isEnabled())
-            static_cast<KxGalleryFormatCombobox *>(m_box)->paintFace(&painter, rect().adjusted(0, px(3), -px(2), -px(3)));
+            static_cast<KxGalleryFormatCombobox *>(m_box)->paintFace(
+                &painter, rect().adjusted(0, px(3), -px(2), -px(3)));
     }
 };
 }
@@ -68,7 +69,8 @@ KxPresetsCombobox::KxPresetsCombobox(bool text, KxFormatGroupContent *content, K
 
 EffectList KxPresetsCombobox::getShapeEffect()
 {
-    return m_content ? m_content->items().first().shape() ? m_content->items().first().effects() : EffectList() : EffectList();
+    return m_content ? m_content->items().first().shape() ? m_content->items().first().effects() : EffectList()
+                     : EffectList();
 }
 
 void KxPresetsCombobox::paintFace(QPainter *painter, const QRect &rect)
@@ -76,7 +78,8 @@ void KxPresetsCombobox::paintFace(QPainter *painter, const QRect &rect)
     KShapeSample sample;
     sample.effects = getShapeEffect();
     painter->setClipRect(rect);
-    sample.paint(painter, QRectF(rect).adjusted(rect.width() / 3.0, px(3), -rect.width() / 3.0, -px(4)), 0.5 * KQIVStyle::dpi());
+    sample.paint(
+        painter, QRectF(rect).adjusted(rect.width() / 3.0, px(3), -rect.width() / 3.0, -px(4)), 0.5 * KQIVStyle::dpi());
 }
 
 void KxPresetsCombobox::showPopup()
@@ -179,7 +182,8 @@ void KxPrstFillModel::_addThemeColors()
 {
     addElement(new KGalleryModelTitleItem(tr("Theme Colors"), this));
     int n = 0;
-    KxColorModel::forEachThemeColor([&](const KThemeColorItem &color, const QString &name) { addFill(Fill(color), name, n++ % 10 == 0); });
+    KxColorModel::forEachThemeColor(
+        [&](const KThemeColorItem &color, const QString &name) { addFill(Fill(color), name, n++ % 10 == 0); });
 }
 
 void KxPrstFillModel::_addGradient()
@@ -202,8 +206,8 @@ void KxPrstFillModel::_addPattern()
 {
     addElement(new KGalleryModelTitleItem(tr("Patterns"), this));
     bool first = true;
-    for (int hatch : { zpt::HatchPct10, zpt::HatchPct25, zpt::HatchPct50, zpt::HatchLtUpDiag, zpt::HatchWdUpDiag, zpt::HatchLtVert, zpt::HatchLtHorz, zpt::HatchSmGrid,
-             zpt::HatchSmCheck, zpt::HatchTrellis }) {
+    for (int hatch : { zpt::HatchPct10, zpt::HatchPct25, zpt::HatchPct50, zpt::HatchLtUpDiag, zpt::HatchWdUpDiag,
+             zpt::HatchLtVert, zpt::HatchLtHorz, zpt::HatchSmGrid, zpt::HatchSmCheck, zpt::HatchTrellis }) {
         Fill fill(FillPattern);
         fill.setPattern(PresetPattern(hatch));
         fill.setColor(Color(Color::Accent1));
@@ -263,8 +267,13 @@ void KxPrstFillCombobox::itemChosen(int index)
     const Fill fill = fills ? fills->fillAt(index) : Fill();
     if (fill.isNull() || !m_content)
         return;
-    m_content->items().change(KxFormattingTp::tr("Fill Effects"), [&](const KFormatItem &item) { item.setFill(fill); });
+    applyFill(fill);
     m_content->onUpdateDataRequest();
+}
+
+void KxPrstFillCombobox::applyFill(const Fill &fill)
+{
+    m_content->items().change(KxFormattingTp::tr("Fill Effects"), [&](const KFormatItem &item) { item.setFill(fill); });
 }
 
 KxTextTransformCombobox::KxTextTransformCombobox(KxFormatGroupContent *content, QWidget *parent)
@@ -281,7 +290,8 @@ void KxTextTransformCombobox::applyTextTransform(int index)
 {
     if (!m_content)
         return;
-    m_content->items().change(KxFormattingTp::tr("Text Transform"), [&](const KFormatItem &item) { setWarp(item, warpAt(index)); });
+    m_content->items().change(
+        KxFormattingTp::tr("Text Transform"), [&](const KFormatItem &item) { setWarp(item, warpAt(index)); });
 }
 
 void KxTextTransformCombobox::updateTransCombox()

@@ -105,6 +105,7 @@ public:
 
 protected:
     void itemChosen(int index) override;
+    virtual void applyFill(const drawing::Fill &fill);
 };
 
 /// Warps of text.

@@ -71,8 +71,8 @@ KxFormatGroupContent *CreateContent(IFormattingTaskpane *pane, KxFormatProperty 
 
 // --- Groups
 
-KxFormatGroup *KxFormatGroup::create(
-    uint64_t bit, const QString &title, KxFormatGroupContent *content, KxFormattingTp *pane, KxGalleryFormatCombobox *box, bool collapsible)
+KxFormatGroup *KxFormatGroup::create(uint64_t bit, const QString &title, KxFormatGroupContent *content,
+    KxFormattingTp *pane, KxGalleryFormatCombobox *box, bool collapsible)
 {
     auto *group = new KxFormatGroup(bit, title, content, box, collapsible && content);
     if (content && pane)
@@ -80,7 +80,8 @@ KxFormatGroup *KxFormatGroup::create(
     return group;
 }
 
-KxFormatGroup::KxFormatGroup(uint64_t bit, const QString &title, KxFormatGroupContent *content, KxGalleryFormatCombobox *box, bool collapsible)
+KxFormatGroup::KxFormatGroup(
+    uint64_t bit, const QString &title, KxFormatGroupContent *content, KxGalleryFormatCombobox *box, bool collapsible)
     : m_bit(bit)
     , m_title(title)
     , m_content(content)
@@ -136,6 +137,9 @@ void KxFormatGroup::mouseReleaseEvent(QMouseEvent *event)
 
 void KxFormatGroup::keyPressEvent(QKeyEvent *event)
 {
+    // Fields inside let keys through that they have used.
+    if (!hasFocus())
+        return QWidget::keyPressEvent(event);
     switch (event->key()) {
     case Qt::Key_Space:
     case Qt::Key_Return:
@@ -158,10 +162,12 @@ void KxFormatGroup::paintEvent(QPaintEvent *)
         painter.setRenderHint(QPainter::Antialiasing);
         const QPointF centre(px(8), heading.center().y() + 0.5);
         const double r = px(3.5);
-        painter.setPen(QPen(isEnabled() ? c.secondary : c.disabled, KQIVStyle::dpiScaled(1.3), Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
-        const QPolygonF arrow = m_state == Open
-            ? QPolygonF(QVector<QPointF> { centre + QPointF(-r, -r / 2), centre + QPointF(0, r / 2), centre + QPointF(r, -r / 2) })
-            : QPolygonF(QVector<QPointF> { centre + QPointF(-r / 2, -r), centre + QPointF(r / 2, 0), centre + QPointF(-r / 2, r) });
+        painter.setPen(QPen(isEnabled() ? c.secondary : c.disabled, KQIVStyle::dpiScaled(1.3), Qt::SolidLine,
+            Qt::RoundCap, Qt::RoundJoin));
+        const QPolygonF arrow = m_state == Open ? QPolygonF(QVector<QPointF> { centre + QPointF(-r, -r / 2),
+                                    centre + QPointF(0, r / 2), centre + QPointF(r, -r / 2) })
+                                                : QPolygonF(QVector<QPointF> { centre + QPointF(-r / 2, -r),
+                                                    centre + QPointF(r / 2, 0), centre + QPointF(-r / 2, r) });
         painter.drawPolyline(arrow);
         painter.setRenderHint(QPainter::Antialiasing, false);
     }
@@ -209,7 +215,9 @@ bool KxFormatGroupContent::updateImpl(IFormatting_Base *imp)
 KFormatItems KxFormatGroupContent::items(bool members) const
 {
     const FormatOptionType option = optionPaneType();
-    return m_pane ? KFormatItems::of(m_pane->objPara(), option == FormatOptionText || option == FormatOptionChartText, members) : KFormatItems();
+    return m_pane
+        ? KFormatItems::of(m_pane->objPara(), option == FormatOptionText || option == FormatOptionChartText, members)
+        : KFormatItems();
 }
 
 void KxFormatGroupContent::showEvent(QShowEvent *event)
@@ -254,7 +262,8 @@ void KxFormatProperty::useGroup(KxFormattingTp *pane, uint64_t bit, const char *
         KxFormatGroupContent *content = CreateContent(pane, this, id);
         if (!content)
             return;
-        KxFormatGroup *group = KxFormatGroup::create(bit, KxFormatProperty::tr(title), content, pane, box ? box(content) : nullptr);
+        KxFormatGroup *group =
+            KxFormatGroup::create(bit, KxFormatProperty::tr(title), content, pane, box ? box(content) : nullptr);
         group->setProperty("qtspyName", QLatin1String(name));
         addGroup(group->detach());
         if (m_layout->count() == 2) // with the stretch
@@ -272,13 +281,15 @@ void KxFormatProperty::addFillLine(KxFormattingTp *pane)
 
 void KxFormatProperty::addFill(KxFormattingTp *pane)
 {
-    useGroup(pane, GroupContentType::Fill, isTextPage() ? QT_TR_NOOP("Text Fill") : QT_TR_NOOP("Fill"), FormatContent::Fill, "KxFormatGroup_Fill",
+    useGroup(pane, GroupContentType::Fill, isTextPage() ? QT_TR_NOOP("Text Fill") : QT_TR_NOOP("Fill"),
+        FormatContent::Fill, "KxFormatGroup_Fill",
         [this](KxFormatGroupContent *content) { return new KxPrstFillCombobox(content, nullptr, this); });
 }
 
 void KxFormatProperty::addLine(KxFormattingTp *pane)
 {
-    useGroup(pane, GroupContentType::Line, isTextPage() ? QT_TR_NOOP("Text Outline") : QT_TR_NOOP("Line"), FormatContent::Line, "KxFormatGroup_Line");
+    useGroup(pane, GroupContentType::Line, isTextPage() ? QT_TR_NOOP("Text Outline") : QT_TR_NOOP("Line"),
+        FormatContent::Line, "KxFormatGroup_Line");
 }
 
 void KxFormatProperty::addEffects(KxFormattingTp *pane)
@@ -297,7 +308,8 @@ void KxFormatProperty::addShadow(KxFormattingTp *pane)
 
 void KxFormatProperty::addReflection(KxFormattingTp *pane)
 {
-    useGroup(pane, GroupContentType::Reflection, QT_TR_NOOP("Reflection"), FormatContent::Reflection, "KxFormatGroup_REFLECTION",
+    useGroup(pane, GroupContentType::Reflection, QT_TR_NOOP("Reflection"), FormatContent::Reflection,
+        "KxFormatGroup_REFLECTION",
         [this](KxFormatGroupContent *content) { return new KxReflectionCombobox(isTextPage(), content, this); });
 }
 
@@ -311,14 +323,17 @@ void KxFormatProperty::addSoftEdges(KxFormattingTp *pane)
 {
     if (isTextPage())
         return;
-    useGroup(pane, GroupContentType::SoftEdges, QT_TR_NOOP("Soft Edges"), FormatContent::SoftEdges, "KxFormatGroup_SOFTEDGES",
+    useGroup(pane, GroupContentType::SoftEdges, QT_TR_NOOP("Soft Edges"), FormatContent::SoftEdges,
+        "KxFormatGroup_SOFTEDGES",
         [this](KxFormatGroupContent *content) { return new KxSoftEdgesCombobox(false, content, this); });
 }
 
 void KxFormatProperty::add3D(KxFormattingTp *pane)
 {
-    useGroup(pane, GroupContentType::Format3D, QT_TR_NOOP("3-D Format"), FormatContent::Format3D, "KxFormatGroup_3DFORMAT");
-    useGroup(pane, GroupContentType::Rotation3D, QT_TR_NOOP("3-D Rotation"), FormatContent::Rotation3D, "KxFormatGroup_3DROTATION");
+    useGroup(
+        pane, GroupContentType::Format3D, QT_TR_NOOP("3-D Format"), FormatContent::Format3D, "KxFormatGroup_3DFORMAT");
+    useGroup(pane, GroupContentType::Rotation3D, QT_TR_NOOP("3-D Rotation"), FormatContent::Rotation3D,
+        "KxFormatGroup_3DROTATION");
 }
 
 void KxFormatProperty::addTextTransform(KxFormattingTp *pane)
@@ -327,8 +342,8 @@ void KxFormatProperty::addTextTransform(KxFormattingTp *pane)
         return;
     auto *context = new KxFormatGroupContent(pane, this);
     context->hide();
-    KxFormatGroup *group = KxFormatGroup::create(GroupContentType::TextTransform, KxFormatProperty::tr("Transform"), nullptr, pane,
-        new KxTextTransformCombobox(context), false);
+    KxFormatGroup *group = KxFormatGroup::create(GroupContentType::TextTransform, KxFormatProperty::tr("Transform"),
+        nullptr, pane, new KxTextTransformCombobox(context), false);
     group->setProperty("qtspyName", QStringLiteral("KxFormatGroup_TRANSFORM"));
     addGroup(group->detach());
     m_enabled |= std::bitset<64>(GroupContentType::TextTransform);
@@ -359,7 +374,8 @@ void KxFormatProperty::addAltText(KxFormattingTp *pane)
 
 void KxFormatProperty::addPicEffects(KxFormattingTp *pane)
 {
-    useGroup(pane, GroupContentType::PictureCorrections, QT_TR_NOOP("Picture Corrections"), FormatContent::PictureCorrections, "KxFormatGroup_CORRECTIONS");
+    useGroup(pane, GroupContentType::PictureCorrections, QT_TR_NOOP("Picture Corrections"),
+        FormatContent::PictureCorrections, "KxFormatGroup_CORRECTIONS");
 }
 
 QIcon KxFormatProperty_FillAndLine::icon(FCS_Control_State state) const
@@ -457,7 +473,8 @@ void KxFormatOption::updateTabs()
 {
     for (int i = 0; i < m_shown.size(); ++i) {
         m_tabs->setItemVisible(i, m_shown[i]->getGroupVisibleMask().any());
-        m_tabs->setItemIcon(i, m_shown[i]->icon(i == m_tabs->selectedItem() ? KxFormatProperty::Selected : KxFormatProperty::Normal));
+        m_tabs->setItemIcon(
+            i, m_shown[i]->icon(i == m_tabs->selectedItem() ? KxFormatProperty::Selected : KxFormatProperty::Normal));
         m_shown[i]->refreshGroupStateMask();
     }
 }
@@ -569,7 +586,9 @@ bool KxFormattingTp::fits(const KxFormatOption *option) const
     case FormatOptionChartText: return chart;
     case FormatOptionShape: return !background && !chart;
     // Something among the selection can hold text.
-    case FormatOptionText: return !background && !chart && m_types & (FormatTypes(FormatShape) | FormatGroup | FormatTable) && !(m_types & FormatNoText);
+    case FormatOptionText:
+        return !background && !chart && m_types & (FormatTypes(FormatShape) | FormatGroup | FormatTable)
+            && !(m_types & FormatNoText);
     case FormatOptionNone: break;
     }
     return false;

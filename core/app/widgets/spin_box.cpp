@@ -1,5 +1,6 @@
 #include "core/app/widgets/spin_box.h"
 
+#include <QKeyEvent>
 #include <QLineEdit>
 
 #include <utility>
@@ -19,7 +20,6 @@ KDoubleSpinBoxBase::KDoubleSpinBoxBase(QWidget *parent)
 {
     // Only finished input changes the document.
     setKeyboardTracking(false);
-    connect(lineEdit(), &QLineEdit::returnPressed, this, &KDoubleSpinBoxBase::commitText);
     connect(this, QOverload<double>::of(&QDoubleSpinBox::valueChanged), this, &KDoubleSpinBoxBase::restore);
 }
 
@@ -76,6 +76,14 @@ void KDoubleSpinBoxBase::commitText()
     Q_EMIT valueEdited(value());
 }
 
+void KDoubleSpinBoxBase::keyPressEvent(QKeyEvent *event)
+{
+    // The base forgets on Return that something was typed.
+    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+        commitText();
+    QDoubleSpinBox::keyPressEvent(event);
+}
+
 void KDoubleSpinBoxBase::stepBy(int steps)
 {
     const double before = value();
@@ -111,7 +119,9 @@ void KSecondsEdit::setSeconds(double seconds)
 QString KSecondsEdit::convertSecondsToText(double seconds)
 {
     const int hundredths = qRound(seconds * 100);
-    QString text = QStringLiteral("%1:%2").arg(hundredths / 6000, 2, 10, QLatin1Char('0')).arg(hundredths / 100 % 60, 2, 10, QLatin1Char('0'));
+    QString text = QStringLiteral("%1:%2")
+                       .arg(hundredths / 6000, 2, 10, QLatin1Char('0'))
+                       .arg(hundredths / 100 % 60, 2, 10, QLatin1Char('0'));
     if (hundredths % 100)
         text += QStringLiteral(".%1").arg(hundredths % 100, 2, 10, QLatin1Char('0'));
     return text;

@@ -38,6 +38,7 @@ Q_SIGNALS:
 protected:
     QString textFromValue(double value) const override;
     void stepBy(int steps) override;
+    void keyPressEvent(QKeyEvent *event) override;
     void focusOutEvent(QFocusEvent *event) override;
 
 private:

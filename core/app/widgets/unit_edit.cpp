@@ -3,6 +3,7 @@
 #include "core/app/style/style.h"
 #include "core/runtime/settings.h"
 
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QLocale>
 #include <QRegularExpression>
@@ -13,7 +14,8 @@ struct UnitSize {
     const char *name;
     double points;
 };
-constexpr UnitSize Units[] = { { KUnitDefine::Inches, 72 }, { KUnitDefine::Centimeters, 72 / 2.54 }, { KUnitDefine::Millimeters, 72 / 25.4 }, { KUnitDefine::Points, 1 } };
+constexpr UnitSize Units[] = { { KUnitDefine::Inches, 72 }, { KUnitDefine::Centimeters, 72 / 2.54 },
+    { KUnitDefine::Millimeters, 72 / 25.4 }, { KUnitDefine::Points, 1 } };
 
 double pointsOf(const QString &unit)
 {
@@ -79,7 +81,8 @@ void KUnitCtrl::setUnits(const QStringList &units)
         const QStringList parts = entry.split(QLatin1Char(','));
         if (parts.size() < 5)
             continue;
-        m_units.append({ parts.at(0).trimmed(), parts.at(1).toInt(), parts.at(2).toDouble(), parts.at(3).toDouble(), parts.at(4).toDouble() });
+        m_units.append({ parts.at(0).trimmed(), parts.at(1).toInt(), parts.at(2).toDouble(), parts.at(3).toDouble(),
+            parts.at(4).toDouble() });
     }
     if (m_units.isEmpty())
         m_units.append({ QStringLiteral("cm"), 2, 0, 1000, 0.1 });
@@ -171,6 +174,14 @@ void KUnitCtrl::commit()
     m_fromEdit = false;
 }
 
+void KUnitCtrl::keyPressEvent(QKeyEvent *event)
+{
+    // The base forgets on Return that something was typed.
+    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+        commit();
+    KLiteSpinEditor::keyPressEvent(event);
+}
+
 void KUnitCtrl::stepBy(int steps)
 {
     const Unit &unit = m_units.at(m_current);
@@ -186,5 +197,6 @@ void KUnitCtrl::stepBy(int steps)
 
 QSize KUnitCtrl::sizeHint() const
 {
-    return QSize(fontMetrics().horizontalAdvance(QStringLiteral("8888.88 cm")) + qRound(KQIVStyle::dpiScaled(26)), qRound(KQIVStyle::dpiScaled(24)));
+    return QSize(fontMetrics().horizontalAdvance(QStringLiteral("8888.88 cm")) + qRound(KQIVStyle::dpiScaled(26)),
+        qRound(KQIVStyle::dpiScaled(24)));
 }

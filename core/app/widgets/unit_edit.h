@@ -11,7 +11,8 @@ public:
     static KUnitDefine *getInstance();
     /// The value unchanged when a unit is unknown.
     double Convert(double value, const QString &from, const QString &to) const;
-    /// 0 inches, 1 centimetres, 2 millimetres, 3 points: what the desktop's language uses unless the user chose another.
+    /// 0 inches, 1 centimetres, 2 millimetres, 3 points: what the desktop's language uses unless the user chose
+    /// another.
     int getCurrentMeasurementUnit() const;
     QString currentUnitName() const;
 };
@@ -45,6 +46,9 @@ public:
 Q_SIGNALS:
     void valueChanged(double value, bool byUser);
     void updateSingleStep(QString unit, QString text, double *step);
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
 
 private:
     struct Unit {

@@ -4,9 +4,14 @@
 #include "core/base/notify_records.h"
 #include "core/layer/command_bars.h"
 #include "core/layer/view_objects.h"
+#include "vyn/api/collections/taskpanes/task_pane_data.h"
 #include "vyn/api/interfaces/document_window.h"
+#include "vyn/api/windows/document/document_window.h"
 #include "vyn/api/windows/main_window_event.h"
 #include "vyn/api/windows/main_windows_content.h"
+
+KVMainWindow::KVMainWindow() = default;
+KVMainWindow::~KVMainWindow() = default;
 
 HRESULT KVMainWindow::create(IKApplication *application, IKVynMainWindow **out)
 {
@@ -23,6 +28,7 @@ void KVMainWindow::init(IKApplication *application)
     m_windows->_Create(application, this);
     _zav_CreateUilMainWindow(this, m_uilMainWindow.put());
     _zav_CreateTaskPanes(application, application, this, m_taskPanes.put());
+    m_taskPaneData = std::make_unique<TaskPaneData>(this, m_taskPanes.get());
     _zav_CreateMiniToolBars(this, m_miniToolBars.put());
     m_event.attach(zbase::KComObject<KVMainWindowEvent>::create());
     m_event->init(this);
@@ -109,6 +115,14 @@ IKCoreObjects *KVMainWindow::windows()
 IKWindow *KVMainWindow::activeWindow()
 {
     return m_windows ? m_windows->activeWindow() : nullptr;
+}
+
+KVDocumentWindow *KVMainWindow::activeDocumentWindow()
+{
+    IKWindow *window = activeWindow();
+    return window && window->GetWindowKind() == IKWindow::DocumentWindow
+        ? static_cast<KVDocumentWindow *>(static_cast<vynoldapi::DocumentWindow *>(static_cast<IKVynWindow *>(window)))
+        : nullptr;
 }
 
 IKCoreObjects *KVMainWindow::taskPanes()

@@ -5,8 +5,12 @@
 #include <QPoint>
 #include <QSize>
 
+#include <memory>
+
+class KVDocumentWindow;
 class KVMainWindowEvent;
 class KVWindowsInMainWindow;
+class TaskPaneData;
 struct IKTaskPanes;
 
 /// A main window of the program, for everybody who knows no widget: its documents, its place on the screen, its task
@@ -18,11 +22,16 @@ class KVMainWindow : public KCoreObject<IKVynMainWindow> {
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
+    KVMainWindow();
+    virtual ~KVMainWindow();
     /// With one reference for the caller; in no collection yet.
     static HRESULT create(IKApplication *application, IKVynMainWindow **out);
     void _OnDestroy() override;
 
     KVWindowsInMainWindow *documentWindows() const { return m_windows.get(); }
+    /// Null while a slide show or nothing is in front.
+    KVDocumentWindow *activeDocumentWindow();
+    TaskPaneData &taskPaneData() { return *m_taskPaneData; }
     bool isTaskPaneVisible() const { return m_taskPaneVisible; }
     void setTaskPaneVisible(bool visible);
     bool isFullScreen() const { return m_fullScreen; }
@@ -64,6 +73,7 @@ private:
     zbase::tv_stdptr<KVWindowsInMainWindow> m_windows;
     zbase::tv_stdptr<KVMainWindowEvent> m_event;
     zbase::tv_stdptr<IKTaskPanes> m_taskPanes;
+    std::unique_ptr<TaskPaneData> m_taskPaneData;
     zbase::tv_stdptr<IUnknown> m_uilMainWindow, m_miniToolBars, m_keyBindings;
     zbase::tv_stdptr<ITimer> m_timer;
     IUnknown *m_shell = nullptr; ///< holds us

@@ -4,6 +4,7 @@
 #include "core/layer/uil_global.h"
 #include "core/runtime/exec_guard.h"
 #include "vyn/api/application/application.h"
+#include "vyn/api/collections/taskpanes/task_pane_data.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/presentation/opening/open.h"
 #include "vyn/api/presentation/presentation.h"
@@ -92,15 +93,13 @@ IKMainWindow *KVMainWindowEvent::GetMainWindow()
 KVMainWindowEvent::Context KVMainWindowEvent::context() const
 {
     Context context;
-    IKWindow *window = m_window ? m_window->activeWindow() : nullptr;
-    if (!window || window->GetWindowKind() != IKWindow::DocumentWindow)
+    context.window = m_window ? m_window->activeDocumentWindow() : nullptr;
+    if (!context.window)
         return context;
-    context.window =
-        static_cast<KVDocumentWindow *>(static_cast<vynoldapi::DocumentWindow *>(static_cast<IKVynWindow *>(window)));
     int32_t type = ViewType::None;
     context.window->get_ViewType(&type);
     context.viewType = type;
-    context.usesWindow = window->GetWindowState() != 1;
+    context.usesWindow = context.window->GetWindowState() != 1;
     context.pane = type == ViewType::Presenter ? context.window->findPaneByKind(PresenterShowView)
         : type == ViewType::Reading            ? context.window->findPaneByKind(ReadingView)
                                                : context.window->activePane();
@@ -248,6 +247,8 @@ HRESULT KVMainWindowEvent::OnEvent(ULONG code, ZVALUE a, ZVALUE b)
 {
     if (code == OpenFilesEvent && a)
         return openFiles(*reinterpret_cast<const QStringList *>(a));
+    if (code == ViewIdle && m_window)
+        m_window->taskPaneData().refresh();
     const Context context = this->context();
     if (!context.window)
         return HRESULT(a);

@@ -1,6 +1,7 @@
 #include "vyn/commands/dispatch/command_dispatcher.h"
 
 #include "core/base/com_object.h"
+#include "vyn/commands/design/format_pane.h"
 #include "vyn/commands/edit/edit.h"
 #include "vyn/commands/file/file_commands.h"
 #include "vyn/commands/show/show.h"
@@ -27,6 +28,7 @@ static const CommandRows &allCommands()
                  editCommands,
                  slideCommands,
                  showCommands,
+                 formatPaneCommands,
                  viewTypeCommands,
                  viewOptionCommands,
                  zoomCommands,

@@ -2,6 +2,7 @@
 
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/theme.h"
+#include "core/layer/change_hints.h"
 #include "core/text/text_styles.h"
 #include "vyn/model/design/color_scheme_data.h"
 #include "vyn/model/records/hand_out.h"
@@ -150,7 +151,9 @@ HRESULT KSlideBaseImpl<I>::getName(const WCHAR **out)
 template <class I>
 HRESULT KSlideBaseImpl<I>::setDisplayMasterShapes(int value)
 {
-    return m_data->setIntProperty(DKSlideDataBase::DisplayMasterShapes, value);
+    const HRESULT hr = m_data->setIntProperty(DKSlideDataBase::DisplayMasterShapes, value);
+    this->notifyModelChanged(ChangeHint::Visibility);
+    return hr;
 }
 
 // --- Shapes
@@ -346,7 +349,8 @@ static const T *wrapped(const DKSlideDataBase *data, int property)
 template <class T>
 static HRESULT wrap(DKSlideDataBase *data, int property, T *value)
 {
-    return data->setObjectProperty(property, value ? adoptPtr<DataWrapper<T>>(KComObject<DataWrapper<T>>::create(value)).get() : nullptr);
+    return data->setObjectProperty(
+        property, value ? adoptPtr<DataWrapper<T>>(KComObject<DataWrapper<T>>::create(value)).get() : nullptr);
 }
 
 template <class I>

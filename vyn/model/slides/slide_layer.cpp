@@ -122,7 +122,10 @@ void SlideLayer::onSelfAfterTransaction(ZavTransactionType type)
     const AbstractLayerTransaction *changes = type == TransactionCommitting ? getTrans() : nullptr;
     if (!changes)
         return;
-    const auto isBackground = [](const AbstractModel *model) { return model->getModelType() == ModelType::Background; };
+    // The slide itself changes when it shows or hides what it follows.
+    const auto isBackground = [&](const AbstractModel *model) {
+        return model == this || model->getModelType() == ModelType::Background;
+    };
     bool changed = false;
     for (int i = 0; i < changes->getSubTransactionCount(); ++i)
         changed |= isBackground(changes->getSubTransaction(i)->getModel());

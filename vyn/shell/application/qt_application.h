@@ -24,6 +24,9 @@ public:
     /// Ten event types, the oldest first: what happened before a crash.
     void recentEventTypes(uint32_t *types) override;
 
+    /// As the slide in front sees its theme: what it calls text 1 is the first.
+    QVector<QColor> getActiveColorMapping() override;
+
     // The file menu.
     QStringList recentFileList() override;
     void openRecentFile(const QString &path) override;

@@ -1,10 +1,13 @@
 // What the shell's menus and dialogs ask about documents.
 #include "core/base/strings.h"
+#include "core/drawing/theme_agent.h"
 #include "vyn/api/application/application.h"
 #include "vyn/api/application/collections/recent_files.h"
 #include "vyn/api/application/services/options.h"
 #include "vyn/api/presentation/presentation.h"
 #include "vyn/api/presentation/presentations.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/slides/slide_base.h"
 #include "vyn/shell/application/qt_application.h"
 
 static KRecentFiles *recentFiles()
@@ -15,6 +18,21 @@ static KRecentFiles *recentFiles()
 static IKSettings *settings()
 {
     return KVApplication::getInstance()->settings();
+}
+
+QVector<QColor> KxVynApplication::getActiveColorMapping()
+{
+    using C = drawing::Color;
+    const auto slide = selection::slide();
+    drawing::IThemeAgent *theme = slide ? slide->getThemeAgent() : nullptr;
+    if (!theme)
+        return KxApplication::getActiveColorMapping();
+    const drawing::SchemeColorInterpreter scheme = theme->colorInterpreter();
+    QVector<QColor> colors;
+    for (const C::SchemeColor color : { C::Text1, C::Background1, C::Text2, C::Background2, C::Accent1, C::Accent2,
+             C::Accent3, C::Accent4, C::Accent5, C::Accent6, C::Hyperlink, C::FollowedHyperlink })
+        colors.append(scheme.toRgb(C(color)));
+    return colors;
 }
 
 QStringList KxVynApplication::recentFileList()

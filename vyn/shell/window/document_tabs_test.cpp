@@ -1,12 +1,22 @@
 // Documents as tabs of the main window, and how they close.
 #include "core/app/application/application.h"
 #include "core/app/dialog/message_box.h"
+#include "core/app/taskpane/core_task_panes.h"
+#include "core/app/taskpane/format_pane.h"
+#include "core/layer/format_guard.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/application/application_for_tests.h"
 #include "vyn/api/application/collections/main_windows.h"
+#include "vyn/api/windows/document/document_window.h"
+#include "vyn/api/windows/main_window.h"
 #include "vyn/api/windows/window_makers.h"
 #include "vyn/api/windows/window_registration.h"
+#include "vyn/commands/design/page_background.h"
+#include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide.h"
 #include "vyn/shell/registration/legacy_command_names.h"
 #include "vyn/shell/window/main_window.h"
 #include "vyn/shell/window/mdi_area.h"
@@ -25,6 +35,7 @@ struct DocumentTabsTest : testing::Test {
         ensureLegacyCommandNames();
         registerWindows();
         program = std::make_unique<TestProgram>();
+        KxApplication::instance()->setCoreApplication(program->application);
         core = makeMainWindow();
         window = new KxVynMainWindow(KxApplication::instance(), core);
         KxApplication::instance()->addMainWindow(window);
@@ -37,6 +48,7 @@ struct DocumentTabsTest : testing::Test {
     ~DocumentTabsTest()
     {
         delete window;
+        KxApplication::instance()->setCoreApplication(nullptr);
         program.reset();
         windowMakers() = {};
     }
@@ -122,4 +134,53 @@ TEST_F(DocumentTabsTest, oneCancelKeepsAllDocuments)
     window->close();
     EXPECT_FALSE(program->application->hasPresentations());
     EXPECT_EQ(program->application->mainWindows()->GetCount(), 0u);
+}
+
+TEST_F(DocumentTabsTest, formattingPaneIsAboutWhatIsSelectedInTheDocumentInFront)
+{
+    const auto quiet = [] { KxApplication::ForceIdle(); };
+    window->taskpaneContainer()->activateItem(PaneFormat);
+    quiet();
+    const auto *pane = qobject_cast<KxFormattingTp *>(window->taskpaneContainer()->activeItem()->widget());
+    ASSERT_TRUE(pane);
+    EXPECT_EQ(pane->formatTypes(), FormatTypes(FormatBackground));
+
+    const int selection = static_cast<KVMainWindow *>(core)->activeDocumentWindow()->GetSelectionKey();
+    ISlide *slide = second->coreDocument()->slides()->item(0);
+    AbstractLayer *shapes = slide->getShapeTree();
+    shapes->getSelection(selection)->selectModel(slide->getShapeTree()->childAt(0), ReplaceSelection);
+    quiet();
+    EXPECT_EQ(pane->formatTypes(), FormatTypes(FormatShape));
+
+    closeTab(1);
+    quiet();
+    EXPECT_EQ(pane->formatTypes(), FormatTypes(FormatBackground)) << "of the other document";
+    closeTab(0);
+    quiet();
+    EXPECT_FALSE(pane->isEnabled());
+}
+
+TEST_F(DocumentTabsTest, oneBackgroundForAllSlides)
+{
+    KPresentation *document = second->coreDocument();
+    ISlide *slide = document->slides()->item(0);
+    zbase::tv_stdptr<ISlide> other;
+    ASSERT_EQ(insertSlide(document, 1, other.put(), nullptr), S_OK);
+    const auto color = [](ISlideBase *page) {
+        const VynBackground *background = page->getEffectiveBackground();
+        return background ? background->fill().color().getRgb() : 0;
+    };
+    const auto before = color(other.get());
+    IKApplication *application = program->application;
+    changeInStep(application, "Red", [] {
+        page_background::change([](drawing::Fill &fill) { fill = drawing::Fill(drawing::Color::fromRgb(0xFF0000)); });
+    });
+    EXPECT_EQ(color(slide), 0xFF0000u);
+    EXPECT_EQ(color(other.get()), before);
+    changeInStep(application, "All", page_background::applyToAll);
+    EXPECT_EQ(color(other.get()), 0xFF0000u);
+    EXPECT_TRUE(slide->getFollowMasterBackground()) << "its master has it now";
+    second->undo().Undo(0, 2);
+    EXPECT_EQ(color(slide), before);
+    EXPECT_EQ(color(other.get()), before);
 }

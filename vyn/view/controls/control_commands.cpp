@@ -93,7 +93,7 @@ const Command kShapeCommands[] = {
     { "NormalAlignControl", 41276, X | E }, { "ReferenceObjectAlignControl", 41277, X | E },
     { "WordArtCharacterSpacing", 41088, X | E }, { "WordArtCharacterSpacingCustom", 41089, S | E },
     { "EditText", 41101, E | V }, { "AddText", 41102, E | V }, { "ConnectorType", 41071, X | E },
-    { "FormatPainter", 42028, E | Editing }, { "FormatObject", 41104, E | V }, { "Formatting", 41207, E | V },
+    { "FormatPainter", 42028, E | Editing }, { "Formatting", 41207, E | V },
     { "EditObject", 42018, T | V | E, getCmdEditOleObject },
     { "EditObjectVerbList", 41206, L | E | I | Editing, getCmdEditOleObject },
     { "ConvertObject", 41229, E | V | Editing, getCmdConvertOleObject },

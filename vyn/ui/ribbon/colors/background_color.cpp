@@ -4,10 +4,9 @@
 #include "core/app/command/command_factory.h"
 #include "core/app/window/main_window.h"
 #include "core/layer/format_guard.h"
-#include "vyn/model/shapes/individual_shape.h"
-#include "vyn/model/slides/slide.h"
-#include "vyn/model/slides/slide_layer.h"
+#include "vyn/commands/design/page_background.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/slides/slide_base.h"
 #include "vyn/ui/ribbon/colors/color_models.h"
 
 namespace {
@@ -22,24 +21,9 @@ public:
     }
 };
 
-void forEachPage(const std::function<void(ISlideBase *)> &change)
+void inStep(const std::function<void()> &change)
 {
-    changeInStep(KxApplication::coreApplication(), KxVynBackgroundColorCommand::tr("Background"), [&] {
-        const std::vector<ISlide *> slides = selection::slides();
-        for (ISlide *slide : slides)
-            change(slide);
-        const auto shown = selection::slide();
-        if (slides.empty() && shown)
-            change(shown.get());
-    });
-}
-
-void fillPage(ISlideBase *page, const drawing::Fill &fill)
-{
-    page->setFollowMasterBackground(0);
-    if (VynBackground *own = page->getBackground(1))
-        own->setFill(fill);
-    page->getSlideLayer()->onBackgroundChanged();
+    changeInStep(KxApplication::coreApplication(), KxVynBackgroundColorCommand::tr("Background"), change);
 }
 
 }
@@ -57,16 +41,16 @@ void KxVynBackgroundColorCommand::update()
 
 void KxVynBackgroundColorCommand::putColor(KxColorModel *, const KThemeColorItem &color, bool noColor)
 {
-    forEachPage([&](ISlideBase *page) {
-        if (!noColor)
-            return fillPage(page, drawing::Fill(color));
-        page->removeBackground();
-        page->getSlideLayer()->onBackgroundChanged();
+    inStep([&] {
+        if (noColor)
+            page_background::follow();
+        else
+            page_background::change([&](drawing::Fill &fill) { fill = drawing::Fill(color); });
     });
 }
 
 void KxVynBackgroundColorCommand::applyGradient(int index)
 {
     if (const auto *item = qobject_cast<KxGradientFillItem *>(dataSource()->element(index)))
-        forEachPage([fill = item->toFill()](ISlideBase *page) { fillPage(page, fill); });
+        inStep([&] { page_background::change([&](drawing::Fill &fill) { fill = item->toFill(); }); });
 }

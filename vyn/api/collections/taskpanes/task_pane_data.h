@@ -1,0 +1,30 @@
+#pragma once
+#include <QList>
+
+class KVMainWindow;
+struct IKTaskPanes;
+struct IUnknown;
+
+/// Keeps the pane beside the document about what is selected.
+class TaskPaneData {
+public:
+    TaskPaneData(KVMainWindow *window, IKTaskPanes *panes)
+        : m_window(window)
+        , m_panes(panes)
+    {
+    }
+    /// In quiet moments. Without a change nothing happens: people may be typing into the pane.
+    void refresh();
+
+private:
+    /// What the pane was told about, to be compared only.
+    struct Subject {
+        const void *pane = nullptr, *document = nullptr, *slide = nullptr;
+        int changes = 0;
+        QList<const void *> shapes;
+        bool operator==(const Subject &other) const;
+    };
+    KVMainWindow *m_window;
+    IKTaskPanes *m_panes;
+    Subject m_subject;
+};

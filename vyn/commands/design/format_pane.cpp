@@ -1,0 +1,66 @@
+#include "vyn/commands/design/format_pane.h"
+
+#include "core/app/application/application.h"
+#include "core/app/taskpane/core_task_panes.h"
+#include "core/app/taskpane/task_pane.h"
+#include "core/app/window/main_window.h"
+#include "core/edit/drawing_session.h"
+#include "core/layer/application.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/slides/slide_base.h"
+
+namespace {
+
+enum Id : ULONG { FormatBackground = 7016, FormatObject = 41104 };
+
+HRESULT openPane()
+{
+    const KxMainWindow *window = KxApplication::currentMainWindow();
+    KxTaskPaneContainer *panes = window ? window->taskpaneContainer() : nullptr;
+    if (!panes)
+        return E_FAIL;
+    panes->activateItem(PaneFormat);
+    return S_OK;
+}
+
+class KCommand_FormatObject final : public KCommandPresentation {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override { return openPane(); }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        if (!item)
+            return NotHandled;
+        item->setVisible(true);
+        item->setEnabled(!selection::shapes().isEmpty() && !isActiveDocumentReadOnly());
+        return S_OK;
+    }
+};
+
+class KCommand_FormatBackground final : public KCommandPresentation {
+    /// The pane is about the background as soon as no shape is selected.
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *application) override
+    {
+        if (const auto selected = zbase::queryInterface<IKSelection>(application->activeSelection()))
+            selected->CancelSelection();
+        return openPane();
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        if (!item)
+            return NotHandled;
+        item->setVisible(true);
+        item->setEnabled(selection::slide() && !isActiveDocumentReadOnly());
+        return S_OK;
+    }
+};
+
+}
+
+CommandRows formatPaneCommands()
+{
+    static KCommand_FormatObject object;
+    static KCommand_FormatBackground background;
+    return {
+        { CommandRow::Document, FormatObject, { StateVisible, StateEnabled }, &object },
+        { CommandRow::Document, FormatBackground, { StateVisible, StateEnabled }, &background },
+    };
+}

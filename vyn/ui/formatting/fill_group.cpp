@@ -1,0 +1,75 @@
+#include "vyn/ui/formatting/fill_group.h"
+
+#include "core/app/application/application.h"
+#include "core/layer/format_guard.h"
+#include "vyn/commands/design/page_background.h"
+
+namespace {
+
+void inStep(const std::function<void()> &change)
+{
+    changeInStep(KxApplication::coreApplication(), KxFormattingTp::tr("Fill Effects"), change);
+}
+
+}
+
+HRESULT KxVynFormatting_Background_Imp::changeFill(const std::function<void(drawing::Fill &)> &change)
+{
+    inStep([&] { page_background::change(change); });
+    return S_OK;
+}
+
+void KxVynFormatGroupContent_Fill::initUi()
+{
+    if (isInitialised())
+        return;
+    KxFormatGroupContent_Fill::initUi();
+    setHideBackgroundVisible(isBackground());
+    if (isBackground()) {
+        setFillTypeVisible(NoFill, false);
+        setFillTypeVisible(BackgroundFill, false);
+    }
+}
+
+void KxVynFormatGroupContent_Fill::updateFillType()
+{
+    // A group shows no background of its own: its members would each.
+    if (optionPaneType() == FormatOptionShape)
+        setFillTypeVisible(BackgroundFill, !(pane()->formatTypes() & (FormatTypes(FormatGroup) | FormatTable)));
+    if (isBackground())
+        setHideBackgroundChecked(page_background::areGraphicsHidden());
+    KxFormatGroupContent_Fill::updateFillType();
+}
+
+void KxVynFormatGroupContent_Fill::updateSolidColor()
+{
+    if (isBackground())
+        setSolidAutoChecked(!page_background::canFollow());
+    KxFormatGroupContent_Fill::updateSolidColor();
+}
+
+void KxVynFormatGroupContent_Fill::cbHideBackgroundStateChanged(int state)
+{
+    inStep([&] { page_background::hideGraphics(state == Qt::Checked); });
+}
+
+void KxVynFormatGroupContent_Fill::cbSolidColorCurrentColorChanged(KThemeColorItem color)
+{
+    if (!isBackground() || !color.isAutoColor())
+        return KxFormatGroupContent_Fill::cbSolidColorCurrentColorChanged(color);
+    inStep([] { page_background::follow(); });
+    onUpdateDataRequest();
+}
+
+KxVynPrstFillCombobox::KxVynPrstFillCombobox(KxFormatGroupContent *content, QWidget *parent)
+    : KxPrstFillCombobox(content, nullptr, parent)
+{
+}
+
+void KxVynPrstFillCombobox::applyFill(const drawing::Fill &fill)
+{
+    if (content()->optionPaneType() == FormatOptionBackground)
+        inStep([&] { page_background::change([&](drawing::Fill &now) { now = fill; }); });
+    else
+        KxPrstFillCombobox::applyFill(fill);
+}

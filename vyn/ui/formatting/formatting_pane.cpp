@@ -1,0 +1,178 @@
+#include "vyn/ui/formatting/formatting_pane.h"
+
+#include "core/app/application/application.h"
+#include "core/app/command/command_factory.h"
+#include "core/app/style/draw_help.h"
+#include "core/app/widgets/buttons.h"
+#include "core/app/window/main_window.h"
+#include "core/drawing/shape.h"
+#include "core/layer/format_guard.h"
+#include "vyn/commands/design/page_background.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/ui/formatting/fill_group.h"
+#include "vyn/ui/formatting/format_pages.h"
+#include "vyn/ui/formatting/position_group.h"
+
+#include <QHBoxLayout>
+
+namespace {
+
+const KCommandRegistration<KxVynFormatCommand, KxMainWindow> formatCommand(u"KxVynFormatCommand");
+
+struct KxVynFormatFactory : IFormatFactory {
+    void addGroups(KxFormattingTp *pane, KxFormatProperty *property) override
+    {
+        switch (property->type()) {
+        case FormatPropertyFillLine: return property->addFillLine(pane);
+        case FormatPropertyEffects:
+            property->addEffects(pane);
+            property->add3D(pane);
+            return property->addTextTransform(pane);
+        case FormatPropertySize: return property->addSizeProperties(pane);
+        case FormatPropertyPicture: return property->addPicEffects(pane);
+        case FormatPropertyTextBox: return property->addTextboxProperties(pane);
+        case FormatPropertyBackground: return property->addFill(pane);
+        case FormatPropertyChart: return;
+        }
+    }
+};
+
+IFormatFactory *formatFactory()
+{
+    static KxVynFormatFactory factory;
+    return &factory;
+}
+
+/// Stands for the background that shows at the moment of asking: another slide, another background.
+struct ShownBackground : IUnknown {
+    HRESULT QueryInterface(const GUID &id, void **out) override
+    {
+        VynBackground *background = page_background::shown();
+        if (background && id == iidOf<IKShape>())
+            return background->QueryInterface(id, out);
+        *out = id == iidOf<IUnknown>() ? this : nullptr;
+        return *out ? S_OK : E_NOINTERFACE;
+    }
+    ULONG AddRef() override { return 1; }
+    ULONG Release() override { return 1; }
+};
+
+}
+
+void KxVynFormatCommand::update()
+{
+    if (isActiveDocumentReadOnly())
+        setEnabled(false);
+    else
+        KxTpFormatCommand::update();
+}
+
+QWidget *KxVynFormatCommand::createExtendedWidget(QWidget *parent)
+{
+    return new KxVynTpFormatting(this, parent);
+}
+
+KxVynTpFormatting::KxVynTpFormatting(KxTpFormatCommand *command, QWidget *parent)
+    : KxFormattingTp(command, parent, formatFactory())
+{
+}
+
+bool KxVynTpFormatting::taskpaneUpdate(IUnknown *environment, IUnknown *object)
+{
+    static ShownBackground background;
+    if (!selection::slide() || isActiveDocumentReadOnly()) {
+        disable();
+        return false;
+    }
+    KxFormattingTp::taskpaneUpdate(environment, object ? object : &background);
+    if (m_reset)
+        m_reset->setEnabled(page_background::canFollow());
+    return true;
+}
+
+FormatTypes KxVynTpFormatting::_gatherFormatTypes()
+{
+    zbase::tv_stdptr<IKShapeRange> shapes;
+    if (!objPara() || FAILED(objPara()->QueryInterface(iidOf<IKShapeRange>(), shapes.putVoid())))
+        return FormatBackground;
+    return KxFormattingTp::_gatherFormatTypes();
+}
+
+void KxVynTpFormatting::buildPages()
+{
+    const std::vector<FormatPropertyType> shape { FormatPropertyFillLine, FormatPropertyEffects, FormatPropertySize,
+        FormatPropertyPicture };
+    const std::vector<FormatPropertyType> text { FormatPropertyFillLine, FormatPropertyEffects, FormatPropertyTextBox };
+    const std::pair<FormatOptionType, std::vector<FormatPropertyType>> pages[] = {
+        { FormatOptionShape, shape },
+        { FormatOptionChart, shape },
+        { FormatOptionText, text },
+        { FormatOptionChartText, text },
+        { FormatOptionBackground, { FormatPropertyBackground } },
+    };
+    for (const auto &[type, properties] : pages) {
+        KxFormatOption *page = _getOption(type);
+        for (const FormatPropertyType property : properties)
+            page->addProperty(page->getProperty(property));
+        _addOption(page);
+    }
+    buildBackgroundButtons();
+    setActiveOption(0);
+}
+
+void KxVynTpFormatting::buildBackgroundButtons()
+{
+    auto *all = new KContentPushButton(tr("Apply to All"), this);
+    m_reset = new KContentPushButton(tr("Reset Background"), this);
+    connect(all, &QPushButton::clicked, this, &KxVynTpFormatting::onBtnApplyAllClicked);
+    connect(m_reset, &QPushButton::clicked, this, &KxVynTpFormatting::onBtnResetBackground);
+    buttonRow()->setSpacing(qRound(KQIVStyle::dpiScaled(8)));
+    buttonRow()->setContentsMargins(0, 0, 0, qRound(KQIVStyle::dpiScaled(12)));
+    buttonRow()->addWidget(all);
+    buttonRow()->addWidget(m_reset);
+    buttonRow()->addStretch();
+}
+
+bool KxVynTpFormatting::_updateUi()
+{
+    if (options().isEmpty())
+        buildPages();
+    _setButtonsVisible(formatTypes() == FormatTypes(FormatBackground));
+    return KxFormattingTp::_updateUi();
+}
+
+KxFormatOption *KxVynTpFormatting::_createOption(FormatOptionType type)
+{
+    return new KxVynFormatOption(this, type);
+}
+
+HRESULT KxVynTpFormatting::QueryContent(const GUID &id, FormatPropertyType type, KxFormatGroupContent **out)
+{
+    if (id == FormatContent::Fill)
+        *out = new KxVynFormatGroupContent_Fill(this);
+    else if (id == FormatContent::Position)
+        *out = new KxVynFormatGroupContent_Position(this);
+    else
+        return KxFormattingTp::QueryContent(id, type, out);
+    return S_OK;
+}
+
+HRESULT KxVynTpFormatting::QueryImplement(const GUID &id, FormatPropertyType type, IFormatting_Base **out)
+{
+    if (id != FormatContent::Fill || type != FormatPropertyBackground)
+        return KxFormattingTp::QueryImplement(id, type, out);
+    *out = zbase::KComObject<KxVynFormatting_Background_Imp>::create();
+    return S_OK;
+}
+
+void KxVynTpFormatting::onBtnApplyAllClicked()
+{
+    changeInStep(KxApplication::coreApplication(), tr("Background"), page_background::applyToAll);
+}
+
+void KxVynTpFormatting::onBtnResetBackground()
+{
+    changeInStep(KxApplication::coreApplication(), tr("Background"), page_background::follow);
+}

@@ -1,0 +1,35 @@
+#pragma once
+#include "core/app/taskpane/format_pane.h"
+
+class QPushButton;
+
+class KxVynFormatCommand : public KxTpFormatCommand {
+    Q_OBJECT
+public:
+    using KxTpFormatCommand::KxTpFormatCommand;
+    void update() override;
+    QWidget *createExtendedWidget(QWidget *parent) override;
+};
+
+/// The pane that formats what is selected, and the slide's background when nothing is.
+class KxVynTpFormatting : public KxFormattingTp {
+    Q_OBJECT
+public:
+    KxVynTpFormatting(KxTpFormatCommand *command, QWidget *parent);
+
+    bool taskpaneUpdate(IUnknown *environment, IUnknown *object) override;
+    FormatTypes _gatherFormatTypes() override;
+    bool _updateUi() override;
+    KxFormatOption *_createOption(FormatOptionType type) override;
+    HRESULT QueryContent(const GUID &id, FormatPropertyType type, KxFormatGroupContent **out) override;
+    HRESULT QueryImplement(const GUID &id, FormatPropertyType type, IFormatting_Base **out) override;
+
+public Q_SLOTS:
+    void onBtnApplyAllClicked();
+    void onBtnResetBackground();
+
+private:
+    void buildPages();
+    void buildBackgroundButtons();
+    QPushButton *m_reset = nullptr;
+};
