@@ -1,5 +1,6 @@
 #include "modules/vynapi/script_engine.h"
 
+#include "core/base/core_object.h"
 #include "modules/vynapi/api_dispatch.h"
 #include "modules/vynapi/api_table.h"
 
@@ -38,8 +39,8 @@ static const char s_prelude[] = R"JS((function (host, application, constants, sc
             const number = this.number;
             if (name === Symbol.iterator)
                 return function* () {
-                    for (let i = 1; i <= host.get(number, "Count"); ++i)
-                        yield toScript(host.call(number, "Item", [i]));
+                    for (let i = 0, item; (item = host.item(number, i)) !== null; ++i)
+                        yield toScript(item);
                 };
             if (name === Symbol.toPrimitive || name === "toString")
                 return () => host.describe(number);
@@ -155,6 +156,17 @@ QJSValue ScriptEngine::call(int object, const QString &name, const QJSValue &giv
     for (const KVariant &out : outcome.outs)
         list.setProperty(n++, toScript(out));
     return list;
+}
+
+QJSValue ScriptEngine::item(int object, int index)
+{
+    const auto core = zbase::queryInterface<IKCoreObject>(m_objects[size_t(object)].get());
+    auto *collection = dynamic_cast<IKCoreObjects *>(core.get());
+    if (!collection) {
+        m_engine.throwError(describe(object) + QStringLiteral(" is no collection"));
+        return QJSValue();
+    }
+    return toScript(KVariant(static_cast<IUnknown *>(collection->GetItem(uint32_t(index)))));
 }
 
 QString ScriptEngine::describe(int object)

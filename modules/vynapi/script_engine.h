@@ -30,6 +30,8 @@ public:
     Q_INVOKABLE QJSValue get(int object, const QString &name);
     Q_INVOKABLE void put(int object, const QString &name, const QJSValue &value);
     Q_INVOKABLE QJSValue call(int object, const QString &name, const QJSValue &arguments);
+    /// From 0; null behind the last.
+    Q_INVOKABLE QJSValue item(int object, int index);
     Q_INVOKABLE QString describe(int object);
     Q_INVOKABLE void print(const QString &text);
 

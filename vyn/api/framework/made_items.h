@@ -14,7 +14,7 @@ public:
     IKCoreObject *GetItem(uint32_t index) override
     {
         m_last.reset();
-        return SUCCEEDED(makeItem(int(index), m_last.put())) ? m_last.get() : nullptr;
+        return index < GetCount() && SUCCEEDED(makeItem(int(index), m_last.put())) ? m_last.get() : nullptr;
     }
 
 protected:

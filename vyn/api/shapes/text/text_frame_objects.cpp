@@ -208,6 +208,9 @@ template <class Object, class Create>
 static HRESULT textRangeOf(IKCoreObject *parent, const TextFrames &frames, Create &&create, Object **result)
 {
     return madeByText(frames, result, [&](TextFrameApiFactory *factory, IKCoreObject **out) {
+        // Empty shapes get their text now, so that something can be written into it.
+        for (AbstractTextFrame *frame : frames.frames())
+            frame->ensureTextStream();
         const auto texts = frames.texts();
         std::vector<IKTextRange *> ranges;
         for (const auto &text : texts)
