@@ -55,7 +55,8 @@ bool PlaceholderVisual::visibleSelf() const
 {
     // Those of masters only serve as patterns for the slide that is painted.
     const auto *context = dynamic_cast<const SlideContext *>(getContext());
-    if (context && context->getSlide() != shape()->getSlideBase())
+    VynIndividualShape *own = shape();
+    if (!own || (context && context->getSlide() != own->getSlideBase()))
         return false;
     return (hasText() || !showsFinishedSlides(getContext()->getLayoutType())) && VynTextFrameVisual::visibleSelf();
 }

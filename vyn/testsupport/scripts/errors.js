@@ -1,0 +1,22 @@
+// What goes wrong can be caught, says what it was, and harms nothing. Argument: a folder to write to.
+function mustFail(action, part) {
+    let message = "nothing";
+    try {
+        action();
+    } catch (error) {
+        message = error.message;
+    }
+    if (!message.includes(part))
+        throw new Error("expected “" + part + "”, got “" + message + "”");
+}
+
+const deck = Application.Presentations.Add(), slide = deck.Slides.Add(1, vyLayoutTitle), title = slide.Shapes(1);
+mustFail(() => Application.Presentations.Open(arguments[0] + "/missing.pptx"), "Presentations.Open");
+mustFail(() => deck.SaveAs("/nowhere/deck.pptx"), "Presentation.SaveAs");
+mustFail(() => deck.Slides(5), "no such item");
+mustFail(() => title.Wings, "no member");
+slide.Delete();
+mustFail(() => slide.Name, "Slide.Name");
+mustFail(() => title.Left, "Shape.Left");
+deck.Slides.Add(1, vyLayoutTitle).Shapes(1).TextFrame.TextRange.Text = "still fine";
+print("errors are caught");
