@@ -5,10 +5,21 @@
 
 #include <QFileDialog>
 #include <QRegularExpression>
+#include <QSortFilterProxyModel>
 
 namespace {
 
 constexpr int SeveralFiles = 0x200;
+
+/// Leaves out the files that tell who has a document open: they stand beside it and look like one.
+class DocumentsOnly : public QSortFilterProxyModel {
+public:
+    using QSortFilterProxyModel::QSortFilterProxyModel;
+    bool filterAcceptsRow(int row, const QModelIndex &parent) const override
+    {
+        return !sourceModel()->index(row, 0, parent).data().toString().startsWith(QLatin1String("~$"));
+    }
+};
 
 QString value(IROStringsMap *parameters, const char16_t *name)
 {
@@ -75,6 +86,7 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
                                                                                  : QFileDialog::ExistingFile);
     dialog.setOption(QFileDialog::ShowDirsOnly, folder);
     dialog.setOption(QFileDialog::DontUseNativeDialog, isUnattended());
+    dialog.setProxyModel(new DocumentsOnly(&dialog));
     if (!folder && !filters.isEmpty()) {
         dialog.setNameFilters(filters);
         dialog.selectNameFilter(filters.value(filterIndex - 1));

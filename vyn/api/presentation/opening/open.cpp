@@ -18,6 +18,7 @@
 #include "vyn/model/document/object_creator.h"
 #include "vyn/model/document/presentation.h"
 
+#include <QCoreApplication>
 #include <QFileInfo>
 
 using zbase::adoptPtr;
@@ -117,6 +118,12 @@ HRESULT KVPresentation::checkFile(VynOpenArgs &args)
             application->showMessage(filled(Missing, { path }), BoxWarning);
         KxLogger::writeOperation(this, QStringLiteral("openfile_FAIL(file not exist)"), true);
         return STG_E_FILENOTFOUND;
+    }
+    if (QFileInfo(path).isDir()) {
+        const QString text = QCoreApplication::translate("vyn_vyncore", "“%1” is a folder. Choose a presentation in it.");
+        if (!args.quiet)
+            application->showMessage(text.arg(QFileInfo(path).fileName()), BoxWarning);
+        return E_INVALIDARG;
     }
     if (!args.untitled && !args.readOnly) {
         if (_XIsReadOnly(wstr(path))) {
