@@ -4,6 +4,9 @@
 class KVApplication;
 class KVPresentation;
 
+/// Dialogs of IKShellService about a KVPresentation.
+enum DocumentDialog : int { PropertiesDialog = 0x5011, PasswordsDialog = 0x507C };
+
 /// Saves for the user, who is asked for a name when the document has none yet, or may not be written where it is.
 /// S_FALSE when he changed his mind.
 HRESULT saveByUser(KVPresentation *presentation);

@@ -2,7 +2,9 @@
 
 #include "core/app/application/application.h"
 #include "core/app/window/main_window.h"
+#include "core/app/dialog/shell_dialog.h"
 #include "core/base/parameters.h"
+#include "core/layer/shell_service.h"
 #include "vyn/api/application/application.h"
 #include "vyn/api/application/collections/recent_files.h"
 #include "vyn/api/presentation/file_dialogs.h"
@@ -28,6 +30,8 @@ enum Id : ULONG {
     SaveFile = 42003,
     SaveAllFiles = 42004,
     SaveAs = 42005,
+    Properties = 42009,
+    Encrypt = 42010,
     RecentFileList = 42011,
     Print = 42007,
     Exit = 42012,
@@ -140,6 +144,30 @@ class KCommand_CloseFile final : public DocumentCommand {
     HRESULT run(KVPresentation *presentation) override { return presentation->Close(VARIANT_TRUE); }
 };
 
+/// Opens a dialog about the active document.
+class DialogCommand final : public DocumentCommand {
+public:
+    explicit DialogCommand(DocumentDialog id)
+        : m_id(id)
+    {
+    }
+
+private:
+    HRESULT run(KVPresentation *presentation) override
+    {
+        zbase::tv_stdptr<IShellDialog> dialog;
+        const auto shell = program()->shellService();
+        if (!shell)
+            return E_FAIL;
+        IUnknown *object = static_cast<IKPresentationInfo *>(presentation);
+        const HRESULT hr = shell->NewDialog(m_id, object, nullptr, nullptr, nullptr, dialog.put());
+        if (SUCCEEDED(hr))
+            dialog->ShowModal();
+        return hr;
+    }
+    const DocumentDialog m_id;
+};
+
 class KCommand_NewWindow final : public DocumentCommand {
     HRESULT run(KVPresentation *presentation) override { return presentation->NewWindow(nullptr); }
 };
@@ -213,6 +241,7 @@ CommandRows fileCommands()
     static KCommand_PrintToPDF pdf;
     static KCommand_Print print;
     static KCommand_CloseFile closeFile;
+    static DialogCommand properties(PropertiesDialog), encrypt(PasswordsDialog);
     static KCommand_NewWindow newWindow;
     static KCommand_CloseWindow closeWindow;
     static KCommand_RecentFiles recent;
@@ -232,6 +261,8 @@ CommandRows fileCommands()
         { Main, SaveAs, { StateEnabled }, &saveAs },
         { Main, PrintToPDF, { StateVisible, StateEnabled }, &pdf },
         { Main, Print, { StateEnabled }, &print },
+        { Main, Properties, { StateEnabled }, &properties },
+        { Main, Encrypt, { StateEnabled }, &encrypt },
         { Main, RecentFileList, { StateEnabled, StateIndex, StateList }, &recent },
         { Main, Exit, { StateEnabled }, &exit },
         { CommandRow::Document, NewWindow, { StateEnabled }, &newWindow },
