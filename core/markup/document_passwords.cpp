@@ -47,4 +47,7 @@ private:
 
 }
 
-IKDocumentPasswords *createDocumentPasswords() { return new DocumentPasswords; }
+IKDocumentPasswords *createDocumentPasswords()
+{
+    return new DocumentPasswords;
+}

@@ -173,6 +173,7 @@ struct Package::Data {
     std::map<QString, Relationships> relationships;
     QHash<QString, std::weak_ptr<const zbase::ByteSource>> sources;
     std::atomic<int64_t> budget { MarkupBudget };
+    bool isInMemory = false;
 
     const ZipEntry *find(const QString &part) const { return parts.value(part.toLower()); }
     QByteArray read(const QString &part);
@@ -201,6 +202,42 @@ public:
     const std::shared_ptr<const ZipArchive> archive;
     const ZipEntry &entry; // lives in the archive
 };
+
+}
+
+namespace {
+
+/// Large parts that somebody holds. What was copied or duplicated inside the program finds its original here, and no
+/// second copy of a video stays in memory or goes to the file.
+class KnownParts {
+public:
+    zbase::ByteSourcePtr add(const std::shared_ptr<const PartSource> &part, bool mayReplace)
+    {
+        constexpr int64_t Large = 16 << 10;
+        if (part->size() < Large || isMarkup(part->entry.name))
+            return part;
+        const std::lock_guard<std::mutex> guard(m_lock);
+        std::vector<std::weak_ptr<const PartSource>> &alike = m_parts[{ part->checksum(), part->size() }];
+        alike.erase(std::remove_if(alike.begin(), alike.end(), [](const auto &old) { return old.expired(); }), alike.end());
+        for (const auto &old : alike) {
+            const auto known = mayReplace ? old.lock() : nullptr;
+            if (known && known->read() == part->read())
+                return known;
+        }
+        alike.push_back(part);
+        return part;
+    }
+
+private:
+    std::mutex m_lock;
+    std::map<std::pair<uint32_t, int64_t>, std::vector<std::weak_ptr<const PartSource>>> m_parts;
+};
+
+KnownParts &knownParts()
+{
+    static KnownParts parts;
+    return parts;
+}
 
 }
 
@@ -302,7 +339,10 @@ std::unique_ptr<Package> Package::fromBytes(const QByteArray &bytes, PackageFaul
 {
     PackageFault ignored, &why = fault ? *fault : ignored;
     why = PackageFault::None;
-    return fromAccess(RandomAccess::memory(bytes), why);
+    auto package = fromAccess(RandomAccess::memory(bytes), why);
+    if (package)
+        package->m_data->isInMemory = true;
+    return package;
 }
 
 QStringList Package::partNames() const
@@ -350,8 +390,10 @@ zbase::ByteSourcePtr Package::source(const QString &part) const
     const std::lock_guard<std::mutex> guard(m_data->lock);
     std::weak_ptr<const zbase::ByteSource> &known = m_data->sources[entry->name];
     zbase::ByteSourcePtr source = known.lock();
-    if (!source)
-        known = source = std::make_shared<PartSource>(m_data->archive, *entry);
+    if (!source) {
+        source = knownParts().add(std::make_shared<PartSource>(m_data->archive, *entry), m_data->isInMemory);
+        known = source;
+    }
     return source;
 }
 

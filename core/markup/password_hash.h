@@ -40,13 +40,15 @@ public:
     }
     /// The round's number goes before the hash in keys, behind it in verifiers.
     enum Order { NumberFirst, NumberLast };
-    QByteArray ofPassword(const QString &password, const QByteArray &salt, int64_t spins, Order order = NumberFirst) const
+    QByteArray ofPassword(
+        const QString &password, const QByteArray &salt, int64_t spins, Order order = NumberFirst) const
     {
         QByteArray text(password.size() * 2, Qt::Uninitialized);
         qToLittleEndian<uint16_t>(password.utf16(), password.size(), text.data());
         QByteArray hash = (*this)(salt, text);
         for (int64_t i = 0; i < spins; ++i)
-            hash = order == NumberFirst ? (*this)(littleEndian(uint32_t(i)), hash) : (*this)(hash, littleEndian(uint32_t(i)));
+            hash = order == NumberFirst ? (*this)(littleEndian(uint32_t(i)), hash)
+                                        : (*this)(hash, littleEndian(uint32_t(i)));
         return hash;
     }
 

@@ -320,15 +320,20 @@ void DeckReader::readSlide(const QString &part, unsigned id)
     readComments(related(part, "comments"), slide.get());
 }
 
+static void clearShapes(ISlideBase *page)
+{
+    VynShapeTree *tree = page->getShapeTree();
+    while (tree && tree->childCount())
+        tree->removeChild(tree->childAt(tree->childCount() - 1));
+}
+
 void DeckReader::readNotes(const QString &part, ISlide *slide)
 {
     INotesPage *notes = slide->getNotesPage();
     if (part.isEmpty() || !notes)
         return;
     // The page may have been made with placeholders, which the file brings itself.
-    VynShapeTree *tree = notes->getShapeTree();
-    while (tree && tree->childCount())
-        tree->removeChild(tree->childAt(tree->childCount() - 1));
+    clearShapes(notes);
     readPage(markupOf(part), part, notes);
     setOrigin(notes, part, 0);
 }
@@ -491,6 +496,85 @@ void DeckReader::readHeaderFooter(dml::ReadContext &c, ISlideBase *page)
     record->SetHeaderFlag(c.xml.boolean("hdr"_x, true));
     record->SetFooterFlag(c.xml.boolean("ftr"_x, true));
     record->SetDateFlag(c.xml.boolean("dt"_x, true));
+}
+
+// --- Into documents that people work on
+
+DeckReader::Contents DeckReader::contents() const
+{
+    Contents found;
+    xml::Reader reader(markupOf(m_main));
+    if (!reader.readRoot())
+        return found;
+    for (xml::Children child(reader); child.next();) {
+        switch (reader.name()) {
+        case "sldMasterIdLst"_x:
+            eachPart(reader, m_main, [&](const QString &part, unsigned) { found.designs.push_back({ part, {} }); });
+            break;
+        case "sldIdLst"_x:
+            eachPart(reader, m_main, [&](const QString &part, unsigned) { found.slides.append(part); });
+            break;
+        case "sldSz"_x: found.slideSize = QSize(int(reader.integer("cx"_x)), int(reader.integer("cy"_x))); break;
+        }
+    }
+    for (Design &design : found.designs) {
+        xml::Reader master(markupOf(design.part));
+        if (!master.readRoot())
+            continue;
+        for (xml::Children child(master); child.next();) {
+            if (master.name() == "sldLayoutIdLst"_x)
+                eachPart(master, design.part, [&](const QString &part, unsigned) { design.layouts.append(part); });
+        }
+    }
+    return found;
+}
+
+void DeckReader::setSlidePlace(const QString &part, ISlide *slide)
+{
+    int id = 0, index = 0;
+    slide->getSlideId(&id);
+    m_presentation->slides()->indexOf(slide, &index);
+    m_numbers.setPlace(part, id & int(SlideNumberMask), index + 1);
+}
+
+HRESULT DeckReader::readSlideInto(const QString &part, ISlide *slide)
+{
+    adoptAuthors();
+    clearShapes(slide);
+    const HRESULT result = readPage(markupOf(part), part, slide);
+    readNotes(related(part, "notesSlide"), slide);
+    readComments(related(part, "comments"), slide);
+    return result;
+}
+
+HRESULT DeckReader::readMasterWithTheme(const QString &part, int index, IMaster **out)
+{
+    const HRESULT result = readMaster(markupOf(part), part, index, out);
+    if (SUCCEEDED(result))
+        readTheme(markupOf(related(part, "theme")), related(part, "theme"), *out);
+    return result;
+}
+
+HRESULT DeckReader::readLayoutOf(const QString &part, IMaster *master, int index, ISlideLayout **out)
+{
+    return readLayout(markupOf(part), part, master, index, out);
+}
+
+HRESULT DeckReader::readShapesOnto(const QString &part, VynShapeTree *tree)
+{
+    xml::Reader reader(markupOf(part));
+    if (!reader.readRoot())
+        return E_FAIL;
+    dml::ReadContext c = context(reader, part);
+    for (xml::Children child(reader); child.next();) {
+        if (reader.name() != "cSld"_x)
+            continue;
+        for (xml::Children data(reader); data.next();) {
+            if (reader.name() == "spTree"_x)
+                dml::readShapes(c, tree);
+        }
+    }
+    return reader.failed() ? E_FAIL : S_OK;
 }
 
 }

@@ -1,12 +1,15 @@
 #pragma once
 #include "modules/pptxrw/read_host.h"
 
+class VynShapeTree;
 struct IMaster;
 struct IMasterBase;
 struct ISlide;
 struct ISlideBase;
 struct ISlideLayout;
 struct ISlideShowSettings;
+
+#include <QSize>
 
 namespace pptxrw {
 
@@ -28,6 +31,28 @@ public:
     HRESULT readTheme(const QByteArray &markup, const QString &part, IMasterBase *master);
     /// Into a page that exists: slide, notes page, notes master, handout master.
     HRESULT readPage(const QByteArray &markup, const QString &part, ISlideBase *page);
+
+    // For documents that people work on: what is read is part of the step that is open.
+    struct Design {
+        QString part;
+        QStringList layouts;
+    };
+    struct Contents {
+        std::vector<Design> designs;
+        QStringList slides;
+        QSize slideSize; ///< EMU
+    };
+    /// The parts that the package holds.
+    Contents contents() const;
+    /// Links among the slides that are read lead to this one.
+    void setSlidePlace(const QString &part, ISlide *slide);
+    /// The whole slide with its notes and comments, in place of what is on it.
+    HRESULT readSlideInto(const QString &part, ISlide *slide);
+    /// A master with its theme, but without layouts.
+    HRESULT readMasterWithTheme(const QString &part, int index, IMaster **out);
+    HRESULT readLayoutOf(const QString &part, IMaster *master, int index, ISlideLayout **out);
+    /// The shapes of a page, on top of those that are there.
+    HRESULT readShapesOnto(const QString &part, VynShapeTree *tree);
 
     /// Sentences for a person.
     const QStringList &damage() const { return m_damage; }
@@ -64,17 +89,20 @@ private:
     void readPresentationProperties(const QString &part);
     void readShowSettings(dml::ReadContext &c);
     void readAuthors(const QString &part);
+    /// Authors of comments that come into a document with authors of its own.
+    void adoptAuthors();
     void readComments(const QString &part, ISlide *slide);
 
     KPresentation *m_presentation;
     const std::shared_ptr<const opc::Package> m_package;
     const QString m_main; ///< the part that lists the slides
-    const SlideNumbers m_numbers;
+    SlideNumbers m_numbers;
     ReadHost m_host;
     zbase::tv_stdptr<IKDrawingDataMgr> m_pictures;
     zbase::tv_stdptr<IKFontTable> m_fonts;
     dml::ReadCache m_cache;
     QHash<QString, ISlideLayout *> m_layouts; ///< by part; the document holds them
+    QHash<int, int> m_authors; ///< ids that comments' authors have here, where they differ
     QStringList m_damage;
 };
 

@@ -162,6 +162,18 @@ void DeckReader::readAuthors(const QString &part)
     }
 }
 
+void DeckReader::adoptAuthors()
+{
+    xml::Reader reader(markupOf(related(m_main, "commentAuthors")));
+    tv_stdptr<ICommentAuthors> authors;
+    if (!m_authors.isEmpty() || !reader.readRoot() || FAILED(m_presentation->getCommentAuthors(authors.put())))
+        return;
+    for (xml::Children child(reader); child.next();) {
+        m_authors.insert(int(reader.integer("id"_x)),
+            authors->FindOrAdd(wstr(reader.string("name"_x)), wstr(reader.string("initials"_x))));
+    }
+}
+
 void DeckReader::readComments(const QString &part, ISlide *slide)
 {
     constexpr double TwipsPerUnit = 2.5; // places count in 1/576 inch
@@ -174,7 +186,8 @@ void DeckReader::readComments(const QString &part, ISlide *slide)
         tv_stdptr<IComment> comment;
         if (reader.name() != "cm"_x || FAILED(comments->Add(comment.put())))
             continue;
-        comment->SetAuthorId(int(reader.integer("authorId"_x)));
+        const int author = int(reader.integer("authorId"_x));
+        comment->SetAuthorId(m_authors.value(author, author));
         comment->SetIndex(int(reader.integer("idx"_x)));
         const QDateTime date = QDateTime::fromString(reader.string("dt"_x), Qt::ISODateWithMs);
         if (date.isValid()) {

@@ -3,8 +3,8 @@
 #include "core/base/strings.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/theme.h"
+#include "core/layer/format_guard.h"
 #include "core/markup/document_passwords.h"
-#include "core/text/font_table.h"
 #include "core/text/text_styles.h"
 #include "modules/pptxrw/kept.h"
 #include "modules/pptxrw/page_writer.h"
@@ -50,6 +50,8 @@ constexpr Format kFormats[] = {
     { 0xFFF00005, "application/vnd.openxmlformats-officedocument.presentationml.slideshow.main+xml", false },
     { 0xFFF00006, "application/vnd.ms-powerpoint.slideshow.macroEnabled.main+xml", true },
 };
+
+constexpr char kShapesPart[] = "ppt/slides/slide1.xml";
 
 /// Masters and layouts count together, slides by themselves.
 constexpr uint32_t kFirstMasterId = 0x80000000, kFirstSlideId = 256;
@@ -99,42 +101,63 @@ HRESULT DeckWriter::writeDocument(uint32_t format)
     return m_package.finish() ? S_OK : STG_E_WRITEFAULT;
 }
 
+/// A master comes with the layouts that are named, a layout with its master.
+void DeckWriter::addDesignOf(ISlideBase *page)
+{
+    const bool isLayout = page->getCategory() == CategoryLayout;
+    auto *master = dynamic_cast<IMaster *>(isLayout ? page->getFollowedSlide() : page);
+    if (!master)
+        return;
+    auto design = std::find_if(m_designs.begin(), m_designs.end(), [=](const Design &d) { return d.master == master; });
+    if (design == m_designs.end())
+        design = m_designs.insert(m_designs.end(), { master, {} });
+    auto *layout = isLayout ? static_cast<ISlideLayout *>(page) : nullptr;
+    if (layout && std::find(design->layouts.begin(), design->layouts.end(), layout) == design->layouts.end())
+        design->layouts.push_back(layout);
+}
+
 HRESULT DeckWriter::writePages(const std::vector<ISlideBase *> &pages)
 {
     m_isWhole = false;
-    const auto designOf = [this](IMaster *master) -> Design & {
-        for (Design &design : m_designs) {
-            if (design.master == master)
-                return design;
-        }
-        m_designs.push_back({ master, {} });
-        return m_designs.back();
-    };
-    const auto add = [&](ISlideLayout *layout) {
-        Design &design = designOf(static_cast<IMaster *>(layout->getFollowedSlide()));
-        if (std::find(design.layouts.begin(), design.layouts.end(), layout) == design.layouts.end())
-            design.layouts.push_back(layout);
-    };
+    m_names.source = m_presentation->identity();
     for (ISlideBase *page : pages) {
-        switch (page->getCategory()) {
-        case CategorySlide: {
+        if (page->getCategory() == CategorySlide) {
             m_slides.push_back(static_cast<ISlide *>(page));
-            ISlideBase *followed = page->getFollowedSlide();
-            if (followed && followed->getCategory() == CategoryLayout)
-                add(static_cast<ISlideLayout *>(followed));
-            break;
+            if (ISlideBase *followed = page->getFollowedSlide())
+                addDesignOf(followed);
+            continue;
         }
-        case CategoryLayout: add(static_cast<ISlideLayout *>(page)); break;
-        case CategoryMaster: {
+        addDesignOf(page);
+        if (page->getCategory() == CategoryMaster) {
             auto *master = static_cast<IMaster *>(page);
-            designOf(master);
             for (int n = 0; n < master->followLayoutCount(); ++n)
-                add(master->followLayout(n));
-        }
+                addDesignOf(master->followLayout(n));
         }
     }
     writePresentation(kFormats[0].type);
     return m_package.finish() ? S_OK : STG_E_WRITEFAULT;
+}
+
+HRESULT DeckWriter::writeShapes(ISlideBase *page, const std::vector<drawing::AbstractShape *> &shapes)
+{
+    m_isWhole = false;
+    m_names.source = m_presentation->identity();
+    m_shapesPage = page;
+    m_shapes = shapes;
+    addDesignOf(page->getCategory() == CategorySlide && page->getFollowedSlide() ? page->getFollowedSlide() : page);
+    writePresentation(kFormats[0].type);
+    return m_package.finish() ? S_OK : STG_E_WRITEFAULT;
+}
+
+void DeckWriter::writeShapesPage()
+{
+    xml::Writer out;
+    const zav::RawParts none;
+    dml::WriteContext c = context(out, QLatin1String(kShapesPart), &none);
+    if (!m_designs.empty() && !m_designs[0].layouts.empty())
+        c.relate("slideLayout", m_names.find(m_designs[0].layouts[0])->part);
+    PageWriter(m_shapesPage).writeShapes(c, m_shapes);
+    finish(c, "presentationml.slide+xml");
 }
 
 /// Every page has its place before the first one is written: links may lead to any of them.
@@ -155,6 +178,7 @@ void DeckWriter::nameParts()
         }
     }
     if (isAnyNotes && !m_presentation->notesMaster()) {
+        const TransactionLockGuard lock(m_presentation, true);
         tv_stdptr<INotesMaster> master; // notes can't be without one
         m_presentation->newDefaultNotesMaster(master.put());
     }
@@ -163,6 +187,8 @@ void DeckWriter::nameParts()
     if (IHandoutMaster *master = m_presentation->handoutMaster(); master && m_isWhole)
         pages.push_back(master);
 
+    if (m_shapesPage)
+        m_package.reserve(QLatin1String(kShapesPart));
     std::vector<PageNames::Page> places(pages.size());
     for (size_t i = 0; i < pages.size(); ++i) { // what came from a file goes first: it may keep its name and number
         const auto &origin = pages[i]->getSlideLayer()->origin();
@@ -234,7 +260,8 @@ void DeckWriter::writePresentation(const char *mainType)
     m_package.reserve(c.part);
     // Old relationships first: they keep their ids, which the markup that was kept knows.
     dml::writeKeptParts(c, "relationships");
-    out.start("p:presentation").attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main")
+    out.start("p:presentation")
+        .attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main")
         .attribute("xmlns:r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships")
         .attribute("xmlns:p", "http://schemas.openxmlformats.org/presentationml/2006/main");
     IPageSetup *setup = m_presentation->pageSetup();
@@ -269,6 +296,11 @@ void DeckWriter::writePresentation(const char *mainType)
     writeList("p:notesMasterIdLst", "p:notesMasterId", notesMasters);
     writeList("p:handoutMasterIdLst", "p:handoutMasterId", handoutMasters);
     writeList("p:sldIdLst", "p:sldId", { m_slides.begin(), m_slides.end() });
+    if (m_shapesPage) {
+        out.start("p:sldIdLst");
+        out.empty("p:sldId").attribute("id", int64_t(kFirstSlideId)).attribute("r:id", c.relate("slide", kShapesPart));
+        out.end();
+    }
     writeSizes(c);
     for (const char *place : { "presentation/smartTags", "presentation/embeddedFontLst" })
         dml::writeKept(c, place);
@@ -294,10 +326,9 @@ void DeckWriter::writePresentation(const char *mainType)
     if (m_isWhole)
         writeModifyPassword(out);
     writeExtensions(c);
-    if (m_isWhole) {
+    if (m_isWhole)
         writePresentationProperties(c);
-        writeAuthors(c);
-    }
+    writeAuthors(c);
     m_package.add(c.part, QLatin1String(mainType), out.finish());
 
     for (const Design &design : m_designs) {
@@ -305,6 +336,8 @@ void DeckWriter::writePresentation(const char *mainType)
         for (ISlideLayout *layout : design.layouts)
             writePage(layout);
     }
+    if (m_shapesPage)
+        writeShapesPage();
     for (ISlide *slide : m_slides) {
         writePage(slide);
         if (m_names.find(slide->getNotesPage()))
@@ -329,15 +362,22 @@ void DeckWriter::writeModifyPassword(xml::Writer &out)
     const QByteArray salt = verifier.salt.toBase64(), hash = verifier.hash.toBase64();
     for (const auto &[number, name] : kHashAlgorithms) {
         if (verifier.algorithm == QLatin1String(name)) {
-            out.empty("p:modifyVerifier").attribute("cryptProviderType", number > 4 ? "rsaAES" : "rsaFull")
-                .attribute("cryptAlgorithmClass", "hash").attribute("cryptAlgorithmType", "typeAny")
-                .attribute("cryptAlgorithmSid", number).attribute("spinCount", verifier.spins)
-                .attribute("saltData", salt).attribute("hashData", hash);
+            out.empty("p:modifyVerifier")
+                .attribute("cryptProviderType", number > 4 ? "rsaAES" : "rsaFull")
+                .attribute("cryptAlgorithmClass", "hash")
+                .attribute("cryptAlgorithmType", "typeAny")
+                .attribute("cryptAlgorithmSid", number)
+                .attribute("spinCount", verifier.spins)
+                .attribute("saltData", salt)
+                .attribute("hashData", hash);
             return;
         }
     }
-    out.empty("p:modifyVerifier").attribute("algorithmName", verifier.algorithm).attribute("hashValue", hash)
-        .attribute("saltValue", salt).attribute("spinValue", verifier.spins);
+    out.empty("p:modifyVerifier")
+        .attribute("algorithmName", verifier.algorithm)
+        .attribute("hashValue", hash)
+        .attribute("saltValue", salt)
+        .attribute("spinValue", verifier.spins);
 }
 
 /// The parts that belong to a page by their kind, in the order of the file. Empty names: there is none.
@@ -353,9 +393,12 @@ std::vector<std::pair<const char *, QString>> DeckWriter::ownParts(ISlideBase *p
         return { { "slideLayout", partOf(page->getFollowedSlide()) }, { "notesSlide", partOf(slide->getNotesPage()) },
             { "comments", writeComments(slide) } };
     }
-    case CategoryLayout: return { { "slideMaster", partOf(page->getFollowedSlide()) } };
-    case CategoryNotesPage: return { { "notesMaster", partOf(m_presentation->notesMaster()) } };
-    default: return { { "theme", writeTheme(static_cast<IMasterBase *>(page)) } };
+    case CategoryLayout:
+        return { { "slideMaster", partOf(page->getFollowedSlide()) } };
+    case CategoryNotesPage:
+        return { { "notesMaster", partOf(m_presentation->notesMaster()) } };
+    default:
+        return { { "theme", writeTheme(static_cast<IMasterBase *>(page)) } };
     }
 }
 
@@ -380,8 +423,8 @@ void DeckWriter::writePage(ISlideBase *page)
         fields->SetSlide(page, 0);
     const PageWriter writer(page);
     xml::Writer override;
-    dml::WriteContext overrideContext
-        = context(override, m_package.freeName(QStringLiteral("ppt/theme/themeOverride%1.xml")), nullptr);
+    dml::WriteContext overrideContext =
+        context(override, m_package.freeName(QStringLiteral("ppt/theme/themeOverride%1.xml")), nullptr);
     if (writer.writeThemeOverride(overrideContext)) {
         c.relate("themeOverride", overrideContext.part);
         finish(overrideContext, "themeOverride+xml");
@@ -391,7 +434,8 @@ void DeckWriter::writePage(ISlideBase *page)
 }
 
 /// The list in the file has the master's layouts, with the numbers that they get now.
-static bool isLayoutListAsRead(const PageOrigin &origin, const std::vector<ISlideLayout *> &layouts, const PageNames &names)
+static bool isLayoutListAsRead(
+    const PageOrigin &origin, const std::vector<ISlideLayout *> &layouts, const PageNames &names)
 {
     xml::Reader reader(origin.package->read(origin.part));
     size_t count = 0;
@@ -401,8 +445,7 @@ static bool isLayoutListAsRead(const PageOrigin &origin, const std::vector<ISlid
         if (reader.name() != "sldLayoutIdLst"_x)
             continue;
         for (xml::Children layout(reader); layout.next(); ++count) {
-            const opc::Relationship *way
-                = origin.package->relationships(origin.part).find(reader.relation("id"_x));
+            const opc::Relationship *way = origin.package->relationships(origin.part).find(reader.relation("id"_x));
             const PageNames::Page *place = way ? names.findOrigin(origin.package.get(), way->target) : nullptr;
             if (count >= layouts.size() || !place || place != names.find(layouts[count])
                 || int64_t(place->id) != reader.integer("id"_x))
@@ -426,8 +469,8 @@ bool DeckWriter::copyPage(ISlideBase *page, const std::vector<std::pair<const ch
     std::vector<const char *> found;
     for (const opc::Relationship &old : origin->package->relationships(origin->part)) {
         opc::Relationship way = old;
-        const auto known = std::find_if(
-            own.begin(), own.end(), [&old](const auto &part) { return isStandard(old, part.first); });
+        const auto known =
+            std::find_if(own.begin(), own.end(), [&old](const auto &part) { return isStandard(old, part.first); });
         if (known != own.end()) {
             found.push_back(known->first);
             way.target = known->second;
@@ -458,7 +501,8 @@ void DeckWriter::writeLayoutList(dml::WriteContext &c, ISlideBase *master)
         c.xml.start("p:sldLayoutIdLst");
         for (ISlideLayout *layout : design.layouts) {
             const PageNames::Page *place = m_names.find(layout);
-            c.xml.empty("p:sldLayoutId").attribute("id", int64_t(place->id))
+            c.xml.empty("p:sldLayoutId")
+                .attribute("id", int64_t(place->id))
                 .attribute("r:id", c.relate("slideLayout", place->part));
         }
         c.xml.end();

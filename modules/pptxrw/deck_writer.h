@@ -1,4 +1,5 @@
 #pragma once
+#include "core/text/font_table.h"
 #include "modules/pptxrw/write_host.h"
 
 class KPresentation;
@@ -18,13 +19,17 @@ class DeckWriter {
 public:
     DeckWriter(KPresentation *presentation, opc::PackageWriter &package);
 
-    /// The whole presentation. `format` is the filter's id: it tells presentations, templates and shows apart, and whether
-    /// macros stay.
+    /// The whole presentation. `format` is the filter's id: it tells presentations, templates and shows apart, and
+    /// whether macros stay.
     HRESULT writeDocument(uint32_t format);
     /// A file of its own out of some pages, with all that they follow.
     HRESULT writePages(const std::vector<ISlideBase *> &pages);
+    /// Shapes of one page, as a slide of its own with the design of that page.
+    HRESULT writeShapes(ISlideBase *page, const std::vector<drawing::AbstractShape *> &shapes);
 
 private:
+    void addDesignOf(ISlideBase *page);
+    void writeShapesPage();
     struct Design {
         IMaster *master;
         std::vector<ISlideLayout *> layouts;
@@ -48,6 +53,7 @@ private:
     void writeSizes(dml::WriteContext &);
     void writeNamedShows(dml::WriteContext &);
     void writeExtensions(dml::WriteContext &);
+    void writeSource(dml::WriteContext &);
     void writePresentationProperties(dml::WriteContext &presentation);
     void writeShowSettings(dml::WriteContext &, ISlideShowSettings *);
     void writeAuthors(dml::WriteContext &presentation);
@@ -58,6 +64,8 @@ private:
     opc::PackageWriter &m_package;
     std::vector<Design> m_designs;
     std::vector<ISlide *> m_slides;
+    ISlideBase *m_shapesPage = nullptr;
+    std::vector<drawing::AbstractShape *> m_shapes;
     bool m_isWhole = true, m_keepsMacros = true;
     PageNames m_names;
     WriteHost m_host;

@@ -4,15 +4,17 @@
 #include "core/base/strings.h"
 #include "core/drawing/color.h"
 #include "core/drawing/data_mgr.h"
-#include "core/text/font_table.h"
 #include "modules/pptxrw/document_parts.h"
 #include "modules/pptxrw/kept.h"
+#include "modules/pptxrw/words.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/comment_authors.h"
 #include "vyn/model/records/comments.h"
 #include "vyn/model/records/sections.h"
 #include "vyn/model/records/slide_show_settings.h"
+#include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layout.h"
 
 #include <QDateTime>
 
@@ -81,17 +83,21 @@ void DeckWriter::writeNamedShows(dml::WriteContext &c)
 void DeckWriter::writeExtensions(dml::WriteContext &c)
 {
     tv_stdptr<ISections> sections;
-    if (!m_isWhole || FAILED(m_presentation->getSections(sections.put())) || !sections || !sections->getCount()) {
+    if (!m_isWhole) {
+        writeSource(c);
+        return;
+    }
+    if (FAILED(m_presentation->getSections(sections.put())) || !sections || !sections->getCount()) {
         pptxrw::writeExtensions(c, "presentation/extLst");
         return;
     }
     c.xml.start("p:extLst");
     c.xml.start("p:ext").attribute("uri", "{521415D9-36F7-43E2-AB2F-B90AF26B5E84}");
-    c.xml.start("p14:sectionLst")
-        .attribute("xmlns:p14", "http://schemas.microsoft.com/office/powerpoint/2010/main");
+    c.xml.start("p14:sectionLst").attribute("xmlns:p14", "http://schemas.microsoft.com/office/powerpoint/2010/main");
     for (int i = 0; i < sections->getCount(); ++i) {
         ISection *section = sections->getSection(i);
-        c.xml.start("p14:section").attribute("name", toQString(section->getName()))
+        c.xml.start("p14:section")
+            .attribute("name", toQString(section->getName()))
             .attribute("id", toQString(section->getIdentifier()));
         c.xml.start("p14:sldIdLst");
         for (int n = 0; n < section->getSlideCount(); ++n) {
@@ -107,12 +113,32 @@ void DeckWriter::writeExtensions(dml::WriteContext &c)
     c.xml.end();
 }
 
+/// Where the pages come from: what goes back there finds its masters and layouts again.
+void DeckWriter::writeSource(dml::WriteContext &c)
+{
+    c.xml.start("p:extLst").start("p:ext").attribute("uri", kSourceExtension);
+    c.xml.start("source").attribute("xmlns", "urn:vyn:source").attribute("presentation", m_names.source);
+    const auto write = [&](ISlideBase *page) {
+        int id = 0;
+        page->getSlideId(&id);
+        c.xml.empty("page").attribute("part", m_names.find(page)->part).attribute("id", id);
+    };
+    for (const Design &design : m_designs) {
+        write(design.master);
+        std::for_each(design.layouts.begin(), design.layouts.end(), write);
+    }
+    c.xml.end();
+    c.xml.end();
+    c.xml.end();
+}
+
 void DeckWriter::writePresentationProperties(dml::WriteContext &presentation)
 {
     const QString part = m_package.freeNameLike(QStringLiteral("ppt/presProps.xml"));
     xml::Writer out;
     dml::WriteContext c = context(out, part, presentation.raw);
-    out.start("p:presentationPr").attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main")
+    out.start("p:presentationPr")
+        .attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main")
         .attribute("xmlns:r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships")
         .attribute("xmlns:p", "http://schemas.openxmlformats.org/presentationml/2006/main");
     for (const char *place : { "presentationPr/htmlPubPr", "presentationPr/webPr", "presentationPr/prnPr" })
@@ -196,8 +222,11 @@ void DeckWriter::writeAuthors(dml::WriteContext &presentation)
         if (FAILED(authors->Item(i, author.put())))
             continue;
         c.raw = &recordOf(author.get())->rawParts();
-        out.start("p:cmAuthor").attribute("id", author->GetId()).attribute("name", toQString(author->GetName()))
-            .attribute("initials", toQString(author->GetInitials())).attribute("lastIdx", author->GetLastIndex())
+        out.start("p:cmAuthor")
+            .attribute("id", author->GetId())
+            .attribute("name", toQString(author->GetName()))
+            .attribute("initials", toQString(author->GetInitials()))
+            .attribute("lastIdx", author->GetLastIndex())
             .attribute("clrIdx", author->GetColorIndex());
         dml::writeKept(c, "cmAuthor");
         out.end();

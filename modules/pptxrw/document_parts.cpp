@@ -73,8 +73,8 @@ QString dateText(const VARIANT &value)
 
 /// The properties that the table lists; others are kept as markup.
 template <size_t N>
-void readTable(const opc::Package &package, const opc::Relationship &way, const Property (&table)[N],
-    const char *place, KPresentation *presentation)
+void readTable(const opc::Package &package, const opc::Relationship &way, const Property (&table)[N], const char *place,
+    KPresentation *presentation)
 {
     xml::Reader reader(package.read(way.target));
     if (!reader.readRoot())
@@ -93,8 +93,7 @@ void readTable(const opc::Package &package, const opc::Relationship &way, const 
     });
 }
 
-template <size_t N>
-void writeTable(xml::Writer &out, const Property (&table)[N], IKDocumentProperties *properties)
+template <size_t N> void writeTable(xml::Writer &out, const Property (&table)[N], IKDocumentProperties *properties)
 {
     for (const Property &property : table) {
         const KVariant value = documentProperty(properties, property.id);
@@ -114,19 +113,24 @@ KVariant customValue(const xml::Reader &type, const QString &text)
     switch (type.name()) {
     case "lpwstr"_x:
     case "lpstr"_x:
-    case "bstr"_x: return KVariant(text);
+    case "bstr"_x:
+        return KVariant(text);
     case "i1"_x:
     case "i2"_x:
     case "i4"_x:
     case "int"_x:
     case "ui1"_x:
-    case "ui2"_x: return KVariant(text.toInt());
+    case "ui2"_x:
+        return KVariant(text.toInt());
     case "r4"_x:
     case "r8"_x:
-    case "decimal"_x: return KVariant(text.toDouble());
-    case "bool"_x: return KVariant(text == QLatin1String("true") || text == QLatin1String("1"));
+    case "decimal"_x:
+        return KVariant(text.toDouble());
+    case "bool"_x:
+        return KVariant(text == QLatin1String("true") || text == QLatin1String("1"));
     case "filetime"_x:
-    case "date"_x: return valueOf(text, Kind::Date);
+    case "date"_x:
+        return valueOf(text, Kind::Date);
     }
     return {};
 }
@@ -161,13 +165,22 @@ void writeCustomValue(xml::Writer &out, const VARIANT &value)
         out.end();
     };
     switch (value.vt) {
-    case VT_BOOL: write("vt:bool", QLatin1String(value.boolVal ? "true" : "false")); break;
+    case VT_BOOL:
+        write("vt:bool", QLatin1String(value.boolVal ? "true" : "false"));
+        break;
     case VT_I2:
-    case VT_I4: write("vt:i4", KVariant(value).toQString()); break;
+    case VT_I4:
+        write("vt:i4", KVariant(value).toQString());
+        break;
     case VT_R4:
-    case VT_R8: write("vt:r8", QString::number(value.vt == VT_R4 ? double(value.fltVal) : value.dblVal, 'g', 17)); break;
-    case VT_DATE: write("vt:filetime", dateText(value)); break;
-    default: write("vt:lpwstr", KVariant(value).toQString());
+    case VT_R8:
+        write("vt:r8", QString::number(value.vt == VT_R4 ? double(value.fltVal) : value.dblVal, 'g', 17));
+        break;
+    case VT_DATE:
+        write("vt:filetime", dateText(value));
+        break;
+    default:
+        write("vt:lpwstr", KVariant(value).toQString());
     }
 }
 
@@ -197,12 +210,16 @@ void writeCustom(dml::WriteContext &c, KPresentation *presentation)
         properties->GetValue(i, &value);
         while (taken.contains(number))
             ++number;
-        out.start("property").attribute("fmtid", kCustomId).attribute("pid", number).attribute("name", name.toQString());
+        out.start("property")
+            .attribute("fmtid", kCustomId)
+            .attribute("pid", number)
+            .attribute("name", name.toQString());
         writeCustomValue(out, value);
         out.end();
     }
     const QString part = c.package->freeNameLike(QStringLiteral("docProps/custom.xml"));
-    c.package->add(part, QStringLiteral("application/vnd.openxmlformats-officedocument.custom-properties+xml"), out.finish());
+    c.package->add(
+        part, QStringLiteral("application/vnd.openxmlformats-officedocument.custom-properties+xml"), out.finish());
     c.relate("custom-properties", part);
 }
 
@@ -257,8 +274,8 @@ void writePreview(dml::WriteContext &c, KPresentation *presentation)
     if (bytes.isEmpty())
         return;
     const bool isPng = bytes.startsWith("\x89PNG");
-    const QString part
-        = c.package->freeNameLike(QLatin1String(isPng ? "docProps/thumbnail.png" : "docProps/thumbnail.jpeg"));
+    const QString part =
+        c.package->freeNameLike(QLatin1String(isPng ? "docProps/thumbnail.png" : "docProps/thumbnail.jpeg"));
     c.package->add(part, QLatin1String(isPng ? "image/png" : "image/jpeg"), bytes);
     c.relationships.append({ c.relationships.freeId(), QLatin1String(kPackageTypes) + "thumbnail", part, false });
 }
@@ -286,8 +303,7 @@ void readDocumentProperties(const opc::Package &package, KPresentation *presenta
             dml::keepRelationship(package, {}, way.id, QStringLiteral("preview"), raw);
     }
     presentation->getRecord()->setRawParts(raw);
-    presentation->documentProperties(BuiltinProperties)
-        ->SetSavesPreview(lastOf(package, "thumbnail") != nullptr);
+    presentation->documentProperties(BuiltinProperties)->SetSavesPreview(lastOf(package, "thumbnail") != nullptr);
     if (const opc::Relationship *way = lastOf(package, "core-properties"))
         readTable(package, *way, kCore, "core", presentation);
     if (const opc::Relationship *way = lastOf(package, "extended-properties"))
@@ -306,12 +322,14 @@ void writeDocumentProperties(dml::WriteContext &c, KPresentation *presentation)
     coreContext.raw = c.raw;
     core.start("cp:coreProperties")
         .attribute("xmlns:cp", "http://schemas.openxmlformats.org/package/2006/metadata/core-properties")
-        .attribute("xmlns:dc", "http://purl.org/dc/elements/1.1/").attribute("xmlns:dcterms", "http://purl.org/dc/terms/")
+        .attribute("xmlns:dc", "http://purl.org/dc/elements/1.1/")
+        .attribute("xmlns:dcterms", "http://purl.org/dc/terms/")
         .attribute("xmlns:xsi", "http://www.w3.org/2001/XMLSchema-instance");
     writeTable(core, kCore, properties);
     dml::writeKept(coreContext, "core");
     const QString corePart = c.package->freeNameLike(QStringLiteral("docProps/core.xml"));
-    c.package->add(corePart, QStringLiteral("application/vnd.openxmlformats-package.core-properties+xml"), core.finish());
+    c.package->add(
+        corePart, QStringLiteral("application/vnd.openxmlformats-package.core-properties+xml"), core.finish());
     c.relationships.append(
         { c.relationships.freeId(), QLatin1String(kPackageTypes) + "core-properties", corePart, false });
 
@@ -330,8 +348,8 @@ void writeDocumentProperties(dml::WriteContext &c, KPresentation *presentation)
     writeTitles(extended, presentation);
     dml::writeKept(extendedContext, "extended");
     const QString extendedPart = c.package->freeNameLike(QStringLiteral("docProps/app.xml"));
-    c.package->add(extendedPart, QStringLiteral("application/vnd.openxmlformats-officedocument.extended-properties+xml"),
-        extended.finish());
+    c.package->add(extendedPart,
+        QStringLiteral("application/vnd.openxmlformats-officedocument.extended-properties+xml"), extended.finish());
     c.relate("extended-properties", extendedPart);
     writeCustom(c, presentation);
 }

@@ -6,8 +6,8 @@ class KPresentation;
 
 namespace pptxrw {
 
-/// The relationships of the package that are read here and written anew. Of several alike the last counts: that is the one
-/// we wrote.
+/// The relationships of the package that are read here and written anew. Of several alike the last counts: that is the
+/// one we wrote.
 bool isDocumentProperties(const opc::Package &, const opc::Relationship &);
 void readDocumentProperties(const opc::Package &, KPresentation *);
 /// `package` is the context of the package itself, whose relationships lead to them.

@@ -7,7 +7,6 @@
 #include "core/markup/package_encryption.h"
 #include "core/paint/variant_image.h"
 #include "core/runtime/log.h"
-#include "core/text/font_table.h"
 #include "modules/pptxrw/deck_reader.h"
 #include "modules/pptxrw/deck_writer.h"
 #include "modules/pptxrw/save_medium.h"

@@ -13,7 +13,10 @@ namespace {
 constexpr const char *kPresentationSpace = "http://schemas.openxmlformats.org/presentationml/2006/main";
 constexpr const char *kTagsType = "application/vnd.openxmlformats-officedocument.presentationml.tags+xml";
 
-QString attributesOf(const char *element) { return QLatin1String("attributes/") + QLatin1String(element); }
+QString attributesOf(const char *element)
+{
+    return QLatin1String("attributes/") + QLatin1String(element);
+}
 
 }
 
@@ -36,8 +39,8 @@ void writeAttributes(dml::WriteContext &c, const char *element, std::initializer
 {
     const QString owner = attributesOf(element);
     for (const zav::RawParts::Part &part : c.raw->parts()) {
-        const bool isLeftOut = std::any_of(except.begin(), except.end(),
-            [&part](const char *name) { return part.name == QLatin1String(name); });
+        const bool isLeftOut = std::any_of(
+            except.begin(), except.end(), [&part](const char *name) { return part.name == QLatin1String(name); });
         if (part.owner == owner && !isLeftOut)
             c.xml.attribute(part.name.toLatin1().constData(), QString::fromUtf8(part.bytes->read()));
     }
@@ -128,7 +131,8 @@ void keepOtherParts(dml::ReadContext &c, const char *const *known, size_t count)
 
 bool isStandard(const opc::Relationship &way, const char *type)
 {
-    return opc::Relationships::isType(way, type) && !way.type.startsWith(QLatin1String("http://schemas.microsoft.com/"));
+    return opc::Relationships::isType(way, type)
+        && !way.type.startsWith(QLatin1String("http://schemas.microsoft.com/"));
 }
 
 }

@@ -12,8 +12,7 @@ namespace pptxrw {
 zav::KDTDAtom *recordOf(IUnknown *object);
 
 /// The record gets what was kept while `read` ran.
-template <class Read>
-void withRawParts(dml::ReadContext &c, zav::KDTDAtom *record, Read read)
+template <class Read> void withRawParts(dml::ReadContext &c, zav::KDTDAtom *record, Read read)
 {
     zav::RawParts raw = record ? record->rawParts() : zav::RawParts();
     zav::RawParts *const outer = std::exchange(c.raw, &raw);
@@ -42,8 +41,7 @@ void writeCustomData(dml::WriteContext &, const char *place, const IKTags *tags)
 
 /// The parts that the present one leads to without saying so in its markup, except those of known types.
 void keepOtherParts(dml::ReadContext &, const char *const *known, size_t count);
-template <size_t N>
-void keepOtherParts(dml::ReadContext &c, const char *const (&known)[N])
+template <size_t N> void keepOtherParts(dml::ReadContext &c, const char *const (&known)[N])
 {
     keepOtherParts(c, known, N);
 }

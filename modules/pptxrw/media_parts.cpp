@@ -33,7 +33,8 @@ QString fileAddress(const QString &path)
 {
     if (path.startsWith(QLatin1Char('/'))) {
         const int hash = path.indexOf(QLatin1Char('#'));
-        return QString::fromLatin1(QUrl::fromLocalFile(path.left(hash)).toEncoded()) + (hash < 0 ? QString() : path.mid(hash));
+        return QString::fromLatin1(QUrl::fromLocalFile(path.left(hash)).toEncoded())
+            + (hash < 0 ? QString() : path.mid(hash));
     }
     return QString(path).replace(QLatin1Char(' '), QLatin1String("%20"));
 }

@@ -9,6 +9,7 @@
 #include "modules/pptxrw/timing_targets.h"
 #include "modules/pptxrw/words.h"
 #include "modules/pptxrw/write_host.h"
+#include "vyn/model/design/theme.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/header_footer_record.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -45,14 +46,23 @@ const PageKind &kindOf(ISlideBase *page)
 }
 
 /// Masters in the wider sense; layouts follow one.
-static bool hasOwnColors(ISlideBase *page) { return page->isMasterKind() && page->getCategory() != CategoryLayout; }
+static bool hasOwnColors(ISlideBase *page)
+{
+    return page->isMasterKind() && page->getCategory() != CategoryLayout;
+}
+
+static void start(xml::Writer &out, const char *element)
+{
+    out.start(element)
+        .attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main")
+        .attribute("xmlns:r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships")
+        .attribute("xmlns:p", "http://schemas.openxmlformats.org/presentationml/2006/main");
+}
 
 void PageWriter::write(dml::WriteContext &c, const std::function<void()> &writeLayouts) const
 {
     xml::Writer &out = c.xml;
-    out.start(kindOf(m_page).element).attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main")
-        .attribute("xmlns:r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships")
-        .attribute("xmlns:p", "http://schemas.openxmlformats.org/presentationml/2006/main");
+    start(out, kindOf(m_page).element);
     writeAttributes(c);
 
     out.start("p:cSld");
@@ -77,6 +87,24 @@ void PageWriter::write(dml::WriteContext &c, const std::function<void()> &writeL
     writeHeaderFooter(c);
     writeTextStyles(c);
     dml::writeKept(c, "page/extLst");
+    out.end();
+}
+
+void PageWriter::writeShapes(dml::WriteContext &c, const std::vector<AbstractShape *> &shapes) const
+{
+    xml::Writer &out = c.xml;
+    start(out, "p:sld");
+    out.start("p:cSld").start("p:spTree");
+    out.start("p:nvGrpSpPr").empty("p:cNvPr").attribute("id", 1).attribute("name", "");
+    out.empty("p:cNvGrpSpPr").empty("p:nvPr");
+    out.end();
+    out.empty("p:grpSpPr");
+    for (AbstractShape *shape : shapes)
+        dml::writeShape(c, shape);
+    out.end();
+    out.end();
+    if (!hasOwnColors(m_page))
+        writeColorMapping(c);
     out.end();
 }
 
@@ -224,7 +252,8 @@ bool PageWriter::writeThemeOverride(dml::WriteContext &c) const
     const ThemeBaseStyles *styles = m_page->getThemeOverride();
     if (!styles || !(styles->colorScheme() || styles->fontScheme() || styles->formatScheme()))
         return false;
-    c.xml.start("a:themeOverride").attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main")
+    c.xml.start("a:themeOverride")
+        .attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main")
         .attribute("xmlns:r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships");
     if (styles->colorScheme())
         dml::writeColorScheme(c, styles->colorScheme());
@@ -234,6 +263,19 @@ bool PageWriter::writeThemeOverride(dml::WriteContext &c) const
         dml::writeFormatScheme(c, styles->formatScheme());
     c.xml.end();
     return true;
+}
+
+QByteArray PageWriter::designDigest(KPresentation *presentation, IMasterBase *master)
+{
+    tv_stdptr<ITheme> theme;
+    xml::Writer out;
+    dml::WriteContext c { out };
+    const auto *own = SUCCEEDED(master->getTheme(theme.put())) ? dynamic_cast<const KTheme *>(theme.get()) : nullptr;
+    if (own) {
+        c.raw = &own->rawParts;
+        dml::writeTheme(c, own);
+    }
+    return digest(presentation, master) + QCryptographicHash::hash(out.finish(), QCryptographicHash::Md5);
 }
 
 QByteArray PageWriter::digest(KPresentation *presentation, ISlideBase *page)

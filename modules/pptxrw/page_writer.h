@@ -4,6 +4,7 @@
 #include <functional>
 
 class KPresentation;
+struct IMasterBase;
 struct ISlideBase;
 struct ITheme;
 
@@ -24,11 +25,15 @@ public:
     }
     /// `writeLayouts` writes the list of layouts of a master.
     void write(dml::WriteContext &, const std::function<void()> &writeLayouts = {}) const;
+    /// A slide that has the colours of the page, and only some of its shapes.
+    void writeShapes(dml::WriteContext &, const std::vector<drawing::AbstractShape *> &shapes) const;
     /// False when the page has the colours and fonts of its master.
     bool writeThemeOverride(dml::WriteContext &) const;
 
     /// Equal as long as the same would be written.
     static QByteArray digest(KPresentation *, ISlideBase *page);
+    /// The same for a master with its theme.
+    static QByteArray designDigest(KPresentation *, IMasterBase *master);
 
 private:
     void writeAttributes(dml::WriteContext &) const;

@@ -213,9 +213,13 @@ void ReadHost::fillAction(dml::ReadContext &c, IKActionSettingImpl *setting)
         }
     } else if (verb == QLatin1String("hlinksldjump")) {
         place = m_slides.address(target);
+        if (place.isEmpty() && query.queryItemValue(QStringLiteral("source")) == m_presentation->identity())
+            place = query.queryItemValue(QStringLiteral("slide")) + QLatin1String(",0,"); // stayed where it was
     } else if (verb == QLatin1String("customshow")) {
         kind = ActionNamedSlideShow;
-        setting->SetSlideShowName(wstr(showNames.value(query.queryItemValue(QStringLiteral("id")).toInt())));
+        const QString name = query.queryItemValue(QStringLiteral("name"), QUrl::FullyDecoded);
+        setting->SetSlideShowName(
+            wstr(name.isEmpty() ? showNames.value(query.queryItemValue(QStringLiteral("id")).toInt()) : name));
         setting->SetShowAndReturn(query.queryItemValue(QStringLiteral("return")) == QLatin1String("true"));
     } else if (verb == QLatin1String("program")) {
         kind = ActionRunProgram;

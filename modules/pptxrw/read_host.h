@@ -16,6 +16,8 @@ public:
 
     int ofId(unsigned id) const { return m_byId.value(id); } ///< 0: no such slide
     int ofPart(const QString &part) const { return m_byPart.value(part).first; }
+    /// The slide has another number here than the file thinks.
+    void setPlace(const QString &part, int number, int position) { m_byPart.insert(part, { number, position }); }
     /// "256,3,Slide 3": how links name a slide.
     QString address(const QString &part) const;
 

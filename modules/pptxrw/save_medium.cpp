@@ -14,11 +14,15 @@ namespace pptxrw {
 static HRESULT resultOf(const QFileDevice &file)
 {
     switch (file.error()) {
-    case QFileDevice::NoError: return S_OK;
-    case QFileDevice::ResourceError: return STG_E_MEDIUMFULL;
+    case QFileDevice::NoError:
+        return S_OK;
+    case QFileDevice::ResourceError:
+        return STG_E_MEDIUMFULL;
     case QFileDevice::OpenError:
-    case QFileDevice::PermissionsError: return STG_E_ACCESSDENIED;
-    default: return STG_E_WRITEFAULT;
+    case QFileDevice::PermissionsError:
+        return STG_E_ACCESSDENIED;
+    default:
+        return STG_E_WRITEFAULT;
     }
 }
 
@@ -35,7 +39,8 @@ static HRESULT writeFile(const QString &path, const std::function<HRESULT(QIODev
     return FAILED(resultOf(file)) ? resultOf(file) : result;
 }
 
-HRESULT saveTo(const tagFILTERMEDIUM *medium, KPresentation *presentation, const std::function<HRESULT(QIODevice *)> &write)
+HRESULT saveTo(
+    const tagFILTERMEDIUM *medium, KPresentation *presentation, const std::function<HRESULT(QIODevice *)> &write)
 {
     zbase::tv_stdptr<IUnknown> holder;
     presentation->getCryptDocument(holder.put());
@@ -56,9 +61,8 @@ HRESULT saveTo(const tagFILTERMEDIUM *medium, KPresentation *presentation, const
         return writeToStream(medium->stream, bytes);
     if (medium->kind != MediumFile)
         return E_INVALIDARG;
-    return writeFile(QString::fromUtf16(medium->name), [&bytes](QIODevice *device) {
-        return device->write(bytes) == bytes.size() ? S_OK : STG_E_WRITEFAULT;
-    });
+    return writeFile(QString::fromUtf16(medium->name),
+        [&bytes](QIODevice *device) { return device->write(bytes) == bytes.size() ? S_OK : STG_E_WRITEFAULT; });
 }
 
 }

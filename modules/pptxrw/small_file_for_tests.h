@@ -32,7 +32,8 @@ inline HRESULT readFile(TestPresentation &presentation, const QString &path)
     return transfer("filterpluginBuiltinImport", 0xFFF00001, presentation, medium);
 }
 
-inline HRESULT readBytes(TestPresentation &presentation, const QByteArray &bytes, IKFilterEventNotify *notifier = nullptr)
+inline HRESULT readBytes(
+    TestPresentation &presentation, const QByteArray &bytes, IKFilterEventNotify *notifier = nullptr)
 {
     tagFILTERMEDIUM medium;
     medium.kind = MediumStream;
@@ -48,8 +49,9 @@ inline QByteArray savedBytes(TestPresentation &presentation, uint32_t format = 0
     tagFILTERMEDIUM medium;
     medium.kind = MediumStream;
     medium.stream = zbase::tv_stdptr<IStream>(stream).detach();
-    return SUCCEEDED(transfer("filterpluginBuiltinExport", format, presentation, medium)) ? readWholeStream(stream.get())
-                                                                                         : QByteArray();
+    return SUCCEEDED(transfer("filterpluginBuiltinExport", format, presentation, medium))
+        ? readWholeStream(stream.get())
+        : QByteArray();
 }
 
 /// Parts of a presentation, written by hand.
@@ -59,9 +61,10 @@ public:
 
     void add(const QString &part, const char *type, const QString &content, const Ways &ways = {})
     {
-        const QString spaces = QStringLiteral(" xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\" "
-            "xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\" "
-            "xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\"");
+        const QString spaces =
+            QStringLiteral(" xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\" "
+                           "xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\" "
+                           "xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\"");
         const int name = content.indexOf(QRegularExpression("[ >/]"));
         m_writer.add(part,
             QLatin1String("application/vnd.openxmlformats-officedocument.presentationml.") + type + "+xml",

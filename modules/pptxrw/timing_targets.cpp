@@ -40,8 +40,10 @@ void readChildren(QXmlStreamReader &xml, Node &parent, int depth)
             parent.children.push_back(std::move(child));
             break;
         }
-        case QXmlStreamReader::EndElement: return;
-        default: break;
+        case QXmlStreamReader::EndElement:
+            return;
+        default:
+            break;
         }
     }
 }

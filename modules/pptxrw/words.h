@@ -17,6 +17,9 @@ constexpr const char *kLayoutTypes[] = { "", "title", "tx", "twoColTx", "tbl", "
     "cust", "secHead", "twoTxTwoObj", "objTx", "picTx" };
 constexpr int kCustomLayout = 32;
 
+/// Tells in a package of copied pages which presentation they are from.
+constexpr char kSourceExtension[] = "{5B2A7C1E-0D3F-4C60-9E55-1D2E5C0F7A31}";
+
 /// What a click does, by the automation's list.
 enum Action : int {
     ActionNone = 0, ActionNextSlide, ActionPreviousSlide, ActionFirstSlide, ActionLastSlide, ActionLastSlideViewed,

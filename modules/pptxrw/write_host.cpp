@@ -46,7 +46,10 @@ const PageNames::Page *PageNames::find(ISlideBase *page) const
     return at == m_pages.end() ? nullptr : &at->second;
 }
 
-const PageNames::Page *PageNames::findSlide(int number) const { return find(m_slides.value(number)); }
+const PageNames::Page *PageNames::findSlide(int number) const
+{
+    return find(m_slides.value(number));
+}
 
 IKBlipAtom *WriteHost::bulletPicture(int index)
 {
@@ -122,7 +125,8 @@ void WriteHost::writeMediaExtension(dml::WriteContext &c, const IKExObjAtom *med
     const opc::Relationship way { c.relationships.freeId(), QLatin1String(kMediaRelation), part, false };
     c.relationships.append(way);
     c.xml.start("p:ext").attribute("uri", kMediaExtension);
-    c.xml.empty("p14:media").attribute("xmlns:p14", "http://schemas.microsoft.com/office/powerpoint/2010/main")
+    c.xml.empty("p14:media")
+        .attribute("xmlns:p14", "http://schemas.microsoft.com/office/powerpoint/2010/main")
         .attribute("r:embed", way.id);
     c.xml.end();
 }
@@ -162,9 +166,10 @@ static WrittenAction linkAction(dml::WriteContext &c, const PageNames &pages, IK
         const PageNames::Page *slide = pages.findSlide(number & int(SlideNumberMask));
         if (!c.package) // only compared
             return { place, QStringLiteral("hlinksldjump") };
-        // The slide that it led to is gone.
-        return slide ? WrittenAction { c.relate("slide", slide->part), QStringLiteral("hlinksldjump") }
-                     : WrittenAction { {}, {}, false };
+        if (slide)
+            return { c.relate("slide", slide->part), QStringLiteral("hlinksldjump") };
+        const bool staysBehind = number && !pages.source.isEmpty(); // else the slide that it led to is gone
+        return { {}, QStringLiteral("hlinksldjump?slide=%1&source=%2").arg(number).arg(pages.source), staysBehind };
     }
     const QString target = place.isEmpty() ? address : address + QLatin1Char('#') + place;
     const QUrl url(address);
@@ -177,26 +182,35 @@ static WrittenAction actionOf(dml::WriteContext &c, const PageNames &pages, IKAc
 {
     const int action = setting->GetAction();
     switch (action) {
-    case ActionHyperlink: return linkAction(c, pages, setting);
+    case ActionHyperlink:
+        return linkAction(c, pages, setting);
     case ActionNextSlide:
     case ActionPreviousSlide:
     case ActionFirstSlide:
     case ActionLastSlide:
     case ActionLastSlideViewed:
-    case ActionEndShow: return { {}, QLatin1String("hlinkshowjump?jump=") + QLatin1String(kJumps[action]) };
+    case ActionEndShow:
+        return { {}, QLatin1String("hlinkshowjump?jump=") + QLatin1String(kJumps[action]) };
     case ActionNamedSlideShow: {
-        const int id = pages.showIds.value(toQString(setting->GetSlideShowName()), -1);
-        if (id < 0)
+        const QString name = toQString(setting->GetSlideShowName());
+        const int id = pages.showIds.value(name, -1);
+        if (id < 0 && c.package && pages.source.isEmpty())
             return { {}, {}, false };
-        return { {}, QStringLiteral("customshow?id=%1").arg(id)
-                + QLatin1String(setting->GetShowAndReturn() ? "&return=true" : "") };
+        const QString show = id < 0 ? QLatin1String("name=") + QString::fromLatin1(QUrl::toPercentEncoding(name))
+                                    : QStringLiteral("id=%1").arg(id);
+        return { {},
+            QLatin1String("customshow?") + show + QLatin1String(setting->GetShowAndReturn() ? "&return=true" : "") };
     }
     case ActionRunProgram:
         return { c.relate("hyperlink", fileAddress(toQString(setting->GetRun())), true), QStringLiteral("program") };
-    case ActionRunMacro: return { {}, QLatin1String("macro?name=") + toQString(setting->GetRun()) };
-    case ActionOleVerb: return { {}, QLatin1String("ole?verb=") + toQString(setting->GetActionVerb()) };
-    case ActionPlay: return { {}, QStringLiteral("media") };
-    case ActionNone: return { {}, QStringLiteral("noaction") };
+    case ActionRunMacro:
+        return { {}, QLatin1String("macro?name=") + toQString(setting->GetRun()) };
+    case ActionOleVerb:
+        return { {}, QLatin1String("ole?verb=") + toQString(setting->GetActionVerb()) };
+    case ActionPlay:
+        return { {}, QStringLiteral("media") };
+    case ActionNone:
+        return { {}, QStringLiteral("noaction") };
     }
     return { {}, {}, false };
 }
@@ -230,7 +244,8 @@ void WriteHost::writeAction(dml::WriteContext &c, const char *name, IKActionSett
             if (SUCCEEDED(setting->GetSound(sound.put())) && sound) {
                 const QString part = writeMediaPart(c, sound.get());
                 if (!part.isEmpty()) {
-                    c.xml.empty("a:snd").attribute("r:embed", c.relate("audio", part))
+                    c.xml.empty("a:snd")
+                        .attribute("r:embed", c.relate("audio", part))
                         .attribute("name", sound->text(MediaName));
                 }
             }

@@ -25,6 +25,8 @@ public:
     const Page *findOrigin(const opc::Package *package, const QString &part) const;
 
     QHash<QString, int> showIds; ///< of custom shows, by name
+    /// For pages that go to other open presentations: the one that they come from. Links to what stays behind work there.
+    QString source;
 
 private:
     std::unordered_map<ISlideBase *, Page> m_pages;

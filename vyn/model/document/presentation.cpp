@@ -1,5 +1,6 @@
 #include "vyn/model/document/presentation.h"
 
+#include "core/base/class_table.h"
 #include "core/base/com_object.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/mru_colors.h"
@@ -28,7 +29,8 @@ HRESULT KPresentation::create(IKDataLayer *layer, KPresentation **out)
 }
 
 KPresentation::KPresentation(IKDataLayer *layer)
-    : m_layer(layer)
+    : m_identity(guidToText(newGuid()))
+    , m_layer(layer)
 {
     zav::createAtom(layer, m_data.put());
 }

@@ -127,6 +127,8 @@ public:
     HRESULT getDocumentService(IKClientAnchor **out, int ofSlides);
     DKSlideIdMgr *slideIdManager() const;
     bool canEdit() const { return m_rights.first != 0; }
+    /// Tells open presentations apart, also those of other processes.
+    const QString &identity() const { return m_identity; }
     /// Null for a document without records.
     DKPageSetup *pageSetupRecord() const { return document() ? document()->objectProperty<DKPageSetup>(DKDocument::PageSetup) : nullptr; }
     ISlideLayouts *slideLayouts() { return &m_layouts; }
@@ -269,6 +271,7 @@ private:
     KPageSetupPart m_pageSetup { this };
     KRightInfoPart m_rightInfo { this };
 
+    const QString m_identity;
     const zbase::tv_stdptr<IKDataLayer> m_layer;
     zbase::tv_stdptr<DKPresentationData> m_data;
     zbase::tv_stdptr<IPrintOption> m_printOptions;

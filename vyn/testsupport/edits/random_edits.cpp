@@ -115,7 +115,10 @@ int RandomEdits::slideCount() const
     return count;
 }
 
-ISlide *RandomEdits::anySlide() { return m_presentation->slides()->item(number(slideCount())); }
+ISlide *RandomEdits::anySlide()
+{
+    return m_presentation->slides()->item(number(slideCount()));
+}
 
 VynShapeTree *RandomEdits::anyTree()
 {
@@ -204,8 +207,12 @@ bool RandomEdits::formatShape()
     if (!shape || shape->isGroupShape() || shape->hasGraphicData())
         return false;
     switch (number(4)) {
-    case 0: shape->setFill(Fill(Color::fromRgb(m_random() & 0xFFFFFF))); break;
-    case 1: shape->setFill(Fill(Color(Color::SchemeColor(number(Color::Text2 + 1))))); break;
+    case 0:
+        shape->setFill(Fill(Color::fromRgb(m_random() & 0xFFFFFF)));
+        break;
+    case 1:
+        shape->setFill(Fill(Color(Color::SchemeColor(number(Color::Text2 + 1)))));
+        break;
     case 2: {
         Outline line;
         line.setWidth(12700 * (1 + number(10)));
@@ -213,7 +220,8 @@ bool RandomEdits::formatShape()
         shape->setOutline(line);
         break;
     }
-    default: shape->removeFill();
+    default:
+        shape->removeFill();
     }
     return true;
 }
@@ -228,7 +236,8 @@ bool RandomEdits::orderShape()
 
 static ITextStream *textOf(AbstractShape *shape)
 {
-    AbstractTextFrame *frame = shape && !shape->isGroupShape() && !shape->hasGraphicData() ? shape->textFrame() : nullptr;
+    AbstractTextFrame *frame =
+        shape && !shape->isGroupShape() && !shape->hasGraphicData() ? shape->textFrame() : nullptr;
     return frame ? frame->ensureTextStream() : nullptr;
 }
 
@@ -278,7 +287,8 @@ bool RandomEdits::linkShape()
     AbstractShape *shape = anyShape();
     IKPresClientData *data = shape ? presClientData(m_presentation, shape) : nullptr;
     tv_stdptr<IKActionSettingsImpl> settings;
-    if (!data || (FAILED(data->getActionSettings(settings.put())) && FAILED(data->createActionSettings(settings.put(), 1))))
+    if (!data
+        || (FAILED(data->getActionSettings(settings.put())) && FAILED(data->createActionSettings(settings.put(), 1))))
         return false;
     tv_stdptr<IKActionSettingImpl> setting;
     tv_stdptr<IKHyperlinkMgr> links;

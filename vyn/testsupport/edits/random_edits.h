@@ -10,8 +10,8 @@ namespace drawing {
 class AbstractShape;
 }
 
-/// Works on a presentation as a restless user would: slides, shapes, texts, formats. The same seed does the same, so that
-/// a fault can be had again.
+/// Works on a presentation as a restless user would: slides, shapes, texts, formats. The same seed does the same, so
+/// that a fault can be had again.
 class RandomEdits {
 public:
     /// The tool must be that of the document.

@@ -1,0 +1,363 @@
+#include "modules/pptxrw/page_import.h"
+
+#include "core/base/com_object.h"
+#include "core/drawing/theme.h"
+#include "core/store/data_layer.h"
+#include "modules/pptxrw/deck_writer.h"
+#include "modules/pptxrw/page_writer.h"
+#include "modules/pptxrw/words.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/release_placeholder.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/master_design.h"
+#include "vyn/model/slides/master_visitor.h"
+#include "vyn/model/slides/page_origin.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+#include <QBuffer>
+
+namespace pptxrw {
+
+using namespace drawing;
+using namespace xml::literals;
+using zbase::tv_stdptr;
+
+struct PageImport::Scratch {
+    tv_stdptr<KPresentation> presentation;
+    QHash<QString, ISlideBase *> pages; ///< by part
+    QHash<const ISlideBase *, QByteArray> digests;
+
+    ~Scratch() { presentation->terminate(); }
+};
+
+PageImport::PageImport(KPresentation *target, std::unique_ptr<opc::Package> package)
+    : m_target(target)
+    , m_package(std::move(package))
+    , m_reader(target, m_package.get())
+    , m_contents(m_reader.contents())
+{
+    readSource();
+}
+
+PageImport::~PageImport() = default;
+
+void PageImport::readSource()
+{
+    const opc::Relationship *main = m_package->relationships({}).first("officeDocument");
+    xml::Reader reader(main ? m_package->read(main->target) : QByteArray());
+    if (!reader.readRoot())
+        return;
+    for (xml::Children child(reader); child.next();) {
+        if (reader.name() != "extLst"_x)
+            continue;
+        for (xml::Children extension(reader); extension.next();) {
+            if (reader.string("uri"_x) != QLatin1String(kSourceExtension))
+                continue;
+            for (xml::Children source(reader); source.next();) {
+                if (reader.string("presentation"_x) != m_target->identity())
+                    continue;
+                for (xml::Children page(reader); page.next();)
+                    m_sourceIds.insert(reader.string("part"_x), int(reader.integer("id"_x)));
+            }
+        }
+    }
+}
+
+ISlideBase *PageImport::original(const QString &part) const
+{
+    const int id = m_sourceIds.value(part);
+    const SlideLayer *layer = id ? m_target->getSlideById(id) : nullptr;
+    return layer ? layer->getSlide() : nullptr;
+}
+
+PageImport::Scratch &PageImport::scratch()
+{
+    if (m_scratch)
+        return *m_scratch;
+    m_scratch = std::make_unique<Scratch>();
+    tv_stdptr<IKDataLayer> store;
+    _zav_CreateDataLayer(store.put());
+    KPresentation::create(store.get(), m_scratch->presentation.put());
+    KPresentation *presentation = m_scratch->presentation.get();
+    DeckReader(presentation, m_package.get()).readDocument();
+    const auto add = [this](ISlideBase *page) {
+        if (const auto &origin = page->getSlideLayer()->origin())
+            m_scratch->pages.insert(origin->part, page);
+    };
+    for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i) {
+        add(master);
+        for (int n = 0; n < master->followLayoutCount(); ++n)
+            add(master->followLayout(n));
+    }
+    for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i)
+        add(slide);
+    return *m_scratch;
+}
+
+/// The page itself where it still is, else a copy of it.
+ISlideBase *PageImport::pageOf(const QString &part)
+{
+    ISlideBase *page = original(part);
+    return page ? page : scratch().pages.value(part);
+}
+
+QString PageImport::masterPartOf(const QString &layoutPart) const
+{
+    for (const DeckReader::Design &design : m_contents.designs) {
+        if (design.layouts.contains(layoutPart))
+            return design.part;
+    }
+    return {};
+}
+
+QString PageImport::layoutPartOf(const QString &slidePart) const
+{
+    const opc::Relationship *way = m_package->relationships(slidePart).first("slideLayout");
+    return way ? way->target : QString();
+}
+
+// --- Designs
+
+/// The master that the part was written from, else one that looks the same, else a new one.
+IMaster *PageImport::masterFor(const QString &part)
+{
+    IMaster *&master = m_masters[part];
+    if (master)
+        return master;
+    master = dynamic_cast<IMaster *>(original(part));
+    auto *source = master ? nullptr : dynamic_cast<IMaster *>(scratch().pages.value(part));
+    if (source) {
+        const QByteArray wanted = PageWriter::designDigest(scratch().presentation.get(), source);
+        for (int i = 0; IMaster *candidate = m_target->designs()->masterItem(i); ++i) {
+            if (!master && PageWriter::designDigest(m_target, candidate) == wanted)
+                master = candidate;
+        }
+    }
+    tv_stdptr<IMaster> made;
+    if (!master && SUCCEEDED(m_reader.readMasterWithTheme(part, -1, made.put())))
+        master = made.get();
+    return master;
+}
+
+ISlideLayout *PageImport::newLayout(const QString &part, IMaster *master, int index)
+{
+    QStringList names = layoutNames(master);
+    tv_stdptr<ISlideLayout> layout;
+    if (FAILED(m_reader.readLayoutOf(part, master, index, layout.put())))
+        return nullptr;
+    regulateLayoutName(layout.get(), &names);
+    return layout.get();
+}
+
+/// With its own design.
+ISlideLayout *PageImport::layoutFor(const QString &part)
+{
+    ISlideLayout *&layout = m_layouts[part];
+    if (layout)
+        return layout;
+    layout = dynamic_cast<ISlideLayout *>(original(part));
+    IMaster *master = layout ? nullptr : masterFor(masterPartOf(part));
+    if (!master)
+        return layout;
+    if (ISlideBase *source = scratch().pages.value(part)) {
+        const QByteArray wanted = PageWriter::digest(scratch().presentation.get(), source);
+        for (int i = 0; i < master->followLayoutCount() && !layout; ++i) {
+            if (PageWriter::digest(m_target, master->followLayout(i)) == wanted)
+                layout = master->followLayout(i);
+        }
+    }
+    if (!layout)
+        layout = newLayout(part, master, -1);
+    return layout;
+}
+
+/// The layout of another design that answers to it.
+ISlideLayout *PageImport::layoutIn(IMaster *design, const QString &part)
+{
+    ISlideLayout *&layout = m_layouts[part];
+    auto *source = layout ? nullptr : dynamic_cast<ISlideLayout *>(pageOf(part));
+    if (source)
+        layout = source->getFollowedSlide() == design ? source : design->findMatchLayout(source);
+    if (!layout && m_package->has(part))
+        layout = newLayout(part, design, -1);
+    if (!layout && design->followLayoutCount())
+        layout = design->followLayout(0);
+    return layout;
+}
+
+HRESULT PageImport::designs(int position)
+{
+    if (m_contents.designs.empty())
+        return E_FAIL;
+    for (const DeckReader::Design &design : m_contents.designs) {
+        tv_stdptr<IMaster> master;
+        const HRESULT result = m_reader.readMasterWithTheme(design.part, position++, master.put());
+        if (FAILED(result))
+            return result;
+        for (const QString &part : design.layouts)
+            newLayout(part, master.get(), -1);
+    }
+    return S_OK;
+}
+
+HRESULT PageImport::layouts(int index, IMaster *master)
+{
+    HRESULT result = E_FAIL;
+    for (const DeckReader::Design &design : m_contents.designs) {
+        for (const QString &part : design.layouts) {
+            if (!newLayout(part, master, index < 0 ? -1 : index++))
+                return E_FAIL;
+            result = S_OK;
+        }
+    }
+    return result;
+}
+
+// --- Slides
+
+HRESULT PageImport::slides(int position, bool keepsDesign, IMaster *design)
+{
+    std::vector<std::pair<QString, ISlide *>> made;
+    for (const QString &part : m_contents.slides) {
+        const QString layoutPart = layoutPartOf(part);
+        ISlideLayout *layout = keepsDesign || !design ? layoutFor(layoutPart) : layoutIn(design, layoutPart);
+        int id = 0;
+        tv_stdptr<ISlide> slide;
+        if (!layout || FAILED(layout->getSlideId(&id)))
+            return E_FAIL;
+        const HRESULT result
+            = m_target->slides()->insert(position < 0 ? -1 : position + int(made.size()), id, slide.put(), 0);
+        if (FAILED(result))
+            return result;
+        made.emplace_back(part, slide.get());
+    }
+    // All of them are there before the first is read: links may lead to any.
+    for (const auto &[part, slide] : made)
+        m_reader.setSlidePlace(part, slide);
+    for (const auto &[part, slide] : made)
+        m_reader.readSlideInto(part, slide);
+    return made.empty() ? E_FAIL : S_OK;
+}
+
+// --- Shapes
+
+namespace {
+
+enum class Place { Free, Empty, Taken };
+
+/// Whether a page has room for a placeholder. An empty one of the same kind makes way.
+Place placeFor(ISlideBase *page, VynIndividualShape *wanted, VynIndividualShape **empty)
+{
+    ISlideBase *followed = page->getFollowedSlide();
+    auto *master = followed && followed->isMasterKind() ? static_cast<IMasterBase *>(followed) : nullptr;
+    const Placeholder &value = wanted->placeholderValue();
+    if (!master || !master->findMatchPlaceholder(&value, true))
+        return Place::Taken;
+    for (VynIndividualShape *other : slidePlaceholders(page)) {
+        const Placeholder &own = other->placeholderValue();
+        if (own.type() != value.type() || own.index() != value.index())
+            continue;
+        if (hasContent(other))
+            return Place::Taken;
+        *empty = other;
+        return Place::Empty;
+    }
+    return Place::Free;
+}
+
+}
+
+HRESULT PageImport::shapes(VynShapeTree *tree, std::vector<AbstractShape *> *added)
+{
+    if (m_contents.slides.isEmpty())
+        return E_FAIL;
+    const QString part = m_contents.slides.first();
+    if (m_package->read(part).contains("<p:ph")) {
+        // Those without a place here become plain shapes. Only where their design is at hand can it be told how they look.
+        auto *slide = dynamic_cast<ISlide *>(scratch().pages.value(part));
+        bool isChanged = false;
+        for (VynIndividualShape *shape : slide ? slidePlaceholders(slide) : std::vector<VynIndividualShape *>()) {
+            VynIndividualShape *empty = nullptr;
+            if (placeFor(tree->getSlide(), shape, &empty) == Place::Taken) {
+                releasePlaceholder(shape);
+                isChanged = true;
+            } else if (empty) {
+                tree->removeChild(empty);
+            }
+        }
+        if (isChanged) {
+            QBuffer buffer;
+            buffer.open(QIODevice::WriteOnly);
+            opc::PackageWriter writer(&buffer);
+            std::vector<AbstractShape *> all;
+            for (int i = 0; i < slide->getShapeTree()->childCount(); ++i)
+                all.push_back(slide->getShapeTree()->childAt(i));
+            DeckWriter(scratch().presentation.get(), writer).writeShapes(slide, all);
+            return PageImport(m_target, opc::Package::fromBytes(buffer.data())).shapes(tree, added);
+        }
+    }
+    const int before = tree->childCount();
+    const HRESULT result = m_reader.readShapesOnto(part, tree);
+    for (int i = before; added && i < tree->childCount(); ++i)
+        added->push_back(tree->childAt(i));
+    return result;
+}
+
+// --- Formats
+
+static void copyPlaceholderFormats(ISlideBase *source, ISlideBase *target)
+{
+    for (VynIndividualShape *shape : slidePlaceholders(target)) {
+        for (VynIndividualShape *from : slidePlaceholders(source)) {
+            const Placeholder &own = shape->placeholderValue(), &other = from->placeholderValue();
+            if (own.type() != other.type() || own.index() != other.index())
+                continue;
+            from->hasFillProp() ? shape->setFill(from->fill()) : shape->removeFill();
+            from->hasOutlineProp() ? shape->setOutline(from->outline()) : shape->removeOutline();
+            from->hasEffectsProp() ? shape->setEffects(from->effects()) : shape->removeEffects();
+            from->hasTransform2D() ? shape->setTransform2D(*from->transform2D()) : shape->removeTransform2D();
+            break;
+        }
+    }
+}
+
+HRESULT PageImport::format(ISlideBase *page)
+{
+    const bool isSlide = page->getCategory() == CategorySlide;
+    const DeckReader::Design *design = m_contents.designs.empty() ? nullptr : &m_contents.designs.front();
+    const QString part = isSlide && !m_contents.slides.isEmpty() ? m_contents.slides.first()
+        : page->getCategory() == CategoryLayout && design && !design->layouts.isEmpty() ? design->layouts.first()
+        : design                                                                        ? design->part
+                                                                                        : QString();
+    ISlideBase *source = scratch().pages.value(part);
+    if (!source)
+        return E_FAIL;
+    if (isSlide) {
+        if (ISlideLayout *layout = layoutFor(layoutPartOf(part))) {
+            auto *master = dynamic_cast<IMaster *>(layout->getFollowedSlide());
+            auto *own = dynamic_cast<ISlideLayout *>(page->getFollowedSlide());
+            ISlideLayout *match = master && own ? master->findMatchLayout(own) : nullptr;
+            static_cast<ISlide *>(page)->applyLayout(match ? match : layout);
+        }
+    } else if (page->isMasterKind() && page->getCategory() != CategoryLayout) {
+        tv_stdptr<ITheme> theme, copy;
+        if (SUCCEEDED(static_cast<IMasterBase *>(source)->getTheme(theme.put())) && SUCCEEDED(theme->Clone(copy.put())))
+            static_cast<IMasterBase *>(page)->setTheme(copy.get());
+    }
+    page->removeBackground();
+    if (const VynBackground *background = source->getBackground(0))
+        page->getBackground(1)->copyDataFrom(*background);
+    const SchemeColorMapping *mapping = source->getSchemeColorMapping();
+    page->setSchemeColorMapping(mapping ? new SchemeColorMapping(*mapping) : nullptr);
+    const ThemeBaseStyles *styles = source->getThemeOverride();
+    page->setThemeOverride(styles ? new ThemeBaseStyles(*styles) : nullptr);
+    copyPlaceholderFormats(source, page);
+    return S_OK;
+}
+
+}

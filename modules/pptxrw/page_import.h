@@ -1,0 +1,51 @@
+#pragma once
+#include "modules/pptxrw/deck_reader.h"
+
+struct SlidesImportEnvParam;
+
+namespace pptxrw {
+
+/// Brings pages and shapes out of a package into a presentation that people work on.
+class PageImport {
+public:
+    PageImport(KPresentation *target, std::unique_ptr<opc::Package> package);
+    ~PageImport();
+
+    HRESULT slides(int position, bool keepsDesign, IMaster *design);
+    HRESULT designs(int position);
+    /// `index` is one among the layouts of all masters.
+    HRESULT layouts(int index, IMaster *master);
+    HRESULT shapes(VynShapeTree *page, std::vector<drawing::AbstractShape *> *added);
+    /// The look of the first page.
+    HRESULT format(ISlideBase *page);
+
+    QSize sourceSize() const { return m_contents.slideSize; }
+
+private:
+    struct Scratch;
+
+    void readSource();
+    /// The page of the target that the part was written from; null when it came from elsewhere or is gone.
+    ISlideBase *original(const QString &part) const;
+    /// The whole package as a presentation of its own.
+    Scratch &scratch();
+    ISlideBase *pageOf(const QString &part);
+
+    QString masterPartOf(const QString &layoutPart) const;
+    IMaster *masterFor(const QString &masterPart);
+    ISlideLayout *layoutFor(const QString &layoutPart);
+    ISlideLayout *layoutIn(IMaster *design, const QString &layoutPart);
+    ISlideLayout *newLayout(const QString &layoutPart, IMaster *master, int index);
+    QString layoutPartOf(const QString &slidePart) const;
+
+    KPresentation *m_target;
+    std::unique_ptr<opc::Package> m_package;
+    DeckReader m_reader;
+    const DeckReader::Contents m_contents;
+    QHash<QString, int> m_sourceIds; ///< ids of pages here, by part; empty for packages from elsewhere
+    QHash<QString, ISlideLayout *> m_layouts; ///< found or made, by part
+    QHash<QString, IMaster *> m_masters;
+    std::unique_ptr<Scratch> m_scratch;
+};
+
+}

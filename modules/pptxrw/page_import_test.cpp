@@ -1,0 +1,189 @@
+// Pages and shapes go from one place to another, inside a presentation and between two.
+#include "core/drawing/group_shape.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream_face.h"
+#include "modules/pptxrw/small_file_for_tests.h"
+#include "vyn/io/filters/presentation_module.h"
+#include "vyn/model/document/object_creator.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
+#include "vyn/model/records/action_settings.h"
+#include "vyn/model/records/hyperlinks.h"
+#include "vyn/model/shapes/client_data.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+using namespace pptxrw_test;
+using drawing::AbstractShape;
+using zbase::tv_stdptr;
+
+namespace {
+
+/// The default design with a title and a text on each slide.
+struct Deck : TestPresentation {
+    explicit Deck(const std::vector<const char *> &titles)
+    {
+        KVynObjectCreator::newDefaultBlankDocument(document.get());
+        for (size_t i = 0; i < titles.size(); ++i) {
+            if (int(i) >= slideCount()) {
+                tv_stdptr<ISlide> slide;
+                newSlide(document.get(), int(i), LayoutTitle, slide.put());
+            }
+            setTitle(int(i), titles[i]);
+        }
+    }
+    void setTitle(int index, const char *text)
+    {
+        VynIndividualShape *title = GetPlaceholderShape(document->slides()->item(index), PlaceholderCenterTitle);
+        const QString words = QString::fromUtf8(text);
+        static_cast<AbstractTextStream *>(title->makeTextFrame()->ensureTextStream())
+            ->InsertTextEx(0, 0, reinterpret_cast<const WCHAR *>(words.utf16()), words.size(), nullptr, 0);
+    }
+    int slideCount()
+    {
+        int count = 0;
+        document->slides()->getCount(&count);
+        return count;
+    }
+    int masterCount()
+    {
+        int count = 0;
+        document->designs()->getCount(&count);
+        return count;
+    }
+    std::string titles()
+    {
+        QStringList all;
+        for (int i = 0; i < slideCount(); ++i)
+            all.append(slideTitleText(document->slides()->item(i)));
+        return all.join(' ').toStdString();
+    }
+    ISlide *slide(int index) { return document->slides()->item(index); }
+};
+
+HRESULT copySlides(Deck &from, const std::vector<int> &slides, Deck &to, int position, bool keepsDesign)
+{
+    PageList pages;
+    for (const int index : slides)
+        pages.push_back(from.slide(index));
+    tv_stdptr<IStream> stream;
+    createStreamOnBytes({}, stream.put());
+    const HRESULT written = exportPages(stream.get(), from.document.get(), pages);
+    if (FAILED(written))
+        return written;
+    SlidesImportEnvParam param;
+    param.source = stream.get();
+    param.target = to.document.get();
+    param.position = position;
+    param.keepsDesign = keepsDesign;
+    param.design = to->designs()->masterItem(0);
+    return importPages(&param);
+}
+
+/// Where a click on the shape leads.
+std::u16string linkOf(AbstractShape *shape)
+{
+    tv_stdptr<IKActionSettingsImpl> settings;
+    tv_stdptr<IKActionSettingImpl> setting;
+    tv_stdptr<IKHyperlink> link;
+    const auto data = zbase::queryInterface<IKPresClientData>(shape->GetClientData());
+    if (!data || FAILED(data->getActionSettings(settings.put())) || FAILED(settings->GetItem(1, setting.put()))
+        || FAILED(setting->GetHyperlink(link.put())) || !link->GetSubAddress())
+        return {};
+    return link->GetSubAddress();
+}
+
+void linkTo(Deck &deck, AbstractShape *shape, ISlide *slide)
+{
+    tv_stdptr<IKActionSettingsImpl> settings;
+    tv_stdptr<IKActionSettingImpl> setting;
+    tv_stdptr<IKHyperlinkMgr> links;
+    tv_stdptr<IKHyperlink> link;
+    presClientData(deck.document.get(), shape)->createActionSettings(settings.put(), 1);
+    settings->GetItem(1, setting.put());
+    deck->hyperlinkManager(links.put());
+    links->Create(link.put());
+    int id = 0;
+    slide->getSlideId(&id);
+    link->SetSubAddress(wstr(QString::number(id & int(SlideNumberMask)) + ",1,x"));
+    setting->SetAction(7);
+    setting->SetHyperlink(link.get());
+}
+
+QString numberOf(ISlide *slide)
+{
+    int id = 0;
+    slide->getSlideId(&id);
+    return QString::number(id & int(SlideNumberMask));
+}
+
+}
+
+TEST(PageImport, slidesAreDuplicatedWithinTheirDesign)
+{
+    Deck deck({ "a", "b", "c" });
+    AbstractShape *first = deck.slide(0)->getShapeTree()->childAt(0);
+    linkTo(deck, first, deck.slide(2));
+    AbstractShape *second = deck.slide(1)->getShapeTree()->childAt(0);
+    linkTo(deck, second, deck.slide(0));
+    {
+        const TestStep step(deck);
+        ASSERT_EQ(S_OK, copySlides(deck, { 0, 1 }, deck, 2, false));
+    }
+    EXPECT_EQ("a b a b c", deck.titles());
+    EXPECT_EQ(1, deck.masterCount());
+    EXPECT_EQ(deck.slide(0)->getFollowedSlide(), deck.slide(2)->getFollowedSlide());
+    const auto leadsTo = [&](int from, int to) {
+        const QString place = QString::fromStdU16String(linkOf(deck.slide(from)->getShapeTree()->childAt(0)));
+        return place.section(',', 0, 0) == numberOf(deck.slide(to));
+    };
+    EXPECT_TRUE(leadsTo(2, 4)) << "to a slide that was not copied";
+    EXPECT_TRUE(leadsTo(3, 2)) << "to the copy, as the original leads to the original";
+    deck.tool->Undo(0, 1);
+    EXPECT_EQ("a b c", deck.titles());
+}
+
+TEST(PageImport, slidesBringTheirDesignOnce)
+{
+    Deck source({ "a", "b" }), target({ "x" });
+    source->designs()->masterItem(0)->getBackground(1)->setFill(drawing::Fill(drawing::Color::fromRgb(0xFF0000)));
+    ASSERT_EQ(S_OK, copySlides(source, { 0 }, target, 0, true));
+    ASSERT_EQ(S_OK, copySlides(source, { 1 }, target, 2, true));
+    EXPECT_EQ("a x b", target.titles());
+    EXPECT_EQ(2, target.masterCount()) << "the second slide finds the design that came with the first";
+    EXPECT_EQ(target.slide(0)->getFollowedSlide(), target.slide(2)->getFollowedSlide());
+    EXPECT_NE(target.slide(0)->getFollowedSlide(), target.slide(1)->getFollowedSlide());
+
+    ASSERT_EQ(S_OK, copySlides(source, { 1 }, target, 1, false));
+    EXPECT_EQ(2, target.masterCount());
+    EXPECT_EQ(target->designs()->masterItem(0), target.slide(1)->getFollowedSlide()->getFollowedSlide());
+}
+
+TEST(PageImport, placeholdersWithoutAPlaceKeepTheirLook)
+{
+    Deck deck({ "a", "b" });
+    VynIndividualShape *title = GetPlaceholderShape(deck.slide(0), PlaceholderCenterTitle);
+    const QRectF place = title->transform2DFetcher()->rect();
+    const auto paste = [&](int slide) {
+        tv_stdptr<IStream> stream;
+        createStreamOnBytes({}, stream.put());
+        EXPECT_EQ(S_OK, exportShapes(stream.get(), { title }));
+        ShapePointers added;
+        EXPECT_EQ(S_OK, importShapes(stream.get(), deck.slide(slide)->getShapeTree(), &added));
+        return added.size() == 1 ? added[0] : nullptr;
+    };
+    AbstractShape *copy = paste(1);
+    ASSERT_TRUE(copy);
+    EXPECT_FALSE(copy->isPlaceholder()) << "the slide has a title";
+    EXPECT_EQ(place, copy->transform2D()->rect());
+    EXPECT_EQ("a", shapeText(copy).toStdString());
+
+    VynIndividualShape *other = GetPlaceholderShape(deck.slide(1), PlaceholderCenterTitle);
+    const TxBeanGCPRange all { 0, 1 };
+    other->textFrame()->GetTextStream()->DeleteText(&all, 1, 0, 0);
+    const int count = deck.slide(1)->getShapeTree()->childCount();
+    copy = paste(1);
+    ASSERT_TRUE(copy);
+    EXPECT_TRUE(copy->isPlaceholder());
+    EXPECT_EQ(count, deck.slide(1)->getShapeTree()->childCount()) << "the empty one made way";
+}

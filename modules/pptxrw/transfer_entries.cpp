@@ -1,0 +1,104 @@
+// The module's entries for pages and shapes that go from one place to another.
+#include "core/base/stream.h"
+#include "modules/pptxrw/deck_writer.h"
+#include "modules/pptxrw/page_import.h"
+#include "vyn/io/filters/presentation_module.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+#include <QBuffer>
+
+#define ENTRY extern "C" __attribute__((visibility("default")))
+
+using namespace pptxrw;
+
+template <class Write>
+static HRESULT writeTo(IStream *stream, IPresentation *source, Write &&write)
+{
+    auto *presentation = dynamic_cast<KPresentation *>(source);
+    if (!stream || !presentation)
+        return E_INVALIDARG;
+    QBuffer buffer;
+    buffer.open(QIODevice::WriteOnly);
+    opc::PackageWriter package(&buffer);
+    DeckWriter writer(presentation, package);
+    const HRESULT result = write(writer);
+    return SUCCEEDED(result) ? writeToStream(stream, buffer.data()) : result;
+}
+
+template <class Read>
+static HRESULT readFrom(IStream *stream, IPresentation *target, Read &&read)
+{
+    auto *presentation = dynamic_cast<KPresentation *>(target);
+    if (!stream || !presentation)
+        return E_INVALIDARG;
+    if (!presentation->canEdit())
+        return E_ACCESSDENIED;
+    auto package = opc::Package::fromBytes(readWholeStream(stream));
+    if (!package)
+        return E_FAIL;
+    PageImport import(presentation, std::move(package));
+    return read(import);
+}
+
+ENTRY HRESULT ExportSlides(IStream *stream, IPresentation *presentation, const PageList *pages)
+{
+    if (!pages || pages->empty())
+        return E_INVALIDARG;
+    return writeTo(stream, presentation, [&](DeckWriter &writer) { return writer.writePages(*pages); });
+}
+
+ENTRY HRESULT ImportSlides(SlidesImportEnvParam *param)
+{
+    if (!param)
+        return E_INVALIDARG;
+    return readFrom(param->source, param->target, [&](PageImport &import) {
+        param->sourceWidth = uint32_t(import.sourceSize().width());
+        param->sourceHeight = uint32_t(import.sourceSize().height());
+        switch (param->kind) {
+        case SlidesImportEnvParam::Slides: return import.slides(param->position, param->keepsDesign, param->design);
+        case SlidesImportEnvParam::Designs: return import.designs(param->position);
+        case SlidesImportEnvParam::Layouts:
+            return param->design ? import.layouts(param->position, param->design) : E_INVALIDARG;
+        }
+        return E_INVALIDARG;
+    });
+}
+
+ENTRY HRESULT ExportDrawings(IStream *stream, const ShapePointers *shapes)
+{
+    ISlideBase *page = shapes && !shapes->empty() ? getSlideBase(shapes->front()) : nullptr;
+    if (!page)
+        return E_INVALIDARG;
+    return writeTo(stream, page->getPresentation(), [&](DeckWriter &writer) { return writer.writeShapes(page, *shapes); });
+}
+
+ENTRY HRESULT ImportDrawings(IStream *stream, VynShapeTree *page, ShapePointers *added)
+{
+    if (!page || !page->getSlide())
+        return E_INVALIDARG;
+    return readFrom(stream, page->getSlide()->getPresentation(),
+        [&](PageImport &import) { return import.shapes(page, added); });
+}
+
+ENTRY HRESULT ExportPageFormat(IStream *stream, ISlideBase *page)
+{
+    if (!page)
+        return E_INVALIDARG;
+    return writeTo(stream, page->getPresentation(), [&](DeckWriter &writer) { return writer.writePages({ page }); });
+}
+
+ENTRY HRESULT ImportPageFormat(IStream *stream, ISlideBase *page, uint32_t *sourceWidth, uint32_t *sourceHeight)
+{
+    if (!page)
+        return E_INVALIDARG;
+    return readFrom(stream, page->getPresentation(), [&](PageImport &import) {
+        if (sourceWidth)
+            *sourceWidth = uint32_t(import.sourceSize().width());
+        if (sourceHeight)
+            *sourceHeight = uint32_t(import.sourceSize().height());
+        return import.format(page);
+    });
+}

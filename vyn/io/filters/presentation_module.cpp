@@ -1,0 +1,41 @@
+#include "vyn/io/filters/presentation_module.h"
+
+#include "core/base/module_loader.h"
+
+template <class Entry, class... Arguments>
+static HRESULT call(const char *name, Arguments... arguments)
+{
+    KModule module(QStringLiteral("pptxrw"));
+    auto *entry = module.load() ? module.resolve<Entry>(name) : nullptr;
+    return entry ? entry(arguments...) : E_FAIL;
+}
+
+HRESULT exportPages(IStream *stream, IPresentation *presentation, const PageList &pages)
+{
+    return call<ExportSlidesEntry>("ExportSlides", stream, presentation, &pages);
+}
+
+HRESULT importPages(SlidesImportEnvParam *param)
+{
+    return call<ImportSlidesEntry>("ImportSlides", param);
+}
+
+HRESULT exportShapes(IStream *stream, const ShapePointers &shapes)
+{
+    return call<ExportDrawingsEntry>("ExportDrawings", stream, &shapes);
+}
+
+HRESULT importShapes(IStream *stream, VynShapeTree *page, ShapePointers *added)
+{
+    return call<ImportDrawingsEntry>("ImportDrawings", stream, page, added);
+}
+
+HRESULT exportPageFormat(IStream *stream, ISlideBase *page)
+{
+    return call<ExportPageFormatEntry>("ExportPageFormat", stream, page);
+}
+
+HRESULT importPageFormat(IStream *stream, ISlideBase *page, uint32_t *sourceWidth, uint32_t *sourceHeight)
+{
+    return call<ImportPageFormatEntry>("ImportPageFormat", stream, page, sourceWidth, sourceHeight);
+}

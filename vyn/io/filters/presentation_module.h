@@ -1,0 +1,56 @@
+#pragma once
+// What the module for XML presentations does beside opening and saving files: pages and shapes as bytes, for the
+// clipboard, for copies and for templates. E_FAIL when the module is missing.
+#include "core/base/types.h"
+
+#include <vector>
+
+struct IMaster;
+struct IPresentation;
+struct ISlideBase;
+struct IStream;
+class VynShapeTree;
+namespace drawing {
+class AbstractShape;
+}
+
+using PageList = std::vector<ISlideBase *>;
+using ShapePointers = std::vector<drawing::AbstractShape *>;
+
+/// What to do with pages that exportPages wrote. They record what they do in the step that the caller has open.
+struct SlidesImportEnvParam {
+    enum Kind : int { Slides = 1, Designs = 2, Layouts = 3 };
+
+    IStream *source = nullptr; ///< read from its beginning
+    IPresentation *target = nullptr;
+    Kind kind = Slides;
+    /// Slides and designs: how many stand before the new ones. Layouts: the index among those of all masters.
+    int position = 0;
+    /// Slides bring their masters and layouts along, unless the target has the same. Else they take those of `design`.
+    bool keepsDesign = false;
+    IMaster *design = nullptr; ///< takes the slides or the layouts
+    // Answers, in EMU.
+    uint32_t sourceWidth = 0, sourceHeight = 0;
+};
+
+/// Slides with their layouts and masters, masters with all their layouts, or layouts. A file that programs can open.
+HRESULT exportPages(IStream *stream, IPresentation *presentation, const PageList &pages);
+HRESULT importPages(SlidesImportEnvParam *param);
+
+/// Shapes that lie on one page.
+HRESULT exportShapes(IStream *stream, const ShapePointers &shapes);
+/// On top of the page; `added` gets them, bottom first. Placeholders that the page has no place for go on looking as they
+/// did, as plain shapes.
+HRESULT importShapes(IStream *stream, VynShapeTree *page, ShapePointers *added);
+
+/// How a page looks, without what is on it: its design, background and colours, and the formats of its placeholders.
+HRESULT exportPageFormat(IStream *stream, ISlideBase *page);
+HRESULT importPageFormat(IStream *stream, ISlideBase *page, uint32_t *sourceWidth, uint32_t *sourceHeight);
+
+// The module's entries.
+using ExportSlidesEntry = HRESULT(IStream *, IPresentation *, const PageList *);
+using ImportSlidesEntry = HRESULT(SlidesImportEnvParam *);
+using ExportDrawingsEntry = HRESULT(IStream *, const ShapePointers *);
+using ImportDrawingsEntry = HRESULT(IStream *, VynShapeTree *, ShapePointers *);
+using ExportPageFormatEntry = HRESULT(IStream *, ISlideBase *);
+using ImportPageFormatEntry = HRESULT(IStream *, ISlideBase *, uint32_t *, uint32_t *);

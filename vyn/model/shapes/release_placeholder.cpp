@@ -1,0 +1,82 @@
+#include "vyn/model/shapes/release_placeholder.h"
+
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
+#include "core/text/text_styles.h"
+#include "vyn/model/shapes/individual_shape.h"
+
+#include <optional>
+
+using drawing::AbstractTextFrame;
+
+/// The formats in force for each level become the text's own list styles.
+static void ownTextStyles(AbstractTextFrame *frame, KTextStreamBase *text)
+{
+    struct Level {
+        int level;
+        bool isPara;
+        zav::KPropertyBagRef bag;
+        std::optional<TxListEntry> list;
+    };
+    std::vector<Level> levels;
+    const QList<zav::KStyleSheet *> sheets = frame->getTextStyleSheets(); // the strongest first
+    for (int i = 0; i <= TxMaxLevel * 2 + 1; ++i) {
+        Level own { i / 2, i % 2 == 0, zav::KPropertyBagRef(i % 2 ? getDefaultTextPropTable() : getDefaultParaPropTable()), {} };
+        for (auto sheet = sheets.rbegin(); sheet != sheets.rend(); ++sheet) {
+            const zav::KStyle *style = *sheet ? (*sheet)->level(own.level, own.isPara) : nullptr;
+            if (!style)
+                continue;
+            mergePropertyBags(style->bag(), own.bag.get());
+            if (style->list())
+                own.list = *style->list();
+        }
+        levels.push_back(std::move(own));
+    }
+    if (FAILED(text->CreateTextBoxStyles(_zav_GetDataLayer(text), 0)))
+        return;
+    zav::KStyleSheet *sheet = static_cast<KTextInShapeStyles *>(text->GetTextBoxStyles())->ensureSheet(TextTypeOther);
+    for (const Level &own : levels) {
+        zav::KStyle *style = sheet->ensureLevel(own.level, own.isPara);
+        style->SetPropertyBag(own.bag.get());
+        if (own.list)
+            style->setList(*own.list);
+    }
+}
+
+static void ownArrangement(AbstractTextFrame *frame)
+{
+    frame->setTextInset(frame->textInset());
+#define OWN(Name, getter) frame->set##Name(frame->getter())
+    OWN(TextAnchorType, textAnchorType);
+    OWN(TextAnchorCenter, textAnchorCenter);
+    OWN(VerticalType, verticalType);
+    OWN(TextWrap, textWrap);
+    OWN(AutoFit, autoFit);
+    OWN(Column, column);
+    OWN(ColumnSpacing, columnSpacing);
+    OWN(TextFrameRotation, textFrameRotation);
+    OWN(UpRight, upRight);
+#undef OWN
+}
+
+void releasePlaceholder(VynIndividualShape *shape)
+{
+    if (!shape->isPlaceholder())
+        return;
+    shape->synTransform2dData();
+    const drawing::Geometry2D geometry = shape->geometryFetcher();
+    if (geometry.hasGeometry2DData() && !shape->hasGeometry2D())
+        shape->setGeometry2D(geometry);
+    if (!shape->hasFillProp() && !shape->fillFetcher().isNull())
+        shape->setFill(shape->fillFetcher().getFill());
+    if (!shape->outlineFetcher().getLine().isNull())
+        shape->setOutline(shape->outlineFetcher().getLine());
+    if (const drawing::EffectList effects = shape->effectsDataWithFollow(); !effects.isNull())
+        shape->setEffects(effects);
+    AbstractTextFrame *frame = shape->textFrame();
+    if (auto *text = frame ? dynamic_cast<KTextStreamBase *>(frame->ensureTextStream()) : nullptr) {
+        ownArrangement(frame);
+        ownTextStyles(frame, text);
+    }
+    shape->removePlaceholderValue();
+}

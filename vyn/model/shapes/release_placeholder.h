@@ -1,0 +1,7 @@
+#pragma once
+
+class VynIndividualShape;
+
+/// Writes everything into the shape that it takes from the placeholders it follows and from the master's text styles. It
+/// is no placeholder then, and goes on looking as it did.
+void releasePlaceholder(VynIndividualShape *shape);
