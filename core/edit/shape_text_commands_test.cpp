@@ -77,3 +77,19 @@ TEST_F(ShapeText, directionIsAlsoACommandOfTheActiveDrawing)
     EXPECT_TRUE(state(command, ToLeft, StateChecked));
     EXPECT_FALSE(state(command, ToRight, StateChecked));
 }
+
+TEST_F(ShapeText, clearingTakesLooksAwayAndKeepsTheLanguage)
+{
+    select({ full });
+    ICommandHandle *font = commands.GetCmdBasicFont();
+    run(font, TxCmdBold);
+    run(font, TxCmdStrikeThrough);
+    commands.setCharacters(u"language", [](IKTextFont *format) { return format->SetPropA(Chp::Language, 1031, 0); });
+    EXPECT_EQ(S_OK, run(font, TxCmdClearFormats));
+    EXPECT_FALSE(state(font, TxCmdBold, StateChecked));
+    EXPECT_FALSE(state(font, TxCmdStrikeThrough, StateChecked));
+    AbstractTextStream *stream = full->textFrame()->ensureTextStream();
+    zbase::tv_stdptr<KTextFontBase> left;
+    stream->GetCurTextFont(stream->LocateSpanGCP(0), left.put(), nullptr);
+    EXPECT_EQ(1031, int(left->GetPropA(Chp::Language, nullptr)));
+}

@@ -76,6 +76,7 @@ constexpr Toggle kToggles[] = {
     { TxCmdBold, Chp::Bold, 1, "Bold", "VyFONTBOLD" },
     { TxCmdItalic, Chp::Italic, 1, "Italic", "VyFONTITALIC" },
     { TxCmdUnderline, Chp::Underline, TxUnderlineSingle, "Underline", "VyFONTUNDERLINE" },
+    { TxCmdStrikeThrough, Chp::Strike, 1, "Strikethrough", "VyFONTSTRIKETHROUGH" },
     { TxCmdShadow, Chp::Shadow, 1, "Text Shadow", "VyFONTSHADOW" },
     { TxCmdSuperscript, Chp::Position, kRaised, "Superscript", "VySUPERSCRIPT" },
     { TxCmdSubscript, Chp::Position, kLowered, "Subscript", "VySUBSCRIPT" },
@@ -164,8 +165,9 @@ void KDgTxCmds::RegisterTo(AbstractLayerControl *control)
         { &KDgTxCmds::GetCmdBasicFont, { TxCmdFontName }, { StateVisible, StateEnabled, StateText, StateValue } },
         { &KDgTxCmds::GetCmdBasicFont, { TxCmdFontSize }, { StateVisible, StateEnabled, StateValue } },
         { &KDgTxCmds::GetCmdBasicFont,
-            { TxCmdBold, TxCmdItalic, TxCmdUnderline, TxCmdShadow, TxCmdSuperscript, TxCmdSubscript },
+            { TxCmdBold, TxCmdItalic, TxCmdUnderline, TxCmdStrikeThrough, TxCmdShadow, TxCmdSuperscript, TxCmdSubscript },
             { StateEnabled, StateChecked } },
+        { &KDgTxCmds::GetCmdBasicFont, { TxCmdClearFormats }, { StateEnabled } },
         { &KDgTxCmds::GetCmdBasicFont,
             { TxCmdFontColor, TxCmdRecentFontColor, TxCmdHighlightColor, TxCmdRecentHighlight, TxCmdOutlineColor },
             { StateEnabled, StateValue } },
@@ -307,6 +309,21 @@ static HRESULT setFill(IKTextFont *font, uint32_t id, const drawing::Fill &fill)
     return hr;
 }
 
+/// Everything that is to be seen; language, fields and links stay.
+static HRESULT clearFormats(IKTextRange *range)
+{
+    constexpr uint32_t looks[] = { Chp::FontLatin, Chp::FontAsian, Chp::FontComplex, Chp::FontSymbol, Chp::FontSize, Chp::TextColor, Chp::Bold,
+        Chp::Italic, Chp::Underline, Chp::Position, Chp::Emboss, Chp::Shadow, Chp::Outline, Chp::Effects, Chp::Spacing, Chp::Strike, Chp::Capitals,
+        Chp::UnderlineFill, Chp::Highlight, Chp::EmbossGraph };
+    zav::KPropertyBagRef bag(getDefaultTextPropTable());
+    for (const uint32_t id : looks)
+        bag.set(id, 0);
+    int end = 0, start = range->GetPos(&end);
+    if (start > end)
+        std::swap(start, end);
+    return streamOf(range)->SetTextProp({ start, end - start }, bag.get(), TxRemoveIds, 0, 0, nullptr);
+}
+
 HRESULT KDgTxCmdBasicFont::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *data, IKApplication *)
 {
     if (const Toggle *toggle = toggleOf(id)) {
@@ -334,6 +351,8 @@ HRESULT KDgTxCmdBasicFont::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDat
         return m_cmds->setCharacters(text("Font Size", "VyFONTSIZE"),
             [&](IKTextFont *font) { return font->SetSize(qBound(kSmallestSize, size, kLargestSize)); });
     }
+    case TxCmdClearFormats:
+        return m_cmds->change(text("Format Text", "VyFormatText"), clearFormats);
     case TxCmdFontColor:
     case TxCmdRecentFontColor: {
         if (id == TxCmdFontColor) {
@@ -388,6 +407,8 @@ HRESULT KDgTxCmdBasicFont::Get(ULONG id, void *, IKApplication *, ICommandItem *
         return same;
     };
     switch (id) {
+    case TxCmdClearFormats:
+        return S_OK;
     case TxCmdFontName: {
         BSTR name = nullptr;
         if (font && common(Chp::FontLatin))

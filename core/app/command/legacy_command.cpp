@@ -138,9 +138,9 @@ void KLegacyBinding::refresh()
         c.setVisible(true);
     else if (m_item->flags & tagZavCmdItem::AskVisible) {
         // A command that nobody answers for stays where people look for it; it is greyed out.
-        ZVALUE visible = 0;
-        const HRESULT hr = target->Get(m_item->group, stateCode(StateVisible, m_item->id & 0xFFFF), in, &visible);
-        c.setVisible(hr == NotHandled || visible);
+        ZVALUE visible = 1;
+        target->Get(m_item->group, stateCode(StateVisible, m_item->id & 0xFFFF), in, &visible);
+        c.setVisible(visible != 0);
     }
 
     if (m_item->flags & tagZavCmdItem::AskChecked) {
