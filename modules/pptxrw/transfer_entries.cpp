@@ -1,7 +1,10 @@
 // The module's entries for pages and shapes that go from one place to another.
 #include "core/base/stream.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
 #include "modules/pptxrw/deck_writer.h"
 #include "modules/pptxrw/page_import.h"
+#include "modules/pptxrw/text_exchange.h"
 #include "vyn/io/filters/presentation_module.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -13,6 +16,7 @@
 #define ENTRY extern "C" __attribute__((visibility("default")))
 
 using namespace pptxrw;
+using drawing::AbstractTextFrame;
 
 template <class Write>
 static HRESULT writeTo(IStream *stream, IPresentation *source, Write &&write)
@@ -81,6 +85,34 @@ ENTRY HRESULT ImportDrawings(IStream *stream, VynShapeTree *page, ShapePointers 
         return E_INVALIDARG;
     return readFrom(stream, page->getSlide()->getPresentation(),
         [&](PageImport &import) { return import.shapes(page, added); });
+}
+
+static KPresentation *presentationOf(KTextStreamBase *text)
+{
+    AbstractTextFrame *frame = text ? text->GetTextFrame() : nullptr;
+    return frame ? dynamic_cast<KPresentation *>(getDocumentLayer(frame)) : nullptr;
+}
+
+ENTRY HRESULT ExportArtText(IStream *stream, KTextStreamBase *text, const TxBeanGCPRange *range)
+{
+    KPresentation *presentation = presentationOf(text);
+    if (!stream || !presentation || !range || range->start < 0 || range->length < 1 || range->end() > text->GetLength())
+        return E_INVALIDARG;
+    const QByteArray piece = writeTextPiece(presentation, text, *range);
+    return piece.isEmpty() ? E_FAIL : writeToStream(stream, piece);
+}
+
+ENTRY HRESULT ImportArtText(IStream *stream, KTextStreamBase *text, int position, int *added)
+{
+    KPresentation *presentation = presentationOf(text);
+    if (!stream || !presentation)
+        return E_INVALIDARG;
+    if (!presentation->canEdit())
+        return E_ACCESSDENIED;
+    const int length = insertTextPiece(presentation, text, position, readWholeStream(stream));
+    if (added)
+        *added = std::max(length, 0);
+    return length < 0 ? E_FAIL : S_OK;
 }
 
 ENTRY HRESULT ExportPageFormat(IStream *stream, ISlideBase *page)

@@ -2,6 +2,7 @@
 
 #include "core/base/com_object.h"
 #include "vyn/commands/design/format_pane.h"
+#include "vyn/commands/edit/clipboard.h"
 #include "vyn/commands/edit/edit.h"
 #include "vyn/commands/file/file_commands.h"
 #include "vyn/commands/show/show.h"
@@ -26,6 +27,7 @@ static const CommandRows &allCommands()
         for (const auto area : {
                  fileCommands,
                  editCommands,
+                 clipboardCommands,
                  slideCommands,
                  showCommands,
                  formatPaneCommands,

@@ -39,3 +39,13 @@ HRESULT importPageFormat(IStream *stream, ISlideBase *page, uint32_t *sourceWidt
 {
     return call<ImportPageFormatEntry>("ImportPageFormat", stream, page, sourceWidth, sourceHeight);
 }
+
+HRESULT exportText(IStream *stream, KTextStreamBase *text, const TxBeanGCPRange &range)
+{
+    return call<ExportArtTextEntry>("ExportArtText", stream, text, &range);
+}
+
+HRESULT importText(IStream *stream, KTextStreamBase *text, int position, int *added)
+{
+    return call<ImportArtTextEntry>("ImportArtText", stream, text, position, added);
+}

@@ -9,7 +9,9 @@ struct IMaster;
 struct IPresentation;
 struct ISlideBase;
 struct IStream;
+class KTextStreamBase;
 class VynShapeTree;
+struct TxBeanGCPRange;
 namespace drawing {
 class AbstractShape;
 }
@@ -47,10 +49,17 @@ HRESULT importShapes(IStream *stream, VynShapeTree *page, ShapePointers *added);
 HRESULT exportPageFormat(IStream *stream, ISlideBase *page);
 HRESULT importPageFormat(IStream *stream, ISlideBase *page, uint32_t *sourceWidth, uint32_t *sourceHeight);
 
+/// A piece of text with its formats, links and fields; read into another text, whose caller has deleted what it replaces.
+HRESULT exportText(IStream *stream, KTextStreamBase *text, const TxBeanGCPRange &range);
+/// `added`: how many characters came in.
+HRESULT importText(IStream *stream, KTextStreamBase *text, int position, int *added);
+
 // The module's entries.
 using ExportSlidesEntry = HRESULT(IStream *, IPresentation *, const PageList *);
 using ImportSlidesEntry = HRESULT(SlidesImportEnvParam *);
 using ExportDrawingsEntry = HRESULT(IStream *, const ShapePointers *);
 using ImportDrawingsEntry = HRESULT(IStream *, VynShapeTree *, ShapePointers *);
+using ExportArtTextEntry = HRESULT(IStream *, KTextStreamBase *, const TxBeanGCPRange *);
+using ImportArtTextEntry = HRESULT(IStream *, KTextStreamBase *, int, int *);
 using ExportPageFormatEntry = HRESULT(IStream *, ISlideBase *);
 using ImportPageFormatEntry = HRESULT(IStream *, ISlideBase *, uint32_t *, uint32_t *);

@@ -1,0 +1,144 @@
+#include "modules/pptxrw/text_exchange.h"
+
+#include "core/drawing/data_mgr.h"
+#include "core/text/font_table.h"
+#include "core/text/text_stream.h"
+#include "modules/pptxrw/read_host.h"
+#include "modules/pptxrw/write_host.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/text/text_frame.h"
+
+#include <QBuffer>
+
+namespace pptxrw {
+
+using namespace xml::literals;
+using zbase::tv_stdptr;
+
+static const QString kPart = QStringLiteral("text.xml");
+
+/// A text that is in no document yet: without undo and views.
+class LooseText {
+public:
+    LooseText()
+        : m_frame(new VynTextFrame)
+    {
+        m_frame->ensureTextStream();
+    }
+    ~LooseText() { m_frame->decRef(); }
+    LooseText(const LooseText &) = delete;
+    VynTextFrame *frame() const { return m_frame; }
+    KTextStreamBase *stream() const { return dynamic_cast<KTextStreamBase *>(m_frame->ensureTextStream()); }
+
+private:
+    VynTextFrame *m_frame;
+};
+
+QByteArray writeTextPiece(KPresentation *presentation, const KTextStreamBase *text, const TxBeanGCPRange &range)
+{
+    TxData data = text->data();
+    const int last = data.text.size() - 1;
+    const bool isWhole = range.length && data.text.at(range.end() - 1) == QChar(TxParagraphMark);
+    const int end = std::min(range.end() - isWhole, last);
+    data.boxStyles.reset();
+    data.replace(end, last - end, {}, emptyTextBag());
+    data.replace(0, range.start, {}, emptyTextBag());
+    const LooseText piece;
+    piece.stream()->setData(std::move(data));
+
+    PageNames names;
+    names.source = presentation->identity();
+    WriteHost host(presentation, names);
+    tv_stdptr<IKFontTable> fonts;
+    presentation->getFontTable(fonts.put());
+    QBuffer buffer;
+    buffer.open(QIODevice::WriteOnly);
+    opc::PackageWriter package(&buffer);
+    xml::Writer out;
+    dml::WriteContext c { out, &package, kPart };
+    c.fonts = fonts.get();
+    c.host = &host;
+    out.start("text")
+        .attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main")
+        .attribute("xmlns:r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships")
+        .attribute("whole", isWhole);
+    dml::writeTextBody(c, "txBody", piece.frame());
+    package.add(kPart, QStringLiteral("application/xml"), out.finish());
+    package.setRelationships(kPart, c.relationships);
+    return package.finish() ? buffer.data() : QByteArray();
+}
+
+/// Runs and fields, one after another.
+static HRESULT insertRuns(KTextStreamBase *text, int position, const TxData &piece, int length)
+{
+    int at = 0;
+    for (const TxSpan &span : piece.spans) {
+        for (const int end = std::min(at + span.length, length); at < end;) {
+            const int field = piece.fieldAt(at);
+            const int next = field < piece.fields.size() ? piece.fields[field].pos : length;
+            HRESULT result = S_OK;
+            if (next == at) {
+                KPlaceholderFilter *copy = nullptr;
+                result = piece.fields[field].filter->clone(&copy);
+                if (SUCCEEDED(result))
+                    result = text->InsertPlaceholderRaw(position + at, zbase::adoptPtr(copy).get(), span.chp.get());
+                ++at;
+            } else {
+                const int count = std::min(next, end) - at;
+                const auto *characters = reinterpret_cast<const WCHAR *>(piece.text.utf16()) + at;
+                result = text->InsertTextEx(position + at, 0, characters, count, span.chp.get(), 0);
+                at += count;
+            }
+            if (FAILED(result))
+                return result;
+        }
+    }
+    return S_OK;
+}
+
+/// A paragraph that begins in the piece looks as it did there.
+static void formatParagraphs(KTextStreamBase *text, int position, const TxData &piece, int length)
+{
+    const bool isAtStart = position == 0 || text->GetTextChar(position - 1) == TxParagraphMark;
+    int at = 0;
+    for (const TxPara &para : piece.paras) {
+        const int start = std::exchange(at, at + para.length);
+        if (start >= length || at > length || (!start && !isAtStart))
+            continue;
+        zav::KPropertyBagRef bag = para.pap;
+        if (bag.has(Pap::ListId)) {
+            const int entry = int(bag.value(Pap::ListId));
+            if (entry >= 0 && entry < piece.lists.size())
+                bag.set(Pap::ListId, text->ensureListEntry(piece.lists[entry]));
+        }
+        text->SetParaProp({ position + start, para.length }, bag.get(), TxReplace, 0, 0);
+    }
+}
+
+int insertTextPiece(KPresentation *presentation, KTextStreamBase *text, int position, const QByteArray &piece)
+{
+    const auto package = opc::Package::fromBytes(piece);
+    xml::Reader reader(package ? package->read(kPart) : QByteArray());
+    if (!reader.readRoot())
+        return -1;
+    const bool isWhole = reader.boolean("whole"_x);
+    const SlideNumbers numbers;
+    ReadHost host(presentation, numbers);
+    tv_stdptr<IKDrawingDataMgr> pictures;
+    tv_stdptr<IKFontTable> fonts;
+    presentation->getDrawingDataManager(pictures.put());
+    presentation->getFontTable(fonts.put());
+    dml::ReadContext c { reader, package.get(), kPart, pictures.get(), fonts.get(), &host };
+    const LooseText read;
+    for (xml::Children body(reader); body.next();)
+        dml::readTextBody(c, read.frame());
+    const TxData &data = read.stream()->data();
+    const int length = data.text.size() - !isWhole;
+    position = std::clamp(position, 0, text->GetLength() - 1);
+    if (FAILED(insertRuns(text, position, data, length)))
+        return -1;
+    formatParagraphs(text, position, data, length);
+    return length;
+}
+
+}

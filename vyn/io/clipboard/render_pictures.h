@@ -1,0 +1,5 @@
+#pragma once
+#include <QImage>
+
+/// The first slide of a copied package; onlyShapes: what lies on it, with nothing behind.
+QImage renderCopied(const QByteArray &package, bool onlyShapes);
