@@ -214,7 +214,8 @@ public:
     zbase::ByteSourcePtr add(const std::shared_ptr<const PartSource> &part, bool mayReplace)
     {
         constexpr int64_t Large = 16 << 10;
-        if (part->size() < Large || isMarkup(part->entry.name))
+        const bool isEdited = part->entry.name.contains(QLatin1String("/embeddings/")); // each object changes its own
+        if (part->size() < Large || isMarkup(part->entry.name) || isEdited)
             return part;
         const std::lock_guard<std::mutex> guard(m_lock);
         std::vector<std::weak_ptr<const PartSource>> &alike = m_parts[{ part->checksum(), part->size() }];
