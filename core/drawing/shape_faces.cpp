@@ -1,4 +1,5 @@
 // The interfaces of a shape: thin answers from its record.
+#include "core/base/share.h"
 #include "core/drawing/adjust_handle.h"
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape_data.h"
@@ -261,13 +262,7 @@ IKClientAnchor *AbstractShape::GetClientAnchor()
 
 HRESULT AbstractShape::GetControl(IKControlObject **out)
 {
-    if (!out)
-        return E_INVALIDARG;
-    *out = control();
-    if (!*out)
-        return E_FAIL;
-    (*out)->AddRef();
-    return S_OK;
+    return zbase::share(control(), out);
 }
 
 HRESULT AbstractShape::Notify(int, ZVALUE)

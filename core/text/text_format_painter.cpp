@@ -1,5 +1,6 @@
 #include "core/text/text_format_painter.h"
 
+#include "core/base/share.h"
 #include "core/drawing/dl_values.h"
 #include "core/layer/layer_control.h"
 #include "core/layer/share_info.h"
@@ -136,11 +137,7 @@ HRESULT KTextFormatPainter::apply(IKTextRange *range, IKTransactionTool *tool)
 HRESULT KTextFormatPainter::GetCurrTextRange(IKTextRange **out)
 {
     auto *control = dynamic_cast<drawing::TextFrameControl *>(m_layerControl);
-    *out = control ? control->getTextRange() : nullptr;
-    if (!*out)
-        return E_FAIL;
-    (*out)->AddRef();
-    return S_OK;
+    return zbase::share(control ? control->getTextRange() : nullptr, out);
 }
 
 HRESULT KTextFormatPainter::PickupTextFormat()

@@ -1,6 +1,7 @@
 // Formats of a stored text: working copies of them, and what a range has in common.
 #include "core/text/text_stream.h"
 
+#include "core/base/share.h"
 #include "core/text/font_table.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
@@ -136,13 +137,7 @@ IKTextStyles *KTextStreamBase::GetTextBoxStyles()
 
 HRESULT KTextStreamBase::GetTextBoxStyles(IKTextStyles **out)
 {
-    if (!out)
-        return E_INVALIDARG;
-    *out = m_data.boxStyles.get();
-    if (!*out)
-        return S_FALSE;
-    (*out)->AddRef();
-    return S_OK;
+    return zbase::share(m_data.boxStyles.get(), out, S_FALSE);
 }
 
 HRESULT KTextStreamBase::SetTextBoxStyles(IKTextStyles *styles)

@@ -1,4 +1,5 @@
 // The presentation and its windows.
+#include "core/base/share.h"
 #include "core/layer/context.h"
 #include "core/layer/layer_control.h"
 #include "core/layer/view.h"
@@ -31,13 +32,7 @@ IKCoreObjects *KVPresentation::GetDocumentWindows()
 
 HRESULT KVPresentation::QueryActiveDocumentWindow(IKWindow **out)
 {
-    if (!out)
-        return E_INVALIDARG;
-    *out = GetActiveDocumentWindow();
-    if (!*out)
-        return E_FAIL;
-    (*out)->AddRef();
-    return S_OK;
+    return zbase::share(GetActiveDocumentWindow(), out);
 }
 
 void KVPresentation::NotifyDocumentWindows()
@@ -109,24 +104,12 @@ HRESULT KVPresentation::NewWindow(vynoldapi::DocumentWindow **result)
 
 HRESULT KVPresentation::get_Windows(vynoldapi::DocumentWindows **result)
 {
-    if (!result)
-        return E_INVALIDARG;
-    *result = m_windows.get();
-    if (!*result)
-        return E_FAIL;
-    (*result)->AddRef();
-    return S_OK;
+    return zbase::share(m_windows.get(), result);
 }
 
 HRESULT KVPresentation::get_SlideShowWindow(vynoldapi::SlideShowWindow **result)
 {
-    if (!result)
-        return E_INVALIDARG;
-    *result = m_showWindows ? m_showWindows->activeWindow() : nullptr;
-    if (!*result)
-        return E_FAIL;
-    (*result)->AddRef();
-    return S_OK;
+    return zbase::share(m_showWindows ? m_showWindows->activeWindow() : nullptr, result);
 }
 
 // Everybody is asked before anything changes.

@@ -2,6 +2,7 @@
 
 #include "core/app/taskpane/core_task_panes.h"
 #include "core/base/notify_records.h"
+#include "core/base/share.h"
 #include "core/layer/command_bars.h"
 #include "core/layer/view_objects.h"
 #include "vyn/api/collections/taskpanes/task_pane_data.h"
@@ -146,11 +147,7 @@ ITimer *KVMainWindow::timer()
 
 HRESULT KVMainWindow::miniToolBars(IUnknown **out)
 {
-    *out = m_miniToolBars.get();
-    if (!*out)
-        return E_ACCESSDENIED;
-    (*out)->AddRef();
-    return S_OK;
+    return zbase::share(m_miniToolBars.get(), out, E_ACCESSDENIED);
 }
 
 IUnknown *KVMainWindow::keyBindings()

@@ -1,6 +1,7 @@
 #include "vyn/model/records/action_settings.h"
 
 #include "core/base/ptr.h"
+#include "core/base/share.h"
 #include "core/drawing/data_mgr.h"
 #include "vyn/model/records/hyperlinks.h"
 
@@ -110,11 +111,7 @@ HRESULT DKActionSettings::GetItem(int kind, IKActionSettingImpl **out)
 {
     if (!out || kind < 0 || kind > MouseOver)
         return E_INVALIDARG;
-    *out = kind ? objectProperty<DKActionSetting>(kind - 1) : nullptr;
-    if (!*out)
-        return E_NOINTERFACE;
-    (*out)->AddRef();
-    return S_OK;
+    return zbase::share(kind ? objectProperty<DKActionSetting>(kind - 1) : nullptr, out, E_NOINTERFACE);
 }
 
 HRESULT DKActionSettings::Clone(IKActionSettingsImpl **out)

@@ -1,6 +1,7 @@
 #include "vyn/model/records/slide_show_settings.h"
 
 #include "core/base/ptr.h"
+#include "core/base/share.h"
 #include "core/drawing/dl_values.h"
 
 using drawing::DlFill;
@@ -20,11 +21,7 @@ DKSlideShowSettings::DKSlideShowSettings()
 
 HRESULT DKSlideShowSettings::GetNamedSlideShows(INamedSlideShows **out)
 {
-    *out = objectProperty<DKNamedSlideShows>(NamedShows);
-    if (!*out)
-        return E_NOINTERFACE;
-    (*out)->AddRef();
-    return S_OK;
+    return zbase::share(objectProperty<DKNamedSlideShows>(NamedShows), out, E_NOINTERFACE);
 }
 
 HRESULT DKSlideShowSettings::CreateNamedSlideShows(INamedSlideShows **out)

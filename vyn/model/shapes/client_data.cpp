@@ -1,6 +1,7 @@
 #include "vyn/model/shapes/client_data.h"
 
 #include "core/base/ptr.h"
+#include "core/base/share.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -93,13 +94,7 @@ HRESULT DKPresClientData::setPlaceholderSize(int size)
 
 HRESULT DKPresClientData::getActionSettings(IKActionSettingsImpl **out)
 {
-    if (!out)
-        return E_INVALIDARG;
-    *out = objectProperty<IKActionSettingsImpl>(Actions);
-    if (!*out)
-        return E_FAIL;
-    (*out)->AddRef();
-    return S_OK;
+    return zbase::share(objectProperty<IKActionSettingsImpl>(Actions), out);
 }
 
 HRESULT DKPresClientData::createActionSettings(IKActionSettingsImpl **out, int attach)

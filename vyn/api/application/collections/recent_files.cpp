@@ -1,6 +1,7 @@
 #include "vyn/api/application/collections/recent_files.h"
 
 #include "core/api/enums.h"
+#include "core/base/share.h"
 #include "core/base/variant.h"
 #include "core/runtime/product.h"
 #include "core/runtime/settings.h"
@@ -201,13 +202,7 @@ HRESULT KRecentFiles::FindPath(BSTR path, RecentFile **result)
 
 HRESULT KRecentFiles::Item(int32_t index, RecentFile **result)
 {
-    if (!result)
-        return E_INVALIDARG;
-    *result = itemAt(uint32_t(index - 1));
-    if (!*result)
-        return E_FAIL;
-    (*result)->AddRef();
-    return S_OK;
+    return zbase::share(itemAt(uint32_t(index - 1)), result);
 }
 
 HRESULT KRecentFiles::Add(vynoldapi::_Presentation *document, BOOL readOnly, RecentFile **result)

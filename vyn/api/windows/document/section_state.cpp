@@ -1,4 +1,5 @@
 // How sections look in one window, and the other things that it keeps for commands.
+#include "core/base/share.h"
 #include "vyn/api/interfaces/presentation_info.h"
 #include "vyn/api/windows/document/document_window.h"
 #include "vyn/api/windows/document/selection.h"
@@ -28,11 +29,7 @@ HRESULT KVDocumentWindow::GetSectionsStateInfo(IKSectionsStateInfo **out)
 HRESULT KVDocumentWindow::GetSection(int section, ISection **out)
 {
     const auto sections = sectionList();
-    *out = sections ? sections->getSection(section - 1) : nullptr;
-    if (!*out)
-        return E_FAIL;
-    (*out)->AddRef();
-    return S_OK;
+    return zbase::share(sections ? sections->getSection(section - 1) : nullptr, out);
 }
 
 bool KVDocumentWindow::IsSectionExpanded(int section)

@@ -1,4 +1,5 @@
 // What a pane tells others, and what others tell it.
+#include "core/base/share.h"
 #include "core/layer/command.h"
 #include "vyn/api/windows/document/document_window.h"
 #include "vyn/api/windows/panes/carets.h"
@@ -16,20 +17,12 @@
 
 HRESULT KVPane::GetCommandDispatcher(ICommandDispatcherEx **out)
 {
-    *out = m_dispatcher.get();
-    if (!*out)
-        return E_NOINTERFACE;
-    (*out)->AddRef();
-    return S_OK;
+    return zbase::share(m_dispatcher.get(), out, E_NOINTERFACE);
 }
 
 HRESULT KVPane::GetCaret(IVynCaret **out)
 {
-    *out = m_caret.get();
-    if (!*out)
-        return E_NOINTERFACE;
-    (*out)->AddRef();
-    return S_OK;
+    return zbase::share(m_caret.get(), out, E_NOINTERFACE);
 }
 
 HRESULT KVPane::SetCaretRefresh(int on)

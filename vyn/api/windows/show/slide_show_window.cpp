@@ -1,6 +1,7 @@
 #include "vyn/api/windows/show/slide_show_window.h"
 
 #include "core/base/notify_records.h"
+#include "core/base/share.h"
 #include "core/layer/view.h"
 #include "core/runtime/texts.h"
 #include "vyn/api/application/application.h"
@@ -178,24 +179,12 @@ int KVSlideShowWindow::pixels(float points)
 
 HRESULT KVSlideShowWindow::get_View(vynoldapi::SlideShowView **result)
 {
-    if (!result)
-        return E_INVALIDARG;
-    *result = m_views ? m_views->activeView() : nullptr;
-    if (!*result)
-        return E_FAIL;
-    (*result)->AddRef();
-    return S_OK;
+    return zbase::share(m_views ? m_views->activeView() : nullptr, result);
 }
 
 HRESULT KVSlideShowWindow::get_Presentation(vynoldapi::_Presentation **result)
 {
-    if (!result)
-        return E_INVALIDARG;
-    *result = m_presentation;
-    if (!*result)
-        return E_FAIL;
-    (*result)->AddRef();
-    return S_OK;
+    return zbase::share(m_presentation, result);
 }
 
 HRESULT KVSlideShowWindow::get_IsFullScreen(VARIANT_BOOL *result)

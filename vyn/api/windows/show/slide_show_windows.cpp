@@ -1,5 +1,6 @@
 #include "vyn/api/windows/show/slide_show_windows.h"
 
+#include "core/base/share.h"
 using vynoldapi::SlideShowWindow;
 
 SlideShowWindow *KVSlideShowWindows::activeWindow() const
@@ -18,11 +19,5 @@ HRESULT KVSlideShowWindows::get_Count(int32_t *result)
 
 HRESULT KVSlideShowWindows::Item(int32_t index, SlideShowWindow **result)
 {
-    if (!result)
-        return E_INVALIDARG;
-    *result = itemAt(uint32_t(index - 1));
-    if (!*result)
-        return E_FAIL;
-    (*result)->AddRef();
-    return S_OK;
+    return zbase::share(itemAt(uint32_t(index - 1)), result);
 }
