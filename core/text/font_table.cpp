@@ -328,3 +328,11 @@ bool __IsCjk(int language)
     default: return false;
     }
 }
+
+int translatedFont(int id, IKFontTable *from, IKFontTable *to)
+{
+    TxFontFamilyName family;
+    int translated = id;
+    const bool isTaken = id >= 0 && !TxThemeFont::isReference(id) && SUCCEEDED(from->GetAt(id, &family));
+    return isTaken && SUCCEEDED(to->Add(family, &translated)) ? translated : id;
+}

@@ -46,6 +46,9 @@ struct IKFontTable : IUnknown {
 };
 Z_NAMED_IID(IKFontTable)
 
+/// The id that a font of one table has in another, where it is added when new. Theme references mean the same everywhere.
+int translatedFont(int id, IKFontTable *from, IKFontTable *to);
+
 struct IKFontTableEx : IKFontTable {
     virtual HRESULT GetAtEx(int index, TxFontFamilyNameEx *out) = 0;
     /// style: bit 0 bold, bit 1 italic. Embedded fonts answer the name under which the face was loaded.

@@ -172,15 +172,12 @@ zav::KStyleSheet *KTextStreamBase::_GetSelfTextStyleSheet()
 
 // ---------------------------------------------------------------------------------------------------------- copying
 
-/// Moves the font ids of a format to another table. Theme references mean the same everywhere.
 static void translateFonts(KPropertyBagRef &bag, IKFontTable *from, IKFontTable *to)
 {
     for (const uint32_t slot : { Chp::FontLatin, Chp::FontAsian, Chp::FontComplex, Chp::FontSymbol, Chp::ShareHint }) {
         const ZVALUE *own = bag->ownValue(slot);
-        TxFontFamilyName family;
-        int id = 0;
-        if (own && int(*own) >= 0 && !TxThemeFont::isReference(int(*own)) && SUCCEEDED(from->GetAt(int(*own), &family))
-            && SUCCEEDED(to->Add(family, &id)) && id != int(*own))
+        const int id = own ? translatedFont(int(*own), from, to) : -1;
+        if (own && id != int(*own))
             bag.set(slot, id);
     }
 }

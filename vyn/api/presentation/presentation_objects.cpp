@@ -6,12 +6,19 @@
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/collections/extra_colors.h"
+#include "vyn/api/collections/page_setup.h"
 #include "vyn/api/collections/slide_show_settings.h"
 #include "vyn/api/collections/tags.h"
 #include "vyn/api/presentation/presentation.h"
+#include "vyn/api/slides/masters/master_objects.h"
+#include "vyn/api/slides/page_object.h"
+#include "vyn/api/slides/sections.h"
 #include "vyn/api/slides/slide_objects.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/hand_out.h"
+#include "vyn/model/slides/handout_master.h"
+#include "vyn/model/slides/notes_master.h"
+#include "vyn/model/slides/slide.h"
 #include "vyn/view/controls/view_options.h"
 
 using oldapi::ZavTriState;
@@ -39,18 +46,17 @@ template <class I> static HRESULT missing(I **result)
 
 HRESULT KVPresentation::get_HeadersFooters(vynoldapi::HeadersFooters **result)
 {
-    Z_NOT_WRITTEN();
-    return missing(result);
+    ISlide *first = m_model ? m_model->slides()->item(0) : nullptr;
+    return createHeadersFooters(static_cast<vynoldapi::_Presentation *>(this), { PageRef(first) }, result);
 }
 HRESULT KVPresentation::get_NotesMaster(vynoldapi::_Master **result)
 {
-    Z_NOT_WRITTEN();
-    return missing(result);
+    return createMasterObject(static_cast<vynoldapi::_Presentation *>(this), m_model ? m_model->notesMaster() : nullptr, result);
 }
 HRESULT KVPresentation::get_HandoutMaster(vynoldapi::_Master **result)
 {
-    Z_NOT_WRITTEN();
-    return missing(result);
+    return createMasterObject(
+        static_cast<vynoldapi::_Presentation *>(this), m_model ? m_model->handoutMaster() : nullptr, result);
 }
 HRESULT KVPresentation::get_Slides(vynoldapi::Slides **result)
 {
@@ -58,8 +64,7 @@ HRESULT KVPresentation::get_Slides(vynoldapi::Slides **result)
 }
 HRESULT KVPresentation::get_PageSetup(vynoldapi::PageSetup **result)
 {
-    Z_NOT_WRITTEN();
-    return missing(result);
+    return createChild<KVPageSetup>(this, result);
 }
 HRESULT KVPresentation::get_SlideShowSettings(vynoldapi::SlideShowSettings **result)
 {
@@ -77,8 +82,7 @@ HRESULT KVPresentation::get_PrintOptions(vynoldapi::PrintOptions **result)
 }
 HRESULT KVPresentation::get_Designs(vynoldapi::Designs **result)
 {
-    Z_NOT_WRITTEN();
-    return missing(result);
+    return createDesigns(this, result);
 }
 HRESULT KVPresentation::get_Securities(vynoldapi::Securities **result)
 {
@@ -92,8 +96,7 @@ HRESULT KVPresentation::get_CustomXMLParts(IUnknown **result)
 }
 HRESULT KVPresentation::get_SectionProperties(vynoldapi::SectionProperties **result)
 {
-    Z_NOT_WRITTEN();
-    return missing(result);
+    return createChild<KVSectionProperties>(this, result);
 }
 HRESULT KVPresentation::get_Tags(vynoldapi::Tags **result)
 {
@@ -106,18 +109,27 @@ HRESULT KVPresentation::get_Fonts(vynoldapi::Fonts **result)
     Z_NOT_WRITTEN();
     return missing(result);
 }
-HRESULT KVPresentation::ApplyTemplate(BSTR)
+HRESULT KVPresentation::ApplyTemplate(BSTR fileName)
 {
-    Z_NOT_WRITTEN();
-    return E_FAIL;
+    return apiCall(
+        static_cast<vynoldapi::_Presentation *>(this), m_model ? this : nullptr, "Presentation", "ApplyTemplate",
+        [&] {
+            std::vector<ISlide *> slides;
+            for (int i = 0; ISlide *slide = m_model->slides()->item(i); ++i)
+                slides.push_back(slide);
+            return applyTemplate(this, bstrToQString(fileName), slides);
+        },
+        fileName);
 }
 
 HRESULT KVPresentation::HasHiddenSlide(int *out)
 {
-    Z_NOT_WRITTEN();
-    if (out)
-        *out = 0;
-    return E_FAIL;
+    if (!out || !m_model)
+        return out ? E_FAIL : E_INVALIDARG;
+    *out = 0;
+    for (int i = 0; ISlide *slide = *out ? nullptr : m_model->slides()->item(i); ++i)
+        *out = slide->isHidden();
+    return S_OK;
 }
 
 HRESULT KVPresentation::get_ExtraColors(vynoldapi::ExtraColors **result)

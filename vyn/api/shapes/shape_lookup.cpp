@@ -1,9 +1,7 @@
 #include "vyn/api/shapes/shape_lookup.h"
 
-#include "core/base/variant.h"
 #include "core/drawing/shape.h"
-
-#include <QVector>
+#include "vyn/api/framework/index_argument.h"
 
 using namespace drawing;
 
@@ -26,37 +24,13 @@ AbstractShape *findShape(const QList<AbstractShape *> &shapes, const VARIANT &in
     return nullptr;
 }
 
-static QVector<KVariant> elementsOf(const VARIANT &value)
-{
-    QVector<KVariant> elements;
-    const VariantArg argument(value);
-    const SAFEARRAY *array = argument.isArray() ? argument.value().parray : nullptr;
-    int32_t first = 0, last = -1;
-    VARTYPE type = VT_EMPTY;
-    if (!array || FAILED(SafeArrayGetVartype(array, &type)) || FAILED(SafeArrayGetLBound(array, 1, &first))
-        || FAILED(SafeArrayGetUBound(array, 1, &last)))
-        return elements;
-    for (int32_t i = first; i <= last; ++i) {
-        KVariant element;
-        if (type == VT_VARIANT) {
-            SafeArrayGetElement(array, &i, element.put());
-        } else if (SUCCEEDED(SafeArrayGetElement(array, &i, &element.llVal))) {
-            element.vt = type;
-        }
-        elements.append(std::move(element));
-    }
-    return elements;
-}
-
 HRESULT findShapes(const QList<AbstractShape *> &shapes, const VARIANT &index, QList<AbstractShape *> *found)
 {
     if (isMissingVariant(index)) {
         *found = shapes;
         return S_OK;
     }
-    const QVector<KVariant> indexes =
-        VariantArg(index).isArray() ? elementsOf(index) : QVector<KVariant> { KVariant(index) };
-    for (const KVariant &one : indexes) {
+    for (const KVariant &one : indexesOf(index)) {
         AbstractShape *shape = findShape(shapes, one);
         if (!shape)
             return E_INVALIDARG;

@@ -2,69 +2,47 @@
 
 #include "core/base/strings.h"
 #include "core/paint/painter_ext.h"
-#include "vyn/api/application/application.h"
 #include "vyn/api/collections/tags.h"
-#include "vyn/api/framework/api_call.h"
-#include "vyn/api/interfaces/selection.h"
 #include "vyn/api/presentation/presentation.h"
-#include "vyn/api/shapes/shape_objects.h"
+#include "vyn/api/slides/comments.h"
+#include "vyn/api/slides/masters/master_objects.h"
 #include "vyn/api/slides/slide_objects.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
-#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide_copy.h"
-#include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
-#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/panes/pane_lookups.h"
-
-#include <QFileInfo>
 
 using oldapi::VySlideLayout;
 using zbase::tv_stdptr;
 
-template <class T, class V>
-static HRESULT answer(T *result, V value)
+HRESULT createSlide(IKCoreObject *parent, ISlideBase *slide, vynoldapi::_Slide **out)
 {
-    if (!result)
+    if (!out || !slide)
         return E_INVALIDARG;
-    *result = T(value);
+    auto *object = zbase::KComObject<KVSlide>::create();
+    object->init(parent, slide);
+    *out = object;
     return S_OK;
 }
 
-void KVSlide::init(IKCoreObject *parent, ISlide *slide)
+ISlide *KVSlide::shownSlide() const
 {
-    m_model = static_cast<AbstractModel *>(slide->getSlideLayer());
-    _Create(parent ? parent->GetApplication() : nullptr, parent);
+    auto *notes = page().as<INotesPage>();
+    return notes ? notes->slide() : slide();
 }
 
-ISlide *KVSlide::slide() const
+static IMaster *masterOf(ISlideBase *slide)
 {
-    AbstractModel *model = m_model.get();
-    return model && !model->isFree() ? dynamic_cast<ISlide *>(getSlideBase(model)) : nullptr;
+    ISlideBase *layout = slide ? slide->getFollowedSlide() : nullptr;
+    return layout ? dynamic_cast<IMaster *>(layout->getFollowedSlide()) : nullptr;
 }
 
-IKDocument *KVSlide::document() const
-{
-    return m_model.get() ? documentOf(m_model.get()) : nullptr;
-}
-
-template <class Change, class... Arguments>
-HRESULT KVSlide::change(const char *method, Change &&change, const Arguments &...arguments)
-{
-    ISlide *own = slide();
-    if (!own)
-        return E_FAIL;
-    return apiCall(this, document(), "Slide", method, [&] { return change(own); }, arguments...);
-}
-
-HRESULT KVSlide::get_Shapes(vynoldapi::Shapes **result)
-{
-    ISlide *own = slide();
-    return own ? createShapes(this, own->getShapeTree(), result) : E_FAIL;
-}
+// ---- Which slide it is ----
 
 HRESULT KVSlide::get_Name(BSTR *result)
 {
@@ -75,26 +53,22 @@ HRESULT KVSlide::get_Name(BSTR *result)
     int id = 0;
     own->getSlideId(&id);
     // A slide without a name of its own is called by its number, which stays when it moves.
-    *result = SUCCEEDED(own->getName(&name)) && name && *name ? SysAllocString(name)
-                                                              : bstrFrom(QStringLiteral("Slide%1").arg(id & 0xFFFFFF));
+    *result = SUCCEEDED(own->getName(&name)) && name && *name
+        ? SysAllocString(name)
+        : bstrFrom(QStringLiteral("Slide%1").arg(id & int(SlideNumberMask)));
     return S_OK;
-}
-
-HRESULT KVSlide::put_Name(BSTR value)
-{
-    return change("put_Name", [&](ISlide *own) { return own->setName(value); }, value);
 }
 
 HRESULT KVSlide::get_SlideID(int32_t *result)
 {
-    ISlide *own = slide();
+    ISlideBase *own = page().get();
     int id = 0;
-    return own && SUCCEEDED(own->getSlideId(&id)) ? answer(result, id & 0xFFFFFF) : E_FAIL;
+    return own && SUCCEEDED(own->getSlideId(&id)) ? answer(result, id & int(SlideNumberMask)) : E_FAIL;
 }
 
 HRESULT KVSlide::get_SlideIndex(int32_t *result)
 {
-    ISlide *own = slide();
+    ISlide *own = shownSlide();
     int index = 0;
     return own && SUCCEEDED(own->getPresentation()->slides()->indexOf(own, &index)) ? answer(result, index + 1) : E_FAIL;
 }
@@ -105,10 +79,12 @@ HRESULT KVSlide::get_SlideNumber(int32_t *result)
     int first = 1;
     if (FAILED(get_SlideIndex(&index)))
         return E_FAIL;
-    if (IPageSetup *setup = slide()->getPresentation()->pageSetup())
+    if (IPageSetup *setup = shownSlide()->getPresentation()->pageSetup())
         setup->getFirstSlideNumber(&first);
     return answer(result, index - 1 + first);
 }
+
+// ---- What it follows ----
 
 HRESULT KVSlide::get_Layout(VySlideLayout *result)
 {
@@ -119,70 +95,131 @@ HRESULT KVSlide::get_Layout(VySlideLayout *result)
 
 HRESULT KVSlide::put_Layout(VySlideLayout value)
 {
-    return change("put_Layout",
-        [&](ISlide *own) {
+    return change<ISlide>(
+        "put_Layout",
+        [&](ISlide *own) -> HRESULT {
             // The layouts of the slide's own master know the types.
-            ISlideLayouts *layouts = static_cast<KPresentation *>(own->getPresentation())->slideLayouts();
-            IMasterBase *followed = own->getFollowedSlide();
-            const auto master = zbase::queryInterface<IMaster>(followed ? followed->getFollowedSlide() : nullptr);
-            for (int i = 0; master && i < layouts->getCount(master.get()); ++i) {
-                tv_stdptr<ISlideLayout> layout;
-                if (SUCCEEDED(layouts->getItem(master.get(), i, layout.put())) && layout->slideLayoutType() == value)
-                    return changeSlideLayout(own, layout.get());
+            IMaster *master = masterOf(own);
+            for (int i = 0; master && i < master->followLayoutCount(); ++i) {
+                if (master->followLayout(i)->slideLayoutType() == value)
+                    return changeSlideLayout(own, master->followLayout(i));
             }
             return E_INVALIDARG;
         },
         int32_t(value));
 }
 
-HRESULT KVSlide::get_DisplayMasterShapes(TriState *result)
+HRESULT KVSlide::get_CustomLayout(vynoldapi::CustomLayout **result)
 {
     ISlide *own = slide();
-    return own ? answer(result, own->displayMasterShapes() ? -1 : 0) : E_FAIL;
+    auto *layout = own ? dynamic_cast<ISlideLayout *>(own->getFollowedSlide()) : nullptr;
+    return layout ? createCustomLayout(GetParent(), layout, result) : E_FAIL;
 }
 
-HRESULT KVSlide::put_DisplayMasterShapes(TriState value)
+HRESULT KVSlide::put_CustomLayout(vynoldapi::CustomLayout *value)
 {
-    return change("put_DisplayMasterShapes", [&](ISlide *own) { return own->setDisplayMasterShapes(value != 0); },
-        int32_t(value));
+    const auto layout = zbase::queryInterface<ISlideLayout>(value);
+    return change<ISlide>("put_CustomLayout", [&](ISlide *own) {
+        return layout && layout->getPresentation() == own->getPresentation() ? changeSlideLayout(own, layout.get())
+                                                                             : E_INVALIDARG;
+    });
 }
 
-HRESULT KVSlide::get_FollowMasterBackground(TriState *result)
+HRESULT KVSlide::get_Master(vynoldapi::_Master **result)
+{
+    IMaster *master = masterOf(slide());
+    return master ? createMasterObject(GetParent(), master, result) : E_FAIL;
+}
+
+HRESULT KVSlide::get_Design(vynoldapi::Design **result)
+{
+    IMaster *master = masterOf(slide());
+    return master ? createDesign(GetParent(), master, result) : E_FAIL;
+}
+
+HRESULT KVSlide::put_Design(vynoldapi::Design *value)
+{
+    return change<ISlide>("put_Design", [&](ISlide *own) { return changeSlideDesign(own, masterBehind(value, own)); });
+}
+
+HRESULT KVSlide::ApplyTemplate(BSTR fileName)
+{
+    return change<ISlide>(
+        "ApplyTemplate",
+        [&](ISlide *own) {
+            return applyTemplate(static_cast<KVPresentation *>(page().document()), bstrToQString(fileName), { own });
+        },
+        fileName);
+}
+
+HRESULT KVSlide::get_ColorScheme(vynoldapi::ColorScheme **result)
+{
+    return createColorScheme(this, { page() }, result);
+}
+
+HRESULT KVSlide::put_ColorScheme(vynoldapi::ColorScheme *value)
+{
+    return change("put_ColorScheme", [&](ISlideBase *) { return applyColorScheme({ page() }, value); });
+}
+
+// ---- What belongs to it ----
+
+HRESULT KVSlide::get_NotesPage(vynoldapi::SlideRange **result)
 {
     ISlide *own = slide();
-    return own ? answer(result, own->getFollowMasterBackground() ? -1 : 0) : E_FAIL;
+    INotesPage *notes = own ? own->getNotesPage() : nullptr;
+    if (!notes)
+        return E_FAIL;
+    // Who asks wants to read or write notes, so there is a place for them from now on.
+    if (!notes->getShapeTree()->getChildCount())
+        change("get_NotesPage", [&](ISlideBase *) { return notes->createPlaceholdersFromMaster(); });
+    return createSlideRange(GetParent(), { notes }, result);
 }
 
-HRESULT KVSlide::put_FollowMasterBackground(TriState value)
+HRESULT KVSlide::get_Comments(vynoldapi::Comments **result)
 {
-    return change("put_FollowMasterBackground", [&](ISlide *own) { return own->setFollowMasterBackground(value != 0); },
-        int32_t(value));
+    return slide() ? createComments(this, page(), result) : E_FAIL;
 }
 
 HRESULT KVSlide::get_Tags(vynoldapi::Tags **result)
 {
-    tv_stdptr<ISlide> own = slide();
-    return own ? createTags(this, m_model.get(), [own](IKTags **out, bool create) { return own->getTags(out, create); }, result)
+    const tv_stdptr<ISlide> own = slide();
+    return own ? createTags(
+               this, page().model(), [own](IKTags **out, bool create) { return own->getTags(out, create); }, result)
                : E_FAIL;
 }
 
+// ---- Slides among others ----
+
 HRESULT KVSlide::Select()
 {
+    ISlideBase *own = page().get();
+    return own ? selectPages({ own }) : E_FAIL;
+}
+
+HRESULT KVSlide::Copy()
+{
     ISlide *own = slide();
-    KVPresentation *active = KVApplication::getInstance()->activePresentation();
-    IKWindow *window = active && own && active->model() == own->getPresentation() ? active->GetActiveDocumentWindow() : nullptr;
-    const auto selection = zbase::queryInterface<IKSelectionInfo>(window);
-    return selection ? selection->SelectSlide(own, 0) : E_FAIL;
+    return own ? copyPages(GetApplication(), { own }) : E_FAIL;
+}
+
+HRESULT KVSlide::Cut()
+{
+    return change<ISlide>("Cut", [&](ISlide *own) {
+        const HRESULT hr = Copy();
+        return SUCCEEDED(hr) ? own->getPresentation()->slides()->remove(own) : hr;
+    });
 }
 
 HRESULT KVSlide::Delete()
 {
-    return change("Delete", [](ISlide *own) { return own->getPresentation()->slides()->remove(own); });
+    return change("Delete", [&](ISlideBase *own) { return own->getPresentation()->slides()->remove(shownSlide()); });
 }
 
 HRESULT KVSlide::MoveTo(int32_t toPos)
 {
-    return change("MoveTo",
+    return change<ISlide>(
+        "MoveTo",
         [&](ISlide *own) {
             ISlides *slides = own->getPresentation()->slides();
             int count = 0, from = 0;
@@ -198,14 +235,13 @@ HRESULT KVSlide::MoveTo(int32_t toPos)
 
 HRESULT KVSlide::Duplicate(vynoldapi::SlideRange **result)
 {
-    if (result)
-        *result = nullptr;
-    return change("Duplicate", [](ISlide *own) {
+    tv_stdptr<ISlide> copy;
+    const HRESULT hr = change<ISlide>("Duplicate", [&](ISlide *own) {
         int index = 0;
         own->getPresentation()->slides()->indexOf(own, &index);
-        tv_stdptr<ISlide> copy;
         return duplicateSlide(own, index + 1, copy.put());
     });
+    return SUCCEEDED(hr) && result ? createSlideRange(GetParent(), { copy.get() }, result) : hr;
 }
 
 HRESULT KVSlide::Export(BSTR fileName, BSTR filterName, int32_t scaleWidth, int32_t scaleHeight)
@@ -227,18 +263,9 @@ HRESULT KVSlide::Export(BSTR fileName, BSTR filterName, int32_t scaleWidth, int3
         return E_OUTOFMEMORY;
     painter.setupPageCoordinate();
     painter.scale(width * 15.0 / page.width(), height * 15.0 / page.height());
-    SlideImgGenerator(static_cast<KPresentation *>(own->getPresentation()), ImageView).paint(&painter, own, { QPointF(), page });
+    SlideImgGenerator(static_cast<KPresentation *>(own->getPresentation()), ImageView)
+        .paint(&painter, own, { QPointF(), page });
     painter.end();
     const QByteArray format = bstrToQString(filterName).toLatin1();
     return painter.image().save(path, format.isEmpty() ? nullptr : format.constData()) ? S_OK : E_ACCESSDENIED;
-}
-
-HRESULT createSlide(IKCoreObject *parent, ISlide *slide, vynoldapi::_Slide **out)
-{
-    if (!out || !slide)
-        return E_INVALIDARG;
-    auto *object = zbase::KComObject<KVSlide>::create();
-    object->init(parent, slide);
-    *out = object;
-    return S_OK;
 }

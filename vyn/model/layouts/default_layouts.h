@@ -6,6 +6,7 @@ namespace drawing {
 class AbstractShape;
 }
 struct IMaster;
+struct IPresentation;
 struct ISlideBase;
 struct ISlideLayout;
 
@@ -33,5 +34,10 @@ int defaultLayoutPosition(int type, IMaster *master);
 
 /// A copy behind the master's last layout. The layout may be one of another presentation.
 HRESULT DuplicateLayout(IMaster *master, ISlideLayout *layout, ISlideLayout **out);
+/// A master with its theme, texts and layouts, fitted to the slides of the presentation, which may be another one. index:
+/// among the masters; -1 appends.
+HRESULT copyMaster(IMaster *source, IPresentation *target, int index, IMaster **out);
+/// Background, colours and what the page shows of its master.
+void copyPageLook(ISlideBase *source, ISlideBase *copy);
 /// On top of the page's shapes.
 drawing::AbstractShape *copyShapeTo(ISlideBase *page, const drawing::AbstractShape *source);

@@ -1,7 +1,10 @@
 #include "core/drawing/background_shape.h"
 #include "core/drawing/theme.h"
+#include "core/text/font_table.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
+#include "core/text/text_styles.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/default_layouts.h"
@@ -13,6 +16,7 @@
 #include "vyn/model/slides/master_visitor.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_resize.h"
 
 using drawing::AbstractShape;
 using zbase::tv_stdptr;
@@ -41,7 +45,7 @@ AbstractShape *copyShapeTo(ISlideBase *page, const AbstractShape *source)
     return copy;
 }
 
-static void copyLook(ISlideLayout *source, ISlideLayout *copy)
+void copyPageLook(ISlideBase *source, ISlideBase *copy)
 {
     copy->setDisplayMasterShapes(source->displayMasterShapes());
     if (const drawing::SchemeColorMapping *mapping = source->getSchemeColorMapping())
@@ -52,7 +56,7 @@ static void copyLook(ISlideLayout *source, ISlideLayout *copy)
         copy->getBackground(1)->copyDataFrom(*background);
 }
 
-static void copyHeadersFooters(ISlideLayout *source, ISlideLayout *copy)
+static void copyHeadersFooters(ISlideBase *source, ISlideBase *copy)
 {
     tv_stdptr<IHeaderFooter> from, to;
     if (FAILED(source->getHeadersFooters(from.put())) || FAILED(copy->getHeadersFooters(to.put())))
@@ -61,6 +65,16 @@ static void copyHeadersFooters(ISlideLayout *source, ISlideLayout *copy)
     to->SetSlideNumberFlag(from->GetSlideNumberFlag());
     to->SetHeaderFlag(from->GetHeaderFlag());
     to->SetFooterFlag(from->GetFooterFlag());
+}
+
+static void copyShapes(ISlideBase *source, ISlideBase *copy)
+{
+    // A new page may come with placeholders of its own.
+    const auto all = [](AbstractShape *) { return true; };
+    for (AbstractShape *shape : collectSlideShapes(copy, all))
+        shape->getParent()->removeChild(shape);
+    for (const AbstractShape *shape : collectSlideShapes(source, all))
+        copyShapeTo(copy, shape);
 }
 
 HRESULT DuplicateLayout(IMaster *master, ISlideLayout *layout, ISlideLayout **out)
@@ -81,13 +95,64 @@ HRESULT DuplicateLayout(IMaster *master, ISlideLayout *layout, ISlideLayout **ou
     if (SUCCEEDED(layout->getName(&name)))
         copy->setName(name);
     regulateLayoutName(copy, &names);
-    copyLook(layout, copy);
-    // A new layout may come with placeholders of its own.
-    const auto all = [](AbstractShape *) { return true; };
-    for (AbstractShape *shape : collectSlideShapes(copy, all))
-        shape->getParent()->removeChild(shape);
-    for (const AbstractShape *shape : collectSlideShapes(layout, all))
-        copyShapeTo(copy, shape);
+    copyPageLook(layout, copy);
+    copyShapes(layout, copy);
     copyHeadersFooters(layout, copy);
+    return hr;
+}
+
+// ---- Masters ----
+
+/// The font of a level, by the fonts of its new document.
+static void adoptFonts(zav::KStyle *style, IKFontTable *from, IKFontTable *to)
+{
+    for (const uint32_t slot : { Chp::FontLatin, Chp::FontAsian, Chp::FontComplex, Chp::FontSymbol }) {
+        const ZVALUE *own = style ? style->bag()->ownValue(slot) : nullptr;
+        const int id = own ? translatedFont(int(*own), from, to) : -1;
+        if (own && id != int(*own))
+            style->setProperty(slot, id);
+    }
+}
+
+static void copyTextStyles(IMaster *source, IMaster *copy)
+{
+    const auto *from = dynamic_cast<KTextInShapeStyles *>(source->getMasterDataLink());
+    auto *to = dynamic_cast<KTextInShapeStyles *>(copy->getMasterDataLink());
+    tv_stdptr<IKFontTable> oldFonts, fonts;
+    source->getPresentation()->getFontTable(oldFonts.put());
+    copy->getPresentation()->getFontTable(fonts.put());
+    if (!from || !to || !oldFonts || !fonts)
+        return;
+    const auto &sheets = from->source()->sheets;
+    for (auto sheet = sheets.begin(); sheet != sheets.end(); ++sheet) {
+        const auto own = (*sheet)->clone(copy->getPresentation()->getDataLayer());
+        for (int level = 0; level <= TxMaxLevel; ++level)
+            adoptFonts(own->level(level, false), oldFonts.get(), fonts.get());
+        to->source()->sheets.insert(sheet.key(), own);
+    }
+}
+
+HRESULT copyMaster(IMaster *source, IPresentation *target, int index, IMaster **out)
+{
+    if (!source || !target || !out)
+        return E_INVALIDARG;
+    HRESULT hr = target->designs()->add(index, out);
+    if (FAILED(hr))
+        return hr;
+    IMaster *copy = *out;
+    tv_stdptr<ITheme> theme, own;
+    if (SUCCEEDED(source->getTheme(theme.put())) && SUCCEEDED(theme->Clone(own.put())))
+        copy->setTheme(own.get());
+    copyTextStyles(source, copy);
+    copyPageLook(source, copy);
+    copyShapes(source, copy);
+    copyHeadersFooters(source, copy);
+    for (int i = 0; i < source->followLayoutCount() && SUCCEEDED(hr); ++i) {
+        tv_stdptr<ISlideLayout> layout;
+        hr = DuplicateLayout(copy, source->followLayout(i), layout.put());
+    }
+    const QSizeF was = slideSize(source->getPresentation()), is = slideSize(target);
+    if (was != is && !was.isEmpty() && !is.isEmpty())
+        KSlideScale(was, is, ScaleSlideMode::Fit).updateMasterAndLayoutShapeState(copy);
     return hr;
 }

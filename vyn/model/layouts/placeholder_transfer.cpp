@@ -214,6 +214,17 @@ static ISlideLayout *layoutOfType(IMaster *master, int type)
                                                              : CreateFollowLayout(master, type);
 }
 
+HRESULT changeSlideDesign(ISlide *slide, IMaster *master)
+{
+    auto *layout = dynamic_cast<ISlideLayout *>(slide->getFollowedSlide());
+    if (!master || (layout && layout->getFollowedSlide() == master))
+        return master ? S_FALSE : E_INVALIDARG;
+    ISlideLayout *match = layout ? master->findMatchLayout(layout) : nullptr;
+    if (!match)
+        match = layoutOfType(master, layout ? layout->slideLayoutType() : int(vyLayoutObject));
+    return match ? changeSlideLayout(slide, match) : E_FAIL;
+}
+
 HRESULT newSlide(IPresentation *presentation, int position, int layoutType, ISlide **out)
 {
     if (!presentation || !out)
@@ -225,9 +236,14 @@ HRESULT newSlide(IPresentation *presentation, int position, int layoutType, ISli
     if (!master)
         master = presentation->designs()->masterItem(0);
     ISlideLayout *layout = master ? layoutOfType(master, layoutType) : nullptr;
-    if (!layout)
-        return E_FAIL;
-    HRESULT hr = presentation->slides()->insert(position, layout->getSlideLayer()->getSlideId(), out, 0);
+    return newSlide(position, layout, out);
+}
+
+HRESULT newSlide(int position, ISlideLayout *layout, ISlide **out)
+{
+    if (!layout || !out)
+        return layout ? E_INVALIDARG : E_FAIL;
+    HRESULT hr = layout->getPresentation()->slides()->insert(position, layout->getSlideLayer()->getSlideId(), out, 0);
     if (SUCCEEDED(hr))
         hr = changeSlideLayout(*out, layout);
     if (SUCCEEDED(hr))

@@ -6,6 +6,7 @@
 #include <vector>
 
 class VynIndividualShape;
+struct IMaster;
 struct IPresentation;
 struct ISlide;
 struct ISlideBase;
@@ -16,8 +17,12 @@ using PlaceholderShapes = std::vector<VynIndividualShape *>;
 /// vanish, new ones are made.
 HRESULT changeSlideLayout(ISlide *slide, ISlideLayout *layout);
 
+/// Gives the slide another master, with the layout there that answers to its own. S_FALSE when it follows it already.
+HRESULT changeSlideDesign(ISlide *slide, IMaster *master);
+
 /// A slide with the empty placeholders of its layout, in the design of the slide before it. layoutType: VySlideLayout.
 HRESULT newSlide(IPresentation *presentation, int position, int layoutType, ISlide **out);
+HRESULT newSlide(int position, ISlideLayout *layout, ISlide **out);
 
 // Of the shapes that lie directly on the page.
 

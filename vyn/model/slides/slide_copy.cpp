@@ -1,15 +1,14 @@
 #include "vyn/model/slides/slide_copy.h"
 
 #include "core/drawing/shape.h"
-#include "core/drawing/theme.h"
 #include "core/store/atom.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/default_layouts.h"
-#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_resize.h"
 
 #include <QHash>
 #include <QRegularExpression>
@@ -79,29 +78,34 @@ void copyMovement(ISlideBase *source, ISlideBase *copy, const Ids &ids)
 
 HRESULT duplicateSlide(ISlide *source, int index, ISlide **out)
 {
-    if (!source || !out)
+    return source ? copySlide(source, source->getFollowedSlide(), index, out) : E_INVALIDARG;
+}
+
+HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out)
+{
+    if (!source || !layout || !out)
         return E_INVALIDARG;
     *out = nullptr;
-    int layout = 0;
-    if (ISlideBase *followed = source->getFollowedSlide())
-        followed->getSlideId(&layout);
-    const HRESULT hr = source->getPresentation()->slides()->insert(index, layout, out, 0);
+    IPresentation *target = layout->getPresentation();
+    int id = 0;
+    layout->getSlideId(&id);
+    const HRESULT hr = target->slides()->insert(index, id, out, 0);
     if (FAILED(hr))
         return hr;
     ISlide *copy = *out;
-    copy->setDisplayMasterShapes(source->displayMasterShapes());
-    if (const drawing::SchemeColorMapping *mapping = source->getSchemeColorMapping())
-        copy->setSchemeColorMapping(new drawing::SchemeColorMapping(*mapping));
-    if (const drawing::ThemeBaseStyles *styles = source->getThemeOverride())
-        copy->setThemeOverride(new drawing::ThemeBaseStyles(*styles));
-    if (const VynBackground *background = source->getBackground(0))
-        copy->getBackground(1)->copyDataFrom(*background);
+    copyPageLook(source, copy);
     copy->setHidden(source->isHidden());
+    const WCHAR *name = nullptr;
+    if (target != source->getPresentation() && SUCCEEDED(source->getName(&name)))
+        copy->setName(name);
     Ids ids;
     copyShapes(source, copy, ids);
     copyMovement(source, copy, ids);
     INotesPage *notes = source->getNotesPage(), *copiedNotes = copy->getNotesPage();
     if (notes && copiedNotes)
         copyShapes(notes, copiedNotes, ids);
+    const QSizeF was = slideSize(source->getPresentation()), is = slideSize(target);
+    if (was != is && !was.isEmpty() && !is.isEmpty())
+        KSlideScale(was, is, ScaleSlideMode::Fit).updateSlideShapeState(copy);
     return S_OK;
 }

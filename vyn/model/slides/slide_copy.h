@@ -2,7 +2,10 @@
 #include "core/base/types.h"
 
 struct ISlide;
+struct ISlideBase;
 
 /// A slide of the same presentation with everything that lies on it, its look, transition and animations and its notes.
 /// index: where it goes, from 0; -1 appends.
 HRESULT duplicateSlide(ISlide *source, int index, ISlide **out);
+/// The same for the presentation of the layout, which may be another one, in its design and fitted to its size.
+HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out);

@@ -3,7 +3,9 @@
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
+#include "vyn/model/slides/handout_master.h"
 #include "vyn/model/slides/master.h"
+#include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
 
@@ -12,6 +14,15 @@ QSizeF slideSize(IPresentation *presentation)
     float width = 0, height = 0;
     IPageSetup *setup = presentation ? presentation->pageSetup() : nullptr;
     if (!setup || FAILED(setup->getSlideWidth(&width)) || FAILED(setup->getSlideHeight(&height)))
+        return {};
+    return { double(width), double(height) };
+}
+
+QSizeF notesSize(IPresentation *presentation)
+{
+    float width = 0, height = 0;
+    IPageSetup *setup = presentation ? presentation->pageSetup() : nullptr;
+    if (!setup || FAILED(setup->getNotesWidth(&width)) || FAILED(setup->getNotesHeight(&height)))
         return {};
     return { double(width), double(height) };
 }
@@ -44,4 +55,29 @@ HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlide
             scale.changeNotespageImageSlidePh(notes);
     }
     return S_OK;
+}
+
+HRESULT resizeNotes(IPresentation *presentation, const QSizeF &size)
+{
+    const QSizeF before = notesSize(presentation);
+    if (size.isEmpty() || before == size)
+        return size.isEmpty() ? E_INVALIDARG : S_FALSE;
+    IPageSetup *setup = presentation->pageSetup();
+    HRESULT hr = setup->setNotesWidth(float(size.width()));
+    if (SUCCEEDED(hr))
+        hr = setup->setNotesHeight(float(size.height()));
+    if (FAILED(hr) || before.isEmpty())
+        return hr;
+    const KSlideScale scale(before, size, ScaleSlideMode::EnsureFit);
+    if (IHandoutMaster *master = presentation->handoutMaster())
+        scale.updateMasterShapeState(master);
+    if (INotesMaster *master = presentation->notesMaster())
+        scale.updateNotespageShapeState(master);
+    int count = 0;
+    presentation->slides()->getCount(&count);
+    for (int i = 0; i < count; ++i) {
+        if (INotesPage *notes = presentation->slides()->item(i)->getNotesPage())
+            scale.updateNotespageShapeState(notes);
+    }
+    return hr;
 }

@@ -2,7 +2,10 @@
 #include "core/base/types.h"
 #include "vyn/model/slides/slide_scale.h"
 
-/// Twips; empty without a presentation.
+// Twips; empty without a presentation.
 QSizeF slideSize(IPresentation *presentation);
+QSizeF notesSize(IPresentation *presentation);
 /// Gives all slides another size, with everything that lies on them, on masters, layouts and in notes.
 HRESULT resizeSlides(IPresentation *presentation, const QSizeF &size, ScaleSlideMode mode);
+/// Gives notes pages and handouts another size, with what lies on them.
+HRESULT resizeNotes(IPresentation *presentation, const QSizeF &size);

@@ -3,6 +3,7 @@
 #include "core/api/enums.h"
 #include "core/base/core_object.h"
 #include "vyn/api/framework/api_call.h"
+#include "vyn/api/framework/tri_state.h"
 #include "vyn/api/shapes/formats/format_target.h"
 
 #include <cmath>
@@ -25,18 +26,6 @@ bool sameValue(const T &a, const T &b)
         return std::abs(a - b) < T(0.0001);
     else
         return a == b;
-}
-
-inline oldapi::ZavTriState triState(bool on)
-{
-    return on ? oldapi::zavTrue : oldapi::zavFalse;
-}
-
-/// What a setter of a tri-state asks for. Toggling needs what there is; "mixed" changes nothing.
-inline bool wantedState(int value, bool now)
-{
-    constexpr int Mixed = -2, Toggle = -3;
-    return value == Toggle ? !now : value == Mixed ? now : value != 0;
 }
 
 template <class I>

@@ -5,9 +5,13 @@
 #include "core/layer/command.h"
 #include "core/layer/layer_types.h"
 #include "core/layer/view.h"
+#include "core/text/text_selection.h"
 #include "vyn/api/interfaces/document_window.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/shapes/shape_objects.h"
+#include "vyn/api/slides/slide_objects.h"
+#include "vyn/api/text/text_range.h"
 #include "vyn/api/windows/document/document_window.h"
 #include "vyn/model/document/document_selection.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -17,6 +21,8 @@
 #include "vyn/model/slides/slide_selections.h"
 
 #include <algorithm>
+
+using zbase::tv_stdptr;
 
 namespace {
 
@@ -193,6 +199,36 @@ QList<drawing::AbstractShape *> KVSelection::selectedShapes() const
             shapes.append(owner);
     }
     return shapes;
+}
+
+HRESULT KVSelection::get_SlideRange(vynoldapi::SlideRange **result)
+{
+    const std::vector<ISlide *> slides = GetSelectedSlides();
+    const auto presentation =
+        zbase::queryInterface<vynoldapi::_Presentation>(m_window ? m_window->GetPresentation() : nullptr);
+    return slides.empty() || !presentation
+        ? E_FAIL
+        : createSlideRange(presentation.get(), { slides.begin(), slides.end() }, result);
+}
+
+HRESULT KVSelection::get_TextRange(vynoldapi::TextRange **result)
+{
+    AbstractLayer *layer = GetSelectionType() == TextSelected ? innermostLayer() : nullptr;
+    auto *selected =
+        layer ? dynamic_cast<drawing::TextSelection *>(layer->getSelectionNoCreate(m_window->GetSelectionKey())) : nullptr;
+    tv_stdptr<IKTextRange> text;
+    if (!result || !selected)
+        return result ? E_FAIL : E_INVALIDARG;
+    // A range of its own: the selection goes on.
+    const int first = std::min(selected->getRef(), selected->getInsertion());
+    const int length = std::abs(selected->getRef() - selected->getInsertion());
+    const HRESULT hr = _TxCreateTextRange(selected->GetTextStream(), { first, length }, text.put());
+    if (FAILED(hr))
+        return hr;
+    auto *range = zbase::KComObject<KVTextRange>::create();
+    range->init(this, TextTarget(text.get()));
+    *result = range;
+    return S_OK;
 }
 
 HRESULT KVSelection::get_ShapeRange(vynoldapi::ShapeRange **result)

@@ -42,12 +42,12 @@ public:
 
     // vynoldapi::Selection
     HRESULT get_Type(int32_t *result) override;
-    HRESULT get_SlideRange(vynoldapi::SlideRange **result) override { return E_FAIL; }
+    HRESULT get_SlideRange(vynoldapi::SlideRange **result) override;
     /// Members of a group stand for the whole group here.
     HRESULT get_ShapeRange(vynoldapi::ShapeRange **result) override;
     HRESULT get_ChildShapeRange(vynoldapi::ShapeRange **result) override;
     HRESULT get_HasChildShapeRange(VARIANT_BOOL *result) override { return HasChildShapeRange(result); }
-    HRESULT get_TextRange(vynoldapi::TextRange **result) override { return E_FAIL; }
+    HRESULT get_TextRange(vynoldapi::TextRange **result) override;
     HRESULT Cut() override;
     HRESULT Copy() override;
     HRESULT Delete() override;

@@ -92,16 +92,8 @@ public:
 /// The slides keep their kind of layout.
 void useMaster(IMaster *master)
 {
-    for (ISlide *slide : selection::slides()) {
-        auto *layout = dynamic_cast<ISlideLayout *>(slide->getFollowedSlide());
-        if (!layout || layout->getFollowedSlide() == master)
-            continue;
-        ISlideLayout *match = master->findMatchLayout(layout);
-        if (!match && master->followLayoutCount())
-            match = master->followLayout(0);
-        if (match)
-            changeSlideLayout(slide, match);
-    }
+    for (ISlide *slide : selection::slides())
+        changeSlideDesign(slide, master);
 }
 
 void useDesign(const KOfferedDesign &design)

@@ -1,0 +1,34 @@
+#pragma once
+// The automation objects of designs, masters and layouts, made anew for whoever asks. Parents are presentations.
+// Out-parameters come with a reference.
+#include "core/base/types.h"
+
+#include <vector>
+
+class KVPresentation;
+struct IKCoreObject;
+struct IMaster;
+struct IMasterBase;
+struct ISlide;
+struct ISlideLayout;
+class QString;
+namespace vynoldapi {
+struct CustomLayout;
+struct Design;
+struct Designs;
+struct _Master;
+}
+
+/// Slide master, notes master or handout master.
+HRESULT createMasterObject(IKCoreObject *parent, IMasterBase *master, vynoldapi::_Master **out);
+HRESULT createCustomLayout(IKCoreObject *parent, ISlideLayout *layout, vynoldapi::CustomLayout **out);
+HRESULT createDesign(IKCoreObject *parent, IMaster *master, vynoldapi::Design **out);
+HRESULT createDesigns(KVPresentation *presentation, vynoldapi::Designs **out);
+
+/// Brings the designs of a presentation or template file into the presentation, the one of its first slide first. Their
+/// names become unique. Inside the caller's step.
+HRESULT loadDesigns(KVPresentation *presentation, const QString &path, IMaster **first);
+/// The slides take the design of the file; masters that nobody uses any more go, unless they are to be kept.
+HRESULT applyTemplate(KVPresentation *presentation, const QString &path, const std::vector<ISlide *> &slides);
+/// The model behind an object, if it is one of this presentation; null otherwise.
+IMaster *masterBehind(IUnknown *object, const ISlide *slide);

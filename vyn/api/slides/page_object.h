@@ -1,0 +1,161 @@
+#pragma once
+// What scripts find on every page: slides, notes pages, masters and layouts.
+#include "core/base/core_object.h"
+#include "core/layer/model.h"
+#include "vyn/api/framework/api_call.h"
+#include "vyn/api/framework/property.h"
+#include "vyn/api/framework/tri_state.h"
+#include "vyn/model/slides/slide_base.h"
+
+#include <vector>
+
+struct IKApplication;
+namespace vynoldapi {
+struct ColorScheme;
+struct Design;
+struct HeadersFooters;
+struct Hyperlinks;
+struct ShapeRange;
+struct Shapes;
+struct SlideShowTransition;
+struct TimeLine;
+struct _Master;
+}
+
+/// The page behind an automation object. It is gone while it is in no open document; undoing can bring it back.
+class PageRef {
+public:
+    PageRef() = default;
+    explicit PageRef(ISlideBase *page);
+
+    ISlideBase *get() const;
+    template <class I>
+    I *as() const
+    {
+        return dynamic_cast<I *>(get());
+    }
+    AbstractModel *model() const { return m_model.get(); }
+    /// The presentation's automation object; null when the page is gone.
+    IKDocument *document() const { return m_model ? documentOf(m_model.get()) : nullptr; }
+
+private:
+    ObjectRef<AbstractModel> m_model;
+};
+using PageRefs = std::vector<PageRef>;
+
+// Objects over one page or several at once. Out-parameters come with a reference.
+
+HRESULT createHeadersFooters(IKCoreObject *parent, const PageRefs &pages, vynoldapi::HeadersFooters **out);
+HRESULT createColorScheme(IKCoreObject *parent, const PageRefs &pages, vynoldapi::ColorScheme **out);
+/// The pages show the colours of the scheme, which may be one of another presentation. S_FALSE when they do already.
+HRESULT applyColorScheme(const PageRefs &pages, vynoldapi::ColorScheme *scheme);
+/// What the pages are painted on: their own backgrounds, or those that they follow.
+HRESULT createBackgroundRange(IKCoreObject *parent, const PageRefs &pages, vynoldapi::ShapeRange **out);
+HRESULT createHyperlinks(IKCoreObject *parent, const PageRef &page, vynoldapi::Hyperlinks **out);
+HRESULT createTransition(IKCoreObject *parent, const PageRef &page, vynoldapi::SlideShowTransition **out);
+/// E_NOTIMPL until animations have their automation objects.
+HRESULT createTimeLine(IKCoreObject *parent, const PageRefs &pages, vynoldapi::TimeLine **out);
+
+HRESULT getPageShapes(IKCoreObject *parent, const PageRef &page, vynoldapi::Shapes **out);
+HRESULT getPageName(const PageRef &page, BSTR *result);
+/// In the window that people work in. They are of one kind; notes pages stand for their slides. E_FAIL when nobody sees
+/// the document.
+HRESULT selectPages(const std::vector<ISlideBase *> &pages);
+/// E_NOTIMPL while nobody has a clipboard for slides.
+HRESULT copyPages(IKApplication *application, const std::vector<ISlideBase *> &pages);
+
+template <class T, class V>
+HRESULT answer(T *result, const V &value)
+{
+    if (!result)
+        return E_INVALIDARG;
+    *result = T(value);
+    return S_OK;
+}
+
+/// The members that all kinds of pages share. Interface: _Slide, _Master or CustomLayout.
+template <class Interface>
+class KPageObject : public KCoreObject<Interface> {
+public:
+    void init(IKCoreObject *parent, ISlideBase *page)
+    {
+        m_page = PageRef(page);
+        this->_Create(parent ? parent->GetApplication() : nullptr, parent);
+    }
+    const PageRef &page() const { return m_page; }
+
+    HRESULT get_Shapes(vynoldapi::Shapes **result) override { return getPageShapes(this, m_page, result); }
+    HRESULT get_HeadersFooters(vynoldapi::HeadersFooters **result) override
+    {
+        return createHeadersFooters(this, { m_page }, result);
+    }
+    HRESULT get_Background(vynoldapi::ShapeRange **result) override
+    {
+        return createBackgroundRange(this, { m_page }, result);
+    }
+    HRESULT get_Hyperlinks(vynoldapi::Hyperlinks **result) override { return createHyperlinks(this, m_page, result); }
+    HRESULT get_TimeLine(vynoldapi::TimeLine **result) override { return createTimeLine(this, { m_page }, result); }
+    HRESULT get_SlideShowTransition(vynoldapi::SlideShowTransition **result) override
+    {
+        return createTransition(this, m_page, result);
+    }
+    HRESULT get_Name(BSTR *result) override { return getPageName(m_page, result); }
+    HRESULT put_Name(BSTR value) override
+    {
+        return change("put_Name", [&](ISlideBase *own) { return own->setName(value ? value : u""); }, value);
+    }
+
+protected:
+    /// Undo steps and macros call it so.
+    virtual const char *apiName() const = 0;
+
+    /// One undo step. change: HRESULT (Page *), Page being what the member needs.
+    template <class Page = ISlideBase, class Change, class... Arguments>
+    HRESULT change(const char *method, Change &&change, const Arguments &...arguments)
+    {
+        Page *own = m_page.as<Page>();
+        return own ? apiCall(this, m_page.document(), apiName(), method, [&] { return change(own); }, arguments...)
+                   : E_FAIL;
+    }
+
+    template <class T>
+    HRESULT getDisplayMasterShapes(T *result) const
+    {
+        ISlideBase *own = m_page.get();
+        return own ? answer(result, own->displayMasterShapes() ? -1 : 0) : E_FAIL;
+    }
+    template <class T>
+    HRESULT getFollowMasterBackground(T *result) const
+    {
+        ISlideBase *own = m_page.get();
+        return own ? answer(result, own->getFollowMasterBackground() ? -1 : 0) : E_FAIL;
+    }
+    HRESULT setDisplayMasterShapes(int32_t value)
+    {
+        return change("put_DisplayMasterShapes",
+            [&](ISlideBase *own) { return own->setDisplayMasterShapes(wantedState(value, own->displayMasterShapes())); },
+            value);
+    }
+    HRESULT setFollowMasterBackground(int32_t value)
+    {
+        return change("put_FollowMasterBackground",
+            [&](ISlideBase *own) {
+                return own->setFollowMasterBackground(wantedState(value, own->getFollowMasterBackground()));
+            },
+            value);
+    }
+    /// Lets others find the model with QueryInterface.
+    template <class I>
+    HRESULT queryPage(void **out) const
+    {
+        I *own = m_page.as<I>();
+        *out = own;
+        if (!own)
+            return E_NOINTERFACE;
+        own->AddRef();
+        return S_OK;
+    }
+
+private:
+    PageRef m_page;
+};

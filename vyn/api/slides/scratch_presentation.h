@@ -1,0 +1,24 @@
+#pragma once
+#include "core/base/ptr.h"
+
+class KPresentation;
+class KVPresentation;
+class QString;
+
+/// A presentation that exists to take something out of it. It gets no window, no lock and no place among the open ones.
+class ScratchPresentation {
+public:
+    ScratchPresentation();
+    ScratchPresentation(const ScratchPresentation &) = delete;
+    ~ScratchPresentation();
+
+    /// A presentation or template file. The user is asked for its password on behalf of the receiver.
+    HRESULT read(const QString &path, KVPresentation *receiver);
+    /// What new presentations begin with.
+    HRESULT makeBlank();
+
+    KPresentation *document() const { return m_document.get(); }
+
+private:
+    zbase::tv_stdptr<KPresentation> m_document;
+};

@@ -1,0 +1,62 @@
+#include "vyn/model/slides/slide_order.h"
+
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/slide.h"
+
+#include <algorithm>
+
+static int indexOf(ISlide *slide)
+{
+    int index = -1;
+    slide->getPresentation()->slides()->indexOf(slide, &index);
+    return index;
+}
+
+std::vector<ISlide *> slidesInOrder(const std::vector<ISlideBase *> &pages)
+{
+    std::vector<std::pair<int, ISlide *>> found;
+    for (ISlideBase *page : pages) {
+        auto *notes = dynamic_cast<INotesPage *>(page);
+        if (ISlide *slide = notes ? notes->slide() : dynamic_cast<ISlide *>(page))
+            found.emplace_back(indexOf(slide), slide);
+    }
+    std::sort(found.begin(), found.end());
+    found.erase(std::unique(found.begin(), found.end()), found.end());
+    std::vector<ISlide *> slides;
+    for (const auto &entry : found)
+        slides.push_back(entry.second);
+    return slides;
+}
+
+HRESULT moveSlides(const std::vector<ISlide *> &slides, int position)
+{
+    if (slides.empty())
+        return S_FALSE;
+    ISlides *all = slides.front()->getPresentation()->slides();
+    int count = 0;
+    all->getCount(&count);
+    if (position < 0 || position >= count)
+        return E_INVALIDARG;
+    // The slide that will stand before them: positions shift while they move, neighbours don't.
+    ISlide *before = nullptr;
+    for (int i = 0, left = position; i < count && left > 0; ++i) {
+        if (std::find(slides.begin(), slides.end(), all->item(i)) == slides.end()) {
+            before = all->item(i);
+            --left;
+        }
+    }
+    HRESULT result = S_FALSE;
+    for (ISlide *slide : slides) {
+        const int from = indexOf(slide), gap = before ? indexOf(before) + 1 : 0;
+        if (from != gap) {
+            result = all->move(from, gap);
+            if (FAILED(result))
+                return result;
+            result = S_OK;
+        }
+        before = slide;
+    }
+    return result;
+}
