@@ -1,6 +1,7 @@
 #include "vyn/animation/timing/slide_transition.h"
 
 #include "core/store/atom.h"
+#include "vyn/animation/timing/transition_choices.h"
 #include "vyn/api/application/application_for_tests.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide.h"
@@ -78,4 +79,20 @@ TEST_F(SlideTransitionTest, keepsEveryEffectAndTheSound)
         }
     }
     EXPECT_EQ(setSlideTransition(slide, { 12345 }), E_INVALIDARG);
+}
+
+TEST_F(SlideTransitionTest, everyOfferedEffectIsKept)
+{
+    int count = 0;
+    for (const TransitionChoice *kind : transitionKinds()) {
+        for (const TransitionChoice *choice : transitionsLike(kind->effect)) {
+            SlideTransition chosen;
+            setEffect(&chosen, choice->effect);
+            EXPECT_EQ(setSlideTransition(slide, chosen), S_OK) << choice->detail;
+            EXPECT_EQ(slideTransition(slide), chosen) << choice->detail;
+            EXPECT_EQ(kindOfTransition(choice->effect), kind) << choice->detail;
+            ++count;
+        }
+    }
+    EXPECT_EQ(count, 80);
 }

@@ -7,6 +7,7 @@
 #include "vyn/commands/file/file_commands.h"
 #include "vyn/commands/show/show.h"
 #include "vyn/commands/slides/slides.h"
+#include "vyn/commands/transitions/transitions.h"
 #include "vyn/commands/view/view_types.h"
 
 HRESULT KCommandDispatcherEx::ExecCommand(
@@ -30,6 +31,7 @@ static const CommandRows &allCommands()
                  clipboardCommands,
                  slideCommands,
                  showCommands,
+                 transitionCommands,
                  formatPaneCommands,
                  viewTypeCommands,
                  viewOptionCommands,

@@ -192,6 +192,7 @@ class KPaneBase : public IPaneCore, public ICoordCore, public IScrollHandler, pu
     Z_MAP_BEGIN(KPaneBase)
     Z_ITEM(IVynHitTestInfo)
     Z_ITEM(IPaneCore)
+    Z_ITEM(ICoordCore)
     Z_MAP_END
 public:
     virtual ~KPaneBase();

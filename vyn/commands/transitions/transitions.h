@@ -1,0 +1,33 @@
+#pragma once
+#include "vyn/animation/timing/slide_transition.h"
+#include "vyn/commands/dispatch/command_dispatcher.h"
+
+#include <functional>
+
+/// What the choices for all slides and for the preview run.
+CommandRows transitionCommands();
+
+namespace transitions {
+/// Of the selected slides; where masters are edited, of the one that is shown.
+std::vector<SlideTransition> selected();
+/// Somebody may change them.
+bool canChange();
+/// One undo step for all that are selected.
+HRESULT change(const std::function<void(SlideTransition &)> &change);
+/// Changes are played at once.
+bool isPreviewed();
+
+/// What all have in common, else the other value.
+template <class T, class Get>
+T common(const std::vector<SlideTransition> &all, T mixed, Get &&get)
+{
+    if (all.empty())
+        return mixed;
+    const T first = get(all.front());
+    for (const SlideTransition &transition : all) {
+        if (!(get(transition) == first))
+            return mixed;
+    }
+    return first;
+}
+}

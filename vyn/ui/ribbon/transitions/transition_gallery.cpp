@@ -1,0 +1,215 @@
+// The transitions of the selected slides: kinds in the ribbon, and the variants of the kind below a button.
+#include "core/app/application/application.h"
+#include "core/app/command/command_factory.h"
+#include "core/app/gallery/gallery_command.h"
+#include "core/app/style/draw_help.h"
+#include "core/app/window/main_window.h"
+#include "vyn/animation/timing/transition_choices.h"
+#include "vyn/commands/transitions/transitions.h"
+#include "vyn/show/player/transition_painter.h"
+#include "vyn/ui/ribbon/transitions/transition_preview.h"
+
+#include <QCoreApplication>
+#include <QPainter>
+
+namespace {
+
+QString translated(const char *text)
+{
+    return QCoreApplication::translate("SlideTransition", text);
+}
+
+/// A slide of one colour with lines of text, as small as it is.
+QImage sample(const QSize &size, const QColor &paper, const QColor &ink)
+{
+    QImage image(size, QImage::Format_ARGB32_Premultiplied);
+    image.fill(paper);
+    QPainter painter(&image);
+    const int unit = qMax(1, size.height() / 8);
+    painter.fillRect(2 * unit, 2 * unit, size.width() / 2, unit, ink);
+    painter.fillRect(2 * unit, 4 * unit, size.width() - 5 * unit, qMax(1, unit / 2), ink);
+    painter.fillRect(2 * unit, 5 * unit + unit / 2, size.width() - 7 * unit, qMax(1, unit / 2), ink);
+    return image;
+}
+
+/// The middle of the transition, painted as shows do it.
+QPixmap momentOf(int effect, const QSize &size)
+{
+    const KSkinColors &c = KAppSkin::instance()->colors();
+    TransitionFrame frame;
+    frame.from = sample(size, c.field, c.secondary);
+    frame.to = sample(size, c.accent, c.field);
+    frame.area = QRect(QPoint(), size);
+    frame.effect = effect == TransitionEffect::Random ? TransitionEffect::FadeSmoothly : effect;
+    constexpr double Middle = 0.45;
+    frame.progress = effect == TransitionEffect::None ? 0 : Middle;
+    QPixmap picture(size);
+    QPainter painter(&picture);
+    if (isInstantTransition(frame.effect) && effect == TransitionEffect::None)
+        painter.drawImage(0, 0, frame.from);
+    else
+        paintTransition(&painter, frame);
+    painter.setPen(c.line);
+    painter.drawRect(0, 0, size.width() - 1, size.height() - 1);
+    return picture;
+}
+
+class KxVynTransItem : public KGalleryModelAbstractItem {
+public:
+    KxVynTransItem(KGalleryAbstractModel *model, const TransitionChoice &choice, bool isKind)
+        : KGalleryModelAbstractItem(model)
+        , effect(choice.effect)
+        , m_isKind(isKind)
+    {
+        setText(translated(isKind ? choice.kind : choice.name));
+        setDetail(translated(isKind ? choice.kind : choice.detail));
+        setHSpace(px(2));
+        setVSpace(px(2));
+    }
+    QSize sizeHint(ViewType) const override
+    {
+        constexpr int NameWidth = 130;
+        return m_isKind ? QSize(px(76), px(54)) : QSize(px(PictureWidth + NameWidth), px(PictureHeight + 6));
+    }
+    void drawContent(QPainter *painter, const QRect &rect, ViewType) override
+    {
+        const QSize size(px(PictureWidth), px(PictureHeight));
+        if (m_picture.isNull())
+            m_picture = momentOf(effect, size * painter->device()->devicePixelRatioF());
+        QRect place(rect.topLeft() + QPoint(px(4), px(3)), size);
+        QRect name(place.right() + px(8), rect.top(), rect.right() - place.right() - px(8), rect.height());
+        if (m_isKind) {
+            place.moveLeft(rect.center().x() - size.width() / 2);
+            name = QRect(rect.left(), place.bottom(), rect.width(), rect.bottom() - place.bottom());
+        }
+        const bool isEnabled = model()->isEnable();
+        painter->save();
+        painter->setOpacity(isEnabled ? 1 : 0.4);
+        painter->drawPixmap(place, m_picture);
+        QFont font = QApplication::font();
+        font.setPixelSize(px(11));
+        painter->setFont(font);
+        painter->setPen(KAppSkin::instance()->colors().text);
+        painter->drawText(name, m_isKind ? Qt::AlignCenter : Qt::AlignVCenter | Qt::AlignLeft,
+            painter->fontMetrics().elidedText(text(), Qt::ElideRight, name.width()));
+        painter->restore();
+    }
+
+    const int effect;
+
+private:
+    static constexpr int PictureWidth = 48, PictureHeight = 30;
+    static int px(double size) { return qRound(KQIVStyle::dpiScaled(size)); }
+
+    bool m_isKind;
+    QPixmap m_picture;
+};
+
+class KxVynTransModel : public KGalleryAbstractModel {
+public:
+    explicit KxVynTransModel(QObject *parent)
+        : KGalleryAbstractModel(KxApplication::coreApplication(), parent)
+    {
+    }
+    bool isEnable() const override { return m_enabled; }
+    void setEnabled(bool enabled)
+    {
+        if (std::exchange(m_enabled, enabled) != enabled)
+            changed();
+    }
+    void fill(const std::vector<const TransitionChoice *> &choices, bool areKinds)
+    {
+        clear();
+        for (const TransitionChoice *choice : choices)
+            addElement(new KxVynTransItem(this, *choice, areKinds));
+        setDirty(false);
+    }
+    void mark(int effect)
+    {
+        int found = -1;
+        for (int i = 0; i < count(); ++i) {
+            if (effectAt(i) == effect)
+                found = i;
+        }
+        if (found != currentIndex())
+            setCurrentIndex(found);
+    }
+    int effectAt(int index) const
+    {
+        const auto *item = static_cast<KxVynTransItem *>(element(index));
+        return item ? item->effect : -1;
+    }
+
+private:
+    bool m_enabled = false;
+};
+
+void choose(KCommand *command, int effect)
+{
+    if (effect >= 0 && SUCCEEDED(transitions::change([effect](SlideTransition &own) { setEffect(&own, effect); })))
+        playChangedTransition(command->mainWindow());
+}
+
+/// The first effect of the kind that all selected slides have; -1 when they differ or have one that isn't offered.
+int selectedKind()
+{
+    return transitions::common(transitions::selected(), -1, [](const SlideTransition &transition) {
+        const TransitionChoice *kind = kindOfTransition(transition.effect);
+        return kind ? kind->effect : -1;
+    });
+}
+
+class KxVynTransCommand : public KGalleryCommand {
+public:
+    KxVynTransCommand(QObject *host, QObject *parent)
+        : KGalleryCommand(host, parent)
+        , m_model(new KxVynTransModel(this))
+    {
+        m_model->fill(transitionKinds(), true);
+        setDataSource(m_model);
+    }
+    void update() override
+    {
+        const bool can = transitions::canChange();
+        m_model->setEnabled(can);
+        setEnabled(can);
+        m_model->mark(selectedKind());
+    }
+
+protected:
+    void onIndexClicked(int index) override { choose(this, m_model->effectAt(index)); }
+
+private:
+    KxVynTransModel *m_model;
+};
+
+class KxGallerySlideTransEffectCommand : public KGalleryCommand {
+public:
+    KxGallerySlideTransEffectCommand(QObject *host, QObject *parent)
+        : KGalleryCommand(host, parent)
+        , m_model(new KxVynTransModel(this))
+    {
+        m_model->setColumns(1);
+        m_model->setEnabled(true);
+        m_model->setDirty(false);
+        setDataSource(m_model);
+    }
+    void update() override { setEnabled(transitions::canChange() && transitionsLike(selectedKind()).size() > 1); }
+    QWidget *createExtendedWidget(QWidget *parent) override
+    {
+        m_model->fill(transitionsLike(selectedKind()), false);
+        m_model->mark(transitions::common(transitions::selected(), -1, [](const SlideTransition &own) { return own.effect; }));
+        return KGalleryCommand::createExtendedWidget(parent);
+    }
+
+protected:
+    void onIndexClicked(int index) override { choose(this, m_model->effectAt(index)); }
+
+private:
+    KxVynTransModel *m_model;
+};
+
+const KCommandRegistration<KxVynTransCommand, KxMainWindow> kinds(u"KxVynTransCommand");
+const KCommandRegistration<KxGallerySlideTransEffectCommand, KxMainWindow> effects(u"KxGallerySlideTransEffectCommand");
+
+}

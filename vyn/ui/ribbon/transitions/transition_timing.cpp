@@ -1,0 +1,143 @@
+// How long the transitions of the selected slides take, and when the next slide follows.
+#include "core/app/command/command_factory.h"
+#include "core/app/command/spin_command.h"
+#include "core/app/window/main_window.h"
+#include "vyn/animation/timing/transition_choices.h"
+#include "vyn/commands/transitions/transitions.h"
+#include "vyn/ui/ribbon/transitions/transition_preview.h"
+
+#include <QCheckBox>
+#include <QHBoxLayout>
+#include <QLabel>
+
+namespace {
+
+constexpr double Second = 1000;
+
+class SecondsCommand : public KxSpinboxCommand {
+public:
+    SecondsCommand(QObject *host, QObject *parent)
+        : KxSpinboxCommand(host, parent)
+    {
+        setDecimals(2);
+        setStep(0.25);
+        setSuffix(QStringLiteral("s"));
+    }
+    double getValue() const override { return m_seconds; }
+    void update() override
+    {
+        setEnabled(transitions::canChange());
+        const double now = read(transitions::selected());
+        if (std::exchange(m_seconds, now) != now)
+            notifyChanged();
+    }
+
+protected:
+    virtual double read(const std::vector<SlideTransition> &selected) const = 0;
+
+private:
+    double m_seconds = -1;
+};
+
+class KxVynDurationEditCommand : public SecondsCommand {
+public:
+    KxVynDurationEditCommand(QObject *host, QObject *parent)
+        : SecondsCommand(host, parent)
+    {
+        setLowerBound(0.01);
+        setUpperBound(59);
+    }
+    void onValueChanged(double value) override
+    {
+        transitions::change([value](SlideTransition &own) { setDuration(&own, qRound(value * Second)); });
+    }
+
+protected:
+    double read(const std::vector<SlideTransition> &selected) const override
+    {
+        constexpr int Mixed = 500;
+        return transitions::common(selected, Mixed, [](const SlideTransition &own) { return own.length(); }) / Second;
+    }
+};
+
+/// Whether the next slide follows by itself, and after which time.
+class KxVynSecondEditCommand : public SecondsCommand {
+public:
+    KxVynSecondEditCommand(QObject *host, QObject *parent)
+        : SecondsCommand(host, parent)
+    {
+        constexpr int LongestMinutes = 60;
+        setUpperBound(LongestMinutes * 60);
+        setStep(1);
+    }
+    QWidget *createPocketWidget(QWidget *parent) override
+    {
+        QWidget *panel = createSpinboxPanel(parent);
+        auto *label = panel->findChild<QLabel *>();
+        auto *check = new QCheckBox(label->text(), panel);
+        static_cast<QHBoxLayout *>(panel->layout())->replaceWidget(label, check);
+        label->hide();
+        const auto refresh = [this, check] {
+            const QSignalBlocker quiet(check);
+            check->setChecked(m_follows);
+        };
+        connect(this, &KCommand::changed, check, refresh);
+        connect(check, &QCheckBox::toggled, this, [this](bool on) { setFollows(on); });
+        refresh();
+        return panel;
+    }
+    void update() override
+    {
+        const bool follows
+            = transitions::common(transitions::selected(), false, [](const SlideTransition &own) { return own.advanceTime >= 0; });
+        const bool changed = std::exchange(m_follows, follows) != follows;
+        SecondsCommand::update();
+        if (changed)
+            notifyChanged();
+    }
+    void onValueChanged(double value) override
+    {
+        transitions::change([value](SlideTransition &own) { own.advanceTime = qRound(value * Second); });
+    }
+
+protected:
+    double read(const std::vector<SlideTransition> &selected) const override
+    {
+        return transitions::common(selected, 0, [](const SlideTransition &own) { return qMax(0, own.advanceTime); }) / Second;
+    }
+
+private:
+    void setFollows(bool on)
+    {
+        const int time = qRound(getValue() * Second);
+        transitions::change([on, time](SlideTransition &own) { own.advanceTime = on ? time : -1; });
+    }
+    bool m_follows = false;
+};
+
+class KxVynOnClickCheckBoxCommand : public KCheckBoxCommand {
+public:
+    using KCheckBoxCommand::KCheckBoxCommand;
+    void update() override
+    {
+        setEnabled(transitions::canChange());
+        setCheckState(isOn() ? Qt::Checked : Qt::Unchecked);
+    }
+    void onTriggered() override
+    {
+        const bool on = !isOn();
+        transitions::change([on](SlideTransition &own) { own.advanceOnClick = on; });
+    }
+
+private:
+    static bool isOn()
+    {
+        return transitions::common(transitions::selected(), false, [](const SlideTransition &own) { return own.advanceOnClick; });
+    }
+};
+
+const KCommandRegistration<KxVynDurationEditCommand, KxMainWindow> duration(u"KxVynDurationEditCommand");
+const KCommandRegistration<KxVynSecondEditCommand, KxMainWindow> after(u"KxVynSecondEditCommand");
+const KCommandRegistration<KxVynOnClickCheckBoxCommand, KxMainWindow> onClick(u"KxVynOnClickCheckBoxCommand");
+
+}
