@@ -17,6 +17,7 @@
 #include "vyn/api/shapes/shape_objects.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/layout_creator.h"
+#include "vyn/model/shapes/shape_copy.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_layer.h"
 
@@ -132,6 +133,7 @@ AbstractShape *duplicateShape(AbstractShape *shape, double offset)
             return nullptr;
         LayoutCreator::CreateClientData(copy, tree->getSlide());
         group->insertChild(group->getChildCount(), copy);
+        completeCopy(shape, copy);
         copy->decRef();
     } else {
         copy = copyShapeTo(tree->getSlide(), shape);

@@ -165,6 +165,8 @@ HRESULT KVSlides::insertFile(const char *method, BSTR fileName, int32_t index, i
         return hr;
     int available = 0;
     file.document()->slides()->getCount(&available);
+    if (!available && first == 1 && last == -1)
+        return S_FALSE;
     last = last == -1 ? available : last;
     if (first < 1 || first > last || last > available)
         return E_INVALIDARG;

@@ -1,9 +1,7 @@
 #include "core/drawing/background_shape.h"
 #include "core/drawing/theme.h"
 #include "core/text/font_table.h"
-#include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
-#include "core/text/text_stream.h"
 #include "core/text/text_styles.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -11,6 +9,7 @@
 #include "vyn/model/layouts/layout_creator.h"
 #include "vyn/model/records/header_footer.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_copy.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/master_visitor.h"
@@ -21,18 +20,6 @@
 using drawing::AbstractShape;
 using zbase::tv_stdptr;
 
-/// Texts of another document name its fonts; copied once more they name those of their new one.
-static void adoptFonts(const AbstractModel *source, AbstractModel *copy)
-{
-    const auto *from = dynamic_cast<const drawing::AbstractTextFrame *>(source);
-    auto *to = dynamic_cast<drawing::AbstractTextFrame *>(copy);
-    auto *text = dynamic_cast<KTextStreamBase *>(from ? from->textstream() : nullptr);
-    if (text && to)
-        text->CopyDataTo(dynamic_cast<KTextStreamBase *>(to->ensureTextStream()));
-    for (int i = 0; i < source->getChildCount() && i < copy->getChildCount(); ++i)
-        adoptFonts(source->children()[size_t(i)], copy->children()[size_t(i)]);
-}
-
 AbstractShape *copyShapeTo(ISlideBase *page, const AbstractShape *source)
 {
     AbstractShape *copy = source->cloneShape();
@@ -40,8 +27,7 @@ AbstractShape *copyShapeTo(ISlideBase *page, const AbstractShape *source)
         return nullptr;
     LayoutCreator::CreateClientData(copy, page);
     adopt(page->getShapeTree(), copy, -1);
-    if (getDocumentLayer(source) != getDocumentLayer(copy))
-        adoptFonts(source, copy);
+    completeCopy(source, copy);
     return copy;
 }
 

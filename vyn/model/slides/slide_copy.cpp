@@ -5,6 +5,8 @@
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/records/comment_authors.h"
+#include "vyn/model/records/comments.h"
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -14,6 +16,7 @@
 #include <QRegularExpression>
 
 using drawing::AbstractShape;
+using zbase::tv_stdptr;
 
 namespace {
 
@@ -76,6 +79,35 @@ void copyMovement(ISlideBase *source, ISlideBase *copy, const Ids &ids)
 
 }
 
+/// Their authors are known by name, since each presentation numbers them for itself.
+static void copyComments(ISlide *source, ISlide *copy)
+{
+    tv_stdptr<IComments> from, to;
+    tv_stdptr<ICommentAuthors> authors;
+    if (FAILED(source->getComments(from.put())) || !from->Count() || FAILED(copy->getComments(to.put()))
+        || FAILED(copy->getPresentation()->getCommentAuthors(authors.put())))
+        return;
+    for (int i = 0; i < from->Count(); ++i) {
+        tv_stdptr<IComment> comment, own;
+        tv_stdptr<ICommentAuthor> author;
+        int x = 0, y = 0, year = 0, month = 0, weekday = 0, day = 0, hour = 0, minute = 0, second = 0, millisecond = 0;
+        if (FAILED(from->Item(i, comment.put())) || FAILED(to->Add(own.put())))
+            continue;
+        const WCHAR *name = comment->GetAuthorName(), *initials = comment->GetAuthorInitials();
+        own->SetAuthorId(authors->FindOrAdd(name ? name : u"", initials ? initials : u""));
+        own->SetAuthorName(name);
+        own->SetAuthorInitials(initials);
+        own->SetIndex(comment->GetIndex());
+        if (SUCCEEDED(authors->FindById(own->GetAuthorId(), author.put())))
+            author->SetLastIndex(qMax(author->GetLastIndex(), comment->GetIndex()));
+        own->SetText(comment->GetText());
+        comment->GetPosition(&x, &y);
+        own->SetPosition(x, y);
+        if (SUCCEEDED(comment->GetDate(&year, &month, &weekday, &day, &hour, &minute, &second, &millisecond)))
+            own->SetDate(year, month, weekday, day, hour, minute, second, millisecond);
+    }
+}
+
 HRESULT duplicateSlide(ISlide *source, int index, ISlide **out)
 {
     return source ? copySlide(source, source->getFollowedSlide(), index, out) : E_INVALIDARG;
@@ -101,6 +133,7 @@ HRESULT copySlide(ISlide *source, ISlideBase *layout, int index, ISlide **out)
     Ids ids;
     copyShapes(source, copy, ids);
     copyMovement(source, copy, ids);
+    copyComments(source, copy);
     INotesPage *notes = source->getNotesPage(), *copiedNotes = copy->getNotesPage();
     if (notes && copiedNotes)
         copyShapes(notes, copiedNotes, ids);

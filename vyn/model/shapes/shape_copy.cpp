@@ -1,0 +1,129 @@
+#include "vyn/model/shapes/shape_copy.h"
+
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/shape.h"
+#include "core/text/text_format.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_ids.h"
+#include "core/text/text_stream.h"
+#include "vyn/model/document/document_layer.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/records/action_settings.h"
+#include "vyn/model/records/hyperlinks.h"
+#include "vyn/model/shapes/client_data.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+using drawing::AbstractShape;
+using zbase::tv_stdptr;
+
+namespace {
+
+void copyAction(IKActionSettingImpl *from, IKActionSettingImpl *to, KPresentation *target)
+{
+    to->SetAction(from->GetAction());
+    to->SetActionVerb(from->GetActionVerb());
+    to->SetFlags(from->GetFlags());
+    to->SetRun(from->GetRun());
+    to->SetOption5(from->GetOption5());
+    to->SetSlideShowName(from->GetSlideShowName());
+    tv_stdptr<IKExObjAtom> sound, ownSound;
+    if (SUCCEEDED(from->GetSound(sound.put())) && SUCCEEDED(copyMedia(target->getDataLayer(), sound.get(), ownSound.put())))
+        to->SetSound(ownSound.get());
+    tv_stdptr<IKHyperlink> link, own;
+    tv_stdptr<IKHyperlinkMgr> links;
+    if (FAILED(from->GetHyperlink(link.put())) || FAILED(target->hyperlinkManager(links.put()))
+        || FAILED(links->Create(own.put())))
+        return;
+    own->SetAddress(link->GetAddress());
+    own->SetSubAddress(link->GetSubAddress());
+    own->SetScreenTip(link->GetScreenTip());
+    own->SetTextToDisplay(link->GetTextToDisplay());
+    own->SetHlinkColor(link->GetHlinkColor());
+    own->SetFolHlinkColor(link->GetFolHlinkColor());
+    own->SetOption(link->GetOption());
+    to->SetHyperlink(own.get());
+}
+
+void copyActions(IKActionSettingsImpl *source, IKActionSettingsImpl *copy, KPresentation *target)
+{
+    for (const int kind : { IKActionSettingsImpl::MouseClick, IKActionSettingsImpl::MouseOver }) {
+        tv_stdptr<IKActionSettingImpl> from, to;
+        if (SUCCEEDED(source->GetItem(kind, from.put())) && SUCCEEDED(copy->GetItem(kind, to.put())))
+            copyAction(from.get(), to.get(), target);
+    }
+}
+
+void copyShapeActions(const AbstractShape *source, AbstractShape *copy, KPresentation *target)
+{
+    const auto data = zbase::queryInterface<IKPresClientData>(const_cast<AbstractShape *>(source)->GetClientData());
+    tv_stdptr<IKActionSettingsImpl> actions, own;
+    if (!data || FAILED(data->getActionSettings(actions.put())))
+        return;
+    IKPresClientData *kept = presClientData(target, copy);
+    if (kept && SUCCEEDED(kept->createActionSettings(own.put(), 1)))
+        copyActions(actions.get(), own.get(), target);
+}
+
+/// Records of another store would live on, but nobody could undo what happens to them.
+void adoptObjects(AbstractShape *copy, KPresentation *target)
+{
+    tv_stdptr<IKTags> tags, own;
+    if (copy->GetTags(tags.put(), 0) == S_OK && SUCCEEDED(_Dg_CreateTags(target->getGlobalData(), own.put()))) {
+        for (int i = 0; i < tags->count(); ++i)
+            own->setValue(tags->nameAt(i), tags->valueAt(i));
+        copy->setTags(own.get());
+    }
+    tv_stdptr<IKExObjAtom> media;
+    if (copy->media() && SUCCEEDED(copyMedia(target->getDataLayer(), copy->media(), media.put())))
+        copy->setMedia(media.get());
+}
+
+void adoptText(KTextStreamBase *source, drawing::AbstractTextFrame *frame, KPresentation *target)
+{
+    frame->dropTextStream();
+    auto *copy = dynamic_cast<KTextStreamBase *>(frame->ensureTextStream());
+    if (!copy)
+        return;
+    source->CopyDataTo(copy);
+    TxBeanGCPRange run;
+    for (int at = 0; at < copy->GetLength(); at = run.end()) {
+        tv_stdptr<KTextFontBase> font;
+        if (FAILED(copy->GetCurTextFont(copy->LocateSpanGCP(at), font.put(), &run)) || run.length <= 0)
+            return;
+        const auto actions =
+            zbase::queryInterface<IKActionSettingsImpl>(reinterpret_cast<IUnknown *>(font->GetHyperlink()));
+        tv_stdptr<IKActionSettingsImpl> own;
+        if (!actions || FAILED(target->createActionSettings(own.put())))
+            continue;
+        copyActions(actions.get(), own.get(), target);
+        zav::KPropertyBagRef bag(getDefaultTextPropTable());
+        bag.set(Chp::Actions, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(own.get())));
+        copy->SetTextProp(run, bag.get(), TxMerge, 0, 0, nullptr);
+    }
+}
+
+void complete(const AbstractModel *source, AbstractModel *copy, KPresentation *target, bool isForeign)
+{
+    if (const auto *from = dynamic_cast<const AbstractShape *>(source)) {
+        auto *to = dynamic_cast<AbstractShape *>(copy);
+        copyShapeActions(from, to, target);
+        if (isForeign)
+            adoptObjects(to, target);
+    }
+    const auto *from = dynamic_cast<const drawing::AbstractTextFrame *>(source);
+    auto *to = dynamic_cast<drawing::AbstractTextFrame *>(copy);
+    auto *text = dynamic_cast<KTextStreamBase *>(from ? from->textstream() : nullptr);
+    if (isForeign && text && to)
+        adoptText(text, to, target);
+    for (int i = 0; i < source->getChildCount() && i < copy->getChildCount(); ++i)
+        complete(source->children()[size_t(i)], copy->children()[size_t(i)], target, isForeign);
+}
+
+}
+
+void completeCopy(const AbstractModel *source, AbstractModel *copy)
+{
+    VynDocumentLayer *document = getDocumentLayer(copy);
+    if (document)
+        complete(source, copy, static_cast<KPresentation *>(document->getPresentation()), getDocumentLayer(source) != document);
+}

@@ -1,0 +1,149 @@
+// Slides in ranges, sections and designs, and what belongs to them. Argument: a folder to write to.
+function same(actual, expected, what) {
+    if (String(actual) !== String(expected))
+        throw new Error("wrong " + what + ": “" + actual + "”, not “" + expected + "”");
+}
+function fails(action, what) {
+    try {
+        action();
+    } catch (error) {
+        return;
+    }
+    throw new Error("should have failed: " + what);
+}
+const names = deck => [...deck.Slides].map(slide => slide.Name).join("");
+function make(count) {
+    const deck = Application.Presentations.Add(0);
+    for (let i = 0; i < count; ++i)
+        deck.Slides.Add(i + 1, i ? vyLayoutObject : vyLayoutTitle).Name = "ABCDEFGHIJ"[i];
+    return deck;
+}
+
+// Ranges: slides as one
+const deck = make(6), slides = deck.Slides;
+const moves = [ // which, where to, what it gives
+    [[5, 2], 1, "BEACDF"], [[1, 2], 4, "ACDBEF"], ["F", 3, "ACFDBE"], [[1, 3], 6, "CDBEAF"], [[5, 6], 5, "CDBEAF"] ];
+for (const [which, to, expected] of moves) {
+    slides.Range(which).MoveTo(to);
+    same(names(deck), expected, "order after moving " + which + " to " + to);
+}
+fails(() => slides.Range(1).MoveTo(7), "moving behind the end");
+fails(() => slides.Range([1, "Z"]), "a range with a slide that isn't there");
+same(slides.Range().Layout, -2, "layout of different slides");
+same(slides.Range(["C", "D"]).Layout, vyLayoutObject, "layout of equal slides");
+slides.Range(["C", "D"]).DisplayMasterShapes = false;
+same(slides.Range(["D", "E"]).DisplayMasterShapes, -2, "flag of different slides");
+fails(() => slides.Range([1, 2]).Name, "the name of two slides");
+const copies = slides.Range(["D", "A"]).Duplicate();
+same([copies.Count, copies.Item(1).SlideIndex, slides.Count], "2,6,8", "copies behind the last one");
+copies.Delete();
+same(names(deck), "CDBEAF", "slides without the copies");
+fails(() => copies.Item(1).Name, "the name of a deleted slide");
+
+// Sections: each slide lies in one, in the order of the slides
+const sections = deck.SectionProperties;
+function check(expected, what) {
+    const list = [];
+    for (let i = 1, first = 1; i <= sections.Count; first += sections.SlidesCount(i), ++i) {
+        list.push(sections.Name(i) + sections.SlidesCount(i));
+        same(sections.FirstSlide(i), sections.SlidesCount(i) ? first : -1, "first slide of section " + i + " after " + what);
+    }
+    same(list.join(" ") + " " + names(deck), expected, "sections after " + what);
+}
+sections.AddBeforeSlide(3, "two");
+sections.Rename(1, "one");
+check("one2 two4 CDBEAF", "the first cut");
+sections.AddBeforeSlide(5, "three");
+sections.AddSection(4, "none");
+check("one2 two2 three2 none0 CDBEAF", "more of them");
+sections.Move(1, 3);
+check("two2 three2 one2 none0 BEAFCD", "moving one to the right");
+sections.Move(3, 1);
+check("one2 two2 three2 none0 CDBEAF", "moving it back");
+slides("C").MoveTo(4);
+check("one1 two3 three2 none0 DBECAF", "moving a slide");
+slides.Add(2, vyLayoutBlank).Name = "N";
+check("one2 two3 three2 none0 DNBECAF", "a new slide");
+slides("N").Delete();
+fails(() => sections.Delete(1, false), "slides without a section to join");
+sections.Delete(2, false);
+check("one4 three2 none0 DBECAF", "joining two");
+sections.Delete(2, true);
+check("one4 none0 DBEC", "deleting slides with their section");
+fails(() => sections.Name(3), "a section that isn't there");
+
+// Designs and layouts
+const design = deck.Designs.Add("Mine"), master = design.SlideMaster;
+same([deck.Designs.Add("Mine").Name, design.Index, deck.Designs.Count], "1_Mine,2,3", "new designs");
+fails(() => deck.Designs(1).Name = "Mine", "two designs of one name");
+master.ColorScheme.Colors(5).RGB = 0x3366CC;
+const title = slides("D").CustomLayout.Name;
+slides.Range(["D", "B"]).Design = design;
+same([slides("D").Design.Name, slides("D").CustomLayout.Name], ["Mine", title], "design and layout of a slide");
+same(slides("D").ColorScheme.Colors(5).RGB, 0x3366CC, "colour of the new design");
+fails(() => slides.Range().Master, "one master of different slides");
+const layout = master.CustomLayouts.Add(2);
+layout.Name = "Wide";
+same([master.CustomLayouts("Wide").Index, layout.Design.Name], "2,Mine", "new layout");
+slides.AddSlide(1, layout).Name = "W";
+same(slides("W").CustomLayout.Name, "Wide", "layout of a new slide");
+fails(() => layout.Delete(), "deleting a layout that a slide follows");
+design.Delete();
+same([slides("W").Design.Index, deck.Designs.Count], "1,2", "slides of a deleted design");
+deck.Designs(2).Delete();
+fails(() => deck.Designs(1).Delete(), "deleting the last design");
+
+// What lies on a slide
+const slide = slides("D");
+const footer = slides.Range(["D", "B"]).HeadersFooters.Footer;
+footer.Visible = true;
+footer.Text = "below";
+slides("B").HeadersFooters.Footer.Visible = false;
+same([slide.HeadersFooters.Footer.Text, footer.Visible], "below,-2", "footer");
+const date = slide.HeadersFooters.DateAndTime;
+date.Visible = true;
+date.Format = 3;
+same([date.UseFormat, date.Format], "-1,3", "date that follows the clock");
+date.UseFormat = false;
+same([date.UseFormat, date.Text.length > 0], "0,true", "date that stays");
+slide.NotesPage.Shapes.Placeholders(2).TextFrame.TextRange.Text = "say this";
+const comment = slide.Comments.Add(10, 20.5, "Ann Other", "AO", "fine");
+slide.Comments.Add(0, 0, "", "", "mine");
+same([comment.Left, comment.Top, comment.AuthorIndex, slide.Comments.Count], "10,20.5,1,2", "comment");
+const box = slide.Shapes.AddShape(1, 10, 10, 50, 50);
+box.ActionSettings(1).Hyperlink.Address = "https://example.org/";
+same([slide.Hyperlinks.Count, slide.Hyperlinks(1).Address], "1,https://example.org/", "link");
+slide.SlideShowTransition.EntryEffect = 3849;
+slide.SlideShowTransition.AdvanceTime = 2.5;
+
+// Sizes
+const setup = deck.PageSetup;
+setup.SlideSize = 1;
+same([setup.SlideWidth, setup.SlideHeight, setup.SlideOrientation], "720,540,1", "4:3");
+setup.SlideOrientation = 2;
+same([setup.SlideWidth, setup.SlideHeight, setup.SlideSize], "540,720,7", "upright slides");
+setup.SlideWidth = 100000;
+same(setup.SlideWidth, 4032, "the widest slide");
+setup.SlideSize = 101;
+same([setup.SlideWidth, setup.SlideHeight], "960,540", "16:9");
+fails(() => setup.SlideSize = 1000, "a size that nobody knows");
+
+// All of it is there again when the file is opened, and in a presentation that takes slides from it
+const file = arguments[0] + "/slides.pptx";
+deck.SaveAs(file);
+deck.Close();
+fails(() => slide.Name, "a slide of a closed presentation");
+fails(() => design.Name, "a design of a closed presentation");
+const receiver = make(2);
+same([receiver.Slides.InsertFromFile(file, 2, 2, 3), names(receiver)], "2,ADBB", "slides from a file");
+fails(() => receiver.Slides.InsertFromFile(file, 2, 3, 99), "slides that the file doesn't have");
+fails(() => receiver.Slides.InsertFromFile(file + "x", 1), "a missing file");
+for (const found of [Application.Presentations.Open(file, "", "", 0, 0, 0).Slides("D"), receiver.Slides(2)]) {
+    same(found.HeadersFooters.Footer.Text, "below", "footer in the file");
+    same(found.NotesPage.Shapes.Placeholders(2).TextFrame.TextRange.Text, "say this", "notes in the file");
+    same(found.SlideShowTransition.AdvanceTime, 2.5, "transition in the file");
+    same([found.Hyperlinks.Count, found.Comments.Count, found.Comments.Count && found.Comments(1).Author], "1,2,Ann Other", "links and comments in the file");
+}
+receiver.ApplyTemplate(file);
+same([receiver.Designs.Count, receiver.Slides(1).CustomLayout.Name], "1,Title Slide", "template");
+print("slides, sections, designs: fine");
