@@ -1,5 +1,6 @@
 #include "vyn/api/animation/slide_show_transition.h"
 
+#include "vyn/animation/timing/transition_choices.h"
 #include "vyn/model/slides/slide.h"
 
 using oldapi::ZavTriState;
@@ -85,7 +86,7 @@ HRESULT KVSlideShowTransition::get_EntryEffect(int32_t *result)
 
 HRESULT KVSlideShowTransition::put_EntryEffect(int32_t value)
 {
-    return value < 0 ? E_INVALIDARG : edit("put_EntryEffect", value, [&](SlideTransition &own) { own.effect = value; });
+    return value < 0 ? E_INVALIDARG : edit("put_EntryEffect", value, [&](SlideTransition &own) { setEffect(&own, value); });
 }
 
 HRESULT KVSlideShowTransition::get_Speed(int32_t *result)
@@ -113,7 +114,7 @@ HRESULT KVSlideShowTransition::put_Duration(float value)
     constexpr float Shortest = 0.01f, Longest = 60;
     if (!(value >= Shortest && value <= Longest))
         return E_INVALIDARG;
-    return edit("put_Duration", value, [&](SlideTransition &own) { own.duration = qRound(value * Millisecond); });
+    return edit("put_Duration", value, [&](SlideTransition &own) { setDuration(&own, qRound(value * Millisecond)); });
 }
 
 // Hidden slides stay out of the show; masters and layouts have no such thing.
