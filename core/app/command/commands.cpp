@@ -16,7 +16,7 @@ constexpr DefaultClass DefaultClasses[] = {
     { "button", "KxLegacyTriggerCommand", "KTriggerCommand" },
     { "check", "KxCheckBoxCommand", "KCheckBoxCommand" },
     { "radio", "KxLegacyTriggerCommand", "KRadioButtonCommand" },
-    { "menu", "KxListCommand", "KListCommand" },
+    { "menu", "KxListCommand", "KxListCommand" },
     { "split", "KxListCommand", "KListCommand" },
     { "gallery", "KxGalleryCommand", "KGalleryCommand" },
     { "combo", "KxComboBoxCommand", "KComboBoxCommand" },

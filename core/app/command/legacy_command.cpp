@@ -319,6 +319,14 @@ void KxListCommand::update()
     } else if (KCommand *face = referenceCommand()) {
         face->instantUpdate();
         setEnabled(face->isEnabled());
+    } else if (count()) {
+        // A list in which nothing works needn't open.
+        bool works = false;
+        for (int i = 0; i < count() && !works; ++i) {
+            subCommand(i)->instantUpdate();
+            works = subCommand(i)->isEnabled();
+        }
+        setEnabled(works);
     }
 }
 

@@ -85,7 +85,8 @@ void KxTaskPaneCommand::update()
 {
     const KxMainWindow *window = mainWindow();
     const KxTaskPaneContainer *container = window ? window->taskpaneContainer() : nullptr;
-    setEnabled(container && !container->isLock());
+    const bool hasPane = metaObject() != &KxTaskPaneCommand::staticMetaObject; // what it shows comes with the subclass
+    setEnabled(hasPane && container && !container->isLock());
     setCheckedHint(container && container->isActivated(this));
 }
 
