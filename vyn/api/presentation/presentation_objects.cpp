@@ -6,6 +6,7 @@
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/collections/extra_colors.h"
+#include "vyn/api/collections/fonts.h"
 #include "vyn/api/collections/page_setup.h"
 #include "vyn/api/collections/slide_show_settings.h"
 #include "vyn/api/collections/tags.h"
@@ -106,8 +107,7 @@ HRESULT KVPresentation::get_Tags(vynoldapi::Tags **result)
 }
 HRESULT KVPresentation::get_Fonts(vynoldapi::Fonts **result)
 {
-    Z_NOT_WRITTEN();
-    return missing(result);
+    return createChild<KVFonts>(this, result);
 }
 HRESULT KVPresentation::ApplyTemplate(BSTR fileName)
 {

@@ -3,7 +3,7 @@
 #include "vyn/api/interfaces/links.h"
 #include "vyn/api/slides/page_object.h"
 
-/// Where clicks on the shapes of a page lead, as it was when somebody asked.
+/// Where clicks on the shapes and texts of a page lead, as it was when somebody asked.
 class KVHyperlinks : public KCoreObject<vynoldapi::Hyperlinks> {
     Z_MAP_BEGIN(KVHyperlinks)
     Z_ITEM(vynoldapi::Hyperlinks)
@@ -18,5 +18,8 @@ public:
     HRESULT Item(int32_t index, vynoldapi::Hyperlink **result) override;
 
 private:
+    void collect(IKCoreObject *parent, AbstractModel *model);
+    void append(vynoldapi::ActionSettings *actions);
+
     std::vector<zbase::tv_stdptr<vynoldapi::Hyperlink>> m_links;
 };

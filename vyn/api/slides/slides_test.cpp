@@ -134,6 +134,8 @@ TEST_F(SlidesApi, eachCallIsOneStepThatCanBeUndone)
     const auto on = oldapi::zavTrue, off = oldapi::zavFalse;
     tv_stdptr<vynoldapi::PageSetup> setup;
     presentation->get_PageSetup(setup.put());
+    tv_stdptr<vynoldapi::Fonts> fonts;
+    presentation->get_Fonts(fonts.put());
     const auto footer = [&] {
         tv_stdptr<vynoldapi::HeadersFooters> all;
         tv_stdptr<vynoldapi::HeaderFooter> one;
@@ -182,6 +184,7 @@ TEST_F(SlidesApi, eachCallIsOneStepThatCanBeUndone)
         { "move design", [&] { return design(1)->MoveTo(2); } },
         { "delete design", [&] { return design(1)->Delete(); } },
         { "colour", [&] { return color()->put_RGB(0x123456); } },
+        { "fonts", [&] { return fonts->Replace(tv_bstr(QStringLiteral("Carlito")).get(), name.get()); } },
         { "slide size", [&] { return setup->put_SlideSize(1); } },
         { "notes size", [&] { return setup->put_NotesOrientation(1); } },
         { "first number", [&] { return setup->put_FirstSlideNumber(5); } },

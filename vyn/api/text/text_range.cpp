@@ -3,6 +3,7 @@
 #include "core/base/strings.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_ids.h"
+#include "vyn/api/shapes/actions/action_settings.h"
 #include "vyn/api/text/text_formats.h"
 #include "vyn/model/textedit/text_frame_control.h"
 
@@ -225,6 +226,11 @@ HRESULT KVTextRange::get_ParagraphFormat(vynoldapi::ParagraphFormat **result)
     format->init(this, m_target);
     *result = format;
     return S_OK;
+}
+
+HRESULT KVTextRange::get_ActionSettings(vynoldapi::ActionSettings **result)
+{
+    return m_target.isAlive() ? createActionSettings(this, m_target, result) : E_FAIL;
 }
 
 HRESULT KVTextRange::get_IndentLevel(int32_t *result)

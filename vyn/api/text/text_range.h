@@ -24,6 +24,7 @@ public:
     Z_GETTER(BSTR, RawText)
     Z_GETTER(vynoldapi::Font *, Font)
     Z_GETTER(vynoldapi::ParagraphFormat *, ParagraphFormat)
+    Z_GETTER(vynoldapi::ActionSettings *, ActionSettings)
     /// 1 to 9.
     Z_PROPERTY(int32_t, IndentLevel)
     // Counted from 1 within this range; without numbers, all.
@@ -38,7 +39,6 @@ public:
     HRESULT Replace(BSTR findText, BSTR replaceText, int32_t after, TriState matchCase, TriState wholeWords,
         TextRange **result) override;
 
-    HRESULT get_ActionSettings(vynoldapi::ActionSettings **) override { return E_NOTIMPL; }
     HRESULT get_BoundLeft(float *) override { return E_NOTIMPL; }
     HRESULT get_BoundTop(float *) override { return E_NOTIMPL; }
     HRESULT get_BoundWidth(float *) override { return E_NOTIMPL; }

@@ -44,6 +44,8 @@ void copyAction(IKActionSettingImpl *from, IKActionSettingImpl *to, KPresentatio
     to->SetHyperlink(own.get());
 }
 
+}
+
 void copyActions(IKActionSettingsImpl *source, IKActionSettingsImpl *copy, KPresentation *target)
 {
     for (const int kind : { IKActionSettingsImpl::MouseClick, IKActionSettingsImpl::MouseOver }) {
@@ -52,6 +54,8 @@ void copyActions(IKActionSettingsImpl *source, IKActionSettingsImpl *copy, KPres
             copyAction(from.get(), to.get(), target);
     }
 }
+
+namespace {
 
 void copyShapeActions(const AbstractShape *source, AbstractShape *copy, KPresentation *target)
 {
@@ -78,27 +82,31 @@ void adoptObjects(AbstractShape *copy, KPresentation *target)
         copy->setMedia(media.get());
 }
 
-void adoptText(KTextStreamBase *source, drawing::AbstractTextFrame *frame, KPresentation *target)
+void adoptText(KTextStreamBase *source, drawing::AbstractTextFrame *frame)
 {
     frame->dropTextStream();
-    auto *copy = dynamic_cast<KTextStreamBase *>(frame->ensureTextStream());
-    if (!copy)
+    source->CopyDataTo(dynamic_cast<KTextStreamBase *>(frame->ensureTextStream()));
+}
+
+/// Copied runs lead where their originals lead, but each text changes its own links.
+void renewLinks(KTextStreamBase *text, KPresentation *target)
+{
+    tv_stdptr<IKTxReadIterator> links;
+    TxBeanGCPRange piece;
+    if (!text || FAILED(text->CreateReadIterator(links.put())))
         return;
-    source->CopyDataTo(copy);
-    TxBeanGCPRange run;
-    for (int at = 0; at < copy->GetLength(); at = run.end()) {
-        tv_stdptr<KTextFontBase> font;
-        if (FAILED(copy->GetCurTextFont(copy->LocateSpanGCP(at), font.put(), &run)) || run.length <= 0)
-            return;
-        const auto actions =
-            zbase::queryInterface<IKActionSettingsImpl>(reinterpret_cast<IUnknown *>(font->GetHyperlink()));
+    for (HRESULT hr = links->MoveTo(0); SUCCEEDED(hr); hr = links->MoveTo(piece.end())) {
+        tv_stdptr<IUnknown> leads;
         tv_stdptr<IKActionSettingsImpl> own;
+        if (FAILED(links->GetInteraction(&piece, leads.put())) || piece.length <= 0)
+            return;
+        const auto actions = zbase::queryInterface<IKActionSettingsImpl>(leads.get());
         if (!actions || FAILED(target->createActionSettings(own.put())))
             continue;
         copyActions(actions.get(), own.get(), target);
         zav::KPropertyBagRef bag(getDefaultTextPropTable());
         bag.set(Chp::Actions, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(own.get())));
-        copy->SetTextProp(run, bag.get(), TxMerge, 0, 0, nullptr);
+        text->SetTextProp(piece, bag.get(), TxMerge, 0, 0, nullptr);
     }
 }
 
@@ -114,7 +122,9 @@ void complete(const AbstractModel *source, AbstractModel *copy, KPresentation *t
     auto *to = dynamic_cast<drawing::AbstractTextFrame *>(copy);
     auto *text = dynamic_cast<KTextStreamBase *>(from ? from->textstream() : nullptr);
     if (isForeign && text && to)
-        adoptText(text, to, target);
+        adoptText(text, to);
+    if (text && to)
+        renewLinks(dynamic_cast<KTextStreamBase *>(to->textstream()), target);
     for (int i = 0; i < source->getChildCount() && i < copy->getChildCount(); ++i)
         complete(source->children()[size_t(i)], copy->children()[size_t(i)], target, isForeign);
 }

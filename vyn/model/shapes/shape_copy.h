@@ -1,6 +1,10 @@
 #pragma once
 class AbstractModel;
+class KPresentation;
+struct IKActionSettingsImpl;
 
 /// Gives the copy of a shape what a presentation keeps beside it: actions and links, also inside groups. What came from
 /// another presentation gets fonts, links, tags and media of its new one. Both shapes lie on pages.
 void completeCopy(const AbstractModel *source, AbstractModel *copy);
+/// The source may be one of another presentation than the copy, which belongs to the target.
+void copyActions(IKActionSettingsImpl *source, IKActionSettingsImpl *copy, KPresentation *target);

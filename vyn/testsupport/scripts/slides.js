@@ -113,8 +113,31 @@ same([comment.Left, comment.Top, comment.AuthorIndex, slide.Comments.Count], "10
 const box = slide.Shapes.AddShape(1, 10, 10, 50, 50);
 box.ActionSettings(1).Hyperlink.Address = "https://example.org/";
 same([slide.Hyperlinks.Count, slide.Hyperlinks(1).Address], "1,https://example.org/", "link");
+const words = slides("B").Shapes(2).TextFrame.TextRange;
+words.Text = "read this page or that";
+words.Characters(6, 9).ActionSettings(1).Hyperlink.Address = "https://example.org/a";
+words.Characters(11, 4).ActionSettings(1).Hyperlink.Address = "https://example.org/b";
+const links = page => [...page.Hyperlinks].map(link => link.TextToDisplay + link.Address.slice(-1)).join("|");
+same(links(slides("B")), "this a|pageb", "links in a text");
+const twin = slides("B").Duplicate().Item(1);
+twin.Hyperlinks(1).Address = "https://example.org/c";
+same([links(slides("B")), links(twin)], "this a|pageb,this c|pageb", "links of a copy");
+twin.Hyperlinks(1).Delete();
+same(links(twin), "pageb", "links after deleting one");
+twin.Delete();
 slide.SlideShowTransition.EntryEffect = 3849;
 slide.SlideShowTransition.AdvanceTime = 2.5;
+
+// Fonts and themes
+words.Font.Name = "Courier New";
+const theme = deck.Designs(1).SlideMaster.Theme.ThemeColorScheme;
+const heading = slide.Shapes(1).TextFrame.TextRange.Font, usual = heading.Name;
+deck.Fonts.Replace("Courier New", "Liberation Mono");
+deck.Fonts.Replace(usual, "Liberation Serif");
+same([words.Font.Name, heading.Name], "Liberation Mono,Liberation Serif", "replaced fonts");
+fails(() => deck.Fonts.Replace("Courier New", "Arial"), "replacing a font that nothing has");
+theme.Colors(6).RGB = 0x112233;
+same([theme.Count, theme.Colors(6).RGB, slide.ColorScheme.Colors(6).RGB], [12, 0x112233, 0x112233], "colour of a theme");
 
 // Sizes
 const setup = deck.PageSetup;
@@ -144,6 +167,10 @@ for (const found of [Application.Presentations.Open(file, "", "", 0, 0, 0).Slide
     same(found.SlideShowTransition.AdvanceTime, 2.5, "transition in the file");
     same([found.Hyperlinks.Count, found.Comments.Count, found.Comments.Count && found.Comments(1).Author], "1,2,Ann Other", "links and comments in the file");
 }
+const own = receiver.Designs(1).SlideMaster.Theme.ThemeColorScheme;
+own.Load(file);
+same(own.Colors(6).RGB, 0x112233, "colours of a file");
+fails(() => own.Load("/nowhere.thmx"), "colours of a missing file");
 receiver.ApplyTemplate(file);
 same([receiver.Designs.Count, receiver.Slides(1).CustomLayout.Name], "1,Title Slide", "template");
 print("slides, sections, designs: fine");

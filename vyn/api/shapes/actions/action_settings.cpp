@@ -3,6 +3,7 @@
 #include "core/base/strings.h"
 #include "core/drawing/data_mgr.h"
 #include "core/runtime/log.h"
+#include "core/text/text_format.h"
 #include "vyn/api/shapes/formats/format_object.h"
 #include "vyn/api/shapes/shape_actions.h"
 #include "vyn/model/document/document_layer.h"
@@ -13,6 +14,7 @@
 #include "vyn/model/records/slide_show_settings.h"
 #include "vyn/model/records/sound_effect.h"
 #include "vyn/model/shapes/client_data.h"
+#include "vyn/model/shapes/shape_copy.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
 
@@ -29,12 +31,6 @@ namespace {
 /// By the numbers of scripts and files.
 enum Action : int { NoAction = 0, NextSlide = 1, PreviousSlide, FirstSlide, LastSlide, LastSlideViewed, OpenLink = 7,
     CustomShow = 10 };
-
-IPresentation *presentationOf(const AbstractShape *shape)
-{
-    ISlideBase *slide = getSlideBase(shape);
-    return slide ? slide->getPresentation() : nullptr;
-}
 
 HRESULT handOutText(const WCHAR *text, BSTR *result)
 {
@@ -59,26 +55,72 @@ HRESULT create(IKCoreObject *parent, I **out, const Arguments &...arguments)
 
 // ---- The records behind ----
 
+static AbstractModel *modelOf(const ShapeAction &action)
+{
+    return action.isOfText() ? static_cast<AbstractModel *>(action.text().frame()) : action.shape();
+}
+
 IKDocument *ShapeAction::document() const
 {
-    return documentOf(m_shape.get());
+    return documentOf(modelOf(*this));
+}
+
+IPresentation *ShapeAction::presentation() const
+{
+    ISlideBase *slide = getSlideBase(modelOf(*this));
+    return slide ? slide->getPresentation() : nullptr;
+}
+
+tv_stdptr<IKActionSettingsImpl> ShapeAction::shapeActions(bool make) const
+{
+    tv_stdptr<IKActionSettingsImpl> both;
+    IKPresClientData *data = make ? presClientData(static_cast<KPresentation *>(presentation()), m_shape.get()) : nullptr;
+    const auto existing = zbase::queryInterface<IKPresClientData>(m_shape->GetClientData());
+    data = data ? data : existing.get();
+    if (data && FAILED(data->getActionSettings(both.put())) && make)
+        data->createActionSettings(both.put(), 1);
+    return both;
+}
+
+tv_stdptr<IKActionSettingsImpl> ShapeAction::textActions(bool make) const
+{
+    tv_stdptr<IKTxReadIterator> links;
+    tv_stdptr<IUnknown> found;
+    TxBeanGCPRange linked;
+    const TxBeanGCPRange own { m_text.start(), m_text.length() };
+    if (FAILED(m_text.stream()->CreateReadIterator(links.put())) || FAILED(links->MoveTo(own.start)))
+        return nullptr;
+    links->GetInteraction(&linked, found.put());
+    const auto actions = zbase::queryInterface<IKActionSettingsImpl>(found.get());
+    if (!make || !own.length || (actions && linked.start == own.start && linked.length == own.length))
+        return actions;
+    // What lies around the text goes on leading where it did.
+    tv_stdptr<IKActionSettingsImpl> fresh;
+    auto *target = static_cast<KPresentation *>(presentation());
+    if (FAILED(target->createActionSettings(fresh.put())))
+        return nullptr;
+    if (actions)
+        copyActions(actions.get(), fresh.get(), target);
+    const HRESULT hr = txChangeRuns(m_text.range(), [&](IKTextFont *font) {
+        return font->SetHyperlink(reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(fresh.get())));
+    });
+    return SUCCEEDED(hr) ? fresh : nullptr;
 }
 
 tv_stdptr<IKActionSettingImpl> ShapeAction::record(bool make) const
 {
     tv_stdptr<IKActionSettingImpl> record;
-    tv_stdptr<IKActionSettingsImpl> both;
     if (!document())
         return record;
-    auto *presentation = static_cast<KPresentation *>(presentationOf(m_shape.get()));
-    IKPresClientData *data = make ? presClientData(presentation, m_shape.get()) : nullptr;
-    const auto existing = zbase::queryInterface<IKPresClientData>(m_shape->GetClientData());
-    data = data ? data : existing.get();
-    if (data && FAILED(data->getActionSettings(both.put())) && make)
-        data->createActionSettings(both.put(), 1);
+    const auto both = isOfText() ? textActions(make) : shapeActions(make);
     if (both)
         both->GetItem(m_kind, record.put());
     return record;
+}
+
+HRESULT ShapeAction::clearText() const
+{
+    return isOfText() ? txChangeRuns(m_text.range(), [](IKTextFont *font) { return font->SetHyperlink(0); }) : S_OK;
 }
 
 tv_stdptr<IKHyperlink> ShapeAction::link(bool make) const
@@ -88,7 +130,7 @@ tv_stdptr<IKHyperlink> ShapeAction::link(bool make) const
     if (!record || SUCCEEDED(record->GetHyperlink(link.put())) || !make)
         return link;
     tv_stdptr<IKHyperlinkMgr> links;
-    IPresentation *presentation = presentationOf(m_shape.get());
+    IPresentation *presentation = this->presentation();
     if (presentation && SUCCEEDED(presentation->hyperlinkManager(links.put())) && SUCCEEDED(links->Create(link.put())))
         record->SetHyperlink(link.get());
     return link;
@@ -105,7 +147,7 @@ HRESULT ShapeAction::setJump(int action) const
         tv_stdptr<ISlideShowSettings> settings;
         tv_stdptr<INamedSlideShows> shows;
         tv_stdptr<INamedSlideShow> show;
-        IPresentation *presentation = presentationOf(m_shape.get());
+        IPresentation *presentation = this->presentation();
         int slide = 0;
         if (!record || !presentation || FAILED(presentation->getSlideShowSettings(settings.put()))
             || FAILED(settings->GetNamedSlideShows(shows.put()))
@@ -123,9 +165,9 @@ HRESULT ShapeAction::setJump(int action) const
 
 // ---- Both actions ----
 
-void KVynActionSettings::init(IKCoreObject *parent, AbstractShape *shape)
+void KVynActionSettings::init(IKCoreObject *parent, const ShapeAction &owner)
 {
-    m_shape = shape;
+    m_owner = owner;
     _Create(parent ? parent->GetApplication() : nullptr, parent);
 }
 
@@ -141,7 +183,7 @@ HRESULT KVynActionSettings::Item(int32_t index, vynoldapi::ActionSetting **resul
 {
     if (index < IKActionSettingsImpl::MouseClick || index > IKActionSettingsImpl::MouseOver)
         return E_INVALIDARG;
-    return create<KVynActionSetting>(GetParent(), result, ShapeAction(m_shape.get(), index));
+    return create<KVynActionSetting>(GetParent(), result, m_owner.ofKind(index));
 }
 
 HRESULT KVynActionSettings::makeItem(int index, IKCoreObject **out)
@@ -154,7 +196,12 @@ HRESULT KVynActionSettings::makeItem(int index, IKCoreObject **out)
 
 HRESULT createActionSettings(IKCoreObject *parent, AbstractShape *shape, vynoldapi::ActionSettings **out)
 {
-    return create<KVynActionSettings>(parent, out, shape);
+    return create<KVynActionSettings>(parent, out, ShapeAction(shape, IKActionSettingsImpl::MouseClick));
+}
+
+HRESULT createActionSettings(IKCoreObject *parent, const TextTarget &text, vynoldapi::ActionSettings **out)
+{
+    return create<KVynActionSettings>(parent, out, ShapeAction(text, IKActionSettingsImpl::MouseClick));
 }
 
 // ---- One action ----
@@ -195,7 +242,8 @@ static HRESULT setAction(const ShapeAction &action, IKActionSettingImpl *record,
         return hr;
     if (value <= NoAction) {
         record->SetOption5(NoLinkKind);
-        return record->SetHyperlink(nullptr);
+        record->SetHyperlink(nullptr);
+        return action.clearText();
     }
     if ((value >= NextSlide && value <= LastSlide) || value == CustomShow)
         action.setJump(value);
@@ -287,10 +335,10 @@ void KVShapeHyperlink::init(IKCoreObject *parent, ShapeAction action)
 
 HRESULT KVShapeHyperlink::get_Type(int32_t *result)
 {
-    constexpr int OfShape = 1;
+    enum { OfText, OfShape };
     if (!result)
         return E_INVALIDARG;
-    *result = OfShape;
+    *result = m_action.isOfText() ? OfText : OfShape;
     return S_OK;
 }
 
@@ -322,7 +370,19 @@ HRESULT KVShapeHyperlink::setText(const char *method, BSTR value, HRESULT (IKHyp
 LINK_TEXT(Address)
 LINK_TEXT(SubAddress)
 LINK_TEXT(ScreenTip)
-LINK_TEXT(TextToDisplay)
+
+HRESULT KVShapeHyperlink::get_TextToDisplay(BSTR *result)
+{
+    const auto link = m_action.link();
+    const bool isSaid = link && link->GetTextToDisplay();
+    return m_action.isOfText() && m_action.document() && !isSaid ? handOutText(wstr(m_action.text().text()), result)
+                                                                 : text(result, &IKHyperlink::GetTextToDisplay);
+}
+
+HRESULT KVShapeHyperlink::put_TextToDisplay(BSTR value)
+{
+    return setText("put_TextToDisplay", value, &IKHyperlink::SetTextToDisplay);
+}
 
 static const QString &subjectKey()
 {
@@ -415,7 +475,7 @@ HRESULT KVSoundEffect::withSound(bool make, Use &&use) const
 {
     const auto record = m_action.record(make);
     tv_stdptr<IKDrawingDataMgr> data;
-    IPresentation *presentation = presentationOf(m_action.shape());
+    IPresentation *presentation = m_action.presentation();
     if (!m_action.document() || !presentation || FAILED(presentation->getDrawingDataManager(data.put())))
         return E_FAIL;
     if (!record)

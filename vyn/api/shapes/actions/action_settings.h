@@ -3,13 +3,16 @@
 #include "vyn/api/framework/made_items.h"
 #include "vyn/api/framework/property.h"
 #include "vyn/api/interfaces/links.h"
+#include "vyn/api/text/text_target.h"
 
 struct IKActionSettingImpl;
+struct IKActionSettingsImpl;
 struct IKDocument;
 struct IKHyperlink;
 struct IKSoundEffect;
+struct IPresentation;
 
-/// One of a shape's two actions. The shape gets its record when something is written.
+/// One of the two actions of a shape or a piece of text, which gets its record when something is written.
 class ShapeAction {
 public:
     ShapeAction() = default;
@@ -18,7 +21,22 @@ public:
         , m_kind(kind)
     {
     }
+    ShapeAction(const TextTarget &text, int kind)
+        : m_text(text)
+        , m_kind(kind)
+    {
+    }
+    ShapeAction ofKind(int kind) const
+    {
+        ShapeAction other(*this);
+        other.m_kind = kind;
+        return other;
+    }
+    bool isOfText() const { return m_text.range(); }
+    const TextTarget &text() const { return m_text; }
+    /// Null for texts.
     drawing::AbstractShape *shape() const { return m_shape.get(); }
+    IPresentation *presentation() const;
     /// Null when it was deleted.
     IKDocument *document() const;
     /// Null when it has none, or can't have any.
@@ -26,9 +44,15 @@ public:
     zbase::tv_stdptr<IKHyperlink> link(bool make = false) const;
     /// One of the jumps between slides, or a custom show, as files write them.
     HRESULT setJump(int action) const;
+    /// Text no longer looks like a link. Shapes keep an empty record.
+    HRESULT clearText() const;
 
 private:
+    zbase::tv_stdptr<IKActionSettingsImpl> shapeActions(bool make) const;
+    zbase::tv_stdptr<IKActionSettingsImpl> textActions(bool make) const;
+
     ObjectRef<drawing::AbstractShape> m_shape;
+    TextTarget m_text;
     int m_kind = 1;
 };
 
@@ -38,7 +62,7 @@ class KVynActionSettings : public KMadeItems<vynoldapi::ActionSettings> {
     Z_ITEM(IKCoreObject)
     Z_MAP_END
 public:
-    void init(IKCoreObject *parent, drawing::AbstractShape *shape);
+    void init(IKCoreObject *parent, const ShapeAction &owner);
     Z_GETTER(int32_t, Count)
     HRESULT Item(int32_t index, vynoldapi::ActionSetting **result) override;
 
@@ -46,7 +70,7 @@ protected:
     HRESULT makeItem(int index, IKCoreObject **out) override;
 
 private:
-    ObjectRef<drawing::AbstractShape> m_shape;
+    ShapeAction m_owner;
 };
 
 class KVynActionSetting : public KCoreObject<vynoldapi::ActionSetting> {
@@ -116,5 +140,6 @@ private:
 };
 
 HRESULT createActionSettings(IKCoreObject *parent, drawing::AbstractShape *shape, vynoldapi::ActionSettings **out);
+HRESULT createActionSettings(IKCoreObject *parent, const TextTarget &text, vynoldapi::ActionSettings **out);
 /// What a click on a fresh action button does, by its form. S_FALSE for other shapes.
 HRESULT applyActionButtonDefaults(drawing::AbstractShape *shape);

@@ -5,6 +5,7 @@
 #include "vyn/api/collections/tags.h"
 #include "vyn/api/slides/masters/custom_layouts.h"
 #include "vyn/api/slides/masters/master_objects.h"
+#include "vyn/api/slides/masters/office_theme.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
@@ -125,10 +126,9 @@ HRESULT KVMaster::get_TextStyles(vynoldapi::TextStyles **)
     return E_NOTIMPL;
 }
 
-HRESULT KVMaster::get_Theme(oldapi::ZavOfficeTheme **)
+HRESULT KVMaster::get_Theme(oldapi::ZavOfficeTheme **result)
 {
-    Z_NOT_WRITTEN();
-    return E_NOTIMPL;
+    return createOfficeTheme(this, page(), result);
 }
 
 HRESULT KVMaster::get_CustomLayouts(vynoldapi::CustomLayouts **result)

@@ -1,0 +1,195 @@
+#include "vyn/model/text/font_replacement.h"
+
+#include "core/base/strings.h"
+#include "core/drawing/dl_values.h"
+#include "core/drawing/theme.h"
+#include "core/text/font_table.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_ids.h"
+#include "core/text/text_stream.h"
+#include "core/text/text_styles.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/slides/handout_master.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/notes_master.h"
+#include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_layout.h"
+
+#include <functional>
+
+using drawing::FontCollection;
+using zbase::tv_stdptr;
+
+namespace {
+
+class Replacement {
+public:
+    Replacement(IKFontTable *fonts, const QString &from, const QString &to)
+        : m_fonts(fonts)
+        , m_from(from)
+        , m_to(to)
+    {
+    }
+    bool didAnything() const { return m_done; }
+
+    void inModel(AbstractModel *model)
+    {
+        auto *frame = dynamic_cast<drawing::AbstractTextFrame *>(model);
+        if (auto *text = frame ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr)
+            inText(text);
+        for (AbstractModel *child : model->children())
+            inModel(child);
+    }
+    void inStyles(IKTextStyles *styles)
+    {
+        for (int type = TextTypeTitle; styles && type <= TextTypeQuarterBody; ++type) {
+            zav::KStyleSheet *sheet = nullptr;
+            if (FAILED(styles->GetStyleSheet(type, &sheet)) || !sheet)
+                continue;
+            for (int level = 0; level <= TxMaxLevel; ++level) {
+                for (const bool isPara : { false, true }) {
+                    zav::KStyle *style = sheet->level(level, isPara);
+                    if (style)
+                        changes(style->bag(), isPara, [=](uint32_t id, ZVALUE value) { style->setProperty(id, value); });
+                }
+            }
+        }
+    }
+    /// A theme that a master has is never changed in place.
+    void inTheme(IMasterBase *master)
+    {
+        tv_stdptr<ITheme> theme, changed;
+        if (!master || FAILED(master->getTheme(theme.put())) || !theme->baseStyles() || !theme->baseStyles()->fontScheme())
+            return;
+        auto fonts = std::make_unique<drawing::ThemeFontScheme>(*theme->baseStyles()->fontScheme());
+        FontCollection major = fonts->majorFont(), minor = fonts->minorFont();
+        const bool isInMajor = inCollection(major), isInMinor = inCollection(minor);
+        if ((!isInMajor && !isInMinor) || FAILED(theme->Clone(changed.put())))
+            return;
+        fonts->setMajorFont(major);
+        fonts->setMinorFont(minor);
+        auto styles = std::make_unique<drawing::ThemeBaseStyles>(*theme->baseStyles());
+        styles->setFontScheme(fonts.release());
+        changed->setBaseStyles(styles.release());
+        master->setTheme(changed.get());
+        m_done = true;
+    }
+
+private:
+    /// The id of the new font when the old one has that id, else -1.
+    int replaced(int id)
+    {
+        TxFontFamilyName family;
+        int changed = -1;
+        if (id < 0 || TxThemeFont::isReference(id) || FAILED(m_fonts->GetAt(id, &family)) || family.name() != m_from)
+            return -1;
+        m_fonts->Add(TxFontFamilyName(m_to), &changed);
+        return changed;
+    }
+    /// set: (uint32_t property, ZVALUE value).
+    void changes(const zav::KPropertyBag *bag, bool isPara, const std::function<void(uint32_t, ZVALUE)> &set)
+    {
+        constexpr uint32_t slots[] = { Chp::FontLatin, Chp::FontAsian, Chp::FontComplex, Chp::FontSymbol };
+        for (const uint32_t slot : slots) {
+            const ZVALUE *own = isPara ? nullptr : bag->ownValue(slot);
+            const int id = own ? replaced(int(*own)) : -1;
+            if (id < 0)
+                continue;
+            set(slot, id);
+            m_done = true;
+        }
+        const ZVALUE *bullet = isPara ? bag->ownValue(Pap::BulletFont) : nullptr;
+        const auto *font = bullet ? reinterpret_cast<drawing::DlTextBulletFont *>(*bullet) : nullptr;
+        const int id = font && font->hasInner() ? replaced(font->inner().fontID()) : -1;
+        if (id < 0)
+            return;
+        const auto own = zbase::adoptPtr(drawing::DlTextBulletFont::NewInstance(drawing::TextBulletFont(id)));
+        set(Pap::BulletFont, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(own.get())));
+        m_done = true;
+    }
+    /// What is to be changed of a run or paragraph; null for nothing.
+    zav::KPropertyBagRef changesOf(const zav::KPropertyBag *bag, bool isPara)
+    {
+        zav::KPropertyBagRef changed;
+        changes(bag, isPara, [&](uint32_t id, ZVALUE value) {
+            if (!changed)
+                changed = zav::KPropertyBagRef(isPara ? getDefaultParaPropTable() : getDefaultTextPropTable());
+            changed.set(id, value);
+        });
+        return changed;
+    }
+    void inText(KTextStreamBase *text)
+    {
+        text->OnBeforeDataChange(0, text->GetLength(), 2);
+        inStyles(static_cast<AbstractTextStream *>(text)->GetTextBoxStyles());
+        TxBeanGCPRange run;
+        for (int at = 0; at < text->GetLength(); at = run.end()) {
+            zav::KPropertyBagRef own;
+            if (FAILED(text->GetCurChpx(text->LocateSpanGCP(at), own.put(), &run)) || run.length <= 0)
+                break;
+            if (const zav::KPropertyBagRef changed = changesOf(own.get(), false))
+                text->SetTextProp(run, changed.get(), TxMerge, 0, 0, nullptr);
+        }
+        for (int i = 0; i < text->GetParaCount(); ++i) {
+            zav::KPropertyBagRef own;
+            if (FAILED(text->GetCurPapx(i, own.put(), &run, 0)))
+                break;
+            if (const zav::KPropertyBagRef changed = changesOf(own.get(), true))
+                text->SetParaProp(run, changed.get(), TxMerge, 0, 0);
+        }
+        text->OnAfterDataChange(0, text->GetLength(), 2, 0, nullptr);
+    }
+    bool inCollection(FontCollection &fonts) const
+    {
+        bool found = false;
+        const auto change = [&](FontCollection::Font font, void (FontCollection::*set)(const FontCollection::Font &)) {
+            if (font.typeface != m_from)
+                return;
+            // What else was known is about the old one.
+            (fonts.*set)(FontCollection::Font(m_to));
+            found = true;
+        };
+        change(fonts.latinFont(), &FontCollection::setLatinFont);
+        change(fonts.eastAsianFont(), &FontCollection::setEastAsianFont);
+        change(fonts.complexScriptFont(), &FontCollection::setComplexScriptFont);
+        return found;
+    }
+
+    IKFontTable *m_fonts;
+    const QString &m_from, &m_to;
+    bool m_done = false;
+};
+
+}
+
+HRESULT replaceFont(IPresentation *presentation, const QString &name, const QString &replacement)
+{
+    tv_stdptr<IKFontTable> fonts;
+    const HRESULT hr = presentation->getFontTable(fonts.put());
+    if (FAILED(hr) || name.isEmpty() || replacement.isEmpty())
+        return FAILED(hr) ? hr : E_INVALIDARG;
+    Replacement change(fonts.get(), name, replacement);
+    const auto inMaster = [&](IMasterBase *master) {
+        if (!master)
+            return;
+        change.inTheme(master);
+        change.inStyles(master->getMasterDataLink());
+        change.inModel(master->getSlideLayer());
+    };
+    for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i) {
+        inMaster(master);
+        for (int k = 0; k < master->followLayoutCount(); ++k)
+            change.inModel(master->followLayout(k)->getSlideLayer());
+    }
+    inMaster(presentation->notesMaster());
+    inMaster(presentation->handoutMaster());
+    for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {
+        change.inModel(slide->getSlideLayer());
+        if (INotesPage *notes = slide->getNotesPage())
+            change.inModel(notes->getSlideLayer());
+    }
+    return change.didAnything() ? S_OK : S_FALSE;
+}
