@@ -23,14 +23,12 @@ void KVSlideShowTransition::init(IKCoreObject *parent, const PageRef &page)
     _Create(parent->GetApplication(), parent);
 }
 
-template <class T, class Get>
-HRESULT KVSlideShowTransition::read(T *result, Get &&get) const
+template <class T, class Get> HRESULT KVSlideShowTransition::read(T *result, Get &&get) const
 {
     return m_page.get() ? answer(result, get(slideTransition(m_page.get()))) : E_FAIL;
 }
 
-template <class Edit, class T>
-HRESULT KVSlideShowTransition::edit(const char *method, const T &value, Edit &&edit)
+template <class Edit, class T> HRESULT KVSlideShowTransition::edit(const char *method, const T &value, Edit &&edit)
 {
     return apiCall(
         this, m_page.document(), "SlideShowTransition", method,
@@ -75,8 +73,7 @@ HRESULT KVSlideShowTransition::put_AdvanceTime(float value)
     constexpr float Longest = 24 * 60 * 60;
     if (!(value >= 0 && value <= Longest))
         return E_INVALIDARG;
-    return edit(
-        "put_AdvanceTime", value, [&](SlideTransition &own) { own.advanceTime = qRound(value * Millisecond); });
+    return edit("put_AdvanceTime", value, [&](SlideTransition &own) { own.advanceTime = qRound(value * Millisecond); });
 }
 
 HRESULT KVSlideShowTransition::get_EntryEffect(int32_t *result)
@@ -86,7 +83,8 @@ HRESULT KVSlideShowTransition::get_EntryEffect(int32_t *result)
 
 HRESULT KVSlideShowTransition::put_EntryEffect(int32_t value)
 {
-    return value < 0 ? E_INVALIDARG : edit("put_EntryEffect", value, [&](SlideTransition &own) { setEffect(&own, value); });
+    return value < 0 ? E_INVALIDARG
+                     : edit("put_EntryEffect", value, [&](SlideTransition &own) { setEffect(&own, value); });
 }
 
 HRESULT KVSlideShowTransition::get_Speed(int32_t *result)

@@ -26,10 +26,8 @@ public:
     HRESULT get_SoundEffect(vynoldapi::SoundEffect **) override { return E_NOTIMPL; }
 
 private:
-    template <class T, class Get>
-    HRESULT read(T *result, Get &&get) const;
-    template <class Edit, class T>
-    HRESULT edit(const char *method, const T &value, Edit &&edit);
+    template <class T, class Get> HRESULT read(T *result, Get &&get) const;
+    template <class Edit, class T> HRESULT edit(const char *method, const T &value, Edit &&edit);
 
     PageRef m_page;
 };

@@ -10,10 +10,14 @@ using oldapi::ZavTriState;
 using zbase::tv_stdptr;
 using HF = IHeaderFooter;
 
-static const HeaderFooterElement kDate { "DateAndTime", &HF::GetDateFlag, &HF::SetDateFlag, &HF::GetUserDate, &HF::SetUserDate };
-static const HeaderFooterElement kNumber { "SlideNumber", &HF::GetSlideNumberFlag, &HF::SetSlideNumberFlag, nullptr, nullptr };
-static const HeaderFooterElement kHeader { "Header", &HF::GetHeaderFlag, &HF::SetHeaderFlag, &HF::GetHeader, &HF::SetHeader };
-static const HeaderFooterElement kFooter { "Footer", &HF::GetFooterFlag, &HF::SetFooterFlag, &HF::GetFooter, &HF::SetFooter };
+static const HeaderFooterElement kDate { "DateAndTime", &HF::GetDateFlag, &HF::SetDateFlag, &HF::GetUserDate,
+    &HF::SetUserDate };
+static const HeaderFooterElement kNumber { "SlideNumber", &HF::GetSlideNumberFlag, &HF::SetSlideNumberFlag, nullptr,
+    nullptr };
+static const HeaderFooterElement kHeader { "Header", &HF::GetHeaderFlag, &HF::SetHeaderFlag, &HF::GetHeader,
+    &HF::SetHeader };
+static const HeaderFooterElement kFooter { "Footer", &HF::GetFooterFlag, &HF::SetFooterFlag, &HF::GetFooter,
+    &HF::SetFooter };
 
 static tv_stdptr<HF> settingsOf(ISlideBase *page)
 {
@@ -29,8 +33,7 @@ static IKDocument *documentOf(const PageRefs &pages)
 }
 
 /// change: HRESULT (IHeaderFooter *).
-template <class Change>
-static HRESULT forEach(const PageRefs &pages, Change &&change)
+template <class Change> static HRESULT forEach(const PageRefs &pages, Change &&change)
 {
     for (const PageRef &page : pages) {
         const tv_stdptr<HF> settings = settingsOf(page.get());
@@ -145,15 +148,14 @@ bool KVHeaderFooter::isDate() const
     return m_element == &kDate;
 }
 
-template <class Change, class T>
-HRESULT KVHeaderFooter::changeEach(const char *method, Change &&change, const T &value)
+template <class Change, class T> HRESULT KVHeaderFooter::changeEach(const char *method, Change &&change, const T &value)
 {
-    return apiCall(this, documentOf(m_pages), m_element->name, method, [&] { return forEach(m_pages, change); }, value);
+    return apiCall(
+        this, documentOf(m_pages), m_element->name, method, [&] { return forEach(m_pages, change); }, value);
 }
 
 /// read: T (IHeaderFooter *). -2 where the pages differ.
-template <class T, class Read>
-HRESULT KVHeaderFooter::common(T *result, Read &&read) const
+template <class T, class Read> HRESULT KVHeaderFooter::common(T *result, Read &&read) const
 {
     if (!result)
         return E_INVALIDARG;
@@ -237,5 +239,6 @@ HRESULT KVHeaderFooter::put_Format(int32_t value)
     constexpr int Formats = 13;
     if (!isDate() || value < 1 || value > Formats)
         return isDate() ? E_INVALIDARG : E_FAIL;
-    return changeEach("put_Format", [&](HF *settings) { return settings->SetFormatId(value - 1); }, value);
+    return changeEach(
+        "put_Format", [&](HF *settings) { return settings->SetFormatId(value - 1); }, value);
 }

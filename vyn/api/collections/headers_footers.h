@@ -52,10 +52,8 @@ public:
 
 private:
     bool isDate() const;
-    template <class Change, class T>
-    HRESULT changeEach(const char *method, Change &&change, const T &value);
-    template <class T, class Read>
-    HRESULT common(T *result, Read &&read) const;
+    template <class Change, class T> HRESULT changeEach(const char *method, Change &&change, const T &value);
+    template <class T, class Read> HRESULT common(T *result, Read &&read) const;
 
     PageRefs m_pages;
     const HeaderFooterElement *m_element = nullptr;

@@ -4,10 +4,9 @@
 
 class KPresentation;
 
-/// An automation object that a presentation hands out, made anew for whoever asks. Base: KCoreObject of its interface, or
-/// a collection.
-template <class Base>
-class KPresentationChild : public Base {
+/// An automation object that a presentation hands out, made anew for whoever asks. Base: KCoreObject of its interface,
+/// or a collection.
+template <class Base> class KPresentationChild : public Base {
 public:
     void init(KVPresentation *presentation)
     {
@@ -25,15 +24,16 @@ protected:
     HRESULT change(const char *object, const char *method, Change &&change, const Arguments &...arguments)
     {
         KPresentation *own = document();
-        return own ? apiCall(this, m_presentation, object, method, [&] { return change(own); }, arguments...) : E_FAIL;
+        return own ? apiCall(
+                   this, m_presentation, object, method, [&] { return change(own); }, arguments...)
+                   : E_FAIL;
     }
 
 private:
     KVPresentation *m_presentation = nullptr; ///< the parent, which this keeps alive
 };
 
-template <class Object, class I>
-HRESULT createChild(KVPresentation *presentation, I **out)
+template <class Object, class I> HRESULT createChild(KVPresentation *presentation, I **out)
 {
     if (!out || !presentation->coreDocument())
         return out ? E_FAIL : E_INVALIDARG;

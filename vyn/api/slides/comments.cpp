@@ -78,7 +78,8 @@ static HRESULT sign(IComment *comment, ICommentAuthors *authors, QString name, Q
     zbase::tv_bstr own;
     if (name.isEmpty()) {
         name = currentUserName();
-        if (initials.isEmpty() && SUCCEEDED(_zav_GetUserInformation(user.put())) && SUCCEEDED(user->GetUserInitials(own.put())))
+        if (initials.isEmpty() && SUCCEEDED(_zav_GetUserInformation(user.put()))
+            && SUCCEEDED(user->GetUserInitials(own.put())))
             initials = own.toQString();
     }
     if (initials.isEmpty())
@@ -95,8 +96,7 @@ static HRESULT sign(IComment *comment, ICommentAuthors *authors, QString name, Q
     return comment->SetIndex(author->GetLastIndex());
 }
 
-HRESULT KVComments::Add(
-    float left, float top, BSTR author, BSTR authorInitials, BSTR text, vynoldapi::Comment **result)
+HRESULT KVComments::Add(float left, float top, BSTR author, BSTR authorInitials, BSTR text, vynoldapi::Comment **result)
 {
     const tv_stdptr<IComments> comments = commentsOf(m_slide);
     if (!comments || !text || !*text)
@@ -191,6 +191,7 @@ HRESULT KVComment::get_Top(float *result)
 HRESULT KVComment::Delete()
 {
     IComment *own = comment();
-    return own ? apiCall(this, m_slide.document(), "Comment", "Delete", [&] { return commentsOf(m_slide)->Remove(own); })
-               : E_FAIL;
+    return own
+        ? apiCall(this, m_slide.document(), "Comment", "Delete", [&] { return commentsOf(m_slide)->Remove(own); })
+        : E_FAIL;
 }

@@ -17,7 +17,8 @@ public:
     Z_GETTER(int32_t, Count)
     HRESULT Item(int32_t index, vynoldapi::Comment **result) override;
     /// Points. Without an author it is the user's.
-    HRESULT Add(float left, float top, BSTR author, BSTR authorInitials, BSTR text, vynoldapi::Comment **result) override;
+    HRESULT Add(
+        float left, float top, BSTR author, BSTR authorInitials, BSTR text, vynoldapi::Comment **result) override;
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override;

@@ -27,7 +27,8 @@ ISlideBase *PageRef::get() const
 HRESULT selectPages(const std::vector<ISlideBase *> &pages)
 {
     IKDocument *document = pages.empty() ? nullptr : PageRef(pages.front()).document();
-    const auto window = zbase::queryInterface<vynoldapi::DocumentWindow>(document ? document->GetActiveDocumentWindow() : nullptr);
+    const auto window =
+        zbase::queryInterface<vynoldapi::DocumentWindow>(document ? document->GetActiveDocumentWindow() : nullptr);
     zbase::tv_stdptr<vynoldapi::Selection> selection;
     if (!window || FAILED(window->get_Selection(selection.put())))
         return E_FAIL;

@@ -29,11 +29,7 @@ public:
     explicit PageRef(ISlideBase *page);
 
     ISlideBase *get() const;
-    template <class I>
-    I *as() const
-    {
-        return dynamic_cast<I *>(get());
-    }
+    template <class I> I *as() const { return dynamic_cast<I *>(get()); }
     AbstractModel *model() const { return m_model.get(); }
     /// The presentation's automation object; null when the page is gone.
     IKDocument *document() const { return m_model ? documentOf(m_model.get()) : nullptr; }
@@ -64,8 +60,7 @@ HRESULT selectPages(const std::vector<ISlideBase *> &pages);
 /// E_NOTIMPL while nobody has a clipboard for slides.
 HRESULT copyPages(IKApplication *application, const std::vector<ISlideBase *> &pages);
 
-template <class T, class V>
-HRESULT answer(T *result, const V &value)
+template <class T, class V> HRESULT answer(T *result, const V &value)
 {
     if (!result)
         return E_INVALIDARG;
@@ -74,8 +69,7 @@ HRESULT answer(T *result, const V &value)
 }
 
 /// The members that all kinds of pages share. Interface: _Slide, _Master or CustomLayout.
-template <class Interface>
-class KPageObject : public KCoreObject<Interface> {
+template <class Interface> class KPageObject : public KCoreObject<Interface> {
 public:
     void init(IKCoreObject *parent, ISlideBase *page)
     {
@@ -102,7 +96,8 @@ public:
     HRESULT get_Name(BSTR *result) override { return getPageName(m_page, result); }
     HRESULT put_Name(BSTR value) override
     {
-        return change("put_Name", [&](ISlideBase *own) { return own->setName(value ? value : u""); }, value);
+        return change(
+            "put_Name", [&](ISlideBase *own) { return own->setName(value ? value : u""); }, value);
     }
 
 protected:
@@ -114,39 +109,41 @@ protected:
     HRESULT change(const char *method, Change &&change, const Arguments &...arguments)
     {
         Page *own = m_page.as<Page>();
-        return own ? apiCall(this, m_page.document(), apiName(), method, [&] { return change(own); }, arguments...)
+        return own ? apiCall(
+                   this, m_page.document(), apiName(), method, [&] { return change(own); }, arguments...)
                    : E_FAIL;
     }
 
-    template <class T>
-    HRESULT getDisplayMasterShapes(T *result) const
+    template <class T> HRESULT getDisplayMasterShapes(T *result) const
     {
         ISlideBase *own = m_page.get();
         return own ? answer(result, own->displayMasterShapes() ? -1 : 0) : E_FAIL;
     }
-    template <class T>
-    HRESULT getFollowMasterBackground(T *result) const
+    template <class T> HRESULT getFollowMasterBackground(T *result) const
     {
         ISlideBase *own = m_page.get();
         return own ? answer(result, own->getFollowMasterBackground() ? -1 : 0) : E_FAIL;
     }
     HRESULT setDisplayMasterShapes(int32_t value)
     {
-        return change("put_DisplayMasterShapes",
-            [&](ISlideBase *own) { return own->setDisplayMasterShapes(wantedState(value, own->displayMasterShapes())); },
+        return change(
+            "put_DisplayMasterShapes",
+            [&](ISlideBase *own) {
+                return own->setDisplayMasterShapes(wantedState(value, own->displayMasterShapes()));
+            },
             value);
     }
     HRESULT setFollowMasterBackground(int32_t value)
     {
-        return change("put_FollowMasterBackground",
+        return change(
+            "put_FollowMasterBackground",
             [&](ISlideBase *own) {
                 return own->setFollowMasterBackground(wantedState(value, own->getFollowMasterBackground()));
             },
             value);
     }
     /// Lets others find the model with QueryInterface.
-    template <class I>
-    HRESULT queryPage(void **out) const
+    template <class I> HRESULT queryPage(void **out) const
     {
         I *own = m_page.as<I>();
         *out = own;

@@ -127,8 +127,8 @@ HRESULT KVSectionProperties::Rename(int32_t sectionIndex, BSTR sectionName)
         return DISP_E_BADINDEX;
     const QString name = bstrToQString(sectionName);
     return changeSections(
-        "Rename", [&](ISections *) { return own->setName(wstr(name.isEmpty() ? untitled.text() : name)); }, sectionIndex,
-        sectionName);
+        "Rename", [&](ISections *) { return own->setName(wstr(name.isEmpty() ? untitled.text() : name)); },
+        sectionIndex, sectionName);
 }
 
 HRESULT KVSectionProperties::AddSection(int32_t sectionIndex, VARIANT sectionName, int32_t *result)

@@ -70,7 +70,8 @@ HRESULT KVSlide::get_SlideIndex(int32_t *result)
 {
     ISlide *own = shownSlide();
     int index = 0;
-    return own && SUCCEEDED(own->getPresentation()->slides()->indexOf(own, &index)) ? answer(result, index + 1) : E_FAIL;
+    return own && SUCCEEDED(own->getPresentation()->slides()->indexOf(own, &index)) ? answer(result, index + 1)
+                                                                                    : E_FAIL;
 }
 
 HRESULT KVSlide::get_SlideNumber(int32_t *result)

@@ -78,8 +78,7 @@ std::vector<ISlide *> KVSlideRange::inOrder() const
 
 // ---- All slides as one ----
 
-template <class T>
-HRESULT KVSlideRange::common(HRESULT (Slide::*get)(T *), T *result) const
+template <class T> HRESULT KVSlideRange::common(HRESULT (Slide::*get)(T *), T *result) const
 {
     if (!result || m_slides.empty())
         return result ? E_FAIL : E_INVALIDARG;
@@ -94,8 +93,7 @@ HRESULT KVSlideRange::common(HRESULT (Slide::*get)(T *), T *result) const
     return hr;
 }
 
-template <class T>
-HRESULT KVSlideRange::each(const char *method, HRESULT (Slide::*set)(T), T value)
+template <class T> HRESULT KVSlideRange::each(const char *method, HRESULT (Slide::*set)(T), T value)
 {
     return change(method, [&] {
         for (const auto &slide : m_slides) {
@@ -202,7 +200,8 @@ HRESULT KVSlideRange::Delete()
 
 HRESULT KVSlideRange::MoveTo(int32_t toPos)
 {
-    return change("MoveTo", [&] { return moveSlides(inOrder(), toPos - 1); }, toPos);
+    return change(
+        "MoveTo", [&] { return moveSlides(inOrder(), toPos - 1); }, toPos);
 }
 
 HRESULT KVSlideRange::Duplicate(vynoldapi::SlideRange **result)

@@ -47,7 +47,10 @@ public:
     {
         return createHeadersFooters(this, pages(), result);
     }
-    HRESULT get_ColorScheme(vynoldapi::ColorScheme **result) override { return createColorScheme(this, pages(), result); }
+    HRESULT get_ColorScheme(vynoldapi::ColorScheme **result) override
+    {
+        return createColorScheme(this, pages(), result);
+    }
     HRESULT put_ColorScheme(vynoldapi::ColorScheme *value) override;
     HRESULT get_Background(vynoldapi::ShapeRange **result) override
     {
@@ -72,20 +75,17 @@ private:
     /// Null when the slides follow several.
     IMaster *commonMaster() const;
 
-    template <class T>
-    HRESULT ofSingle(HRESULT (Slide::*get)(T *), T *result) const
+    template <class T> HRESULT ofSingle(HRESULT (Slide::*get)(T *), T *result) const
     {
         return m_slides.size() == 1 ? (m_slides.front().get()->*get)(result) : E_FAIL;
     }
-    template <class T>
-    HRESULT common(HRESULT (Slide::*get)(T *), T *result) const;
+    template <class T> HRESULT common(HRESULT (Slide::*get)(T *), T *result) const;
     template <class Change, class... Arguments>
     HRESULT change(const char *method, Change &&change, const Arguments &...arguments)
     {
         return apiCall(this, document(), "SlideRange", method, change, arguments...);
     }
-    template <class T>
-    HRESULT each(const char *method, HRESULT (Slide::*set)(T), T value);
+    template <class T> HRESULT each(const char *method, HRESULT (Slide::*set)(T), T value);
 
     std::vector<zbase::tv_stdptr<Slide>> m_slides;
 };

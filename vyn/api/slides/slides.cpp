@@ -113,8 +113,7 @@ static HRESULT inheritTransition(ISlide *slide)
     return S_OK;
 }
 
-template <class Make>
-HRESULT KVSlides::add(const char *method, int32_t index, vynoldapi::_Slide **result, Make &&make)
+template <class Make> HRESULT KVSlides::add(const char *method, int32_t index, vynoldapi::_Slide **result, Make &&make)
 {
     int32_t count = 0;
     if (FAILED(get_Count(&count)))
@@ -194,8 +193,7 @@ static IMaster *masterOf(ISlide *slide)
     return layout ? dynamic_cast<IMaster *>(layout->getFollowedSlide()) : nullptr;
 }
 
-HRESULT KVSlides::InsertFromFile(
-    BSTR fileName, int32_t index, int32_t slideStart, int32_t slideEnd, int32_t *result)
+HRESULT KVSlides::InsertFromFile(BSTR fileName, int32_t index, int32_t slideStart, int32_t slideEnd, int32_t *result)
 {
     return insertFile("InsertFromFile", fileName, index, slideStart, slideEnd, result, [&](KPresentation *target) {
         IMaster *beside = masterOf(target->slides()->item(qMax(0, index - 2)));

@@ -109,7 +109,8 @@ struct SlidesApi : testing::Test {
             return "other parts";
         for (auto part = before.begin(); part != before.end(); ++part) {
             const QByteArray &was = *part, is = after.value(part.key());
-            const int at = qMax(0, int(std::mismatch(was.begin(), was.end(), is.begin(), is.end()).first - was.begin()) - 60);
+            const int at =
+                qMax(0, int(std::mismatch(was.begin(), was.end(), is.begin(), is.end()).first - was.begin()) - 60);
             if (was != is)
                 return (part.key().toUtf8() + ": " + was.mid(at, 160) + " -> " + is.mid(at, 160)).toStdString();
         }
@@ -231,7 +232,8 @@ TEST_F(SlidesApi, insertedSlidesKeepPicturesAndDesign)
     image.save(picture);
     tv_stdptr<vynoldapi::Shapes> shapes;
     slide(2)->get_Shapes(shapes.put());
-    ASSERT_EQ(S_OK, shapes->AddPicture(tv_bstr(picture).get(), oldapi::zavFalse, oldapi::zavTrue, 10, 10, 40, 20, nullptr));
+    ASSERT_EQ(
+        S_OK, shapes->AddPicture(tv_bstr(picture).get(), oldapi::zavFalse, oldapi::zavTrue, 10, 10, 40, 20, nullptr));
     ASSERT_EQ(S_OK, presentation->writeCopy(path, FormatPptx));
     const int designsBefore = presentation->coreDocument()->getSlideCount(CategoryMaster);
     int32_t count = 0;
@@ -280,7 +282,8 @@ TEST_F(SlidesApi, objectsComeBackWithTheirSlide)
 
 TEST_F(SlidesApi, selectionTellsSlidesAndText)
 {
-    tv_stdptr<vynoldapi::DocumentWindow> window = zbase::queryInterface<vynoldapi::DocumentWindow>(presentation->GetActiveDocumentWindow());
+    tv_stdptr<vynoldapi::DocumentWindow> window =
+        zbase::queryInterface<vynoldapi::DocumentWindow>(presentation->GetActiveDocumentWindow());
     ASSERT_TRUE(window);
     tv_stdptr<vynoldapi::Selection> selection;
     window->get_Selection(selection.put());

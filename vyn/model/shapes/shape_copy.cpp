@@ -27,7 +27,8 @@ void copyAction(IKActionSettingImpl *from, IKActionSettingImpl *to, KPresentatio
     to->SetOption5(from->GetOption5());
     to->SetSlideShowName(from->GetSlideShowName());
     tv_stdptr<IKExObjAtom> sound, ownSound;
-    if (SUCCEEDED(from->GetSound(sound.put())) && SUCCEEDED(copyMedia(target->getDataLayer(), sound.get(), ownSound.put())))
+    if (SUCCEEDED(from->GetSound(sound.put()))
+        && SUCCEEDED(copyMedia(target->getDataLayer(), sound.get(), ownSound.put())))
         to->SetSound(ownSound.get());
     tv_stdptr<IKHyperlink> link, own;
     tv_stdptr<IKHyperlinkMgr> links;
@@ -135,5 +136,6 @@ void completeCopy(const AbstractModel *source, AbstractModel *copy)
 {
     VynDocumentLayer *document = getDocumentLayer(copy);
     if (document)
-        complete(source, copy, static_cast<KPresentation *>(document->getPresentation()), getDocumentLayer(source) != document);
+        complete(source, copy, static_cast<KPresentation *>(document->getPresentation()),
+            getDocumentLayer(source) != document);
 }

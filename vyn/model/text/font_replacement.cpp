@@ -53,7 +53,8 @@ public:
                 for (const bool isPara : { false, true }) {
                     zav::KStyle *style = sheet->level(level, isPara);
                     if (style)
-                        changes(style->bag(), isPara, [=](uint32_t id, ZVALUE value) { style->setProperty(id, value); });
+                        changes(
+                            style->bag(), isPara, [=](uint32_t id, ZVALUE value) { style->setProperty(id, value); });
                 }
             }
         }
@@ -62,7 +63,8 @@ public:
     void inTheme(IMasterBase *master)
     {
         tv_stdptr<ITheme> theme, changed;
-        if (!master || FAILED(master->getTheme(theme.put())) || !theme->baseStyles() || !theme->baseStyles()->fontScheme())
+        if (!master || FAILED(master->getTheme(theme.put())) || !theme->baseStyles()
+            || !theme->baseStyles()->fontScheme())
             return;
         auto fonts = std::make_unique<drawing::ThemeFontScheme>(*theme->baseStyles()->fontScheme());
         FontCollection major = fonts->majorFont(), minor = fonts->minorFont();

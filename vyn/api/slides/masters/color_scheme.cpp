@@ -33,7 +33,8 @@ Colors colorsOf(ISlideBase *page)
 HRESULT setColors(ISlideBase *page, const Colors &wanted)
 {
     drawing::IThemeAgent *theme = page->getThemeAgent();
-    const drawing::SchemeColorMapping *mapping = page->getEffectiveSchemeColorMapping(), *own = page->getSchemeColorMapping();
+    const drawing::SchemeColorMapping *mapping = page->getEffectiveSchemeColorMapping(),
+                                      *own = page->getSchemeColorMapping();
     const Colors now = colorsOf(page);
     if (now == wanted || !theme->colorScheme() || !mapping)
         return now == wanted ? S_FALSE : E_FAIL;

@@ -5,8 +5,8 @@
 
 #include <QVector>
 
-/// The eight colours that older scripts know: background, text, shadows, titles, fills, accent, links, followed links. They
-/// are those of the theme.
+/// The eight colours that older scripts know: background, text, shadows, titles, fills, accent, links, followed links.
+/// They are those of the theme.
 class KVColorScheme : public KMadeItems<vynoldapi::ColorScheme> {
     Z_MAP_BEGIN(KVColorScheme)
     Z_ITEM(vynoldapi::ColorScheme)

@@ -92,7 +92,9 @@ template <class Change, class... Arguments>
 HRESULT KVDesign::change(const char *method, Change &&change, const Arguments &...arguments)
 {
     auto *own = m_master.as<IMaster>();
-    return own ? apiCall(this, m_master.document(), "Design", method, [&] { return change(own); }, arguments...) : E_FAIL;
+    return own ? apiCall(
+               this, m_master.document(), "Design", method, [&] { return change(own); }, arguments...)
+               : E_FAIL;
 }
 
 HRESULT KVDesign::get_SlideMaster(vynoldapi::_Master **result)
@@ -194,7 +196,8 @@ HRESULT KVDesigns::get_Count(int32_t *result)
 HRESULT KVDesigns::makeItem(int index, IKCoreObject **out)
 {
     vynoldapi::Design *design = nullptr;
-    const HRESULT hr = createDesign(GetParent(), document() ? document()->designs()->masterItem(index) : nullptr, &design);
+    const HRESULT hr =
+        createDesign(GetParent(), document() ? document()->designs()->masterItem(index) : nullptr, &design);
     *out = design;
     return hr;
 }
@@ -240,7 +243,8 @@ HRESULT KVDesigns::Add(BSTR designName, int32_t index, vynoldapi::Design **resul
         return hr;
     const QString name = bstrToQString(designName);
     const WCHAR *usual = zrt::kCachedTr("vyn_vyncore", "Custom Design", "VY_CUSTOM_DESIGN");
-    return insert("Add", blank.document()->designs()->masterItem(0), name.isEmpty() ? toQString(usual) : name, index, result);
+    return insert(
+        "Add", blank.document()->designs()->masterItem(0), name.isEmpty() ? toQString(usual) : name, index, result);
 }
 
 HRESULT KVDesigns::Clone(vynoldapi::Design *original, int32_t index, vynoldapi::Design **result)
@@ -254,7 +258,8 @@ HRESULT KVDesigns::Load(BSTR templateName, int32_t, vynoldapi::Design **result)
     IMaster *first = nullptr;
     const HRESULT hr = change(
         "Designs", "Load",
-        [&](KPresentation *) { return loadDesigns(presentation(), bstrToQString(templateName), &first); }, templateName);
+        [&](KPresentation *) { return loadDesigns(presentation(), bstrToQString(templateName), &first); },
+        templateName);
     return SUCCEEDED(hr) && result ? createDesign(GetParent(), first, result) : hr;
 }
 
@@ -291,7 +296,8 @@ HRESULT KVDesigns::GeneralMasterItem(VARIANT index, vynoldapi::MasterBase **resu
 IMaster *masterBehind(IUnknown *object, const ISlide *slide)
 {
     const auto master = zbase::queryInterface<IMaster>(object);
-    return master && master->getPresentation() == const_cast<ISlide *>(slide)->getPresentation() ? master.get() : nullptr;
+    return master && master->getPresentation() == const_cast<ISlide *>(slide)->getPresentation() ? master.get()
+                                                                                                 : nullptr;
 }
 
 HRESULT loadDesigns(KVPresentation *presentation, const QString &path, IMaster **first)
@@ -344,7 +350,8 @@ HRESULT applyTemplate(KVPresentation *presentation, const QString &path, const s
     for (IMaster *master : left) {
         int preserved = 0;
         master->design()->getPreserved(&preserved);
-        const bool isUsed = std::any_of(all.begin(), all.end(), [=](ISlide *slide) { return masterOf(slide) == master; });
+        const bool isUsed =
+            std::any_of(all.begin(), all.end(), [=](ISlide *slide) { return masterOf(slide) == master; });
         if (!preserved && !isUsed)
             document->designs()->deleteDesign(master->design());
     }

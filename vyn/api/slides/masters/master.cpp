@@ -38,8 +38,7 @@ HRESULT createCustomLayout(IKCoreObject *parent, ISlideLayout *layout, vynoldapi
 
 // ---- Both ----
 
-template <class Interface>
-HRESULT KMasterObject<Interface>::getSide(float *result, qreal (QSizeF::*side)() const) const
+template <class Interface> HRESULT KMasterObject<Interface>::getSide(float *result, qreal (QSizeF::*side)() const) const
 {
     ISlideBase *own = this->page().get();
     if (!own)
@@ -50,24 +49,21 @@ HRESULT KMasterObject<Interface>::getSide(float *result, qreal (QSizeF::*side)()
     return answer(result, (size.*side)() / TwipsPerPoint);
 }
 
-template <class Interface>
-HRESULT KMasterObject<Interface>::get_Design(vynoldapi::Design **result)
+template <class Interface> HRESULT KMasterObject<Interface>::get_Design(vynoldapi::Design **result)
 {
     ISlideBase *own = this->page().get();
     auto *layout = dynamic_cast<ISlideLayout *>(own);
     return createDesign(this->GetParent(), dynamic_cast<IMaster *>(layout ? layout->getFollowedSlide() : own), result);
 }
 
-template <class Interface>
-HRESULT KMasterObject<Interface>::get_ID(int32_t *result)
+template <class Interface> HRESULT KMasterObject<Interface>::get_ID(int32_t *result)
 {
     ISlideBase *own = this->page().get();
     int id = 0;
     return own && SUCCEEDED(own->getSlideId(&id)) ? answer(result, id) : E_FAIL;
 }
 
-template <class Interface>
-HRESULT KMasterObject<Interface>::get_MasterBaseIndex(int32_t *result)
+template <class Interface> HRESULT KMasterObject<Interface>::get_MasterBaseIndex(int32_t *result)
 {
     auto *own = this->page().template as<IMasterBase>();
     if (!own)
@@ -77,15 +73,13 @@ HRESULT KMasterObject<Interface>::get_MasterBaseIndex(int32_t *result)
     return index < all.getAllMasterBaseCount() ? answer(result, index + 1) : E_FAIL;
 }
 
-template <class Interface>
-HRESULT KMasterObject<Interface>::Select()
+template <class Interface> HRESULT KMasterObject<Interface>::Select()
 {
     ISlideBase *own = this->page().get();
     return own ? selectPages({ own }) : E_FAIL;
 }
 
-template <class Interface>
-HRESULT KMasterObject<Interface>::Copy()
+template <class Interface> HRESULT KMasterObject<Interface>::Copy()
 {
     ISlideBase *own = this->page().get();
     return own ? copyPages(this->GetApplication(), { own }) : E_FAIL;
@@ -187,7 +181,8 @@ HRESULT KVCustomLayout::put_Name(BSTR value)
 
 HRESULT KVCustomLayout::Delete()
 {
-    return change<ISlideLayout>("Delete", [](ISlideLayout *own) { return own->isUsed() ? E_ACCESSDENIED : own->remove(); });
+    return change<ISlideLayout>(
+        "Delete", [](ISlideLayout *own) { return own->isUsed() ? E_ACCESSDENIED : own->remove(); });
 }
 
 HRESULT KVCustomLayout::get_Index(int32_t *result)

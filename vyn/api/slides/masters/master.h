@@ -5,8 +5,7 @@
 #include "vyn/model/slides/slide_layout.h"
 
 /// What masters and layouts share.
-template <class Interface>
-class KMasterObject : public KPageObject<Interface> {
+template <class Interface> class KMasterObject : public KPageObject<Interface> {
 public:
     // Points. Notes and handout masters have the size of notes pages.
     HRESULT get_Height(float *result) override { return getSide(result, &QSizeF::height); }

@@ -29,7 +29,8 @@ static HRESULT create(IKCoreObject *parent, I **out, const PageRef &master, cons
 
 /// change: bool (ThemeBaseStyles &), on a copy that the master takes, so that undoing brings the old theme back.
 template <class Change>
-static HRESULT changeTheme(IKCoreObject *self, const PageRef &page, const char *object, const char *method, Change &&change)
+static HRESULT changeTheme(
+    IKCoreObject *self, const PageRef &page, const char *object, const char *method, Change &&change)
 {
     return apiCall(self, page.document(), object, method, [&] {
         auto *master = page.as<IMasterBase>();
@@ -47,8 +48,8 @@ static HRESULT changeTheme(IKCoreObject *self, const PageRef &page, const char *
 
 /// Takes over one scheme. set: void (ThemeBaseStyles::*)(Scheme *).
 template <class Scheme>
-static HRESULT takeScheme(IKCoreObject *self, const PageRef &page, const char *object, Scheme *loaded,
-    void (ThemeBaseStyles::*set)(Scheme *))
+static HRESULT takeScheme(
+    IKCoreObject *self, const PageRef &page, const char *object, Scheme *loaded, void (ThemeBaseStyles::*set)(Scheme *))
 {
     std::unique_ptr<Scheme> scheme(loaded);
     if (!scheme)
@@ -111,7 +112,8 @@ HRESULT KVThemeColorScheme::makeItem(int index, IKCoreObject **out)
 HRESULT KVThemeColorScheme::Colors(int32_t index, oldapi::ZavThemeColor **result)
 {
     // The parent of the scheme outlives it, and keeps it out of a circle.
-    return index < 1 || index > ColorCount ? DISP_E_BADINDEX : create<KVThemeColor>(GetParent(), result, m_master, index - 1);
+    return index < 1 || index > ColorCount ? DISP_E_BADINDEX
+                                           : create<KVThemeColor>(GetParent(), result, m_master, index - 1);
 }
 
 HRESULT KVThemeColorScheme::Load(BSTR fileName)
@@ -133,7 +135,8 @@ HRESULT KVThemeColor::get_RGB(int32_t *result)
     const drawing::ThemeColorScheme *scheme = master ? master->getThemeAgent()->colorScheme() : nullptr;
     if (!scheme)
         return E_FAIL;
-    const QColor color = master->getThemeAgent()->colorInterpreter().toRgb(scheme->getColor(Color::SchemeColor(m_index)));
+    const QColor color =
+        master->getThemeAgent()->colorInterpreter().toRgb(scheme->getColor(Color::SchemeColor(m_index)));
     return answer(result, color.blue() << 16 | color.green() << 8 | color.red());
 }
 
