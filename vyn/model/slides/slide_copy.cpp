@@ -64,15 +64,22 @@ void copyMovement(ISlideBase *source, ISlideBase *copy, const Ids &ids)
     zav::KDTDAtom *from = source->getRecord(), *to = copy->getRecord();
     if (!from || !to || from->rawParts().isEmpty())
         return;
-    zav::RawParts parts = to->rawParts();
-    for (const char *name : { "transition", "timing" }) {
-        const auto *part = from->rawParts().find(name, name);
-        if (!part || !part->bytes)
+    // The markup stands under several names; sounds lie beside it, their owner followed by a number.
+    const auto isMovement = [](const zav::RawParts::Part &part) {
+        const QString place = part.owner.section(QLatin1Char('#'), 0, 0);
+        return part.bytes && (place == QLatin1String("transition") || place == QLatin1String("timing"));
+    };
+    zav::RawParts parts;
+    for (const zav::RawParts::Part &part : to->rawParts().parts()) {
+        if (!isMovement(part))
+            parts.append(part);
+    }
+    for (zav::RawParts::Part part : from->rawParts().parts()) {
+        if (!isMovement(part))
             continue;
-        zav::RawParts::Part own = *part;
-        own.bytes = zbase::byteSource(renamed(part->bytes->read(), ids));
-        parts.remove(own.owner, own.name);
-        parts.append(own);
+        if (!part.owner.contains(QLatin1Char('#')))
+            part.bytes = zbase::byteSource(renamed(part.bytes->read(), ids));
+        parts.append(part);
     }
     to->setRawParts(parts);
 }

@@ -23,6 +23,9 @@ TEST(SlideCopy, animationsMoveTheCopiedShapes)
         zav::RawParts parts;
         const QByteArray timing = "<t spid=\"" + QByteArray::number(shape->id()) + "\"/><t spid=\"999\"/>";
         parts.append({ "timing", "timing", {}, zbase::byteSource(timing) });
+        parts.append({ "transition", "AlternateContent", {}, zbase::byteSource("<t/>") });
+        parts.append({ "transition#rId2", "audio", "audio/wav", zbase::byteSource("spid=\"1\"") });
+        parts.append({ "page", "extLst", {}, zbase::byteSource("<e/>") });
         source->getRecord()->setRawParts(parts);
         source->setHidden(true);
         ASSERT_EQ(S_OK, duplicateSlide(source, 1, copy.put()));
@@ -35,6 +38,8 @@ TEST(SlideCopy, animationsMoveTheCopiedShapes)
     const auto *timing = copy->getRecord()->rawParts().find("timing", "timing");
     ASSERT_TRUE(timing);
     EXPECT_EQ("<t spid=\"" + QByteArray::number(shapes[0]->id()) + "\"/><t spid=\"999\"/>", timing->bytes->read());
+    EXPECT_TRUE(copy->getRecord()->rawParts().find("transition", "AlternateContent"));
+    EXPECT_TRUE(copy->getRecord()->rawParts().find("transition#rId2", "audio"));
     p.tool->Undo(0, 1);
     int count = 0;
     p->slides()->getCount(&count);
