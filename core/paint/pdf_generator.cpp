@@ -112,6 +112,7 @@ HRESULT ZavPDFGenerator::beginDocument(const QString &path, int, int)
         m_path = path;
     m_currentPage = -1;
     m_annotations.clear();
+    m_bookmarks.clear();
     // The target must be writable before hours of painting begin.
     if (!m_path.isEmpty() && !QFileInfo(QFileInfo(m_path).path()).isWritable())
         return E_ACCESSDENIED;
@@ -239,6 +240,38 @@ void ZavPDFGenerator::writeAnnotations(QPDF &pdf) const
     }
 }
 
+void ZavPDFGenerator::writeBookmarks(QPDF &pdf) const
+{
+    const std::vector<QPDFPageObjectHelper> pages = QPDFPageDocumentHelper(pdf).getAllPages();
+    QPDFObjectHandle list = pdf.makeIndirectObject(QPDFObjectHandle::newDictionary()), last;
+    int count = 0;
+    for (const auto &[title, page] : m_bookmarks) {
+        if (page < 0 || page >= int(pages.size()))
+            continue;
+        QPDFObjectHandle entry = pdf.makeIndirectObject(QPDFObjectHandle::newDictionary());
+        QPDFObjectHandle place = QPDFObjectHandle::newArray();
+        place.appendItem(pages[size_t(page)].getObjectHandle());
+        place.appendItem(QPDFObjectHandle::newName("/Fit"));
+        entry.replaceKey("/Title", QPDFObjectHandle::newUnicodeString(utf8(title)));
+        entry.replaceKey("/Parent", list);
+        entry.replaceKey("/Dest", place);
+        if (last.isInitialized()) {
+            entry.replaceKey("/Prev", last);
+            last.replaceKey("/Next", entry);
+        } else {
+            list.replaceKey("/First", entry);
+        }
+        last = entry;
+        ++count;
+    }
+    if (!count)
+        return;
+    list.replaceKey("/Type", QPDFObjectHandle::newName("/Outlines"));
+    list.replaceKey("/Last", last);
+    list.replaceKey("/Count", QPDFObjectHandle::newInteger(count));
+    pdf.getRoot().replaceKey("/Outlines", list);
+}
+
 void ZavPDFGenerator::protect(QPDFWriter &writer) const
 {
     if (m_openPassword.isEmpty() && m_permissionPassword.isEmpty())
@@ -265,6 +298,7 @@ bool ZavPDFGenerator::writeFinished(const QString &path)
         else
             pdf.processFile(QFile::encodeName(d->pages).constData());
         writeAnnotations(pdf);
+        writeBookmarks(pdf);
         QPDFEmbeddedFileDocumentHelper files(pdf);
         for (const QString &attached : qAsConst(d->attachments)) {
             const std::string name = utf8(QFileInfo(attached).fileName());

@@ -90,6 +90,8 @@ public:
     virtual HRESULT endPage() = 0;
     /// Page -1 is the page being made. The annotation stays the generator's.
     CommonAnnotation *createAnnotation(int kind, const QVector<QRectF> &twips, int page = -1);
+    /// An entry of the list that readers show beside the pages. Page from 0.
+    void addBookmark(const QString &title, int page) { m_bookmarks.emplace_back(title, page); }
     /// Writes the file; only then does anything stand under its name.
     virtual HRESULT endDocument() = 0;
 
@@ -107,6 +109,7 @@ protected:
     int m_permissions = 0;
     int m_currentPage = -1;
     std::vector<std::unique_ptr<CommonAnnotation>> m_annotations;
+    std::vector<std::pair<QString, int>> m_bookmarks;
 };
 
 /// PDF: pages by Qt, annotations, protection and attachments added at the end.
@@ -130,6 +133,7 @@ public:
 
 private:
     void writeAnnotations(QPDF &pdf) const;
+    void writeBookmarks(QPDF &pdf) const;
     void protect(QPDFWriter &writer) const;
     /// The pages with all that Qt can't write.
     bool writeFinished(const QString &path);

@@ -10,6 +10,7 @@
 #define POINTERHOLDER_TRANSITION 4
 #include <qpdf/QPDF.hh>
 #include <qpdf/QPDFEmbeddedFileDocumentHelper.hh>
+#include <qpdf/QPDFOutlineDocumentHelper.hh>
 #include <qpdf/QPDFPageDocumentHelper.hh>
 
 #include <gtest/gtest.h>
@@ -64,6 +65,8 @@ TEST_F(PdfDocument, hasItsPagesLinksAndAttachments)
             ->setUri(QString::fromUtf8("https://example.org/ä?a=b c"));
         pdf.createAnnotation(CommonAnnotation::Link, { { 0, 0, 1440, 720 } }, 1)
             ->setDestination(9, 0, {}); // no such page
+        pdf.addBookmark(QString::fromUtf8("Größe"), 2);
+        pdf.addBookmark(QStringLiteral("Again"), 0);
         pdf.setAttachmentFiles({ attached.fileName() });
         EXPECT_FALSE(QFile::exists(path));
         ASSERT_EQ(S_OK, pdf.endDocument());
@@ -83,6 +86,10 @@ TEST_F(PdfDocument, hasItsPagesLinksAndAttachments)
     ASSERT_EQ(1u, links.size());
     EXPECT_EQ(
         "https://example.org/%C3%A4?a=b%20c", links[0].getObjectHandle().getKey("/A").getKey("/URI").getStringValue());
+    const auto bookmarks = QPDFOutlineDocumentHelper(pdf).getTopLevelOutlines();
+    ASSERT_EQ(2u, bookmarks.size());
+    EXPECT_EQ("Größe", QPDFOutlineObjectHelper(bookmarks[0]).getTitle());
+    EXPECT_EQ(pages[2].getObjectHandle().getObjGen(), QPDFOutlineObjectHelper(bookmarks[0]).getDestPage().getObjGen());
     EXPECT_EQ(1u, QPDFEmbeddedFileDocumentHelper(pdf).getEmbeddedFiles().count("notes.txt"));
 }
 

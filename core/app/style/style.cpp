@@ -427,6 +427,15 @@ void KQIVStyle::drawControl(ControlElement element, const QStyleOption *option, 
         }
         break;
     }
+    case CE_ItemViewItem:
+        // The selection of lists is light, other than that of texts.
+        if (const auto *item = qstyleoption_cast<const QStyleOptionViewItem *>(option)) {
+            QStyleOptionViewItem dark(*item);
+            dark.palette.setColor(QPalette::HighlightedText, c.text);
+            QProxyStyle::drawControl(element, &dark, painter, widget);
+            return;
+        }
+        break;
     case CE_TabBarTabShape:
         if (const auto *tab = qstyleoption_cast<const QStyleOptionTab *>(option))
             drawTab(tab, painter);

@@ -78,6 +78,8 @@ struct IKSlideShowWindow : IKVynWindow {
     virtual void SetHwnd(HWND window) = 0;
     /// Where the speaker sees notes and the next slide, in device pixels. Empty: nowhere.
     virtual QRect GetPresenterPlace() = 0;
+    /// The time that is left, counted down over the slides.
+    virtual void ShowCountDown() = 0;
 };
 Z_NAMED_IID(IKSlideShowWindow)
 

@@ -150,7 +150,7 @@ public:
     HRESULT StartPresenterShow(int firstSlide) override;
     HRESULT StartNamedSlideShow(const QString &name) override;
     HRESULT StartReadingShow(int firstSlide) override;
-    HRESULT StartRehearsal() override;
+    HRESULT StartRehearsal(int firstSlide) override;
     HRESULT ExitSlideShow() override;
 
     // IVynTransactionTool

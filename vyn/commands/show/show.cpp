@@ -1,17 +1,27 @@
 #include "vyn/commands/show/show.h"
 
-#include "core/layer/application.h"
+#include "core/app/dialog/shell_dialog.h"
 #include "core/base/parameters.h"
+#include "core/base/variant.h"
+#include "core/layer/application.h"
 #include "core/layer/document.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "vyn/animation/timing/slide_transition.h"
+#include "vyn/api/application/application.h"
+#include "vyn/api/interfaces/player.h"
 #include "vyn/api/interfaces/application_info.h"
 #include "vyn/api/interfaces/presentation_info.h"
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/api/interfaces/settings.h"
+#include "vyn/api/interfaces/show.h"
+#include "vyn/api/presentation/presentation.h"
+#include "vyn/api/windows/show/slide_show_windows.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/records/slide_show_settings.h"
 #include "vyn/model/slides/slide.h"
 
 using zbase::tv_stdptr;
@@ -29,6 +39,13 @@ enum Id : ULONG {
     SlideShowPodiumFromCurrent = 7076,
     SlideShowPresenter = 8061,
     UsePresenterView = 7084,
+    CustomShows = 7022,
+    CountDownSet = 3104,
+    CountDownShow = 3105,
+    CountDownStartShow = 3106,
+    RehearseFromCurrent = 8047,
+    SlideShowManual = 8048,
+    SlideShowAuto = 8049,
     SlideShowReading = 3057,
     SlideShowReadingFromCurrent = 3060,
 };
@@ -49,12 +66,20 @@ int currentSlide()
     return index + 1;
 }
 
+int slideCount()
+{
+    int count = 0;
+    if (IPresentation *presentation = selection::presentation())
+        presentation->slides()->getCount(&count);
+    return count;
+}
+
 class KCommand_SlideShow final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *application) override
     {
         const auto presentation = zbase::queryInterface<IKPresentationInfo>(application->activeDocument());
-        if (presentation && (id == Rehearse || id == PlayTiming))
-            return presentation->StartRehearsal();
+        if (presentation && (id == Rehearse || id == PlayTiming || id == RehearseFromCurrent))
+            return presentation->StartRehearsal(id == RehearseFromCurrent ? currentSlide() : 0);
         if (presentation && (id == SlideShowReading || id == SlideShowReadingFromCurrent))
             return presentation->StartReadingShow(id == SlideShowReading ? 0 : currentSlide());
         if (presentation && (id == SlideShowPodium || id == SlideShowPodiumFromCurrent || id == SlideShowPresenter))
@@ -63,10 +88,113 @@ class KCommand_SlideShow final : public KCommandPresentation {
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
-        int count = 0;
-        if (IPresentation *presentation = selection::presentation())
-            presentation->slides()->getCount(&count);
-        item->setEnabled(count > 0);
+        item->setEnabled(slideCount() > 0);
+        return S_OK;
+    }
+};
+
+/// On while there are slides.
+class ShowCommandBase : public KCommandPresentation {
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        item->setEnabled(slideCount() > 0);
+        return S_OK;
+    }
+
+protected:
+    /// What the dialog ended with; DialogCancelled when there is none.
+    static int runDialog(ShowDialog id, IUnknown *object, void *answer)
+    {
+        tv_stdptr<IShellDialog> dialog;
+        const auto shell = KVApplication::getInstance()->shellService();
+        return shell && SUCCEEDED(shell->NewDialog(id, object, nullptr, nullptr, answer, dialog.put())) ? dialog->ShowModal()
+                                                                                                      : DialogCancelled;
+    }
+};
+
+class KCommand_CustomShows final : public ShowCommandBase {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        const tv_stdptr<KVPresentation> presentation(KVApplication::getInstance()->activePresentation());
+        if (!presentation)
+            return E_FAIL;
+        int chosen = 0;
+        runDialog(CustomShowsDialog, static_cast<IKPresentationInfo *>(presentation.get()), &chosen);
+        if (chosen <= 0)
+            return S_OK;
+        tv_stdptr<vynoldapi::SlideShowSettings> settings;
+        tv_stdptr<vynoldapi::NamedSlideShows> shows;
+        tv_stdptr<vynoldapi::NamedSlideShow> show;
+        zbase::tv_bstr name;
+        if (FAILED(presentation->get_SlideShowSettings(settings.put())) || FAILED(settings->get_NamedSlideShows(shows.put()))
+            || FAILED(shows->Item(KVariant(int32_t(chosen)), show.put())) || FAILED(show->get_Name(name.put())))
+            return E_FAIL;
+        return presentation->StartNamedSlideShow(name.toQString());
+    }
+};
+
+class KCommand_CountDownSet final : public ShowCommandBase {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        runDialog(CountDownSettingsDialog, nullptr, nullptr);
+        return S_OK;
+    }
+};
+
+/// From the current slide, with the time that is left over it.
+class KCommand_CountDownShow final : public ShowCommandBase {
+    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        const tv_stdptr<KVPresentation> presentation(KVApplication::getInstance()->activePresentation());
+        if (!presentation || (id == CountDownStartShow && runDialog(CountDownStartDialog, nullptr, nullptr) != DialogConfirmed))
+            return S_OK;
+        const HRESULT result = presentation->StartSlideShow(currentSlide());
+        if (vynoldapi::SlideShowWindow *window = presentation->showWindows()->activeWindow())
+            window->ShowCountDown();
+        return result;
+    }
+};
+
+/// Whether all slides go on by themselves or wait for the speaker.
+class KCommand_SlideShowAdvance final : public ShowCommandBase {
+    static constexpr int UsualTime = 3000;
+
+    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        static constexpr NamedText automatic { "vyn_vynuil", "Auto", "VyAUTO" }, manual { "vyn_vynuil", "Manual", "VyMANUAL" };
+        IPresentation *presentation = selection::presentation();
+        if (!presentation || isActiveDocumentReadOnly())
+            return E_FAIL;
+        KTransToolGuard step(selection::transactionTool(), (id == SlideShowAuto ? automatic : manual).characters());
+        for (int i = 0; i < slideCount(); ++i) {
+            ISlide *slide = presentation->slides()->item(i);
+            SlideTransition transition = slideTransition(slide);
+            transition.advanceOnClick = true;
+            if (id == SlideShowManual)
+                transition.advanceTime = -1;
+            else if (transition.advanceTime < 0)
+                transition.advanceTime = UsualTime;
+            setSlideTransition(slide, transition);
+        }
+        tv_stdptr<ISlideShowSettings> settings;
+        if (FAILED(presentation->getSlideShowSettings(settings.put())) || !settings)
+            presentation->createSlideShowSettings(settings.put());
+        if (settings) {
+            settings->SetShowType(ISlideShowSettings::ShowBySpeaker);
+            settings->SetLoopUntilStopped(0);
+            settings->SetAdvanceMode(IKPlayerCtrlPara::ByTime);
+        }
+        step.done = 1;
+        return S_OK;
+    }
+    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    {
+        const int count = slideCount();
+        int timed = 0;
+        for (int i = 0; i < count; ++i)
+            timed += slideTransition(selection::presentation()->slides()->item(i)).advanceTime >= 0;
+        item->setEnabled(count > 0 && !isActiveDocumentReadOnly());
+        item->setChecked(count > 0 && timed == (id == SlideShowAuto ? count : 0));
         return S_OK;
     }
 };
@@ -143,11 +271,21 @@ CommandRows showCommands()
     static KCommand_SlideShow start;
     static KCommand_SlideShowLocation location;
     static KCommand_UsePresenterView presenterView;
+    static KCommand_CustomShows customShows;
+    static KCommand_CountDownSet countDownSet;
+    static KCommand_CountDownShow countDownShow;
+    static KCommand_SlideShowAdvance advance;
     CommandRows rows {
+        { CommandRow::Document, CustomShows, { StateEnabled }, &customShows },
+        { CommandRow::Document, CountDownSet, { StateEnabled }, &countDownSet },
+        { CommandRow::Document, CountDownShow, { StateEnabled }, &countDownShow },
+        { CommandRow::Document, CountDownStartShow, { StateEnabled }, &countDownShow },
+        { CommandRow::Document, SlideShowManual, { StateEnabled, StateChecked }, &advance },
+        { CommandRow::Document, SlideShowAuto, { StateEnabled, StateChecked }, &advance },
         { CommandRow::Document, SlideShowLocation, { StateEnabled, StateList, StateIndex }, &location },
         { CommandRow::Document, UsePresenterView, { StateEnabled, StateChecked }, &presenterView },
     };
-    for (const ULONG id : { SlideShow, ViewShow, Rehearse, PlayTiming, SlideShowFromCurrent, SlideShowPodium,
+    for (const ULONG id : { SlideShow, ViewShow, Rehearse, PlayTiming, RehearseFromCurrent, SlideShowFromCurrent, SlideShowPodium,
              SlideShowPodiumFromCurrent, SlideShowPresenter, SlideShowReading, SlideShowReadingFromCurrent })
         rows.push_back({ CommandRow::Document, id, { StateEnabled }, &start });
     return rows;

@@ -5,8 +5,11 @@
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/view/images/slide_links.h"
 #include "vyn/view/printing/print_agent.h"
+
+#include <QCoreApplication>
 
 using zbase::tv_stdptr;
 
@@ -72,6 +75,8 @@ HRESULT KVynPdfExporter::ExportPdfFile(const QString &path, const PrintJob &job,
         hr = IoStoppedByUser;
     if (SUCCEEDED(hr))
         hr = writePages(pages.get(), &generator);
+    if (SUCCEEDED(hr))
+        addBookmarks(pages.get(), &generator);
     if (SUCCEEDED(hr) && !enter(Completing))
         hr = IoStoppedByUser;
     if (SUCCEEDED(hr))
@@ -138,5 +143,17 @@ void KVynPdfExporter::addLinks(IPrintService *pages, int page, zpt::CommonGenera
             else
                 place->setDestination(target, 0, { 0 });
         }
+    }
+}
+
+void KVynPdfExporter::addBookmarks(IPrintService *pages, zpt::CommonGenerator *generator)
+{
+    for (int item = 0; item < pages->GetSlideCount(); ++item) {
+        int index = 0;
+        m_presentation->slides()->indexOf(pages->GetSlide(item), &index);
+        const QString title = slideTitleText(pages->GetSlide(item)).simplified();
+        generator->addBookmark(
+            title.isEmpty() ? QCoreApplication::translate("vyn_vyncore", "Slide %1").arg(index + 1) : title,
+            pages->GetPageOfSlide(item));
     }
 }

@@ -29,6 +29,8 @@ private:
     bool enter(int phase);
     void report(int percent);
     HRESULT writePages(IPrintService *pages, zpt::CommonGenerator *generator);
+    /// One for each slide, by its title.
+    void addBookmarks(IPrintService *pages, zpt::CommonGenerator *generator);
     void addLinks(IPrintService *pages, int page, zpt::CommonGenerator *generator);
 
     IPresentation *m_presentation;

@@ -5,6 +5,8 @@
 #include "vyn/api/interfaces/player.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/shell/show/show_view.h"
+#include "vyn/ui/show/count_down.h"
+#include "vyn/ui/show/count_down_widget.h"
 
 #include <QCloseEvent>
 #include <QDesktopServices>
@@ -126,9 +128,18 @@ bool KxVynShowWindowFullScreen::windowCoreNotify(IKWindow *, zavNotify *notify)
         setWindowTitle(static_cast<zavVynSldShowWinCaptionChangedNotify *>(notify)->caption);
         break;
     case NotifyShowLink: openLink(static_cast<zavNotfiyArg1<QString> *>(notify)->a1); break;
+    case NotifyCountDownBar: showCountDown(); break;
     default: break;
     }
     return true;
+}
+
+void KxVynShowWindowFullScreen::showCountDown()
+{
+    if (!m_countDown)
+        m_countDown = new kxVynCountDownWidget(this);
+    m_countDown->show();
+    m_countDown->raise();
 }
 
 void KxVynShowWindowFullScreen::openLink(const QString &address)

@@ -3,6 +3,8 @@
 #include "core/base/notify_sink.h"
 #include "core/runtime/display_awake.h"
 
+#include <QPointer>
+
 class KxVynSlideView;
 struct IKSlideShowWindow;
 
@@ -28,8 +30,10 @@ protected:
 private:
     void leaveDisplay();
     void openLink(const QString &address);
+    void showCountDown();
 
     IKSlideShowWindow *m_core; ///< null once the show is over
     KxVynSlideView *m_view;
+    QPointer<QWidget> m_countDown;
     DisplayAwake m_awake { QStringLiteral("Slide show") };
 };

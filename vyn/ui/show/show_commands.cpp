@@ -1,6 +1,7 @@
 // Buttons of the ribbon that set shows up.
 #include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
+#include "core/app/command/legacy_command.h"
 #include "core/app/window/main_window.h"
 #include "core/base/variant.h"
 #include "core/layer/application.h"
@@ -10,6 +11,8 @@
 #include "vyn/api/interfaces/show.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/ui/show/set_up_show_dialog.h"
+
+#include <QCoreApplication>
 
 using zbase::tv_stdptr;
 
@@ -33,11 +36,11 @@ public:
     }
 };
 
-/// Plays one of the custom shows.
+/// Plays one of the custom shows, or leads to the dialog that makes them.
 class KxVynCustomShowsCommand : public KListCommand {
 public:
     using KListCommand::KListCommand;
-    void update() override { setEnabled(!names().isEmpty()); }
+    void update() override { setEnabled(selection::presentation()); }
     void beforePopup() override
     {
         clearSubCommands(true);
@@ -50,6 +53,11 @@ public:
             });
             addSubCommand(show);
         }
+        if (!entries().isEmpty())
+            addSeparator();
+        auto *all = new KxLegacyTriggerCommand(host(), this, QStringLiteral("CustomShows"));
+        all->setText(QCoreApplication::translate("KxVynCustomShowsCommand", "Custom &Shows..."));
+        addSubCommand(all);
         KListCommand::beforePopup();
     }
 

@@ -106,12 +106,12 @@ HRESULT KVPresentation::StartReadingShow(int firstSlide)
     return playShow(parameters.get(), firstSlide);
 }
 
-HRESULT KVPresentation::StartRehearsal()
+HRESULT KVPresentation::StartRehearsal(int firstSlide)
 {
     const auto parameters = parametersOf(this);
     if (parameters)
         parameters->setAdvanceMode(IKPlayerCtrlPara::Rehearsal);
-    return playShow(parameters.get(), 0);
+    return playShow(parameters.get(), firstSlide);
 }
 
 HRESULT KVPresentation::playShow(KPlayerCtrlPara *parameters, int firstSlide)

@@ -1,5 +1,6 @@
 #pragma once
 #include "core/base/core_object.h"
+#include "core/base/notify_codes.h"
 #include "vyn/api/interfaces/show.h"
 #include "vyn/api/windows/window_base.h"
 
@@ -65,6 +66,7 @@ public:
     HWND GetHwnd() override { return m_handle; }
     void SetHwnd(HWND window) override { m_handle = window; }
     QRect GetPresenterPlace() override { return m_presenterPlace; }
+    void ShowCountDown() override { announce(NotifyCountDownBar); }
     /// Before the window is shown.
     void setPresenterPlace(const QRect &place) { m_presenterPlace = place; }
 

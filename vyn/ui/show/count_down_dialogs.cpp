@@ -1,0 +1,94 @@
+#include "vyn/ui/show/count_down_dialogs.h"
+
+#include "core/app/dialog/message_box.h"
+
+#include <QCheckBox>
+#include <QDialogButtonBox>
+#include <QLabel>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+namespace {
+
+template <class Dialog> IShellDialogInit *create(QWidget *parent)
+{
+    return new Dialog(parent);
+}
+
+const bool s_registered = [] {
+    KxShellDialogFactory::registerDialog(CountDownSettingsDialog, create<kxVynCountDownGlobalSetWidget>);
+    KxShellDialogFactory::registerDialog(CountDownStartDialog, create<kxVynCountDownSetWidget>);
+    return true;
+}();
+
+void addTime(std::optional<KxVynTimeFields> &fields, QVBoxLayout *column, const QString &label, int seconds)
+{
+    QWidget *dialog = column->parentWidget();
+    column->addWidget(new QLabel(label, dialog));
+    auto *row = new QHBoxLayout;
+    column->addLayout(row);
+    fields.emplace(dialog, row);
+    fields->setTime(seconds);
+}
+
+}
+
+kxVynCountDownGlobalSetWidget::kxVynCountDownGlobalSetWidget(QWidget *parent)
+    : KxShellDialog(parent)
+    , m_always(new QCheckBox(tr("Count down in &every slide show"), this))
+{
+    setWindowTitle(tr("Countdown Settings"));
+    setWndClassName(this, "kxVynCountDownGlobalSetWidget");
+    const CountDownSettings settings = CountDownSettings::read();
+    auto *column = new QVBoxLayout(this);
+    addTime(m_time, column, tr("Countdown time"), settings.time);
+    addTime(m_reminder, column, tr("Digits turn red when this much time is left"), settings.reminder);
+    m_always->setChecked(settings.inEveryShow);
+    column->addWidget(m_always);
+    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
+    column->addWidget(buttons);
+    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+}
+
+void kxVynCountDownGlobalSetWidget::accept()
+{
+    const CountDownSettings wanted { m_time->time(), m_reminder->time(), m_always->isChecked() };
+    const QString problem = !wanted.time ? tr("Please enter the countdown time.")
+        : !wanted.reminder               ? tr("Please enter the reminder time.")
+        : wanted.reminder > wanted.time  ? tr("The reminder can't be longer than the countdown.")
+                                         : QString();
+    if (!problem.isEmpty()) {
+        zMessageBox(this, problem, windowTitle(), BoxInformation);
+        return;
+    }
+    wanted.write();
+    KxShellDialog::accept();
+}
+
+kxVynCountDownSetWidget::kxVynCountDownSetWidget(QWidget *parent)
+    : KxShellDialog(parent)
+    , m_prompt(new QCheckBox(tr("&Prompt at end"), this))
+{
+    setWindowTitle(tr("Countdown"));
+    setWndClassName(this, "kxVynCountDownSetWidget");
+    auto *column = new QVBoxLayout(this);
+    addTime(m_time, column, tr("Countdown time"), CountDownSettings::read().time);
+    m_prompt->setChecked(true);
+    column->addWidget(m_prompt);
+    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Cancel, this);
+    buttons->addButton(tr("&Start Countdown"), QDialogButtonBox::AcceptRole)->setDefault(true);
+    column->addWidget(buttons);
+    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+}
+
+void kxVynCountDownSetWidget::accept()
+{
+    if (!m_time->time()) {
+        zMessageBox(this, tr("Please enter the countdown time."), windowTitle(), BoxInformation);
+        return;
+    }
+    CountDownSharedState::instance() = { m_time->time(), m_prompt->isChecked() };
+    KxShellDialog::accept();
+}

@@ -1,0 +1,152 @@
+#include "vyn/ui/show/count_down_widget.h"
+
+#include "core/app/application/application.h"
+#include "core/app/dialog/message_box.h"
+#include "core/app/style/style.h"
+#include "core/runtime/settings.h"
+#include "vyn/ui/show/count_down.h"
+#include "vyn/ui/show/count_down_dialogs.h"
+
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QToolButton>
+
+namespace {
+
+const QString s_group = QStringLiteral("Application Settings"), s_x = QStringLiteral("CountDownWidgetX"),
+              s_y = QStringLiteral("CountDownWidgetY");
+
+}
+
+kxVynCountDownWidget::kxVynCountDownWidget(QWidget *show)
+    : QWidget(show)
+    , m_time(new QLabel(this))
+    , m_reminder(CountDownSettings::read().reminder)
+{
+    setAttribute(Qt::WA_DeleteOnClose);
+    setCursor(Qt::ArrowCursor);
+    auto *row = new QHBoxLayout(this);
+    const int margin = qRound(KQIVStyle::dpiScaled(10));
+    row->setContentsMargins(margin, margin, margin, margin);
+    QFont font = m_time->font();
+    font.setPixelSize(qRound(KQIVStyle::dpiScaled(24)));
+    m_time->setFont(font);
+    m_time->setAlignment(Qt::AlignCenter);
+    m_time->setMinimumWidth(QFontMetrics(font).horizontalAdvance(QStringLiteral("88:88:88")) + margin);
+    row->addWidget(m_time, 1);
+    const auto add = [&](const char *icon, const QString &tip, auto &&act) {
+        auto *button = new QToolButton(this);
+        button->setAutoRaise(true);
+        button->setFocusPolicy(Qt::NoFocus);
+        button->setIcon(KApplication::loadIcon(QLatin1String(icon)));
+        button->setToolTip(tip);
+        row->addWidget(button);
+        connect(button, &QToolButton::clicked, this, act);
+        return button;
+    };
+    m_pause = add("CountDownPause", tr("Pause"), [this] { pause(m_clock.isActive()); });
+    add("CountDownReset", tr("Another time"), [this] { chooseTime(); });
+    add("Close", tr("Close"), [this] { close(); });
+    // A clock that goes for hours must not run late.
+    m_clock.setTimerType(Qt::PreciseTimer);
+    m_clock.setInterval(1000);
+    connect(&m_clock, &QTimer::timeout, this, &kxVynCountDownWidget::pass);
+    begin();
+
+    adjustSize();
+    KxSettings store;
+    store.beginGroup(s_group);
+    const QPoint corner(show->width() - width(), 0);
+    const QPoint last(store.value(s_x, corner.x()).toInt(), store.value(s_y, corner.y()).toInt());
+    move(show->rect().contains(QRect(last, size())) ? last : corner);
+}
+
+kxVynCountDownWidget::~kxVynCountDownWidget()
+{
+    KxSettings store;
+    store.beginGroup(s_group);
+    store.setValue(s_x, x());
+    store.setValue(s_y, y());
+    CountDownSharedState::instance() = {};
+}
+
+void kxVynCountDownWidget::begin()
+{
+    const CountDownSharedState &chosen = CountDownSharedState::instance();
+    m_left = chosen.time ? chosen.time : CountDownSettings::read().time;
+    m_promptsAtEnd = chosen.promptAtEnd;
+    pause(false);
+    showTime();
+}
+
+void kxVynCountDownWidget::pause(bool on)
+{
+    if (on)
+        m_clock.stop();
+    else
+        m_clock.start();
+    m_pause->setIcon(KApplication::loadIcon(on ? QStringLiteral("CountDownGoOn") : QStringLiteral("CountDownPause")));
+    m_pause->setToolTip(on ? tr("Go on") : tr("Pause"));
+}
+
+void kxVynCountDownWidget::pass()
+{
+    constexpr int SecondsOfPrompt = 10, SecondsAtZero = 3;
+    --m_left;
+    if (-m_left >= (m_promptsAtEnd ? SecondsOfPrompt : SecondsAtZero))
+        close();
+    else
+        showTime();
+}
+
+void kxVynCountDownWidget::showTime()
+{
+    m_time->setText(m_left < 0 && m_promptsAtEnd ? tr("Timeout") : countDownText(qMax(0, m_left)));
+    QPalette colors = m_time->palette();
+    colors.setColor(QPalette::WindowText, m_left <= m_reminder ? Qt::red : Qt::black);
+    m_time->setPalette(colors);
+}
+
+void kxVynCountDownWidget::chooseTime()
+{
+    const bool isRunning = m_clock.isActive();
+    m_clock.stop();
+    kxVynCountDownSetWidget dialog(window());
+    if (runModal(&dialog) == QDialog::Accepted)
+        begin();
+    else if (isRunning)
+        m_clock.start();
+    window()->activateWindow();
+}
+
+void kxVynCountDownWidget::paintEvent(QPaintEvent *)
+{
+    QPainter painter(this);
+    painter.setPen(QColor(220, 220, 220));
+    painter.setBrush(Qt::white);
+    painter.drawRect(rect().adjusted(0, 0, -1, -1));
+}
+
+// Clicks on it are no clicks on the slide.
+
+void kxVynCountDownWidget::mousePressEvent(QMouseEvent *event)
+{
+    m_isDragged = event->button() == Qt::LeftButton;
+    m_pressed = event->pos();
+}
+
+void kxVynCountDownWidget::mouseMoveEvent(QMouseEvent *event)
+{
+    if (!m_isDragged)
+        return;
+    const QPoint place = mapToParent(event->pos() - m_pressed);
+    const QSize room = parentWidget()->size() - size();
+    move(qBound(0, place.x(), qMax(0, room.width())), qBound(0, place.y(), qMax(0, room.height())));
+}
+
+void kxVynCountDownWidget::mouseReleaseEvent(QMouseEvent *)
+{
+    m_isDragged = false;
+}

@@ -1,0 +1,36 @@
+#pragma once
+#include <QTimer>
+#include <QWidget>
+
+class QLabel;
+class QToolButton;
+
+/// The time that is left, over a running show. It can be dragged, and goes by itself when the time is over.
+class kxVynCountDownWidget : public QWidget {
+    Q_OBJECT
+public:
+    explicit kxVynCountDownWidget(QWidget *show);
+    ~kxVynCountDownWidget() override;
+
+protected:
+    void mousePressEvent(QMouseEvent *event) override;
+    void mouseMoveEvent(QMouseEvent *event) override;
+    void mouseReleaseEvent(QMouseEvent *event) override;
+    void paintEvent(QPaintEvent *event) override;
+
+private:
+    /// From the time that the user chose last.
+    void begin();
+    void pass();
+    void pause(bool on);
+    void chooseTime();
+    void showTime();
+
+    QLabel *m_time;
+    QToolButton *m_pause;
+    QTimer m_clock;
+    int m_left = 0, m_reminder; ///< seconds; below 0 since the end
+    bool m_promptsAtEnd = false;
+    QPoint m_pressed; ///< in the widget, while it is dragged
+    bool m_isDragged = false;
+};

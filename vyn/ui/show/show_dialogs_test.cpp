@@ -1,0 +1,116 @@
+#include "core/app/dialog/message_box.h"
+#include "vyn/api/application/application_for_tests.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_copy.h"
+#include "vyn/ui/show/count_down_dialogs.h"
+#include "vyn/ui/show/count_down_widget.h"
+#include "vyn/ui/show/custom_shows_dialog.h"
+
+#include <QLabel>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QPushButton>
+
+#include <gtest/gtest.h>
+
+static void press(QWidget *dialog, const char *text)
+{
+    for (QPushButton *button : dialog->findChildren<QPushButton *>()) {
+        if (button->text().remove(QLatin1Char('&')) == QLatin1String(text))
+            return button->click();
+    }
+    ADD_FAILURE() << "no button " << text;
+}
+
+static QStringList texts(const QListWidget *list)
+{
+    QStringList found;
+    for (int i = 0; i < list->count(); ++i)
+        found.append(list->item(i)->text());
+    return found;
+}
+
+TEST(CustomShowsDialog, makesChangesCopiesAndPlaysShows)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    ISlides *slides = presentation->coreDocument()->slides();
+    for (int i = 1; i < 4; ++i)
+        duplicateSlide(slides->item(0), i, zbase::tv_stdptr<ISlide>().put());
+    slides->item(2)->setHidden(true);
+
+    int chosen = -1;
+    KxCustomShowsDlg dialog;
+    ASSERT_EQ(dialog.initialize(static_cast<IKPresentationInfo *>(presentation), nullptr, nullptr, &chosen), S_OK);
+    auto *shows = dialog.findChild<QListWidget *>();
+    const auto define = [&](const char *button, const KDialogScript &script) {
+        prepareTestAnswers({ QVariant::fromValue(script) });
+        press(&dialog, button);
+    };
+    define("New...", [](QDialog *made) {
+        QListWidget *all = made->findChildren<QListWidget *>()[0], *own = made->findChildren<QListWidget *>()[1];
+        EXPECT_EQ(texts(all)[2].left(4), QStringLiteral("(3) "));
+        for (const int row : { 3, 2, 0 })
+            all->item(row)->setSelected(true);
+        press(made, "Add >>");
+        all->setCurrentRow(3, QItemSelectionModel::ClearAndSelect);
+        press(made, "Add >>");
+        EXPECT_EQ(own->count(), 4);
+        own->setCurrentRow(1, QItemSelectionModel::ClearAndSelect);
+        press(made, "Remove");
+        EXPECT_EQ(own->count(), 3);
+        made->accept();
+    });
+    EXPECT_EQ(texts(shows), QStringList { QStringLiteral("Custom show 1") });
+    press(&dialog, "Copy");
+    press(&dialog, "Copy");
+    EXPECT_EQ(texts(shows).mid(1),
+        QStringList({ QStringLiteral("Copy of Custom show 1"), QStringLiteral("Copy 1 of Custom show 1") }));
+    // A name that another show has is refused.
+    define("Edit...", [](QDialog *made) {
+        EXPECT_EQ(made->findChildren<QListWidget *>()[1]->count(), 3);
+        made->findChild<QLineEdit *>()->setText(QStringLiteral("Custom show 1"));
+        prepareTestAnswers({ 1 });
+        made->accept();
+        EXPECT_EQ(made->result(), QDialog::Rejected);
+        made->findChild<QLineEdit *>()->setText(QStringLiteral("Short"));
+        made->accept();
+    });
+    EXPECT_EQ(texts(shows)[2], QStringLiteral("Short"));
+    // Each of these was one step.
+    presentation->undo().Undo(0, 1);
+    presentation->undo().Undo(0, 1);
+    dialog.dialogUpdate();
+    EXPECT_EQ(shows->count(), 2);
+    shows->setCurrentRow(1);
+    press(&dialog, "Remove");
+    press(&dialog, "Show");
+    EXPECT_EQ(chosen, 1);
+    ASSERT_EQ(presentation->StartNamedSlideShow(QStringLiteral("Custom show 1")), S_OK);
+    presentation->ExitSlideShow();
+}
+
+TEST(CountDown, keepsWhatTheUserChose)
+{
+    TestProgram program;
+    const auto spin = [](QWidget *dialog, int index, int value) { dialog->findChildren<QSpinBox *>()[index]->setValue(value); };
+    kxVynCountDownGlobalSetWidget settings;
+    spin(&settings, 1, 2); // 2 minutes, but a reminder at 3
+    prepareTestAnswers({ 1 });
+    settings.accept();
+    EXPECT_EQ(settings.result(), QDialog::Rejected);
+    spin(&settings, 4, 1);
+    settings.accept();
+    EXPECT_EQ(settings.result(), QDialog::Accepted);
+    EXPECT_EQ(CountDownSettings::read().time, 120);
+
+    QWidget show;
+    show.resize(800, 600);
+    const auto shown = [&] { return (new kxVynCountDownWidget(&show))->findChild<QLabel *>()->text(); };
+    EXPECT_EQ(shown(), QStringLiteral("00:02:00"));
+    kxVynCountDownSetWidget once;
+    spin(&once, 0, 1);
+    once.accept();
+    EXPECT_EQ(shown(), QStringLiteral("01:02:00"));
+}
