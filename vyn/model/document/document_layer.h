@@ -3,6 +3,7 @@
 #include "vyn/model/slides/slide_id.h"
 
 #include <map>
+#include <memory>
 
 class IPresentationHost;
 class SlideLayer;
@@ -75,6 +76,8 @@ public:
     IKDocument *getDocument() const { return m_document; }
     IPresentationHost *host() const { return m_host; }
     virtual IPresentation *getPresentation() { return nullptr; }
+    /// Expires with this layer, for galleries and caches that may outlive it.
+    std::weak_ptr<const void> life() const { return m_life; }
 
     /// One for each window; null takes it away.
     void setSelectionListener(int selectionId, ISelectionListener *listener);
@@ -110,6 +113,7 @@ private:
     SlideContainer *addSlideCat(int category);
     AbstractContext *fallbackContext();
 
+    const std::shared_ptr<const void> m_life = std::make_shared<char>();
     IKDocument *m_document = nullptr;
     IPresentationHost *m_host = nullptr;
     std::map<int, ISelectionListener *> m_selectionListeners;

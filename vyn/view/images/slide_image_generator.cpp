@@ -51,6 +51,7 @@ void registerOffScreenDocuments()
 
 SlideImgGenerator::SlideImgGenerator(VynDocumentLayer *document, int view)
     : m_document(document)
+    , m_documentLife(document->life())
     , m_context(document->allotContext(document->allotSelDescriptor(), view))
 {
     attachOffScreen(document, m_context);
@@ -58,6 +59,8 @@ SlideImgGenerator::SlideImgGenerator(VynDocumentLayer *document, int view)
 
 SlideImgGenerator::~SlideImgGenerator()
 {
+    if (m_documentLife.expired())
+        return;
     // The context goes with the view's data.
     const int selection = m_context->getSelDescriptor();
     m_document->destroyDataOfView(m_context);

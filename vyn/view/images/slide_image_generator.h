@@ -8,6 +8,8 @@
 #include <QImage>
 #include <QRectF>
 
+#include <memory>
+
 class VynDocumentLayer;
 struct ISlideBase;
 namespace zpt {
@@ -31,6 +33,7 @@ public:
 
 /// A view of its own for pictures of slides. What was laid out for a slide is forgotten as soon as it is painted;
 /// masters and layouts stay as long as the generator lives, since the next slide likely follows the same ones.
+/// The generator may outlive its document, but paints nothing then.
 class SlideImgGenerator {
 public:
     /// view: the ViewKind that the slides believe to be in.
@@ -38,6 +41,8 @@ public:
     ~SlideImgGenerator();
     SlideImgGenerator(const SlideImgGenerator &) = delete;
     SlideImgGenerator &operator=(const SlideImgGenerator &) = delete;
+
+    bool belongsTo(VynDocumentLayer *document) const { return document == m_document && !m_documentLife.expired(); }
 
     /// The painter stands in twips; the slide fills the rectangle.
     void paint(
@@ -47,6 +52,7 @@ public:
 
 private:
     VynDocumentLayer *m_document;
+    std::weak_ptr<const void> m_documentLife;
     AbstractContext *m_context;
 };
 

@@ -15,7 +15,6 @@ void KSlidePictures::clear()
 {
     m_pictures.clear();
     m_painter.reset();
-    m_document = nullptr;
 }
 
 QSize KSlidePictures::sizeFor(int width)
@@ -26,17 +25,16 @@ QSize KSlidePictures::sizeFor(int width)
 
 QPixmap KSlidePictures::picture(ISlideBase *slide, const QSize &size)
 {
-    if (m_document != selection::document())
+    VynDocumentLayer *document = selection::document();
+    if (!document)
+        return {};
+    if (!m_painter || !m_painter->belongsTo(document)) {
         clear();
+        m_painter = std::make_unique<SlideImgGenerator>(document, ImageView);
+    }
     QPixmap &picture = m_pictures[slide];
     if (!picture.isNull() && picture.size() == size)
         return picture;
-    if (!m_document) {
-        m_document = selection::document();
-        if (!m_document)
-            return picture;
-        m_painter = std::make_unique<SlideImgGenerator>(m_document, ImageView);
-    }
     const QSizeF page = getSlideSizeF(slide->getPresentation());
     zpt::ImagePainter painter(size.width(), size.height(), 1, QImage::Format_ARGB32_Premultiplied, 0xFFFFFFFF);
     painter.setupPageCoordinate();

@@ -6,7 +6,6 @@
 #include <QPixmap>
 
 class SlideImgGenerator;
-class VynDocumentLayer;
 struct ISlideBase;
 
 /// Paints when a picture is first seen and keeps it until clear().
@@ -23,7 +22,6 @@ public:
     static QSize sizeFor(int width);
 
 private:
-    VynDocumentLayer *m_document = nullptr;
     std::unique_ptr<SlideImgGenerator> m_painter;
     QHash<ISlideBase *, QPixmap> m_pictures;
 };
