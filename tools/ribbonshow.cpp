@@ -121,22 +121,6 @@ private:
     }
 };
 
-struct Factory : IFormatFactory {
-    void addGroups(KxFormattingTp *pane, KxFormatProperty *property) override
-    {
-        switch (property->type()) {
-        case FormatPropertyFillLine: return property->addFillLine(pane);
-        case FormatPropertyEffects:
-            property->addEffects(pane);
-            property->add3D(pane);
-            return property->addTextTransform(pane);
-        case FormatPropertySize: return property->addSizeProperties(pane);
-        case FormatPropertyTextBox: return property->addTextboxProperties(pane);
-        default: return;
-        }
-    }
-};
-
 template <FormatOptionType Type>
 class Option : public KxFormatOption {
 public:
@@ -172,7 +156,7 @@ public:
     using KxTpFormatCommand::KxTpFormatCommand;
     QWidget *createExtendedWidget(QWidget *parent) override
     {
-        static Factory factory;
+        static IFormatFactory factory;
         return new Pane(this, parent, &factory);
     }
 };

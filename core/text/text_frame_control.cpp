@@ -121,6 +121,22 @@ IKTextRange *TextFrameControl::getTextRange() const
     return getTextSelection(true);
 }
 
+void TextFrameControl::initForView()
+{
+    switch (getContext()->getLayoutType()) {
+    case SlideView:
+    case NotesView:
+    case NotesPageView:
+    case MasterView:
+    case HandoutMasterView:
+    case NotesMasterView:
+        initUilControl();
+        break;
+    default:
+        break;
+    }
+}
+
 HRESULT TextFrameControl::initUilControl()
 {
     if (m_editFilter)
@@ -204,18 +220,7 @@ bool TextFrameControl::canContinueForMathRelatedCmd(ULONG) const
 static const bool s_isRegistered = [] {
     ShapeTreeFactory::setControlMaker(LayerType::TextFrame, [](AbstractLayer *layer, AbstractContext *context) {
         auto *control = new TextFrameControl(static_cast<AbstractTextFrame *>(layer), context);
-        switch (context->getLayoutType()) {
-        case SlideView:
-        case NotesView:
-        case NotesPageView:
-        case MasterView:
-        case HandoutMasterView:
-        case NotesMasterView:
-            control->initUilControl();
-            break;
-        default:
-            break;
-        }
+        control->initForView();
         return static_cast<AbstractLayerControl *>(control);
     });
     return true;

@@ -78,7 +78,9 @@ public:
     TextSelection *getTextSelection(bool create) const;
     IKTextRange *getTextRange() const;
 
-    /// Installs the edit filter; called for panes in which text is edited.
+    /// Takes input in views where text is edited.
+    void initForView();
+    /// Installs the edit filter.
     HRESULT initUilControl() override;
     virtual void registerTextCmds();
     virtual TextFrameApiFactory *getApiFactory();

@@ -481,6 +481,22 @@ void KxFormatOption::updateTabs()
 
 // --- The pane
 
+void IFormatFactory::addGroups(KxFormattingTp *pane, KxFormatProperty *property)
+{
+    switch (property->type()) {
+    case FormatPropertyFillLine: return property->addFillLine(pane);
+    case FormatPropertyEffects:
+        property->addEffects(pane);
+        property->add3D(pane);
+        return property->addTextTransform(pane);
+    case FormatPropertySize: return property->addSizeProperties(pane);
+    case FormatPropertyPicture: return property->addPicEffects(pane);
+    case FormatPropertyTextBox: return property->addTextboxProperties(pane);
+    case FormatPropertyBackground: return property->addFill(pane);
+    case FormatPropertyChart: return;
+    }
+}
+
 KxFormattingTp::KxFormattingTp(KxTpFormatCommand *command, QWidget *parent, IFormatFactory *factory)
     : QWidget(parent)
     , m_command(command)

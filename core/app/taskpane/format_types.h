@@ -119,12 +119,10 @@ struct IFormatting_Fill : IFormatting_Base {
 };
 Z_NAMED_IID(IFormatting_Fill)
 
-/// Fills the tabs of the pane with groups.
+/// Fills the tabs of the pane with groups: by itself with all that suit the tab.
 struct IFormatFactory {
-    virtual void addGroups(KxFormattingTp *pane, KxFormatProperty *property) = 0;
-
-protected:
-    ~IFormatFactory() = default;
+    virtual ~IFormatFactory() = default;
+    virtual void addGroups(KxFormattingTp *pane, KxFormatProperty *property);
 };
 
 /// Makes contents and accessors. Out-values are null before, or what a subclass put there already.

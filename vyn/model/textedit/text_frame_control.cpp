@@ -156,18 +156,7 @@ drawing::TextFrameControl *createTextFrameControl(drawing::AbstractTextFrame *fr
         control = new VynNotespageTextFrameControl(frame, context);
     else
         control = new VynPlaceholderControl(frame, context);
-    switch (context->getLayoutType()) {
-    case SlideView:
-    case NotesView:
-    case NotesPageView:
-    case MasterView:
-    case HandoutMasterView:
-    case NotesMasterView:
-        control->initUilControl();
-        break;
-    default:
-        break;
-    }
+    control->initForView();
     return control;
 }
 

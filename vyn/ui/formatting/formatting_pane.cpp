@@ -21,27 +21,9 @@ namespace {
 
 const KCommandRegistration<KxVynFormatCommand, KxMainWindow> formatCommand(u"KxVynFormatCommand");
 
-struct KxVynFormatFactory : IFormatFactory {
-    void addGroups(KxFormattingTp *pane, KxFormatProperty *property) override
-    {
-        switch (property->type()) {
-        case FormatPropertyFillLine: return property->addFillLine(pane);
-        case FormatPropertyEffects:
-            property->addEffects(pane);
-            property->add3D(pane);
-            return property->addTextTransform(pane);
-        case FormatPropertySize: return property->addSizeProperties(pane);
-        case FormatPropertyPicture: return property->addPicEffects(pane);
-        case FormatPropertyTextBox: return property->addTextboxProperties(pane);
-        case FormatPropertyBackground: return property->addFill(pane);
-        case FormatPropertyChart: return;
-        }
-    }
-};
-
 IFormatFactory *formatFactory()
 {
-    static KxVynFormatFactory factory;
+    static IFormatFactory factory;
     return &factory;
 }
 
