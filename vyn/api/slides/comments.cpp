@@ -1,7 +1,6 @@
 #include "vyn/api/slides/comments.h"
 
 #include "core/base/strings.h"
-#include "core/runtime/services.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/comment_authors.h"
 #include "vyn/model/slides/slide.h"
@@ -71,31 +70,6 @@ HRESULT KVComments::Item(int32_t index, vynoldapi::Comment **result)
     return wrap(comment.get(), result);
 }
 
-/// Each author counts his comments.
-static HRESULT sign(IComment *comment, ICommentAuthors *authors, QString name, QString initials)
-{
-    tv_stdptr<IKUserInformation> user;
-    zbase::tv_bstr own;
-    if (name.isEmpty()) {
-        name = currentUserName();
-        if (initials.isEmpty() && SUCCEEDED(_zav_GetUserInformation(user.put()))
-            && SUCCEEDED(user->GetUserInitials(own.put())))
-            initials = own.toQString();
-    }
-    if (initials.isEmpty())
-        initials = name.left(1);
-    const int id = authors->FindOrAdd(wstr(name), wstr(initials));
-    tv_stdptr<ICommentAuthor> author;
-    const HRESULT hr = authors->FindById(id, author.put());
-    if (FAILED(hr))
-        return hr;
-    author->SetLastIndex(author->GetLastIndex() + 1);
-    comment->SetAuthorId(id);
-    comment->SetAuthorName(wstr(name));
-    comment->SetAuthorInitials(wstr(initials));
-    return comment->SetIndex(author->GetLastIndex());
-}
-
 HRESULT KVComments::Add(float left, float top, BSTR author, BSTR authorInitials, BSTR text, vynoldapi::Comment **result)
 {
     const tv_stdptr<IComments> comments = commentsOf(m_slide);
@@ -110,10 +84,9 @@ HRESULT KVComments::Add(float left, float top, BSTR author, BSTR authorInitials,
             if (SUCCEEDED(made))
                 made = comments->Add(comment.put());
             if (SUCCEEDED(made))
-                made = sign(comment.get(), authors.get(), bstrToQString(author), bstrToQString(authorInitials));
+                made = signComment(comment.get(), authors.get(), bstrToQString(author), bstrToQString(authorInitials));
             if (FAILED(made))
                 return made;
-            comment->SetJulianDate(comment->Now());
             comment->SetPosition(qRound(left * TwipsPerPoint), qRound(top * TwipsPerPoint));
             return comment->SetText(text);
         },

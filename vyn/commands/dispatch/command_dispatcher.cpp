@@ -5,6 +5,7 @@
 #include "vyn/commands/edit/clipboard.h"
 #include "vyn/commands/edit/edit.h"
 #include "vyn/commands/file/file_commands.h"
+#include "vyn/commands/review/comments.h"
 #include "vyn/commands/show/show.h"
 #include "vyn/commands/slides/slides.h"
 #include "vyn/commands/transitions/transitions.h"
@@ -32,6 +33,7 @@ static const CommandRows &allCommands()
                  slideCommands,
                  showCommands,
                  transitionCommands,
+                 commentCommands,
                  formatPaneCommands,
                  viewTypeCommands,
                  viewOptionCommands,

@@ -1,6 +1,8 @@
 #include "vyn/model/records/comments.h"
 
 #include "core/base/ptr.h"
+#include "core/base/strings.h"
+#include "core/runtime/services.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/comment_authors.h"
 #include "vyn/model/records/hand_out.h"
@@ -47,7 +49,8 @@ HRESULT KComment::SetJulianDate(double value)
         time.msec());
 }
 
-HRESULT KComment::SetDate(int year, int month, int dayOfWeek, int day, int hour, int minute, int second, int millisecond)
+HRESULT KComment::SetDate(
+    int year, int month, int dayOfWeek, int day, int hour, int minute, int second, int millisecond)
 {
     const auto within = [](int value, int low, int high) { return value >= low && value <= high; };
     if (!within(year, 1, 0x7FFF) || !within(month, 1, 12) || !within(dayOfWeek, 1, 7) || !within(day, 1, 31)
@@ -57,8 +60,8 @@ HRESULT KComment::SetDate(int year, int month, int dayOfWeek, int day, int hour,
     return setIntProperty(Time, hour << 24 | minute << 16 | second << 10 | millisecond);
 }
 
-HRESULT KComment::GetDate(int *year, int *month, int *dayOfWeek, int *day, int *hour, int *minute, int *second,
-    int *millisecond)
+HRESULT KComment::GetDate(
+    int *year, int *month, int *dayOfWeek, int *day, int *hour, int *minute, int *second, int *millisecond)
 {
     const int date = intProperty(Date), time = intProperty(Time);
     // Midnight is a time too.
@@ -171,4 +174,30 @@ HRESULT KComments::Remove(IComment *comment)
 int KComments::IndexOf(IComment *comment)
 {
     return comments()->indexOf(comment);
+}
+
+// Each author counts his comments.
+HRESULT signComment(IComment *comment, ICommentAuthors *authors, QString name, QString initials)
+{
+    if (name.isEmpty()) {
+        zbase::tv_stdptr<IKUserInformation> user;
+        zbase::tv_bstr own;
+        name = currentUserName();
+        if (initials.isEmpty() && SUCCEEDED(_zav_GetUserInformation(user.put()))
+            && SUCCEEDED(user->GetUserInitials(own.put())))
+            initials = own.toQString();
+    }
+    if (initials.isEmpty())
+        initials = name.left(1);
+    const int id = authors->FindOrAdd(wstr(name), wstr(initials));
+    zbase::tv_stdptr<ICommentAuthor> author;
+    const HRESULT hr = authors->FindById(id, author.put());
+    if (FAILED(hr))
+        return hr;
+    author->SetLastIndex(author->GetLastIndex() + 1);
+    comment->SetAuthorId(id);
+    comment->SetAuthorName(wstr(name));
+    comment->SetAuthorInitials(wstr(initials));
+    comment->SetIndex(author->GetLastIndex());
+    return comment->SetJulianDate(comment->Now());
 }

@@ -2,6 +2,7 @@
 #include "core/store/atom_vector.h"
 
 struct ICommentAuthor;
+struct ICommentAuthors;
 struct ISlideBase;
 
 /// A remark that somebody left on a slide.
@@ -17,13 +18,11 @@ struct IComment : IUnknown {
     /// Local time as a Julian date.
     virtual double Now() = 0;
     /// E_FAIL without a date. Any target may be null; days of the week count from 1, Monday.
-    virtual HRESULT GetDate(int *year, int *month, int *dayOfWeek, int *day, int *hour, int *minute, int *second,
-        int *millisecond)
-        = 0;
+    virtual HRESULT GetDate(
+        int *year, int *month, int *dayOfWeek, int *day, int *hour, int *minute, int *second, int *millisecond) = 0;
     virtual HRESULT SetJulianDate(double date) = 0;
-    virtual HRESULT SetDate(int year, int month, int dayOfWeek, int day, int hour, int minute, int second,
-        int millisecond)
-        = 0;
+    virtual HRESULT SetDate(
+        int year, int month, int dayOfWeek, int day, int hour, int minute, int second, int millisecond) = 0;
     virtual HRESULT GetPosition(int *x, int *y) = 0;
     virtual HRESULT SetPosition(int x, int y) = 0;
     // Null without a known author.
@@ -64,8 +63,8 @@ public:
     HRESULT GetDate(int *year, int *month, int *dayOfWeek, int *day, int *hour, int *minute, int *second,
         int *millisecond) override;
     HRESULT SetJulianDate(double date) override;
-    HRESULT SetDate(int year, int month, int dayOfWeek, int day, int hour, int minute, int second,
-        int millisecond) override;
+    HRESULT SetDate(
+        int year, int month, int dayOfWeek, int day, int hour, int minute, int second, int millisecond) override;
     HRESULT GetPosition(int *x, int *y) override;
     HRESULT SetPosition(int x, int y) override;
     const WCHAR *GetAuthorInitials() override;
@@ -102,3 +101,6 @@ private:
 
     ISlideBase *m_slide;
 };
+
+/// Makes him the author, with his next number, of a comment written now. Without a name it is the user.
+HRESULT signComment(IComment *comment, ICommentAuthors *authors, QString name = {}, QString initials = {});

@@ -8,6 +8,8 @@
 #include "core/base/notify_records.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/panes.h"
+#include "vyn/ui/comments/comment_card.h"
+#include "vyn/view/controls/document_control.h"
 
 #include <QKeyEvent>
 #include <QScrollBar>
@@ -51,6 +53,9 @@ KxVynView::KxVynView(QWidget *parent, IKView *view, KxScrollBar *horizontal, KxS
     view->SetIme(&m_ime);
     Set_ViewEvent(view->GetViewEvent());
     Set_ActionTarget(view->GetActionTarget());
+    auto *control = dynamic_cast<VynAbstractDocumentControl *>(view->GetDocumentControl());
+    if (control && control->comments())
+        m_comments = new KxCommentWidget(this, control->comments());
     if (KxApplication::instance() && KxApplication::instance()->IsTouchEnabled())
         enableGesture(KxGesture::TapAndHold | KxGesture::Pan | KxGesture::Pinch);
 }
@@ -59,6 +64,9 @@ KxVynView::~KxVynView()
 {
     if (coreView() && coreView()->GetIme() == &m_ime)
         coreView()->SetIme(nullptr);
+    auto *control = coreView() ? dynamic_cast<VynAbstractDocumentControl *>(coreView()->GetDocumentControl()) : nullptr;
+    if (control && control->comments())
+        control->comments()->setPopup(nullptr);
 }
 
 std::unique_ptr<KxVynView> KxVynView::createInstanceForRuler(QWidget *parent, IKView *view)
@@ -159,10 +167,14 @@ QVariant KxVynView::inputMethodQuery(Qt::InputMethodQuery query) const
     if (!pane || FAILED(pane->GetEditedParagraph(&text, &anchor, &cursor)))
         return KxView::inputMethodQuery(query);
     switch (query) {
-    case Qt::ImSurroundingText: return text;
-    case Qt::ImCurrentSelection: return text.mid(qMin(anchor, cursor), qAbs(anchor - cursor));
-    case Qt::ImAnchorPosition: return anchor;
-    default: return cursor;
+    case Qt::ImSurroundingText:
+        return text;
+    case Qt::ImCurrentSelection:
+        return text.mid(qMin(anchor, cursor), qAbs(anchor - cursor));
+    case Qt::ImAnchorPosition:
+        return anchor;
+    default:
+        return cursor;
     }
 }
 

@@ -2,6 +2,9 @@
 #include "core/app/view/ime.h"
 #include "core/app/view/view.h"
 
+#include <QPointer>
+
+class KxCommentWidget;
 class KxSubWindow;
 
 /// Shows one pane of a document window. Adds to the plain view widget what presentations need: steps of the wheel,
@@ -49,6 +52,7 @@ private:
 
     ZxIme m_ime;
     KxSubWindow *m_subWindow = nullptr;
+    QPointer<KxCommentWidget> m_comments;
     QPoint m_wheel; ///< what is left of turns that make no whole step yet
     float m_pinchStart = 100;
     QPoint m_zoomPoint;

@@ -39,6 +39,8 @@ public:
     void prepareNotes();
     /// Films play in this kind of view.
     bool isCouldPlayVideoView() const;
+    /// Null where slides aren't edited.
+    KCommentHandler *comments() const { return m_comments.get(); }
     /// Over everything else.
     void drawComments(zpt::PainterExt *painter);
 

@@ -1,12 +1,19 @@
 #include "vyn/view/painting/comment_markers.h"
 
+#include "core/base/strings.h"
+#include "core/edit/uil_base.h"
 #include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
+#include "core/runtime/services.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/panes.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/records/comment_authors.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/view/controls/document_control.h"
 #include "vyn/view/controls/view_options.h"
+#include "vyn/view/panes/pane.h"
 #include "vyn/view/visuals/document_visual.h"
 #include "vyn/view/visuals/slide_visual.h"
 
@@ -37,30 +44,43 @@ QFont labelFont()
     return font;
 }
 
-QString text(const WCHAR *characters)
-{
-    return QString::fromUtf16(characters ? characters : u"");
-}
-
 /// "AB3": who wrote it, and which of his comments it is. Empty for comments of nobody.
 QString labelOf(IComment *comment)
 {
-    QString author = text(comment->GetAuthorInitials());
+    QString author = toQString(comment->GetAuthorInitials());
     if (author.isEmpty())
-        author = text(comment->GetAuthorName()).left(1);
+        author = toQString(comment->GetAuthorName()).left(1);
     return author.isEmpty() ? author : author + QString::number(comment->GetIndex());
 }
 
 }
 
+const SlideVisual *KCommentHandler::slideVisual() const
+{
+    const auto *document = dynamic_cast<const VynDocumentVisual *>(m_control->getVisual());
+    return document ? document->getDisplayedSlideVisual() : nullptr;
+}
+
+ISlide *KCommentHandler::slide() const
+{
+    const SlideVisual *visual = slideVisual();
+    return visual ? dynamic_cast<ISlide *>(visual->getCoreSlide()) : nullptr;
+}
+
+zbase::tv_stdptr<IComments> KCommentHandler::comments() const
+{
+    zbase::tv_stdptr<IComments> comments;
+    if (ISlide *slide = this->slide())
+        slide->getComments(comments.put());
+    return comments;
+}
+
 QVector<KCommentHandler::Marker> KCommentHandler::markers() const
 {
     QVector<Marker> found;
-    const auto *document = dynamic_cast<const VynDocumentVisual *>(m_control->getVisual());
-    const SlideVisual *visual = document ? document->getDisplayedSlideVisual() : nullptr;
-    auto *slide = visual ? dynamic_cast<ISlide *>(visual->getCoreSlide()) : nullptr;
-    zbase::tv_stdptr<IComments> comments;
-    if (!ViewOptions::get().showComments || !slide || FAILED(slide->getComments(comments.put())) || !comments->Count())
+    const SlideVisual *visual = slideVisual();
+    const auto comments = this->comments();
+    if (!ViewOptions::get().showComments || !comments || !comments->Count())
         return found;
     const QTransform toDevice = visual->calcTransFromCurrent2Device();
     const QFontMetrics metrics(labelFont());
@@ -134,8 +154,25 @@ void KCommentHandler::repaint() const
 
 // --------------------------------------------------------------------------------------------------------------- mouse
 
-void KCommentHandler::select(const Comment &comment)
+QRect KCommentHandler::rectOf(IComment *comment) const
 {
+    for (const Marker &marker : markers()) {
+        if (marker.comment.get() == comment)
+            return marker.rect;
+    }
+    return {};
+}
+
+IComment *KCommentHandler::selected() const
+{
+    const auto comments = this->comments();
+    return m_selected && comments && comments->IndexOf(m_selected.get()) >= 0 ? m_selected.get() : nullptr;
+}
+
+void KCommentHandler::select(IComment *comment)
+{
+    if (m_selected.get() == comment)
+        return;
     m_selected = comment;
     repaint();
 }
@@ -162,7 +199,7 @@ void KCommentHandler::onTimer(int id)
         timer->stop(id);
     m_hoverTimer = -1;
     if (m_popup && m_hovered && !m_dragging)
-        m_popup->preview(m_hovered.get());
+        m_popup->preview(m_hovered.get(), rectOf(m_hovered.get()));
 }
 
 HRESULT KCommentHandler::drag(const QPoint &point)
@@ -217,30 +254,119 @@ HRESULT KCommentHandler::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, con
             m_control->getCursor()->setCursor(CursorArrow);
         return comment ? S_OK : NotHandled;
     }
-    if (!comment)
+    if (!comment) {
+        if (event == MousePress)
+            select(nullptr);
         return NotHandled;
+    }
     switch (event) {
     case MousePress:
         hover({});
-        select(comment);
+        select(comment.get());
         if (m_control->canEdit()) {
             m_pressed = comment;
             m_pressPoint = point;
         }
         break;
     case MouseClick:
-        if (m_popup)
-            m_popup->show(comment.get());
+        // Also the second one: a card that opens between press and release would take the release.
+        shift &SecondPress ? edit(comment.get()) : open(comment.get());
         break;
-    case MouseDoubleClick:
-        if (m_popup)
-            m_popup->edit(comment.get());
-        break;
-    case MouseRightRelease:
-        select(comment);
-        if (m_popup)
-            m_popup->contextMenu(comment.get(), point);
-        break;
+    case MouseRightRelease: {
+        select(comment.get());
+        const QPointF place = m_control->getVisual()->calcTransFromCurrent2Device().inverted().map(QPointF(point));
+        return showPopupMenu(m_control, place.x(), place.y(), u"Comment Popup Menu");
+    }
     }
     return S_OK;
+}
+
+// ------------------------------------------------------------------------------------------------------------- changes
+
+void KCommentHandler::open(IComment *comment)
+{
+    if (m_popup)
+        m_popup->show(comment, rectOf(comment));
+}
+
+void KCommentHandler::edit(IComment *comment)
+{
+    if (m_popup && m_control->canEdit())
+        m_popup->edit(comment, rectOf(comment));
+}
+
+void KCommentHandler::goTo(IComment *comment)
+{
+    select(comment);
+    int x = 0, y = 0;
+    const auto pane = zbase::queryInterface<IKPaneInfo>(m_control->getView());
+    zbase::tv_stdptr<IRenderInfo> places;
+    QRectF page;
+    if (!pane || FAILED(pane->GetPaneAgent()->QueryService(iidOf<IRenderInfo>(), places.putVoid()))
+        || FAILED(places->GetItemRect(0, &page)) || FAILED(comment->GetPosition(&x, &y)))
+        return;
+    const QSizeF size = slideVisual()->calcTransFromCurrent2Device().inverted().mapRect(QRectF(rectOf(comment))).size();
+    pane->GetPaneAgent()->ScrollToRect(QRectF(page.topLeft() + QPointF(x, y), size).toAlignedRect());
+    repaint();
+}
+
+HRESULT KCommentHandler::add(QPoint place, IComment **out)
+{
+    constexpr int NextPlace = 390;
+    const auto comments = this->comments();
+    zbase::tv_stdptr<ICommentAuthors> authors;
+    if (!comments || FAILED(slide()->getPresentation()->getCommentAuthors(authors.put())))
+        return E_FAIL;
+    for (int i = 0; i < comments->Count(); ++i) {
+        zbase::tv_stdptr<IComment> other;
+        int x = 0, y = 0;
+        if (SUCCEEDED(comments->Item(i, other.put())) && SUCCEEDED(other->GetPosition(&x, &y))
+            && QPoint(x, y) == place) {
+            place += QPoint(NextPlace, NextPlace);
+            i = -1;
+        }
+    }
+    KTransToolGuard step(
+        m_control->getTransactionTool(), zrt::kCachedTr("vyn_vynuil", "Insert Comment", "VyINSERTCOMMENT"));
+    zbase::tv_stdptr<IComment> comment;
+    HRESULT hr = comments->Add(comment.put());
+    if (SUCCEEDED(hr))
+        hr = signComment(comment.get(), authors.get());
+    if (SUCCEEDED(hr))
+        hr = comment->SetPosition(place.x(), place.y());
+    if (FAILED(hr))
+        return hr;
+    step.done = 1;
+    *out = comment.detach();
+    return S_OK;
+}
+
+HRESULT KCommentHandler::setText(IComment *comment, const QString &text)
+{
+    zbase::tv_stdptr<ICommentAuthors> authors;
+    ISlide *slide = this->slide();
+    if (!slide || FAILED(slide->getPresentation()->getCommentAuthors(authors.put())))
+        return E_FAIL;
+    KTransToolGuard step(
+        m_control->getTransactionTool(), zrt::kCachedTr("vyn_vynuil", "Edit Comment", "VyEDITCOMMENT"));
+    HRESULT hr = toQString(comment->GetAuthorName()) == currentUserName() ? comment->SetJulianDate(comment->Now())
+                                                                          : signComment(comment, authors.get());
+    if (SUCCEEDED(hr))
+        hr = comment->SetText(wstr(text));
+    step.done = SUCCEEDED(hr);
+    repaint();
+    return hr;
+}
+
+HRESULT KCommentHandler::remove(IComment *comment)
+{
+    const auto comments = this->comments();
+    if (!comments)
+        return E_FAIL;
+    KTransToolGuard step(
+        m_control->getTransactionTool(), zrt::kCachedTr("vyn_vynuil", "Delete Comment", "VyDELETECOMMENT"));
+    const HRESULT hr = comments->Remove(comment);
+    step.done = SUCCEEDED(hr);
+    repaint();
+    return hr;
 }

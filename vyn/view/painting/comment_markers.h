@@ -5,26 +5,32 @@
 
 #include <QPoint>
 #include <QRect>
+#include <QString>
 #include <QVector>
 
 class VynAbstractDocumentControl;
+class SlideVisual;
+struct ISlide;
 namespace zpt {
 class PainterExt;
 }
 
-/// Shows what comments say; made by the window.
+/// Shows what comments say; made by the window. The marker is in device pixels of the pane.
 struct ICommentPopup {
-    virtual void preview(IComment *comment) = 0;
-    virtual void show(IComment *comment) = 0;
-    virtual void edit(IComment *comment) = 0;
-    virtual void contextMenu(IComment *comment, const QPoint &point) = 0;
+    enum Question { ContinueFromEnd, ContinueFromBeginning, DeleteAll };
+
+    virtual void preview(IComment *comment, const QRect &marker) = 0;
+    virtual void show(IComment *comment, const QRect &marker) = 0;
+    virtual void edit(IComment *comment, const QRect &marker) = 0;
     virtual void hide() = 0;
+    virtual bool confirm(Question question) = 0;
 
 protected:
     ~ICommentPopup() = default;
 };
 
-/// The comments of a slide as small bubbles over it, which can be opened and moved. Points are device pixels.
+/// The comments of the shown slide as small bubbles over it, which can be opened, moved and changed. Points are device
+/// pixels.
 class KCommentHandler {
 public:
     explicit KCommentHandler(VynAbstractDocumentControl *control)
@@ -34,9 +40,26 @@ public:
 
     /// Not owned; null: nothing opens.
     void setPopup(ICommentPopup *popup) { m_popup = popup; }
+    ICommentPopup *popup() const { return m_popup; }
     HRESULT onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPoint &point);
     void onTimer(int id);
     void paint(zpt::PainterExt *painter);
+
+    ISlide *slide() const; ///< null while the pane shows none
+    /// Null when it was deleted, or another slide is shown.
+    IComment *selected() const;
+    void select(IComment *comment);
+    /// Selects it, and brings it into view.
+    void goTo(IComment *comment);
+    void open(IComment *comment); ///< to read
+    void edit(IComment *comment);
+
+    // Each is one step.
+    /// Of the user, at that place of the slide or the next free one; empty.
+    HRESULT add(QPoint place, IComment **out);
+    /// Who changes the words is the author from then on.
+    HRESULT setText(IComment *comment, const QString &text);
+    HRESULT remove(IComment *comment);
 
 private:
     using Comment = zbase::tv_stdptr<IComment>;
@@ -48,7 +71,9 @@ private:
     /// In the order of painting.
     QVector<Marker> markers() const;
     Comment at(const QPoint &point) const;
-    void select(const Comment &comment);
+    QRect rectOf(IComment *comment) const;
+    const SlideVisual *slideVisual() const;
+    zbase::tv_stdptr<IComments> comments() const;
     void hover(const Comment &comment);
     HRESULT drag(const QPoint &point);
     HRESULT drop();

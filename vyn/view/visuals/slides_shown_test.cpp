@@ -2,11 +2,13 @@
 #include "core/drawing/fill.h"
 #include "core/drawing/shape.h"
 #include "core/layer/selection.h"
+#include "core/runtime/services.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/records/comments.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/view/images/slide_image_generator.h"
+#include "vyn/view/painting/comment_markers.h"
 #include "vyn/view/panes/pane_for_tests.h"
 #include "vyn/view/panes/pane_lookups.h"
 #include "vyn/view/visuals/slide_visual.h"
@@ -85,4 +87,28 @@ TEST_F(ShownSlide, commentsAreMovedByTheirMarkers)
     comment->GetPosition(&x, &y);
     EXPECT_NEAR(x, 3000 + 100 / toDevice.m11(), 30);
     EXPECT_NEAR(y, 4000 + 50 / toDevice.m22(), 30);
+}
+
+TEST_F(ShownSlide, commentsAreWrittenChangedAndDeleted)
+{
+    const int selection = p->allotSelDescriptor();
+    slide->getSlideLayer()->getSelection(selection)->selectModel(slide->getSlideLayer(), ReplaceSelection);
+    const auto pane = ShownPane::create(p.document.get(), SlideView, selection, { 1000, 700 });
+    KCommentHandler *shown = pane->control->comments();
+    zbase::tv_stdptr<IComment> first, second;
+    ASSERT_EQ(shown->add({ 25, 25 }, first.put()), S_OK);
+    ASSERT_EQ(shown->add({ 25, 25 }, second.put()), S_OK);
+    int x = 0, y = 0;
+    second->GetPosition(&x, &y);
+    EXPECT_EQ(QPoint(x, y), QPoint(415, 415)) << "beside the other";
+    EXPECT_EQ(second->GetIndex(), first->GetIndex() + 1);
+
+    first->SetAuthorName(u"Somebody else");
+    EXPECT_EQ(shown->setText(first.get(), "Words"), S_OK);
+    EXPECT_EQ(toQString(first->GetText()), "Words");
+    EXPECT_EQ(toQString(first->GetAuthorName()), currentUserName());
+
+    shown->select(first.get());
+    EXPECT_EQ(shown->remove(first.get()), S_OK);
+    EXPECT_EQ(shown->selected(), nullptr);
 }

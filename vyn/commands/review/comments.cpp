@@ -1,0 +1,282 @@
+#include "vyn/commands/review/comments.h"
+
+#include "core/base/strings.h"
+#include "core/drawing/shape.h"
+#include "core/drawing/shape_place.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "vyn/api/application/application.h"
+#include "vyn/api/interfaces/document_window.h"
+#include "vyn/api/interfaces/selection.h"
+#include "vyn/api/presentation/presentation.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/view/controls/document_control.h"
+#include "vyn/view/painting/comment_markers.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
+
+using zbase::tv_stdptr;
+
+namespace {
+
+enum Id : ULONG {
+    New = 42060,
+    Edit = 42061,
+    Previous = 42062,
+    Next = 42063,
+    DeleteSelected = 42064,
+    DeleteOfSlide = 42065,
+    DeleteAll = 42066,
+    Copy = 42067,
+    DeleteCurrent = 42068,
+    NewFromStatusBar = 42131,
+};
+
+/// Of the slide that is edited in the normal view; null in other views.
+KCommentHandler *shownComments()
+{
+    IKVynView *view = selection::view();
+    IKVynViewPage *page = view ? view->GetViewPage() : nullptr;
+    if (!page || page->GetViewType() != ViewType::Normal || !page->GetMainView())
+        return nullptr;
+    auto *control = dynamic_cast<VynAbstractDocumentControl *>(page->GetMainView()->GetDocumentControl());
+    return control && control->comments() && control->comments()->slide() ? control->comments() : nullptr;
+}
+
+tv_stdptr<IComments> commentsOf(ISlide *slide)
+{
+    tv_stdptr<IComments> comments;
+    if (slide)
+        slide->getComments(comments.put());
+    return comments;
+}
+
+int countOf(ISlide *slide)
+{
+    const auto comments = commentsOf(slide);
+    return comments ? comments->Count() : 0;
+}
+
+std::vector<ISlide *> allSlides()
+{
+    std::vector<ISlide *> slides;
+    int count = 0;
+    IPresentation *presentation = selection::presentation();
+    if (presentation)
+        presentation->slides()->getCount(&count);
+    for (int i = 0; i < count; ++i)
+        slides.push_back(presentation->slides()->item(i));
+    return slides;
+}
+
+bool hasComments()
+{
+    const auto slides = allSlides();
+    return std::any_of(slides.begin(), slides.end(), [](ISlide *slide) { return countOf(slide) > 0; });
+}
+
+void showComments()
+{
+    if (KVPresentation *presentation = KVApplication::getInstance()->activePresentation())
+        presentation->put_DisplayComments(oldapi::ZavTriState(VARIANT_TRUE));
+}
+
+/// Beside the last selected shape, else in the corner.
+QPoint placeOfNew()
+{
+    constexpr int Gap = 25;
+    constexpr double EmuPerTwip = 635;
+    const auto shapes = selection::shapes();
+    if (shapes.isEmpty())
+        return { Gap, Gap };
+    const drawing::AbstractShape &shape = *shapes.last();
+    const QRectF place = drawing::parentToPage(shape).mapRect(drawing::placeOf(shape));
+    return (place.topRight() / EmuPerTwip).toPoint() + QPoint(Gap, Gap);
+}
+
+HRESULT write(KCommentHandler *shown)
+{
+    tv_stdptr<IComment> comment;
+    showComments();
+    const HRESULT hr = shown->add(placeOfNew(), comment.put());
+    if (FAILED(hr))
+        return hr;
+    shown->goTo(comment.get());
+    shown->edit(comment.get());
+    return S_OK;
+}
+
+HRESULT edit(KCommentHandler *shown)
+{
+    shown->edit(shown->selected());
+    return S_OK;
+}
+
+HRESULT remove(KCommentHandler *shown)
+{
+    return shown->remove(shown->selected());
+}
+
+HRESULT copy(KCommentHandler *shown)
+{
+    IComment *comment = shown->selected();
+    int year = 0, month = 0, day = 0;
+    comment->GetDate(&year, &month, nullptr, &day, nullptr, nullptr, nullptr, nullptr);
+    const QString text = QStringLiteral("%2/%3/%4\n").arg(year).arg(month).arg(day);
+    QGuiApplication::clipboard()->setText(
+        toQString(comment->GetAuthorName()) + QLatin1Char(' ') + text + toQString(comment->GetText()));
+    return S_OK;
+}
+
+HRESULT removeAll(const std::vector<ISlide *> &slides, const NamedText &name)
+{
+    KTransToolGuard step(selection::transactionTool(), wstr(name.text()));
+    for (ISlide *slide : slides) {
+        const auto comments = commentsOf(slide);
+        while (comments && comments->Count()) {
+            tv_stdptr<IComment> comment;
+            comments->Item(0, comment.put());
+            const HRESULT hr = comments->Remove(comment.get());
+            if (FAILED(hr))
+                return hr;
+        }
+    }
+    step.done = 1;
+    return S_OK;
+}
+
+HRESULT removeOfSlide(KCommentHandler *shown)
+{
+    static const NamedText name { "vyn_vynuil", "Delete All Markup On The Current Slide", "VyDELETESLIDEMARKUP" };
+    return removeAll({ shown->slide() }, name);
+}
+
+HRESULT removeAllComments(KCommentHandler *shown)
+{
+    static const NamedText name { "vyn_vynuil", "Delete All Markup In This Presentation",
+        "VyDELETEPRESENTATIONMARKUP" };
+    if (shown->popup() && !shown->popup()->confirm(ICommentPopup::DeleteAll))
+        return S_FALSE;
+    return removeAll(allSlides(), name);
+}
+
+/// Through all slides, and once around.
+HRESULT step(KCommentHandler *shown, int direction)
+{
+    const std::vector<ISlide *> slides = allSlides();
+    const int count = int(slides.size());
+    const auto current = std::find(slides.begin(), slides.end(), shown->slide());
+    if (current == slides.end())
+        return E_FAIL;
+    const int start = int(current - slides.begin());
+    const auto here = commentsOf(*current);
+    int index = here && shown->selected() ? here->IndexOf(shown->selected()) + direction
+        : direction > 0                   ? 0
+                                          : countOf(*current) - 1;
+    for (int i = 0; i <= count; ++i) {
+        const int number = (start + direction * i + count * 2) % count;
+        const auto comments = commentsOf(slides[size_t(number)]);
+        if (i)
+            index = direction > 0 || !comments ? 0 : comments->Count() - 1;
+        if (!comments || index < 0 || index >= comments->Count())
+            continue;
+        const bool wrapped = i && (direction > 0 ? number <= start : number >= start);
+        if (wrapped && shown->popup()
+            && !shown->popup()->confirm(
+                direction > 0 ? ICommentPopup::ContinueFromBeginning : ICommentPopup::ContinueFromEnd))
+            return S_FALSE;
+        tv_stdptr<IComment> comment;
+        comments->Item(index, comment.put());
+        showComments();
+        if (number != start) {
+            if (const auto info = selection::info())
+                info->SelectSlide(slides[size_t(number)], 0);
+        }
+        shown->goTo(comment.get());
+        shown->open(comment.get());
+        return S_OK;
+    }
+    return E_FAIL;
+}
+
+bool always(KCommentHandler *)
+{
+    return true;
+}
+bool hasSelected(KCommentHandler *shown)
+{
+    return shown->selected();
+}
+bool hasOnSlide(KCommentHandler *shown)
+{
+    return countOf(shown->slide()) > 0;
+}
+bool hasAny(KCommentHandler *)
+{
+    return hasComments();
+}
+
+/// Something done with the comments of the shown slide.
+class CommentCommand final : public KCommandPresentation {
+public:
+    using Act = HRESULT (*)(KCommentHandler *);
+    using Can = bool (*)(KCommentHandler *);
+    enum Access { Reads, Changes };
+
+    CommentCommand(Access access, Can can, Act act)
+        : m_access(access)
+        , m_can(can)
+        , m_act(act)
+    {
+    }
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        KCommentHandler *shown = shownComments();
+        return isPossible(shown) ? m_act(shown) : E_FAIL;
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        item->setVisible(true);
+        item->setEnabled(isPossible(shownComments()));
+        return S_OK;
+    }
+
+private:
+    bool isPossible(KCommentHandler *shown) const
+    {
+        return shown && m_can(shown) && (m_access == Reads || !isActiveDocumentReadOnly());
+    }
+
+    const Access m_access;
+    const Can m_can;
+    const Act m_act;
+};
+
+}
+
+CommandRows commentCommands()
+{
+    constexpr auto Reads = CommentCommand::Reads, Changes = CommentCommand::Changes;
+    static CommentCommand writing(Changes, always, write), editing(Changes, hasSelected, edit),
+        removing(Changes, hasSelected, remove), removingOfSlide(Changes, hasOnSlide, removeOfSlide),
+        removingAll(Changes, hasAny, removeAllComments), copying(Reads, hasSelected, copy),
+        next(Reads, hasAny, [](KCommentHandler *shown) { return step(shown, 1); }),
+        previous(Reads, hasAny, [](KCommentHandler *shown) { return step(shown, -1); });
+    constexpr auto Document = CommandRow::Document;
+    return {
+        { Document, New, { StateEnabled }, &writing },
+        { Document, Edit, { StateEnabled }, &editing },
+        { Document, Previous, { StateEnabled }, &previous },
+        { Document, Next, { StateEnabled }, &next },
+        { Document, DeleteSelected, { StateEnabled }, &removing },
+        { Document, DeleteOfSlide, { StateEnabled }, &removingOfSlide },
+        { Document, DeleteAll, { StateEnabled }, &removingAll },
+        { Document, Copy, { StateEnabled }, &copying },
+        { Document, DeleteCurrent, { StateEnabled }, &removing },
+        { CommandRow::MainWindow, NewFromStatusBar, { StateVisible, StateEnabled }, &writing },
+    };
+}

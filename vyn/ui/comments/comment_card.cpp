@@ -1,0 +1,256 @@
+#include "vyn/ui/comments/comment_card.h"
+
+#include "core/app/popup/popup.h"
+#include "core/app/style/style.h"
+#include "core/base/strings.h"
+#include "core/runtime/services.h"
+#include "vyn/ui/comments/comment_edit.h"
+
+#include <QAbstractButton>
+#include <QApplication>
+#include <QBoxLayout>
+#include <QDate>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QMessageBox>
+#include <QPainter>
+#include <QPushButton>
+#include <QScrollBar>
+#include <QTimer>
+
+#include <cmath>
+
+namespace {
+
+/// By the author, as the markers are.
+constexpr struct {
+    QRgb card, title, border; ///< the title has its colour while the text is edited
+} kColors[] = {
+    { 0xFFF8EFE7, 0xFFF3E6DB, 0xFFEEDFCE },
+    { 0xFFEAFEFF, 0xFFD1F9FB, 0xFFD4EAEB },
+    { 0xFFFFE6E6, 0xFFFDDBDB, 0xFFF3D5D5 },
+    { 0xFFFFFDE4, 0xFFFAF6CA, 0xFFF4EDCA },
+    { 0xFFE7F3FE, 0xFFD8EBFD, 0xFFD9E7F3 },
+    { 0xFFFFEDFC, 0xFFFEE4FA, 0xFFF4DDF0 },
+    { 0xFFF1FFEF, 0xFFE3FDDF, 0xFFDCEED6 },
+    { 0xFFEEE7FE, 0xFFE9DFFF, 0xFFE0D7F2 },
+};
+constexpr QRgb kTextColor = 0xFF464646, kDateColor = 0xFF888888, kCloseColor = 0xFFDF5D3C;
+constexpr int kTitleHeight = 30;
+
+int px(double size)
+{
+    return int(KQIVStyle::dpiScaled(size));
+}
+
+class CloseButton : public QAbstractButton {
+public:
+    using QAbstractButton::QAbstractButton;
+    QSize sizeHint() const override { return KQIVStyle::dpiScaledSize({ 16, 16 }); }
+
+protected:
+    void paintEvent(QPaintEvent *) override
+    {
+        const QColor color(kCloseColor);
+        const QRectF cross = QRectF(rect()).adjusted(px(4), px(4), -px(4), -px(4));
+        QPainter painter(this);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(QPen(isDown() ? color.darker(110) : underMouse() ? color.lighter(110) : color, px(2)));
+        painter.drawLine(cross.topLeft(), cross.bottomRight());
+        painter.drawLine(cross.topRight(), cross.bottomLeft());
+    }
+    void enterEvent(QEvent *) override { update(); }
+    void leaveEvent(QEvent *) override { update(); }
+};
+
+QLabel *label(QWidget *parent, QRgb color, bool bold)
+{
+    auto *label = new QLabel(parent);
+    QFont font = label->font();
+    font.setBold(bold);
+    font.setPixelSize(px(12));
+    label->setFont(font);
+    QPalette palette = label->palette();
+    palette.setColor(QPalette::WindowText, QColor(color));
+    label->setPalette(palette);
+    label->setTextFormat(Qt::PlainText);
+    return label;
+}
+
+}
+
+KxCommentWidget::KxCommentWidget(QWidget *view, KCommentHandler *comments)
+    : m_view(view)
+    , m_comments(comments)
+    , m_author(label(this, kTextColor, true))
+    , m_date(label(this, kDateColor, false))
+    , m_more(label(this, kTextColor, false))
+    , m_close(new CloseButton(this))
+    , m_edit(new KxCommentEdit(this))
+{
+    m_more->setText(QStringLiteral(". . ."));
+    m_more->setAlignment(Qt::AlignRight);
+    auto *title = new QHBoxLayout;
+    title->setContentsMargins(px(10), 0, px(6), 0);
+    title->addWidget(m_author, 1);
+    title->addWidget(m_date);
+    title->addWidget(m_close);
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, px(6));
+    layout->setSpacing(0);
+    layout->addLayout(title);
+    auto *text = new QVBoxLayout;
+    text->setContentsMargins(px(8), px(5), px(5), 0);
+    text->addWidget(m_edit);
+    text->addWidget(m_more);
+    layout->addLayout(text);
+    title->setSizeConstraint(QLayout::SetNoConstraint);
+    m_author->setMinimumHeight(px(kTitleHeight));
+    setFocusProxy(m_edit);
+    m_edit->installEventFilter(this);
+    m_edit->viewport()->installEventFilter(this);
+    m_comments->setPopup(this);
+
+    m_popup = new KPopupWidget(view);
+    m_popup->setObjectName(QStringLiteral("qs_pn_PopupWidgetComment"));
+    m_popup->setPopupStyle(0);
+    m_popup->setContentWidget(this);
+    m_popup->installEventFilter(this);
+    connect(m_close, &QAbstractButton::clicked, m_popup, &QWidget::hide);
+    connect(m_popup, &KPopupWidget::aboutToHide, this, &KxCommentWidget::closed);
+}
+
+KxCommentWidget::~KxCommentWidget() = default;
+
+QSize KxCommentWidget::sizeHint() const
+{
+    return KQIVStyle::dpiScaledSize({ 240, 156 });
+}
+
+void KxCommentWidget::load()
+{
+    const bool signs = m_mode == Editing && toQString(m_comment->GetAuthorName()) != currentUserName();
+    int year = 0, month = 0, day = 0;
+    m_comment->GetDate(&year, &month, nullptr, &day, nullptr, nullptr, nullptr, nullptr);
+    const QDate date = signs ? QDate::currentDate() : QDate(year, month, day);
+    m_author->setText(signs ? currentUserName() : toQString(m_comment->GetAuthorName()));
+    m_date->setText(date.toString(QStringLiteral("yyyy/MM/dd")));
+    m_edit->setPlainText(toQString(m_comment->GetText()));
+
+    const auto &colors = kColors[m_comment->GetAuthorColorIndex() & 7];
+    QPalette palette = m_edit->palette();
+    palette.setColor(QPalette::Base, QColor(colors.card));
+    palette.setColor(QPalette::Text, QColor(kTextColor));
+    m_edit->setPalette(palette);
+}
+
+bool KxCommentWidget::fits() const
+{
+    return m_edit->document()->size().height() <= m_edit->viewport()->height();
+}
+
+void KxCommentWidget::open(Mode mode, IComment *comment, const QRect &marker)
+{
+    hide();
+    m_mode = mode;
+    m_comment = comment;
+    m_marker = QRect(m_view->mapToGlobal(marker.topLeft()), marker.size());
+    load();
+    m_edit->setReadOnly(mode != Editing);
+    m_edit->setVerticalScrollBarPolicy(mode == Hovered ? Qt::ScrollBarAlwaysOff : Qt::ScrollBarAsNeeded);
+    m_close->setVisible(mode == Editing);
+    m_more->hide();
+    // What merely rests beside the pointer must not take its clicks.
+    m_popup->setWindowFlags((mode == Hovered ? Qt::ToolTip : Qt::Popup) | Qt::FramelessWindowHint);
+    m_popup->setAttribute(Qt::WA_ShowWithoutActivating, mode == Hovered);
+    m_popup->showAt(m_marker.adjusted(0, 0, 0, px(2)));
+    m_more->setVisible(mode == Hovered && !fits());
+    if (mode == Editing)
+        m_edit->moveCursor(QTextCursor::End);
+    if (mode != Hovered)
+        m_edit->setFocus();
+}
+
+void KxCommentWidget::preview(IComment *comment, const QRect &marker)
+{
+    open(Hovered, comment, marker);
+}
+
+void KxCommentWidget::show(IComment *comment, const QRect &marker)
+{
+    open(Pinned, comment, marker);
+}
+
+void KxCommentWidget::edit(IComment *comment, const QRect &marker)
+{
+    open(Editing, comment, marker);
+}
+
+void KxCommentWidget::hide()
+{
+    if (m_popup && m_popup->isVisible())
+        m_popup->hide();
+}
+
+void KxCommentWidget::closed()
+{
+    const Mode mode = std::exchange(m_mode, Hidden);
+    const QString text = m_edit->toPlainText().replace(QLatin1Char('\n'), QLatin1String("\r\n"));
+    if (mode == Editing && text != toQString(m_comment->GetText()))
+        m_comments->setText(m_comment.get(), text);
+}
+
+bool KxCommentWidget::confirm(Question question)
+{
+    static const char *const texts[] = {
+        QT_TR_NOOP("Qiv Presentation reached the beginning of the slide. Do you want to continue from the end?"),
+        QT_TR_NOOP("Qiv Presentation reached the end of the slide. Do you want to continue from the beginning?"),
+        QT_TR_NOOP("Delete all comments and ink annotations in this presentation?"),
+    };
+    hide();
+    QMessageBox box(QMessageBox::Question, m_view->window()->windowTitle(), tr(texts[question]), QMessageBox::NoButton,
+        QApplication::activeWindow());
+    if (question == DeleteAll) {
+        box.addButton(QMessageBox::Yes);
+        box.addButton(QMessageBox::No);
+    } else {
+        box.addButton(tr("&Continue"), QMessageBox::AcceptRole);
+        box.addButton(QMessageBox::Cancel);
+    }
+    box.exec();
+    const auto role = box.clickedButton() ? box.buttonRole(box.clickedButton()) : QMessageBox::RejectRole;
+    return role == QMessageBox::AcceptRole || role == QMessageBox::YesRole;
+}
+
+void KxCommentWidget::paintEvent(QPaintEvent *)
+{
+    if (!m_comment)
+        return;
+    const auto &colors = kColors[m_comment->GetAuthorColorIndex() & 7];
+    QPainter painter(this);
+    painter.fillRect(rect(), QColor(colors.card));
+    if (m_mode == Editing)
+        painter.fillRect(0, 0, width(), px(kTitleHeight), QColor(colors.title));
+    painter.setPen(QColor(colors.border));
+    painter.drawRect(rect().adjusted(0, 0, -1, -1));
+}
+
+bool KxCommentWidget::eventFilter(QObject *watched, QEvent *event)
+{
+    if (m_mode == Pinned && event->type() == QEvent::MouseButtonDblClick) {
+        // The card that the first click opened also receives the second one on the marker.
+        const bool onMarker = m_marker.contains(static_cast<QMouseEvent *>(event)->globalPos());
+        if (watched == m_popup && !onMarker)
+            return false;
+        const auto comment = m_comment;
+        QTimer::singleShot(0, this, [this, comment] { m_comments->edit(comment.get()); });
+        return true;
+    }
+    if (m_mode == Pinned && event->type() == QEvent::KeyPress
+        && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Delete) {
+        hide();
+        m_comments->remove(m_comment.get());
+        return true;
+    }
+    return QWidget::eventFilter(watched, event);
+}

@@ -1,0 +1,51 @@
+#pragma once
+#include "core/base/ptr.h"
+#include "vyn/view/painting/comment_markers.h"
+
+#include <QPointer>
+#include <QWidget>
+
+class KPopupWidget;
+class KxCommentEdit;
+class QAbstractButton;
+class QLabel;
+
+/// The card beside a comment's marker: who wrote it, when, and the words. What was typed is kept when the card closes.
+class KxCommentWidget : public QWidget, public ICommentPopup {
+    Q_OBJECT
+public:
+    /// Of the pane that the view shows.
+    KxCommentWidget(QWidget *view, KCommentHandler *comments);
+    ~KxCommentWidget() override;
+
+    void preview(IComment *comment, const QRect &marker) override;
+    void show(IComment *comment, const QRect &marker) override;
+    void edit(IComment *comment, const QRect &marker) override;
+    void hide() override;
+    bool confirm(Question question) override;
+
+    QSize sizeHint() const override;
+
+protected:
+    void paintEvent(QPaintEvent *event) override;
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
+private:
+    /// Hidden; while the pointer rests on the marker; until a click elsewhere; with a caret.
+    enum Mode { Hidden, Hovered, Pinned, Editing };
+    void open(Mode mode, IComment *comment, const QRect &marker);
+    void load();
+    void closed();
+    bool fits() const;
+
+    QWidget *const m_view;
+    KCommentHandler *const m_comments;
+    QPointer<KPopupWidget> m_popup;
+    QLabel *m_author, *m_date, *m_more;
+    QAbstractButton *m_close;
+    KxCommentEdit *m_edit;
+
+    Mode m_mode = Hidden;
+    zbase::tv_stdptr<IComment> m_comment;
+    QRect m_marker; ///< on the screen
+};
