@@ -2,18 +2,16 @@
 
 #include "core/markup/dml_names.h"
 #include "core/markup/package.h"
+#include "core/markup/plain_shapes.h"
+#include "core/markup/text_estimate.h"
 
 #include <array>
+#include <cmath>
 #include <vector>
 
 namespace dml {
 
 namespace {
-
-const QByteArray kBegin = "<p:spTree xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\" "
-                          "xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\" "
-                          "xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\">";
-const QByteArray kEnd = "</p:spTree>";
 
 /// What most new tables use; files name it without bringing it. %1 is the colour.
 const char kMediumStyle2[] = R"(<a:tblStyle xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main">
@@ -179,6 +177,7 @@ QHash<uint64_t, PartStyle> readStyle(const QString &id, const opc::Package *pack
 struct Cell {
     int row = 0, column = 0, rows = 1, columns = 1;
     bool covered = false; ///< by a neighbour that spans it
+    int64_t sides = 182880, ends = 91440; ///< margins left and right, above and below
     QByteArray properties, fill, listStyle, paragraphs;
     std::array<QByteArray, SideCount> lines;
 };
@@ -204,6 +203,8 @@ Cell readCell(xml::Reader &reader)
             };
             cell.properties = " lIns=\"" + number("marL"_x, 91440) + "\" rIns=\"" + number("marR"_x, 91440) + "\" tIns=\""
                 + number("marT"_x, 45720) + "\" bIns=\"" + number("marB"_x, 45720) + "\"";
+            cell.sides = reader.integer("marL"_x, 91440) + reader.integer("marR"_x, 91440);
+            cell.ends = reader.integer("marT"_x, 45720) + reader.integer("marB"_x, 45720);
             for (const auto &[name, to] : { std::pair("anchor"_x, "anchor"), std::pair("vert"_x, "vert") }) {
                 const std::string_view value = reader.raw(name);
                 if (!value.empty())
@@ -221,12 +222,69 @@ Cell readCell(xml::Reader &reader)
     return cell;
 }
 
+/// On a:pPr: what is left free above and below the paragraph, points.
+double spacingAround(xml::Reader &properties)
+{
+    double points = 0;
+    for (xml::Children part(properties); part.next();) {
+        if (properties.name() != "spcBef"_x && properties.name() != "spcAft"_x)
+            continue;
+        for (xml::Children space(properties); space.next();) {
+            if (properties.name() == "spcPts"_x)
+                points += double(properties.integer("val"_x)) / 100;
+        }
+    }
+    return points;
+}
+
+/// About how high a cell is whose text has that width. EMU.
+int64_t neededHeight(const Cell &cell, int64_t width)
+{
+    constexpr double emuPerPoint = 12700;
+    const double room = std::max(10.0, double(width - cell.sides) / emuPerPoint);
+    xml::Reader text("<x>" + cell.paragraphs + "</x>");
+    if (cell.properties.contains("vert=") || !text.readRoot())
+        return 0;
+    double height = 0;
+    for (xml::Children paragraph(text); paragraph.next();) {
+        double length = 0, size = 0, lines = 0;
+        for (xml::Children run(text); run.next();) {
+            if (text.name() == "pPr"_x) {
+                height += spacingAround(text);
+                continue;
+            }
+            if (text.name() == "br"_x) {
+                lines += std::ceil(std::max(length, 1.0) / room);
+                length = 0;
+            }
+            double own = text.name() == "endParaRPr"_x ? double(text.integer("sz"_x)) / 100 : 0;
+            bool bold = false;
+            QString words;
+            for (xml::Children part(text); part.next();) {
+                if (text.name() == "rPr"_x)
+                    own = double(text.integer("sz"_x)) / 100, bold = text.boolean("b"_x);
+                else if (text.name() == "t"_x)
+                    words = text.text();
+            }
+            if (words.isEmpty() && size > 0)
+                continue;
+            own = own > 0 ? own : 18;
+            size = std::max(size, own);
+            length += estimatedWidth(words, own, bold);
+        }
+        lines += std::ceil(std::max(length, 1.0) / room);
+        height += lines * estimatedHeight(size > 0 ? size : 18);
+    }
+    return int64_t(height * emuPerPoint) + cell.ends;
+}
+
 class Table {
 public:
     Table(xml::Reader &reader, const opc::Package *package, int64_t height);
     QByteArray shapes();
 
 private:
+    void growRows(int64_t height);
     PartStyle styleOf(const Cell &cell) const;
     void apply(PartStyle &look, uint64_t part, const Cell &cell, const QRect &region) const;
     QByteArray cellShape(const Cell &cell) const;
@@ -279,13 +337,38 @@ Table::Table(xml::Reader &reader, const opc::Package *package, int64_t height)
             }
         }
     }
-    // Rows grow with their text. What they measured together is what the frame remembers.
-    const int64_t least = m_y.back();
-    for (int64_t &y : m_y) {
-        if (height > least && least > 0)
-            y = int64_t(double(y) * double(height) / double(least));
-    }
+    growRows(height);
     m_style = readStyle(style, package);
+}
+
+/// Rows grow with their text. What they measured together is what the frame remembers.
+void Table::growRows(int64_t height)
+{
+    const int64_t least = m_y.back();
+    std::vector<int64_t> missing(m_y.size() - 1);
+    int64_t sum = 0;
+    for (const Cell &cell : m_cells) {
+        const QRect grid = gridRect(cell);
+        const int64_t width = m_x[size_t(grid.right()) + 1] - m_x[size_t(grid.left())];
+        const int64_t more = grid.height() > 1
+            ? 0
+            : neededHeight(cell, width) - (m_y[size_t(cell.row) + 1] - m_y[size_t(cell.row)]);
+        missing[size_t(cell.row)] = std::max(missing[size_t(cell.row)], more);
+    }
+    for (const int64_t more : missing)
+        sum += more;
+    // Text is measured roughly here, the frame was exact.
+    const double share = sum > 0 && height > least ? std::min(2.0, double(height - least) / double(sum)) : 1;
+    int64_t grown = 0;
+    for (size_t row = 0; row < missing.size(); ++row) {
+        grown += int64_t(double(missing[row]) * share);
+        m_y[row + 1] += grown;
+    }
+    const int64_t now = m_y.back();
+    for (int64_t &y : m_y) {
+        if (height > now && now > 0)
+            y = int64_t(double(y) * double(height) / double(now));
+    }
 }
 
 /// Lines inside the region and around it have different names in a style.
@@ -338,16 +421,7 @@ PartStyle Table::styleOf(const Cell &cell) const
 
 QByteArray place(int64_t x, int64_t y, int64_t width, int64_t height, const char *form)
 {
-    const auto number = [](int64_t value) { return QByteArray::number(qint64(value)); };
-    return "<a:xfrm><a:off x=\"" + number(x) + "\" y=\"" + number(y) + "\"/><a:ext cx=\"" + number(width) + "\" cy=\""
-        + number(height) + "\"/></a:xfrm><a:prstGeom prst=\"" + form + "\"><a:avLst/></a:prstGeom>";
-}
-
-QByteArray shape(const QByteArray &look, const QByteArray &text)
-{
-    return "<p:sp><p:nvSpPr><p:cNvPr id=\"0\" name=\"\"/><p:cNvSpPr><a:spLocks noSelect=\"1\" noTextEdit=\"1\"/>"
-           "</p:cNvSpPr><p:nvPr/></p:nvSpPr><p:spPr>"
-        + look + "</p:spPr>" + text + "</p:sp>";
+    return plainFrame(x, y, width, height) + plainForm(form);
 }
 
 QByteArray Table::cellShape(const Cell &cell) const
@@ -367,7 +441,7 @@ QByteArray Table::cellShape(const Cell &cell) const
         }
         list = "<a:lstStyle>" + list + "</a:lstStyle>";
     }
-    QByteArray made = shape(where + (look.fill.isEmpty() ? QByteArray("<a:noFill/>") : look.fill) + "<a:ln><a:noFill/></a:ln>",
+    QByteArray made = plainShape(where + (look.fill.isEmpty() ? QByteArray("<a:noFill/>") : look.fill) + "<a:ln><a:noFill/></a:ln>",
         "<p:txBody><a:bodyPr wrap=\"square\"" + cell.properties + "/>" + list
             + (cell.paragraphs.isEmpty() ? QByteArray("<a:p/>") : cell.paragraphs) + "</p:txBody>");
     return made;
@@ -383,7 +457,7 @@ QByteArray Table::border(const Cell &cell, Side side, const QByteArray &line) co
         where = place(side == Left ? left : right, top, 0, bottom - top, "line");
     else
         where = place(left, side == Top ? top : bottom, right - left, 0, "line");
-    return shape(where + line, {});
+    return plainShape(where + line, {});
 }
 
 QByteArray Table::shapes()
@@ -399,7 +473,7 @@ QByteArray Table::shapes()
                 lines += border(cell, side, line);
         }
     }
-    return kBegin + cells + lines + kEnd;
+    return plainTree(cells + lines);
 }
 
 }
@@ -407,47 +481,6 @@ QByteArray Table::shapes()
 QByteArray tableAsShapes(xml::Reader &reader, const opc::Package *package, int64_t height)
 {
     return Table(reader, package, height).shapes();
-}
-
-/// The words inside an element, one run after the other.
-static QString wordsIn(xml::Reader &reader, uint64_t element)
-{
-    QString words;
-    for (xml::Children child(reader); child.next();)
-        words += reader.name() == element ? reader.text() : wordsIn(reader, element);
-    return words;
-}
-
-QByteArray chartAsShapes(const QByteArray &chart, int64_t width, int64_t height)
-{
-    xml::Reader reader(chart);
-    QString title;
-    QStringList series;
-    const std::function<void()> search = [&] {
-        for (xml::Children child(reader); child.next();) {
-            if (reader.name() == "title"_x && title.isEmpty())
-                title = wordsIn(reader, "t"_x);
-            else if (reader.name() == "tx"_x)
-                series.append(wordsIn(reader, "v"_x));
-            else if (reader.depth() < 8)
-                search();
-        }
-    };
-    if (reader.readRoot())
-        search();
-    series.removeAll(QString());
-    const auto text = [](const QString &words, int size, const char *anchor) {
-        return "<p:txBody><a:bodyPr anchor=\"" + QByteArray(anchor) + "\"><a:normAutofit/></a:bodyPr><a:lstStyle/>"
-               "<a:p><a:pPr algn=\"ctr\"/><a:r><a:rPr sz=\""
-            + QByteArray::number(size) + "\"><a:solidFill><a:schemeClr val=\"tx1\"/></a:solidFill></a:rPr><a:t>"
-            + words.toHtmlEscaped().toUtf8() + "</a:t></a:r></a:p></p:txBody>";
-    };
-    const QByteArray frame = place(0, 0, width, height, "rect")
-        + "<a:noFill/><a:ln w=\"9525\"><a:solidFill><a:schemeClr val=\"tx1\"><a:alpha val=\"30000\"/></a:schemeClr>"
-          "</a:solidFill></a:ln>";
-    const QByteArray legend = place(0, height * 7 / 8, width, height / 8, "rect") + "<a:noFill/><a:ln><a:noFill/></a:ln>";
-    return kBegin + shape(frame, text(title, 1800, "t"))
-        + (series.isEmpty() ? QByteArray() : shape(legend, text(series.join(QStringLiteral("   ")), 1200, "b"))) + kEnd;
 }
 
 }

@@ -3,6 +3,7 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/theme.h"
+#include "core/markup/chart_shapes.h"
 #include "core/markup/dml_names.h"
 #include "core/markup/frame_shapes.h"
 #include "core/store/raw_parts.h"
@@ -143,7 +144,7 @@ FrameShapes findFrameShapes(const ReadContext &c)
                     return {};
                 const opc::Relationship *way = c.package->relationships(c.part).find(ahead.relation("id"_x));
                 const QByteArray chart = way && !way->external ? c.package->read(way->target) : QByteArray();
-                return { chartAsShapes(chart, width, height), c.part, {} };
+                return { chartAsShapes(chart, width, height), way ? way->target : c.part, {} };
             }
         }
     }

@@ -1,0 +1,626 @@
+#include "core/markup/chart_layout.h"
+
+#include "core/markup/text_estimate.h"
+#include "core/runtime/number_format.h"
+#include "core/runtime/texts.h"
+
+#include <QMarginsF>
+
+#include <algorithm>
+
+namespace dml::chart {
+
+static constexpr double Gap = 5;
+
+double textWidth(const QString &text, const TextLook &look)
+{
+    return estimatedWidth(text, look.size / 100.0, look.bold > 0);
+}
+
+double lineHeight(const TextLook &look)
+{
+    return estimatedHeight(look.size / 100.0);
+}
+
+double Scale::share(double value) const
+{
+    double at = 0;
+    if (log)
+        at = value > 0 && max > min ? (std::log(value) - std::log(min)) / (std::log(max) - std::log(min)) : 0;
+    else if (max > min)
+        at = (value - min) / (max - min);
+    at = std::clamp(at, 0.0, 1.0);
+    return reversed ? 1 - at : at;
+}
+
+double GroupSpace::middle(int category) const
+{
+    if (betweenTicks)
+        return (category + 0.5) / std::max(1, categories);
+    return categories > 1 ? double(category) / (categories - 1) : 0.5;
+}
+
+QPointF GroupSpace::at(double share, double to) const
+{
+    const double height = value.share(to);
+    if (horizontal)
+        return { plot.left() + height * plot.width(), plot.bottom() - share * plot.height() };
+    return { plot.left() + share * plot.width(), plot.bottom() - height * plot.height() };
+}
+
+// -------------------------------------------------------------------------------------------------------------- scales
+
+const Axis *Layout::alongAxis(const Group &group) const
+{
+    const bool hasTwoValues = group.kind == Group::Scatter || group.kind == Group::Bubbles;
+    const Axis *first = nullptr;
+    for (const int64_t id : group.axes) {
+        for (const Axis &axis : m_source.axes) {
+            if (axis.id != id || (!hasTwoValues && axis.isValue))
+                continue;
+            if (!hasTwoValues || axis.side == 'b' || axis.side == 't')
+                return &axis;
+            first = first ? first : &axis;
+        }
+    }
+    return first;
+}
+
+const Axis *Layout::valueAxis(const Group &group) const
+{
+    const Axis *along = alongAxis(group);
+    for (const int64_t id : group.axes) {
+        for (const Axis &axis : m_source.axes) {
+            if (axis.id == id && axis.isValue && &axis != along)
+                return &axis;
+        }
+    }
+    return nullptr;
+}
+
+int Layout::categoryCount() const
+{
+    size_t count = 0;
+    for (const Group &group : m_source.groups) {
+        for (const Series &series : group.series)
+            count = std::max({ count, series.values.size(), size_t(series.categories.size()) });
+    }
+    return int(count);
+}
+
+double Layout::lengthOf(const Axis *axis) const
+{
+    for (const Group &group : m_source.groups) {
+        if (group.kind == Group::Radar)
+            break;
+        if (axis == valueAxis(group))
+            return group.horizontal ? m_plot.width() : m_plot.height();
+        if (axis == alongAxis(group))
+            return group.horizontal ? m_plot.height() : m_plot.width();
+    }
+    return std::min(m_plot.width(), m_plot.height()) / 3; // the spokes of a radar are read less closely
+}
+
+static double roundStep(double step)
+{
+    const double power = std::pow(10, std::floor(std::log10(step)));
+    for (const double factor : { 1, 2, 5 }) {
+        if (factor * power >= step * 0.999999)
+            return factor * power;
+    }
+    return 10 * power;
+}
+
+Scale Layout::scaleOf(const Axis *axis, bool isAlong) const
+{
+    double low = Missing, high = Missing;
+    bool isShare = false;
+    for (const Group &group : m_source.groups) {
+        if ((isAlong ? alongAxis(group) : valueAxis(group)) != axis)
+            continue;
+        isShare |= group.percent;
+        std::vector<double> up, down;
+        for (const Series &series : group.series) {
+            const std::vector<double> &values = isAlong ? series.x : series.values;
+            for (size_t i = 0; i < values.size(); ++i) {
+                double value = values[i];
+                if (std::isnan(value) && isAlong)
+                    value = double(i + 1); // words count up
+                if (std::isnan(value))
+                    continue;
+                if (group.stacked && !isAlong) {
+                    up.resize(std::max(up.size(), values.size())), down.resize(up.size());
+                    value = value < 0 ? down[i] += value : up[i] += value;
+                }
+                low = std::fmin(low, value), high = std::fmax(high, value);
+            }
+            if (isAlong && values.empty())
+                low = std::fmin(low, 1), high = std::fmax(high, double(series.values.size()));
+        }
+    }
+    Scale scale;
+    scale.reversed = axis && axis->reversed;
+    scale.log = axis && axis->logBase > 1;
+    if (std::isnan(low))
+        low = 0, high = 1;
+    if (isShare)
+        low = low < 0 ? -1 : 0, high = 1;
+    const bool fixedLow = axis && !std::isnan(axis->min), fixedHigh = axis && !std::isnan(axis->max);
+    if (scale.log) {
+        scale.step = axis->logBase;
+        scale.min = fixedLow && axis->min > 0 ? axis->min : std::pow(scale.step, std::floor(std::log(std::max(low, 1e-9)) / std::log(scale.step)));
+        scale.max = fixedHigh && axis->max > scale.min ? axis->max
+                                                       : std::pow(scale.step, std::ceil(std::log(std::max(high, 1e-9)) / std::log(scale.step)));
+        scale.max = std::max(scale.max, scale.min * scale.step);
+        return scale;
+    }
+    const double range = high - low;
+    if (!isShare) {
+        const double top = std::max(std::abs(low), std::abs(high));
+        const bool oneSide = low >= 0 || high <= 0;
+        const bool toZero = oneSide && (range > top / 6 || range == 0);
+        double from = low, to = high;
+        if (low >= 0)
+            from = toZero ? 0 : low - range / 2;
+        if (high <= 0)
+            to = toZero ? 0 : high + range / 2;
+        if (from != 0)
+            from -= range * 0.05;
+        if (to != 0)
+            to += (to - from) * 0.05;
+        low = from, high = to > from ? to : from + 1;
+    }
+    if (fixedLow)
+        low = axis->min;
+    if (fixedHigh)
+        high = axis->max;
+    if (!(high > low))
+        high = low + 1;
+    const TextLook look = axis ? axis->text.over(m_text) : m_text;
+    const bool vertical = axis && std::abs(lengthOf(axis) - m_plot.height()) < 0.001;
+    const QString widest = QString::number(roundStep(std::max({ std::abs(low), std::abs(high), 1e-9 })), 'g', 9);
+    const double room = vertical || !axis ? 1.4 * lineHeight(look) : 1.5 * textWidth(widest, look) + 4;
+    const double steps = std::clamp(lengthOf(axis) / room, 2.0, 10.0);
+    scale.step = axis && axis->major > 0 ? axis->major : roundStep((high - low) / steps);
+    // A step may have been made up to be far too small.
+    if ((high - low) / scale.step > 200)
+        scale.step = roundStep((high - low) / steps);
+    scale.min = fixedLow ? low : std::floor(low / scale.step + 1e-9) * scale.step;
+    scale.max = fixedHigh ? high : std::ceil(high / scale.step - 1e-9) * scale.step;
+    return scale;
+}
+
+GroupSpace Layout::space(const Group &group) const
+{
+    const Axis *along = alongAxis(group), *value = valueAxis(group);
+    GroupSpace space;
+    space.plot = m_plot;
+    space.horizontal = group.horizontal;
+    space.categories = categoryCount();
+    space.backwards = along && along->reversed;
+    space.betweenTicks = group.kind == Group::Bars || !value || value->betweenTicks;
+    space.value = scaleOf(value, false);
+    if (group.kind == Group::Scatter || group.kind == Group::Bubbles)
+        space.along = scaleOf(along, true);
+    space.base = std::clamp(0.0, space.value.min, space.value.max);
+    space.totals.resize(size_t(space.categories));
+    for (const Series &series : group.series) {
+        for (size_t i = 0; i < series.values.size(); ++i)
+            space.totals[i] += std::isnan(series.values[i]) ? 0 : std::abs(series.values[i]);
+        if (space.format.isEmpty())
+            space.format = series.format;
+    }
+    if (value && !value->sourceFormat && !value->format.isEmpty())
+        space.format = value->format;
+    else if (group.percent)
+        space.format = QStringLiteral("0%");
+    return space;
+}
+
+QPointF Layout::spoke(const GroupSpace &space, int category, double value) const
+{
+    const double radius = std::min(m_plot.width(), m_plot.height()) / 2 * space.value.share(value);
+    const double angle = 2 * M_PI * category / std::max(1, space.categories);
+    return m_plot.center() + QPointF(std::sin(angle), -std::cos(angle)) * radius;
+}
+
+QString Layout::category(int index) const
+{
+    for (const Group &group : m_source.groups) {
+        for (const Series &series : group.series) {
+            if (series.categories.isEmpty())
+                continue;
+            const QString name = series.categories.value(index);
+            bool isNumber = false;
+            const double value = name.toDouble(&isNumber);
+            const Axis *axis = alongAxis(group);
+            const QString format = axis && !axis->sourceFormat && !axis->format.isEmpty() ? axis->format : series.categoryFormat;
+            return isNumber && !series.categoryFormat.isEmpty() ? NumberFormat(format).format(value, currentLocale()) : name;
+        }
+    }
+    return QString::number(index + 1);
+}
+
+// ------------------------------------------------------------------------------------------------- title and legend
+
+Layout::Layout(const Source &source, const QRectF &chart)
+    : m_source(source)
+    , m_chart(chart)
+    , m_free(chart.adjusted(Gap, Gap, -Gap, -Gap))
+    , m_text(source.text)
+{
+    m_text.size = std::clamp(m_text.size ? m_text.size : 1000, 100, 40000);
+    placeTitle();
+    placeLegend();
+    placePlot();
+}
+
+void Layout::placeTitle()
+{
+    TextLook own;
+    own.size = m_text.size * 6 / 5;
+    own.bold = 1;
+    m_titleText = m_source.title.text.over(own).over(m_text);
+    size_t count = 0;
+    for (const Group &group : m_source.groups)
+        count += group.series.size();
+    const bool single = count == 1 || (count && m_source.groups[0].kind == Group::Pie);
+    if (m_source.titleDeleted || (!m_source.title.present && !single))
+        return;
+    m_titleWords = single ? m_source.groups[0].series[0].name
+                          : QString::fromUtf16(zrt::kCachedTr("vyn_vyncore", "Chart Title", "VY_CHART_TITLE"));
+    if (m_titleWords.isEmpty() && m_source.title.paragraphs.isEmpty())
+        return;
+    const int lines = std::max(1, m_source.title.paragraphs.count("</a:p>"));
+    const double height = lineHeight(m_titleText) * lines + Gap;
+    m_title = { m_free.left(), m_free.top(), m_free.width(), height };
+    if (!std::isnan(m_source.title.x) && !std::isnan(m_source.title.y)) {
+        m_title.moveTop(m_chart.top() + m_source.title.y * m_chart.height());
+        return;
+    }
+    if (!m_source.title.overlay)
+        m_free.setTop(m_title.bottom() + Gap);
+}
+
+void Layout::placeLegend()
+{
+    const Legend &legend = m_source.legend;
+    if (!legend.present)
+        return;
+    const TextLook look = legend.text.over(m_text);
+    const double size = look.size / 100.0, height = lineHeight(look) * 1.1;
+    double widest = 0;
+    int number = 0;
+    for (const Group &group : m_source.groups) {
+        const auto add = [&](const Series &series, int point, const QString &name) {
+            if (std::find(legend.hidden.begin(), legend.hidden.end(), number++) != legend.hidden.end())
+                return;
+            const bool isLine = group.kind == Group::Lines || group.kind == Group::Stock || (group.kind == Group::Radar && !group.filled);
+            const double key = isLine ? size * 1.6 : size * 0.7, width = key + size * 0.5 + textWidth(name, look);
+            m_legend.push_back({ &group, &series, point, name, { 0, 0, width, height }, key });
+            widest = std::max(widest, width);
+        };
+        const bool byPoint = group.varied && (group.series.size() == 1 || group.kind == Group::Pie);
+        if (byPoint && group.kind != Group::Scatter && group.kind != Group::Lines) {
+            for (int i = 0; i < int(group.series[0].values.size()) && i < 100; ++i)
+                add(group.series[0], i, category(i));
+        } else {
+            for (const Series &series : group.series)
+                add(series, -1, series.name);
+        }
+    }
+    if (m_legend.empty())
+        return;
+    const bool atSide = legend.side == 'r' || legend.side == 'l';
+    if (atSide) {
+        // Names stand in the order of what they name: upwards.
+        const Group &first = m_source.groups[0];
+        if (first.kind == Group::Bars && first.horizontal != first.stacked && !first.varied)
+            std::reverse(m_legend.begin(), m_legend.end());
+        widest = std::min(widest, m_chart.width() / 3);
+        while (!m_legend.empty() && double(m_legend.size()) * height > m_free.height())
+            m_legend.pop_back();
+        const double total = double(m_legend.size()) * height;
+        double y = m_free.center().y() - total / 2;
+        const double x = legend.side == 'r' ? m_free.right() - widest : m_free.left();
+        for (LegendEntry &entry : m_legend) {
+            entry.box = { x, y, widest, height };
+            y += height;
+        }
+        if (!legend.overlay && legend.side == 'r')
+            m_free.setRight(x - 2 * Gap);
+        else if (!legend.overlay)
+            m_free.setLeft(x + widest + 2 * Gap);
+        return;
+    }
+    std::vector<std::pair<size_t, double>> rows; // the end of each row, and its width
+    double width = 0;
+    for (size_t i = 0; i < m_legend.size(); ++i) {
+        const double entry = m_legend[i].box.width() + size;
+        if (width > 0 && width + entry > m_free.width()) {
+            rows.emplace_back(i, width);
+            width = 0;
+        }
+        width += entry;
+    }
+    rows.emplace_back(m_legend.size(), width);
+    const double total = std::min(double(rows.size()) * height, m_free.height() / 3);
+    double y = legend.side == 't' ? m_free.top() : m_free.bottom() - total;
+    size_t next = 0;
+    for (const auto &[end, rowWidth] : rows) {
+        double x = m_free.center().x() - rowWidth / 2 + size / 2;
+        for (; next < end; ++next) {
+            m_legend[next].box.moveTopLeft({ x, y });
+            x += m_legend[next].box.width() + size;
+        }
+        y += height;
+    }
+    if (legend.overlay)
+        return;
+    if (legend.side == 't')
+        m_free.setTop(m_free.top() + total + Gap);
+    else
+        m_free.setBottom(m_free.bottom() - total - Gap);
+}
+
+// ---------------------------------------------------------------------------------------------------------- plot area
+
+void Layout::placePlot()
+{
+    if (m_source.groups.empty())
+        return;
+    const auto isFraction = [](double value) { return value >= 0 && value <= 1; };
+    const bool manual = isFraction(m_source.x) && isFraction(m_source.y) && isFraction(m_source.width)
+        && isFraction(m_source.height) && m_source.width > 0 && m_source.height > 0;
+    if (manual)
+        m_free = { m_chart.left() + m_source.x * m_chart.width(), m_chart.top() + m_source.y * m_chart.height(),
+            m_source.width * m_chart.width(), m_source.height * m_chart.height() };
+    m_plot = m_free;
+    const Group::Kind kind = m_source.groups[0].kind;
+    if (kind == Group::Pie)
+        return;
+    if (kind == Group::Radar) {
+        double width = 0;
+        for (int i = 0; i < categoryCount(); ++i)
+            width = std::max(width, textWidth(category(i), m_text));
+        const double height = 1.5 * lineHeight(m_text);
+        width = std::min(width, m_free.width() / 4);
+        m_plot.adjust(width, height, -width, -height);
+        return;
+    }
+    if (manual && m_source.inner) {
+        placeAxes();
+        return;
+    }
+    // How many labels there are depends on the room, which depends on the labels.
+    for (int pass = 0; pass < 3; ++pass) {
+        const QMarginsF needed = placeAxes();
+        const QRectF plot = m_free.marginsRemoved(needed);
+        if (plot.width() < m_free.width() / 5 || plot.height() < m_free.height() / 5)
+            break;
+        m_plot = plot;
+    }
+    placeAxes();
+}
+
+TextLook Layout::axisTitleText(const Axis &axis) const
+{
+    TextLook bold;
+    bold.bold = 1;
+    return axis.title.text.over(bold).over(m_text);
+}
+
+QString Layout::defaultAxisTitle()
+{
+    return QString::fromUtf16(zrt::kCachedTr("vyn_vyncore", "Axis Title", "VY_CHART_AXIS_TITLE"));
+}
+
+void Layout::labelValues(AxisPlace &place, const Scale &scale, const QString &format, double *depth) const
+{
+    const TextLook look = place.axis->text.over(m_text);
+    const double height = lineHeight(look);
+    const NumberFormat pattern(format.isEmpty() ? QStringLiteral("General") : format);
+    const int steps = scale.log ? int(std::lround(std::log(scale.max / scale.min) / std::log(scale.step)))
+                                : int(std::floor((scale.max - scale.min) / scale.step + 1e-6));
+    for (int i = 0; i <= std::min(steps, 400); ++i) {
+        const double value = scale.log ? scale.min * std::pow(scale.step, i) : scale.min + i * scale.step;
+        const double exact = std::abs(value) < scale.step * 1e-9 ? 0 : value;
+        place.ticks.push_back(scale.share(value));
+        AxisLabel label { {}, pattern.format(exact, currentLocale()), "ctr", 0 };
+        const double width = textWidth(label.words, look) + 2;
+        *depth = std::max(*depth, place.vertical ? width : height);
+        label.box = { 0, 0, width, height };
+        place.labels.push_back(label);
+    }
+}
+
+void Layout::labelCategories(AxisPlace &place, const GroupSpace &space, double *depth) const
+{
+    const TextLook look = place.axis->text.over(m_text);
+    const double height = lineHeight(look);
+    const int count = std::max(1, space.categories);
+    const int between = space.betweenTicks ? count : std::max(1, count - 1);
+    for (int i = 0; i <= between; ++i)
+        place.ticks.push_back(double(i) / between);
+    const double slot = (place.vertical ? m_plot.height() : m_plot.width()) / between;
+    double widest = 0, longestWord = 0;
+    for (int i = 0; i < count; ++i) {
+        const QString name = category(i);
+        widest = std::max(widest, textWidth(name, look));
+        for (const QString &word : name.split(QLatin1Char(' ')))
+            longestWord = std::max(longestWord, textWidth(word, look));
+    }
+    int lines = 1, skip = std::max(1, place.axis->labelSkip), rotation = 0;
+    const int wanted = place.axis->text.rotation;
+    if (place.vertical) {
+        const double most = m_chart.width() * 0.3;
+        lines = std::clamp(int(std::ceil(widest / most)), 1, std::max(1, int(slot / height)));
+        widest = std::min(widest, most) + 2;
+        if (place.axis->labelSkip == 0)
+            skip = std::max(1, int(std::ceil(height * 0.9 / slot)));
+        *depth = widest;
+    } else {
+        if (wanted && std::abs(wanted) <= 5400000) {
+            rotation = wanted;
+        } else if (widest > slot * skip * 0.98) {
+            lines = int(std::ceil(widest * 1.15 / slot));
+            if (longestWord > slot * 0.98 || lines > 3) {
+                lines = 1;
+                rotation = -2700000;
+            }
+        }
+        if (rotation && place.axis->labelSkip == 0)
+            skip = std::max(1, int(std::ceil(height * 1.1 / slot)));
+        const double angle = std::abs(rotation) / 60000.0 * M_PI / 180;
+        const double most = m_chart.height() * 0.35;
+        widest = rotation ? std::min(widest, most / std::max(0.1, std::sin(angle))) : widest;
+        *depth = rotation ? widest * std::sin(angle) + height * std::cos(angle) : height * lines;
+    }
+    for (int i = 0; i < count; i += skip) {
+        const double middle = space.reversed(space.middle(i));
+        AxisLabel label { {}, category(i), place.vertical ? "r" : "ctr", rotation, lines > 1 };
+        // x or y is the place along the axis; the rest is done when the axis has its place.
+        label.box = { middle, 0, place.vertical ? widest : rotation ? std::min(widest, textWidth(label.words, look) + 2) : slot * skip, height * lines };
+        place.labels.push_back(label);
+    }
+    labelGroups(place, space, depth);
+}
+
+/// Names of groups of categories, one row for each level, below the categories' own.
+void Layout::labelGroups(AxisPlace &place, const GroupSpace &space, double *depth) const
+{
+    const std::vector<QStringList> &levels = m_source.groups[0].series[0].outerLevels;
+    if (place.vertical || levels.empty() || !space.betweenTicks)
+        return;
+    const double height = lineHeight(place.axis->text.over(m_text));
+    for (const QStringList &level : levels) {
+        int begin = -1;
+        for (int i = 0; i <= space.categories; ++i) {
+            if (i < space.categories && level.value(i).isEmpty())
+                continue;
+            if (begin >= 0) {
+                const double middle = space.reversed(double(begin + i) / 2 / space.categories);
+                const double width = m_plot.width() * (i - begin) / space.categories;
+                place.labels.push_back({ { middle, *depth, width, height }, level.value(begin), "ctr", 0 });
+            }
+            place.separators.push_back({ space.reversed(double(i) / space.categories), *depth + height });
+            begin = i;
+        }
+        *depth += height;
+    }
+}
+
+QMarginsF Layout::placeAxes()
+{
+    m_axes.clear();
+    QMarginsF needed;
+    for (const Axis &axis : m_source.axes) {
+        const Group *group = nullptr;
+        bool isAlong = false;
+        for (const Group &each : m_source.groups) {
+            if (each.kind == Group::Pie || each.kind == Group::Radar || group)
+                continue;
+            isAlong = alongAxis(each) == &axis;
+            if (isAlong || valueAxis(each) == &axis)
+                group = &each;
+        }
+        if (!group)
+            continue;
+        const GroupSpace space = this->space(*group);
+        const bool numbers = !isAlong || group->kind == Group::Scatter || group->kind == Group::Bubbles;
+        AxisPlace place;
+        place.axis = &axis;
+        place.vertical = isAlong == group->horizontal;
+        const TextLook look = axis.text.over(m_text);
+        double depth = 0;
+        if (numbers)
+            labelValues(place, isAlong ? space.along : space.value, isAlong ? axis.sourceFormat ? QString() : axis.format : space.format, &depth);
+        else
+            labelCategories(place, space, &depth);
+
+        // Where it crosses the other one.
+        const Scale &other = isAlong ? space.value : space.along;
+        const bool hasNumbers = isAlong || group->kind == Group::Scatter || group->kind == Group::Bubbles;
+        double share = 0;
+        if (axis.crosses == "max")
+            share = 1;
+        else if (hasNumbers && axis.crosses != "min")
+            share = other.share(std::clamp(std::isnan(axis.crossesAt) ? 0 : axis.crossesAt, other.min, other.max));
+        if (hasNumbers && axis.crosses == "max")
+            share = other.share(other.max);
+        else if (hasNumbers && axis.crosses == "min")
+            share = other.share(other.min);
+        else if (!hasNumbers)
+            share = space.reversed(share);
+        place.at = place.vertical ? m_plot.left() + share * m_plot.width() : m_plot.bottom() - share * m_plot.height();
+        place.far = share > 0.999;
+
+        if (axis.deleted || axis.labels == "none") {
+            place.labels.clear();
+            place.separators.clear();
+            depth = 0;
+        }
+        const bool low = axis.labels == "low", high = axis.labels == "high";
+        const bool farLabels = high || (!low && place.far);
+        const double edge = low || high
+            ? place.vertical ? (low ? m_plot.left() : m_plot.right()) : (low ? m_plot.bottom() : m_plot.top())
+            : place.at;
+        const double room = depth > 0 ? depth + Gap : 0;
+        size_t number = 0;
+        for (AxisLabel &label : place.labels) {
+            const double along = numbers ? place.ticks[number++] : label.box.x();
+            const double width = label.box.width(), height = label.box.height();
+            if (place.vertical) {
+                const double y = m_plot.bottom() - along * m_plot.height() - height / 2;
+                label.box = { farLabels ? edge + Gap : edge - Gap - depth, y, depth, height };
+                label.align = farLabels ? "l" : "r";
+            } else {
+                const double x = m_plot.left() + along * m_plot.width();
+                const double top = (farLabels ? edge - Gap - depth : edge + Gap) + (numbers ? 0 : label.box.y());
+                label.box = { x - width / 2, top, width, height };
+                if (label.rotation) {
+                    // Its end, or its begin when it leans the other way, points to the tick.
+                    const double angle = std::abs(label.rotation) / 60000.0 * M_PI / 180;
+                    const double sign = label.rotation < 0 ? -1 : 1;
+                    const QPointF middle(x + sign * std::cos(angle) * width / 2,
+                        top + std::sin(angle) * width / 2 + std::cos(angle) * height / 2);
+                    label.box.moveCenter(middle);
+                    label.align = label.rotation < 0 ? "r" : "l";
+                    const double out = std::cos(angle) * width;
+                    if (sign < 0)
+                        needed.setLeft(std::max(needed.left(), out - along * m_plot.width()));
+                    else
+                        needed.setRight(std::max(needed.right(), out - (1 - along) * m_plot.width()));
+                }
+            }
+        }
+        double inside = place.vertical ? (farLabels ? m_plot.right() - edge : edge - m_plot.left())
+                                       : (farLabels ? edge - m_plot.top() : m_plot.bottom() - edge);
+        double outside = std::max(0.0, room - inside);
+        if (axis.title.present && !axis.deleted) {
+            const TextLook titleLook = axisTitleText(axis);
+            const double height = lineHeight(titleLook);
+            if (place.vertical) {
+                const double x = farLabels ? m_plot.right() + outside + Gap + height / 2 : m_plot.left() - outside - Gap - height / 2;
+                place.title = { x - m_plot.height() / 2, m_plot.center().y() - height / 2, m_plot.height(), height };
+                place.titleRotation = axis.title.text.rotation ? axis.title.text.rotation : -5400000;
+            } else {
+                const double y = farLabels ? m_plot.top() - outside - Gap - height : m_plot.bottom() + outside + Gap;
+                place.title = { m_plot.left(), y, m_plot.width(), height };
+            }
+            outside += height + 2 * Gap;
+        }
+        if (place.vertical) {
+            (farLabels ? needed.setRight(std::max(needed.right(), outside)) : needed.setLeft(std::max(needed.left(), outside)));
+            needed.setTop(std::max(needed.top(), lineHeight(look) / 2));
+        } else {
+            (farLabels ? needed.setTop(std::max(needed.top(), outside)) : needed.setBottom(std::max(needed.bottom(), outside)));
+            if (numbers && !place.labels.empty())
+                needed.setRight(std::max(needed.right(), place.labels.back().box.width() / 2));
+        }
+        m_axes.push_back(std::move(place));
+    }
+    return needed;
+}
+
+}

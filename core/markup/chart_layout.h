@@ -1,0 +1,109 @@
+#pragma once
+// Where the elements of a chart lie. Points; nothing here paints.
+#include "core/markup/chart_source.h"
+
+#include <QRectF>
+
+namespace dml::chart {
+
+double textWidth(const QString &text, const TextLook &look);
+double lineHeight(const TextLook &look);
+
+struct Scale {
+    double min = 0, max = 1, step = 1;
+    bool log = false, reversed = false;
+    /// 0 at the axis' begin, 1 at its end.
+    double share(double value) const;
+};
+
+/// The coordinates of one group of series.
+struct GroupSpace {
+    QRectF plot;
+    bool horizontal = false, backwards = false, betweenTicks = true;
+    int categories = 0;
+    Scale value;
+    Scale along; ///< of groups without categories
+    double base = 0; ///< where bars and areas begin
+    std::vector<double> totals; ///< of each category, for shares of it
+    QString format;
+
+    /// Shares of the category axis.
+    double middle(int category) const;
+    double reversed(double share) const { return backwards ? 1 - share : share; }
+    QPointF at(double share, double value) const;
+};
+
+struct AxisLabel {
+    QRectF box;
+    QString words;
+    const char *align;
+    int rotation;
+    bool wraps = false;
+};
+
+struct AxisPlace {
+    const Axis *axis = nullptr;
+    bool vertical = false, far = false;
+    double at = 0; ///< x of a vertical axis, else y
+    std::vector<double> ticks; ///< shares of its length
+    std::vector<AxisLabel> labels;
+    std::vector<QPointF> separators; ///< of groups of categories: share of the length, and how far it goes out
+    QRectF title;
+    int titleRotation = 0;
+};
+
+struct LegendEntry {
+    const Group *group;
+    const Series *series;
+    int point; ///< -1: the series as a whole
+    QString words;
+    QRectF box;
+    double keyWidth;
+};
+
+class Layout {
+public:
+    Layout(const Source &source, const QRectF &chart);
+
+    const QRectF &chart() const { return m_chart; }
+    const QRectF &plot() const { return m_plot; }
+    const QRectF &title() const { return m_title; } ///< null without one
+    const QString &titleWords() const { return m_titleWords; }
+    const TextLook &titleText() const { return m_titleText; }
+    const std::vector<AxisPlace> &axes() const { return m_axes; }
+    const std::vector<LegendEntry> &legend() const { return m_legend; }
+    /// What all words look like that don't say it.
+    const TextLook &text() const { return m_text; }
+    TextLook axisTitleText(const Axis &axis) const;
+    static QString defaultAxisTitle();
+
+    QString category(int index) const;
+    GroupSpace space(const Group &group) const;
+    /// In a radar chart.
+    QPointF spoke(const GroupSpace &space, int category, double value) const;
+
+private:
+    const Axis *alongAxis(const Group &group) const;
+    const Axis *valueAxis(const Group &group) const;
+    int categoryCount() const;
+    Scale scaleOf(const Axis *axis, bool isAlong) const;
+    double lengthOf(const Axis *axis) const;
+    void placeTitle();
+    void placeLegend();
+    void placePlot();
+    /// Answers how much room the axes need around the plot.
+    QMarginsF placeAxes();
+    void labelCategories(AxisPlace &place, const GroupSpace &space, double *depth) const;
+    void labelGroups(AxisPlace &place, const GroupSpace &space, double *depth) const;
+    void labelValues(AxisPlace &place, const Scale &scale, const QString &format, double *depth) const;
+
+    const Source &m_source;
+    const QRectF m_chart;
+    QRectF m_free, m_plot, m_title;
+    QString m_titleWords;
+    TextLook m_text, m_titleText;
+    std::vector<AxisPlace> m_axes;
+    std::vector<LegendEntry> m_legend;
+};
+
+}

@@ -1,0 +1,78 @@
+#include "core/markup/chart_shapes.h"
+
+#include "core/markup/chart_layout.h"
+
+#include <gtest/gtest.h>
+
+using namespace dml::chart;
+
+static QByteArray points(const char *kind, const char *cache, std::initializer_list<const char *> values)
+{
+    QByteArray text = QByteArray("<c:") + kind + "><c:x><c:" + cache + "><c:ptCount val=\"" + QByteArray::number(int(values.size())) + "\"/>";
+    int index = 0;
+    for (const char *value : values)
+        text += "<c:pt idx=\"" + QByteArray::number(index++) + "\"><c:v>" + value + "</c:v></c:pt>";
+    return text + "</c:" + cache + "></c:x></c:" + kind + ">";
+}
+
+static QByteArray chartOf(const QByteArray &group, const QByteArray &after = {})
+{
+    return "<c:chartSpace xmlns:c=\"http://schemas.openxmlformats.org/drawingml/2006/chart\" "
+           "xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\"><c:chart><c:autoTitleDeleted val=\"1\"/><c:plotArea>"
+        + group + after
+        + "<c:catAx><c:axId val=\"1\"/><c:delete val=\"0\"/><c:axPos val=\"b\"/><c:crossAx val=\"2\"/></c:catAx>"
+          "<c:valAx><c:axId val=\"2\"/><c:delete val=\"0\"/><c:axPos val=\"l\"/><c:crossAx val=\"1\"/></c:valAx>"
+          "</c:plotArea></c:chart></c:chartSpace>";
+}
+
+static QByteArray barsOf(std::initializer_list<const char *> values, const char *grouping = "clustered")
+{
+    const QByteArray series = "<c:ser><c:idx val=\"0\"/>" + points("cat", "strCache", { "North", "South", "West" })
+        + points("val", "numCache", values) + "</c:ser>";
+    return QByteArray("<c:barChart><c:barDir val=\"col\"/><c:grouping val=\"") + grouping + "\"/>" + series + series
+        + "<c:gapWidth val=\"100\"/><c:axId val=\"1\"/><c:axId val=\"2\"/></c:barChart>";
+}
+
+TEST(ChartScale, endsAtRoundNumbersAndBeginsAtZeroUnlessValuesAreCloseTogether)
+{
+    const struct {
+        std::initializer_list<const char *> values;
+        const char *grouping;
+        double min, max;
+    } cases[] = {
+        { { "4.3", "2.5", "5" }, "clustered", 0, 6 },
+        { { "-3", "2", "8" }, "clustered", -4, 10 },
+        { { "95", "97", "99" }, "clustered", 92, 100 },
+        { { "0", "0", "0" }, "clustered", 0, 1 },
+        { { "4", "5", "6" }, "stacked", 0, 14 },
+        { { "4", "5", "6" }, "percentStacked", 0, 1 },
+    };
+    for (const auto &c : cases) {
+        const Source source = read(chartOf(barsOf(c.values, c.grouping)));
+        ASSERT_EQ(1u, source.groups.size());
+        const Scale scale = Layout(source, { 0, 0, 400, 300 }).space(source.groups[0]).value;
+        EXPECT_DOUBLE_EQ(c.min, scale.min) << *(c.values.begin()) << c.grouping;
+        EXPECT_DOUBLE_EQ(c.max, scale.max) << *(c.values.begin()) << c.grouping;
+    }
+}
+
+TEST(ChartAsShapes, showsBarsAndNames)
+{
+    const QByteArray shapes = dml::chartAsShapes(chartOf(barsOf({ "1", "2", "3" })), 5000000, 4000000);
+    EXPECT_EQ(2 * 3, shapes.count("accent1")) << shapes.constData();
+    for (const char *name : { ">North<", ">South<", ">West<", ">0<", ">3<" })
+        EXPECT_TRUE(shapes.contains(name)) << name;
+}
+
+TEST(ChartAsShapes, survivesAnything)
+{
+    const QByteArray huge = "<c:pieChart><c:ser><c:val><c:x><c:numCache><c:ptCount val=\"2000000000\"/><c:pt idx=\"1999999999\">"
+                            "<c:v>1e308</c:v></c:pt><c:pt idx=\"-5\"><c:v>x</c:v></c:pt></c:numCache></c:x></c:val></c:ser></c:pieChart>";
+    const QByteArray scaled = "<c:valAx><c:axId val=\"2\"/><c:scaling><c:max val=\"1e300\"/><c:min val=\"-1e300\"/></c:scaling>"
+                              "<c:majorUnit val=\"1e-9\"/></c:valAx>";
+    for (const QByteArray &chart : { QByteArray(), QByteArray("<c"), chartOf({}), chartOf(huge), chartOf(barsOf({ "1e308", "-1e308", "nan" })),
+             chartOf(barsOf({ "1", "2", "3" }), scaled), chartOf("<c:lineChart><c:ser/></c:lineChart>"), chartOf("<c:radarChart><c:ser/></c:radarChart>") }) {
+        for (const int64_t size : { int64_t(0), int64_t(1), int64_t(4000000), INT64_MAX })
+            EXPECT_LT(dml::chartAsShapes(chart, size, size).size(), 1000000);
+    }
+}

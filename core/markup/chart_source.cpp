@@ -1,0 +1,475 @@
+#include "core/markup/chart_source.h"
+
+#include "core/markup/dml.h"
+
+namespace dml::chart {
+
+using namespace xml::literals;
+
+// A picture has no room for more, and a count may be made up.
+static constexpr int MostPoints = 20000;
+
+TextLook TextLook::over(const TextLook &outer) const
+{
+    TextLook look = *this;
+    if (!look.size)
+        look.size = outer.size;
+    if (look.bold < 0)
+        look.bold = outer.bold;
+    if (look.italic < 0)
+        look.italic = outer.italic;
+    if (look.fill.isEmpty())
+        look.fill = outer.fill;
+    if (look.latin.isEmpty())
+        look.latin = outer.latin;
+    return look;
+}
+
+static QByteArray word(const xml::Reader &xml, const char *missing = "")
+{
+    const std::string_view value = xml.raw("val"_x);
+    return value.empty() ? QByteArray(missing) : QByteArray(value.data(), int(value.size()));
+}
+
+static bool on(const xml::Reader &xml)
+{
+    return xml.boolean("val"_x, true);
+}
+
+static Look readLook(xml::Reader &xml)
+{
+    Look look;
+    for (xml::Children part(xml); part.next();) {
+        if (isFill(xml))
+            look.fill = xml.fragment();
+        else if (xml.name() == "ln"_x)
+            look.line = xml.fragment();
+        else if (xml.name() == "effectLst"_x)
+            look.effects = xml.fragment();
+    }
+    return look;
+}
+
+static void readRun(xml::Reader &xml, TextLook &look)
+{
+    look.size = int(xml.integer("sz"_x, look.size));
+    if (xml.has("b"_x))
+        look.bold = xml.boolean("b"_x);
+    if (xml.has("i"_x))
+        look.italic = xml.boolean("i"_x);
+    for (xml::Children part(xml); part.next();) {
+        if (isFill(xml))
+            look.fill = xml.fragment();
+        else if (xml.name() == "latin"_x)
+            look.latin = xml.fragment();
+    }
+}
+
+/// On c:txPr or c:rich. The first paragraph's defaults count for all of it.
+static TextLook readText(xml::Reader &xml, QByteArray *paragraphs = nullptr)
+{
+    TextLook look;
+    for (xml::Children part(xml); part.next();) {
+        if (xml.name() == "bodyPr"_x) {
+            look.rotation = int(xml.integer("rot"_x));
+        } else if (xml.name() == "p"_x) {
+            xml::Reader inside = xml;
+            if (paragraphs)
+                *paragraphs += xml.fragment();
+            for (xml::Children child(inside); child.next();) {
+                if (inside.name() != "pPr"_x || look.size)
+                    continue;
+                for (xml::Children format(inside); format.next();) {
+                    if (inside.name() == "defRPr"_x)
+                        readRun(inside, look);
+                }
+            }
+        }
+    }
+    return look;
+}
+
+struct Data {
+    QStringList words;
+    std::vector<QStringList> outer;
+    std::vector<double> numbers;
+    QString format;
+};
+
+static void readPoints(xml::Reader &xml, QStringList &words, QString *format)
+{
+    for (xml::Children child(xml); child.next();) {
+        if (xml.name() == "formatCode"_x && format) {
+            *format = xml.text();
+        } else if (xml.name() == "ptCount"_x) {
+            const int count = int(std::clamp<int64_t>(xml.integer("val"_x), 0, MostPoints));
+            while (words.size() < count)
+                words.append(QString());
+        } else if (xml.name() == "pt"_x) {
+            const int64_t index = xml.integer("idx"_x, -1);
+            for (xml::Children value(xml); value.next();) {
+                if (xml.name() != "v"_x || index < 0 || index >= MostPoints)
+                    continue;
+                while (words.size() <= index)
+                    words.append(QString());
+                words[int(index)] = xml.text();
+            }
+        }
+    }
+}
+
+/// On c:cat, c:val and the like.
+static Data readData(xml::Reader &xml)
+{
+    Data data;
+    for (xml::Children kind(xml); kind.next();) {
+        if (xml.name() == "numLit"_x || xml.name() == "strLit"_x) {
+            readPoints(xml, data.words, &data.format);
+            continue;
+        }
+        for (xml::Children cache(xml); cache.next();) {
+            if (xml.name() == "numCache"_x || xml.name() == "strCache"_x) {
+                readPoints(xml, data.words, &data.format);
+            } else if (xml.name() == "multiLvlStrCache"_x) {
+                int level = 0;
+                for (xml::Children child(xml); child.next();) {
+                    if (xml.name() != "lvl"_x)
+                        continue;
+                    QStringList words;
+                    readPoints(xml, words, nullptr);
+                    if (level++ == 0)
+                        data.words = words;
+                    else
+                        data.outer.push_back(words);
+                }
+            }
+        }
+    }
+    for (const QString &text : data.words) {
+        bool good = false;
+        const double value = text.toDouble(&good);
+        data.numbers.push_back(good && std::isfinite(value) ? value : Missing);
+    }
+    return data;
+}
+
+static Label readLabel(xml::Reader &xml, Label label, std::map<int, Label> *points)
+{
+    std::vector<xml::Reader> own;
+    for (xml::Children child(xml); child.next();) {
+        switch (xml.name()) {
+        case "dLbl"_x: own.push_back(xml); break;
+        case "delete"_x: label.deleted = on(xml); break;
+        case "numFmt"_x:
+            if (!xml.boolean("sourceLinked"_x))
+                label.format = xml.string("formatCode"_x);
+            break;
+        case "txPr"_x: label.text = readText(xml).over(label.text); break;
+        case "dLblPos"_x: label.position = word(xml); break;
+        case "showVal"_x: label.value = on(xml); break;
+        case "showCatName"_x: label.category = on(xml); break;
+        case "showSerName"_x: label.series = on(xml); break;
+        case "showPercent"_x: label.percent = on(xml); break;
+        case "showBubbleSize"_x: label.bubble = on(xml); break;
+        case "separator"_x: label.separator = xml.text(); break;
+        case "tx"_x:
+            for (xml::Children rich(xml); rich.next();)
+                label.text = readText(xml, &label.paragraphs).over(label.text);
+            break;
+        }
+    }
+    for (xml::Reader &point : own) {
+        int index = -1;
+        xml::Reader ahead = point;
+        for (xml::Children child(ahead); child.next();) {
+            if (ahead.name() == "idx"_x)
+                index = int(ahead.integer("val"_x, -1));
+        }
+        if (points && index >= 0)
+            (*points)[index] = readLabel(point, label, nullptr);
+    }
+    return label;
+}
+
+static Series readSeries(xml::Reader &xml)
+{
+    Series series;
+    for (xml::Children child(xml); child.next();) {
+        switch (xml.name()) {
+        case "idx"_x: series.index = int(std::clamp<int64_t>(xml.integer("val"_x), 0, 10000)); break;
+        case "tx"_x: {
+            QStringList words;
+            for (xml::Children part(xml); part.next();) {
+                if (xml.name() == "v"_x)
+                    words.append(xml.text());
+                for (xml::Children cache(xml); cache.next();) {
+                    if (xml.name() == "strCache"_x)
+                        readPoints(xml, words, nullptr);
+                }
+            }
+            series.name = words.join(QLatin1Char(' '));
+            break;
+        }
+        case "spPr"_x: series.look = readLook(xml); break;
+        case "marker"_x:
+            for (xml::Children part(xml); part.next();) {
+                if (xml.name() == "symbol"_x)
+                    series.marker = word(xml);
+                else if (xml.name() == "size"_x)
+                    series.markerSize = int(std::clamp<int64_t>(xml.integer("val"_x, 7), 2, 72));
+                else if (xml.name() == "spPr"_x)
+                    series.markerLook = readLook(xml);
+            }
+            break;
+        case "dPt"_x: {
+            Point point;
+            int index = -1;
+            for (xml::Children part(xml); part.next();) {
+                if (xml.name() == "idx"_x)
+                    index = int(xml.integer("val"_x, -1));
+                else if (xml.name() == "spPr"_x)
+                    point.look = readLook(xml);
+                else if (xml.name() == "explosion"_x)
+                    point.explosion = int(std::clamp<int64_t>(xml.integer("val"_x), 0, 400));
+            }
+            series.points[index] = point;
+            break;
+        }
+        case "explosion"_x: series.explosion = int(std::clamp<int64_t>(xml.integer("val"_x), 0, 400)); break;
+        case "smooth"_x: series.smooth = on(xml); break;
+        case "dLbls"_x: series.labels = readLabel(xml, {}, &series.pointLabels); break;
+        case "cat"_x: {
+            const Data data = readData(xml);
+            series.categories = data.words;
+            series.outerLevels = data.outer;
+            series.categoryFormat = data.format;
+            break;
+        }
+        case "val"_x:
+        case "yVal"_x: {
+            const Data data = readData(xml);
+            series.values = data.numbers;
+            series.format = data.format;
+            break;
+        }
+        case "xVal"_x: series.x = readData(xml).numbers; break;
+        case "bubbleSize"_x: series.sizes = readData(xml).numbers; break;
+        }
+    }
+    return series;
+}
+
+static Group readGroup(xml::Reader &xml)
+{
+    Group group;
+    switch (xml.name()) {
+    case "barChart"_x:
+    case "bar3DChart"_x: group.kind = Group::Bars; break;
+    case "lineChart"_x:
+    case "line3DChart"_x: group.kind = Group::Lines; break;
+    case "areaChart"_x:
+    case "area3DChart"_x: group.kind = Group::Areas; break;
+    case "pieChart"_x:
+    case "pie3DChart"_x:
+    case "ofPieChart"_x: group.kind = Group::Pie; break;
+    case "doughnutChart"_x: group.kind = Group::Pie, group.hole = 50; break;
+    case "scatterChart"_x: group.kind = Group::Scatter; break;
+    case "bubbleChart"_x: group.kind = Group::Bubbles; break;
+    case "radarChart"_x: group.kind = Group::Radar; break;
+    case "stockChart"_x: group.kind = Group::Stock; break;
+    default: return group;
+    }
+    Label labels;
+    for (xml::Children child(xml); child.next();) {
+        switch (xml.name()) {
+        case "barDir"_x: group.horizontal = word(xml) == "bar"; break;
+        case "grouping"_x:
+            group.percent = word(xml) == "percentStacked";
+            group.stacked = group.percent || word(xml) == "stacked";
+            break;
+        case "varyColors"_x: group.varied = on(xml); break;
+        case "ser"_x:
+            if (group.series.size() < 255)
+                group.series.push_back(readSeries(xml));
+            break;
+        case "dLbls"_x: labels = readLabel(xml, {}, nullptr); break;
+        case "gapWidth"_x: group.gap = int(std::clamp<int64_t>(xml.integer("val"_x, 150), 0, 500)); break;
+        case "overlap"_x: group.overlap = int(std::clamp<int64_t>(xml.integer("val"_x), -100, 100)); break;
+        case "holeSize"_x: group.hole = int(std::clamp<int64_t>(xml.integer("val"_x, 50), 10, 90)); break;
+        case "firstSliceAng"_x: group.firstAngle = int(xml.integer("val"_x) % 360); break;
+        case "bubbleScale"_x: group.bubbleScale = int(std::clamp<int64_t>(xml.integer("val"_x, 100), 0, 300)); break;
+        case "sizeRepresents"_x: group.sizeIsWidth = word(xml) == "w"; break;
+        case "marker"_x: group.markers = on(xml); break;
+        case "scatterStyle"_x: group.markers = true; break;
+        case "radarStyle"_x:
+            group.filled = word(xml) == "filled";
+            group.markers = word(xml) == "marker";
+            break;
+        case "axId"_x: group.axes.push_back(xml.integer("val"_x)); break;
+        }
+    }
+    for (Series &series : group.series) {
+        if (!series.labels.any() && !series.labels.deleted)
+            series.labels = labels;
+    }
+    return group;
+}
+
+static Title readTitle(xml::Reader &xml)
+{
+    Title title;
+    title.present = true;
+    for (xml::Children child(xml); child.next();) {
+        switch (xml.name()) {
+        case "tx"_x:
+            for (xml::Children rich(xml); rich.next();) {
+                if (xml.name() == "rich"_x)
+                    title.text = readText(xml, &title.paragraphs);
+            }
+            break;
+        case "txPr"_x: title.text = readText(xml); break;
+        case "overlay"_x: title.overlay = on(xml); break;
+        case "layout"_x:
+            for (xml::Children manual(xml); manual.next();) {
+                for (xml::Children part(xml); part.next();) {
+                    if (xml.name() == "x"_x)
+                        title.x = xml.number("val"_x);
+                    else if (xml.name() == "y"_x)
+                        title.y = xml.number("val"_x);
+                }
+            }
+            break;
+        }
+    }
+    return title;
+}
+
+static Axis readAxis(xml::Reader &xml)
+{
+    Axis axis;
+    axis.isValue = xml.name() == "valAx"_x;
+    axis.isDate = xml.name() == "dateAx"_x;
+    for (xml::Children child(xml); child.next();) {
+        switch (xml.name()) {
+        case "axId"_x: axis.id = xml.integer("val"_x); break;
+        case "crossAx"_x: axis.crossed = xml.integer("val"_x); break;
+        case "scaling"_x:
+            for (xml::Children part(xml); part.next();) {
+                switch (xml.name()) {
+                case "orientation"_x: axis.reversed = word(xml) == "maxMin"; break;
+                case "min"_x: axis.min = xml.number("val"_x, Missing); break;
+                case "max"_x: axis.max = xml.number("val"_x, Missing); break;
+                case "logBase"_x: axis.logBase = xml.number("val"_x, 10); break;
+                }
+            }
+            break;
+        case "delete"_x: axis.deleted = on(xml); break;
+        case "axPos"_x: axis.side = word(xml, "b")[0]; break;
+        case "majorGridlines"_x:
+            axis.gridlines = true;
+            for (xml::Children look(xml); look.next();)
+                axis.gridLook = readLook(xml);
+            break;
+        case "title"_x: axis.title = readTitle(xml); break;
+        case "numFmt"_x:
+            axis.format = xml.string("formatCode"_x);
+            axis.sourceFormat = xml.boolean("sourceLinked"_x);
+            break;
+        case "majorTickMark"_x: axis.ticks = word(xml, "cross"); break;
+        case "tickLblPos"_x: axis.labels = word(xml, "nextTo"); break;
+        case "tickLblSkip"_x: axis.labelSkip = int(std::clamp<int64_t>(xml.integer("val"_x), 0, MostPoints)); break;
+        case "spPr"_x: axis.look = readLook(xml); break;
+        case "txPr"_x: axis.text = readText(xml); break;
+        case "crosses"_x: axis.crosses = word(xml, "autoZero"); break;
+        case "crossesAt"_x: axis.crossesAt = xml.number("val"_x, Missing); break;
+        case "crossBetween"_x: axis.betweenTicks = word(xml) != "midCat"; break;
+        case "majorUnit"_x: axis.major = xml.number("val"_x, Missing); break;
+        }
+    }
+    return axis;
+}
+
+static void readPlot(xml::Reader &xml, Source &chart)
+{
+    for (xml::Children child(xml); child.next();) {
+        switch (xml.name()) {
+        case "layout"_x:
+            for (xml::Children manual(xml); manual.next();) {
+                for (xml::Children part(xml); part.next();) {
+                    switch (xml.name()) {
+                    case "layoutTarget"_x: chart.inner = word(xml) == "inner"; break;
+                    case "x"_x: chart.x = xml.number("val"_x, Missing); break;
+                    case "y"_x: chart.y = xml.number("val"_x, Missing); break;
+                    case "w"_x: chart.width = xml.number("val"_x, Missing); break;
+                    case "h"_x: chart.height = xml.number("val"_x, Missing); break;
+                    }
+                }
+            }
+            break;
+        case "valAx"_x:
+        case "catAx"_x:
+        case "dateAx"_x:
+        case "serAx"_x: chart.axes.push_back(readAxis(xml)); break;
+        case "spPr"_x: chart.plotLook = readLook(xml); break;
+        default: {
+            Group group = readGroup(xml);
+            if (group.kind != Group::None && !group.series.empty())
+                chart.groups.push_back(std::move(group));
+        }
+        }
+    }
+}
+
+static void readLegend(xml::Reader &xml, Legend &legend)
+{
+    legend.present = true;
+    for (xml::Children child(xml); child.next();) {
+        switch (xml.name()) {
+        case "legendPos"_x: legend.side = word(xml, "r") == "tr" ? 'r' : word(xml, "r")[0]; break;
+        case "overlay"_x: legend.overlay = on(xml); break;
+        case "txPr"_x: legend.text = readText(xml); break;
+        case "legendEntry"_x: {
+            int index = -1;
+            for (xml::Children part(xml); part.next();) {
+                if (xml.name() == "idx"_x)
+                    index = int(xml.integer("val"_x, -1));
+                else if (xml.name() == "delete"_x && on(xml))
+                    legend.hidden.push_back(index);
+            }
+            break;
+        }
+        }
+    }
+}
+
+Source read(const QByteArray &part)
+{
+    Source chart;
+    xml::Reader xml(part);
+    if (!xml.readRoot())
+        return chart;
+    for (xml::Children child(xml); child.next();) {
+        switch (xml.name()) {
+        case "style"_x: chart.style = int(xml.integer("val"_x, 2)) % 100; break;
+        case "spPr"_x: chart.look = readLook(xml); break;
+        case "txPr"_x: chart.text = readText(xml); break;
+        case "chart"_x:
+            for (xml::Children inner(xml); inner.next();) {
+                switch (xml.name()) {
+                case "title"_x: chart.title = readTitle(xml); break;
+                case "autoTitleDeleted"_x: chart.titleDeleted = on(xml); break;
+                case "plotArea"_x: readPlot(xml, chart); break;
+                case "legend"_x: readLegend(xml, chart.legend); break;
+                case "dispBlanksAs"_x:
+                    chart.blanksAreZero = word(xml, "zero") == "zero";
+                    chart.blanksAreBridged = word(xml) == "span";
+                    break;
+                }
+            }
+            break;
+        }
+    }
+    return chart;
+}
+
+}

@@ -1,0 +1,122 @@
+#pragma once
+// What a chart shows, as its part in the package tells it. For painting only: whoever edits charts needs all of it.
+#include "core/markup/xml_reader.h"
+
+#include <QStringList>
+
+#include <cmath>
+#include <limits>
+#include <map>
+#include <vector>
+
+namespace dml::chart {
+
+constexpr double Missing = std::numeric_limits<double>::quiet_NaN();
+
+/// How text looks. What isn't said comes from the element around it.
+struct TextLook {
+    int size = 0; ///< hundredths of a point
+    int bold = -1, italic = -1;
+    int rotation = 0; ///< sixtieth thousandths of a degree
+    QByteArray fill, latin; ///< elements
+
+    TextLook over(const TextLook &outer) const;
+};
+
+/// Fill and line as elements, empty where nothing is said.
+struct Look {
+    QByteArray fill, line, effects;
+};
+
+struct Label {
+    bool value = false, category = false, series = false, percent = false, bubble = false, deleted = false;
+    QString separator, format;
+    QByteArray position; ///< "outEnd", "ctr", "b" ...
+    QByteArray paragraphs; ///< somebody's own words
+    TextLook text;
+    bool any() const { return !deleted && (value || category || series || percent || bubble || !paragraphs.isEmpty()); }
+};
+
+struct Point {
+    Look look;
+    int explosion = 0;
+};
+
+struct Series {
+    int index = 0;
+    QString name;
+    std::vector<double> values, x, sizes;
+    QStringList categories;
+    std::vector<QStringList> outerLevels; ///< groups of categories; a group's name stands at its first member
+    QString format; ///< of the values
+    QString categoryFormat; ///< when categories are numbers or dates
+    Look look;
+    std::map<int, Point> points;
+    QByteArray marker; ///< "none", "circle" ...; empty: automatic
+    int markerSize = 7; ///< points
+    Look markerLook;
+    bool smooth = false;
+    int explosion = 0;
+    Label labels;
+    std::map<int, Label> pointLabels;
+};
+
+struct Group {
+    enum Kind { None, Bars, Lines, Areas, Pie, Scatter, Bubbles, Radar, Stock } kind = None;
+    bool horizontal = false, stacked = false, percent = false, varied = false, markers = false, filled = false;
+    int gap = 150, overlap = 0, hole = 0, firstAngle = 0, bubbleScale = 100;
+    bool sizeIsWidth = false;
+    std::vector<Series> series;
+    std::vector<int64_t> axes;
+};
+
+struct Title {
+    bool present = false, overlay = false;
+    QByteArray paragraphs; ///< empty: automatic words
+    TextLook text;
+    double x = Missing, y = Missing; ///< shares of the chart
+};
+
+struct Axis {
+    int64_t id = 0, crossed = 0;
+    bool isValue = false, isDate = false, deleted = false, reversed = false, betweenTicks = true;
+    char side = 'b'; ///< b, l, r, t
+    double min = Missing, max = Missing, major = Missing, logBase = 0;
+    double crossesAt = Missing; ///< on the crossed axis
+    QByteArray crosses = "autoZero";
+    QByteArray labels = "nextTo", ticks = "out";
+    int labelSkip = 0;
+    QString format;
+    bool sourceFormat = true;
+    bool gridlines = false;
+    Look gridLook, look;
+    TextLook text;
+    Title title;
+};
+
+struct Legend {
+    bool present = false, overlay = false;
+    char side = 'r';
+    TextLook text;
+    std::vector<int> hidden;
+};
+
+struct Source {
+    int style = 2;
+    bool titleDeleted = false;
+    Title title;
+    Legend legend;
+    std::vector<Group> groups;
+    std::vector<Axis> axes;
+    Look look, plotLook;
+    TextLook text;
+    /// Of the plot area, as shares of the chart; inner: without the words at the axes.
+    double x = Missing, y = Missing, width = Missing, height = Missing;
+    bool inner = false;
+    bool blanksAreZero = false, blanksAreBridged = false;
+};
+
+/// An empty source for something that is no chart.
+Source read(const QByteArray &part);
+
+}
