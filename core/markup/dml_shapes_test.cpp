@@ -282,7 +282,7 @@ TEST(DmlShapes, samplesKeepTheirShapesThroughWriting)
     const QDir folder(qEnvironmentVariable("VYN_SAMPLES") + "/pptx");
     if (!folder.exists())
         GTEST_SKIP();
-    for (const QString &name : folder.entryList({ "*.ppt?" }, QDir::Files)) {
+    for (const QString &name : folder.entryList({ "[!~]*.ppt?" }, QDir::Files)) {
         const auto package = opc::Package::open(folder.filePath(name));
         if (!package || name.startsWith("clusterfuzz"))
             continue;

@@ -179,7 +179,7 @@ TEST(DeckReader, samplesArriveWhole)
     const QDir folder(qEnvironmentVariable("VYN_SAMPLES") + "/pptx");
     if (!folder.exists())
         GTEST_SKIP();
-    for (const QString &name : folder.entryList({ "*.ppt?" }, QDir::Files)) {
+    for (const QString &name : folder.entryList({ "[!~]*.ppt?" }, QDir::Files)) {
         TestPresentation p;
         EXPECT_EQ(S_OK, readFile(p, folder.filePath(name))) << name.toStdString();
         EXPECT_TRUE(p->designs()->masterItem(0)) << name.toStdString();

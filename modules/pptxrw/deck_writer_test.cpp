@@ -186,7 +186,7 @@ TEST(DeckWriter, samplesSurviveSavingAndEditing)
     if (!folder.exists())
         GTEST_SKIP();
     unsigned seed = 0;
-    for (const QString &name : folder.entryList({ "*.ppt?" }, QDir::Files)) {
+    for (const QString &name : folder.entryList({ "[!~]*.ppt?" }, QDir::Files)) {
         TestPresentation p, again;
         ASSERT_EQ(S_OK, readFile(p, folder.filePath(name)));
         RandomEdits::forgetOrigins(p.document.get()); // all through the codec
