@@ -10,13 +10,16 @@
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/api/interfaces/windows.h"
+#include "vyn/api/slides/masters/master_objects.h"
 #include "vyn/api/windows/document/selection.h"
 #include "vyn/api/windows/window_makers.h"
 #include "vyn/api/windows/window_registration.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <QImage>
@@ -76,6 +79,23 @@ struct SlidesApi : testing::Test {
         tv_stdptr<vynoldapi::Design> design;
         designs->Item(KVariant(number), design.put());
         return design;
+    }
+    /// Of the first design, or of all; layouts: those from 2 on that no slide follows.
+    template <class Range> tv_stdptr<Range> range(const std::vector<IMasterBase *> &pages) const
+    {
+        tv_stdptr<vynoldapi::GeneralMasterRange> range;
+        createMasterRange(presentation, pages, range.put());
+        return zbase::queryInterface<Range>(range.get());
+    }
+    tv_stdptr<vynoldapi::CustomLayoutRange> freeLayouts() const
+    {
+        IMaster *master = presentation->coreDocument()->designs()->masterItem(0);
+        std::vector<IMasterBase *> layouts;
+        for (int i = 0; i < master->followLayoutCount(); ++i) {
+            if (!master->followLayout(i)->isUsed())
+                layouts.push_back(master->followLayout(i));
+        }
+        return range<vynoldapi::CustomLayoutRange>(layouts);
     }
     int stepCount()
     {
@@ -158,10 +178,21 @@ TEST_F(SlidesApi, eachCallIsOneStepThatCanBeUndone)
         scheme->Colors(5, color.put());
         return color;
     };
+    tv_stdptr<vynoldapi::_Master> second;
+    design(2)->get_SlideMaster(second.put());
+    const auto lastMaster = [&] {
+        return range<vynoldapi::MasterRange>({ presentation->coreDocument()->designs()->masterItem(1) });
+    };
     const struct {
         const char *what;
         std::function<HRESULT()> call;
     } cases[] = {
+        { "move masters", [&] { return lastMaster()->MoveTo(1); } },
+        { "delete masters", [&] { return lastMaster()->Delete(); } },
+        { "hide master on layouts", [&] { return freeLayouts()->put_DisplayMasterShapes(off); } },
+        { "delete layouts", [&] { return freeLayouts()->Delete(); } },
+        { "move layouts", [&] { return freeLayouts()->MoveToMaster(second.get(), 1); } },
+        { "copy layouts", [&] { return freeLayouts()->DuplicateTo(second.get(), 0, nullptr); } },
         { "add", [&] { return slides->Add(2, oldapi::vyLayoutTitle, nullptr); } },
         { "insert", [&] { return slides->InsertFromFile(path.get(), 2, 1, -1, nullptr); } },
         { "insert with design", [&] { return slides->InsertFromFileKeepFormat(path.get(), 4, 1, -1, nullptr); } },
@@ -204,6 +235,31 @@ TEST_F(SlidesApi, eachCallIsOneStepThatCanBeUndone)
     }
 }
 
+TEST_F(SlidesApi, rangesOfLayoutsKeepTheirOrderOnAnotherMaster)
+{
+    tv_stdptr<vynoldapi::_Master> second;
+    design(2)->get_SlideMaster(second.put());
+    const auto master = zbase::queryInterface<IMaster>(second.get());
+    const auto layouts = freeLayouts();
+    std::vector<IMasterBase *> moved;
+    for (uint32_t i = 0; i < layouts->GetCount(); ++i)
+        moved.push_back(zbase::queryInterface<ISlideLayout>(layouts->GetItem(i)).get());
+    ASSERT_LT(2u, moved.size());
+    ISlideLayout *first = master->followLayout(0);
+    ASSERT_EQ(S_OK, layouts->MoveToMaster(second.get(), 1));
+    EXPECT_EQ(first, master->followLayout(0));
+    for (size_t i = 0; i < moved.size(); ++i)
+        EXPECT_EQ(moved[i], master->followLayout(int(i) + 1)) << i;
+
+    tv_stdptr<vynoldapi::MasterBase> item;
+    EXPECT_EQ(S_OK, layouts->Item(KVariant(1), item.put()));
+    EXPECT_EQ(E_INVALIDARG, layouts->Item(KVariant(0), item.put()));
+    EXPECT_EQ(E_INVALIDARG, layouts->Item(KVariant(int(moved.size()) + 1), item.put()));
+    tv_bstr name;
+    EXPECT_EQ(E_FAIL, layouts->get_Name(name.put())) << "of several";
+    EXPECT_EQ(S_FALSE, range<vynoldapi::GeneralMasterRange>({})->Delete());
+}
+
 TEST_F(SlidesApi, whatFailsChangesNothing)
 {
     const tv_bstr missing(u"/nowhere.pptx"), empty(u"");
@@ -211,6 +267,10 @@ TEST_F(SlidesApi, whatFailsChangesNothing)
     const int steps = stepCount();
     EXPECT_TRUE(FAILED(slides->Add(9, oldapi::vyLayoutTitle, nullptr)));
     EXPECT_TRUE(FAILED(slides->AddSlide(1, nullptr, nullptr)));
+    IDesigns *masters = presentation->coreDocument()->designs();
+    EXPECT_TRUE(FAILED(range<vynoldapi::MasterRange>({ masters->masterItem(0), masters->masterItem(1) })->Delete()));
+    EXPECT_TRUE(FAILED(
+        range<vynoldapi::CustomLayoutRange>({ masters->masterItem(0)->followLayout(0) })->Delete())) << "in use";
     EXPECT_TRUE(FAILED(slides->InsertFromFileKeepFormat(missing.get(), 1, 1, -1, nullptr)));
     EXPECT_TRUE(FAILED(allSlides()->put_Layout(oldapi::VySlideLayout(999))));
     EXPECT_TRUE(FAILED(allSlides()->ApplyTemplate(missing.get())));

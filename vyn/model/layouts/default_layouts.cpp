@@ -1,11 +1,14 @@
 #include "vyn/model/layouts/default_layouts.h"
 
 #include "vyn/model/document/object_creator.h"
+#include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/master.h"
+#include "vyn/model/slides/master_visitor.h"
+#include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_scale.h"
@@ -160,4 +163,33 @@ int defaultLayoutPosition(int type, IMaster *master)
         }
         return -1;
     }
+}
+
+HRESULT moveLayout(ISlideLayout *layout, IMaster *master, int position)
+{
+    const auto layouts = zbase::queryInterface<ISlideLayouts>(master->getPresentation());
+    const bool isNew = layout->getFollowedSlide() != master;
+    std::vector<std::pair<VynIndividualShape *, drawing::Transform2D>> places;
+    for (VynIndividualShape *placeholder : slidePlaceholders(layout)) {
+        const drawing::Transform2D *place = placeholder->transform2DFetcher();
+        if (isNew && place && !placeholder->hasTransform2D())
+            places.emplace_back(placeholder, *place);
+    }
+    const int from = KCoreMasterBaseVisitor::getIndexInContainer(layout);
+    const HRESULT moved = layouts ? layouts->move(from, changeLayoutApiPosToContainerIndex(master, position)) : E_FAIL;
+    if (FAILED(moved) || !isNew)
+        return moved;
+    QStringList names = layoutNames(master);
+    int id = 0;
+    HRESULT hr = master->getSlideId(&id);
+    if (SUCCEEDED(hr))
+        hr = layout->getSlideLayer()->setFollowId(id);
+    if (FAILED(hr))
+        return hr;
+    regulateLayoutName(layout, &names);
+    for (const auto &[placeholder, place] : places) {
+        if (!placeholder->follow())
+            placeholder->setTransform2D(place);
+    }
+    return S_OK;
 }

@@ -34,6 +34,9 @@ int defaultLayoutPosition(int type, IMaster *master);
 
 /// A copy behind the master's last layout. The layout may be one of another presentation.
 HRESULT DuplicateLayout(IMaster *master, ISlideLayout *layout, ISlideLayout **out);
+/// To a position among the layouts of a master, which may be another one of the same presentation. What it showed of its
+/// old master and misses on the new one keeps its place.
+HRESULT moveLayout(ISlideLayout *layout, IMaster *master, int position);
 /// A master with its theme, texts and layouts, fitted to the slides of the presentation, which may be another one. index:
 /// among the masters; -1 appends.
 HRESULT copyMaster(IMaster *source, IPresentation *target, int index, IMaster **out);

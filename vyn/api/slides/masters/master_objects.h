@@ -16,12 +16,16 @@ namespace vynoldapi {
 struct CustomLayout;
 struct Design;
 struct Designs;
+struct GeneralMasterRange;
 struct _Master;
 }
 
 /// Slide master, notes master or handout master.
 HRESULT createMasterObject(IKCoreObject *parent, IMasterBase *master, vynoldapi::_Master **out);
 HRESULT createCustomLayout(IKCoreObject *parent, ISlideLayout *layout, vynoldapi::CustomLayout **out);
+/// Of masters alone it is a MasterRange, of layouts alone a CustomLayoutRange.
+HRESULT createMasterRange(
+    IKCoreObject *parent, const std::vector<IMasterBase *> &pages, vynoldapi::GeneralMasterRange **out);
 HRESULT createDesign(IKCoreObject *parent, IMaster *master, vynoldapi::Design **out);
 HRESULT createDesigns(KVPresentation *presentation, vynoldapi::Designs **out);
 

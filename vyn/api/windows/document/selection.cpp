@@ -10,6 +10,7 @@
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/shapes/shape_objects.h"
+#include "vyn/api/slides/masters/master_objects.h"
 #include "vyn/api/slides/slide_objects.h"
 #include "vyn/api/text/text_range.h"
 #include "vyn/api/windows/document/document_window.h"
@@ -209,6 +210,14 @@ HRESULT KVSelection::get_SlideRange(vynoldapi::SlideRange **result)
     return slides.empty() || !presentation
         ? E_FAIL
         : createSlideRange(presentation.get(), { slides.begin(), slides.end() }, result);
+}
+
+HRESULT KVSelection::get_MasterRange(vynoldapi::GeneralMasterRange **result)
+{
+    const auto presentation =
+        zbase::queryInterface<vynoldapi::_Presentation>(m_window ? m_window->GetPresentation() : nullptr);
+    const std::vector<IMasterBase *> masters = GetSelectedMasters();
+    return masters.empty() || !presentation ? E_FAIL : createMasterRange(presentation.get(), masters, result);
 }
 
 HRESULT KVSelection::get_TextRange(vynoldapi::TextRange **result)

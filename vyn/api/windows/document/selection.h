@@ -43,6 +43,7 @@ public:
     // vynoldapi::Selection
     HRESULT get_Type(int32_t *result) override;
     HRESULT get_SlideRange(vynoldapi::SlideRange **result) override;
+    HRESULT get_MasterRange(vynoldapi::GeneralMasterRange **result) override;
     /// Members of a group stand for the whole group here.
     HRESULT get_ShapeRange(vynoldapi::ShapeRange **result) override;
     HRESULT get_ChildShapeRange(vynoldapi::ShapeRange **result) override;
