@@ -5,8 +5,13 @@
 #include <QCryptographicHash>
 #include <QFontDatabase>
 #include <QHash>
+#include <QRawFont>
 #include <QSet>
 #include <QtEndian>
+
+#include <hb-subset.h>
+
+#include <memory>
 
 namespace TxEmbeddedFonts {
 
@@ -65,15 +70,18 @@ QByteArray unwrapped(const QByteArray &data, QString *name)
     return font;
 }
 
+/// Where the font's description of itself keeps what, and who may do what with it.
+enum Os2Table { Weight = 4, Permissions = 8, Panose = 32, UnicodeRanges = 42, Selection = 62, CodePages = 78 };
+enum Permission { Restricted = 0x2, PreviewAndPrint = 0x4, Editable = 0x8, AnyPermission = 0xE };
+
 /// Whether texts in the font may be edited on other machines.
 bool isEditingAllowed(const QByteArray &font)
 {
-    enum { Restricted = 0x2, PreviewAndPrint = 0x4, Editable = 0x8, Permissions = 0xE };
     const Fields fields(font);
     for (int i = 0; i < fields.big<quint16>(4); ++i) {
         const int entry = 12 + 16 * i;
         if (font.mid(entry, 4) == "OS/2") {
-            const int permissions = fields.big<quint16>(qint64(fields.big<quint32>(entry + 8)) + 8) & Permissions;
+            const int permissions = fields.big<quint16>(qint64(fields.big<quint32>(entry + 8)) + Permissions) & AnyPermission;
             return !permissions || permissions & Editable;
         }
     }
@@ -112,6 +120,121 @@ Result load(const QByteArray &data, QString *name)
     if (name)
         *name = loaded.value(key);
     return Loaded;
+}
+
+// ------------------------------------------------------------------------------------------------------------- saving
+
+namespace {
+
+struct HbFree {
+    void operator()(hb_face_t *face) const { hb_face_destroy(face); }
+    void operator()(hb_blob_t *blob) const { hb_blob_destroy(blob); }
+    void operator()(hb_subset_input_t *input) const { hb_subset_input_destroy(input); }
+};
+template <class T> using HbPtr = std::unique_ptr<T, HbFree>;
+
+QByteArray bytesOf(hb_face_t *face)
+{
+    const HbPtr<hb_blob_t> blob(hb_face_reference_blob(face));
+    unsigned size = 0;
+    const char *data = hb_blob_get_data(blob.get(), &size);
+    return QByteArray(data, int(size));
+}
+
+/// A file with that face alone, also when it shares its own with others.
+QByteArray fileOf(const QRawFont &font, const QString &characters)
+{
+    const HbPtr<hb_face_t> face(hb_face_builder_create());
+    for (const char *table : { "head", "hhea", "maxp", "OS/2", "hmtx", "cmap", "fpgm", "prep", "cvt ", "loca", "glyf",
+             "name", "post", "gasp", "GDEF", "GPOS", "GSUB", "kern", "vhea", "vmtx", "CFF ", "VORG" }) {
+        const QByteArray bytes = font.fontTable(table);
+        const HbPtr<hb_blob_t> blob(
+            hb_blob_create(bytes.constData(), unsigned(bytes.size()), HB_MEMORY_MODE_DUPLICATE, nullptr, nullptr));
+        if (!bytes.isEmpty())
+            hb_face_builder_add_table(face.get(), HB_TAG(table[0], table[1], table[2], table[3]), blob.get());
+    }
+    const QByteArray whole = bytesOf(face.get());
+    if (characters.isEmpty())
+        return whole;
+    const HbPtr<hb_blob_t> blob(
+        hb_blob_create(whole.constData(), unsigned(whole.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
+    const HbPtr<hb_face_t> complete(hb_face_create(blob.get(), 0));
+    const HbPtr<hb_subset_input_t> input(hb_subset_input_create_or_fail());
+    for (const uint character : characters.toUcs4())
+        hb_set_add(hb_subset_input_unicode_set(input.get()), character);
+    const HbPtr<hb_face_t> part(hb_subset_or_fail(complete.get(), input.get()));
+    return part ? bytesOf(part.get()) : whole;
+}
+
+class Header {
+public:
+    template <class T> void add(T value)
+    {
+        value = qToLittleEndian(value);
+        m_bytes.append(reinterpret_cast<const char *>(&value), sizeof value);
+    }
+    void add(const QByteArray &bytes) { m_bytes += bytes; }
+    void add(const QString &text)
+    {
+        add(quint16(text.size() * 2));
+        for (const QChar c : text)
+            add(quint16(c.unicode()));
+        add(quint16(0));
+    }
+    const QByteArray &bytes() const { return m_bytes; }
+
+private:
+    QByteArray m_bytes;
+};
+
+QByteArray wrapped(const QByteArray &font, const QRawFont &face, const QString &family, bool isPart)
+{
+    const QByteArray about = face.fontTable("OS/2"), head = face.fontTable("head");
+    const Fields os2(about);
+    const QString style = face.styleName();
+    Header header;
+    header.add(quint32(font.size()));
+    header.add(quint32(0x00020001)); // version
+    header.add(quint32(isPart ? 1 : 0));
+    header.add(about.mid(Panose, 10).leftJustified(10, 0));
+    header.add(quint8(1)); // any character set
+    header.add(quint8(os2.big<quint16>(Selection) & 1));
+    header.add(quint32(os2.big<quint16>(Weight)));
+    header.add(os2.big<quint16>(Permissions));
+    header.add(quint16(0x504C));
+    for (int i = 0; i < 4; ++i)
+        header.add(os2.big<quint32>(UnicodeRanges + 4 * i));
+    for (int i = 0; i < 2; ++i)
+        header.add(os2.big<quint32>(CodePages + 4 * i));
+    header.add(Fields(head).big<quint32>(8));
+    header.add(QByteArray(16 + 2, 0));
+    header.add(family);
+    header.add(style);
+    header.add(QString());
+    header.add(style.isEmpty() ? family : family + QLatin1Char(' ') + style);
+    header.add(quint16(0)); // for every address
+    Header size;
+    size.add(quint32(4 + header.bytes().size() + font.size()));
+    return size.bytes() + header.bytes() + font;
+}
+
+}
+
+QByteArray save(const QString &family, bool bold, bool italic, const QString &characters)
+{
+    constexpr int SemiBold = 600;
+    if (TxFonts::installedFamily(family).isEmpty())
+        return {};
+    const QRawFont face = QRawFont::fromFont(TxFonts::font(TxFonts::installedFamily(family), 400, bold, italic));
+    const Fields os2(face.fontTable("OS/2"));
+    // What has no cut of its own is drawn from another one, here as there.
+    if ((os2.big<quint16>(Weight) >= SemiBold) != bold || (face.style() != QFont::StyleNormal) != italic)
+        return {};
+    const int permissions = os2.big<quint16>(Permissions) & AnyPermission;
+    if (permissions && !(permissions & Editable))
+        return {};
+    const QByteArray font = fileOf(face, characters);
+    return isFontFile(font) ? wrapped(font, face, family, !characters.isEmpty()) : QByteArray();
 }
 
 }

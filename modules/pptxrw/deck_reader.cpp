@@ -125,7 +125,10 @@ void DeckReader::readPresentation(dml::ReadContext &c)
     setup->setFirstSlideNumber(int(reader.integer("firstSlideNum"_x, 1)));
     m_presentation->setHeaderFooterOnTitleSlide(reader.boolean("showSpecialPlsOnTitleSld"_x, true));
     keepAttributes(c, "presentation", { "serverZoom", "rtl", "removePersonalInfoOnSave", "compatMode", "strictFirstAndLastChars",
-        "embedTrueTypeFonts", "saveSubsetFonts", "autoCompressPictures", "bookmarkIdSeed", "conformance" });
+        "autoCompressPictures", "bookmarkIdSeed", "conformance" });
+    m_presentation->setEmbedFonts(
+        reader.boolean("embedTrueTypeFonts"_x) || m_package->relationships(m_main).first("font"));
+    m_presentation->setEmbedUsedCharactersOnly(reader.boolean("saveSubsetFonts"_x));
     readAuthors(related(m_main, "commentAuthors"));
     // Before any text is measured. The list of them is kept as it is.
     for (const opc::Relationship &way : m_package->relationships(m_main)) {

@@ -270,6 +270,10 @@ void DeckWriter::writePresentation(const char *mainType)
         out.attribute("firstSlideNum", firstNumber);
     if (!m_presentation->headerFooterOnTitleSlide())
         out.attribute("showSpecialPlsOnTitleSld", false);
+    if (m_isWhole && m_presentation->embedFonts())
+        out.attribute("embedTrueTypeFonts", true);
+    if (m_isWhole && m_presentation->embedUsedCharactersOnly())
+        out.attribute("saveSubsetFonts", true);
     writeAttributes(c, "presentation");
 
     const auto writeList = [&](const char *list, const char *entry, const std::vector<ISlideBase *> &pages) {
@@ -302,8 +306,9 @@ void DeckWriter::writePresentation(const char *mainType)
         out.end();
     }
     writeSizes(c);
-    for (const char *place : { "presentation/smartTags", "presentation/embeddedFontLst" })
-        dml::writeKept(c, place);
+    dml::writeKept(c, "presentation/smartTags");
+    if (m_isWhole && m_presentation->embedFonts())
+        writeEmbeddedFonts(c);
     if (m_isWhole)
         writeNamedShows(c);
     dml::writeKept(c, "presentation/photoAlbum");

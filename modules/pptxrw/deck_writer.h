@@ -51,6 +51,7 @@ private:
 
     // What belongs to the document as a whole; in deck_writer_records.cpp.
     void writeSizes(dml::WriteContext &);
+    void writeEmbeddedFonts(dml::WriteContext &);
     void writeNamedShows(dml::WriteContext &);
     void writeExtensions(dml::WriteContext &);
     void writeSource(dml::WriteContext &);

@@ -4,6 +4,7 @@
 #include "core/base/strings.h"
 #include "core/drawing/color.h"
 #include "core/drawing/data_mgr.h"
+#include "core/text/embedded_fonts.h"
 #include "modules/pptxrw/document_parts.h"
 #include "modules/pptxrw/kept.h"
 #include "modules/pptxrw/words.h"
@@ -15,6 +16,7 @@
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/text/embedded_font_collector.h"
 
 #include <QDateTime>
 
@@ -44,6 +46,54 @@ void DeckWriter::writeSizes(dml::WriteContext &c)
     setup->getNotesWidth(&width);
     setup->getNotesHeight(&height);
     write("p:notesSz", "notesSz", width, height, "");
+}
+
+/// Without the line that begins a document.
+static QByteArray markupOf(xml::Writer &writer)
+{
+    QByteArray markup = writer.finish();
+    const int end = markup.startsWith("<?") ? markup.indexOf("?>") + 2 : 0;
+    return markup.mid(end).trimmed();
+}
+
+/// Those that the file had stay; what texts use besides them is added, as far as this machine has it.
+void DeckWriter::writeEmbeddedFonts(dml::WriteContext &c)
+{
+    xml::Writer kept;
+    dml::WriteContext old { kept, c.package, c.part, c.relationships, c.fonts, c.host, c.raw, c.area };
+    dml::writeKept(old, "presentation/embeddedFontLst");
+    c.relationships = old.relationships;
+    QByteArray list = markupOf(kept);
+
+    KVynEmbedFontExp fonts(m_presentation);
+    fonts.CachUsedFonts();
+    xml::Writer added;
+    const bool onlyUsed = m_presentation->embedUsedCharactersOnly();
+    for (const auto &[font, characters] : fonts.UsedFonts()) {
+        const QString name = fonts.fontName(font);
+        if (list.contains("typeface=\"" + name.toHtmlEscaped().toUtf8() + '"'))
+            continue;
+        added.start("p:embeddedFont");
+        added.empty("p:font").attribute("typeface", name);
+        int style = 0;
+        for (const char *element : { "p:regular", "p:bold", "p:italic", "p:boldItalic" }) {
+            const QByteArray data = TxEmbeddedFonts::save(
+                name, style & 1, style & 2, onlyUsed ? fonts.GetSubSetStr(font) : QString());
+            ++style;
+            if (data.isEmpty())
+                continue;
+            const QString part = m_package.freeName(QStringLiteral("ppt/fonts/font%1.fntdata"));
+            m_package.add(part, QStringLiteral("application/x-fontdata"), data);
+            added.empty(element).attribute("r:id", c.relate("font", part));
+        }
+        added.end();
+    }
+    const QByteArray more = markupOf(added);
+    const int end = list.lastIndexOf("</");
+    if (end >= 0)
+        c.xml.raw(list.insert(end, more));
+    else if (!more.isEmpty())
+        c.xml.raw("<p:embeddedFontLst>" + more + "</p:embeddedFontLst>");
 }
 
 void DeckWriter::writeNamedShows(dml::WriteContext &c)

@@ -2,6 +2,8 @@
 #include "core/drawing/data_mgr.h"
 #include "core/markup/document_passwords.h"
 #include "core/runtime/document_properties.h"
+#include "core/text/embedded_fonts.h"
+#include "core/text/fonts.h"
 #include "modules/pptxrw/small_file_for_tests.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/testsupport/edits/random_edits.h"
@@ -201,4 +203,46 @@ TEST(DeckWriter, samplesSurviveSavingAndEditing)
         EXPECT_EQ("", edits.undoAll()) << name.toStdString();
         EXPECT_EQ("", difference(saved, savedBytes(p))) << name.toStdString() << ", after edits with seed " << seed;
     }
+}
+
+TEST(DeckWriter, presentationsBringTheirFontsAlong)
+{
+    constexpr char name[] = "Carlito";
+    if (TxFonts::installedFamily(name).isEmpty())
+        GTEST_SKIP();
+    SmallFile file;
+    file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
+    file.add("ppt/main.xml", "presentation.main", "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst></p:presentation>",
+        { { "slide", "ppt/s1.xml" } });
+    file.add("ppt/s1.xml", "slide",
+        page("sld",
+            "<p:sp><p:nvSpPr><p:cNvPr id=\"2\" name=\"\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr/><p:txBody><a:bodyPr/><a:p><a:r>"
+            "<a:rPr lang=\"en-US\"><a:latin typeface=\"Carlito\"/></a:rPr><a:t>abba</a:t></a:r></a:p></p:txBody></p:sp>"));
+    TestPresentation p, again;
+    ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+    const auto fontsOf = [](const QByteArray &saved) {
+        std::vector<QByteArray> fonts;
+        const auto package = opc::Package::fromBytes(saved);
+        for (const QString &part : package->partNames()) {
+            if (part.endsWith(".fntdata"))
+                fonts.push_back(package->read(part));
+        }
+        return fonts;
+    };
+    EXPECT_TRUE(fontsOf(savedBytes(p)).empty());
+
+    p->setEmbedFonts(1);
+    const std::vector<QByteArray> whole = fontsOf(savedBytes(p));
+    ASSERT_EQ(4u, whole.size()) << "regular, bold, italic and both";
+    QString found;
+    EXPECT_EQ(TxEmbeddedFonts::Known, TxEmbeddedFonts::load(whole.front(), &found));
+    EXPECT_EQ(name, found);
+
+    p->setEmbedUsedCharactersOnly(1);
+    const QByteArray saved = savedBytes(p);
+    ASSERT_EQ(4u, fontsOf(saved).size());
+    EXPECT_LT(fontsOf(saved).front().size(), whole.front().size() / 10);
+    ASSERT_EQ(S_OK, readBytes(again, saved));
+    EXPECT_TRUE(again->embedFonts() && again->embedUsedCharactersOnly());
+    EXPECT_EQ(4u, fontsOf(savedBytes(again)).size()) << "once is enough";
 }

@@ -206,7 +206,7 @@ static int formatFor(const QString &path, int scriptType)
     return scriptType != ByName ? int(formatOfScriptNumber(scriptType)) : byName ? byName : int(FormatPptx);
 }
 
-HRESULT KVPresentation::SaveAs(BSTR fileName, VARIANT password, int32_t fileType, oldapi::ZavTriState)
+HRESULT KVPresentation::SaveAs(BSTR fileName, VARIANT password, int32_t fileType, oldapi::ZavTriState embedFonts)
 {
     const QString path = bstrToQString(fileName);
     if (path.isEmpty())
@@ -219,10 +219,12 @@ HRESULT KVPresentation::SaveAs(BSTR fileName, VARIANT password, int32_t fileType
     request.path = withExtension(path, request.format);
     request.hasPassword = secret.vt == VT_BSTR;
     request.password = request.hasPassword ? secret.toQString() : QString();
+    if (embedFonts != oldapi::ZavTriState(-2)) // mixed: as it was
+        coreDocument()->setEmbedFonts(embedFonts != oldapi::zavFalse);
     return save(request);
 }
 
-HRESULT KVPresentation::SaveCopyAs(BSTR fileName, VARIANT fileType, oldapi::ZavTriState)
+HRESULT KVPresentation::SaveCopyAs(BSTR fileName, VARIANT fileType, oldapi::ZavTriState embedFonts)
 {
     constexpr int ByName = 11;
     const QString path = bstrToQString(fileName);
@@ -232,5 +234,10 @@ HRESULT KVPresentation::SaveCopyAs(BSTR fileName, VARIANT fileType, oldapi::ZavT
     VariantCopyInd(type.put(), &fileType);
     const bool given = SUCCEEDED(VariantChangeType(&type, &type, 0, VT_I4)) && type.lVal;
     const int format = formatFor(path, given ? type.lVal : ByName);
-    return writeCopy(withExtension(path, format), format);
+    const int before = coreDocument()->embedFonts();
+    if (embedFonts != oldapi::ZavTriState(-2))
+        coreDocument()->setEmbedFonts(embedFonts != oldapi::zavFalse);
+    const HRESULT hr = writeCopy(withExtension(path, format), format);
+    coreDocument()->setEmbedFonts(before);
+    return hr;
 }

@@ -1,0 +1,57 @@
+#pragma once
+// Which fonts a presentation has to bring along, and which of their characters it uses.
+#include "core/base/ptr.h"
+#include "core/text/font_table.h"
+
+#include <map>
+#include <set>
+
+class AbstractModel;
+class KTextFontBase;
+class KTextParaBase;
+struct IPresentation;
+
+/// One for each save. Whoever writes the file feeds it all texts.
+class KVynEmbedFontExp {
+public:
+    class UsedCharSet {
+    public:
+        /// Nothing to add means that the whole font is needed, whatever comes later.
+        void add(const QString &text);
+        bool isWhole() const { return m_isWhole; }
+        const std::set<ushort> &characters() const { return m_characters; }
+
+    private:
+        std::set<ushort> m_characters;
+        bool m_isWhole = false;
+    };
+
+    explicit KVynEmbedFontExp(IPresentation *presentation);
+
+    /// All texts of the presentation, masters and notes included.
+    void CachUsedFonts();
+    /// A run of text. The theme answers for fonts that it names.
+    void CachUsedFont(KTextFontBase *font, const QString &text, drawing::IThemeAgent *theme);
+    /// The bullet.
+    void CachUsedFont(KTextParaBase *para);
+
+    /// By their numbers in the presentation's table of fonts.
+    const std::map<int, UsedCharSet> &UsedFonts() const { return m_used; }
+    /// The characters in use, in order; empty when the font is needed as a whole.
+    QString GetSubSetStr(int font) const;
+    QString fontName(int font) const;
+
+    /// Every machine has these.
+    static bool isIgnoreFont(const QString &name);
+    /// The font is installed and may be handed on.
+    static bool CanEmbed(const QString &name);
+
+private:
+    void inModel(AbstractModel *model, drawing::IThemeAgent *theme);
+    void AddCacheChar(int font, const QString &text);
+
+    IPresentation *m_presentation;
+    zbase::tv_stdptr<IKFontTable> m_fonts;
+    std::map<int, bool> m_decided; ///< asking for a font's rights takes time
+    std::map<int, UsedCharSet> m_used;
+};
