@@ -227,7 +227,7 @@ TEST(Package, everySampleOpens)
     const QDir folder(qEnvironmentVariable("VYN_SAMPLES") + "/pptx");
     if (!folder.exists())
         GTEST_SKIP();
-    for (const QString &name : folder.entryList({ "*.ppt?" }, QDir::Files)) {
+    for (const QString &name : folder.entryList({ "[!~]*.ppt?" }, QDir::Files)) {
         opc::PackageFault fault;
         const auto package = Package::open(folder.filePath(name), &fault);
         if (name.startsWith("clusterfuzz"))
