@@ -36,8 +36,11 @@ void KVPane::SetClientSize(int width, int height)
         m_caret->updatePosition();
     float zoom = 100;
     GetZoom(&zoom);
+    // The column was given this width: it must not be asked for another one in return.
     if (std::exchange(m_lastZoom, zoom) != zoom)
-        SetZoom(zoom);
+        applyZoom(zoom, LeaveColumn);
+    if (IKThumbnailWindow *column = thumbnailWindow())
+        column->SetWidth(width);
     if (LayerUilControl *uil = GetUilControl())
         uil->OnNotify(ClientSizeChanged, 0, 0);
     announce(NotifySize);

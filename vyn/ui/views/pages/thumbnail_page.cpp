@@ -6,7 +6,7 @@
 #include "vyn/ui/views/document_view.h"
 #include "vyn/ui/views/panes.h"
 
-#include <QResizeEvent>
+#include <QEvent>
 #include <QSplitter>
 
 namespace {
@@ -27,6 +27,7 @@ void KxVynThumbnailViewPage::initColumn(QSplitter *splitter, QWidget *column, Kx
     m_thumbnails = thumbnails;
     m_lowest = px(68);
     m_highest = px(280);
+    splitter->installEventFilter(this);
     connect(splitter, &QSplitter::splitterMoved, this, &KxVynThumbnailViewPage::columnDragged);
     connect(thumbnails->verticalScrollBar(), &KxVynScrollBar::resized, this, [this] {
         if (isThumbnailVisible() && content() == Thumbnails)
@@ -81,11 +82,12 @@ void KxVynThumbnailViewPage::columnDragged()
         Q_EMIT thumbnailSizeChanged(m_ratios[Thumbnails], isMasterPage());
 }
 
-void KxVynThumbnailViewPage::resizeEvent(QResizeEvent *event)
+/// The page itself is too early: its splitter would share out the old width, and stretch the column afterwards.
+bool KxVynThumbnailViewPage::eventFilter(QObject *watched, QEvent *event)
 {
-    KxVynViewPage::resizeEvent(event);
-    if (isThumbnailVisible())
+    if (watched == m_splitter && event->type() == QEvent::Resize && isThumbnailVisible())
         fitColumn();
+    return KxVynViewPage::eventFilter(watched, event);
 }
 
 // ---- As the core asks ----

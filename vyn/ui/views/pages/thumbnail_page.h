@@ -49,7 +49,7 @@ protected:
     virtual int chrome() const;
     virtual bool isMasterPage() const { return false; }
     void fitColumn();
-    void resizeEvent(QResizeEvent *event) override;
+    bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
     void setColumnSize(int size);
