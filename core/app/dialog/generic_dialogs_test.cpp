@@ -58,6 +58,9 @@ TEST(ParagraphDialog, writesWhatChangedAndKeepsWhatDiffers)
 {
     Text text(QStringLiteral("one\rtwo\rthree"));
     text.align(4, TxAlignRight);
+    const auto bullet = text.para(0);
+    bullet->SetListType(TxBulletList);
+    text.stream->SetTextPara(std::array { TxBeanGCPRange { 0, 3 } }.data(), 1, bullet.get(), TxMerge, 0, 0);
     KxParagraphDlg dialog;
     dialog.Set_ObjParam(text.all.get());
     ASSERT_EQ(S_OK, dialog.dialogUpdate());
@@ -72,6 +75,9 @@ TEST(ParagraphDialog, writesWhatChangedAndKeepsWhatDiffers)
         text.para(pos)->GetSpaceAfter(&amount, &inLines);
         EXPECT_EQ(7, amount) << pos;
         EXPECT_EQ(pos == 5 ? TxAlignRight : TxAlignLeft, text.alignment(pos));
+        int list = 0;
+        text.para(pos)->GetListType(&list, nullptr);
+        EXPECT_EQ(pos == 0 ? TxBulletList : TxNoList, list) << pos;
     }
 }
 

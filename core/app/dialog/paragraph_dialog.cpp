@@ -252,7 +252,6 @@ void KxParagraphDlg::accept()
         tv_stdptr<IKTextPara> para;
         if (FAILED(text->GetTextPara(para.put(), 0)) || !para)
             continue;
-        para->ClearAll();
         bool changed = false;
         const auto differs = [&changed](const auto &a, const auto &b) { return a != b && (changed = true); };
         if (differs(now.alignment, m_shown.alignment))

@@ -63,8 +63,6 @@ struct IKVynWindow : IKWindow {
     virtual IKVynView *GetPaneByKind(int kind) { return nullptr; }
     virtual IKVynView *GetActivePaneCore() { return nullptr; }
     virtual IGeneralEvent *GetGeneralEvent() { return nullptr; }
-    virtual IKVynView *GetHorizontalRuler(int page) { return nullptr; }
-    virtual IKVynView *GetVerticalRuler(int page) { return nullptr; }
     virtual IKThumbnailWindow *GetThumbnailWindow() { return nullptr; }
     virtual IKVynReuseSlidesWindow *GetReuseSlidesWindow() { return nullptr; }
 };

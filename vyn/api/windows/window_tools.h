@@ -3,10 +3,8 @@
 // part out.
 #include "core/base/types.h"
 
-class KVPane;
 struct ICommandDispatcherEx;
 struct IKApplication;
-struct IKVynView;
 
 /// Tables of commands beside those of the pages 0 to 8.
 enum CommandTable { MainWindowCommands = -1, DocumentWindowCommands = -2, PaneCommands = -3 };
@@ -15,10 +13,6 @@ struct WindowTools {
     /// A dispatcher with the commands of a CommandTable or ViewPage; out with a reference. The kind counts for panes.
     HRESULT (*commandDispatcher)
     (IKApplication *application, int table, int paneKind, ICommandDispatcherEx **out) = nullptr;
-
-    enum Orientation { Horizontal, Vertical };
-    /// The ruler of a pane, as a view of its own; out with a reference.
-    HRESULT (*ruler)(KVPane *pane, Orientation orientation, IKVynView **out) = nullptr;
 
     static WindowTools &get();
 };

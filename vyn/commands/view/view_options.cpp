@@ -1,6 +1,10 @@
 // What is shown around and over slides.
 #include "core/api/enums.h"
+#include "core/layer/input.h"
+#include "core/layer/view.h"
 #include "vyn/api/application/application.h"
+#include "vyn/api/application/services/options.h"
+#include "vyn/api/interfaces/panes.h"
 #include "vyn/api/presentation/presentation.h"
 #include "vyn/api/windows/document_windows.h"
 #include "vyn/api/windows/main_window.h"
@@ -10,7 +14,7 @@
 
 namespace {
 
-enum Id : ULONG { Cascade = 3020, Guides = 3098, Grid = 7023, FullScreen = 42053, Comments = 42059 };
+enum Id : ULONG { Cascade = 3020, Guides = 3098, Ruler = 7002, Grid = 7023, FullScreen = 42053, Comments = 42059 };
 
 /// On or off, for the whole program or the active document.
 class SwitchCommand : public KCommandPresentation {
@@ -50,6 +54,28 @@ class KCommand_Cascade final : public KCommandPresentation {
     }
 };
 
+/// Only slides that are edited have rulers.
+class KCommand_Ruler final : public KCommandPresentation {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        return options()->put_ShowRuler(!isShown());
+    }
+    HRESULT Get(ULONG, void *, IKApplication *application, ICommandItem *item) override
+    {
+        const auto pane = zbase::queryInterface<IKPaneInfo>(application->activeView());
+        const int kind = pane ? pane->GetPaneKind() : int(SorterView);
+        item->setEnabled(kind != SorterView && kind != PrintPreviewView && kind != ReadingView);
+        item->setChecked(isShown());
+        return S_OK;
+    }
+    static KVOptions *options() { return KVApplication::getInstance()->options(); }
+    static bool isShown()
+    {
+        BOOL shown = 0;
+        return SUCCEEDED(options()->get_ShowRuler(&shown)) && shown;
+    }
+};
+
 KVMainWindow *mainWindow()
 {
     return static_cast<KVMainWindow *>(
@@ -83,9 +109,11 @@ CommandRows viewOptionCommands()
     static SwitchCommand fullScreen(
         [] { return mainWindow()->isFullScreen(); }, [](bool on) { mainWindow()->setFullScreen(on); });
     static KCommand_Cascade cascade;
+    static KCommand_Ruler ruler;
     constexpr auto Document = CommandRow::Document;
     return {
         { Document, Grid, { StateEnabled, StateChecked }, &grid },
+        { Document, Ruler, { StateEnabled, StateChecked }, &ruler },
         { Document, Guides, { StateEnabled, StateChecked }, &guides },
         { Document, Comments, { StateEnabled, StateChecked }, &comments },
         { Document, Cascade, { StateEnabled }, &cascade },

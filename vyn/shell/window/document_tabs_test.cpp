@@ -1,65 +1,27 @@
 // Documents as tabs of the main window, and how they close.
-#include "core/app/application/application.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/taskpane/core_task_panes.h"
 #include "core/app/taskpane/format_pane.h"
 #include "core/layer/format_guard.h"
 #include "core/store/trans_guard.h"
-#include "vyn/api/application/application_for_tests.h"
-#include "vyn/api/application/collections/main_windows.h"
 #include "vyn/api/windows/document/document_window.h"
 #include "vyn/api/windows/main_window.h"
-#include "vyn/api/windows/window_makers.h"
-#include "vyn/api/windows/window_registration.h"
 #include "vyn/commands/design/page_background.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
-#include "vyn/shell/registration/legacy_command_names.h"
-#include "vyn/shell/window/main_window.h"
 #include "vyn/shell/window/mdi_area.h"
+#include "vyn/shell/window/window_for_tests.h"
 
 #include <QDropEvent>
 #include <QMimeData>
-#include <QPointer>
 #include <QUrl>
-#include <gtest/gtest.h>
 
 namespace {
 
-struct DocumentTabsTest : testing::Test {
-    DocumentTabsTest()
-    {
-        ensureLegacyCommandNames();
-        registerWindows();
-        program = std::make_unique<TestProgram>();
-        KxApplication::instance()->setCoreApplication(program->application);
-        core = makeMainWindow();
-        window = new KxVynMainWindow(KxApplication::instance(), core);
-        KxApplication::instance()->addMainWindow(window);
-        window->resize(1200, 800);
-        window->show();
-        first = program->addPresentation();
-        second = program->addPresentation();
-        QCoreApplication::processEvents();
-    }
-    ~DocumentTabsTest()
-    {
-        delete window;
-        KxApplication::instance()->setCoreApplication(nullptr);
-        program.reset();
-        windowMakers() = {};
-    }
-
-    IKVynMainWindow *makeMainWindow()
-    {
-        zbase::tv_stdptr<IKVynMainWindow> made;
-        program->application->mainWindowCollection()->RequireMainWindow(
-            IKVynMainWindow::DocumentMainWindow, made.put());
-        return made.get();
-    }
+struct DocumentTabsTest : WindowTest {
     static void edit(KVPresentation *presentation)
     {
         KTransToolGuard step(&presentation->undo(), u"edit");
@@ -80,11 +42,6 @@ struct DocumentTabsTest : testing::Test {
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         QCoreApplication::processEvents();
     }
-
-    std::unique_ptr<TestProgram> program;
-    IKVynMainWindow *core;
-    QPointer<KxVynMainWindow> window;
-    KVPresentation *first, *second;
 };
 
 }

@@ -69,31 +69,10 @@ KxVynView::~KxVynView()
         control->comments()->setPopup(nullptr);
 }
 
-std::unique_ptr<KxVynView> KxVynView::createInstanceForRuler(QWidget *parent, IKView *view)
-{
-    return std::make_unique<KxVynView>(parent, view, nullptr, nullptr);
-}
-
 int KxVynView::paneKind() const
 {
     const auto info = paneInfo(coreView());
     return info ? info->GetPaneKind() : 0;
-}
-
-bool KxVynView::isRuler() const
-{
-    return objectName().endsWith(QLatin1String("_Ruler"));
-}
-
-QSize KxVynView::sizeHint() const
-{
-    if (!isRuler() || !parentWidget() || parentWidget()->size().isEmpty())
-        return QWidget::sizeHint();
-    const bool horizontal = objectName().contains(QLatin1String("_Horz_"));
-    const QString key = horizontal ? QStringLiteral("horizontal-rule-height") : QStringLiteral("vertical-rule-height");
-    const int thickness =
-        int(KQIVStyle::dpiScaled(KDrawHelper::getHintFromTheme(this, QStringLiteral("VYNRuler"), key, 20)));
-    return horizontal ? QSize(parentWidget()->width(), thickness) : QSize(thickness, parentWidget()->height());
 }
 
 // ---- Events ----

@@ -8,7 +8,7 @@ class KxCommentWidget;
 class KxSubWindow;
 
 /// Shows one pane of a document window. Adds to the plain view widget what presentations need: steps of the wheel,
-/// zooming with two fingers, rulers that know their size, and rest while a show runs in another window.
+/// zooming with two fingers, and rest while a show runs in another window.
 class KxVynView : public KxView, public IImeParent {
     Q_OBJECT
 public:
@@ -16,14 +16,11 @@ public:
         zpt::GraphicsType type = zpt::GraphicsRaster);
     ~KxVynView() override;
 
-    /// Without bars.
-    static std::unique_ptr<KxVynView> createInstanceForRuler(QWidget *parent, IKView *view);
     /// Hears when this view has another size.
     void setSubWindow(KxSubWindow *window) { m_subWindow = window; }
     /// A ViewKind; 0 for views that are no panes.
     int paneKind() const;
 
-    QSize sizeHint() const override;
     bool viewActiveNotify() override;
     bool onViewTouchGesture(KxGesture *gesture) override;
     bool supportGesture() const override { return true; }
@@ -48,7 +45,6 @@ private:
     void tellSidePane();
     void scrollBy(const QPointF &delta);
     void zoomAt(const QPoint &point, int percent);
-    bool isRuler() const;
 
     ZxIme m_ime;
     KxSubWindow *m_subWindow = nullptr;

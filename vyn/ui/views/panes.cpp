@@ -6,10 +6,13 @@
 #include "core/app/view/scroll_bar.h"
 #include "core/app/window/main_window.h"
 #include "vyn/api/interfaces/document_window.h"
+#include "vyn/api/application/application.h"
 #include "vyn/ui/views/document_view.h"
+#include "vyn/ui/views/ruler/ruler.h"
 
 #include <QBoxLayout>
 #include <QGridLayout>
+#include <QTimer>
 
 namespace {
 
@@ -110,20 +113,14 @@ KxVynSlidePane::KxVynSlidePane(QWidget *parent, IKVynView *view, const QString &
     auto *grid = new QGridLayout;
     grid->setSpacing(0);
     grid->setContentsMargins(0, 0, 0, 0);
-    auto *window = static_cast<IKVynWindow *>(view->GetWindow());
-    const int page = view->GetViewPage() ? view->GetViewPage()->GetIndex() : int(ViewPage::Normal);
-    IKVynView *rulers[] = { window->GetHorizontalRuler(page), window->GetVerticalRuler(page) };
-    for (int i = 0; i < 2; ++i) {
-        if (!rulers[i])
-            continue;
-        m_rulers[i] = KxVynView::createInstanceForRuler(this, rulers[i]).release();
-        m_rulers[i]->setObjectName(name + (i ? QStringLiteral("_Vert_Ruler") : QStringLiteral("_Horz_Ruler")));
-        if (i)
-            m_rulers[i]->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
-        else
-            m_rulers[i]->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
-        grid->addWidget(m_rulers[i], i ? 1 : 0, i ? 0 : 1);
-    }
+    m_rulers[0] = new KxVynRuler(Qt::Horizontal, view, m_view, this);
+    m_rulers[1] = new KxVynRuler(Qt::Vertical, view, m_view, this);
+    m_corner = new KxVynRulerCorner(this);
+    grid->addWidget(m_corner, 0, 0);
+    grid->addWidget(m_rulers[0], 0, 1);
+    grid->addWidget(m_rulers[1], 1, 0);
+    m_view->installEventFilter(this);
+    showRulers();
     grid->addWidget(m_view, 1, 1);
     grid->addWidget(m_vertical, 0, 2, 2, 1);
     grid->addWidget(m_horizontal, 2, 0, 1, 2);
@@ -133,6 +130,29 @@ KxVynSlidePane::KxVynSlidePane(QWidget *parent, IKVynView *view, const QString &
     layout->setSpacing(0);
     layout->setContentsMargins(0, 0, 0, 0);
     layout->addLayout(grid, 1);
+}
+
+void KxVynSlidePane::showRulers()
+{
+    const KVApplication *application = KVApplication::getInstance();
+    const bool across = application && application->settings()->number(Setting::ShowRuler);
+    const bool down = across && application->settings()->number(Setting::ShowRulerVertical);
+    m_rulers[0]->setVisible(across);
+    m_rulers[1]->setVisible(down);
+    m_corner->setVisible(down);
+}
+
+/// Whatever moves the page or its text paints the view: the rulers need no messages of their own.
+bool KxVynSlidePane::eventFilter(QObject *watched, QEvent *event)
+{
+    if (watched == m_view && event->type() == QEvent::Paint) {
+        QTimer::singleShot(0, this, [this] {
+            showRulers();
+            for (KxVynRuler *ruler : m_rulers)
+                ruler->refresh();
+        });
+    }
+    return QWidget::eventFilter(watched, event);
 }
 
 void KxVynSlidePane::setScrollBarBrowseSelectCommand(KxMainWindow *window)

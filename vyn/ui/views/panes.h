@@ -5,6 +5,8 @@
 
 class KxMainWindow;
 class KxScrollBar;
+class KxVynRuler;
+class KxVynRulerCorner;
 class KxVynView;
 struct IKScrollBar;
 struct IKVynView;
@@ -78,9 +80,6 @@ public:
     KxVynSlidePane(QWidget *parent, IKVynView *view, const QString &name, unsigned options);
 
     KxVynView *view() const { return m_view; }
-    /// Null for views without rulers.
-    KxVynView *horizontalRuler() const { return m_rulers[0]; }
-    KxVynView *verticalRuler() const { return m_rulers[1]; }
     KxVynHScrollBar *horizontalScrollBar() const { return m_horizontal; }
     KxVynVScrollBar *verticalScrollBar() const { return m_vertical; }
     void setScrollBarBrowseSelectCommand(KxMainWindow *window);
@@ -88,8 +87,14 @@ public:
     void setExtraWidget(QWidget *widget);
     QWidget *extraWidget() const { return m_extra; }
 
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
 private:
-    KxVynView *m_rulers[2] = {};
+    void showRulers();
+
+    KxVynRuler *m_rulers[2]; ///< horizontal, vertical
+    KxVynRulerCorner *m_corner;
     KxVynHScrollBar *m_horizontal;
     KxVynVScrollBar *m_vertical;
     KxVynView *m_view;

@@ -104,22 +104,6 @@ HRESULT KVOptions::put_ShowOnlineTemplateTaskPaneWhenInsertSlide(BOOL value)
 
 // ---- Rulers ----
 
-void KVOptions::showRulers()
-{
-    const int horizontal = settings()->number(Setting::ShowRuler);
-    const int vertical = horizontal && settings()->number(Setting::ShowRulerVertical);
-    KVAppWindows *windows = m_owner->appWindows();
-    for (uint32_t i = 0; i < windows->GetCount(); ++i) {
-        // Every view of the window that has rulers.
-        for (const int page : { 0, 3, 2, 5, 4 }) {
-            if (IKVynView *ruler = windows->itemAt(i)->GetHorizontalRuler(page))
-                ruler->ShowPane(horizontal);
-            if (IKVynView *ruler = windows->itemAt(i)->GetVerticalRuler(page))
-                ruler->ShowPane(vertical);
-        }
-    }
-}
-
 HRESULT KVOptions::get_ShowRuler(BOOL *result)
 {
     return getFlag(Setting::ShowRuler, result);
@@ -128,7 +112,7 @@ HRESULT KVOptions::get_ShowRuler(BOOL *result)
 HRESULT KVOptions::put_ShowRuler(BOOL value)
 {
     const HRESULT hr = putFlag(Setting::ShowRuler, value);
-    showRulers();
+    m_owner->firePresentationsChanged();
     return hr;
 }
 
@@ -140,7 +124,7 @@ HRESULT KVOptions::get_ShowRulerVertical(BOOL *result)
 HRESULT KVOptions::put_ShowRulerVertical(BOOL value)
 {
     const HRESULT hr = putFlag(Setting::ShowRulerVertical, value);
-    showRulers();
+    m_owner->firePresentationsChanged();
     return hr;
 }
 

@@ -97,7 +97,6 @@ private:
     HRESULT putText(Setting::Id id, BSTR value);
     /// Two panes compete for the same place: switching one on switches the other off.
     HRESULT putPaneFlag(Setting::Id id, Setting::Id rival, BOOL value);
-    void showRulers();
 
     KVApplication *const m_owner;
 };

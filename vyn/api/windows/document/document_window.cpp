@@ -21,24 +21,22 @@ namespace {
 struct PageDescription {
     int mainPane;
     std::vector<int> panes; ///< in the order of their making
-    bool rulers;
 };
 
 const PageDescription &describe(int page)
 {
     static const PageDescription pages[ViewPage::Count] = {
-        { SlideView, { ThumbnailsView, SlideView, NotesView, OutlineView }, true },
-        { SorterView, { SorterView }, false },
-        { NotesPageView, { NotesPageView }, true },
-        { MasterView, { MasterThumbnailsView, MasterView }, true },
-        { HandoutMasterView, { HandoutMasterView }, true },
-        { NotesMasterView, { NotesMasterView }, true },
-        { PrintPreviewView, { PrintPreviewView }, false },
+        { SlideView, { ThumbnailsView, SlideView, NotesView, OutlineView } },
+        { SorterView, { SorterView } },
+        { NotesPageView, { NotesPageView } },
+        { MasterView, { MasterThumbnailsView, MasterView } },
+        { HandoutMasterView, { HandoutMasterView } },
+        { NotesMasterView, { NotesMasterView } },
+        { PrintPreviewView, { PrintPreviewView } },
         { PresenterShowView,
             { PresenterShowView, PresenterNotesView, PresenterThumbnailsView, PresenterNextSlideView,
-                PresenterProgressView, PresenterOutlineView },
-            false },
-        { ReadingView, { ReadingView }, false },
+                PresenterProgressView, PresenterOutlineView } },
+        { ReadingView, { ReadingView } },
     };
     return pages[page];
 }
@@ -109,7 +107,6 @@ HRESULT KVDocumentWindow::init(IKPresentation *presentation)
 void KVDocumentWindow::_OnDestroy()
 {
     // The pages and panes are children and have gone before.
-    m_rulers.clear();
     m_pages.reset();
     m_views.reset();
     m_thumbnails.reset();
@@ -171,27 +168,8 @@ KVViewPage *KVDocumentWindow::ensureViewPage(int page)
         fresh->Destroy();
         return nullptr;
     }
-    if (description.rulers)
-        createRulers(page);
     m_pages->addItem(fresh.get());
     return fresh.get();
-}
-
-void KVDocumentWindow::createRulers(int page)
-{
-    const auto make = WindowTools::get().ruler;
-    KVPane *pane = findPaneByKind(describe(page).mainPane);
-    if (!make || !pane)
-        return;
-    auto &rulers = m_rulers[page];
-    make(pane, WindowTools::Horizontal, rulers[0].put());
-    make(pane, WindowTools::Vertical, rulers[1].put());
-}
-
-IKVynView *KVDocumentWindow::ruler(int page, int orientation)
-{
-    const auto found = m_rulers.find(page);
-    return found == m_rulers.end() ? nullptr : found->second[orientation].get();
 }
 
 KVPane *KVDocumentWindow::findPaneByKind(int kind) const

@@ -101,8 +101,6 @@ public:
     IKVynView *GetPaneByKind(int kind) override;
     IKVynView *GetActivePaneCore() override;
     IGeneralEvent *GetGeneralEvent() override { return this; }
-    IKVynView *GetHorizontalRuler(int page) override { return ruler(page, 0); }
-    IKVynView *GetVerticalRuler(int page) override { return ruler(page, 1); }
     IKThumbnailWindow *GetThumbnailWindow() override;
 
     // ---- vynoldapi::DocumentWindow ----
@@ -166,8 +164,6 @@ protected:
 private:
     HRESULT init(IKPresentation *presentation);
     void announce(int code);
-    void createRulers(int page);
-    IKVynView *ruler(int page, int orientation);
     void prepareSelection(int viewType, int before);
     void refreshViewState();
     void switchSidePane(int viewType);
@@ -184,7 +180,6 @@ private:
     zbase::tv_stdptr<KVPanes> m_panes;
     std::array<zbase::tv_stdptr<ICommandDispatcherEx>, ViewPage::Count> m_pageDispatchers;
     zbase::tv_stdptr<ICommandDispatcherEx> m_dispatcher;
-    std::map<int, std::array<zbase::tv_stdptr<IKVynView>, 2>> m_rulers;
     zbase::tv_stdptr<ITimer> m_timer;
     std::unique_ptr<drawing::KEquidistancePasteHelper> m_pasteSteps;
     std::unique_ptr<IMVCSelectionData> m_beforePreview;

@@ -46,10 +46,6 @@ IKVynView *KxVynViewPage::coreView(int paneKind) const
 void KxVynViewPage::addSlidePane(KxVynSlidePane *pane)
 {
     m_views->addView(pane->view());
-    for (KxVynView *ruler : { pane->horizontalRuler(), pane->verticalRuler() }) {
-        if (ruler)
-            m_views->addView(ruler);
-    }
     pane->view()->setSubWindow(m_window);
 }
 

@@ -1,0 +1,50 @@
+#pragma once
+// The whole window with two new presentations, for tests.
+#include "core/app/application/application.h"
+#include "vyn/api/application/application_for_tests.h"
+#include "vyn/api/application/collections/main_windows.h"
+#include "vyn/api/windows/window_makers.h"
+#include "vyn/api/windows/window_registration.h"
+#include "vyn/shell/registration/legacy_command_names.h"
+#include "vyn/shell/window/main_window.h"
+
+#include <QPointer>
+#include <gtest/gtest.h>
+
+struct WindowTest : testing::Test {
+    WindowTest()
+    {
+        ensureLegacyCommandNames();
+        registerWindows();
+        program = std::make_unique<TestProgram>();
+        KxApplication::instance()->setCoreApplication(program->application);
+        core = makeMainWindow();
+        window = new KxVynMainWindow(KxApplication::instance(), core);
+        KxApplication::instance()->addMainWindow(window);
+        window->resize(1200, 800);
+        window->show();
+        first = program->addPresentation();
+        second = program->addPresentation();
+        QCoreApplication::processEvents();
+    }
+    ~WindowTest()
+    {
+        delete window;
+        KxApplication::instance()->setCoreApplication(nullptr);
+        program.reset();
+        windowMakers() = {};
+    }
+
+    IKVynMainWindow *makeMainWindow()
+    {
+        zbase::tv_stdptr<IKVynMainWindow> made;
+        program->application->mainWindowCollection()->RequireMainWindow(
+            IKVynMainWindow::DocumentMainWindow, made.put());
+        return made.get();
+    }
+
+    std::unique_ptr<TestProgram> program;
+    IKVynMainWindow *core;
+    QPointer<KxVynMainWindow> window;
+    KVPresentation *first, *second;
+};

@@ -1,0 +1,84 @@
+#include "vyn/ui/views/ruler/ruler.h"
+
+#include "vyn/shell/window/window_for_tests.h"
+#include "vyn/ui/views/document_view.h"
+
+#include <QMouseEvent>
+
+namespace {
+
+void mouse(QWidget *widget, QEvent::Type type, const QPoint &at, Qt::KeyboardModifiers keys = {})
+{
+    const bool moves = type == QEvent::MouseMove;
+    QMouseEvent event(type, at, moves ? Qt::NoButton : Qt::LeftButton,
+        type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton, keys);
+    QCoreApplication::sendEvent(widget, &event);
+}
+
+void key(QWidget *widget, int code, const QString &text = {})
+{
+    QKeyEvent press(QEvent::KeyPress, code, {}, text), release(QEvent::KeyRelease, code, {}, text);
+    QCoreApplication::sendEvent(widget, &press);
+    QCoreApplication::sendEvent(widget, &release);
+}
+
+struct RulerTest : WindowTest {
+    RulerTest()
+    {
+        program->application->settings()->SetValue(Setting::ShowRuler, 1);
+        view = qobject_cast<KxVynView *>(window->currentView());
+        view->repaint();
+        QCoreApplication::processEvents();
+        for (KxVynRuler *one : window->findChildren<KxVynRuler *>()) {
+            if (one->isVisible() && one->width() > one->height())
+                ruler = one;
+        }
+    }
+    RulerText text() const { return RulerText::edited(view->coreView(), true).value_or(RulerText()); }
+    void drag(double from, double to, double row, bool cancel = false)
+    {
+        const auto at = [&](double twips, double y) { return QPoint(qRound(text().pixels(twips)), int(y)); };
+        const QPoint start = at(from, row), end = at(to, row);
+        mouse(ruler, QEvent::MouseButtonPress, start, Qt::ControlModifier);
+        mouse(ruler, QEvent::MouseMove, end, Qt::ControlModifier);
+        if (cancel)
+            key(ruler, Qt::Key_Escape);
+        mouse(ruler, QEvent::MouseButtonRelease, end, Qt::ControlModifier);
+    }
+
+    KxVynView *view = nullptr;
+    KxVynRuler *ruler = nullptr;
+};
+
+}
+
+TEST_F(RulerTest, indentsAndTabStopsAreDragged)
+{
+    ASSERT_TRUE(view && ruler);
+    EXPECT_FALSE(RulerText::edited(view->coreView(), true));
+    const QPoint title(view->width() / 2, int(view->height() * 0.4));
+    mouse(view, QEvent::MouseButtonPress, title);
+    mouse(view, QEvent::MouseButtonRelease, title);
+    for (const QChar letter : QStringLiteral("Title"))
+        key(view, letter.toUpper().unicode(), letter);
+    ASSERT_GT(text().length(), 1440);
+    EXPECT_FALSE(RulerText::edited(view->coreView(), false));
+    const double near = 2 / text().pixelsOfTwip;
+    const int steps = second->undo().GetUndoCount();
+
+    drag(1440, 2160, 13); // a click into the band adds a stop
+    ASSERT_EQ(text().tabs.size(), 1u);
+    EXPECT_NEAR(text().tabs[0].position, 2160, near);
+    drag(text().tabs[0].position, 3000, 13);
+    ASSERT_EQ(text().tabs.size(), 1u);
+    EXPECT_NEAR(text().tabs[0].position, 3000, near);
+    drag(0, 720, 23); // the handle takes the first line along
+    EXPECT_NEAR(text().left, 720, near);
+    EXPECT_EQ(text().firstLine, text().left);
+    drag(text().firstLine, 1440, 2);
+    EXPECT_NEAR(text().firstLine, 1440, near);
+    EXPECT_NEAR(text().left, 720, near);
+    EXPECT_EQ(second->undo().GetUndoCount(), steps + 4);
+    drag(text().firstLine, 0, 2, true);
+    EXPECT_EQ(second->undo().GetUndoCount(), steps + 4) << "Escape takes a drag back";
+}

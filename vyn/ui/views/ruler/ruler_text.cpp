@@ -1,0 +1,118 @@
+#include "vyn/ui/views/ruler/ruler_text.h"
+
+#include "core/layer/application.h"
+#include "core/layer/format_guard.h"
+#include "core/layer/view.h"
+#include "core/store/block.h"
+#include "core/text/text_format.h"
+#include "core/text/text_frame_control.h"
+#include "core/text/text_range.h"
+#include "core/text/text_selection.h"
+
+#include <QCoreApplication>
+
+#include <algorithm>
+
+using drawing::TextFrameControl;
+
+static TextFrameControl *editedText(IKView *view)
+{
+    TextFrameControl *found = nullptr;
+    for (AbstractLayerControl *control = view ? view->GetDocumentControl() : nullptr; control;
+         control = control->getActiveSubLayerCtrl()) {
+        if (auto *text = dynamic_cast<TextFrameControl *>(control))
+            found = text;
+    }
+    return found && found->getFilterHelper() ? found : nullptr;
+}
+
+/// Of the first selected paragraph.
+static zbase::tv_stdptr<IKTextPara> paragraph(const TextFrameControl *text)
+{
+    IKTextRange *selected = text->getTextRange();
+    zbase::tv_stdptr<IKTextRange> caret;
+    zbase::tv_stdptr<IKTextPara> para;
+    int end = 0;
+    if (selected && SUCCEEDED(selected->GetRange(qMin(selected->GetPos(&end), end), 0, caret.put())) && caret)
+        caret->GetTextPara(para.put(), 0);
+    return para;
+}
+
+bool RulerText::operator==(const RulerText &o) const
+{
+    return start == o.start && end == o.end && pixelsOfTwip == o.pixelsOfTwip && left == o.left
+        && firstLine == o.firstLine && defaultTab == o.defaultTab && tabs == o.tabs;
+}
+
+std::optional<RulerText> RulerText::edited(IKView *view, bool horizontal)
+{
+    TextFrameControl *control = editedText(view);
+    drawing::AbstractTextframeVisual *visual = control ? control->textFrame()->textVisual() : nullptr;
+    IKViewportService *viewport = control ? control->getViewPortService() : nullptr;
+    const auto para = control ? paragraph(control) : nullptr;
+    if (!visual || !viewport || !para)
+        return std::nullopt;
+    const QRectF page = visual->getStreamPage();
+    const QTransform lines = visual->areaMatrix();
+    const QPoint ends[] = { lines.map(QPointF(0, 0)).toPoint(), lines.map(QPointF(page.width(), 0)).toPoint() };
+    POINT points[] = { { ends[0].x(), ends[0].y() }, { ends[1].x(), ends[1].y() } };
+    if (page.width() <= 0 || FAILED(viewport->LPtoDP(points, 2)))
+        return std::nullopt;
+    const int across = points[1].x - points[0].x, down = points[1].y - points[0].y;
+    const int along = horizontal ? across : down;
+    if (!along || (qAbs(across) >= qAbs(down)) != horizontal)
+        return std::nullopt;
+
+    RulerText text;
+    text.start = horizontal ? points[0].x : points[0].y;
+    text.end = text.start + along;
+    text.pixelsOfTwip = along / page.width();
+    text.left = TxIndent::amount(para->GetCoreLeftIndent());
+    text.firstLine = para->GetCoreFirstLineIndent();
+    const ZVALUE block = para->GetPropA(Pap::TabStops, nullptr, nullptr);
+    TxTabStops stops;
+    if (block && KSharedBlock::size(block) >= sizeof stops)
+        std::memcpy(&stops, reinterpret_cast<const void *>(block), sizeof stops);
+    text.defaultTab = stops.defaultDistance > 0 ? stops.defaultDistance : 1440;
+    for (int i = 0; i < qBound(0, int(stops.count), int(TxTabStops::Max)); ++i)
+        text.tabs.push_back({ stops.positions[i], stops.stops[i].kind });
+    std::sort(text.tabs.begin(), text.tabs.end(), [](const Tab &a, const Tab &b) { return a.position < b.position; });
+    return text;
+}
+
+static void changeParagraphs(IKView *view, const std::function<void(IKTextPara *)> &change)
+{
+    const TextFrameControl *control = editedText(view);
+    IKTextRange *text = control ? control->getTextRange() : nullptr;
+    zbase::tv_stdptr<IKTextPara> para;
+    if (!text || FAILED(text->GetTextPara(para.put(), 0)) || !para)
+        return;
+    KFormatTransGuard step(view->GetApplication(), QCoreApplication::translate("vyn_vynuil", "Ruler"), true);
+    step.start();
+    change(para.get());
+    text->SetTextPara(para.get(), 0, 0);
+    step.commit();
+}
+
+void setRulerIndents(IKView *view, int left, int firstLine)
+{
+    changeParagraphs(view, [=](IKTextPara *para) {
+        para->SetLeftIndent(float(left) / 20);
+        para->SetFirstLineIndent(float(firstLine) / 20);
+    });
+}
+
+void setRulerTabs(IKView *view, std::vector<RulerText::Tab> tabs, int defaultTab)
+{
+    std::sort(tabs.begin(), tabs.end(), [](const auto &a, const auto &b) { return a.position < b.position; });
+    TxTabStops stops;
+    stops.defaultDistance = defaultTab;
+    stops.count = int16_t(qMin(tabs.size(), size_t(TxTabStops::Max)));
+    for (int i = 0; i < stops.count; ++i) {
+        stops.positions[i] = tabs[size_t(i)].position;
+        stops.stops[i].kind = tabs[size_t(i)].kind;
+    }
+    const ZVALUE block = KSharedBlock::fromBytes(&stops, sizeof stops);
+    changeParagraphs(view, [block](IKTextPara *para) { para->SetPropA(Pap::TabStops, block, 0); });
+    KSharedBlock::unref(block);
+}
