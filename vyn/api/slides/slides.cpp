@@ -10,6 +10,7 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
+#include "vyn/model/layouts/preset_layouts.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"
@@ -208,6 +209,19 @@ HRESULT KVSlides::InsertFromFile(BSTR fileName, int32_t index, int32_t slideStar
         };
     });
 }
+
+/// Models know no files: ready-made slides come in here.
+static const bool s_registered = [] {
+    KPresetCustomLayoutHelper::setSlideImporter([](IPresentation *presentation, const QString &file, int position) {
+        const auto document =
+            zbase::queryInterface<vynoldapi::_Presentation>(presentation->documentLayer()->getDocument());
+        tv_stdptr<vynoldapi::Slides> slides;
+        int32_t count = 0;
+        const HRESULT hr = document ? document->get_Slides(slides.put()) : E_FAIL;
+        return SUCCEEDED(hr) ? slides->InsertFromFile(zbase::tv_bstr(file).get(), position + 1, 1, 1, &count) : hr;
+    });
+    return true;
+}();
 
 HRESULT KVSlides::InsertFromFileKeepFormat(
     BSTR fileName, int32_t index, int32_t slideStart, int32_t slideEnd, int32_t *result)

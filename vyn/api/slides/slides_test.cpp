@@ -16,6 +16,7 @@
 #include "vyn/api/windows/window_registration.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/layouts/preset_layouts.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
@@ -195,6 +196,11 @@ TEST_F(SlidesApi, eachCallIsOneStepThatCanBeUndone)
         { "copy layouts", [&] { return freeLayouts()->DuplicateTo(second.get(), 0, nullptr); } },
         { "add", [&] { return slides->Add(2, oldapi::vyLayoutTitle, nullptr); } },
         { "insert", [&] { return slides->InsertFromFile(path.get(), 2, 1, -1, nullptr); } },
+        { "ready-made slide",
+            [&] {
+                return KPresetCustomLayoutHelper::newPresetSlide(
+                    presentation->coreDocument(), QStringLiteral("presetLayout_1"), 1);
+            } },
         { "insert with design", [&] { return slides->InsertFromFileKeepFormat(path.get(), 4, 1, -1, nullptr); } },
         { "name all", [&] { return allSlides()->put_Name(name.get()); } },
         { "layout of all", [&] { return allSlides()->put_Layout(oldapi::vyLayoutTitle); } },

@@ -10,6 +10,7 @@
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/layouts/preset_layouts.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"
 
@@ -139,26 +140,41 @@ class KCommand_HideSlide final : public SlidesCommand {
 
 }
 
-HRESULT insertNewSlide(ISlideBase *layout)
+/// insert: HRESULT (IPresentation *, int position), which makes the slide there.
+template <class Insert> static HRESULT insertBehindSelection(Insert &&insert)
 {
     IPresentation *presentation = selection::presentation();
     if (!presentation)
         return E_FAIL;
     const std::vector<ISlide *> slides = selection::slides();
-    int after = 0;
-    presentation->slides()->getCount(&after);
+    int position = 0;
+    presentation->slides()->getCount(&position);
     if (!slides.empty())
-        after = indexOf(slides.back()) + 1;
-    tv_stdptr<ISlide> added;
+        position = indexOf(slides.back()) + 1;
     {
         KTransToolGuard step(selection::transactionTool(), wstr(newSlideStep.text()));
-        const HRESULT hr = insertSlide(presentation, after, added.put(), layout);
+        const HRESULT hr = insert(presentation, position);
         if (FAILED(hr))
             return hr;
         step.done = 1;
     }
     const auto info = selection::info();
-    return info ? info->SelectSlide(added.get(), 0) : S_OK;
+    return info ? info->SelectSlide(presentation->slides()->item(position), 0) : S_OK;
+}
+
+HRESULT insertNewSlide(ISlideBase *layout)
+{
+    return insertBehindSelection([layout](IPresentation *presentation, int position) {
+        tv_stdptr<ISlide> added;
+        return insertSlide(presentation, position, added.put(), layout);
+    });
+}
+
+HRESULT insertPresetSlide(const QString &name)
+{
+    return insertBehindSelection([&name](IPresentation *presentation, int position) {
+        return KPresetCustomLayoutHelper::newPresetSlide(presentation, name, position);
+    });
 }
 
 CommandRows slideCommands()

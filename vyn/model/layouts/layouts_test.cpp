@@ -7,10 +7,14 @@
 #include "vyn/model/layouts/layout_creator.h"
 #include "vyn/model/layouts/layout_thumbnails.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
+#include "vyn/model/layouts/preset_layouts.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_scale.h"
+
+#include <QDir>
+#include <QTemporaryDir>
 
 #include <gtest/gtest.h>
 
@@ -163,19 +167,34 @@ TEST(Layouts, LostPlaceholdersOfMastersComeBack)
 
 TEST(Layouts, GalleriesShowThemPageByPage)
 {
+    // Ready-made slides without a picture, or with another kind of name, aren't offered.
+    const QTemporaryDir folder;
+    const QDir root(folder.path());
+    for (const char *file : { "layout/wideLayout/presetLayout_3.pptx", "layout/wideLayout/presetLayout_1.pptx",
+             "layout/wideLayout/presetLayout_0.pptx", "layout/wideLayout/presetLayout_x.pptx",
+             "layout/wideLayout/PresetLayout_2.pptx", "layout/wideLayout/presetLayout_4.pptx",
+             "thumbnail/wideLayout/presetLayout_1.png", "thumbnail/wideLayout/presetLayout_3.png" }) {
+        root.mkpath(QFileInfo(QLatin1String(file)).path());
+        QFile made(root.filePath(QLatin1String(file)));
+        made.open(QFile::WriteOnly);
+    }
+    KPresetCustomLayoutHelper::setRoot(folder.path() + QLatin1Char('/'));
+    EXPECT_EQ(QStringList({ "presetLayout_1", "presetLayout_3" }), KPresetCustomLayoutHelper::layoutNames());
+
     NewDeck deck;
     KSlideLayoutHelp help(deck.document.get(), nullptr, deck.addSlide(deck.layout(vyLayoutObject)));
-    EXPECT_EQ(4, help.loadLocalLayout(1, 4));
-    EXPECT_EQ(4, help.loadLocalLayout(2, 4));
-    EXPECT_EQ(3, help.loadLocalLayout(3, 4));
-    EXPECT_EQ(0, help.loadLocalLayout(4, 4));
+    const int pages[] = { 4, 4, 4, 1, 0 };
+    for (int page = 1; page <= 5; ++page)
+        EXPECT_EQ(pages[page - 1], help.loadLocalLayout(page, 4)) << page;
+    KPresetCustomLayoutHelper::setRoot({});
     QStringList names;
     for (const KThumbnailGroup &group : help.groups()) {
         for (const KThumbnailInfo &item : group.items)
             names << item.name;
     }
-    EXPECT_EQ(11, names.size());
+    EXPECT_EQ(13, names.size());
     EXPECT_EQ(0, names.removeDuplicates());
     EXPECT_TRUE(help.groups().at(0).items.at(1).bSelect);
     EXPECT_EQ(E_FAIL, help.loadMasterLayoutByDesignRange(2, 1));
+    EXPECT_EQ(E_FAIL, KPresetCustomLayoutHelper::newPresetSlide(deck.document.get(), "nothing", 0));
 }

@@ -6,6 +6,7 @@
 
 #include <QDir>
 #include <QMap>
+#include <QSettings>
 
 static QString s_root;
 static KPresetCustomLayoutHelper::SlideImporter s_importer = nullptr;
@@ -70,6 +71,13 @@ KThumbnailInfo KPresetCustomLayoutHelper::layoutInfo(const QString &name)
     info.previewPath = folderOf("preview").filePath(name + QStringLiteral(".png"));
     info.templatePath = folderOf("layout").filePath(name + QStringLiteral(".pptx"));
     return info;
+}
+
+QString KPresetCustomLayoutHelper::title(const QString &name)
+{
+    const QSettings names(
+        zrt::i18n::getFilePath(QStringLiteral("resource/presetLayout/names.ini"), QString()), QSettings::IniFormat);
+    return names.value(QStringLiteral("names/") + name, name).toString();
 }
 
 HRESULT KPresetCustomLayoutHelper::newPresetSlide(IPresentation *presentation, const QString &name, int position)

@@ -16,6 +16,8 @@ public:
     /// In the order of their numbers; only those with a picture.
     static QStringList layoutNames();
     static KThumbnailInfo layoutInfo(const QString &name);
+    /// What people call it.
+    static QString title(const QString &name);
 
     /// E_FAIL when there is no such layout.
     static HRESULT newPresetSlide(IPresentation *presentation, const QString &name, int position);

@@ -10,6 +10,7 @@
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/model/layouts/layout_thumbnails.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
+#include "vyn/model/layouts/preset_layouts.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -35,7 +36,12 @@ KLayoutoutThumbnailItem::KLayoutoutThumbnailItem(KLayoutThumbnailModel *model, I
     : KGalleryModelAbstractItem(model)
     , m_layout(layout)
 {
-    setText(QString(info.name).remove(QLatin1Char('\n')));
+    if (info.bPresetLayout) {
+        m_presetName = info.name;
+        m_presetPicture = QPixmap(info.thumbPath);
+    }
+    const QString name = info.bPresetLayout ? KPresetCustomLayoutHelper::title(info.name) : info.name;
+    setText(QString(name).remove(QLatin1Char('\n')));
     setDetail(text());
 }
 
@@ -51,14 +57,22 @@ void KLayoutoutThumbnailItem::drawContent(QPainter *painter, const QRect &rect, 
     const QSize size = KSlidePictures::sizeFor(px(124));
     const QRect place(rect.left() + (rect.width() - size.width()) / 2, rect.top() + px(6), size.width(), size.height());
     const double ratio = painter->device()->devicePixelRatioF();
-    painter->drawPixmap(place, static_cast<KLayoutThumbnailModel *>(model())->pictures()->picture(m_layout, size * ratio));
+    if (m_layout) {
+        painter->drawPixmap(place, static_cast<KLayoutThumbnailModel *>(model())->pictures()->picture(m_layout, size * ratio));
+    } else {
+        painter->fillRect(place, Qt::white);
+        QRect picture(QPoint(), m_presetPicture.size().scaled(size, Qt::KeepAspectRatio));
+        picture.moveCenter(place.center());
+        painter->drawPixmap(picture, m_presetPicture.scaled(picture.size() * ratio, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+    }
     KDrawHelper::drawBorder(painter, place, c.fieldBorder);
     const QRect line(rect.left() + px(4), place.bottom() + px(3), rect.width() - px(8), px(18));
     KDrawHelpFunc::drawColorText(painter, line, Qt::AlignCenter, painter->fontMetrics().elidedText(text(), Qt::ElideRight, line.width()), c.text);
 }
 
-KLayoutThumbnailModel::KLayoutThumbnailModel(QObject *parent)
+KLayoutThumbnailModel::KLayoutThumbnailModel(QObject *parent, Presets presets)
     : KGalleryAbstractModel(KxApplication::coreApplication(), parent)
+    , m_presets(presets)
 {
     setColumns(3);
 }
@@ -80,13 +94,15 @@ bool KLayoutThumbnailModel::prepareItems()
         },
         slides.empty() ? nullptr : slides.back());
     layouts.loadMasterLayout();
+    if (m_presets == WithPresets)
+        layouts.loadPresetCustomLayout(0, 0);
     int marked = -1, page = 0;
     for (const KThumbnailGroup &group : layouts.groups()) {
         addHeader(group.name.isEmpty() ? QObject::tr("Layouts") : group.name);
         for (const KThumbnailInfo &info : group.items) {
             if (info.bSelect && slides.size() == 1)
                 marked = count();
-            addElement(new KLayoutoutThumbnailItem(this, pages.value(page++), info));
+            addElement(new KLayoutoutThumbnailItem(this, info.bPresetLayout ? nullptr : pages.value(page++), info));
         }
     }
     setCurrentIndex(marked);
@@ -135,4 +151,19 @@ void KxGallerySlideLayoutCommand::applyLayout(ISlideBase *layout)
 void KxVynNewSlidesGalleryCommandOversea::applyLayout(ISlideBase *layout)
 {
     insertNewSlide(layout);
+}
+
+KxVynNewSlidesGalleryCommandOversea::KxVynNewSlidesGalleryCommandOversea(QObject *host, QObject *parent)
+    : KxGallerySlideLayoutCommand(host, parent)
+{
+    setDataSource(new KLayoutThumbnailModel(this, KLayoutThumbnailModel::WithPresets));
+}
+
+void KxVynNewSlidesGalleryCommandOversea::onIndexClicked(int index)
+{
+    const auto *item = dynamic_cast<KLayoutoutThumbnailItem *>(dataSource()->element(index));
+    if (item && !item->layout())
+        insertPresetSlide(item->presetName());
+    else
+        KxGallerySlideLayoutCommand::onIndexClicked(index);
 }

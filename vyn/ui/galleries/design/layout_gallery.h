@@ -8,25 +8,31 @@ struct KThumbnailInfo;
 
 class KLayoutThumbnailModel : public KGalleryAbstractModel {
 public:
-    explicit KLayoutThumbnailModel(QObject *parent);
+    enum Presets { WithoutPresets, WithPresets };
+    explicit KLayoutThumbnailModel(QObject *parent, Presets presets = WithoutPresets);
     /// The design of the selected slide comes first.
     bool prepareItems() override;
     void on_galleryView_hide() override;
     KSlidePictures *pictures() { return &m_pictures; }
 
 private:
+    const Presets m_presets;
     KSlidePictures m_pictures;
 };
 
 class KLayoutoutThumbnailItem : public KGalleryModelAbstractItem {
 public:
+    /// layout: null for a ready-made slide.
     KLayoutoutThumbnailItem(KLayoutThumbnailModel *model, ISlideBase *layout, const KThumbnailInfo &info);
     ISlideBase *layout() const { return m_layout; }
+    const QString &presetName() const { return m_presetName; }
     QSize sizeHint(ViewType type) const override;
     void drawContent(QPainter *painter, const QRect &rect, ViewType type) override;
 
 private:
     ISlideBase *m_layout; ///< the model lets go of it before the document can
+    QString m_presetName;
+    QPixmap m_presetPicture;
 };
 
 /// Gives the selected slides another layout.
@@ -47,10 +53,11 @@ using KxGallerySlideLayoutCommandEx = KxGallerySlideLayoutCommand;
 class KxVynNewSlidesGalleryCommandOversea : public KxGallerySlideLayoutCommand {
     Q_OBJECT
 public:
-    using KxGallerySlideLayoutCommand::KxGallerySlideLayoutCommand;
+    KxVynNewSlidesGalleryCommandOversea(QObject *host, QObject *parent);
     void update() override { KxGalleryCommand::update(); }
 
 protected:
+    void onIndexClicked(int index) override;
     void applyLayout(ISlideBase *layout) override;
 };
 using KxVynNewSlidesGalleryCommand = KxVynNewSlidesGalleryCommandOversea;
