@@ -207,7 +207,7 @@ def placeholder(number, part, geometry=False):
 
 def line(number, place):
     return (f'<p:sp><p:nvSpPr><p:cNvPr id="{number}" name="Accent Line {number - 1}"/><p:cNvSpPr/>'
-            f'<p:nvPr userDrawn="1"/></p:nvSpPr><p:spPr>{rectangle(place)}<a:prstGeom prst="rect"><a:avLst/></a:prstGeom>'
+            f'<p:nvPr/></p:nvSpPr><p:spPr>{rectangle(place)}<a:prstGeom prst="rect"><a:avLst/></a:prstGeom>'
             '<a:solidFill><a:schemeClr val="accent1"/></a:solidFill><a:ln><a:noFill/></a:ln></p:spPr>'
             '<p:txBody><a:bodyPr/><a:lstStyle/><a:p><a:endParaRPr lang="en-US"/></a:p></p:txBody></p:sp>')
 

@@ -241,6 +241,35 @@ TEST_F(SlidesApi, eachCallIsOneStepThatCanBeUndone)
     }
 }
 
+TEST_F(SlidesApi, logosAndFootersComeAlongIntoAnotherDesign)
+{
+    const QString file = program->file("source.pptx");
+    ASSERT_EQ(S_OK, presentation->writeCopy(file, FormatPptx));
+    const auto all = [](drawing::AbstractShape *) { return true; };
+    KPresentation *document = presentation->coreDocument();
+    const size_t plain = collectSlideShapes(document->designs()->masterItem(0), all).size();
+    tv_stdptr<vynoldapi::_Master> master;
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    tv_stdptr<vynoldapi::Shape> logo;
+    tv_stdptr<vynoldapi::HeadersFooters> settings;
+    tv_stdptr<vynoldapi::HeaderFooter> footer;
+    design(1)->get_SlideMaster(master.put());
+    master->get_Shapes(shapes.put());
+    shapes->AddShape(oldapi::ZavAutoShapeType(9), 10, 10, 50, 50, logo.put());
+    logo->put_Name(tv_bstr(u"Logo").get());
+    master->get_HeadersFooters(settings.put());
+    settings->get_Footer(footer.put());
+    footer->put_Text(tv_bstr(u"Our house").get());
+
+    ASSERT_EQ(S_OK, allSlides()->ApplyTemplate(tv_bstr(file).get()));
+    auto *now = dynamic_cast<IMaster *>(document->slides()->item(0)->getFollowedSlide()->getFollowedSlide());
+    ASSERT_TRUE(now);
+    const auto found = collectSlideShapes(now, all);
+    EXPECT_EQ(plain + 1, found.size()) << "what belonged to the old design stays there";
+    EXPECT_EQ("Logo", found.back()->getName().toStdString());
+    EXPECT_EQ("Our house", shapeText(GetPlaceholderShape(now, PlaceholderFooter)).toStdString());
+}
+
 TEST_F(SlidesApi, rangesOfLayoutsKeepTheirOrderOnAnotherMaster)
 {
     tv_stdptr<vynoldapi::_Master> second;

@@ -2,6 +2,7 @@
 
 #include "core/base/strings.h"
 #include "core/runtime/texts.h"
+#include "vyn/api/slides/masters/design_copy.h"
 #include "vyn/api/slides/masters/master_objects.h"
 #include "vyn/api/slides/scratch_presentation.h"
 #include "vyn/model/document/presentation.h"
@@ -336,6 +337,14 @@ HRESULT applyTemplate(KVPresentation *presentation, const QString &path, const s
     for (IMaster *master : mastersOf(document)) {
         if (std::find(before.begin(), before.end(), master) == before.end() && master != design)
             left.push_back(master);
+    }
+    // Several old masters would all leave their logos on the new one.
+    IMaster *single = slides.empty() ? nullptr : masterOf(slides.front());
+    for (ISlide *slide : slides)
+        single = masterOf(slide) == single ? single : nullptr;
+    if (SUCCEEDED(hr) && single) {
+        copyDesignShape(single, design);
+        copyDesignTrans(single, design);
     }
     for (size_t i = 0; i < slides.size() && SUCCEEDED(hr); ++i) {
         IMaster *old = masterOf(slides[i]);
