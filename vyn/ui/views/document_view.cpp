@@ -95,15 +95,15 @@ bool KxVynView::isRefusedDuringShow(const QEvent &event) const
     return true;
 }
 
-/// Thumbnails and outline share a place: the one that comes up takes over.
+/// Thumbnails and outline share a place: they are told when they come back.
 void KxVynView::tellSidePane()
 {
     const int kind = paneKind();
     IKWindow *window = coreView() ? coreView()->GetWindow() : nullptr;
-    if (!window || !viewEvent() || (kind != ThumbnailsView && kind != OutlineView))
+    if (!window || !viewEvent() || kind != ThumbnailsView)
         return;
     if (const auto events = zbase::queryInterface<IGeneralEvent>(window))
-        events->OnEvent(SidePaneShown, kind == ThumbnailsView ? ViewType::Thumbnails : ViewType::Outline, 0);
+        events->OnEvent(SidePaneShown, ViewType::Thumbnails, 0);
 }
 
 bool KxVynView::event(QEvent *event)

@@ -26,7 +26,7 @@ struct PageDescription {
 const PageDescription &describe(int page)
 {
     static const PageDescription pages[ViewPage::Count] = {
-        { SlideView, { ThumbnailsView, SlideView, NotesView, OutlineView } },
+        { SlideView, { ThumbnailsView, SlideView, NotesView } },
         { SorterView, { SorterView } },
         { NotesPageView, { NotesPageView } },
         { MasterView, { MasterThumbnailsView, MasterView } },

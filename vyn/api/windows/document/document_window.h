@@ -166,7 +166,7 @@ private:
     void announce(int code);
     void prepareSelection(int viewType, int before);
     void refreshViewState();
-    void switchSidePane(int viewType);
+    void showThumbnails();
     zbase::tv_stdptr<ISections> sectionList() const;
     HRESULT scroll(int count, int (IKScrollBar::*step)() const);
     HRESULT slideToScreen(QPointF twips, QPoint *out);

@@ -45,28 +45,24 @@ HRESULT KVDocumentWindow::OnEvent(ULONG code, ZVALUE a, ZVALUE b)
         return left ? 2 : 0;
     }
     case SidePaneShown:
-        switchSidePane(int(a));
+        showThumbnails();
         break;
     }
     return HRESULT(a);
 }
 
-/// Thumbnails or outline beside the slide; the one that comes shows what was selected in the other.
-void KVDocumentWindow::switchSidePane(int viewType)
+/// The thumbnails come back in the place of the outline, and show what was selected there.
+void KVDocumentWindow::showThumbnails()
 {
-    KVPane *thumbnails = findPaneByKind(ThumbnailsView), *outline = findPaneByKind(OutlineView);
-    if (thumbnails)
-        thumbnails->ShowPane(viewType == ViewType::Thumbnails);
-    if (outline)
-        outline->ShowPane(viewType == ViewType::Outline);
-    KVPane *shown = viewType == ViewType::Thumbnails ? thumbnails : outline;
+    KVPane *thumbnails = findPaneByKind(ThumbnailsView);
     const std::vector<ISlide *> slides = m_selection->GetSelectedSlides();
-    if (!shown || !shown->agent() || slides.empty())
+    if (!thumbnails || !thumbnails->agent() || slides.empty())
         return;
+    thumbnails->ShowPane(1);
     int id = 0;
     slides.front()->getSlideId(&id);
     zbase::tv_stdptr<IThumbnailTool> tool;
-    if (SUCCEEDED(shown->agent()->QueryService(iidOf<IThumbnailTool>(), tool.putVoid())) && tool)
+    if (SUCCEEDED(thumbnails->agent()->QueryService(iidOf<IThumbnailTool>(), tool.putVoid())) && tool)
         tool->ScrollToSlide(documentLayer()->getSlideIndex(id));
 }
 

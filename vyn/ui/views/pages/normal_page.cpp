@@ -6,6 +6,7 @@
 #include "core/runtime/settings.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/ui/views/document_view.h"
+#include "vyn/ui/views/outline/outline_edit.h"
 #include "vyn/ui/views/pages/close_thumbnails.h"
 #include "vyn/ui/views/pages/view_pages.h"
 #include "vyn/ui/views/panes.h"
@@ -54,19 +55,16 @@ KxVynVpSlideNormal::KxVynVpSlideNormal(KxSubWindow *window, KxVynViewPages *page
     auto *splitter = new KxVynSplitter(Qt::Horizontal, this, QStringLiteral("Vyn_Hori_Splitter"));
     m_tabs = new QTabWidget(splitter);
     m_tabs->setDocumentMode(true);
-    m_tabs->setTabBarAutoHide(true);
-    m_tabs->tabBar()->setExpanding(true);
+    m_tabs->tabBar()->setExpanding(false);
+    m_tabs->tabBar()->setUsesScrollButtons(false);
     m_tabs->tabBar()->setFocusPolicy(Qt::NoFocus);
-    if (IKVynView *outline = coreView(OutlineView)) {
-        m_outlinePane = new KxVynPane(m_tabs, outline, QStringLiteral("Normal2"), ShowVerticalBar);
-        m_tabs->addTab(m_outlinePane, KApplication::loadIcon(QStringLiteral("ioutln")), tr("Outline"));
-    }
+    m_outline = new KxOutlineEdit(coreView(SlideView), m_tabs);
+    m_tabs->addTab(m_outline, KApplication::loadIcon(QStringLiteral("ioutln")), tr("Outline"));
     m_thumbnailsPane = new KxVynPane(m_tabs, coreView(ThumbnailsView), QStringLiteral("Normal3"), ShowVerticalBar);
     m_tabs->setCurrentIndex(
         m_tabs->addTab(m_thumbnailsPane, KApplication::loadIcon(QStringLiteral("islides")), tr("Slides")));
     connect(m_tabs, &QTabWidget::currentChanged, this, &KxVynVpSlideNormal::onTabChanged);
-    if (m_outlinePane)
-        m_tabs->setCornerWidget((new KCloseThumbnailCommand(this))->requestWidget(m_tabs, KCommand::PocketWidget));
+    m_tabs->setCornerWidget((new KCloseThumbnailCommand(this))->requestWidget(m_tabs, KCommand::PocketWidget));
 
     m_vertical = new KxVynSplitter(Qt::Vertical, splitter, QStringLiteral("Vyn_Vert_Splitter"));
     m_slidePane = new KxVynSlidePane(m_vertical, coreView(SlideView), QStringLiteral("Normal1"), kSlideBars);
@@ -85,7 +83,7 @@ KxVynVpSlideNormal::KxVynVpSlideNormal(KxSubWindow *window, KxVynViewPages *page
 
     views->setActiveView(m_slidePane->view());
     addSlidePane(m_slidePane);
-    for (KxVynPane *pane : { m_outlinePane, m_thumbnailsPane, m_notesPane }) {
+    for (KxVynPane *pane : { m_thumbnailsPane, m_notesPane }) {
         if (pane)
             views->addView(pane->view());
     }
@@ -98,12 +96,7 @@ KxVynView *KxVynVpSlideNormal::mainView() const
 
 KxVynThumbnailViewPage::Content KxVynVpSlideNormal::content() const
 {
-    return m_tabs->currentWidget() == m_outlinePane && m_outlinePane ? Other : Thumbnails;
-}
-
-KxVynPane *KxVynVpSlideNormal::columnPane() const
-{
-    return content() == Other ? m_outlinePane : m_thumbnailsPane;
+    return m_tabs->currentWidget() == m_outline ? Other : Thumbnails;
 }
 
 int KxVynVpSlideNormal::chrome() const
@@ -112,16 +105,15 @@ int KxVynVpSlideNormal::chrome() const
     frame.initFrom(m_tabs);
     frame.rect = QRect(0, 0, 1000, 1000);
     const QRect contents = m_tabs->style()->subElementRect(QStyle::SE_TabWidgetTabContents, &frame, m_tabs);
-    return KxVynThumbnailViewPage::chrome() + (m_tabs->documentMode() ? 0 : frame.rect.width() - contents.width());
+    return (content() == Other ? 0 : KxVynThumbnailViewPage::chrome()) + (m_tabs->documentMode() ? 0 : frame.rect.width() - contents.width());
 }
 
 void KxVynVpSlideNormal::onTabChanged()
 {
     fitColumn();
     // Whoever had the keys in one of the two goes on in the other.
-    KxVynView *other = (content() == Other ? m_thumbnailsPane : m_outlinePane)->view();
-    if (other->hasFocus() || !mainView()->hasFocus())
-        columnPane()->view()->setFocus();
+    if (!mainView()->hasFocus())
+        (content() == Other ? static_cast<QWidget *>(m_outline) : m_thumbnailsPane->view())->setFocus();
 }
 
 void KxVynVpSlideNormal::showSlidesTab()

@@ -1,6 +1,7 @@
 #pragma once
 #include "vyn/ui/views/pages/thumbnail_page.h"
 
+class KxOutlineEdit;
 class QTabWidget;
 
 /// The page where presentations are made: thumbnails and outline in a column, the slide, its notes below.
@@ -20,7 +21,6 @@ public:
 
 protected:
     Content content() const override;
-    KxVynPane *columnPane() const override;
     int chrome() const override;
     bool eventFilter(QObject *watched, QEvent *event) override;
 
@@ -29,7 +29,7 @@ private:
     void onTabChanged();
 
     KxVynPane *m_thumbnailsPane;
-    KxVynPane *m_outlinePane = nullptr; ///< null while the program has none
+    KxOutlineEdit *m_outline;
     KxVynPane *m_notesPane = nullptr;
     KxVynSlidePane *m_slidePane;
     QTabWidget *m_tabs;

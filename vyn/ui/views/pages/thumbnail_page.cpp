@@ -37,7 +37,7 @@ void KxVynThumbnailViewPage::initColumn(QSplitter *splitter, QWidget *column, Kx
 
 int KxVynThumbnailViewPage::chrome() const
 {
-    return columnPane()->chromeWidth();
+    return m_thumbnails->chromeWidth();
 }
 
 int KxVynThumbnailViewPage::columnSize() const

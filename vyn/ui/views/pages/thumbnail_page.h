@@ -43,8 +43,6 @@ protected:
     /// Once, when the children of the splitter stand.
     void initColumn(QSplitter *splitter, QWidget *column, KxVynPane *thumbnails);
     virtual Content content() const { return Thumbnails; }
-    /// The pane that stands in the column now.
-    virtual KxVynPane *columnPane() const { return m_thumbnails; }
     /// Pixels of the column that belong to no view.
     virtual int chrome() const;
     virtual bool isMasterPage() const { return false; }
