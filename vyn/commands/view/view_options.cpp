@@ -1,5 +1,8 @@
 // What is shown around and over slides.
 #include "core/api/enums.h"
+#include "core/app/application/application.h"
+#include "core/app/taskpane/task_pane.h"
+#include "core/app/window/main_window.h"
 #include "core/layer/input.h"
 #include "core/layer/view.h"
 #include "vyn/api/application/application.h"
@@ -14,7 +17,7 @@
 
 namespace {
 
-enum Id : ULONG { Cascade = 3020, Guides = 3098, Ruler = 7002, Grid = 7023, FullScreen = 42053, Comments = 42059 };
+enum Id : ULONG { Cascade = 3020, Guides = 3098, Ruler = 7002, GridAndGuides = 7003, Grid = 7023, TaskPane = 42019, FullScreen = 42053, Comments = 42059 };
 
 /// On or off, for the whole program or the active document.
 class SwitchCommand : public KCommandPresentation {
@@ -76,6 +79,57 @@ class KCommand_Ruler final : public KCommandPresentation {
     }
 };
 
+KxTaskPaneContainer *taskPanes()
+{
+    const KxMainWindow *window = KxApplication::currentMainWindow();
+    return window ? window->taskpaneContainer() : nullptr;
+}
+
+bool isPreview(IKApplication *application)
+{
+    const auto pane = zbase::queryInterface<IKPaneInfo>(application->activeView());
+    return pane && pane->GetPaneKind() == PrintPreviewView;
+}
+
+/// The panes at the side, with the one that was there last.
+class KCommand_TaskPane final : public KCommandPresentation {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *application) override
+    {
+        KxTaskPaneContainer *panes = taskPanes();
+        if (!panes)
+            return E_FAIL;
+        if (isPreview(application))
+            return S_OK;
+        const bool show = !panes->isVisible();
+        if (show && !panes->activeItem())
+            panes->activateItem(PaneFormat);
+        else
+            panes->setVisible(show);
+        KVApplication::getInstance()->settings()->SetValue(Setting::ShowTaskPane, show);
+        return S_OK;
+    }
+    HRESULT Get(ULONG, void *, IKApplication *application, ICommandItem *item) override
+    {
+        const KxTaskPaneContainer *panes = taskPanes();
+        item->setEnabled(panes && KVApplication::getInstance()->activePresentation() && !isPreview(application));
+        item->setChecked(panes && panes->isVisible());
+        return S_OK;
+    }
+};
+
+class KCommand_GridDlg final : public KCommandPresentation {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+        return presentation ? showViewDialog(GridDialog, static_cast<IKPresentationInfo *>(presentation)) : E_FAIL;
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        item->setEnabled(KVApplication::getInstance()->activePresentation());
+        return S_OK;
+    }
+};
+
 KVMainWindow *mainWindow()
 {
     return static_cast<KVMainWindow *>(
@@ -110,10 +164,14 @@ CommandRows viewOptionCommands()
         [] { return mainWindow()->isFullScreen(); }, [](bool on) { mainWindow()->setFullScreen(on); });
     static KCommand_Cascade cascade;
     static KCommand_Ruler ruler;
+    static KCommand_TaskPane taskPane;
+    static KCommand_GridDlg gridDialog;
     constexpr auto Document = CommandRow::Document;
     return {
         { Document, Grid, { StateEnabled, StateChecked }, &grid },
         { Document, Ruler, { StateEnabled, StateChecked }, &ruler },
+        { Document, GridAndGuides, { StateEnabled }, &gridDialog },
+        { CommandRow::MainWindow, TaskPane, { StateEnabled, StateChecked }, &taskPane },
         { Document, Guides, { StateEnabled, StateChecked }, &guides },
         { Document, Comments, { StateEnabled, StateChecked }, &comments },
         { Document, Cascade, { StateEnabled }, &cascade },

@@ -1,13 +1,15 @@
+#include "core/app/dialog/shell_dialog.h"
 #include "core/base/parameters.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/texts.h"
+#include "vyn/api/application/application.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/panes.h"
 #include "vyn/commands/view/view_types.h"
 
 namespace {
 
-enum Id : ULONG { ZoomDialog = 42020, ZoomBox = 42021 };
+enum Id : ULONG { AskZoom = 42020, ZoomBox = 42021 };
 constexpr int FitToWindow = -1;
 
 IKPaneInfo *activePane(IKApplication *application)
@@ -56,10 +58,34 @@ class KCommand_ComboZoom final : public KCommandPresentation {
     KROStringsImpl m_choices;
 };
 
+class KCommand_ZoomDlg final : public KCommandPresentation {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *application) override
+    {
+        return activePane(application) ? showViewDialog(ZoomDialog, application->activeView()) : E_FAIL;
+    }
+    HRESULT Get(ULONG, void *, IKApplication *application, ICommandItem *item) override
+    {
+        item->setEnabled(activePane(application));
+        return S_OK;
+    }
+};
+
+}
+
+HRESULT showViewDialog(ViewDialog id, IUnknown *object)
+{
+    const auto shell = zbase::queryInterface<IKShellService>(KVApplication::getInstance()->shellApplication());
+    zbase::tv_stdptr<IShellDialog> dialog;
+    const HRESULT hr = shell ? shell->NewDialog(id, object, nullptr, nullptr, nullptr, dialog.put()) : E_FAIL;
+    if (SUCCEEDED(hr))
+        dialog->ShowModal();
+    return hr;
 }
 
 CommandRows zoomCommands()
 {
+    static KCommand_ZoomDlg dialog;
     static KCommand_ComboZoom box;
-    return { { CommandRow::Document, ZoomBox, { StateEnabled, StateList, StateValue }, &box } };
+    return { { CommandRow::Document, AskZoom, { StateEnabled }, &dialog },
+        { CommandRow::Document, ZoomBox, { StateEnabled, StateList, StateValue }, &box } };
 }

@@ -59,10 +59,12 @@ KxVynVpSlideNormal::KxVynVpSlideNormal(KxSubWindow *window, KxVynViewPages *page
     m_tabs->tabBar()->setUsesScrollButtons(false);
     m_tabs->tabBar()->setFocusPolicy(Qt::NoFocus);
     m_outline = new KxOutlineEdit(coreView(SlideView), m_tabs);
-    m_tabs->addTab(m_outline, KApplication::loadIcon(QStringLiteral("ioutln")), tr("Outline"));
+    m_tabs->addTab(m_outline, KApplication::loadIcon(QStringLiteral("ioutln")), QString());
     m_thumbnailsPane = new KxVynPane(m_tabs, coreView(ThumbnailsView), QStringLiteral("Normal3"), ShowVerticalBar);
     m_tabs->setCurrentIndex(
-        m_tabs->addTab(m_thumbnailsPane, KApplication::loadIcon(QStringLiteral("islides")), tr("Slides")));
+        m_tabs->addTab(m_thumbnailsPane, KApplication::loadIcon(QStringLiteral("islides")), QString()));
+    labelTabs();
+    m_tabs->installEventFilter(this);
     connect(m_tabs, &QTabWidget::currentChanged, this, &KxVynVpSlideNormal::onTabChanged);
     m_tabs->setCornerWidget((new KCloseThumbnailCommand(this))->requestWidget(m_tabs, KCommand::PocketWidget));
 
@@ -106,6 +108,18 @@ int KxVynVpSlideNormal::chrome() const
     frame.rect = QRect(0, 0, 1000, 1000);
     const QRect contents = m_tabs->style()->subElementRect(QStyle::SE_TabWidgetTabContents, &frame, m_tabs);
     return (content() == Other ? 0 : KxVynThumbnailViewPage::chrome()) + (m_tabs->documentMode() ? 0 : frame.rect.width() - contents.width());
+}
+
+/// A narrow column has room for the icons alone.
+void KxVynVpSlideNormal::labelTabs()
+{
+    const QString labels[] = { tr("Outline"), tr("Slides") };
+    const int beside = int(KQIVStyle::dpiScaled(100)); // icons, gaps and the button in the corner
+    const int needed = m_tabs->fontMetrics().horizontalAdvance(labels[0] + labels[1]) + beside;
+    for (int i = 0; i < 2; ++i) {
+        m_tabs->setTabText(i, m_tabs->width() < needed ? QString() : labels[i]);
+        m_tabs->setTabToolTip(i, labels[i]);
+    }
 }
 
 void KxVynVpSlideNormal::onTabChanged()
@@ -158,6 +172,8 @@ bool KxVynVpSlideNormal::eventFilter(QObject *watched, QEvent *event)
 {
     if (watched == m_vertical && event->type() == QEvent::Resize)
         fitNotes();
+    if (watched == m_tabs && event->type() == QEvent::Resize)
+        labelTabs();
     return KxVynThumbnailViewPage::eventFilter(watched, event);
 }
 

@@ -26,6 +26,7 @@ protected:
 
 private:
     void fitNotes();
+    void labelTabs();
     void onTabChanged();
 
     KxVynPane *m_thumbnailsPane;
