@@ -1,4 +1,5 @@
 // How long a frame of a show takes: 60 a second leave 16 milliseconds for each.
+#include "vyn/animation/timing/transition_choices.h"
 #include "vyn/show/player/transition_painter.h"
 
 #include <benchmark/benchmark.h>
@@ -17,6 +18,11 @@ static void transitionFrame(benchmark::State &state)
         paintTransition(&painter, { from, to, screen.rect(), int(state.range(0)), progress, 1 });
     }
 }
-// Cover, dissolve, random bars, strips, wipe, circle, comb, fade, newsflash, push, wheel.
-BENCHMARK(transitionFrame)->ArgName("effect")->Unit(benchmark::kMillisecond)
-    ->Arg(1281)->Arg(1537)->Arg(2305)->Arg(2565)->Arg(2817)->Arg(3845)->Arg(3847)->Arg(3849)->Arg(3850)->Arg(3853)->Arg(3860);
+static void everyTransition(benchmark::internal::Benchmark *bench)
+{
+    for (const TransitionChoice *kind : transitionKinds()) {
+        for (const TransitionChoice *choice : transitionsLike(kind->effect))
+            bench->Arg(choice->effect);
+    }
+}
+BENCHMARK(transitionFrame)->ArgName("effect")->Unit(benchmark::kMillisecond)->Apply(everyTransition);

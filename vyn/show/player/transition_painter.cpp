@@ -1,8 +1,8 @@
 #include "vyn/show/player/transition_painter.h"
 
 #include "vyn/animation/timing/slide_transition.h"
+#include "vyn/show/player/transition_bodies.h"
 
-#include <QPainter>
 #include <QPainterPath>
 #include <QtMath>
 
@@ -13,58 +13,9 @@
 #include <random>
 #include <vector>
 
+using namespace transition;
+
 namespace {
-
-enum Direction { Left, Up, Right, Down, LeftUp, RightUp, LeftDown, RightDown };
-enum Orientation { Horizontal, Vertical };
-
-constexpr QPoint stepOf(int direction)
-{
-    constexpr int x[] = { -1, 0, 1, 0, -1, 1, -1, 1 }, y[] = { 0, -1, 0, 1, -1, -1, 1, 1 };
-    return { x[direction], y[direction] };
-}
-
-struct Moment {
-    QPainter *painter;
-    const TransitionFrame &frame;
-    QRect area;
-    double t;
-
-    void draw(const QImage &image, const QPoint &offset = {}) const
-    {
-        const QRect place = area.translated(offset);
-        if (image.isNull())
-            painter->fillRect(place, Qt::black);
-        else
-            painter->drawImage(place.topLeft(), image);
-    }
-    /// Only what lies in the rectangle, which moves with the image.
-    void drawPart(const QImage &image, const QRect &part, const QPoint &offset = {}) const
-    {
-        const QRect place = part & area;
-        if (place.isEmpty())
-            return;
-        if (image.isNull()) {
-            painter->fillRect(place.translated(offset), Qt::black);
-            return;
-        }
-        const double ratio = image.devicePixelRatioF();
-        const QRectF source(QPointF(place.topLeft() - area.topLeft()) * ratio, QSizeF(place.size()) * ratio);
-        painter->drawImage(QRectF(place.translated(offset)), image, source);
-    }
-    QPoint shift(int direction, double part) const
-    {
-        const QPoint step = stepOf(direction);
-        return { qRound(step.x() * part * area.width()), qRound(step.y() * part * area.height()) };
-    }
-    QRect across(int orientation, double begin, double end) const
-    {
-        const int size = orientation == Horizontal ? area.height() : area.width();
-        const int from = qRound(begin * size), to = qRound(end * size);
-        return orientation == Horizontal ? QRect(area.left(), area.top() + from, area.width(), to - from)
-                                         : QRect(area.left() + from, area.top(), to - from, area.height());
-    }
-};
 
 // ---- Fades ----
 
@@ -119,15 +70,6 @@ void comb(const Moment &m, int orientation)
         m.drawPart(m.frame.from, bar, m.shift(direction, m.t));
         m.drawPart(m.frame.to, bar, m.shift(direction, m.t - 1));
     }
-}
-
-/// The halves of the old slide leave like the wings of a door.
-void doors(const Moment &m, int orientation)
-{
-    m.draw(m.frame.to);
-    const int across = orientation == Vertical ? Vertical : Horizontal;
-    m.drawPart(m.frame.from, m.across(across, 0, 0.5), m.shift(across == Vertical ? Left : Up, m.t / 2));
-    m.drawPart(m.frame.from, m.across(across, 0.5, 1), m.shift(across == Vertical ? Right : Down, m.t / 2));
 }
 
 void newsflash(const Moment &m, int)
@@ -345,9 +287,12 @@ const std::vector<Family> &families()
         { nullptr, nullptr, wedge, 3856, one },
         { nullptr, nullptr, wheel, 3857, { 1, 2, 3, 4, 8 } },
         { doors, nullptr, nullptr, 3884, { Vertical, Horizontal } },
-        // Solid bodies are seen from the front.
-        { push, nullptr, nullptr, 3914, sides },
-        { push, nullptr, nullptr, 3922, sides },
+        { cube, nullptr, nullptr, 3914, sides },
+        { room, nullptr, nullptr, 3922, sides },
+        { peelOff, nullptr, nullptr, 3944, { Left, Right } },
+        { curlPage, nullptr, nullptr, 3946, { Left, Right } },
+        { turnPage, nullptr, nullptr, 3948, { Left, Right } },
+        { paperPlane, nullptr, nullptr, 3950, { Left, Right } },
     };
     return families;
 }

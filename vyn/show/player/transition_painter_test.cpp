@@ -1,5 +1,7 @@
 #include "vyn/show/player/transition_painter.h"
 
+#include "vyn/animation/timing/transition_choices.h"
+
 #include <QPainter>
 
 #include <gtest/gtest.h>
@@ -14,11 +16,12 @@ static QImage plain(const QColor &color)
 TEST(TransitionPainter, beginsWithTheOldSlideAndEndsWithTheNewOne)
 {
     const QImage from = plain(Qt::red), to = plain(Qt::green);
-    std::vector<int> effects { 769, 770, 1025, 1026, 1537, 1793, 2305, 2306, 3884, 3885, 3999 };
-    for (const auto &range : { std::pair(1281, 1288), std::pair(2049, 2056), std::pair(2565, 2568), std::pair(2817, 2820),
-             std::pair(3073, 3074), std::pair(3585, 3588), std::pair(3845, 3861), std::pair(3914, 3917) }) {
-        for (int effect = range.first; effect <= range.second; ++effect)
-            effects.push_back(effect);
+    std::vector<int> effects { 3999 };
+    for (const TransitionChoice *kind : transitionKinds()) {
+        for (const TransitionChoice *choice : transitionsLike(kind->effect)) {
+            if (!isInstantTransition(choice->effect) && choice->effect != TransitionEffect::CutThroughBlack)
+                effects.push_back(choice->effect);
+        }
     }
     for (const int effect : effects) {
         for (const double progress : { 0.0, 0.5, 1.0 }) {
