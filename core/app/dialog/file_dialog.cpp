@@ -130,7 +130,7 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
     return InputChosen;
 }
 
-static QStringList askForPictures(QWidget *parent, const QString &title, QFileDialog::FileMode mode)
+static QStringList askForFiles(QWidget *parent, const QString &title, QFileDialog::FileMode mode, const QStringList &kinds)
 {
     const QVariant prepared = takeTestAnswer(title);
     if (prepared.isValid())
@@ -138,11 +138,21 @@ static QStringList askForPictures(QWidget *parent, const QString &title, QFileDi
     QFileDialog dialog(parent, title);
     dialog.setFileMode(mode);
     dialog.setOption(QFileDialog::DontUseNativeDialog, isUnattended());
-    dialog.setNameFilters({
+    dialog.setNameFilters(kinds);
+    return runModal(&dialog) == QDialog::Accepted ? dialog.selectedFiles() : QStringList();
+}
+
+static QStringList askForPictures(QWidget *parent, const QString &title, QFileDialog::FileMode mode)
+{
+    return askForFiles(parent, title, mode, {
         QFileDialog::tr("All pictures") + QStringLiteral(" (*.png *.jpg *.jpeg *.jpe *.gif *.bmp *.tif *.tiff *.svg *.emf *.wmf *.webp)"),
         QFileDialog::tr("All files") + QStringLiteral(" (*)"),
     });
-    return runModal(&dialog) == QDialog::Accepted ? dialog.selectedFiles() : QStringList();
+}
+
+QString askForFile(QWidget *parent, const QString &title, const QStringList &kinds)
+{
+    return askForFiles(parent, title, QFileDialog::ExistingFile, kinds).value(0);
 }
 
 QString askForPicture(QWidget *parent)

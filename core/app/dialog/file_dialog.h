@@ -16,6 +16,8 @@ QStringList filterEntries(const QString &filter);
 /// The path with the extension of the chosen entry when the user typed none.
 QString withExtension(const QString &path, const QString &filterEntry, const QString &standard);
 
+/// Asks for a file that is there, of those kinds ("Sounds (*.wav)"); empty when the user chose none.
+QString askForFile(QWidget *parent, const QString &title, const QStringList &kinds);
 /// Asks for a picture file; empty when the user chose none.
 QString askForPicture(QWidget *parent);
 /// The same for several, in a dialog with that title.

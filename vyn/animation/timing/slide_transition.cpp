@@ -9,6 +9,13 @@ using namespace xml::literals;
 namespace {
 
 constexpr char Place[] = "transition";
+constexpr char SoundRelation[] = "http://schemas.openxmlformats.org/officeDocument/2006/relationships/audio";
+
+/// Parts that the markup refers to lie beside it under this and the id of their relationship.
+QString partPlace(const QString &id)
+{
+    return QLatin1String(Place) + QLatin1Char('#') + id;
+}
 
 /// An effect as files write it: element, its attributes, and the extension that it comes from.
 struct Markup {
@@ -177,6 +184,45 @@ void readMorph(const QByteArray &markup, SlideTransition *transition)
     }
 }
 
+SlideSound readSound(xml::Reader &reader, const zav::RawParts &parts)
+{
+    SlideSound sound;
+    for (xml::Children child(reader); child.next();) {
+        if (reader.name() == "endSnd"_x)
+            sound.kind = SlideSound::StopsPrevious;
+        if (reader.name() != "stSnd"_x)
+            continue;
+        sound.loops = reader.boolean("loop"_x);
+        for (xml::Children file(reader); file.next();) {
+            const QString place = partPlace(reader.relation("embed"_x));
+            for (const zav::RawParts::Part &part : parts.parts()) {
+                if (part.owner == place && !part.contentType.isEmpty())
+                    sound.data = part.bytes;
+            }
+            sound.name = reader.string("name"_x);
+            if (sound.name.isEmpty() && sound.data)
+                sound.name = sound.data->name().section(QLatin1Char('/'), -1);
+        }
+        sound.kind = sound.data ? SlideSound::Plays : SlideSound::None;
+    }
+    return sound;
+}
+
+QByteArray writeSound(const SlideSound &sound, zav::RawParts *parts)
+{
+    if (sound.kind == SlideSound::StopsPrevious)
+        return "<p:sndAc><p:endSnd/></p:sndAc>";
+    if (sound.kind != SlideSound::Plays || !sound.data)
+        return {};
+    const QString id = QStringLiteral("rIdSound");
+    const QString file = sound.data->name().startsWith(QLatin1String("ppt/")) ? sound.data->name() : QStringLiteral("ppt/media/audio1.wav");
+    parts->append({ partPlace(id), QLatin1String(SoundRelation), QStringLiteral("audio/wav"),
+        file == sound.data->name() ? sound.data : zbase::byteSource(sound.data->read(), file) });
+    return "<p:sndAc><p:stSnd" + QByteArray(sound.loops ? " loop=\"1\"" : "")
+        + "><p:snd xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\" r:embed=\"" + id.toUtf8()
+        + "\" name=\"" + sound.name.toHtmlEscaped().toUtf8() + "\"/></p:stSnd></p:sndAc>";
+}
+
 QByteArray write(const SlideTransition &transition, const Markup *effect, const QByteArray &sound, bool extended)
 {
     static const char *const speeds[] = { "slow", "med", "fast" };
@@ -221,7 +267,9 @@ SlideTransition slideTransition(ISlideBase *slide)
         transition.advanceOnClick = reader.boolean("advClick"_x, true);
         transition.advanceTime = int(qBound<int64_t>(-1, reader.integer("advTm"_x, -1), 24 * 3600 * 1000));
         for (xml::Children child(reader); child.next();) {
-            if (reader.name() != "sndAc"_x && reader.name() != "extLst"_x)
+            if (reader.name() == "sndAc"_x)
+                transition.sound = readSound(reader, slide->getRecord()->rawParts());
+            else if (reader.name() != "extLst"_x)
                 transition.effect = effectOf(reader);
         }
     });
@@ -245,17 +293,18 @@ HRESULT setSlideTransition(ISlideBase *slide, const SlideTransition &transition)
         return E_INVALIDARG;
 
     zav::RawParts parts = record->rawParts();
-    QByteArray sound;
     if (const zav::RawParts::Part *old = keptMarkup(slide)) {
-        readMarkup(old->bytes->read(), [&](xml::Reader &reader) {
-            for (xml::Children child(reader); child.next();) {
-                if (reader.name() == "sndAc"_x)
-                    sound = reader.fragment();
-            }
-        });
         const QString owner = old->owner, name = old->name;
         parts.remove(owner, name);
+        std::vector<std::pair<QString, QString>> hanging;
+        for (const zav::RawParts::Part &part : parts.parts()) {
+            if (part.owner.startsWith(partPlace({})))
+                hanging.emplace_back(part.owner, part.name);
+        }
+        for (const auto &part : hanging)
+            parts.remove(part.first, part.second);
     }
+    const QByteArray sound = writeSound(transition.sound, &parts);
 
     const bool isExtended = (effect && qstrcmp(effect->extension, "p")) || transition.duration >= 0;
     QByteArray markup;

@@ -1,5 +1,5 @@
 #pragma once
-#include "core/base/types.h"
+#include "vyn/animation/timing/sounds.h"
 
 struct ISlideBase;
 
@@ -14,13 +14,14 @@ struct SlideTransition {
     int duration = -1; ///< milliseconds; -1: as the speed says
     bool advanceOnClick = true;
     int advanceTime = -1; ///< milliseconds; -1: the slide stays until somebody goes on
+    SlideSound sound {};
 
     /// Milliseconds.
     int length() const { return duration >= 0 ? duration : speed == Slow ? 1000 : speed == Medium ? 750 : 500; }
     friend bool operator==(const SlideTransition &a, const SlideTransition &b)
     {
         return a.effect == b.effect && a.speed == b.speed && a.duration == b.duration
-            && a.advanceOnClick == b.advanceOnClick && a.advanceTime == b.advanceTime;
+            && a.advanceOnClick == b.advanceOnClick && a.advanceTime == b.advanceTime && a.sound == b.sound;
     }
 };
 
@@ -38,5 +39,5 @@ enum Id {
 
 /// The defaults for a slide without a transition.
 SlideTransition slideTransition(ISlideBase *slide);
-/// Within the caller's step. A sound of the transition stays.
+/// Within the caller's step.
 HRESULT setSlideTransition(ISlideBase *slide, const SlideTransition &transition);

@@ -72,13 +72,36 @@ TEST_F(SlideTransitionTest, keepsEveryEffectAndTheSound)
         for (const int duration : { -1, 1200 }) {
             keep("<p:transition xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\"><p:sndAc><p:endSnd/>"
                  "</p:sndAc></p:transition>");
-            const SlideTransition wanted { effect, SlideTransition::Medium, duration, false, 3000 };
+            SlideTransition wanted = slideTransition(slide);
+            EXPECT_EQ(wanted.sound.kind, SlideSound::StopsPrevious);
+            wanted.effect = effect;
+            wanted.speed = SlideTransition::Medium;
+            wanted.duration = duration;
+            wanted.advanceTime = 3000;
             ASSERT_EQ(setSlideTransition(slide, wanted), S_OK);
             EXPECT_TRUE(slideTransition(slide) == wanted) << effect << ' ' << slideTransition(slide).effect;
             EXPECT_TRUE(kept().contains("endSnd")) << effect;
         }
     }
     EXPECT_EQ(setSlideTransition(slide, { 12345 }), E_INVALIDARG);
+}
+
+TEST_F(SlideTransitionTest, soundsLieInTheDocument)
+{
+    for (const int effect : { 2817, 3914 }) {
+        SlideTransition wanted;
+        wanted.effect = effect;
+        wanted.sound = { SlideSound::Plays, QStringLiteral("Bang & \"Boom\".wav"), zbase::byteSource("RIFF..."), true };
+        ASSERT_EQ(setSlideTransition(slide, wanted), S_OK);
+        EXPECT_EQ(slideTransition(slide), wanted);
+        EXPECT_EQ(slideTransition(slide).sound.data->read(), "RIFF...");
+        wanted.sound = {};
+        setSlideTransition(slide, wanted);
+        EXPECT_EQ(slideTransition(slide), wanted);
+        EXPECT_EQ(slide->getRecord()->rawParts().parts().size(), 1u) << "the sound stays behind";
+    }
+    for (const BuiltInSound &sound : builtInSounds())
+        EXPECT_EQ(soundOfFile(sound.path()).kind, SlideSound::Plays) << sound.file;
 }
 
 TEST_F(SlideTransitionTest, everyOfferedEffectIsKept)

@@ -1,6 +1,7 @@
 #include "vyn/api/animation/slide_show_transition.h"
 
 #include "vyn/animation/timing/transition_choices.h"
+#include "vyn/api/animation/slide_sound.h"
 #include "vyn/model/slides/slide.h"
 
 using oldapi::ZavTriState;
@@ -113,6 +114,28 @@ HRESULT KVSlideShowTransition::put_Duration(float value)
     if (!(value >= Shortest && value <= Longest))
         return E_INVALIDARG;
     return edit("put_Duration", value, [&](SlideTransition &own) { setDuration(&own, qRound(value * Millisecond)); });
+}
+
+HRESULT KVSlideShowTransition::get_LoopSoundUntilNext(ZavTriState *result)
+{
+    return read(result, [](const SlideTransition &own) { return triState(own.sound.loops); });
+}
+
+HRESULT KVSlideShowTransition::put_LoopSoundUntilNext(ZavTriState value)
+{
+    return edit("put_LoopSoundUntilNext", int32_t(value), [&](SlideTransition &own) {
+        own.sound.loops = own.sound.kind == SlideSound::Plays && wantedState(value, own.sound.loops);
+    });
+}
+
+HRESULT KVSlideShowTransition::get_SoundEffect(vynoldapi::SoundEffect **result)
+{
+    if (!result || !m_page.get())
+        return result ? E_FAIL : E_INVALIDARG;
+    auto *sound = zbase::KComObject<KVSlideSoundEffect>::create();
+    sound->init(this, m_page);
+    *result = sound;
+    return S_OK;
 }
 
 // Hidden slides stay out of the show; masters and layouts have no such thing.

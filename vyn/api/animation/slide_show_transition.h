@@ -20,10 +20,9 @@ public:
     Z_PROPERTY(oldapi::ZavTriState, Hidden)
     Z_PROPERTY(int32_t, Speed)
     Z_PROPERTY(float, Duration)
-    // Come with the sounds of animations.
-    HRESULT get_LoopSoundUntilNext(oldapi::ZavTriState *) override { return E_NOTIMPL; }
-    HRESULT put_LoopSoundUntilNext(oldapi::ZavTriState) override { return E_NOTIMPL; }
-    HRESULT get_SoundEffect(vynoldapi::SoundEffect **) override { return E_NOTIMPL; }
+    /// False while there is no sound that could.
+    Z_PROPERTY(oldapi::ZavTriState, LoopSoundUntilNext)
+    Z_GETTER(vynoldapi::SoundEffect *, SoundEffect)
 
 private:
     template <class T, class Get> HRESULT read(T *result, Get &&get) const;

@@ -1,0 +1,99 @@
+#include "vyn/animation/timing/sounds.h"
+
+#include "core/base/ptr.h"
+#include "core/base/strings.h"
+#include "core/drawing/data_mgr.h"
+#include "core/runtime/dirs.h"
+#include "vyn/animation/timing/slide_transition.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/slides/slide.h"
+
+#include <QFile>
+#include <QFileInfo>
+
+#include <algorithm>
+
+const std::array<BuiltInSound, 19> &builtInSounds()
+{
+    static constexpr char domain[] = "vyn_ezubean";
+    static const std::array<BuiltInSound, 19> sounds { {
+        { "explode.wav", 111, { domain, "Explosion", "EZU_SOUNDEFFECT_Explosion" } },
+        { "suction.wav", 123, { domain, "Suction", "EZU_SOUNDEFFECT_Suction" } },
+        { "hammer.wav", 121, { domain, "Hammer", "EZU_SOUNDEFFECT_Hammer" } },
+        { "type.wav", 101, { domain, "Typewriter", "EZU_SOUNDEFFECT_Typewriter" } },
+        { "click.wav", 119, { domain, "Click", "EZU_SOUNDEFFECT_Click" } },
+        { "voltage.wav", 124, { domain, "Voltage", "EZU_SOUNDEFFECT_Voltage" } },
+        { "chimes.wav", 106, { domain, "Chime", "EZU_SOUNDEFFECT_Chime" } },
+        { "wind.wav", 125, { domain, "Wind", "EZU_SOUNDEFFECT_Wind" } },
+        { "drumroll.wav", 110, { domain, "Drum Roll", "EZU_SOUNDEFFECT_DrumRool" } },
+        { "applause.wav", 108, { domain, "Applause", "EZU_SOUNDEFFECT_Applause" } },
+        { "laser.wav", 104, { domain, "Laser", "EZU_SOUNDEFFECT_Laser" } },
+        { "whoosh.wav", 103, { domain, "Whoosh", "EZU_SOUNDEFFECT_Whoosh" } },
+        { "arrow.wav", 116, { domain, "Arrow", "EZU_SOUNDEFFECT_Arrow" } },
+        { "cashreg.wav", 100, { domain, "Cash Register", "EZU_SOUNDEFFECT_CashRegister" } },
+        { "push.wav", 122, { domain, "Push", "EZU_SOUNDEFFECT_Push" } },
+        { "breeze.wav", 118, { domain, "Breeze", "EZU_SOUNDEFFECT_Breeze" } },
+        { "coin.wav", 120, { domain, "Coin", "EZU_SOUNDEFFECT_Coin" } },
+        { "bomb.wav", 117, { domain, "Bomb", "EZU_SOUNDEFFECT_Bomb" } },
+        { "camera.wav", 105, { domain, "Camera", "EZU_SOUNDEFFECT_Camera" } },
+    } };
+    return sounds;
+}
+
+QString BuiltInSound::path() const
+{
+    WCHAR path[1024];
+    _zav_GetFilePath(ResourceSound, wstr(QLatin1String(file)), path, int(std::size(path)));
+    return toQString(path);
+}
+
+const BuiltInSound *findBuiltInSound(const QString &name)
+{
+    for (const BuiltInSound &sound : builtInSounds()) {
+        if (!name.compare(sound.name.text(), Qt::CaseInsensitive) || !name.compare(QLatin1String(sound.file), Qt::CaseInsensitive))
+            return &sound;
+    }
+    return nullptr;
+}
+
+bool SlideSound::isSameAs(const SlideSound &other) const
+{
+    if (kind != other.kind)
+        return false;
+    if (kind != Plays || (data == other.data && name == other.name))
+        return true;
+    return name == other.name && data && other.data && data->size() == other.data->size()
+        && data->checksum() == other.data->checksum();
+}
+
+SlideSound soundOfFile(const QString &path)
+{
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly))
+        return {};
+    const QString name = QFileInfo(path).fileName();
+    return { SlideSound::Plays, name, zbase::byteSource(file.readAll(), name) };
+}
+
+std::vector<SlideSound> ownSounds(IPresentation *presentation)
+{
+    std::vector<SlideSound> found;
+    const auto add = [&found](const SlideSound &sound) {
+        if (sound.kind == SlideSound::Plays && sound.data && !sound.name.isEmpty() && !findBuiltInSound(sound.name)
+            && std::none_of(found.begin(), found.end(), [&](const SlideSound &other) { return sound.isSameAs(other); }))
+            found.push_back(sound);
+    };
+    zbase::tv_stdptr<IKDrawingDataMgr> store;
+    if (SUCCEEDED(presentation->getDrawingDataManager(store.put())) && store) {
+        for (const auto &medium : store->media()) {
+            if (medium->mediaKind() == MediaSound)
+                add({ SlideSound::Plays, medium->text(MediaName), medium->data() });
+        }
+    }
+    int count = 0;
+    presentation->slides()->getCount(&count);
+    for (int i = 0; i < count; ++i)
+        add(slideTransition(presentation->slides()->item(i)).sound);
+    return found;
+}
