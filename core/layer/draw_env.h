@@ -20,6 +20,11 @@ protected:
     ~IKFieldPaintHandler() = default;
 };
 
+class AbstractVisual;
+
+/// What of a visual is painted.
+enum class PaintShare { Whole, OnlyWithin, Nothing };
+
 struct KDrawingEnvParam {
     IKView *view = nullptr;
     bool background = true; ///< of the slide
@@ -36,5 +41,7 @@ struct KDrawingEnvParam {
     bool uncachedBounds = false;
     bool output = false; ///< for a file or printer: nothing that only helps editing
     bool printing = false;
+    /// For pictures of single objects; null paints everything.
+    std::function<PaintShare(const AbstractVisual *)> share;
     std::function<void()> callback; ///< between shapes, so that long output can be cancelled
 };

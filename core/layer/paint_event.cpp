@@ -30,7 +30,7 @@ HRESULT VisualPaintEvent::routeTo(AbstractVisual *visual)
 
 HRESULT VisualPaintEvent::enter(AbstractVisual *visual)
 {
-    if (!visual->visible())
+    if (!visual->visible() || (m_environment.share && m_environment.share(visual) == PaintShare::Nothing))
         return NotHandled;
     transStack().push(visual->transform() * transStack().top());
     return S_OK;
@@ -43,6 +43,8 @@ void VisualPaintEvent::leave(AbstractVisual *)
 
 bool VisualPaintEvent::accepts(AbstractVisual *visual)
 {
+    if (m_environment.share && m_environment.share(visual) == PaintShare::OnlyWithin)
+        return false;
     if (m_area.isEmpty())
         return true;
     const QRectF box = transStack().top().mapRect(visual->boundingRectSelf(1));

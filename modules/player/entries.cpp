@@ -1,5 +1,7 @@
 // How the program reaches the player of slide shows.
 #include "modules/player/player_control.h"
+#include "modules/player/sound_player.h"
+#include "vyn/animation/timing/sounds.h"
 
 #define ENTRY extern "C" __attribute__((visibility("default")))
 
@@ -17,4 +19,13 @@ ENTRY HRESULT _pl_CreatePlayerControl(IKPlayParameter *parameters, int, IKPlayer
     return S_OK;
 }
 
-ENTRY void _pl_Terminate() { }
+/// For previews in the editing window.
+ENTRY void _pl_PlaySound(const SlideSound *sound)
+{
+    SoundPlayer::play(*sound);
+}
+
+ENTRY void _pl_Terminate()
+{
+    SoundPlayer::shutDown();
+}

@@ -1,12 +1,64 @@
 #include "modules/player/ink.h"
 
+#include "core/base/strings.h"
+#include "core/drawing/geometry_2d.h"
+#include "core/drawing/outline.h"
+#include "core/drawing/shape.h"
+#include "core/layer/document.h"
+#include "core/store/trans_guard.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/view/panes/pane_lookups.h"
+
+#include <QCoreApplication>
 #include <QPainter>
+#include <QPainterPath>
 
 #include <algorithm>
+#include <cmath>
 
-void ShowInk::begin(ISlide *slide, const QPointF &point)
+double InkStroke::width() const
 {
-    m_strokes.push_back({ slide, { { point } } });
+    static constexpr double widths[] = { 0.003, 0.006, 0.018 };
+    return widths[pen];
+}
+
+QPolygonF InkStroke::line(const QSizeF &size) const
+{
+    QPolygonF line;
+    for (const QPointF &point : points)
+        line.append({ point.x() * size.width(), point.y() * size.height() });
+    // A dot is a line to itself.
+    if (line.size() == 1)
+        line.append(line.first());
+    const QPointF from = line.value(0), to = line.value(line.size() - 1);
+    switch (form) {
+    case Line: return QVector<QPointF> { from, to };
+    case Rectangle: return QVector<QPointF> { from, { to.x(), from.y() }, to, { from.x(), to.y() }, from };
+    case Wave: {
+        const double length = std::hypot(to.x() - from.x(), to.y() - from.y()), height = size.width() * 0.006;
+        const double wave = size.width() * 0.02;
+        if (length < wave)
+            return QVector<QPointF> { from, to };
+        const QPointF along = (to - from) / length, across(-along.y(), along.x());
+        const int count = int(length / wave * 16);
+        QPolygonF waves;
+        for (int i = 0; i <= count; ++i) {
+            const double at = length * i / count;
+            waves.append(from + along * at + across * (height * std::sin(2 * M_PI * at / wave)));
+        }
+        return waves;
+    }
+    case Scribble: break;
+    }
+    return line;
+}
+
+void ShowInk::begin(InkStroke stroke, const QPointF &point)
+{
+    stroke.points = { { point } };
+    m_strokes.push_back(std::move(stroke));
     m_drawing = true;
 }
 
@@ -20,27 +72,94 @@ bool ShowInk::draw(const QPointF &point)
 void ShowInk::erase(ISlide *slide)
 {
     m_drawing = false;
-    m_strokes.erase(std::remove_if(m_strokes.begin(), m_strokes.end(),
-                        [slide](const Stroke &stroke) { return stroke.slide == slide; }),
+    m_strokes.erase(
+        std::remove_if(m_strokes.begin(), m_strokes.end(), [slide](const InkStroke &stroke) { return stroke.slide == slide; }),
         m_strokes.end());
 }
 
-void ShowInk::paint(QPainter *painter, ISlide *slide, const QRect &place, const QColor &color) const
+bool ShowInk::eraseAt(ISlide *slide, const QPointF &point)
 {
-    constexpr double WidthOfPen = 0.003; // of the slide
+    constexpr double Reach = 0.012; // around the line, of the slide's width
+    const QSizeF unit(1, 1 / 1.5); // widths and heights are much alike
+    for (auto stroke = m_strokes.rbegin(); stroke != m_strokes.rend(); ++stroke) {
+        if (stroke->slide != slide)
+            continue;
+        QPainterPath path;
+        path.addPolygon(stroke->line(unit));
+        QPainterPathStroker reach;
+        reach.setWidth(2 * Reach + stroke->width());
+        if (!reach.createStroke(path).contains({ point.x(), point.y() * unit.height() }))
+            continue;
+        m_strokes.erase(std::next(stroke).base());
+        m_drawing = false;
+        return true;
+    }
+    return false;
+}
+
+void ShowInk::paint(QPainter *painter, ISlide *slide, const QRect &place) const
+{
     painter->save();
+    painter->setClipRect(place, Qt::IntersectClip);
+    painter->translate(place.topLeft());
     painter->setRenderHint(QPainter::Antialiasing);
-    painter->setPen(QPen(color, qMax(2.0, place.width() * WidthOfPen), Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
-    for (const Stroke &stroke : m_strokes) {
+    for (const InkStroke &stroke : m_strokes) {
         if (stroke.slide != slide)
             continue;
-        QPolygonF points;
-        for (const QPointF &point : stroke.points)
-            points.append({ place.x() + point.x() * place.width(), place.y() + point.y() * place.height() });
-        // A dot is a line to itself.
-        if (points.size() == 1)
-            points.append(points.first());
-        painter->drawPolyline(points);
+        const bool isMarker = stroke.pen == InkStroke::Highlighter;
+        painter->setCompositionMode(isMarker ? QPainter::CompositionMode_Multiply : QPainter::CompositionMode_SourceOver);
+        const double width = qMax(2.0, place.width() * stroke.width());
+        painter->setPen(QPen(stroke.color, width, Qt::SolidLine, isMarker ? Qt::FlatCap : Qt::RoundCap, Qt::RoundJoin));
+        painter->drawPolyline(stroke.line(place.size()));
     }
     painter->restore();
+}
+
+// ---- As shapes of their slides ----
+
+static void addShape(const InkStroke &stroke, const QSizeF &page)
+{
+    using namespace drawing;
+    constexpr double EmuPerTwip = 635;
+    AbstractShape *shape = stroke.slide->getShapeTree()->createIndividualShape(ShapeRect);
+    if (!shape)
+        return;
+    const QPolygonF line = stroke.line(page);
+    const QRectF box = line.boundingRect();
+    QPainterPath path;
+    path.addPolygon(line);
+    Path2D part;
+    part.setWidth(box.width() * EmuPerTwip);
+    part.setHeight(box.height() * EmuPerTwip);
+    part.setFillMode(PathFillNone);
+    part.addPainterPath(path, box.topLeft(), EmuPerTwip);
+    auto geometry = std::make_unique<CustomGeometry2D>();
+    geometry->addPath(std::move(part));
+    shape->setGeometry2D(Geometry2D(std::move(geometry)));
+    shape->setOffset(box.topLeft() * EmuPerTwip);
+    shape->setExtents(box.size() * EmuPerTwip);
+
+    QColor color = stroke.color;
+    if (stroke.pen == InkStroke::Highlighter)
+        color.setAlphaF(0.5); // the page shines through
+    Outline outline;
+    outline.setWidth(stroke.width() * page.width() * EmuPerTwip);
+    outline.setFill(Fill(Color::fromQColor(color)));
+    shape->setOutline(outline);
+    shape->setFill(Fill(FillNone));
+}
+
+void ShowInk::keep(IKDocument *document) const
+{
+    if (m_strokes.empty() || !document)
+        return;
+    IPresentation *presentation = m_strokes.front().slide->getPresentation();
+    const QString name = QCoreApplication::translate("KShowView", "Ink Annotations");
+    KTransToolGuard step(document->GetTextTransactionTool(), wstr(name));
+    for (const InkStroke &stroke : m_strokes) {
+        int index = -1;
+        if (SUCCEEDED(presentation->slides()->indexOf(stroke.slide.get(), &index)) && index >= 0)
+            addShape(stroke, getSlideSizeF(presentation));
+    }
+    step.done = 1;
 }

@@ -2,30 +2,49 @@
 #include "core/base/ptr.h"
 #include "vyn/model/slides/slide.h"
 
+#include <QColor>
 #include <QPolygonF>
 
 #include <vector>
 
 class QPainter;
-class QColor;
+struct IKDocument;
 
-/// What the speaker draws over the slides. It lasts as long as the show.
+/// A line that the speaker draws over a slide. Points and widths are parts of the slide's width and height.
+struct InkStroke {
+    enum Pen { Ballpoint, Felt, Highlighter };
+    enum Form { Scribble, Line, Wave, Rectangle };
+
+    zbase::tv_stdptr<ISlide> slide;
+    Pen pen = Ballpoint;
+    Form form = Scribble;
+    QColor color;
+    QPolygonF points {}; ///< as the hand went
+
+    /// Of the slide's width.
+    double width() const;
+    /// What is seen, in a slide of that size.
+    QPolygonF line(const QSizeF &size) const;
+};
+
+/// All that the speaker has drawn. It lasts as long as the show.
 class ShowInk {
 public:
-    // Points are parts of the slide's width and height.
-    void begin(ISlide *slide, const QPointF &point);
+    void begin(InkStroke stroke, const QPointF &point);
     /// False unless a stroke was begun.
     bool draw(const QPointF &point);
     void end() { m_drawing = false; }
+    bool isEmpty() const { return m_strokes.empty(); }
+    const std::vector<InkStroke> &strokes() const { return m_strokes; }
     /// All strokes on that slide.
     void erase(ISlide *slide);
-    void paint(QPainter *painter, ISlide *slide, const QRect &place, const QColor &color) const;
+    /// The one that lies there; false when there is none.
+    bool eraseAt(ISlide *slide, const QPointF &point);
+    void paint(QPainter *painter, ISlide *slide, const QRect &place) const;
+    /// Puts all strokes on their slides, as one step that can be undone.
+    void keep(IKDocument *document) const;
 
 private:
-    struct Stroke {
-        zbase::tv_stdptr<ISlide> slide;
-        QPolygonF points;
-    };
-    std::vector<Stroke> m_strokes;
+    std::vector<InkStroke> m_strokes;
     bool m_drawing = false;
 };

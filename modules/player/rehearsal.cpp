@@ -7,7 +7,6 @@
 #include "vyn/api/interfaces/presentation_info.h"
 
 #include <QCoreApplication>
-#include <QPainter>
 
 #include <map>
 
@@ -26,23 +25,6 @@ int totalTime(const SlideTimes &times)
     for (const auto &time : times)
         total += time.second;
     return total;
-}
-
-void paintRehearsal(QPainter *painter, const QRect &bar, int slide, int total)
-{
-    painter->save();
-    painter->setRenderHint(QPainter::Antialiasing);
-    painter->setPen(Qt::NoPen);
-    painter->setBrush(QColor(0, 0, 0, 170));
-    painter->drawRoundedRect(bar, 5, 5);
-    QFont font = painter->font();
-    font.setPixelSize(bar.height() / 2);
-    painter->setFont(font);
-    painter->setPen(Qt::white);
-    painter->drawText(bar.adjusted(12, 0, 0, 0), Qt::AlignVCenter | Qt::AlignLeft, timeText(slide));
-    painter->setPen(QColor(190, 190, 190));
-    painter->drawText(bar.adjusted(0, 0, -12, 0), Qt::AlignVCenter | Qt::AlignRight, timeText(total));
-    painter->restore();
 }
 
 void keepTimes(IKPresentationInfo *document, IKApplication *application, const SlideTimes &times)

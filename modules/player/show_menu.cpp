@@ -5,12 +5,53 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 
+#include <QActionGroup>
 #include <QCoreApplication>
+#include <QHBoxLayout>
+#include <QLabel>
 #include <QMenu>
+#include <QSlider>
+#include <QWidgetAction>
 
-static QString text(const char *source)
+namespace {
+
+QString text(const char *source)
 {
     return QCoreApplication::translate("KShowView", source);
+}
+
+QString withoutMnemonic(QString name)
+{
+    return name.replace(QLatin1Char('&'), QLatin1String("&&"));
+}
+
+QIcon iconOf(const QColor &color)
+{
+    QPixmap pixmap(16, 16);
+    pixmap.fill(color);
+    return pixmap;
+}
+
+/// A slider with its name, for a value in percent.
+void addSlider(QMenu *menu, const QString &name, int least, int most, int *value)
+{
+    auto *row = new QWidget(menu);
+    auto *layout = new QHBoxLayout(row);
+    layout->setContentsMargins(28, 2, 12, 2);
+    auto *label = new QLabel(name, row);
+    label->setMinimumWidth(50);
+    auto *slider = new QSlider(Qt::Horizontal, row);
+    slider->setRange(least, most);
+    slider->setValue(*value);
+    slider->setMinimumWidth(100);
+    layout->addWidget(label);
+    layout->addWidget(slider);
+    QObject::connect(slider, &QSlider::valueChanged, menu, [value](int now) { *value = now; });
+    auto *action = new QWidgetAction(menu);
+    action->setDefaultWidget(row);
+    menu->addAction(action);
+}
+
 }
 
 void KShowView::openMenu(const QPoint &point)
@@ -27,42 +68,116 @@ void KShowView::openMenu(const QPoint &point)
     };
     const auto command = [&](QMenu *to, const char *name, uint32_t id) { return add(to, text(name), [=] { run(id); }); };
 
-    command(menu, "Next", ShowCommand::Next);
-    command(menu, "Previous", ShowCommand::Previous)->setEnabled(m_order->before());
-    command(menu, "Last Viewed", ShowCommand::LastViewed);
+    command(menu, "&Next", ShowCommand::Next);
+    command(menu, "&Previous", ShowCommand::Previous)->setEnabled(m_order->before() || m_nextStep > 0);
+    command(menu, "First Page", ShowCommand::First);
+    command(menu, "Last Page", ShowCommand::Last);
+    command(menu, "Last &Viewed", ShowCommand::LastViewed);
 
-    QMenu *slides = menu->addMenu(text("Go to Slide"));
+    QMenu *slides = menu->addMenu(text("&Go to Slide"));
     slides->setStyleSheet(QStringLiteral("QMenu { menu-scrollable: 1; }"));
     ISlides *all = m_show->object<IPresentation>()->slides();
     int count = 0;
     all->getCount(&count);
-    for (int i = 0; i < count; ++i) {
+    constexpr int MostInMenu = 60;
+    for (int i = 0; i < qMin(count, MostInMenu); ++i) {
         ISlide *slide = all->item(i);
-        QString name = QStringLiteral("%1  %2").arg(i + 1).arg(slideTitleText(slide).simplified().left(60));
-        if (slide->isHidden())
-            name = QStringLiteral("(%1)  %2").arg(i + 1).arg(slideTitleText(slide).simplified().left(60));
-        QAction *action = add(slides, name.replace(QLatin1Char('&'), QLatin1String("&&")), [=] { GotoSlide(i + 1); });
+        const QString name = QString(slide->isHidden() ? QStringLiteral("(%1)  %2") : QStringLiteral("%1  %2"))
+                                 .arg(i + 1)
+                                 .arg(slideTitleText(slide).simplified().left(60));
+        QAction *action = add(slides, withoutMnemonic(name), [=] { GotoSlide(i + 1); });
         action->setCheckable(true);
         action->setChecked(slide == m_order->slide());
     }
+    if (count > MostInMenu)
+        command(slides, "All Slides...", ShowCommand::AllSlides);
     const QStringList names = m_show->GetNamedShows();
-    QMenu *shows = names.isEmpty() ? nullptr : menu->addMenu(text("Custom Show"));
+    QMenu *shows = names.isEmpty() ? nullptr : menu->addMenu(text("&Custom Show"));
     for (const QString &name : names)
-        add(shows, QString(name).replace(QLatin1Char('&'), QLatin1String("&&")), [=] { playNamedShow(name, false); });
+        add(shows, withoutMnemonic(name), [=] { playNamedShow(name, false); });
 
     menu->addSeparator();
-    QMenu *screen = menu->addMenu(text("Screen"));
-    command(screen, "Black Screen", ShowCommand::BlackScreen);
-    command(screen, "White Screen", ShowCommand::WhiteScreen);
-    QMenu *pointer = menu->addMenu(text("Pointer"));
-    command(pointer, "Arrow", ShowCommand::Arrowhead);
-    command(pointer, "Pen", ShowCommand::BallpointPen);
-    command(pointer, "Erase All Ink on Slide", ShowCommand::EraserAll);
-    command(menu, m_paused ? "Resume" : "Pause", m_paused ? ShowCommand::Resume : ShowCommand::Pause);
+    QMenu *screen = menu->addMenu(text("S&creen"));
+    command(screen, m_cover == Qt::black ? "Show Slide" : "&Black Screen", ShowCommand::BlackScreen);
+    command(screen, m_cover == Qt::white ? "Show Slide" : "&White Screen", ShowCommand::WhiteScreen);
+    QAction *ink = command(screen, "Show Ink Annotations", ShowCommand::ShowHideInk);
+    ink->setCheckable(true);
+    ink->setChecked(m_showsInk);
+    fillPointerMenu(menu->addMenu(text("P&ointer Options")));
+    command(menu, m_paused ? "Re&sume" : "Pau&se", m_paused ? ShowCommand::Resume : ShowCommand::Pause);
+    command(menu, "&Help", ShowCommand::Help);
     menu->addSeparator();
-    command(menu, "End Show", ShowCommand::EndShow);
+    command(menu, "&End Show", ShowCommand::EndShow);
 
+    GetCursor()->setVisible(true);
+    m_pointerRests.stop();
     int x = point.x(), y = point.y();
     MapToGlobal(&x, &y);
     menu->popup({ x, y });
+}
+
+void KShowView::fillPointerMenu(QMenu *menu)
+{
+    const zbase::tv_stdptr<vynoldapi::SlideShowView> self(this);
+    const auto add = [&](QMenu *to, const char *name, bool isOn, std::function<void()> act) {
+        QAction *action = to->addAction(text(name), menu, [self, this, act = std::move(act)] {
+            if (m_order)
+                act();
+        });
+        action->setCheckable(true);
+        action->setChecked(isOn);
+        return action;
+    };
+    const auto command = [&](QMenu *to, const char *name, bool isOn, uint32_t id) { return add(to, name, isOn, [=] { run(id); }); };
+    const auto isPen = [this](InkStroke::Pen pen) { return m_pointer.tool == ShowPointer::Pen && m_pointer.pen == pen; };
+
+    command(menu, "&Arrow", m_pointer.tool == ShowPointer::Arrow, ShowCommand::Arrowhead);
+    command(menu, "&Ballpoint Pen", isPen(InkStroke::Ballpoint), ShowCommand::BallpointPen);
+    command(menu, "&Felt Tip Pen", isPen(InkStroke::Felt), ShowCommand::WatercolorPen);
+    command(menu, "&Highlighter", isPen(InkStroke::Highlighter), ShowCommand::Highlighter);
+
+    QMenu *forms = menu->addMenu(text("&Draw"));
+    static constexpr std::pair<const char *, uint32_t> kForms[] = { { "Freeform", ShowCommand::DrawScribble },
+        { "Line", ShowCommand::DrawLine }, { "Wave", ShowCommand::DrawWave }, { "Rectangle", ShowCommand::DrawRectangle } };
+    for (int i = 0; i < 4; ++i)
+        command(forms, kForms[i].first, m_pointer.form == i, kForms[i].second);
+    QMenu *colors = menu->addMenu(text("Ink &Color"));
+    static constexpr std::pair<const char *, QRgb> kColors[] = { { "Red", 0xFFFF0000 }, { "Orange", 0xFFFF9900 },
+        { "Yellow", 0xFFFFFF00 }, { "Green", 0xFF00B050 }, { "Blue", 0xFF0070C0 }, { "Purple", 0xFF7030A0 },
+        { "Black", 0xFF000000 }, { "White", 0xFFFFFFFF } };
+    for (const auto &color : kColors) {
+        const QColor ink = QColor::fromRgba(color.second);
+        QAction *action = add(colors, color.first, m_pointer.inkColor == ink, [=] {
+            m_pointer.inkColor = ink;
+            choose(ShowPointer::Pen);
+        });
+        action->setIcon(iconOf(ink));
+    }
+    menu->addSeparator();
+    command(menu, "E&raser", m_pointer.tool == ShowPointer::Eraser, ShowCommand::EraserOne);
+    command(menu, "Erase All Ink on &Slide", false, ShowCommand::EraserAll)->setCheckable(false);
+    menu->addSeparator();
+
+    QMenu *laser = menu->addMenu(text("&Laser Pointer"));
+    static constexpr const char *kLasers[] = { "Red", "Green", "Purple" };
+    for (int i = 0; i < 3; ++i) {
+        add(laser, kLasers[i], m_pointer.tool == ShowPointer::Laser && m_pointer.laserColor == i, [=] {
+            m_pointer.laserColor = i;
+            choose(ShowPointer::Laser);
+        });
+    }
+    QMenu *magnifier = menu->addMenu(text("&Magnifier"));
+    command(magnifier, "Use Magnifier", m_pointer.tool == ShowPointer::Magnifier, ShowCommand::Magnifier);
+    addSlider(magnifier, text("Scale"), 100, 300, &m_pointer.magnification);
+    addSlider(magnifier, text("Size"), 5, 95, &m_pointer.magnifierSize);
+    QMenu *spot = menu->addMenu(text("S&potlight"));
+    command(spot, "Use Spotlight", m_pointer.tool == ShowPointer::Spotlight, ShowCommand::Spotlight);
+    addSlider(spot, text("Mask"), 10, 100, &m_pointer.darkness);
+    addSlider(spot, text("Size"), 5, 95, &m_pointer.spotSize);
+
+    menu->addSeparator();
+    QMenu *arrow = menu->addMenu(text("Arrow &Options"));
+    static constexpr const char *kArrows[] = { "Automatic", "Visible", "Hidden" };
+    for (int i = 0; i < 3; ++i)
+        add(arrow, kArrows[i], m_pointer.arrow == i, [=] { setArrow(ShowPointer::Visibility(i)); });
 }

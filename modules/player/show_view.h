@@ -1,16 +1,17 @@
 #pragma once
 #include "core/base/core_object.h"
 #include "core/layer/view.h"
-#include "modules/player/ink.h"
+#include "modules/player/pointer.h"
+#include "modules/player/rehearsal.h"
 #include "modules/player/show_order.h"
-#include "modules/player/slide_pictures.h"
+#include "modules/player/show_scenes.h"
 #include "vyn/api/interfaces/player.h"
 #include "vyn/api/interfaces/presentation_info.h"
 #include "vyn/api/interfaces/show.h"
 #include "vyn/show/player/slide_actions.h"
 #include "vyn/show/player/transition_painter.h"
 
-#include <QColor>
+#include <QElapsedTimer>
 #include <QTimer>
 
 #include <optional>
@@ -48,7 +49,10 @@ public:
     int GetKind() override { return PresenterShowView; }
     HRESULT GetShownSlide(IUnknown **out) override;
 
+    // ---- For the speaker ----
     HRESULT GetNextSlide(ISlide **out) override;
+    QImage GetPicture() override;
+    HRESULT GetRehearsalTimes(int *slide, int *total, bool *isPaused) override;
 
     // ---- For scripts ----
     HRESULT get_Slide(vynoldapi::_Slide **result) override;
@@ -76,58 +80,94 @@ protected:
 private:
     class DocumentEvents;
 
-    HRESULT run(uint32_t command);
-    void finish();
-    enum Entrance { WithTransition, AtOnce };
+    // ---- Playing ----
+    enum Entrance { WithTransition, AtOnce, Finished };
+    /// Finished: with all that its steps do, as somebody sees it who comes back.
     void showSlide(Entrance entrance);
+    /// The slide has come: what begins by itself begins.
+    void arrive();
+    /// The next step of the slide; false when there is none.
+    bool playNextStep();
+    void playStep(int sequence, int step);
+    bool takeBackStep();
+    bool isMoving() const;
     /// Nothing moves any more; the slide stays for its time.
     void settle();
     void pass(int milliseconds);
+    /// What moves is where it ends.
+    void completeSteps();
+    void moveOn();
+    void moveBack();
+    void finish();
+    void startClock(int milliseconds);
+    void stopClock();
+    void documentChanged();
+    void prepareNext();
+    void announce(int code);
     /// Notes how long the rehearsed slide took.
     void noteTime();
     bool isRehearsal() const { return m_show->GetAdvanceMode() == IKPlayerCtrlPara::Rehearsal; }
-    void startClock(int milliseconds);
-    void stopClock();
+
+    // ---- Commands ----
+    HRESULT run(uint32_t command);
+    HRESULT runTool(uint32_t command);
     void cover(const QColor &color);
-    void moveOn();
-    void documentChanged();
-    void prepareNext();
-    void showPointer();
-    /// Null where nothing happens.
-    const SlideAction *actionAt(const QPoint &point);
-    void follow(const SlideAction &action);
+    void choose(ShowPointer::Tool tool);
+    void choosePen(InkStroke::Pen pen);
+    void setArrow(ShowPointer::Visibility arrow);
+    void openMenu(const QPoint &point);
+    void fillPointerMenu(class QMenu *menu);
+    void chooseSlide();
     /// returns: afterwards the show goes on where it was left.
     void playNamedShow(const QString &name, bool returns);
-    void openMenu(const QPoint &point);
-    void usePen(bool on);
-    /// True when the pen takes the mouse.
-    bool drawInk(uint32_t action, int button, ZAV_ShiftState shift, const QPoint &point);
-    bool typeDigit(ULONG key);
     bool goToNumber(int number);
+
+    // ---- Mouse and keys ----
+    void showPointer();
+    void updateCursor();
+    /// Null where nothing happens.
+    const SlideAction *actionAt(const QPoint &point, SlideAction::Event event);
+    void follow(const SlideAction &action);
+    void hover(const QPoint &point);
+    /// True when a tool takes the mouse.
+    bool useTool(uint32_t action, int button, ZAV_ShiftState shift, const QPoint &point);
+    bool typeDigit(ULONG key);
+
+    // ---- Painting ----
     QRect slideRect() const;
     void resize(double ratio);
+    void paintSlide(QPainter *painter, const QRect &place);
 
     zbase::tv_stdptr<IKPlayerCtrlPara> m_show; ///< null once the show is over
     zbase::tv_stdptr<IKPresentationInfo> m_document;
     zbase::tv_stdptr<IPresentationEvent> m_events;
     std::optional<ShowOrder> m_order;
     std::vector<ShowOrder> m_left; ///< shows that go on after the present one
-    std::optional<SlidePictures> m_pictures;
+
+    std::optional<ShowScenes> m_scenes;
+    std::shared_ptr<const SlideScene> m_scene; ///< null: black
+    std::vector<PlayedStep> m_played;
+    int m_nextStep = 0; ///< of those that a click on the slide plays
+    std::vector<std::pair<double, SlideSound>> m_sounds; ///< of the last step, still to come
+
     QSize m_size { 0, 0 };
     double m_ratio = 1;
-    QImage m_frame; ///< null: black
     std::optional<TransitionFrame> m_transition; ///< while it runs
     int m_length = 0, m_passed = 0; ///< milliseconds, of the transition or of the slide's own time
     int m_clock = -1;
-    std::vector<std::pair<zbase::tv_stdptr<ISlide>, int>> m_times; ///< milliseconds of each slide, while rehearsing
+    bool m_paused = false, m_advancesOnClick = true;
+
+    SlideTimes m_times; ///< while rehearsing
     zbase::tv_stdptr<ISlide> m_timed; ///< whose time runs
     int m_spent = 0;
-    bool m_paused = false, m_advancesOnClick = true;
+
     QColor m_cover; ///< a screen of one colour that hides the slide
     std::optional<std::vector<SlideAction>> m_actions; ///< of the slide, once the pointer moves over it
+    QPointF m_hovered { -1, -1 }; ///< middle of the action that the mouse has just reached
     int m_typed = 0; ///< number of a slide
     ShowInk m_ink;
-    bool m_pen = false; ///< the pointer draws
-    bool m_ignoresClick = false, m_pointerOff = false;
+    bool m_showsInk = true;
+    ShowPointer m_pointer;
+    bool m_ignoresClick = false;
     QTimer m_preparing, m_pointerRests;
 };

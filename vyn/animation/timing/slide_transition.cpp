@@ -192,18 +192,10 @@ SlideSound readSound(xml::Reader &reader, const zav::RawParts &parts)
             sound.kind = SlideSound::StopsPrevious;
         if (reader.name() != "stSnd"_x)
             continue;
-        sound.loops = reader.boolean("loop"_x);
-        for (xml::Children file(reader); file.next();) {
-            const QString place = partPlace(reader.relation("embed"_x));
-            for (const zav::RawParts::Part &part : parts.parts()) {
-                if (part.owner == place && !part.contentType.isEmpty())
-                    sound.data = part.bytes;
-            }
-            sound.name = reader.string("name"_x);
-            if (sound.name.isEmpty() && sound.data)
-                sound.name = sound.data->name().section(QLatin1Char('/'), -1);
-        }
-        sound.kind = sound.data ? SlideSound::Plays : SlideSound::None;
+        const bool loops = reader.boolean("loop"_x);
+        for (xml::Children file(reader); file.next();)
+            sound = keptSound(reader, parts, Place);
+        sound.loops = loops && sound.kind == SlideSound::Plays;
     }
     return sound;
 }
@@ -247,6 +239,21 @@ QByteArray write(const SlideTransition &transition, const Markup *effect, const 
     return out + sound + "</p:transition>";
 }
 
+}
+
+SlideSound keptSound(const xml::Reader &reader, const zav::RawParts &parts, const char *place)
+{
+    SlideSound sound;
+    const QString owner = QLatin1String(place) + QLatin1Char('#') + reader.relation("embed"_x);
+    for (const zav::RawParts::Part &part : parts.parts()) {
+        if (part.owner == owner && !part.contentType.isEmpty())
+            sound.data = part.bytes;
+    }
+    sound.kind = sound.data ? SlideSound::Plays : SlideSound::None;
+    sound.name = reader.string("name"_x);
+    if (sound.name.isEmpty() && sound.data)
+        sound.name = sound.data->name().section(QLatin1Char('/'), -1);
+    return sound;
 }
 
 SlideTransition slideTransition(ISlideBase *slide)

@@ -41,3 +41,12 @@ enum Id {
 SlideTransition slideTransition(ISlideBase *slide);
 /// Within the caller's step.
 HRESULT setSlideTransition(ISlideBase *slide, const SlideTransition &transition);
+
+namespace xml {
+class Reader;
+}
+namespace zav {
+class RawParts;
+}
+/// The file that an element of kept markup names; kind None when it isn't there. place: where the markup is kept.
+SlideSound keptSound(const xml::Reader &reader, const zav::RawParts &parts, const char *place);

@@ -5,6 +5,7 @@
 #include "core/base/strings.h"
 #include "core/base/unknown.h"
 
+#include <QImage>
 #include <QStringList>
 
 struct ISlide;
@@ -82,6 +83,10 @@ Z_NAMED_IID(IKPlayerControl)
 struct IKShowProgress : IUnknown {
     /// E_FAIL before the end.
     virtual HRESULT GetNextSlide(ISlide **out) = 0;
+    /// What people see of the slide; null when they see none.
+    virtual QImage GetPicture() = 0;
+    /// Milliseconds of the slide and of the whole rehearsal. E_FAIL for other shows.
+    virtual HRESULT GetRehearsalTimes(int *slide, int *total, bool *isPaused) = 0;
 };
 Z_NAMED_IID(IKShowProgress)
 
@@ -94,16 +99,35 @@ enum Id : uint32_t {
     PreviousSlide = 8003,
     First = 8004,
     Last = 8005,
+    AllSlides = 8007,
     LastViewed = 8009,
     Pause = 8011,
     Resume = 8012,
     BlackScreen = 8013,
     WhiteScreen = 8014,
+    Help = 8015,
     EndShow = 8016,
     Arrowhead = 8019,
     BallpointPen = 8020,
+    WatercolorPen = 8021,
+    Highlighter = 8022,
+    DrawScribble = 8023,
+    DrawLine = 8024,
+    DrawWave = 8025,
+    DrawRectangle = 8026,
+    EraserOne = 8028,
     EraserAll = 8029,
+    ShowHideInk = 8031,
     EndBlackScreen = 8032,
+    RehearsalNext = 8039,
+    RehearsalPause = 8040,
+    RehearsalRepeat = 8042,
     SyncExitShow = 8046,
+    LaserPen = 8050,
+    LaserPenShortcut = 8051,
+    Magnifier = 8052,
+    Spotlight = 8053,
+    MagnifierShortcut = 8058,
+    SpotlightShortcut = 8059,
 };
 }

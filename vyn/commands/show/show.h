@@ -1,8 +1,15 @@
 #pragma once
 #include "vyn/commands/dispatch/command_dispatcher.h"
 
-/// Dialogs of IKShellService. The object of the first is a KVPresentation, the others have none.
-enum ShowDialog : int { CustomShowsDialog = 0x8004, CountDownStartDialog = 0x8050, CountDownSettingsDialog = 0x8051 };
+/// Dialogs of IKShellService. Those without a note have neither object nor data.
+enum ShowDialog : int {
+    CustomShowsDialog = 0x8004, ///< object: KVPresentation
+    BrowseSlidesDialog = 0x8010, ///< object: SlideShowView; data: index of the slide, before and after
+    SaveInkDialog = 0x8020, ///< 6 keeps, all else drops
+    ShowHelpDialog = 0x8025,
+    CountDownStartDialog = 0x8050,
+    CountDownSettingsDialog = 0x8051,
+};
 
 /// Starting slide shows, and how they run.
 CommandRows showCommands();

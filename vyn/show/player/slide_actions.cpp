@@ -1,6 +1,7 @@
 #include "vyn/show/player/slide_actions.h"
 
 #include "core/base/strings.h"
+#include "core/drawing/data_mgr.h"
 #include "core/drawing/shape.h"
 #include "vyn/api/shapes/actions/action_settings.h"
 #include "vyn/api/shapes/shape_actions.h"
@@ -31,6 +32,17 @@ static QPolygonF placeOfShape(const AbstractShape *shape)
     return turned.map(QPolygonF(rect));
 }
 
+static SlideSound soundOf(IKActionSettingImpl *record)
+{
+    SlideSound sound;
+    zbase::tv_stdptr<IKExObjAtom> medium;
+    if (record->GetStopSound())
+        sound.kind = SlideSound::StopsPrevious;
+    else if (SUCCEEDED(record->GetSound(medium.put())) && medium && medium->data())
+        sound = { SlideSound::Plays, medium->text(MediaName), medium->data() };
+    return sound;
+}
+
 static void addActions(AbstractShape *shape, std::vector<SlideAction> &found)
 {
     if (shape->isHidden())
@@ -40,18 +52,39 @@ static void addActions(AbstractShape *shape, std::vector<SlideAction> &found)
         if (auto *inner = dynamic_cast<AbstractShape *>(*child))
             addActions(inner, found);
     }
-    const ShapeAction action(shape, IKActionSettingsImpl::MouseClick);
-    const auto record = action.record();
-    if (!record || record->GetAction() <= SlideAction::Nothing)
-        return;
-    SlideAction made { placeOfShape(shape), record->GetAction() };
-    if (const auto link = action.link()) {
-        made.address = toQString(link->GetAddress());
-        made.slide = toQString(link->GetSubAddress());
+    for (const auto event : { SlideAction::OnClick, SlideAction::OnHover }) {
+        const ShapeAction action(shape, event);
+        const auto record = action.record();
+        if (!record)
+            continue;
+        SlideAction made { placeOfShape(shape), qMax(0, record->GetAction()) };
+        made.event = event;
+        made.sound = soundOf(record.get());
+        made.shape = shape->id();
+        if (made.kind == SlideAction::Nothing && made.sound.kind == SlideSound::None)
+            continue;
+        if (const auto link = action.link()) {
+            made.address = toQString(link->GetAddress());
+            made.slide = toQString(link->GetSubAddress());
+            made.tip = toQString(link->GetScreenTip());
+        }
+        if (made.kind == SlideAction::RunProgram)
+            made.address = toQString(record->GetRun());
+        made.show = toQString(record->GetSlideShowName());
+        made.returns = record->GetShowAndReturn();
+        found.push_back(made);
     }
-    made.show = toQString(record->GetSlideShowName());
-    made.returns = record->GetShowAndReturn();
-    found.push_back(made);
+}
+
+unsigned shapeAt(ISlide *slide, const QPointF &point)
+{
+    VynShapeTree *tree = slide->getShapeTree();
+    for (int i = tree ? tree->childCount() - 1 : -1; i >= 0; --i) {
+        AbstractShape *shape = tree->childAt(i);
+        if (!shape->isHidden() && placeOfShape(shape).containsPoint(point, Qt::WindingFill))
+            return shape->id();
+    }
+    return 0;
 }
 
 std::vector<SlideAction> slideActions(ISlide *slide, SlideImgGenerator *generator)

@@ -1,4 +1,6 @@
 #pragma once
+#include "vyn/animation/timing/sounds.h"
+
 #include <QPolygonF>
 #include <QString>
 
@@ -8,19 +10,26 @@ class SlideImgGenerator;
 struct ISlide;
 struct ISlideBase;
 
-/// What a click on some place of a slide does.
+/// What happens at some place of a slide when somebody clicks there, or moves the mouse over it.
 struct SlideAction {
-    enum Kind { Nothing = 0, NextSlide, PreviousSlide, FirstSlide, LastSlide, LastSlideViewed, EndShow, OpenLink,
-        NamedShow = 10 };
+    enum Event { OnClick = 1, OnHover = 2 };
+    enum Kind { Nothing = 0, NextSlide, PreviousSlide, FirstSlide, LastSlide, LastSlideViewed, EndShow, OpenLink, RunMacro,
+        RunProgram, NamedShow };
     QPolygonF place; ///< twips of the slide
     int kind = Nothing;
-    QString address {}; ///< of a link: file, web or mail
+    QString address {}; ///< of a link or program: file, web or mail
     QString slide {}; ///< where a link leads in the presentation, such as "257,3,Title"
     QString show {};
     bool returns = false; ///< from the named show
+    Event event = OnClick;
+    SlideSound sound {};
+    QString tip {};
+    unsigned shape = 0; ///< its id; 0 for words
 };
 
 /// The uppermost first. Also those of master and layout, as far as the slide shows them.
 std::vector<SlideAction> slideActions(ISlide *slide, SlideImgGenerator *generator);
+/// The uppermost shape of the slide at that point, in twips; 0 for none.
+unsigned shapeAt(ISlide *slide, const QPointF &point);
 /// Null when the link leads nowhere in this presentation.
 ISlide *slideOfAction(ISlide *from, const QString &place);

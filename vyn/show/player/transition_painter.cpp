@@ -297,15 +297,63 @@ const std::vector<Family> &families()
     return families;
 }
 
+/// Null when there is none; they fade.
+const Family *familyOf(int effect)
+{
+    const auto family = std::find_if(families().begin(), families().end(),
+        [&](const Family &f) { return effect >= f.first && effect < f.first + int(f.arguments.size()); });
+    return family == families().end() ? nullptr : &*family;
+}
+
+}
+
+void paintPart(QPainter *painter, const QImage &image, const QRect &area, int effect, double progress, bool isRest)
+{
+    const Family *family = familyOf(effect);
+    const int argument = family ? family->arguments[size_t(effect - family->first)] : 0;
+    // Of things in random order, the rest is like the beginning.
+    const bool isRandom = family && (family->rects == dissolve || family->rects == randomBars);
+    if (isRandom && std::exchange(isRest, false))
+        progress = 1 - progress;
+    const TransitionFrame frame { {}, image, area, effect, progress, 5 };
+    const Moment moment { painter, frame, area, qBound(0.0, progress, 1.0) };
+    if (family && family->rects) {
+        Rects parts = family->rects(moment, argument);
+        if (isRest) {
+            QRegion rest(area);
+            for (const QRect &part : parts)
+                rest -= part;
+            parts.assign(rest.begin(), rest.end());
+        }
+        for (const QRect &part : parts)
+            moment.drawPart(image, part);
+        return;
+    }
+    painter->save();
+    if (family && family->path) {
+        QPainterPath path = family->path(moment, argument);
+        if (isRest) {
+            QPainterPath whole;
+            whole.addRect(area);
+            path = whole.subtracted(path);
+        }
+        painter->setClipPath(path, Qt::IntersectClip);
+        moment.draw(image);
+    } else if (family && family->draw == cover) {
+        painter->setClipRect(area, Qt::IntersectClip);
+        moment.draw(image, moment.shift(argument, isRest ? -moment.t : moment.t - 1));
+    } else {
+        painter->setOpacity(painter->opacity() * (isRest ? 1 - moment.t : moment.t));
+        moment.draw(image);
+    }
+    painter->restore();
 }
 
 void paintTransition(QPainter *painter, const TransitionFrame &frame)
 {
     const Moment moment { painter, frame, frame.area, qBound(0.0, frame.progress, 1.0) };
-    const auto family = std::find_if(families().begin(), families().end(), [&](const Family &f) {
-        return frame.effect >= f.first && frame.effect < f.first + int(f.arguments.size());
-    });
-    if (family == families().end())
+    const Family *family = familyOf(frame.effect);
+    if (!family)
         return fade(moment, 0);
     const int argument = family->arguments[size_t(frame.effect - family->first)];
     painter->save();

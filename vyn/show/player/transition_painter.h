@@ -14,6 +14,9 @@ struct TransitionFrame {
 };
 void paintTransition(QPainter *painter, const TransitionFrame &frame);
 
+/// The part of an image that a transition has brought at one moment, or the rest: how objects come and go on a slide.
+void paintPart(QPainter *painter, const QImage &image, const QRect &area, int effect, double progress, bool isRest);
+
 /// One of those that "random" may be.
 int randomTransition(unsigned seed);
 /// The slide is simply there.

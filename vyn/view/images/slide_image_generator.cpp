@@ -67,17 +67,22 @@ SlideImgGenerator::~SlideImgGenerator()
     m_document->removeSId(selection);
 }
 
-void SlideImgGenerator::paint(
-    zpt::PainterExt *painter, ISlideBase *slide, const QRectF &target, const KDrawingEnvParam &environment)
+void SlideImgGenerator::withVisual(ISlideBase *slide, const QRectF &target, const std::function<void(AbstractVisual *)> &use)
 {
     SlideLayer *layer = slide->getSlideLayer();
     AbstractVisual *visual = layer->getVisual(m_context);
     if (!visual)
         return;
     visual->setGeometry(target);
-    visual->paint(painter, environment);
+    use(visual);
     if (!slide->isMasterKind())
         layer->destroyDataOfView(m_context);
+}
+
+void SlideImgGenerator::paint(
+    zpt::PainterExt *painter, ISlideBase *slide, const QRectF &target, const KDrawingEnvParam &environment)
+{
+    withVisual(slide, target, [&](AbstractVisual *visual) { visual->paint(painter, environment); });
 }
 
 QImage paintSlide(SlideImgGenerator *generator, ISlideBase *slide, const QSize &pixels)

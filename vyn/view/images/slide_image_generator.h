@@ -8,6 +8,7 @@
 #include <QImage>
 #include <QRectF>
 
+#include <functional>
 #include <memory>
 
 class VynDocumentLayer;
@@ -47,6 +48,8 @@ public:
     /// The painter stands in twips; the slide fills the rectangle.
     void paint(
         zpt::PainterExt *painter, ISlideBase *slide, const QRectF &target, const KDrawingEnvParam &environment = {});
+    /// Lays the slide out once, to be painted and measured several times.
+    void withVisual(ISlideBase *slide, const QRectF &target, const std::function<void(AbstractVisual *)> &use);
     /// The words of the slide that lead somewhere, when it fills the rectangle.
     std::vector<SlideTextLink> links(ISlideBase *slide, const QRectF &target);
 

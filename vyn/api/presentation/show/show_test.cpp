@@ -1,5 +1,7 @@
 // A show without a widget, driven as one would drive it.
 #include "core/base/com_object.h"
+#include "core/drawing/color.h"
+#include "core/drawing/fill.h"
 #include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
 #include "core/store/trans_guard.h"
@@ -13,6 +15,7 @@
 #include "vyn/model/records/slide_show_settings.h"
 #include "vyn/model/shapes/client_data.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"
 #include "vyn/show/player/slide_actions.h"
@@ -221,6 +224,46 @@ TEST_F(ShowTest, leavesNothingBehind)
     window.reset();
     view.reset();
     EXPECT_EQ(zbase::moduleLockCount(), before);
+}
+
+TEST_F(ShowTest, clicksPlayAnimationsFirst)
+{
+    // Two shapes side by side; the left one appears at a click, the right one is always there.
+    for (const double left : { 0.0, 5000000.0 }) {
+        KTransToolGuard step(&presentation->undo(), u"shape");
+        drawing::AbstractShape *shape = slide(2)->getShapeTree()->createIndividualShape(drawing::ShapeRect);
+        shape->setOffset({ left, 0 });
+        shape->setExtents({ 3000000, 3000000 });
+        shape->setFill(drawing::Fill(drawing::Color::fromRgb(0xFF0000)));
+        step.done = 1;
+    }
+    const unsigned id = slide(2)->getShapeTree()->childAt(slide(2)->getShapeTree()->childCount() - 2)->id();
+    zav::RawParts parts;
+    parts.append({ QStringLiteral("timing"), QStringLiteral("timing"), {},
+        zbase::byteSource(QByteArray(
+            "<timing><par><cTn nodeType=\"mainSeq\"><childTnLst><par><cTn fill=\"hold\"><stCondLst><cond delay=\"indefinite\"/>"
+            "</stCondLst><childTnLst><set><cBhvr><cTn dur=\"1\" fill=\"hold\"/><tgtEl><spTgt spid=\"%1\"/></tgtEl><attrNameLst>"
+            "<attrName>style.visibility</attrName></attrNameLst></cBhvr><to><strVal val=\"visible\"/></to></set></childTnLst></cTn>"
+            "</par></childTnLst></cTn></par></timing>").replace("%1", QByteArray::number(id))) });
+    slide(2)->getRecord()->setRawParts(parts);
+
+    start();
+    press("N");
+    const auto isRed = [this](int x) { return picture().pixelColor(x, 20) == QColor(255, 0, 0); };
+    EXPECT_FALSE(isRed(20));
+    EXPECT_TRUE(isRed(150));
+    press("N");
+    pass(20);
+    EXPECT_EQ(shown(), 2);
+    EXPECT_TRUE(isRed(20));
+    press("P");
+    EXPECT_EQ(shown(), 2);
+    EXPECT_FALSE(isRed(20));
+    press("NN");
+    EXPECT_EQ(shown(), 3);
+    press("P");
+    EXPECT_EQ(shown(), 2);
+    EXPECT_TRUE(isRed(20)) << "who comes back sees all";
 }
 
 TEST_F(ShowTest, slidesMoveOnWithTime)

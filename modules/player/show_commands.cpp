@@ -1,0 +1,196 @@
+// What the speaker can ask of a show.
+#include "core/app/dialog/shell_dialog.h"
+#include "core/layer/shell_service.h"
+#include "modules/player/rehearsal.h"
+#include "modules/player/show_view.h"
+#include "modules/player/sound_player.h"
+#include "vyn/api/application/application.h"
+#include "vyn/commands/show/show.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/document/presentation_page_setup.h"
+#include "vyn/model/slides/slide.h"
+
+using zbase::tv_stdptr;
+
+static int runDialog(int id, IUnknown *object, IUnknown *environment, void *answer)
+{
+    tv_stdptr<IShellDialog> dialog;
+    const auto shell = KVApplication::getInstance()->shellService();
+    return shell && SUCCEEDED(shell->NewDialog(id, object, environment, nullptr, answer, dialog.put())) ? dialog->ShowModal()
+                                                                                                     : DialogCancelled;
+}
+
+/// The document takes the show away; not before this call has returned.
+void KShowView::finish()
+{
+    noteTime();
+    SoundPlayer::stop();
+    QTimer::singleShot(0, [document = m_document, application = m_show->object<IKApplication>(),
+                              times = std::exchange(m_times, {}), ink = m_ink] {
+        if (!document || document->ExitSlideShow() == E_FAIL)
+            return;
+        constexpr int Keep = 6;
+        if (!ink.isEmpty() && runDialog(SaveInkDialog, nullptr, nullptr, nullptr) == Keep)
+            ink.keep(zbase::queryInterface<IKDocument>(document.get()).get());
+        if (!times.empty())
+            keepTimes(document.get(), application.get(), times);
+    });
+}
+
+void KShowView::cover(const QColor &color)
+{
+    m_cover = m_cover == color ? QColor() : color;
+    InvalidateRect(nullptr);
+}
+
+HRESULT KShowView::run(uint32_t command)
+{
+    if (!m_order)
+        return E_FAIL;
+    const auto showIf = [this](bool moved) { return moved ? (showSlide(AtOnce), S_OK) : S_FALSE; };
+    switch (command) {
+    case ShowCommand::Next:
+    case ShowCommand::RehearsalNext: moveOn(); return S_OK;
+    case ShowCommand::NextSlide:
+        m_nextStep = m_scene ? m_scene->timeLine().stepCount() : 0;
+        moveOn();
+        return S_OK;
+    case ShowCommand::Previous: moveBack(); return S_OK;
+    case ShowCommand::PreviousSlide: return showIf(m_order->previous());
+    case ShowCommand::First: return showIf(m_order->first());
+    case ShowCommand::Last: return showIf(m_order->last());
+    case ShowCommand::LastViewed: return showIf(m_order->lastViewed());
+    case ShowCommand::AllSlides: chooseSlide(); return S_OK;
+    case ShowCommand::BlackScreen: cover(Qt::black); return S_OK;
+    case ShowCommand::WhiteScreen: cover(Qt::white); return S_OK;
+    case ShowCommand::EndBlackScreen: cover(QColor()); return S_OK;
+    case ShowCommand::Help: runDialog(ShowHelpDialog, nullptr, nullptr, nullptr); return S_OK;
+    case ShowCommand::RehearsalPause: return run(m_paused ? ShowCommand::Resume : ShowCommand::Pause);
+    case ShowCommand::RehearsalRepeat:
+        m_spent = 0;
+        m_paused = false;
+        showSlide(AtOnce);
+        return S_OK;
+    case ShowCommand::Pause:
+        m_paused = true;
+        if (!m_transition)
+            stopClock();
+        return S_OK;
+    case ShowCommand::Resume:
+        m_paused = false;
+        if (m_transition)
+            return S_OK;
+        if (m_scene && isMoving())
+            startClock(1);
+        else
+            settle();
+        return S_OK;
+    case ShowCommand::EndShow:
+    case ShowCommand::SyncExitShow: finish(); return S_OK;
+    default: return runTool(command);
+    }
+}
+
+HRESULT KShowView::Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *)
+{
+    return run(id);
+}
+
+// ---- Pens and lights ----
+
+HRESULT KShowView::runTool(uint32_t command)
+{
+    const auto toggle = [this](ShowPointer::Tool tool) { choose(m_pointer.tool == tool ? ShowPointer::Arrow : tool); };
+    const auto draw = [this](InkStroke::Form form) {
+        m_pointer.form = form;
+        choose(ShowPointer::Pen);
+    };
+    switch (command) {
+    case ShowCommand::Arrowhead: choose(ShowPointer::Arrow); break;
+    case ShowCommand::BallpointPen: choosePen(InkStroke::Ballpoint); break;
+    case ShowCommand::WatercolorPen: choosePen(InkStroke::Felt); break;
+    case ShowCommand::Highlighter: choosePen(InkStroke::Highlighter); break;
+    case ShowCommand::DrawScribble: draw(InkStroke::Scribble); break;
+    case ShowCommand::DrawLine: draw(InkStroke::Line); break;
+    case ShowCommand::DrawWave: draw(InkStroke::Wave); break;
+    case ShowCommand::DrawRectangle: draw(InkStroke::Rectangle); break;
+    case ShowCommand::EraserOne: toggle(ShowPointer::Eraser); break;
+    case ShowCommand::EraserAll: m_ink.erase(m_order->slide()); break;
+    case ShowCommand::ShowHideInk: m_showsInk = !m_showsInk; break;
+    case ShowCommand::LaserPen:
+    case ShowCommand::LaserPenShortcut: toggle(ShowPointer::Laser); break;
+    case ShowCommand::Magnifier:
+    case ShowCommand::MagnifierShortcut: toggle(ShowPointer::Magnifier); break;
+    case ShowCommand::Spotlight:
+    case ShowCommand::SpotlightShortcut: toggle(ShowPointer::Spotlight); break;
+    default: return NotHandled;
+    }
+    InvalidateRect(nullptr);
+    return S_OK;
+}
+
+void KShowView::choose(ShowPointer::Tool tool)
+{
+    m_pointer.tool = tool;
+    if (m_pointer.arrow == ShowPointer::Never)
+        m_pointer.arrow = ShowPointer::Automatic;
+    updateCursor();
+    showPointer();
+    InvalidateRect(nullptr);
+}
+
+void KShowView::choosePen(InkStroke::Pen pen)
+{
+    const QColor usual = QColor::fromRgba(m_show->GetPenColor());
+    // A marker in the colour of the pen would hide what it marks.
+    if (pen == InkStroke::Highlighter && m_pointer.inkColor == usual)
+        m_pointer.inkColor = Qt::yellow;
+    else if (pen != InkStroke::Highlighter && m_pointer.inkColor == Qt::yellow)
+        m_pointer.inkColor = usual;
+    m_pointer.pen = pen;
+    choose(ShowPointer::Pen);
+}
+
+void KShowView::setArrow(ShowPointer::Visibility arrow)
+{
+    m_pointer.tool = ShowPointer::Arrow;
+    m_pointer.arrow = arrow;
+    updateCursor();
+    GetCursor()->setVisible(arrow != ShowPointer::Never);
+    showPointer();
+}
+
+// ---- Slides by number or name ----
+
+bool KShowView::goToNumber(int number)
+{
+    const auto presentation = m_show->object<IPresentation>();
+    int first = 1, count = 0;
+    presentation->pageSetup()->getFirstSlideNumber(&first);
+    presentation->slides()->getCount(&count);
+    const int index = number - first;
+    return index >= 0 && index < count && m_order->go(presentation->slides()->item(index));
+}
+
+void KShowView::chooseSlide()
+{
+    const auto presentation = m_show->object<IPresentation>();
+    int chosen = -1;
+    if (m_order->slide())
+        presentation->slides()->indexOf(m_order->slide(), &chosen);
+    const tv_stdptr<vynoldapi::SlideShowView> self(this);
+    if (runDialog(BrowseSlidesDialog, static_cast<vynoldapi::SlideShowView *>(this), nullptr, &chosen) == DialogConfirmed && m_order)
+        GotoSlide(chosen + 1);
+}
+
+void KShowView::playNamedShow(const QString &name, bool returns)
+{
+    tv_stdptr<IKShowSlides> slides;
+    if (FAILED(m_show->GetNamedShow(name, slides.put())))
+        return;
+    if (returns)
+        m_left.push_back(*m_order);
+    m_order.emplace(m_show->object<IPresentation>().get(), slides.get(), 0, false);
+    showSlide(WithTransition);
+}

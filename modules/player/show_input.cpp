@@ -1,0 +1,299 @@
+// Mouse and keys of a show.
+#include "core/base/notify_records.h"
+#include "modules/player/show_view.h"
+#include "modules/player/sound_player.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/view/panes/pane_lookups.h"
+
+#include <QToolTip>
+
+#include <algorithm>
+
+constexpr ULONG IgnoreLeftRelease = 855;
+constexpr int PointerRestTime = 3000;
+
+void KShowView::showPointer()
+{
+    if (m_pointer.arrow == ShowPointer::Never || m_pointer.isLight())
+        return;
+    GetCursor()->setVisible(true);
+    if (m_pointer.arrow == ShowPointer::Automatic && m_pointer.tool == ShowPointer::Arrow)
+        m_pointerRests.start(PointerRestTime);
+    else
+        m_pointerRests.stop();
+}
+
+void KShowView::updateCursor()
+{
+    GetCursor()->setVisible(!m_pointer.isLight() && m_pointer.arrow != ShowPointer::Never);
+    if (m_pointer.tool == ShowPointer::Pen)
+        GetCursor()->setCursor(CursorPen);
+    else if (m_pointer.tool == ShowPointer::Eraser)
+        GetCursor()->setCursor(CursorCross);
+    else
+        GetCursor()->setCursor(actionAt(m_pointer.at, SlideAction::OnClick) ? CursorHand : CursorDefault);
+}
+
+// ---- Places that do something ----
+
+const SlideAction *KShowView::actionAt(const QPoint &point, SlideAction::Event event)
+{
+    const QRect slide = slideRect();
+    if (!m_order->slide() || m_cover.isValid() || m_transition || !slide.contains(point))
+        return nullptr;
+    if (!m_actions)
+        m_actions = slideActions(m_order->slide(), m_scenes->generator());
+    const double scale = getSlideSizeF(m_order->slide()->getPresentation()).width() / slide.width();
+    const QPointF twips = QPointF(point - slide.topLeft()) * scale;
+    for (const SlideAction &action : *m_actions) {
+        if (action.event == event && action.place.containsPoint(twips, Qt::WindingFill))
+            return &action;
+    }
+    return nullptr;
+}
+
+void KShowView::follow(const SlideAction &action)
+{
+    static constexpr uint32_t jumps[] = { 0, ShowCommand::NextSlide, ShowCommand::PreviousSlide, ShowCommand::First,
+        ShowCommand::Last, ShowCommand::LastViewed, ShowCommand::EndShow };
+    if (action.kind > SlideAction::Nothing && action.kind <= SlideAction::EndShow) {
+        run(jumps[action.kind]);
+    } else if ((action.kind == SlideAction::OpenLink || action.kind == SlideAction::RunProgram) && !action.address.isEmpty()) {
+        if (const auto window = m_show->object<vynoldapi::SlideShowWindow>()) {
+            const QString place = action.slide.isEmpty() ? QString() : QLatin1Char('#') + action.slide;
+            zavNotfiyArg1<QString> link(NotifyShowLink, window.get(), action.address + place);
+            window->FireCoreNotify(&link);
+        }
+    } else if (action.kind == SlideAction::NamedShow) {
+        playNamedShow(action.show, action.returns);
+    } else if (!action.slide.isEmpty()) {
+        if (m_order->go(slideOfAction(m_order->slide(), action.slide)))
+            showSlide(WithTransition);
+    }
+    SoundPlayer::play(action.sound);
+}
+
+void KShowView::hover(const QPoint &point)
+{
+    const SlideAction *click = actionAt(point, SlideAction::OnClick);
+    const SlideAction *over = actionAt(point, SlideAction::OnHover);
+    const SlideAction *tipped = click && !click->tip.isEmpty() ? click : over;
+    int x = point.x(), y = point.y();
+    MapToGlobal(&x, &y);
+    if (tipped && !tipped->tip.isEmpty())
+        QToolTip::showText({ x, y }, tipped->tip);
+    else if (QToolTip::isVisible())
+        QToolTip::hideText();
+    // Once for each time that the mouse comes.
+    const QPointF middle = over ? over->place.boundingRect().center() : QPointF(-1, -1);
+    if (std::exchange(m_hovered, middle) != middle && over)
+        follow(SlideAction(*over));
+}
+
+// ---- The mouse ----
+
+bool KShowView::useTool(uint32_t action, int button, ZAV_ShiftState shift, const QPoint &point)
+{
+    const QRect slide = slideRect();
+    if (m_transition || m_cover.isValid() || !m_order->slide() || slide.isEmpty())
+        return false;
+    const QPointF part(double(point.x() - slide.x()) / slide.width(), double(point.y() - slide.y()) / slide.height());
+    const bool isPressed = action == MousePress && button == 0, isDragged = action == mouseAction(MouseMove) && shift & LeftButton;
+    if (m_pointer.tool == ShowPointer::Eraser) {
+        if ((isPressed || isDragged) && m_ink.eraseAt(m_order->slide(), part))
+            InvalidateRect(nullptr);
+        return isPressed || isDragged || ((action == MouseClick || action == MouseRelease) && button == 0);
+    }
+    if (m_pointer.tool != ShowPointer::Pen)
+        return false;
+    if (isPressed)
+        m_ink.begin({ m_order->slide(), m_pointer.pen, m_pointer.form, m_pointer.inkColor }, part);
+    else if (isDragged)
+        m_ink.draw(part);
+    else if (action == MouseRelease)
+        m_ink.end();
+    else
+        return action == MouseClick && button == 0;
+    InvalidateRect(nullptr);
+    return true;
+}
+
+HRESULT KShowView::OnMouse(int action, int button, ZAV_ShiftState shift, int x, int y)
+{
+    if (!m_order)
+        return NotHandled;
+    m_pointer.at = { x, y };
+    if (useTool(uint32_t(action), button, shift, { x, y })) {
+        showPointer();
+        return S_OK;
+    }
+    switch (uint32_t(action)) {
+    case mouseAction(MouseMove):
+        showPointer();
+        updateCursor();
+        if (m_pointer.isLight())
+            InvalidateRect(nullptr);
+        hover({ x, y });
+        return S_OK;
+    // A hand that trembles still clicks.
+    case MouseDragQuery: return NoDrag;
+    case mouseAction(MouseWheelForward): return run(ShowCommand::Previous);
+    case mouseAction(MouseWheelBack): return m_order->isAtEnd() ? S_OK : run(ShowCommand::Next);
+    case MouseClick: break;
+    default: return NotHandled;
+    }
+    if (button == 0 && std::exchange(m_ignoresClick, false))
+        return S_OK;
+    if (const SlideAction *found = button == 0 ? actionAt({ x, y }, SlideAction::OnClick) : nullptr) {
+        follow(SlideAction(*found));
+        return S_OK;
+    }
+    if (button == 0 && m_scene && !m_scene->isStill() && !m_transition && !m_cover.isValid()) {
+        const QRect slide = slideRect();
+        const double scale = getSlideSizeF(m_order->slide()->getPresentation()).width() / slide.width();
+        const int sequence
+            = m_scene->timeLine().sequenceOfShape(shapeAt(m_order->slide(), QPointF(QPoint(x, y) - slide.topLeft()) * scale));
+        if (sequence > 0) {
+            // The next of its steps; after the last one it begins again.
+            const auto isOwn = [sequence](const PlayedStep &step) { return step.sequence == sequence; };
+            const auto played = std::count_if(m_played.begin(), m_played.end(), isOwn);
+            playStep(sequence, int(played) % m_scene->timeLine().stepCount(sequence));
+            return S_OK;
+        }
+    }
+    if (m_show->GetShowType() == IKPlayerCtrlPara::AtKiosk)
+        return S_OK;
+    if (button == 0 && !m_advancesOnClick && !m_cover.isValid()
+        && (!m_scene || m_nextStep >= m_scene->timeLine().stepCount()))
+        return S_OK;
+    if (button == 1 && m_show->GetRightClickMenu()) {
+        openMenu({ x, y });
+        return S_OK;
+    }
+    return run(button == 0 ? ShowCommand::Next : ShowCommand::Previous);
+}
+
+// ---- Keys ----
+
+bool KShowView::typeDigit(ULONG key)
+{
+    const int digit = key >= '0' && key <= '9' ? int(key - '0')
+        : key >= KeyNumpad0 && key <= KeyNumpad0 + 9 ? int(key - KeyNumpad0)
+                                                     : -1;
+    if (digit < 0)
+        return false;
+    m_typed = m_typed > 99999 ? digit : m_typed * 10 + digit;
+    return true;
+}
+
+namespace {
+
+struct Key {
+    uint32_t key;
+    uint32_t command;
+};
+constexpr Key kKeys[] = {
+    { KeyEscape, ShowCommand::EndShow },
+    { KeyMinus, ShowCommand::EndShow },
+    { KeySubtract, ShowCommand::EndShow },
+    { KeySpace, ShowCommand::Next },
+    { KeyEnter, ShowCommand::Next },
+    { KeyRight, ShowCommand::Next },
+    { KeyDownArrow, ShowCommand::Next },
+    { KeyPageDown, ShowCommand::Next },
+    { 'N', ShowCommand::Next },
+    { KeyBackspace, ShowCommand::Previous },
+    { KeyLeft, ShowCommand::Previous },
+    { KeyUpArrow, ShowCommand::Previous },
+    { KeyPageUp, ShowCommand::Previous },
+    { 'P', ShowCommand::Previous },
+    { KeyHome, ShowCommand::First },
+    { KeyEnd, ShowCommand::Last },
+    { 'E', ShowCommand::EraserAll },
+    { 'B', ShowCommand::BlackScreen },
+    { KeyPeriod, ShowCommand::BlackScreen },
+    { 'W', ShowCommand::WhiteScreen },
+    { KeyComma, ShowCommand::WhiteScreen },
+    { KeyF1, ShowCommand::Help },
+};
+constexpr Key kKeysWithCtrl[] = {
+    { 'P', ShowCommand::BallpointPen },
+    { 'I', ShowCommand::Highlighter },
+    { 'A', ShowCommand::Arrowhead },
+    { 'E', ShowCommand::EraserOne },
+    { 'M', ShowCommand::ShowHideInk },
+    { 'L', ShowCommand::LaserPenShortcut },
+    { 'S', ShowCommand::AllSlides },
+};
+
+}
+
+HRESULT KShowView::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift)
+{
+    if (!m_order || event != KeyDown)
+        return NotHandled;
+    const bool isKiosk = m_show->GetShowType() == IKPlayerCtrlPara::AtKiosk;
+    if (shift & AltKey)
+        return NotHandled;
+    if (shift & CtrlKey) {
+        for (const Key &entry : kKeysWithCtrl) {
+            if (entry.key == key && !isKiosk)
+                return run(entry.command);
+        }
+        return NotHandled;
+    }
+    // The tool is put down first.
+    if (m_pointer.tool != ShowPointer::Arrow && key == KeyEscape)
+        return run(ShowCommand::Arrowhead);
+    if (!isKiosk) {
+        if (typeDigit(key))
+            return S_OK;
+        if (const int number = std::exchange(m_typed, 0); number && key == KeyEnter) {
+            if (goToNumber(number))
+                showSlide(AtOnce);
+            return S_OK;
+        }
+        switch (key) {
+        case 'H':
+            m_order->nextOfAll();
+            showSlide(AtOnce);
+            return S_OK;
+        case 'S': return run(m_paused ? ShowCommand::Resume : ShowCommand::Pause);
+        case 'A':
+            setArrow(m_pointer.arrow == ShowPointer::Never ? ShowPointer::Automatic : ShowPointer::Never);
+            return S_OK;
+        case KeyMenu:
+        case KeyF1 + 9:
+            if ((key == KeyMenu || shift & ShiftKey) && m_show->GetRightClickMenu())
+                openMenu(m_pointer.at.x() < 0 ? slideRect().topLeft() : m_pointer.at);
+            return S_OK;
+        }
+    }
+    for (const Key &entry : kKeys) {
+        // Whoever stands before a kiosk may only end the show.
+        if (entry.key == key && (!isKiosk || entry.command == ShowCommand::EndShow))
+            return run(entry.command);
+    }
+    return NotHandled;
+}
+
+HRESULT KShowView::OnEvent(ULONG code, ZVALUE a, ZVALUE b)
+{
+    if (code == TimerExpired && m_order && int(a) == m_clock) {
+        pass(int(b));
+        return S_OK;
+    }
+    if (code != IgnoreLeftRelease)
+        return NotHandled;
+    m_ignoresClick = a != 0;
+    return S_OK;
+}
+
+HRESULT KShowView::OnSecondEvent(ULONG code, ZVALUE a, ZVALUE b)
+{
+    if (code != ClientSizeChanged)
+        return E_FAIL;
+    SetClientSize(int(a), int(b));
+    return S_OK;
+}

@@ -1,0 +1,235 @@
+// How a show moves on: slides, their transitions and steps, and the time.
+#include "core/base/notify_records.h"
+#include "modules/player/show_view.h"
+#include "modules/player/sound_player.h"
+#include "vyn/animation/timing/slide_transition.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/slides/slide.h"
+
+#include <QRandomGenerator>
+
+#include <algorithm>
+
+constexpr int FrameTime = 16;
+constexpr int RehearsalTick = 250;
+
+void KShowView::play()
+{
+    showPointer();
+    showSlide(WithTransition);
+}
+
+void KShowView::announce(int code)
+{
+    const auto window = m_show->object<vynoldapi::SlideShowWindow>();
+    if (!window)
+        return;
+    zavSlideShowWindowNotify notify(code, window.get());
+    window->FireCoreNotify(&notify);
+}
+
+void KShowView::showSlide(Entrance entrance)
+{
+    stopClock();
+    m_passed = 0;
+    noteTime();
+    m_cover = QColor();
+    m_typed = 0;
+    m_actions.reset();
+    m_hovered = { -1, -1 };
+    m_transition.reset();
+    SlideTransition transition;
+    if (m_order->slide())
+        transition = slideTransition(m_order->slide());
+    m_advancesOnClick = transition.advanceOnClick;
+    const unsigned seed = unsigned(QRandomGenerator::global()->generate() & 0xFFFF);
+    const int effect = transition.effect == TransitionEffect::Random ? randomTransition(seed) : transition.effect;
+    const bool isMoved = entrance == WithTransition && !isInstantTransition(effect) && transition.length() > 0
+        && !m_show->ShowsWithoutAnimation();
+
+    const QImage before = isMoved && m_scene ? m_scene->picture(m_played) : QImage();
+    m_scene = m_scenes->scene(m_order->slide());
+    m_played.clear();
+    m_sounds.clear();
+    m_nextStep = 0;
+    if (entrance == Finished && m_scene) {
+        m_played = m_scene->allSteps();
+        m_nextStep = m_scene->timeLine().stepCount();
+    }
+    if (isMoved) {
+        m_transition = TransitionFrame { before, m_scene ? m_scene->picture({}) : QImage(), slideRect(), effect, 0, seed };
+        m_length = transition.length();
+        startClock(FrameTime);
+    } else {
+        arrive();
+    }
+    InvalidateRect(nullptr);
+    if (const auto window = m_show->object<vynoldapi::SlideShowWindow>()) {
+        zavVynSldShowWinSwitchSlidedNotify changed(window.get(), 0);
+        window->FireCoreNotify(&changed);
+    }
+    if (entrance != Finished)
+        SoundPlayer::play(transition.sound);
+}
+
+void KShowView::arrive()
+{
+    m_passed = 0;
+    if (m_scene && m_nextStep == 0 && m_scene->timeLine().beginsByItself())
+        playNextStep();
+    else
+        settle();
+}
+
+// ---- Steps of a slide ----
+
+bool KShowView::playNextStep()
+{
+    if (!m_scene || m_nextStep >= m_scene->timeLine().stepCount())
+        return false;
+    playStep(0, m_nextStep++);
+    return true;
+}
+
+void KShowView::playStep(int sequence, int step)
+{
+    completeSteps();
+    stopClock();
+    m_played.push_back({ sequence, step, 0 });
+    m_sounds = m_scene->timeLine().sounds(sequence, step);
+    startClock(FrameTime);
+    InvalidateRect(nullptr);
+    announce(NotifyShowAnimation);
+}
+
+void KShowView::completeSteps()
+{
+    for (PlayedStep &step : m_played) {
+        const double end = m_scene->timeLine().duration(step.sequence, step.step);
+        step.time = std::isfinite(end) ? qMax(step.time, end) : step.time;
+    }
+    m_sounds.clear();
+}
+
+bool KShowView::takeBackStep()
+{
+    const int first = m_scene && m_scene->timeLine().beginsByItself() ? 1 : 0;
+    if (!m_scene || m_transition || m_nextStep <= first)
+        return false;
+    --m_nextStep;
+    const auto last = std::find_if(m_played.begin(), m_played.end(),
+        [this](const PlayedStep &step) { return step.sequence == 0 && step.step == m_nextStep; });
+    m_played.erase(last, m_played.end());
+    completeSteps();
+    settle();
+    announce(NotifyShowAnimation);
+    return true;
+}
+
+bool KShowView::isMoving() const
+{
+    return std::any_of(m_played.begin(), m_played.end(),
+        [this](const PlayedStep &step) { return step.time < m_scene->timeLine().duration(step.sequence, step.step); });
+}
+
+// ---- Time ----
+
+void KShowView::settle()
+{
+    stopClock();
+    InvalidateRect(nullptr);
+    m_preparing.start(0);
+    ISlide *slide = m_order->slide();
+    if (!slide || m_paused)
+        return;
+    if (isRehearsal()) {
+        m_timed = slide;
+        startClock(RehearsalTick);
+        return;
+    }
+    const int time = slideTransition(slide).advanceTime;
+    if (time < 0 || m_show->GetAdvanceMode() != IKPlayerCtrlPara::ByTime)
+        return;
+    m_length = time;
+    // Long clocks may ring a little early.
+    startClock(qMax(m_length - m_passed, FrameTime));
+}
+
+/// The only thing that moves a show on by itself, so that it can also be played step by step.
+void KShowView::pass(int milliseconds)
+{
+    m_passed += milliseconds;
+    const QRect slide = slideRect();
+    if (m_transition) {
+        m_transition->progress = double(m_passed) / m_length;
+        if (m_passed >= m_length) {
+            m_transition.reset();
+            return arrive();
+        }
+        InvalidateRect(&slide);
+        return;
+    }
+    if (isRehearsal()) {
+        m_timed = m_order->slide();
+        m_spent += milliseconds;
+    }
+    if (!isMoving() && m_sounds.empty()) {
+        const bool isOver = !isRehearsal() && m_passed >= m_length;
+        return isOver ? moveOn() : settle();
+    }
+    for (PlayedStep &step : m_played)
+        step.time += milliseconds;
+    while (!m_sounds.empty() && m_sounds.front().first <= m_played.back().time) {
+        SoundPlayer::play(m_sounds.front().second);
+        m_sounds.erase(m_sounds.begin());
+    }
+    InvalidateRect(&slide);
+    if (!isMoving() && m_sounds.empty())
+        settle();
+}
+
+void KShowView::startClock(int milliseconds)
+{
+    m_clock = GetTimer()->start(milliseconds);
+}
+
+void KShowView::stopClock()
+{
+    if (m_clock >= 0)
+        GetTimer()->stop(m_clock);
+    m_clock = -1;
+}
+
+void KShowView::noteTime()
+{
+    if (m_timed && m_spent > 0)
+        m_times.emplace_back(m_timed, m_spent);
+    m_timed.reset();
+    m_spent = 0;
+}
+
+// ---- Slides ----
+
+void KShowView::moveOn()
+{
+    if (m_order->isAtEnd())
+        return finish();
+    if (std::exchange(m_transition, std::nullopt))
+        InvalidateRect(nullptr);
+    if (playNextStep())
+        return;
+    m_order->next();
+    if (m_order->isAtEnd() && !m_left.empty()) {
+        m_order.emplace(m_left.back());
+        m_left.pop_back();
+    }
+    if (m_order->isAtEnd() && !m_show->GetBlackSlideAtEnd())
+        return finish();
+    showSlide(WithTransition);
+}
+
+void KShowView::moveBack()
+{
+    if (!takeBackStep() && m_order->previous())
+        showSlide(Finished);
+}

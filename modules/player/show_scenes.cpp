@@ -1,0 +1,49 @@
+#include "modules/player/show_scenes.h"
+
+#include "vyn/view/images/slide_image_generator.h"
+
+#include <algorithm>
+
+// A picture of a large display takes 30 megabytes.
+constexpr size_t MostScenes = 5;
+
+ShowScenes::ShowScenes(VynDocumentLayer *document, bool withAnimations)
+    : m_generator(std::make_unique<SlideImgGenerator>(document))
+    , m_withAnimations(withAnimations)
+{
+}
+
+ShowScenes::~ShowScenes() = default;
+
+void ShowScenes::setSize(const QSize &pixels, double ratio)
+{
+    if (pixels == m_size && ratio == m_ratio)
+        return;
+    m_size = pixels;
+    m_ratio = ratio;
+    drop();
+}
+
+bool ShowScenes::has(ISlide *slide) const
+{
+    return std::any_of(m_scenes.begin(), m_scenes.end(), [slide](const auto &scene) { return scene->slide() == slide; });
+}
+
+std::shared_ptr<const SlideScene> ShowScenes::scene(ISlide *slide)
+{
+    if (!slide || m_size.isEmpty())
+        return nullptr;
+    std::shared_ptr<const SlideScene> scene;
+    const auto found
+        = std::find_if(m_scenes.begin(), m_scenes.end(), [slide](const auto &known) { return known->slide() == slide; });
+    if (found != m_scenes.end()) {
+        scene = *found;
+        m_scenes.erase(found);
+    } else {
+        scene = std::make_shared<SlideScene>(m_generator.get(), slide, m_size, m_ratio, m_withAnimations);
+    }
+    m_scenes.push_front(scene);
+    if (m_scenes.size() > MostScenes)
+        m_scenes.pop_back();
+    return scene;
+}

@@ -1,0 +1,28 @@
+#pragma once
+#include "vyn/show/player/slide_scene.h"
+
+#include <deque>
+
+class VynDocumentLayer;
+
+/// The slides around the one that is shown, in the size of the show. What comes next is made before it is wanted.
+class ShowScenes {
+public:
+    ShowScenes(VynDocumentLayer *document, bool withAnimations);
+    ~ShowScenes();
+
+    /// Device pixels; another size drops all.
+    void setSize(const QSize &pixels, double ratio);
+    /// Makes it when it is missing; null without a slide or a size.
+    std::shared_ptr<const SlideScene> scene(ISlide *slide);
+    bool has(ISlide *slide) const;
+    void drop() { m_scenes.clear(); }
+    SlideImgGenerator *generator() const { return m_generator.get(); }
+
+private:
+    std::unique_ptr<SlideImgGenerator> m_generator;
+    std::deque<std::shared_ptr<const SlideScene>> m_scenes; ///< the latest first
+    QSize m_size;
+    double m_ratio = 1;
+    bool m_withAnimations;
+};

@@ -1,0 +1,611 @@
+#include "vyn/animation/timing/time_line.h"
+
+#include "core/markup/xml_reader.h"
+#include "core/store/atom.h"
+#include "vyn/animation/timing/slide_transition.h"
+#include "vyn/model/slides/slide_base.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <limits>
+
+using namespace xml::literals;
+
+constexpr double Endless = std::numeric_limits<double>::infinity();
+
+/// A span of time with what happens in it. Milliseconds, from the begin of the node above.
+struct SlideTimeLine::Node {
+    enum Kind { Group, Visibility, Value, Filter, Motion, Rotation, Scale, Sound };
+    enum Property { X, Y, Width, Height, Angle, Opacity, Shown, OtherProperty };
+    struct Key {
+        double time; ///< 0 to 1
+        AnimationFormula value, formula; ///< the formula counts with the value
+    };
+
+    Kind kind = Group;
+    double delay = 0, length = -1, repeats = 1;
+    double accelerates = 0, decelerates = 0; ///< parts of the length
+    bool reverses = false, holds = false;
+    double once = 0, whole = 0; ///< how long it takes, and with all repetitions
+
+    int object = -1;
+    Property property = OtherProperty;
+    std::vector<Key> keys;
+    bool isStepwise = false;
+    bool isOut = false; ///< a filter that takes away
+    ObjectLook::Mask filter { TransitionEffect::FadeSmoothly, 0, false };
+    QPainterPath path;
+    QPointF from, to;
+    SlideSound sound;
+    std::vector<Node> children;
+};
+
+struct SlideTimeLine::Sequence {
+    unsigned trigger = 0; ///< shape; 0 for the slide's own
+    std::vector<Node> steps;
+};
+
+// ---- Reading ----
+
+static double timeOf(const xml::Reader &reader, uint64_t attribute, double missing)
+{
+    if (!reader.has(attribute))
+        return missing;
+    constexpr double Longest = 1e9;
+    return reader.raw(attribute) == "indefinite" ? Endless : qBound(0.0, reader.number(attribute), Longest);
+}
+
+class TimingReader {
+public:
+    TimingReader(SlideTimeLine &line, const zav::RawParts &parts)
+        : m_line(line)
+        , m_parts(parts)
+    {
+    }
+
+    /// Of the element that the reader stands on: all sequences in it.
+    void readSequences(xml::Reader &reader)
+    {
+        for (xml::Children child(reader); child.next();) {
+            if (reader.name() == "cTn"_x && isSequence(reader))
+                readSequence(reader);
+            else
+                readSequences(reader);
+        }
+    }
+
+private:
+    using Node = SlideTimeLine::Node;
+
+    static bool isSequence(const xml::Reader &reader)
+    {
+        const uint64_t type = reader.code("nodeType"_x);
+        return type == "mainSeq"_x || type == "interactiveSeq"_x;
+    }
+
+    void readSequence(xml::Reader &reader)
+    {
+        SlideTimeLine::Sequence sequence;
+        const bool isMain = reader.code("nodeType"_x) == "mainSeq"_x;
+        for (xml::Children child(reader); child.next();) {
+            if (reader.name() == "stCondLst"_x && !isMain) {
+                for (xml::Children condition(reader); condition.next();)
+                    sequence.trigger = findShape(reader);
+            } else if (reader.name() == "childTnLst"_x) {
+                for (xml::Children step(reader); step.next();) {
+                    m_beginsWithOther = false;
+                    Node node;
+                    if (!readNode(reader, &node))
+                        continue;
+                    node.delay = 0; // until the click
+                    node.holds = true;
+                    if (isMain && sequence.steps.empty())
+                        m_line.m_beginsByItself = m_beginsWithOther;
+                    sequence.steps.push_back(std::move(node));
+                }
+            }
+        }
+        if (isMain)
+            m_line.m_sequences.front() = std::move(sequence);
+        else if (sequence.trigger)
+            m_line.m_sequences.push_back(std::move(sequence));
+    }
+
+    static unsigned findShape(xml::Reader &reader)
+    {
+        unsigned found = 0;
+        for (xml::Children child(reader); child.next();) {
+            const unsigned id = reader.name() == "spTgt"_x ? unsigned(reader.integer("spid"_x)) : findShape(reader);
+            found = found ? found : id;
+        }
+        return found;
+    }
+
+    bool readNode(xml::Reader &reader, Node *node)
+    {
+        switch (reader.name()) {
+        case "par"_x:
+        case "seq"_x:
+        case "excl"_x:
+            for (xml::Children child(reader); child.next();) {
+                if (reader.name() == "cTn"_x)
+                    readTime(reader, node);
+            }
+            break;
+        case "set"_x: readBehaviour(reader, node, Node::Value); break;
+        case "anim"_x: readBehaviour(reader, node, Node::Value); break;
+        case "animEffect"_x:
+            node->isOut = reader.code("transition"_x) == "out"_x;
+            readFilter(reader.string("filter"_x), node);
+            readBehaviour(reader, node, Node::Filter);
+            break;
+        case "animMotion"_x:
+            node->path = pathOf(reader.string("path"_x));
+            readBehaviour(reader, node, Node::Motion);
+            break;
+        case "animRot"_x: {
+            constexpr double Degree = 60000;
+            node->from = { reader.number("from"_x) / Degree, 0 };
+            node->to = { reader.has("by"_x) ? node->from.x() + reader.number("by"_x) / Degree : reader.number("to"_x) / Degree, 0 };
+            readBehaviour(reader, node, Node::Rotation);
+            break;
+        }
+        case "animScale"_x:
+            node->from = node->to = { 1, 1 };
+            readBehaviour(reader, node, Node::Scale);
+            break;
+        case "audio"_x:
+            node->kind = Node::Sound;
+            readSound(reader, node);
+            break;
+        default: return false;
+        }
+        finish(node);
+        return true;
+    }
+
+    void readTime(xml::Reader &reader, Node *node)
+    {
+        const int depth = m_depth++;
+        constexpr double Thousand = 1000, Whole = 100000;
+        node->length = timeOf(reader, "dur"_x, -1);
+        node->repeats = timeOf(reader, "repeatCount"_x, Thousand) / Thousand;
+        if (reader.has("repeatDur"_x) && node->length > 0)
+            node->repeats = timeOf(reader, "repeatDur"_x, node->length) / node->length;
+        node->accelerates = qBound(0.0, reader.number("accel"_x) / Whole, 1.0);
+        node->decelerates = qBound(0.0, reader.number("decel"_x) / Whole, 1 - node->accelerates);
+        node->reverses = reader.boolean("autoRev"_x);
+        node->holds = reader.code("fill"_x) == "hold"_x || reader.code("fill"_x) == "freeze"_x;
+        for (xml::Children child(reader); child.next();) {
+            if (reader.name() == "stCondLst"_x) {
+                for (xml::Children condition(reader); condition.next();) {
+                    const double delay = timeOf(reader, "delay"_x, 0);
+                    node->delay = std::isinf(delay) ? node->delay : delay;
+                    m_beginsWithOther |= !depth && reader.code("evt"_x) == "onBegin"_x;
+                }
+            } else if (reader.name() == "childTnLst"_x || reader.name() == "subTnLst"_x) {
+                for (xml::Children inner(reader); inner.next();) {
+                    Node read;
+                    if (readNode(reader, &read))
+                        node->children.push_back(std::move(read));
+                }
+            }
+        }
+        --m_depth;
+    }
+
+    void readBehaviour(xml::Reader &reader, Node *node, Node::Kind kind)
+    {
+        const bool isSet = reader.name() == "set"_x;
+        node->isStepwise = reader.code("calcmode"_x) == "discrete"_x;
+        if (reader.has("from"_x) && kind == Node::Value)
+            node->keys.push_back({ 0, valueOf(reader.string("from"_x)), {} });
+        if (reader.has("to"_x) && kind == Node::Value)
+            node->keys.push_back({ 1, valueOf(reader.string("to"_x)), {} });
+        for (xml::Children child(reader); child.next();) {
+            switch (reader.name()) {
+            case "cBhvr"_x:
+                for (xml::Children common(reader); common.next();) {
+                    if (reader.name() == "cTn"_x)
+                        readTime(reader, node);
+                    else if (reader.name() == "tgtEl"_x)
+                        node->object = readObject(reader);
+                    else if (reader.name() == "attrNameLst"_x)
+                        node->property = readProperty(reader);
+                }
+                break;
+            case "to"_x:
+                if (isSet)
+                    node->keys.push_back({ 0, readValue(reader), {} });
+                else
+                    node->to = pairOf(reader);
+                break;
+            case "from"_x: node->from = pairOf(reader); break;
+            case "by"_x: node->to = pairOf(reader); break;
+            case "tavLst"_x:
+                for (xml::Children key(reader); key.next();) {
+                    constexpr double Whole = 100000;
+                    Node::Key read { qBound(0.0, reader.number("tm"_x) / Whole, 1.0), {}, {} };
+                    if (reader.has("fmla"_x))
+                        read.formula = AnimationFormula(std::string_view(reader.string("fmla"_x).toStdString()));
+                    read.value = readValue(reader);
+                    node->keys.push_back(std::move(read));
+                }
+                break;
+            }
+        }
+        node->kind = kind;
+        if (isSet && node->property == Node::Shown)
+            noteVisibility(*node);
+    }
+
+    /// What appears later isn't there at first.
+    void noteVisibility(const Node &node)
+    {
+        if (node.object < 0 || node.keys.empty() || m_known[size_t(node.object)])
+            return;
+        m_known[size_t(node.object)] = true;
+        m_line.m_objects[size_t(node.object)].isHiddenAtFirst = node.keys.front().value.value({}) > 0;
+    }
+
+    static QPointF pairOf(const xml::Reader &reader)
+    {
+        constexpr double Whole = 100000;
+        return { reader.number("x"_x, Whole) / Whole, reader.number("y"_x, Whole) / Whole };
+    }
+
+    static AnimationFormula valueOf(const QString &text)
+    {
+        if (text == QLatin1String("visible") || text == QLatin1String("hidden"))
+            return AnimationFormula(double(text == QLatin1String("visible")));
+        return AnimationFormula(std::string_view(text.toStdString()));
+    }
+
+    /// Of the element's val, or of the element itself.
+    static AnimationFormula readValue(xml::Reader &reader)
+    {
+        AnimationFormula found(0.0);
+        for (xml::Children child(reader); child.next();) {
+            if (reader.name() == "strVal"_x || reader.name() == "fltVal"_x || reader.name() == "intVal"_x)
+                found = valueOf(reader.string("val"_x));
+            else if (reader.name() == "boolVal"_x)
+                found = AnimationFormula(double(reader.boolean("val"_x)));
+            else
+                found = readValue(reader);
+        }
+        return found;
+    }
+
+    int readObject(xml::Reader &reader)
+    {
+        AnimatedObject object;
+        for (xml::Children target(reader); target.next();) {
+            if (reader.name() != "spTgt"_x)
+                continue;
+            object.shape = unsigned(reader.integer("spid"_x));
+            for (xml::Children part(reader); part.next();) {
+                if (reader.name() != "txEl"_x)
+                    continue;
+                for (xml::Children range(reader); range.next();) {
+                    if (reader.name() == "pRg"_x) {
+                        object.firstParagraph = int(reader.integer("st"_x));
+                        object.lastParagraph = int(reader.integer("end"_x));
+                    }
+                }
+            }
+        }
+        if (!object.shape)
+            return -1;
+        auto &objects = m_line.m_objects;
+        const auto found = std::find_if(objects.begin(), objects.end(), [&](const AnimatedObject &other) {
+            return other.shape == object.shape && other.firstParagraph == object.firstParagraph
+                && other.lastParagraph == object.lastParagraph;
+        });
+        if (found != objects.end())
+            return int(found - objects.begin());
+        objects.push_back(object);
+        m_known.push_back(false);
+        return int(objects.size()) - 1;
+    }
+
+    static Node::Property readProperty(xml::Reader &reader)
+    {
+        static constexpr std::pair<const char *, Node::Property> names[] = { { "ppt_x", Node::X }, { "ppt_y", Node::Y },
+            { "ppt_w", Node::Width }, { "ppt_h", Node::Height }, { "ppt_r", Node::Angle }, { "r", Node::Angle },
+            { "style.rotation", Node::Angle }, { "style.opacity", Node::Opacity }, { "style.visibility", Node::Shown } };
+        Node::Property found = Node::OtherProperty;
+        for (xml::Children child(reader); child.next();) {
+            const QString text = reader.text();
+            for (const auto &name : names) {
+                if (text == QLatin1String(name.first))
+                    found = name.second;
+            }
+        }
+        return found;
+    }
+
+    static void readFilter(const QString &text, Node *node)
+    {
+        // Where a filter is told by the side that it comes from, the transition is told by where it goes.
+        static constexpr struct {
+            const char *name;
+            int effect;
+            bool isInward = false;
+        } filters[] = {
+            { "wipe(left)", 2819 }, { "wipe(right)", 2817 }, { "wipe(up)", 2820 }, { "wipe(down)", 2818 },
+            { "blinds(horizontal)", 769 }, { "blinds(vertical)", 770 },
+            { "checkerboard(across)", 1025 }, { "checkerboard(down)", 1026 },
+            { "box(in)", 3074 }, { "box(out)", 3073 },
+            { "circle(in)", 3845, true }, { "circle(out)", 3845 },
+            { "diamond(in)", 3846, true }, { "diamond(out)", 3846 },
+            { "plus(in)", 3851, true }, { "plus(out)", 3851 },
+            { "dissolve", 1537 }, { "randombar(horizontal)", 2305 }, { "randombar(vertical)", 2306 },
+            { "barn(inHorizontal)", 3586 }, { "barn(inVertical)", 3588 },
+            { "barn(outHorizontal)", 3585 }, { "barn(outVertical)", 3587 },
+            { "strips(upLeft)", 2565 }, { "strips(upRight)", 2566 }, { "strips(downLeft)", 2567 }, { "strips(downRight)", 2568 },
+            { "wedge", 3856 }, { "wheel(1)", 3857 }, { "wheel(2)", 3858 }, { "wheel(3)", 3859 }, { "wheel(4)", 3860 },
+            { "wheel(8)", 3861 },
+            { "slide(fromBottom)", 1282 }, { "slide(fromTop)", 1284 }, { "slide(fromLeft)", 1283 }, { "slide(fromRight)", 1281 },
+        };
+        for (const auto &filter : filters) {
+            // Several may be given; the first that we know counts.
+            if (text.section(QLatin1Char(';'), 0, 0).compare(QLatin1String(filter.name), Qt::CaseInsensitive))
+                continue;
+            node->filter.effect = filter.effect;
+            node->filter.isRest = filter.isInward;
+        }
+    }
+
+    static QPainterPath pathOf(const QString &text)
+    {
+        QPainterPath path;
+        QString spaced;
+        for (const QChar c : text) {
+            const bool isCommand = c.isLetter() && c != QLatin1Char('e') && c != QLatin1Char('E');
+            spaced += isCommand ? QLatin1Char(' ') + QString(c) + QLatin1Char(' ') : QString(c == QLatin1Char(',') ? QLatin1Char(' ') : c);
+        }
+        const QStringList words = spaced.simplified().split(QLatin1Char(' '));
+        constexpr int MostWords = 50000;
+        QChar command;
+        std::vector<double> numbers;
+        for (int i = 0; i < words.size() && i < MostWords; ++i) {
+            const QString &word = words[i];
+            bool isNumber = false;
+            const double number = word.toDouble(&isNumber);
+            if (!isNumber) {
+                command = word.isEmpty() ? QChar() : word[0];
+                numbers.clear();
+                if (command.toUpper() == QLatin1Char('Z'))
+                    path.closeSubpath();
+                continue;
+            }
+            numbers.push_back(std::isfinite(number) ? number : 0);
+            const bool isCurve = command.toUpper() == QLatin1Char('C');
+            if (numbers.size() < (isCurve ? 6u : 2u))
+                continue;
+            const QPointF origin = command.isLower() ? path.currentPosition() : QPointF();
+            const auto point = [&](size_t at) { return origin + QPointF(numbers[at], numbers[at + 1]); };
+            if (isCurve)
+                path.cubicTo(point(0), point(2), point(4));
+            else if (command.toUpper() == QLatin1Char('M'))
+                path.moveTo(point(0));
+            else
+                path.lineTo(point(0));
+            numbers.clear();
+        }
+        return path;
+    }
+
+    void readSound(xml::Reader &reader, Node *node)
+    {
+        for (xml::Children child(reader); child.next();) {
+            if (reader.name() == "cTn"_x) {
+                readTime(reader, node);
+            } else if (reader.name() == "sndTgt"_x) {
+                node->sound = keptSound(reader, m_parts, "timing");
+            } else {
+                readSound(reader, node);
+            }
+        }
+    }
+
+    static void finish(Node *node)
+    {
+        if (node->kind == Node::Group && node->length < 0) {
+            for (const Node &child : node->children)
+                node->once = qMax(node->once, child.delay + child.whole);
+        } else {
+            node->once = qMax(0.0, node->length);
+        }
+        node->whole = node->once == 0 ? 0 : node->once * (node->reverses ? 2 : 1) * node->repeats;
+        if (!node->keys.empty())
+            std::stable_sort(node->keys.begin(), node->keys.end(), [](const auto &a, const auto &b) { return a.time < b.time; });
+    }
+
+    SlideTimeLine &m_line;
+    const zav::RawParts &m_parts;
+    std::vector<bool> m_known; ///< of each object, whether it is there at first
+    bool m_beginsWithOther = false; ///< the present step
+    int m_depth = 0;
+};
+
+SlideTimeLine::SlideTimeLine(ISlideBase *slide)
+    : m_sequences(1)
+{
+    const zav::KDTDAtom *record = slide ? slide->getRecord() : nullptr;
+    if (!record || record->rawParts().isEmpty())
+        return;
+    for (const zav::RawParts::Part &part : record->rawParts().parts()) {
+        if (part.owner != QLatin1String("timing") || !part.contentType.isEmpty() || !part.bytes)
+            continue;
+        xml::Reader reader("<x>" + part.bytes->read() + "</x>");
+        if (reader.readRoot())
+            TimingReader(*this, record->rawParts()).readSequences(reader);
+    }
+}
+
+SlideTimeLine::~SlideTimeLine() = default;
+SlideTimeLine::SlideTimeLine(SlideTimeLine &&) noexcept = default;
+
+// ---- Playing ----
+
+int SlideTimeLine::stepCount(int sequence) const
+{
+    return int(m_sequences[size_t(sequence)].steps.size());
+}
+
+bool SlideTimeLine::has(int sequence, int step) const
+{
+    return sequence < int(m_sequences.size()) && step < stepCount(sequence);
+}
+
+double SlideTimeLine::duration(int sequence, int step) const
+{
+    return m_sequences[size_t(sequence)].steps[size_t(step)].whole;
+}
+
+int SlideTimeLine::sequenceOfShape(unsigned shape) const
+{
+    for (size_t i = 1; i < m_sequences.size(); ++i) {
+        if (m_sequences[i].trigger == shape && !m_sequences[i].steps.empty())
+            return int(i);
+    }
+    return -1;
+}
+
+namespace {
+
+/// How far a movement is that gathers speed and brakes.
+double eased(double t, double accelerates, double decelerates)
+{
+    const double rate = 1 / (1 - accelerates / 2 - decelerates / 2);
+    if (t < accelerates)
+        return rate * t * t / (2 * accelerates);
+    if (t <= 1 - decelerates)
+        return rate * (t - accelerates / 2);
+    const double rest = 1 - t;
+    return 1 - rate * rest * rest / (2 * decelerates);
+}
+
+}
+
+/// Puts the nodes' doings into the looks.
+struct StepPlayer {
+    using Node = SlideTimeLine::Node;
+    const std::vector<QRectF> &places;
+    std::vector<ObjectLook> &looks;
+
+    void play(const Node &node, double time)
+    {
+        time -= node.delay;
+        if (time < 0)
+            return;
+        const bool isOver = time >= node.whole;
+        if (isOver && !node.holds)
+            return;
+        time = qMin(time, node.whole);
+        const double period = node.once * (node.reverses ? 2 : 1);
+        double at = period > 0 && std::isfinite(period) ? std::fmod(time, period) : time;
+        if (isOver && time > 0 && at == 0)
+            at = period;
+        if (node.reverses && at > node.once)
+            at = period - at;
+        const bool isTimed = node.once > 0 && std::isfinite(node.once);
+        double progress = isTimed ? at / node.once : 1;
+        if (node.accelerates > 0 || node.decelerates > 0)
+            progress = eased(progress, node.accelerates, node.decelerates);
+        if (node.kind == Node::Group) {
+            for (const Node &child : node.children)
+                play(child, isTimed ? progress * node.once : at);
+        } else if (node.object >= 0) {
+            apply(node, progress, looks[size_t(node.object)], places[size_t(node.object)]);
+        }
+    }
+
+    static double valueAt(const Node &node, double progress, const QRectF &place)
+    {
+        const auto valueOf = [&](const Node::Key &key, double value) {
+            return key.formula.isEmpty() ? value : key.formula.value({ place, value });
+        };
+        const auto number = [&](const Node::Key &key) { return key.value.value({ place, progress }); };
+        size_t next = 0;
+        while (next < node.keys.size() && node.keys[next].time <= progress)
+            ++next;
+        if (next == 0)
+            return valueOf(node.keys.front(), number(node.keys.front()));
+        const Node::Key &before = node.keys[next - 1];
+        if (next == node.keys.size() || node.isStepwise)
+            return valueOf(before, number(before));
+        const Node::Key &after = node.keys[next];
+        const double part = (progress - before.time) / (after.time - before.time);
+        return valueOf(before, number(before) + part * (number(after) - number(before)));
+    }
+
+    static void apply(const Node &node, double progress, ObjectLook &look, const QRectF &place)
+    {
+        switch (node.kind) {
+        case Node::Value: {
+            if (node.keys.empty())
+                break;
+            const double value = valueAt(node, progress, place);
+            switch (node.property) {
+            case Node::X: look.shift.setX(value - place.center().x()); break;
+            case Node::Y: look.shift.setY(value - place.center().y()); break;
+            case Node::Width: look.scaleX = place.width() > 0 ? value / place.width() : 1; break;
+            case Node::Height: look.scaleY = place.height() > 0 ? value / place.height() : 1; break;
+            case Node::Angle: look.rotation = value; break;
+            case Node::Opacity: look.opacity = qBound(0.0, value, 1.0); break;
+            case Node::Shown: look.isVisible = value > 0.5; break;
+            case Node::OtherProperty: break;
+            }
+            break;
+        }
+        case Node::Filter: {
+            ObjectLook::Mask mask = node.filter;
+            if (mask.effect == TransitionEffect::FadeSmoothly) {
+                look.opacity *= node.isOut ? 1 - progress : progress;
+                break;
+            }
+            mask.progress = mask.isRest ? 1 - progress : progress;
+            mask.isRest = mask.isRest != node.isOut;
+            look.mask = mask;
+            break;
+        }
+        case Node::Motion:
+            if (!node.path.isEmpty())
+                look.shift = node.path.pointAtPercent(progress);
+            break;
+        case Node::Rotation: look.rotation += node.from.x() + progress * (node.to.x() - node.from.x()); break;
+        case Node::Scale:
+            look.scaleX *= node.from.x() + progress * (node.to.x() - node.from.x());
+            look.scaleY *= node.from.y() + progress * (node.to.y() - node.from.y());
+            break;
+        default: break;
+        }
+    }
+};
+
+std::vector<ObjectLook> SlideTimeLine::looks(const std::vector<PlayedStep> &played, const std::vector<QRectF> &places) const
+{
+    std::vector<ObjectLook> looks(m_objects.size());
+    for (size_t i = 0; i < looks.size(); ++i)
+        looks[i].isVisible = !m_objects[i].isHiddenAtFirst;
+    for (const PlayedStep &step : played)
+        StepPlayer { places, looks }.play(m_sequences[size_t(step.sequence)].steps[size_t(step.step)], step.time);
+    return looks;
+}
+
+std::vector<std::pair<double, SlideSound>> SlideTimeLine::sounds(int sequence, int step) const
+{
+    std::vector<std::pair<double, SlideSound>> found;
+    const std::function<void(const Node &, double)> collect = [&](const Node &node, double begin) {
+        begin += node.delay;
+        if (node.kind == Node::Sound && node.sound.kind != SlideSound::None)
+            found.emplace_back(begin, node.sound);
+        for (const Node &child : node.children)
+            collect(child, begin);
+    };
+    collect(m_sequences[size_t(sequence)].steps[size_t(step)], 0);
+    return found;
+}

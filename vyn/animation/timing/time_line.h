@@ -1,0 +1,78 @@
+#pragma once
+#include "vyn/animation/timing/formula.h"
+#include "vyn/animation/timing/sounds.h"
+
+#include <QPainterPath>
+#include <QPointF>
+
+#include <memory>
+#include <vector>
+
+struct ISlideBase;
+
+/// What moves on a slide: a shape, or some of its paragraphs.
+struct AnimatedObject {
+    unsigned shape = 0; ///< its id
+    int firstParagraph = -1, lastParagraph = -1; ///< -1: the whole shape
+    bool isHiddenAtFirst = false;
+
+    bool isWhole() const { return firstParagraph < 0; }
+};
+
+/// How an object looks at one moment, against how it lies on the slide.
+struct ObjectLook {
+    /// Only a part is shown: what a slide transition has brought at some moment, or the rest.
+    struct Mask {
+        int effect = 0; ///< 0: all of it
+        double progress = 1;
+        bool isRest = false;
+    };
+    bool isVisible = true;
+    QPointF shift; ///< parts of the slide's width and height
+    double scaleX = 1, scaleY = 1;
+    double rotation = 0; ///< degrees, clockwise
+    double opacity = 1;
+    Mask mask;
+};
+
+/// One step that was begun, and how many milliseconds ago.
+struct PlayedStep {
+    int sequence = 0; ///< 0 is that of the slide; others begin with a click on a shape
+    int step = 0;
+    double time = 0;
+};
+
+/// The animations of a slide, as they stand in its file. Each click plays a step.
+class SlideTimeLine {
+public:
+    /// Without any steps when the slide has no animations.
+    explicit SlideTimeLine(ISlideBase *slide);
+    ~SlideTimeLine();
+    SlideTimeLine(SlideTimeLine &&) noexcept;
+
+    const std::vector<AnimatedObject> &objects() const { return m_objects; }
+    int stepCount(int sequence = 0) const;
+    bool has(int sequence, int step) const;
+    /// The first step begins with the slide.
+    bool beginsByItself() const { return m_beginsByItself; }
+    /// Milliseconds; infinite when something goes on until the slide ends.
+    double duration(int sequence, int step) const;
+    /// The sequence that a click on the shape plays; -1 for none.
+    int sequenceOfShape(unsigned shape) const;
+    /// Sounds of a step with their time.
+    std::vector<std::pair<double, SlideSound>> sounds(int sequence, int step) const;
+
+    /// How each object looks after these steps, which stand in the order in which they began.
+    /// places: where the objects lie, as parts of the slide.
+    std::vector<ObjectLook> looks(const std::vector<PlayedStep> &played, const std::vector<QRectF> &places) const;
+
+private:
+    friend class TimingReader;
+    friend struct StepPlayer;
+    struct Node;
+    struct Sequence;
+
+    std::vector<AnimatedObject> m_objects;
+    std::vector<Sequence> m_sequences;
+    bool m_beginsByItself = false;
+};

@@ -1,0 +1,127 @@
+#include "vyn/animation/timing/time_line.h"
+
+#include "core/store/atom.h"
+#include "vyn/api/application/application_for_tests.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/slide.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+namespace {
+
+/// A click that does that to shape 7.
+QByteArray click(const QByteArray &behaviours, const char *condition = "<p:cond delay=\"indefinite\"/>")
+{
+    return QByteArray("<p:par><p:cTn fill=\"hold\"><p:stCondLst>") + condition
+        + "</p:stCondLst><p:childTnLst><p:par><p:cTn fill=\"hold\"><p:stCondLst><p:cond delay=\"0\"/></p:stCondLst><p:childTnLst>"
+          "<p:par><p:cTn fill=\"hold\" nodeType=\"clickEffect\"><p:stCondLst><p:cond delay=\"100\"/></p:stCondLst><p:childTnLst>"
+        + behaviours + "</p:childTnLst></p:cTn></p:par></p:childTnLst></p:cTn></p:par></p:childTnLst></p:cTn></p:par>";
+}
+
+QByteArray common(const char *time, const char *attribute = nullptr, const char *target = "<p:spTgt spid=\"7\"/>")
+{
+    return QByteArray("<p:cBhvr><p:cTn ") + time + "/><p:tgtEl>" + target + "</p:tgtEl>"
+        + (attribute ? QByteArray("<p:attrNameLst><p:attrName>") + attribute + "</p:attrName></p:attrNameLst>" : QByteArray())
+        + "</p:cBhvr>";
+}
+
+QByteArray appears(const char *value = "visible", const char *target = "<p:spTgt spid=\"7\"/>")
+{
+    return "<p:set>" + common("dur=\"1\" fill=\"hold\"", "style.visibility", target) + "<p:to><p:strVal val=\"" + value
+        + "\"/></p:to></p:set>";
+}
+
+struct TimeLineTest : testing::Test {
+    TimeLineTest()
+        : slide(program.addPresentation()->coreDocument()->slides()->item(0))
+    {
+    }
+    SlideTimeLine read(const QByteArray &steps, const QByteArray &others = {})
+    {
+        zav::RawParts parts;
+        parts.append({ QStringLiteral("timing"), QStringLiteral("timing"), {},
+            zbase::byteSource("<p:timing xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\"><p:tnLst><p:par>"
+                              "<p:cTn dur=\"indefinite\" nodeType=\"tmRoot\"><p:childTnLst><p:seq><p:cTn nodeType=\"mainSeq\">"
+                              "<p:childTnLst>"
+                + steps + "</p:childTnLst></p:cTn></p:seq>" + others + "</p:childTnLst></p:cTn></p:par></p:tnLst></p:timing>") });
+        slide->getRecord()->setRawParts(parts);
+        return SlideTimeLine(slide);
+    }
+    static ObjectLook look(const SlideTimeLine &line, double time, int object = 0)
+    {
+        return line.looks({ { 0, 0, time } }, std::vector<QRectF>(line.objects().size(), QRectF(0.2, 0.4, 0.4, 0.2)))[size_t(object)];
+    }
+
+    TestProgram program;
+    ISlide *slide;
+};
+
+}
+
+TEST_F(TimeLineTest, countsFormulas)
+{
+    const struct {
+        const char *formula;
+        double expected;
+    } cases[] = { { "#ppt_x", 0.4 }, { "0-#ppt_w/2", -0.2 }, { "1+#ppt_h/2", 1.1 }, { "ppt_x+(cos(2*pi*$)*0.1)", 0.4 - 0.1 },
+        { "-2^2", -4 }, { "2*(3+4)*max(1,2)", 28 }, { "1/0", 0 }, { "abs(-.5)", 0.5 }, { "nonsense(", 0 }, { "", 0 }, { "1 2", 0 } };
+    for (const auto &c : cases)
+        EXPECT_NEAR(AnimationFormula(std::string_view(c.formula)).value({ QRectF(0.2, 0.4, 0.4, 0.2), 0.5 }), c.expected, 1e-9) << c.formula;
+    // Bad input neither crashes nor takes long.
+    AnimationFormula(std::string_view(std::string(100000, '(')));
+    AnimationFormula(std::string_view(std::string(100000, '-')));
+}
+
+TEST_F(TimeLineTest, shapesFlyIn)
+{
+    const SlideTimeLine line = read(click(appears() + "<p:anim calcmode=\"lin\">" + common("dur=\"1000\" fill=\"hold\"", "ppt_y")
+        + "<p:tavLst><p:tav tm=\"0\"><p:val><p:strVal val=\"1+#ppt_h/2\"/></p:val></p:tav>"
+          "<p:tav tm=\"100000\"><p:val><p:strVal val=\"#ppt_y\"/></p:val></p:tav></p:tavLst></p:anim>"));
+    ASSERT_EQ(line.stepCount(), 1);
+    EXPECT_FALSE(line.beginsByItself());
+    EXPECT_EQ(line.duration(0, 0), 1100);
+    EXPECT_FALSE(line.looks({}, { {} })[0].isVisible);
+    EXPECT_FALSE(look(line, 50).isVisible) << "before its delay";
+    EXPECT_NEAR(look(line, 100).shift.y(), 0.6, 1e-9);
+    EXPECT_NEAR(look(line, 600).shift.y(), 0.3, 1e-9);
+    EXPECT_NEAR(look(line, 99999).shift.y(), 0, 1e-9);
+    EXPECT_TRUE(look(line, 99999).isVisible);
+}
+
+TEST_F(TimeLineTest, effectsRepeatTurnBackAndEnd)
+{
+    const SlideTimeLine line = read(click("<p:animRot by=\"21600000\">" + common("dur=\"1000\" repeatCount=\"2000\" autoRev=\"1\" fill=\"hold\"", "r")
+            + "</p:animRot><p:animEffect transition=\"out\" filter=\"fade\">" + common("dur=\"400\"") + "</p:animEffect>")
+        + click("<p:animScale>" + common("dur=\"1000\" repeatCount=\"indefinite\"") + "<p:by x=\"150000\" y=\"50000\"/></p:animScale>"));
+    EXPECT_EQ(line.duration(0, 0), 4100);
+    EXPECT_TRUE(std::isinf(line.duration(0, 1)));
+    const struct {
+        double time, rotation, opacity;
+    } cases[] = { { 0, 0, 1 }, { 300, 72, 0.5 }, { 1100, 360, 1 }, { 1600, 180, 1 }, { 2350, 90, 1 }, { 99999, 0, 1 } };
+    for (const auto &c : cases) {
+        EXPECT_NEAR(look(line, c.time).rotation, c.rotation, 1e-6) << c.time;
+        EXPECT_NEAR(look(line, c.time).opacity, c.opacity, 1e-6) << c.time;
+    }
+    const ObjectLook both = line.looks({ { 0, 0, 99999 }, { 0, 1, 100 + 7500 } }, { QRectF(0, 0, 1, 1) })[0];
+    EXPECT_NEAR(both.scaleX, 1.25, 1e-6);
+    EXPECT_NEAR(both.scaleY, 0.75, 1e-6);
+}
+
+TEST_F(TimeLineTest, paragraphsAndClicksOnShapes)
+{
+    const char *second = "<p:spTgt spid=\"7\"><p:txEl><p:pRg st=\"1\" end=\"1\"/></p:txEl></p:spTgt>";
+    const SlideTimeLine line = read(click(appears("visible", second), "<p:cond delay=\"indefinite\"/><p:cond evt=\"onBegin\" delay=\"0\"/>"),
+        "<p:seq><p:cTn nodeType=\"interactiveSeq\"><p:stCondLst><p:cond evt=\"onClick\" delay=\"0\"><p:tgtEl><p:spTgt spid=\"9\"/>"
+        "</p:tgtEl></p:cond></p:stCondLst><p:childTnLst>"
+            + click(appears("hidden")) + "</p:childTnLst></p:cTn></p:seq>");
+    EXPECT_TRUE(line.beginsByItself());
+    ASSERT_EQ(line.objects().size(), 2u);
+    EXPECT_EQ(line.objects()[0].firstParagraph, 1);
+    EXPECT_TRUE(line.objects()[0].isHiddenAtFirst);
+    EXPECT_FALSE(line.objects()[1].isHiddenAtFirst);
+    EXPECT_EQ(line.sequenceOfShape(9), 1);
+    EXPECT_EQ(line.sequenceOfShape(7), -1);
+    EXPECT_FALSE(line.looks({ { 1, 0, 500 } }, { {}, {} })[1].isVisible);
+}
