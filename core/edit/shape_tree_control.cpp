@@ -285,7 +285,8 @@ void ShapeTreeControl::onSelectionChange(AbstractModel *model)
 
 bool ShapeTreeControl::canDropText(const QMimeData *data)
 {
-    return data->hasText() && canEdit();
+    // Files have their names as text, too.
+    return data->hasText() && !data->hasUrls() && canEdit();
 }
 
 HRESULT ShapeTreeControl::onDropText(const QPointF &point, const QMimeData *data)

@@ -544,7 +544,7 @@ HRESULT AbstractLayerControl::onDrop(
     const QMimeData *data, AbstractModel *group, const QPointF &point, IKShapeRange **range)
 {
     AbstractLayerControl *above = getSupLayerControl();
-    return above ? above->onDrop(data, group, point, range) : NotHandled;
+    return above ? above->onDrop(data, group, mapPt2DestLayer(above, point), range) : NotHandled;
 }
 
 HRESULT AbstractLayerControl::hitTestDropTarget(const QMimeData *, ZavDropParam *, IKDropTarget **)

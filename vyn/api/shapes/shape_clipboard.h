@@ -1,24 +1,41 @@
 #pragma once
-#include "core/base/types.h"
+// Shapes, pictures and texts between the clipboard and a page.
+#include "vyn/api/shapes/arrange.h"
+#include "vyn/io/clipboard/paste_formats.h"
 
-struct IKApplication;
 struct IKShapeRange;
 class VynShapeTree;
 
-/// Which of the clipboard's formats to paste, by the numbers of scripts; 0 takes the best one.
-using PasteDataType = int;
-
-/// Shapes on the clipboard. Whoever reads and writes its formats registers here.
-class ShapeClipboard {
-public:
-    virtual ~ShapeClipboard() = default;
-    virtual HRESULT copy(IKApplication *application, IKShapeRange *shapes) = 0;
-    /// On top of the page, inside the caller's undo step. The range gets the new shapes.
-    virtual HRESULT paste(IKApplication *application, VynShapeTree *page, PasteDataType type, IKShapeRange *added) = 0;
-
-    static void set(ShapeClipboard *clipboard);
+/// What scripts ask for; others than these can't be pasted onto a page.
+enum PasteDataType : int {
+    PasteDefault = 0,
+    PasteBitmap = 1,
+    PasteMetafile = 2,
+    PasteWindowsMetafile = 3,
+    PasteGif = 4,
+    PasteJpeg = 5,
+    PastePng = 6,
+    PastePlainText = 7,
+    PasteHtml = 8,
+    PasteShapes = 11,
+    PasteSvg = 12,
+    PasteFiles = 13,
+    PasteImage = 14,
 };
 
-// E_NOTIMPL while nobody is registered.
-HRESULT copyToClipboard(IKApplication *application, IKShapeRange *shapes);
-HRESULT pasteFromClipboard(IKApplication *application, VynShapeTree *page, PasteDataType type, IKShapeRange *added);
+HRESULT copyToClipboard(IKShapeRange *shapes);
+
+struct PasteWish {
+    PasteDataType type = PasteDefault;
+    PasteMode mode = PasteMode::Usual;
+    /// Pictures go into an empty placeholder of the page that takes them.
+    bool fillsPlaceholder = false;
+};
+/// On top of the page, inside the caller's undo step; `added` gets the new shapes. Slides and masters come as pictures.
+/// E_FAIL when the data has nothing like that.
+HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *page, const PasteWish &wish, ShapeList *added);
+
+/// A copy on top of its original would not be seen: new shapes move away from those that they cover.
+void stepAside(VynShapeTree *page, const ShapeList &added);
+/// Together in the middle of the point, in EMU of the page.
+void moveTo(const ShapeList &shapes, const QPointF &centre);

@@ -602,7 +602,7 @@ MEMBER(HRESULT)::Duplicate(vynoldapi::ShapeRange **result)
 
 MEMBER(HRESULT)::Copy()
 {
-    return document() ? copyToClipboard(this->GetApplication(), range()) : E_FAIL;
+    return document() ? copyToClipboard(range()) : E_FAIL;
 }
 
 MEMBER(HRESULT)::Cut()

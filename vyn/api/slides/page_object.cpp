@@ -47,9 +47,9 @@ HRESULT selectPages(const std::vector<ISlideBase *> &pages)
     return hr;
 }
 
-HRESULT copyPages(IKApplication *application, const std::vector<ISlideBase *> &pages)
+HRESULT copyPages(const std::vector<ISlideBase *> &pages)
 {
-    return SlideClipboard::get() ? SlideClipboard::get()->copy(application, pages) : E_NOTIMPL;
+    return vynMimeData::putOnClipboard(vynMimeData::copyOfPages(pages));
 }
 
 HRESULT getPageShapes(IKCoreObject *parent, const PageRef &page, vynoldapi::Shapes **out)

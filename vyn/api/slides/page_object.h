@@ -57,8 +57,8 @@ HRESULT getPageName(const PageRef &page, BSTR *result);
 /// In the window that people work in. They are of one kind; notes pages stand for their slides. E_FAIL when nobody sees
 /// the document.
 HRESULT selectPages(const std::vector<ISlideBase *> &pages);
-/// E_NOTIMPL while nobody has a clipboard for slides.
-HRESULT copyPages(IKApplication *application, const std::vector<ISlideBase *> &pages);
+/// To the clipboard; all of one kind.
+HRESULT copyPages(const std::vector<ISlideBase *> &pages);
 
 template <class T, class V> HRESULT answer(T *result, const V &value)
 {

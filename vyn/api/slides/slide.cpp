@@ -201,7 +201,7 @@ HRESULT KVSlide::Select()
 HRESULT KVSlide::Copy()
 {
     ISlide *own = slide();
-    return own ? copyPages(GetApplication(), { own }) : E_FAIL;
+    return own ? copyPages({ own }) : E_FAIL;
 }
 
 HRESULT KVSlide::Cut()

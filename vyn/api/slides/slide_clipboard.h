@@ -1,22 +1,20 @@
 #pragma once
-#include "core/base/types.h"
+// Slides, layouts and masters between the clipboard and a presentation.
+#include "vyn/io/clipboard/clipboard_data.h"
 
-#include <vector>
+struct IMaster;
 
-struct IKApplication;
-struct IPresentation;
-struct ISlideBase;
-
-/// Slides, layouts and masters on the clipboard. Whoever reads and writes its formats registers here.
-class SlideClipboard {
-public:
-    virtual ~SlideClipboard() = default;
-    /// All of one kind, in the order of the document.
-    virtual HRESULT copy(IKApplication *application, const std::vector<ISlideBase *> &pages) = 0;
-    /// Behind that many slides, inside the caller's undo step.
-    virtual HRESULT paste(IKApplication *application, IPresentation *presentation, int position) = 0;
-
-    /// Null while nobody is registered.
-    static SlideClipboard *get();
-    static void set(SlideClipboard *clipboard);
+enum class PastedDesign {
+    Usual, ///< slides of this presentation keep theirs, others take that of the slide before them
+    Own, ///< the design comes along, unless the presentation has it
+    Neighbour
 };
+
+// All inside the caller's undo step. `count`: how many came in. E_FAIL when the data holds none.
+
+/// Behind that many slides.
+HRESULT pasteSlides(const QMimeData *data, IPresentation *presentation, int position, PastedDesign design, int *count = nullptr);
+/// Behind that many masters. Those of copied slides, too.
+HRESULT pasteMasters(const QMimeData *data, IPresentation *presentation, int position, int *count = nullptr);
+/// Behind that many layouts of the master.
+HRESULT pasteLayouts(const QMimeData *data, IMaster *master, int position, int *count = nullptr);

@@ -174,7 +174,7 @@ HRESULT KVSlideRange::Select()
 HRESULT KVSlideRange::Copy()
 {
     const std::vector<ISlide *> slides = inOrder();
-    return slides.empty() ? E_FAIL : copyPages(GetApplication(), { slides.begin(), slides.end() });
+    return slides.empty() ? E_FAIL : copyPages({ slides.begin(), slides.end() });
 }
 
 static HRESULT removeSlides(const std::vector<ISlide *> &slides)

@@ -251,14 +251,14 @@ HRESULT KVSlides::InsertFromFileKeepFormat(
 HRESULT KVSlides::Paste(int32_t index, vynoldapi::SlideRange **result)
 {
     int32_t count = 0, after = 0;
-    if (FAILED(get_Count(&count)) || !SlideClipboard::get())
-        return slides() ? E_NOTIMPL : E_FAIL;
+    if (FAILED(get_Count(&count)))
+        return E_FAIL;
     if (index != -1 && (index < 1 || index > count + 1))
         return DISP_E_BADINDEX;
     const int position = index == -1 ? count : index - 1;
     const HRESULT hr = change(
         "Slides", "Paste",
-        [&](KPresentation *target) { return SlideClipboard::get()->paste(GetApplication(), target, position); }, index);
+        [&](KPresentation *target) { return pasteSlides(vynMimeData::onClipboard(), target, position, PastedDesign::Usual); }, index);
     if (FAILED(hr) || FAILED(get_Count(&after)))
         return hr;
     std::vector<ISlideBase *> added;

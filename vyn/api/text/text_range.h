@@ -4,6 +4,7 @@
 #include "vyn/api/framework/property.h"
 #include "vyn/api/interfaces/text.h"
 #include "vyn/api/text/text_target.h"
+#include "vyn/io/clipboard/paste_formats.h"
 #include "core/api/enums.h"
 
 /// A piece of text, which follows the edits around it. As a collection its items are its paragraphs.
@@ -49,21 +50,24 @@ public:
     HRESULT InsertSlideNumber(TextRange **) override { return E_NOTIMPL; }
     HRESULT InsertSymbol(BSTR, int32_t, TriState, TextRange **) override { return E_NOTIMPL; }
     HRESULT Select() override { return E_NOTIMPL; }
-    HRESULT Cut() override { return E_NOTIMPL; }
-    HRESULT Copy() override { return E_NOTIMPL; }
-    HRESULT Paste(TextRange **) override { return E_NOTIMPL; }
+    HRESULT Cut() override;
+    HRESULT Copy() override;
+    /// Takes the place of this range.
+    HRESULT Paste(TextRange **result) override;
     HRESULT ChangeCase(int32_t) override { return E_NOTIMPL; }
     HRESULT AddPeriods() override { return E_NOTIMPL; }
     HRESULT RemovePeriods() override { return E_NOTIMPL; }
     HRESULT RotatedBounds(float *, float *, float *, float *, float *, float *, float *, float *) override { return E_NOTIMPL; }
     HRESULT get_LanguageID(int32_t *) override { return E_NOTIMPL; }
     HRESULT put_LanguageID(int32_t) override { return E_NOTIMPL; }
-    HRESULT PasteSpecial(int32_t) override { return E_NOTIMPL; }
+    HRESULT PasteSpecial(int32_t dataType) override;
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override;
 
 private:
+    template <class... Arguments>
+    HRESULT paste(const char *method, PasteMode mode, TextRange **result, const Arguments &...arguments);
     /// Positions of the stream.
     HRESULT part(int start, int length, TextRange **result);
     TextTarget m_target;

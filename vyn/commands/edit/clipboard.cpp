@@ -1,12 +1,13 @@
 #include "vyn/commands/edit/clipboard.h"
 
 #include "core/app/application/application.h"
-#include "core/api/enums.h"
-#include "core/base/stream.h"
+#include "core/app/dialog/shell_dialog.h"
+#include "core/base/variant.h"
 #include "core/drawing/group_shape.h"
-#include "core/layer/clipboard.h"
+#include "core/edit/shape_commands.h"
 #include "core/layer/input.h"
 #include "core/layer/layer_control.h"
+#include "core/layer/shell_service.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
@@ -17,21 +18,26 @@
 #include "vyn/api/application/application.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/selection.h"
+#include "vyn/api/interfaces/settings.h"
+#include "vyn/api/interfaces/masters.h"
 #include "vyn/api/interfaces/shapes.h"
-#include "vyn/api/interfaces/text.h"
 #include "vyn/api/presentation/presentation.h"
+#include "vyn/api/shapes/placeholders/placeholders.h"
+#include "vyn/api/shapes/shape_clipboard.h"
 #include "vyn/api/shapes/shape_objects.h"
+#include "vyn/api/slides/masters/master_objects.h"
+#include "vyn/api/slides/slide_clipboard.h"
 #include "vyn/commands/dispatch/selection.h"
-#include "vyn/io/clipboard/clipboard_data.h"
-#include "vyn/io/filters/presentation_module.h"
-#include "vyn/model/document/presentation.h"
+#include "vyn/io/clipboard/paste_text.h"
+#include "vyn/model/document/document_layer.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layout.h"
 
-#include <QImage>
 #include <QMimeData>
-#include <QTemporaryFile>
 
 using namespace vynMimeData;
 using drawing::AbstractShape;
@@ -39,11 +45,24 @@ using zbase::tv_stdptr;
 
 namespace {
 
-enum Id : ULONG { Duplicate = 3002, Cut = 43000, Copy = 43001, Paste = 43002 };
+enum Id : ULONG {
+    Duplicate = 3002,
+    PasteTextOnly = 3048,
+    PasteFormatted = 3049,
+    PasteKeepingSource = 3051,
+    PasteAsPicture = 3052,
+    PasteInDesign = 3055,
+    PasteSpecial = 42015,
+    Cut = 43000,
+    Copy = 43001,
+    Paste = 43002
+};
 
 const NamedText cutStep { "vyn_vynuil", "Cut", "VyCUT" };
-const NamedText pasteStep { "vyn_vynuil", "Paste", "VyPASTE" };
+const NamedText pasteStep { "vyn_vyncore", "Paste", "VY_PASTE" };
 const NamedText duplicateStep { "vyn_vynuil", "Duplicate", "VyDUPLICATE" };
+
+// ---- What the user works on
 
 /// The text that has the caret; null when none is edited.
 drawing::TextFrameControl *editedText()
@@ -64,55 +83,57 @@ TxBeanGCPRange selectedRange(const drawing::TextFrameControl *text)
     return { std::min(a, b), std::abs(a - b) };
 }
 
-bool worksOnSlides()
+int viewKind()
 {
     IKVynView *view = selection::view();
-    return view && (view->GetKind() == ThumbnailsView || view->GetKind() == SorterView);
+    return view ? view->GetKind() : -1;
 }
 
-template <class Export>
-QByteArray exported(Export &&write)
+/// Slides, or masters and layouts, that are selected in a list of them; empty in other panes.
+PageList selectedPages()
 {
-    tv_stdptr<IStream> stream;
-    return SUCCEEDED(_XCreateFastStreamSpecial(stream.put())) && SUCCEEDED(write(stream.get())) ? readWholeStream(stream.get())
-                                                                                               : QByteArray();
+    const int kind = viewKind();
+    const auto info = selection::info();
+    if (info && kind == MasterThumbnailsView) {
+        const std::vector<IMasterBase *> masters = info->GetSelectedMasters();
+        return { masters.begin(), masters.end() };
+    }
+    if (kind != ThumbnailsView && kind != SorterView)
+        return {};
+    const std::vector<ISlide *> slides = selection::slides();
+    return { slides.begin(), slides.end() };
 }
 
-/// What the user works on, as data for the clipboard; null when that is nothing.
-QMimeData *copied()
+bool worksOnPages()
 {
-    if (const drawing::TextFrameControl *edited = editedText()) {
-        const TxBeanGCPRange range = selectedRange(edited);
-        auto *stream = dynamic_cast<KTextStreamBase *>(edited->textFrame()->textstream());
-        if (!range.length || !stream)
-            return nullptr;
-        const QByteArray piece = exported([&](IStream *out) { return exportText(out, stream, range); });
-        auto *data = new VynMimeData(TextCopied, piece);
-        QString plain = stream->text(range.start, range.length);
-        data->setText(plain.replace(QLatin1Char('\r'), QLatin1Char('\n')).replace(QLatin1Char('\v'), QLatin1Char('\n')));
-        return data;
-    }
-    if (worksOnSlides()) {
-        const std::vector<ISlide *> slides = selection::slides();
-        const PageList pages(slides.begin(), slides.end());
-        const QByteArray package
-            = exported([&](IStream *out) { return exportPages(out, selection::presentation(), pages); });
-        return package.isEmpty() ? nullptr : new VynMimeData(SlidesCopied, package);
-    }
+    const int kind = viewKind();
+    return kind == ThumbnailsView || kind == SorterView || kind == MasterThumbnailsView;
+}
+
+/// Null when there is nothing to copy.
+std::unique_ptr<QMimeData> copied()
+{
+    if (const drawing::TextFrameControl *edited = editedText())
+        return copyOfText(dynamic_cast<KTextStreamBase *>(edited->textFrame()->textstream()), selectedRange(edited));
+    if (worksOnPages())
+        return copyOfPages(selectedPages());
     const QList<AbstractShape *> shapes = selection::shapes();
-    const ShapePointers pointers(shapes.begin(), shapes.end());
-    const QByteArray package
-        = pointers.empty() ? QByteArray() : exported([&](IStream *out) { return exportShapes(out, pointers); });
-    return package.isEmpty() ? nullptr : new VynMimeData(ShapesCopied, package);
+    return copyOfShapes({ shapes.begin(), shapes.end() });
 }
 
 HRESULT removeSelected()
 {
     if (const drawing::TextFrameControl *edited = editedText())
         return edited->getTextRange()->DeleteText(0);
-    if (worksOnSlides()) {
-        for (ISlide *slide : selection::slides()) {
-            const HRESULT hr = slide->getPresentation()->slides()->remove(slide);
+    if (worksOnPages()) {
+        if (viewKind() == MasterThumbnailsView) {
+            tv_stdptr<vynoldapi::GeneralMasterRange> range;
+            auto *presentation = static_cast<vynoldapi::_Presentation *>(KVApplication::getInstance()->activePresentation());
+            const HRESULT hr = createMasterRange(presentation, selection::info()->GetSelectedMasters(), range.put());
+            return SUCCEEDED(hr) ? range->Delete() : hr;
+        }
+        for (ISlideBase *page : selectedPages()) {
+            const HRESULT hr = page->getPresentation()->slides()->remove(static_cast<ISlide *>(page));
             if (FAILED(hr))
                 return hr;
         }
@@ -123,45 +144,25 @@ HRESULT removeSelected()
     return S_OK;
 }
 
-void select(const ShapePointers &shapes)
+// ---- Pasting
+
+void select(const ShapeList &shapes)
 {
     KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
     tv_stdptr<vynoldapi::ShapeRange> range;
-    const QList<AbstractShape *> list(shapes.begin(), shapes.end());
-    if (SUCCEEDED(createShapeRange(static_cast<vynoldapi::_Presentation *>(presentation), rangeOf(list).get(), range.put())))
+    if (!shapes.isEmpty()
+        && SUCCEEDED(createShapeRange(static_cast<vynoldapi::_Presentation *>(presentation), rangeOf(shapes).get(), range.put())))
         range->Select(VariantArg(KVariant(true)).value());
 }
 
-/// A copy on top of its original would not be seen.
-void stepAside(VynShapeTree *page, const ShapePointers &added)
-{
-    constexpr double Step = 228600; // a quarter of an inch, EMU
-    const auto isCovered = [&] {
-        for (int i = 0; i < page->childCount(); ++i) {
-            AbstractShape *other = page->childAt(i);
-            if (std::find(added.begin(), added.end(), other) == added.end() && other->offset() == added.front()->offset()
-                && other->extents() == added.front()->extents())
-                return true;
-        }
-        return false;
-    };
-    while (!added.empty() && isCovered()) {
-        for (AbstractShape *shape : added)
-            shape->setOffset(shape->offset() + QPointF(Step, Step));
-    }
-}
-
-HRESULT pasteShapes(const QByteArray &package, const NamedText &name)
+HRESULT pasteShapes(const QMimeData *data, const PasteWish &wish, const NamedText &name)
 {
     const auto slide = selection::slide();
     VynShapeTree *page = slide ? slide->getShapeTree() : nullptr;
-    tv_stdptr<IStream> stream;
-    ShapePointers added;
-    if (!page || FAILED(createStreamOnBytes(package, stream.put())))
-        return E_FAIL;
+    ShapeList added;
     {
         KTransToolGuard step(selection::transactionTool(), wstr(name.text()));
-        const HRESULT hr = importShapes(stream.get(), page, &added);
+        const HRESULT hr = pasteOntoPage(data, page, wish, &added);
         if (FAILED(hr))
             return hr;
         stepAside(page, added);
@@ -171,110 +172,132 @@ HRESULT pasteShapes(const QByteArray &package, const NamedText &name)
     return S_OK;
 }
 
-HRESULT pasteSlides(const QByteArray &package, const NamedText &name)
+HRESULT pasteSlidesBehindSelection(const QMimeData *data, PastedDesign design, const NamedText &name)
 {
-    SlidesImportEnvParam how;
-    tv_stdptr<IStream> stream;
     IPresentation *presentation = selection::presentation();
-    if (!presentation || FAILED(createStreamOnBytes(package, stream.put())))
+    if (!presentation)
         return E_FAIL;
-    int before = 0, after = 0;
-    presentation->slides()->getCount(&before);
-    how.source = stream.get();
-    how.target = presentation;
-    how.position = before;
+    int position = 0, added = 0;
+    presentation->slides()->getCount(&position);
     const std::vector<ISlide *> selected = selection::slides();
     if (!selected.empty()) {
-        presentation->slides()->indexOf(selected.back(), &how.position);
-        ++how.position;
-        IMasterBase *layout = selected.back()->getFollowedSlide();
-        how.design = layout ? dynamic_cast<IMaster *>(layout->getFollowedSlide()) : nullptr;
+        presentation->slides()->indexOf(selected.back(), &position);
+        ++position;
     }
     {
         KTransToolGuard step(selection::transactionTool(), wstr(name.text()));
-        const HRESULT hr = importPages(&how);
+        const HRESULT hr = pasteSlides(data, presentation, position, design, &added);
         if (FAILED(hr))
             return hr;
         step.done = 1;
     }
-    presentation->slides()->getCount(&after);
     const auto info = selection::info();
-    for (int i = 0; info && i < after - before; ++i)
-        info->SelectSlide(presentation->slides()->item(how.position + i), i > 0);
+    for (int i = 0; info && i < added; ++i)
+        info->SelectSlide(presentation->slides()->item(position + i), i > 0);
     return S_OK;
 }
 
-HRESULT pasteIntoText(drawing::TextFrameControl *edited, const QMimeData *data)
+/// Behind the master or layout that is selected.
+HRESULT pasteAmongMasters(const QMimeData *data, PastedDesign design, const NamedText &name)
 {
-    auto *stream = dynamic_cast<KTextStreamBase *>(edited->textFrame()->ensureTextStream());
-    const QByteArray piece = ownData(data, TextPiece);
-    if (!stream || (piece.isEmpty() && !data->hasText()))
-        return E_FAIL;
-    KTransToolGuard step(selection::transactionTool(), wstr(pasteStep.text()));
-    IKTextRange *range = edited->getTextRange();
-    const TxBeanGCPRange old = selectedRange(edited);
-    HRESULT hr = old.length ? range->DeleteText(0) : S_OK;
-    int added = 0;
-    tv_stdptr<IStream> source;
-    if (SUCCEEDED(hr) && !piece.isEmpty() && SUCCEEDED(createStreamOnBytes(piece, source.put()))) {
-        hr = importText(source.get(), stream, old.start, &added);
-        if (SUCCEEDED(hr))
-            range->SetPos(old.start + added, 0);
-    } else if (SUCCEEDED(hr)) {
-        const QString text = data->text().replace(QLatin1String("\r\n"), QLatin1String("\n")).replace(QLatin1Char('\n'), QLatin1Char('\r'));
-        hr = range->InsertText(wstr(text), text.size(), nullptr);
+    const auto info = selection::info();
+    IPresentation *presentation = selection::presentation();
+    const std::vector<IMasterBase *> selected = info ? info->GetSelectedMasters() : std::vector<IMasterBase *>();
+    IMasterBase *last = selected.empty() ? nullptr : selected.back();
+    auto *master = dynamic_cast<IMaster *>(last);
+    auto *layout = dynamic_cast<ISlideLayout *>(last);
+    if (layout)
+        master = dynamic_cast<IMaster *>(layout->getFollowedSlide());
+    KTransToolGuard step(selection::transactionTool(), wstr(name.text()));
+    HRESULT hr = E_FAIL;
+    if (contentKindOf(data) == LayoutsCopied && master && design != PastedDesign::Own) {
+        int position = 0;
+        while (layout && position < master->followLayoutCount() && master->followLayout(position++) != layout) { }
+        hr = pasteLayouts(data, master, position);
+    } else {
+        int position = 0;
+        while (presentation && presentation->designs()->masterItem(position) && presentation->designs()->masterItem(position) != master)
+            ++position;
+        hr = pasteMasters(data, presentation, position + 1);
     }
+    step.done = SUCCEEDED(hr);
+    return hr;
+}
+
+HRESULT pasteIntoEdited(drawing::TextFrameControl *edited, const QMimeData *data, PasteMode mode)
+{
+    KTransToolGuard step(selection::transactionTool(), wstr(pasteStep.text()));
+    const TxBeanGCPRange old = selectedRange(edited);
+    int added = 0;
+    const HRESULT hr = pasteText(data, dynamic_cast<KTextStreamBase *>(edited->textFrame()->ensureTextStream()), old, mode, &added);
     if (FAILED(hr))
         return hr;
+    edited->getTextRange()->SetPos(old.start + added, 0);
     if (drawing::AbstractTextframeVisual *visual = edited->textFrame()->textVisual())
         visual->autoFit(0);
     step.done = 1;
     return S_OK;
 }
 
-/// Pictures and texts of other programs become shapes of their own.
-HRESULT pasteForeign(const QMimeData *data)
+/// At the end of what the shape says already.
+HRESULT pasteIntoShape(AbstractShape *shape, const QMimeData *data, PasteMode mode)
 {
-    const auto slide = selection::slide();
-    KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
-    tv_stdptr<vynoldapi::Shapes> shapes;
-    tv_stdptr<vynoldapi::Shape> added;
-    if (!slide || !presentation
-        || FAILED(createShapes(static_cast<vynoldapi::_Presentation *>(presentation), slide->getShapeTree(), shapes.put())))
-        return E_FAIL;
-    if (data->hasImage()) {
-        QTemporaryFile file(QDir::tempPath() + QStringLiteral("/XXXXXX.png"));
-        const auto image = qvariant_cast<QImage>(data->imageData());
-        if (image.isNull() || !file.open() || !image.save(&file, "PNG") || !file.flush())
-            return E_FAIL;
-        return shapes->AddPicture(zbase::tv_bstr(file.fileName()).get(), oldapi::zavFalse, oldapi::zavTrue, -1, -1, -1, -1, added.put());
-    }
-    if (!data->hasText())
-        return E_FAIL;
-    tv_stdptr<vynoldapi::TextFrame> frame;
-    tv_stdptr<vynoldapi::TextRange> text;
     KTransToolGuard step(selection::transactionTool(), wstr(pasteStep.text()));
-    constexpr float Width = 400, Height = 40;
-    HRESULT hr = shapes->AddTextbox(oldapi::ZavTextOrientation(1), -1, -1, Width, Height, added.put());
-    if (SUCCEEDED(hr))
-        hr = added->get_TextFrame(frame.put());
-    if (SUCCEEDED(hr))
-        hr = frame->get_TextRange(text.put());
-    if (SUCCEEDED(hr))
-        hr = text->put_Text(zbase::tv_bstr(data->text()).get());
-    step.done = SUCCEEDED(hr);
-    return hr;
+    auto *text = dynamic_cast<KTextStreamBase *>(shape->textFrame()->ensureTextStream());
+    const HRESULT hr = text ? pasteText(data, text, { text->GetLength() - 1, 0 }, mode) : E_FAIL;
+    if (FAILED(hr))
+        return hr;
+    if (drawing::AbstractTextframeVisual *visual = shape->textFrame()->textVisual())
+        visual->autoFit(0);
+    step.done = 1;
+    return S_OK;
 }
+
+struct Wish {
+    int type = PasteDefault; ///< PasteDataType or PastePages
+    PasteMode mode = PasteMode::Usual;
+    PastedDesign design = PastedDesign::Usual;
+};
+
+bool isText(PasteFormat format)
+{
+    return format == PasteFormat::FormattedText || format == PasteFormat::Text || format == PasteFormat::Html;
+}
+
+HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = pasteStep)
+{
+    const int pane = viewKind();
+    if (!data)
+        return E_FAIL;
+    PasteFormat format = choosePasteFormat(data, pane, wish.mode).format;
+    if (wish.type == PastePlainText || wish.type == PasteHtml)
+        format = PasteFormat::Text;
+    else if (wish.type != PasteDefault && wish.type != PastePages)
+        format = PasteFormat::Image; // onto the page, whatever it is
+    if (isText(format)) {
+        if (drawing::TextFrameControl *edited = editedText())
+            return pasteIntoEdited(edited, data, wish.mode);
+        AbstractShape *shape = worksOnPages() ? nullptr : selection::singleShape();
+        if (shape && takesText(shape) && shape->textFrame())
+            return pasteIntoShape(shape, data, wish.mode);
+    }
+    switch (format) {
+    case PasteFormat::None: return E_FAIL;
+    case PasteFormat::Slides: return pasteSlidesBehindSelection(data, wish.design, name);
+    case PasteFormat::Masters:
+    case PasteFormat::Layouts: return pasteAmongMasters(data, wish.design, name);
+    default: return pasteShapes(data, { PasteDataType(wish.type), wish.mode, true }, name);
+    }
+}
+
+// ---- Commands
 
 class KCommand_Copy final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        QMimeData *data = copied();
-        if (!data)
-            return E_FAIL;
-        zav_io::ClipboardManager::Instance()->getClipboard()->setData(data);
-        if (id != Cut)
-            return S_OK;
+        const HRESULT copying = putOnClipboard(copied());
+        if (FAILED(copying) || id != Cut)
+            return copying;
         KTransToolGuard step(selection::transactionTool(), wstr(cutStep.text()));
         const HRESULT hr = removeSelected();
         step.done = SUCCEEDED(hr);
@@ -286,30 +309,77 @@ class KCommand_Copy final : public KCommandPresentation {
             return NotHandled;
         const drawing::TextFrameControl *edited = editedText();
         const bool has = edited ? selectedRange(edited).length > 0
-                                : worksOnSlides() ? !selection::slides().empty() : !selection::shapes().isEmpty();
+                                : worksOnPages() ? !selectedPages().empty() : !selection::shapes().isEmpty();
         item->setEnabled(has && (id == Copy || !isActiveDocumentReadOnly()));
         return S_OK;
     }
 };
 
 class KCommand_Paste final : public KCommandPresentation {
+    static Wish wishOf(ULONG id, const QMimeData *data)
+    {
+        switch (id) {
+        case PasteTextOnly: return { PasteDefault, PasteMode::PlainText };
+        case PasteFormatted: return { PasteDefault, PasteMode::KeepsFormat };
+        case PasteKeepingSource: return { PasteDefault, PasteMode::KeepsFormat, PastedDesign::Own };
+        case PasteInDesign: return { PasteDefault, PasteMode::Usual, PastedDesign::Neighbour };
+        case PasteAsPicture: {
+            // The best one there is; others would do the same with less.
+            for (const OfferedFormat &offered : offeredFormats(data)) {
+                if (offered.format == PasteFormat::Svg || offered.format == PasteFormat::Metafile)
+                    return { offered.format == PasteFormat::Svg ? PasteSvg : PasteMetafile };
+            }
+            return { PastePng };
+        }
+        default: return {};
+        }
+    }
+    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        const QMimeData *data = onClipboard();
+        if (id != PasteAsPicture) {
+            constexpr int Plain = 7, Formatted = 8;
+            KVApplication::getInstance()->settings()->SetValue(Setting::PasteFormat, id == PasteTextOnly ? Plain : Formatted);
+        }
+        return paste(data, wishOf(id, data));
+    }
+    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    {
+        if (!item)
+            return NotHandled;
+        const bool can = selection::presentation() && !isActiveDocumentReadOnly();
+        item->setVisible(true);
+        // What lies there is looked at when a menu opens or it is pasted: asking other programs all the time would cost too
+        // much. Our own data costs nothing.
+        item->setEnabled(can);
+        if (id == Paste || !can)
+            return S_OK;
+        const auto *own = dynamic_cast<const VynMimeData *>(onClipboard());
+        const ContentKind kind = own ? own->contentKind() : NothingKnown;
+        const bool isPicture = kind == SlidesCopied || kind == ShapesCopied;
+        if (own)
+            item->setEnabled(id == PasteTextOnly ? kind == TextCopied : id == PasteAsPicture ? isPicture && !editedText() : true);
+        return S_OK;
+    }
+};
+
+class KCommand_PasteSpecial final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        const QMimeData *data = zav_io::ClipboardManager::Instance()->getClipboard()->getData();
-        if (!data)
+        tv_stdptr<IShellDialog> dialog;
+        int type = -1;
+        const auto shell = KVApplication::getInstance()->shellService();
+        if (!shell || FAILED(shell->NewDialog(PasteSpecialDialog, nullptr, nullptr, nullptr, &type, dialog.put())))
             return E_FAIL;
-        drawing::TextFrameControl *edited = editedText();
-        switch (contentKindOf(data)) {
-        case SlidesCopied: return pasteSlides(ownData(data, SlidesPackage), pasteStep);
-        case ShapesCopied: return pasteShapes(ownData(data, Drawings), pasteStep);
-        default: return edited ? pasteIntoText(edited, data) : pasteForeign(data);
-        }
+        if (dialog->ShowModal() != DialogConfirmed || type < 0)
+            return S_FALSE;
+        const PasteMode mode = type == PastePlainText ? PasteMode::PlainText : PasteMode::KeepsFormat;
+        return paste(onClipboard(), { type, type == PastePages ? PasteMode::Usual : mode });
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
         if (!item)
             return NotHandled;
-        // What lies there is looked at when it is pasted: asking other programs all the time would cost too much.
         item->setEnabled(selection::presentation() && !isActiveDocumentReadOnly());
         return S_OK;
     }
@@ -318,19 +388,15 @@ class KCommand_Paste final : public KCommandPresentation {
 class KCommand_Duplicate final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        const std::unique_ptr<QMimeData> data(copied());
-        switch (contentKindOf(data.get())) {
-        case SlidesCopied: return pasteSlides(ownData(data.get(), SlidesPackage), duplicateStep);
-        case ShapesCopied: return pasteShapes(ownData(data.get(), Drawings), duplicateStep);
-        default: return E_FAIL;
-        }
+        const std::unique_ptr<QMimeData> data = copied();
+        return contentKindOf(data.get()) == TextCopied ? E_FAIL : paste(data.get(), {}, duplicateStep);
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
         if (!item)
             return NotHandled;
         item->setVisible(true);
-        item->setEnabled(!editedText() && (worksOnSlides() ? !selection::slides().empty() : !selection::shapes().isEmpty())
+        item->setEnabled(!editedText() && (worksOnPages() ? !selectedPages().empty() : !selection::shapes().isEmpty())
             && !isActiveDocumentReadOnly());
         return S_OK;
     }
@@ -342,11 +408,16 @@ CommandRows clipboardCommands()
 {
     static KCommand_Copy copy;
     static KCommand_Paste paste;
+    static KCommand_PasteSpecial special;
     static KCommand_Duplicate duplicate;
-    return {
+    CommandRows rows {
         { CommandRow::Document, Cut, { StateEnabled }, &copy },
         { CommandRow::Document, Copy, { StateEnabled }, &copy },
         { CommandRow::Document, Paste, { StateEnabled }, &paste },
+        { CommandRow::Document, PasteSpecial, { StateEnabled }, &special },
         { CommandRow::Document, Duplicate, { StateVisible, StateEnabled }, &duplicate },
     };
+    for (const Id id : { PasteTextOnly, PasteFormatted, PasteKeepingSource, PasteAsPicture, PasteInDesign })
+        rows.push_back({ CommandRow::Document, id, { StateVisible, StateEnabled }, &paste });
+    return rows;
 }

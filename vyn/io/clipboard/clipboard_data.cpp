@@ -1,12 +1,29 @@
 #include "vyn/io/clipboard/clipboard_data.h"
 
+#include "core/base/com_object.h"
+#include "core/base/compound_file.h"
+#include "core/base/ptr.h"
+#include "core/base/stream.h"
+#include "core/drawing/shape.h"
 #include "core/layer/clipboard.h"
+#include "core/runtime/texts.h"
+#include "core/text/text_stream.h"
 #include "vyn/io/clipboard/render_pictures.h"
+#include "vyn/io/clipboard/text_formats.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 #include <QBuffer>
 #include <QImage>
+#include <QtEndian>
+
+using zbase::tv_stdptr;
 
 namespace vynMimeData {
+
+static const char SourceName[] = "Presentation";
+static const CLSID PresentationClass = guidFromText("CF4F55F4-8F87-4D47-80BB-5808164BB3F8");
 
 static const char *formatOf(ContentKind kind)
 {
@@ -15,12 +32,81 @@ static const char *formatOf(ContentKind kind)
 
 static QString typeOf(const char *format) { return clipboardMimeType(QLatin1String(format)); }
 
-VynMimeData::VynMimeData(ContentKind kind, const QByteArray &package)
+// ---- The descriptor: records of a tag, a length and that many bytes
+
+constexpr quint16 GroupTag = 0xF000, ContentTag = 0xC000, PayloadSize = 4;
+
+template <class Number> static void append(QByteArray &bytes, Number number)
+{
+    const Number little = qToLittleEndian(number);
+    bytes.append(reinterpret_cast<const char *>(&little), sizeof little);
+}
+
+static quint16 wordAt(const QByteArray &bytes, int offset)
+{
+    return qFromLittleEndian<quint16>(bytes.constData() + offset);
+}
+
+static QByteArray describe(ContentKind kind)
+{
+    QByteArray bytes;
+    for (const quint16 word : { GroupTag, PayloadSize, quint16(0), ContentTag, ContentTag, PayloadSize, quint16(0), quint16(kind) })
+        append(bytes, word);
+    return bytes;
+}
+
+ContentKind contentKindOf(const QMimeData *data)
+{
+    const QByteArray bytes = ownData(data, Descriptor);
+    for (int at = 0; at + 4 <= bytes.size();) {
+        const int length = wordAt(bytes, at + 2);
+        if (!length || at + 4 + length > bytes.size())
+            break;
+        if (wordAt(bytes, at) == ContentTag && length == PayloadSize)
+            return ContentKind(wordAt(bytes, at + 6));
+        at += 4 + length;
+    }
+    return NothingKnown;
+}
+
+// ---- Slides as an object in documents of other programs
+
+static QByteArray embeddedFile(const QByteArray &package)
+{
+    StorageEntry root;
+    root.isStorage = true;
+    root.classId = PresentationClass;
+    const auto file = std::make_shared<StorageEntry>();
+    file->name = QStringLiteral("Package");
+    file->data = shareBlock(gblFromBytes(package));
+    root.insert(file);
+    return writeCompoundFile(root);
+}
+
+static QByteArray objectDescriptor()
+{
+    constexpr quint32 NameOffset = 52, Content = 1, Status = 0x20;
+    const QString name = toQString(zrt::kCachedTr("zav_zavcomm", "Qiv Presentation", "_zav_SN_VYN"));
+    const auto end = NameOffset + quint32(name.size()) * 2;
+    QByteArray bytes;
+    append(bytes, end + 2);
+    bytes.append(reinterpret_cast<const char *>(&PresentationClass), sizeof PresentationClass);
+    for (const quint32 value : { Content, 0u, 0u, 0u, 0u, Status, NameOffset, end })
+        append(bytes, value);
+    for (const QChar character : name + QChar(0))
+        append(bytes, character.unicode());
+    return bytes;
+}
+
+// ---- The data
+
+VynMimeData::VynMimeData(ContentKind kind, const QByteArray &package, const QString &source)
     : m_kind(kind)
     , m_package(package)
 {
     setData(typeOf(formatOf(kind)), package);
-    setData(typeOf(Descriptor), QByteArray::number(kind));
+    setData(typeOf(Descriptor), describe(kind));
+    setData(typeOf(SourceName), source.toUtf8());
 }
 
 QStringList VynMimeData::formats() const
@@ -28,11 +114,17 @@ QStringList VynMimeData::formats() const
     QStringList all = QMimeData::formats();
     if (hasPicture())
         all << QStringLiteral("image/png") << QStringLiteral("application/x-qt-image");
+    if (m_kind == SlidesCopied)
+        all << typeOf(EmbeddedFile) << typeOf(ObjectDescriptor);
     return all;
 }
 
 QVariant VynMimeData::retrieveData(const QString &format, QVariant::Type type) const
 {
+    if (m_kind == SlidesCopied && format == typeOf(EmbeddedFile))
+        return embeddedFile(m_package);
+    if (m_kind == SlidesCopied && format == typeOf(ObjectDescriptor))
+        return objectDescriptor();
     const bool isPng = format == QLatin1String("image/png");
     if (!hasPicture() || !(isPng || format == QLatin1String("application/x-qt-image")))
         return QMimeData::retrieveData(format, type);
@@ -50,6 +142,69 @@ QByteArray ownData(const QMimeData *data, const char *format)
     return data && data->hasFormat(typeOf(format)) ? data->data(typeOf(format)) : QByteArray();
 }
 
-ContentKind contentKindOf(const QMimeData *data) { return ContentKind(ownData(data, Descriptor).toInt()); }
+bool comesFrom(const QMimeData *data, IPresentation *presentation)
+{
+    const auto *own = dynamic_cast<KPresentation *>(presentation);
+    return own && !own->identity().isEmpty() && ownData(data, SourceName) == own->identity().toUtf8();
+}
+
+// ---- Copying
+
+template <class Export> static QByteArray exported(Export &&write)
+{
+    tv_stdptr<IStream> stream;
+    return SUCCEEDED(_XCreateFastStreamSpecial(stream.put())) && SUCCEEDED(write(stream.get())) ? readWholeStream(stream.get())
+                                                                                               : QByteArray();
+}
+
+static std::unique_ptr<QMimeData> dataFor(ContentKind kind, const QByteArray &package, const QString &source)
+{
+    return package.isEmpty() ? nullptr : std::make_unique<VynMimeData>(kind, package, source);
+}
+
+static QString identityOf(ISlideBase *page)
+{
+    const auto *presentation = page ? dynamic_cast<KPresentation *>(page->getPresentation()) : nullptr;
+    return presentation ? presentation->identity() : QString();
+}
+
+std::unique_ptr<QMimeData> copyOfText(KTextStreamBase *text, const TxBeanGCPRange &range)
+{
+    if (!text || range.length < 1)
+        return nullptr;
+    auto data = dataFor(TextCopied, exported([&](IStream *out) { return exportText(out, text, range); }), {});
+    if (data) {
+        data->setText(plainTextOf(text, range));
+        data->setHtml(htmlOf(text, range));
+    }
+    return data;
+}
+
+std::unique_ptr<QMimeData> copyOfShapes(const ShapePointers &shapes)
+{
+    return shapes.empty() ? nullptr
+                          : dataFor(ShapesCopied, exported([&](IStream *out) { return exportShapes(out, shapes); }),
+                              identityOf(getSlideBase(shapes.front())));
+}
+
+std::unique_ptr<QMimeData> copyOfPages(const PageList &pages)
+{
+    if (pages.empty())
+        return nullptr;
+    const int category = pages.front()->getCategory();
+    const ContentKind kind = category == CategoryLayout ? LayoutsCopied : category == CategorySlide ? SlidesCopied : MastersCopied;
+    IPresentation *presentation = pages.front()->getPresentation();
+    return dataFor(kind, exported([&](IStream *out) { return exportPages(out, presentation, pages); }), identityOf(pages.front()));
+}
+
+const QMimeData *onClipboard() { return zav_io::ClipboardManager::Instance()->getClipboard()->getData(); }
+
+HRESULT putOnClipboard(std::unique_ptr<QMimeData> data)
+{
+    if (!data)
+        return E_FAIL;
+    zav_io::ClipboardManager::Instance()->getClipboard()->setData(data.release());
+    return S_OK;
+}
 
 }

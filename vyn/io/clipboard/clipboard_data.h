@@ -1,7 +1,9 @@
 #pragma once
+#include "vyn/io/filters/presentation_module.h"
+
 #include <QMimeData>
 
-struct IStream;
+#include <memory>
 
 namespace vynMimeData {
 
@@ -9,7 +11,9 @@ namespace vynMimeData {
 constexpr char SlidesPackage[] = "PowerPoint 14.0 Slides Package"; ///< slides, masters or layouts
 constexpr char Drawings[] = "Art::GVML ClipFormat"; ///< shapes
 constexpr char TextPiece[] = "Art::Text ClipFormat";
-constexpr char Descriptor[] = "Talvane Data Descriptor"; ///< what there is, as a number of ContentKind
+constexpr char Descriptor[] = "Talvane Data Descriptor"; ///< what there is: see ContentKind
+constexpr char EmbeddedFile[] = "Embed Source"; ///< slides as an object for documents of other programs
+constexpr char ObjectDescriptor[] = "Object Descriptor"; ///< what that object is called
 
 enum ContentKind : int {
     NothingKnown = 0,
@@ -20,11 +24,12 @@ enum ContentKind : int {
     MastersCopied = 0x1002
 };
 
-/// What the program puts on the clipboard: copied things as bytes, as they were then. Pictures for other programs are
-/// painted when one asks.
+/// What the program puts on the clipboard: copied things as bytes, as they were then. Pictures and objects for other
+/// programs are made when one asks.
 class VynMimeData : public QMimeData {
 public:
-    VynMimeData(ContentKind kind, const QByteArray &package);
+    /// source: tells the presentation that it came from (KPresentation::identity).
+    VynMimeData(ContentKind kind, const QByteArray &package, const QString &source = {});
 
     ContentKind contentKind() const { return m_kind; }
     QStringList formats() const override;
@@ -41,9 +46,21 @@ private:
     mutable QImage m_picture;
 };
 
-/// Whoever copied it; NothingKnown for data of other programs.
+/// NothingKnown for data of other programs.
 ContentKind contentKindOf(const QMimeData *data);
 /// Null when there is none.
 QByteArray ownData(const QMimeData *data, const char *format);
+/// Copied from that presentation, by this program or another one that runs.
+bool comesFrom(const QMimeData *data, IPresentation *presentation);
+
+// Copies of things as they are now; null when there is nothing to copy, or when it can't be written.
+std::unique_ptr<QMimeData> copyOfText(KTextStreamBase *text, const TxBeanGCPRange &range);
+std::unique_ptr<QMimeData> copyOfShapes(const ShapePointers &shapes);
+/// Slides, layouts or masters: all of one kind.
+std::unique_ptr<QMimeData> copyOfPages(const PageList &pages);
+
+const QMimeData *onClipboard();
+/// E_FAIL for null: the clipboard keeps what it has.
+HRESULT putOnClipboard(std::unique_ptr<QMimeData> data);
 
 }

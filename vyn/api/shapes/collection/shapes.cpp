@@ -26,6 +26,7 @@
 #include "vyn/api/shapes/shape_clipboard.h"
 #include "vyn/api/shapes/shape_lookup.h"
 #include "vyn/api/shapes/shape_objects.h"
+#include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_base.h"
@@ -450,42 +451,16 @@ HRESULT KVynShapes::InsertShape(AbstractShape *shape, const QRectF &place, ZavSh
 
 // ---- The clipboard ----
 
-/// Away from shapes that it would hide.
-static void moveAside(AbstractShape *shape, const QList<QRectF> &taken)
-{
-    constexpr double Step = 10;
-    QRectF place = pageRectOf(shape);
-    const auto isTaken = [&] {
-        return std::any_of(taken.begin(), taken.end(), [&](const QRectF &other) {
-            return std::abs(other.x() - place.x()) < 0.5 && std::abs(other.y() - place.y()) < 0.5
-                && std::abs(other.width() - place.width()) < 0.5 && std::abs(other.height() - place.height()) < 0.5;
-        });
-    };
-    if (!isTaken())
-        return;
-    while (isTaken())
-        place.translate(Step, Step);
-    setPageRect(shape, place);
-}
-
 HRESULT KVynShapes::paste(const char *method, int dataType, vynoldapi::ShapeRange **result)
 {
-    QList<QRectF> taken;
-    for (const AbstractShape *shape : shapes())
-        taken.append(pageRectOf(shape));
-    const auto added = rangeOf({});
+    ShapeList added;
     const HRESULT hr = apiCall(this, document(), "KShapes", method, [&] {
-        const HRESULT pasted = pasteFromClipboard(GetApplication(), m_tree.get(), dataType, added.get());
-        LONG count = 0;
-        added->GetShapeCount(&count);
-        for (LONG i = 0; SUCCEEDED(pasted) && i < count; ++i) {
-            zbase::tv_stdptr<IKShape> shape;
-            added->GetShapeByIndex(i, shape.put());
-            moveAside(shapeOf(shape.get()), taken);
-        }
+        const HRESULT pasted
+            = pasteOntoPage(vynMimeData::onClipboard(), m_tree.get(), { PasteDataType(dataType) }, &added);
+        stepAside(m_tree.get(), added);
         return pasted;
     });
-    return FAILED(hr) || !result ? hr : createShapeRange(GetParent(), added.get(), result);
+    return FAILED(hr) || !result ? hr : createShapeRange(GetParent(), rangeOf(added).get(), result);
 }
 
 HRESULT KVynShapes::Paste(vynoldapi::ShapeRange **result)

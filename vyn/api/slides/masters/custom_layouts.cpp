@@ -3,6 +3,7 @@
 #include "core/base/strings.h"
 #include "core/runtime/texts.h"
 #include "vyn/api/slides/masters/master_objects.h"
+#include "vyn/api/slides/slide_clipboard.h"
 #include "vyn/model/document/object_creator.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/master_visitor.h"
@@ -71,7 +72,15 @@ HRESULT KVCustomLayouts::Add(int32_t index, vynoldapi::CustomLayout **result)
     return SUCCEEDED(hr) && result ? createCustomLayout(GetParent()->GetParent(), layout.get(), result) : hr;
 }
 
-HRESULT KVCustomLayouts::Paste(int32_t)
+HRESULT KVCustomLayouts::Paste(int32_t index)
 {
-    return E_NOTIMPL;
+    auto *master = m_master.as<IMaster>();
+    if (!master)
+        return E_FAIL;
+    const int count = master->followLayoutCount();
+    if (index != -1 && (index < 1 || index > count + 1))
+        return DISP_E_BADINDEX;
+    return apiCall(
+        this, m_master.document(), "CustomLayouts", "Paste",
+        [&] { return pasteLayouts(vynMimeData::onClipboard(), master, index == -1 ? count : index - 1); }, index);
 }

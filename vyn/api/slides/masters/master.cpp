@@ -82,7 +82,7 @@ template <class Interface> HRESULT KMasterObject<Interface>::Select()
 template <class Interface> HRESULT KMasterObject<Interface>::Copy()
 {
     ISlideBase *own = this->page().get();
-    return own ? copyPages(this->GetApplication(), { own }) : E_FAIL;
+    return own ? copyPages({ own }) : E_FAIL;
 }
 
 template class KMasterObject<vynoldapi::_Master>;

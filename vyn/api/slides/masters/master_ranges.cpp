@@ -119,7 +119,7 @@ template <class Interface> HRESULT KMasterRangeBase<Interface>::Select()
 template <class Interface> HRESULT KMasterRangeBase<Interface>::Copy()
 {
     const std::vector<ISlideBase *> pages = existing();
-    return pages.empty() ? E_FAIL : copyPages(this->GetApplication(), pages);
+    return pages.empty() ? E_FAIL : copyPages(pages);
 }
 
 template <class Interface> bool KMasterRangeBase<Interface>::canDelete() const

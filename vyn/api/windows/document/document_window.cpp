@@ -231,6 +231,18 @@ ICommandDispatcherEx *KVDocumentWindow::activePageDispatcher() const
     return page ? m_pageDispatchers[page->GetIndex()].get() : nullptr;
 }
 
+HRESULT KVDocumentWindow::runCommand(ULONG command)
+{
+    const GUID group = commandGroup(command);
+    KVPane *pane = activePane();
+    HRESULT result = pane ? pane->Exec(&group, command, OLECMDEXECOPT_DODEFAULT, nullptr) : NotHandled;
+    for (ICommandDispatcherEx *commands : { activePageDispatcher(), windowDispatcher() }) {
+        if (result == NotHandled && commands)
+            result = commands->Exec(&group, command, OLECMDEXECOPT_DODEFAULT, nullptr);
+    }
+    return result == NotHandled ? E_FAIL : result;
+}
+
 // ---- Zoom of the panes ----
 
 namespace {

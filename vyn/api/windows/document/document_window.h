@@ -58,6 +58,8 @@ public:
     /// Commands of the page that the window shows, and those of all pages.
     ICommandDispatcherEx *activePageDispatcher() const;
     ICommandDispatcherEx *windowDispatcher() const { return m_dispatcher.get(); }
+    /// As if the user had pressed its button in this window. E_FAIL when nobody knows it here.
+    HRESULT runCommand(ULONG command);
     /// Null unless its page was needed already.
     KVPane *findPaneByKind(int kind) const;
     KVPane *activePane() const;

@@ -351,11 +351,7 @@ HRESULT KVSelection::Unselect()
 
 HRESULT KVSelection::run(unsigned command)
 {
-    IKView *view = m_window ? m_window->GetActiveView() : nullptr;
-    IActionTarget *target = view ? view->GetActionTarget() : nullptr;
-    const GUID group = commandGroup(command);
-    const HRESULT result = target ? target->Exec(&group, command, OLECMDEXECOPT_DODEFAULT, nullptr) : NotHandled;
-    return result == NotHandled ? E_FAIL : result;
+    return m_window ? m_window->runCommand(command) : E_FAIL;
 }
 
 HRESULT KVSelection::Cut()

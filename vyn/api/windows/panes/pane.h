@@ -93,6 +93,8 @@ public:
     IKViewportService *GetViewportService() override { return this; }
     HRESULT GetOpWorkSpaceAt(int x, int y, IKOpWorkSpace **out) override;
     IZAVDropTargetManager *GetDropTargetManager() override;
+    bool CanDrop(const QMimeData *data) override;
+    HRESULT OnDrop(const QMimeData *data, const QPoint &twips, IKShapeRange **range) override;
     void ActivatePane() override { Activate(); }
     int CanMoveToNeighbour(int direction, int) override;
     HRESULT QueryService(const GUID &id, void **out) override;

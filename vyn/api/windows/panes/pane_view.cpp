@@ -1,7 +1,12 @@
 // The pane as the view that widgets, tools and scripts know.
 #include "core/edit/shape_tree_control.h"
+#include "core/drawing/shape_selection.h"
 #include "core/layer/uil_control.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/document_window.h"
+#include "vyn/api/shapes/shape_clipboard.h"
+#include "vyn/api/shapes/shape_objects.h"
 #include "vyn/api/windows/document/document_window.h"
 #include "vyn/api/windows/document/selection.h"
 #include "vyn/api/windows/panes/carets.h"
@@ -11,6 +16,7 @@
 #include "vyn/model/document/document_selection.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
@@ -98,6 +104,39 @@ AbstractLayerControl *KVPane::GetDocumentControl()
 IZAVDropTargetManager *KVPane::GetDropTargetManager()
 {
     return m_control ? m_control->getDropTargetManager(true) : nullptr;
+}
+
+// ---- Things dropped onto the slide ----
+
+bool KVPane::CanDrop(const QMimeData *data)
+{
+    drawing::ShapeTreeControl *shapes = GetShownShapeTreeControl();
+    const PasteFormat format = shapes && shapes->canEdit() ? choosePasteFormat(data, m_kind).format : PasteFormat::None;
+    return format != PasteFormat::None && format != PasteFormat::Slides && format != PasteFormat::Masters
+        && format != PasteFormat::Layouts;
+}
+
+HRESULT KVPane::OnDrop(const QMimeData *data, const QPoint &twips, IKShapeRange **range)
+{
+    constexpr double EmuPerTwip = 635;
+    drawing::ShapeTreeControl *control = GetShownShapeTreeControl();
+    auto *page = control ? dynamic_cast<VynShapeTree *>(control->getShapeTree()) : nullptr;
+    if (!page || !CanDrop(data))
+        return NotHandled;
+    ShapeList added;
+    {
+        KTransToolGuard step(control->getTransactionTool(), zrt::kCachedTr("zav_drawing", "Drag-and-Drop", "DRAWING2_DRAG_DROP"));
+        const HRESULT hr = pasteOntoPage(data, page, {}, &added);
+        if (FAILED(hr))
+            return hr;
+        moveTo(added, m_control->mapPt2DestLayer(control, twips) * EmuPerTwip);
+        step.done = 1;
+    }
+    for (int i = 0; i < added.size(); ++i)
+        control->shapeSelection()->selectModel(added[i], i ? AddToSelection : ReplaceSelection);
+    if (range)
+        *range = rangeOf(added).detach();
+    return S_OK;
 }
 
 GlobalFilterMgr *KVPane::GetGlobalFilterMgr()

@@ -157,8 +157,5 @@ HRESULT KVView::GotoSlide(int32_t index)
 HRESULT KVView::Paste()
 {
     constexpr ULONG CommandPaste = 43002;
-    KVPane *pane = getPane();
-    const GUID group = commandGroup(CommandPaste);
-    const HRESULT result = pane ? pane->Exec(&group, CommandPaste, OLECMDEXECOPT_DODEFAULT, nullptr) : E_FAIL;
-    return result == NotHandled ? E_FAIL : result;
+    return m_window ? m_window->runCommand(CommandPaste) : E_FAIL;
 }

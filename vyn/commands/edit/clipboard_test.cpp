@@ -1,0 +1,92 @@
+// Copying, pasting and dropping as people do it in the window.
+#include "core/app/dialog/message_box.h"
+#include "core/drawing/shape.h"
+#include "core/layer/clipboard.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
+#include "vyn/api/windows/document/document_window.h"
+#include "vyn/api/windows/window_tools.h"
+#include "vyn/commands/dispatch/command_dispatcher.h"
+#include "vyn/io/clipboard/clipboard_data.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/shell/window/window_for_tests.h"
+
+#include <QDropEvent>
+#include <QImage>
+#include <QMimeData>
+#include <QUrl>
+
+namespace {
+
+struct Commands {
+    Commands() { WindowTools::get().commandDispatcher = createCommandDispatcher; }
+    ~Commands() { WindowTools::get().commandDispatcher = nullptr; }
+};
+
+struct ClipboardCommandsTest : Commands, WindowTest {
+    enum { PasteTextOnly = 3048, Paste = 43002, PasteAsPicture = 3052 };
+    void run(ULONG command)
+    {
+        const auto window = zbase::queryInterface<IKWindow>(second->GetActiveDocumentWindow());
+        EXPECT_EQ(S_OK, dynamic_cast<KVDocumentWindow *>(window.get())->runCommand(command)) << command;
+    }
+    VynShapeTree *page() { return second->coreDocument()->slides()->item(0)->getShapeTree(); }
+    drawing::AbstractShape *last() { return page()->childAt(page()->childCount() - 1); }
+    static void put(const char *type, const QByteArray &bytes)
+    {
+        auto *data = new QMimeData;
+        data->setData(type, bytes);
+        zav_io::ClipboardManager::Instance()->getClipboard()->setData(data);
+    }
+    static QString textOf(drawing::AbstractShape *shape)
+    {
+        const auto *text = dynamic_cast<KTextStreamBase *>(shape->textFrame() ? shape->textFrame()->textstream() : nullptr);
+        return text ? text->data().text : QString();
+    }
+};
+
+}
+
+TEST_F(ClipboardCommandsTest, foreignTextAndPicturesBecomeShapesInOneStep)
+{
+    const int before = page()->childCount();
+    put("text/plain", "from\r\nelsewhere");
+    run(Paste);
+    EXPECT_EQ(page()->childCount(), before + 1);
+    EXPECT_EQ(textOf(last()), "from\relsewhere\r");
+    second->undo().Undo(0, 1);
+    EXPECT_EQ(page()->childCount(), before);
+
+    put("image/svg+xml", "<svg xmlns='http://www.w3.org/2000/svg' width='96' height='48'><rect width='96' height='48'/></svg>");
+    run(Paste);
+    ASSERT_TRUE(last()->isPicture());
+    EXPECT_NEAR(last()->extents().width() / last()->extents().height(), 2, 0.05);
+}
+
+TEST_F(ClipboardCommandsTest, filesAndTextCanBeDroppedOnASlide)
+{
+    QImage image(96, 96, QImage::Format_RGB32);
+    image.fill(Qt::green);
+    const QString path = program->file("dropped.png");
+    image.save(path);
+    IKView *view = KVApplication::getInstance()->activeView();
+    QPointF centres[2];
+    QMimeData file, text, other;
+    file.setUrls({ QUrl::fromLocalFile(path) });
+    text.setText("dropped");
+    other.setUrls({ QUrl::fromLocalFile("/etc/passwd") });
+    EXPECT_FALSE(view->CanDrop(&other));
+    const QPoint places[] = { { 3000, 2000 }, { 5000, 2400 } };
+    for (int i = 0; i < 2; ++i) {
+        const int before = page()->childCount();
+        ASSERT_TRUE(view->CanDrop(i ? &text : &file));
+        EXPECT_EQ(S_OK, view->OnDrop(i ? &text : &file, places[i], nullptr));
+        ASSERT_EQ(page()->childCount(), before + 1);
+        centres[i] = QRectF(last()->offset(), last()->extents()).center() / 635;
+    }
+    const QPointF error = centres[1] - centres[0] - (places[1] - places[0]);
+    EXPECT_LT(error.manhattanLength(), 3);
+    EXPECT_EQ(textOf(last()), "dropped\r");
+}

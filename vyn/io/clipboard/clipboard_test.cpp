@@ -1,0 +1,128 @@
+// What goes to other programs, what comes from them, and what panes make of it.
+#include "core/base/ptr.h"
+#include "core/layer/input.h"
+#include "core/text/text_format.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
+#include "vyn/api/shapes/shapes_for_tests.h"
+#include "vyn/io/clipboard/clipboard_data.h"
+#include "vyn/io/clipboard/paste_formats.h"
+#include "vyn/io/clipboard/text_formats.h"
+
+using vynMimeData::ownData;
+using zbase::tv_stdptr;
+
+namespace {
+
+struct ClipboardTest : ShapesTest {
+    KTextStreamBase *textOf(vynoldapi::Shape *shape)
+    {
+        return dynamic_cast<KTextStreamBase *>(shapeBehind(shape)->textFrame()->ensureTextStream());
+    }
+    /// Each run with its format: b bold, i italic, u underlined, the size in points and the colour.
+    static QString runs(KTextStreamBase *text)
+    {
+        QString result;
+        for (int at = 0; at < text->GetLength() - 1;) {
+            tv_stdptr<KTextFontBase> font;
+            TxBeanGCPRange run;
+            text->GetCurTextFont(text->LocateSpanGCP(at), font.put(), &run);
+            int bold = 0, italic = 0, underline = 0, size = 0;
+            font->GetBold(&bold);
+            font->GetItalic(&italic);
+            font->GetUnderline(&underline);
+            font->GetSize(&size);
+            result += QStringLiteral("[%1%2%3%4 %5]").arg(bold ? "b" : "", italic ? "i" : "", underline ? "u" : "").arg(size / 20)
+                          .arg(text->text(run.start, run.length).replace('\r', '/'));
+            at = run.end();
+        }
+        return result.remove('/').remove(']');
+    }
+};
+
+QMimeData *dataWith(QMimeData *data, const QStringList &types)
+{
+    for (const QString &type : types)
+        data->setData(type, type == "text/html" ? "<p>a <b>word</b></p>" : "x");
+    return data;
+}
+
+}
+
+TEST_F(ClipboardTest, textSurvivesTheWayThroughAnotherProgram)
+{
+    const auto first = box(), second = box();
+    KTextStreamBase *text = textOf(first.get()), *copy = textOf(second.get());
+    ASSERT_GT(insertHtml(text, 0,
+                  "<p style=\"font-size:20pt\">one <b>two</b> <i><u>three</u></i> &lt;4&gt;</p>"
+                  "<ul><li>point</li><ol><li>number</li></ol></ul>"),
+        0);
+    const QString formats = runs(text);
+    EXPECT_TRUE(formats.startsWith("[20 one [b20 two[20  [iu20 three[20  <4>")) << formats.toStdString();
+    const auto data = vynMimeData::copyOfText(text, { 0, text->GetLength() - 1 });
+    ASSERT_TRUE(data);
+    EXPECT_EQ(data->text(), "one two three <4>\npoint\nnumber");
+    ASSERT_GT(insertHtml(copy, 0, data->html()), 0);
+    EXPECT_EQ(runs(copy).toStdString(), formats.toStdString());
+    const int lists[] = { TxNoList, TxBulletList, TxNumberList }, levels[] = { 0, 0, 1 };
+    for (int i = 0; i < 3; ++i) {
+        tv_stdptr<KTextParaBase> para;
+        int list = -1, level = -1;
+        copy->GetCurTextPara(i, para.put(), nullptr);
+        para->GetListType(&list, nullptr);
+        para->GetOutline(&level);
+        EXPECT_EQ(list, lists[i]) << i;
+        EXPECT_EQ(level, levels[i]) << i;
+    }
+}
+
+TEST(PasteFormats, theBestFormatThatThePaneTakes)
+{
+    using F = PasteFormat;
+    const QStringList page { "text/html", "text/plain" }, picture { "text/html", "image/png", "image/svg+xml" };
+    const struct {
+        QStringList types;
+        int pane;
+        PasteMode mode;
+        F expected;
+    } cases[] = {
+        { page, SlideView, PasteMode::Usual, F::Text },
+        { page, SlideView, PasteMode::KeepsFormat, F::Html },
+        { page, SorterView, PasteMode::Usual, F::None },
+        { { "image/png", "text/plain" }, NotesView, PasteMode::Usual, F::Text },
+        { { "image/png", "image/svg+xml", "image/bmp" }, SlideView, PasteMode::Usual, F::Svg },
+        { { "image/jpeg;quality=9", "image/gif" }, SlideView, PasteMode::Usual, F::Jpeg },
+        { { "application/x-other" }, SlideView, PasteMode::Usual, F::None },
+        { page, PrintPreviewView, PasteMode::Usual, F::None },
+    };
+    for (const auto &c : cases) {
+        QMimeData data;
+        EXPECT_EQ(choosePasteFormat(dataWith(&data, c.types), c.pane, c.mode).format, c.expected)
+            << c.types.join(' ').toStdString() << " in " << c.pane;
+    }
+    QMimeData fromBrowser;
+    dataWith(&fromBrowser, picture);
+    fromBrowser.setData("text/html", "<meta charset=utf-8><img src=\"http://x/y.png\" alt=\"a > b\">");
+    EXPECT_TRUE(isPicture(choosePasteFormat(&fromBrowser, SlideView).format));
+    EXPECT_FALSE(isOnePicture("<img src=a><img src=b>"));
+    EXPECT_FALSE(isOnePicture("<p>see <img src=a></p>"));
+}
+
+TEST_F(ClipboardTest, slidesTellWhatTheyAreAndComeAsAnObject)
+{
+    const auto data = vynMimeData::copyOfPages({ slide() });
+    ASSERT_TRUE(data);
+    EXPECT_EQ(ownData(data.get(), vynMimeData::Descriptor).toHex(), "00f004000000" "00c000c00400" "00000200");
+    EXPECT_TRUE(vynMimeData::comesFrom(data.get(), presentation->coreDocument()));
+    EXPECT_FALSE(vynMimeData::comesFrom(data.get(), program.addPresentation()->coreDocument()));
+    const QByteArray object = ownData(data.get(), vynMimeData::EmbeddedFile), name = ownData(data.get(), vynMimeData::ObjectDescriptor);
+    EXPECT_TRUE(object.startsWith("\xD0\xCF\x11\xE0"));
+    EXPECT_EQ(name.size(), 86); // a name of 16 characters
+    EXPECT_EQ(name.at(0), 86);
+    // Torn records give nothing, and end.
+    QMimeData torn;
+    for (const int size : { 0, 3, 7, 15 }) {
+        torn.setData(data->formats().filter("Data Descriptor").value(0), ownData(data.get(), vynMimeData::Descriptor).left(size));
+        EXPECT_EQ(vynMimeData::contentKindOf(&torn), vynMimeData::NothingKnown) << size;
+    }
+}

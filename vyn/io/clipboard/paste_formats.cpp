@@ -1,0 +1,167 @@
+#include "vyn/io/clipboard/paste_formats.h"
+
+#include "core/layer/input.h"
+#include "vyn/io/clipboard/clipboard_data.h"
+#include "vyn/io/clipboard/text_formats.h"
+
+#include <QMimeDatabase>
+#include <QUrl>
+#include <QtEndian>
+
+using namespace vynMimeData;
+
+namespace {
+
+constexpr int Best = 100, FilePriority = 98;
+
+const struct {
+    const char *mimeType;
+    PasteFormat format;
+    int priority;
+} kForeignFormats[] = {
+    { "text/html", PasteFormat::Html, 96 },
+    { "text/plain", PasteFormat::Text, 95 },
+    { "image/x-emf", PasteFormat::Metafile, 91 },
+    { "image/emf", PasteFormat::Metafile, 91 },
+    { "image/x-wmf", PasteFormat::WindowsMetafile, 90 },
+    { "image/wmf", PasteFormat::WindowsMetafile, 90 },
+    { "image/svg+xml", PasteFormat::Svg, 89 },
+    { "image/png", PasteFormat::Png, 88 },
+    { "image/bmp", PasteFormat::Bitmap, 85 },
+    { "image/jpeg", PasteFormat::Jpeg, 80 },
+    { "image/gif", PasteFormat::Gif, 70 },
+    { "application/x-qt-image", PasteFormat::Image, 60 },
+};
+
+constexpr uint32_t bit(PasteFormat format) { return 1u << int(format); }
+template <class... Formats> constexpr uint32_t bits(Formats... formats) { return (bit(formats) | ...); }
+
+using F = PasteFormat;
+constexpr uint32_t Pictures = bits(F::Image, F::Bitmap, F::Metafile, F::WindowsMetafile, F::Svg, F::Png, F::Gif, F::Jpeg);
+constexpr uint32_t Texts = bits(F::FormattedText, F::Text, F::Html);
+constexpr uint32_t Contents = Pictures | Texts | bits(F::Shapes, F::Files);
+
+/// What a pane takes.
+constexpr struct {
+    int pane;
+    uint32_t formats;
+} kPanes[] = {
+    { SlideView, Contents | bits(F::Slides, F::Masters) },
+    { ThumbnailsView, Contents | bits(F::Slides, F::Masters) },
+    { NotesView, Texts },
+    { PresenterNotesView, Texts },
+    { OutlineView, Texts | bits(F::Slides, F::Png) },
+    { SorterView, bits(F::Slides, F::Masters) },
+    { NotesPageView, Contents },
+    { HandoutMasterView, Contents },
+    { NotesMasterView, Contents },
+    { MasterView, Contents | bits(F::Slides, F::Masters, F::Layouts) },
+    { MasterThumbnailsView, Contents | bits(F::Slides, F::Masters, F::Layouts) },
+};
+
+PasteFormat ownFormat(const QMimeData *data)
+{
+    switch (contentKindOf(data)) {
+    case SlidesCopied: return F::Slides;
+    case ShapesCopied: return F::Shapes;
+    case TextCopied: return F::FormattedText;
+    case LayoutsCopied: return F::Layouts;
+    case MastersCopied: return F::Masters;
+    default: return F::None;
+    }
+}
+
+}
+
+bool isPicture(PasteFormat format) { return format != F::None && (bit(format) & Pictures); }
+
+QStringList pictureFilesIn(const QMimeData *data)
+{
+    QStringList files;
+    if (!data || !data->hasUrls())
+        return files;
+    for (const QUrl &url : data->urls()) {
+        const QString path = url.toLocalFile();
+        if (!path.isEmpty() && QMimeDatabase().mimeTypeForFile(path).name().startsWith(QLatin1String("image/")))
+            files.append(path);
+    }
+    return files;
+}
+
+bool isFromSpreadsheet(const QMimeData *data)
+{
+    constexpr int NamePlace = 44;
+    const QByteArray descriptor = ownData(data, ObjectDescriptor);
+    if (descriptor.size() > NamePlace + 4) {
+        const auto offset = int(qFromLittleEndian<quint32>(descriptor.constData() + NamePlace));
+        if (offset > 0 && offset + 1 < descriptor.size()) {
+            const QString name
+                = QString::fromUtf16(reinterpret_cast<const char16_t *>(descriptor.constData() + offset), (descriptor.size() - offset) / 2);
+            return name.startsWith(QLatin1String("Microsoft Excel")) || name.startsWith(QLatin1String("Microsoft office Excel"));
+        }
+    }
+    return data && data->hasFormat(QStringLiteral("application/x-openoffice-link;windows_formatname=\"Link\""));
+}
+
+std::vector<OfferedFormat> offeredFormats(const QMimeData *data)
+{
+    std::vector<std::pair<int, OfferedFormat>> all;
+    if (!data)
+        return {};
+    if (const PasteFormat own = ownFormat(data); own != F::None)
+        all.push_back({ Best, { own, {} } });
+    // File managers offer the names as text, too, which nobody wants.
+    if (!pictureFilesIn(data).isEmpty())
+        all.push_back({ FilePriority, { F::Files, QStringLiteral("text/uri-list") } });
+    const QStringList types = data->formats();
+    for (const auto &known : kForeignFormats) {
+        const bool isThere = std::any_of(types.begin(), types.end(), [&](const QString &type) {
+            return type.section(QLatin1Char(';'), 0, 0).compare(QLatin1String(known.mimeType), Qt::CaseInsensitive) == 0;
+        });
+        if (isThere)
+            all.push_back({ known.priority, { known.format, QLatin1String(known.mimeType) } });
+    }
+    std::stable_sort(all.begin(), all.end(), [](const auto &a, const auto &b) { return a.first > b.first; });
+    std::vector<OfferedFormat> offered;
+    for (const auto &[priority, format] : all)
+        offered.push_back(format);
+    return offered;
+}
+
+OfferedFormat choosePasteFormat(const QMimeData *data, int pane, PasteMode mode)
+{
+    const auto *const accepted = std::find_if(std::begin(kPanes), std::end(kPanes), [&](const auto &row) { return row.pane == pane; });
+    if (accepted == std::end(kPanes))
+        return { F::None, {} };
+    const std::vector<OfferedFormat> offered = offeredFormats(data);
+    const auto find = [&](PasteFormat format) {
+        const auto at = std::find_if(offered.begin(), offered.end(), [&](const OfferedFormat &item) { return item.format == format; });
+        return at != offered.end() && (bit(format) & accepted->formats) ? *at : OfferedFormat { F::None, {} };
+    };
+    const OfferedFormat plain = find(F::Text);
+    if (mode == PasteMode::PlainText && plain.format != F::None)
+        return plain;
+    for (const OfferedFormat &item : offered) {
+        if (!(bit(item.format) & accepted->formats))
+            continue;
+        if (item.format == F::Html) {
+            // A browser that copies a picture puts it into markup as well.
+            const bool onlyPicture = isOnePicture(htmlIn(data));
+            const auto picture = std::find_if(offered.begin(), offered.end(),
+                [&](const OfferedFormat &other) { return isPicture(other.format) && (bit(other.format) & accepted->formats); });
+            if (onlyPicture && picture != offered.end())
+                return *picture;
+            // Web pages bring formats that suit no slide: plain text is what people mean, unless they ask for more.
+            if (onlyPicture || (mode != PasteMode::KeepsFormat && plain.format != F::None && !isFromSpreadsheet(data)))
+                continue;
+        }
+        // Slides among masters give their masters, masters among slides their slides.
+        const bool masters = pane == MasterView || pane == MasterThumbnailsView;
+        if (item.format == F::Slides && masters)
+            return { F::Masters, item.mimeType };
+        if (item.format == F::Masters && !masters)
+            return { F::Slides, item.mimeType };
+        return item;
+    }
+    return { F::None, {} };
+}

@@ -1,0 +1,46 @@
+#pragma once
+// Which of the clipboard's formats a pane pastes.
+#include <QStringList>
+
+#include <vector>
+
+class QMimeData;
+
+/// Every format that can be pasted, as one of these. Scripts and settings never see the numbers.
+enum class PasteFormat : int {
+    None = -1,
+    Slides = 0,
+    Masters = 1,
+    Shapes = 2,
+    FormattedText = 3,
+    Text = 5,
+    Image = 6, ///< whatever the desktop makes an image of
+    Bitmap = 7,
+    Metafile = 8,
+    WindowsMetafile = 9,
+    Svg = 10,
+    Png = 11,
+    Gif = 12,
+    Jpeg = 13,
+    Files = 15,
+    Html = 16,
+    Layouts = 19,
+};
+
+enum class PasteMode { Usual, PlainText, KeepsFormat };
+
+struct OfferedFormat {
+    PasteFormat format;
+    QString mimeType;
+};
+
+/// The best first.
+std::vector<OfferedFormat> offeredFormats(const QMimeData *data);
+/// What a pane of this kind (ViewKind) makes of the data; None when there is nothing for it.
+OfferedFormat choosePasteFormat(const QMimeData *data, int pane, PasteMode mode = PasteMode::Usual);
+bool isPicture(PasteFormat format);
+
+/// Files on this computer that can be put on a slide.
+QStringList pictureFilesIn(const QMimeData *data);
+/// What copied cells of a spreadsheet come from writes their formats so that they are worth keeping.
+bool isFromSpreadsheet(const QMimeData *data);

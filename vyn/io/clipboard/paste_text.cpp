@@ -1,0 +1,66 @@
+#include "vyn/io/clipboard/paste_text.h"
+
+#include "core/base/com_object.h"
+#include "core/base/ptr.h"
+#include "core/base/stream.h"
+#include "core/text/text_ids.h"
+#include "core/text/text_stream.h"
+#include "vyn/io/clipboard/clipboard_data.h"
+#include "vyn/io/clipboard/text_formats.h"
+
+using zbase::tv_stdptr;
+
+/// Size and colour as the run says them itself; nothing of the rest.
+static zav::KPropertyBagRef lookAt(const KTextStreamBase *text, int position)
+{
+    const TxData &data = text->data();
+    const int span = data.spanAt(position > 0 && data.text.at(position - 1) != QChar(TxParagraphMark) ? position - 1 : position);
+    zav::KPropertyBagRef look(getDefaultTextPropTable());
+    for (const uint32_t id : { uint32_t(Chp::FontSize), uint32_t(Chp::TextColor) }) {
+        if (span >= 0 && data.spans[span].chp.has(id))
+            look.set(id, data.spans[span].chp.value(id));
+    }
+    return look;
+}
+
+static void takeLook(KTextStreamBase *text, const TxBeanGCPRange &range, const zav::KPropertyBagRef &look)
+{
+    zav::KPropertyBagRef own(getDefaultTextPropTable());
+    own.set(Chp::FontSize, 0);
+    own.set(Chp::TextColor, 0);
+    text->SetTextProp(range, own.get(), TxRemoveIds, 0, 0, nullptr);
+    text->SetTextProp(range, look.get(), TxMerge, 0, 0, nullptr);
+}
+
+HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPRange &old, PasteMode mode, int *added)
+{
+    const QByteArray piece = vynMimeData::ownData(data, vynMimeData::TextPiece);
+    const bool asPlain = mode == PasteMode::PlainText;
+    const QString html = !asPlain && piece.isEmpty() && (mode == PasteMode::KeepsFormat || !data->hasText()) ? htmlIn(data) : QString();
+    if (!data || !text || (piece.isEmpty() && html.isEmpty() && !data->hasText()))
+        return E_FAIL;
+    if (text->isEditLocked())
+        return E_ACCESSDENIED;
+    const zav::KPropertyBagRef look = lookAt(text, old.start);
+    if (old.length) {
+        const HRESULT hr = text->DeleteText(&old, 1, 1, 0);
+        if (FAILED(hr))
+            return hr;
+    }
+    int count = 0;
+    if (!asPlain && !piece.isEmpty()) {
+        tv_stdptr<IStream> source;
+        HRESULT hr = createStreamOnBytes(piece, source.put());
+        if (SUCCEEDED(hr))
+            hr = importText(source.get(), text, old.start, &count);
+        if (FAILED(hr))
+            return hr;
+        if (mode == PasteMode::Usual && count)
+            takeLook(text, { old.start, count }, look);
+    } else {
+        count = html.isEmpty() ? insertPlainText(text, old.start, data->text()) : insertHtml(text, old.start, html);
+    }
+    if (added)
+        *added = std::max(count, 0);
+    return count < 0 ? E_FAIL : S_OK;
+}

@@ -1,0 +1,11 @@
+#pragma once
+#include "core/base/types.h"
+#include "vyn/io/clipboard/paste_formats.h"
+
+class KTextStreamBase;
+struct TxBeanGCPRange;
+
+/// Puts copied text in place of the old one, as part of the caller's step. Usual: with its formats, but in the size and
+/// colour of the text around. `added` gets the number of characters that came in. E_FAIL when the data holds no text.
+HRESULT pasteText(
+    const QMimeData *data, KTextStreamBase *text, const TxBeanGCPRange &old, PasteMode mode, int *added = nullptr);

@@ -1,0 +1,24 @@
+#pragma once
+// Text as other programs exchange it.
+#include <QString>
+
+class KTextStreamBase;
+class QMimeData;
+struct TxBeanGCPRange;
+
+/// Fields as what they show; one line feed for each paragraph and line.
+QString plainTextOf(KTextStreamBase *text, const TxBeanGCPRange &range);
+/// Characters, links and lists as they look, with nothing left to styles.
+QString htmlOf(KTextStreamBase *text, const TxBeanGCPRange &range);
+
+// These put text in at a position, as part of the caller's step, and answer how many characters came in; negative: none could.
+
+/// Takes the format of the character before.
+int insertPlainText(KTextStreamBase *text, int position, const QString &plain);
+/// With the formats that the markup names itself.
+int insertHtml(KTextStreamBase *text, int position, const QString &html);
+
+/// Nothing but one picture, as browsers copy them. `source` gets its address.
+bool isOnePicture(const QString &html, QString *source = nullptr);
+/// What the data offers as markup; empty when none.
+QString htmlIn(const QMimeData *data);

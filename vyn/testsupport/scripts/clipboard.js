@@ -1,0 +1,45 @@
+// Copies between presentations, as scripts make them. Argument: a folder to write to.
+function same(actual, expected, what) {
+    if (String(actual) !== String(expected))
+        throw new Error("wrong " + what + ": “" + actual + "”, not “" + expected + "”");
+}
+const from = Application.Presentations.Add(0), to = Application.Presentations.Add(0);
+const source = from.Slides.Add(1, vyLayoutTitle), target = to.Slides.Add(1, vyLayoutTitle);
+
+// Shapes
+const box = source.Shapes.AddShape(1, 100, 100, 200, 80);
+box.Name = "Box";
+box.TextFrame.TextRange.Text = "Plain and bold";
+box.TextFrame.TextRange.Characters(11, 4).Font.Bold = true;
+box.Fill.ForeColor.RGB = 0x3366CC;
+box.Copy();
+const before = target.Shapes.Count;
+const pasted = target.Shapes.Paste();
+same([pasted.Count, target.Shapes.Count - before], "1,1", "pasted shapes");
+const copy = pasted.Item(1);
+same([copy.Left, copy.Top, copy.Width, copy.Height], "100,100,200,80", "place of the copy");
+same([copy.TextFrame.TextRange.Text, copy.TextFrame.TextRange.Characters(11, 4).Font.Bold], "Plain and bold,-1", "text of the copy");
+same(copy.Fill.ForeColor.RGB, 0x3366CC, "colour of the copy");
+same(target.Shapes.Paste().Item(1).Left, 110, "second copy, which lies aside");
+same(target.Shapes.PasteSpecial(6, 0, "", 0, "", 0).Item(1).Type, 13, "the copy as a picture"); // PNG
+
+// Text
+const text = () => copy.TextFrame.TextRange;
+box.TextFrame.TextRange.Characters(7, 8).Copy(); // "and bold"
+same(text().Characters(1, 5).Paste().Text, "and bold", "pasted text");
+same(text().Text, "and bold and bold", "text with the paste");
+same(text().Characters(5, 4).Font.Bold, -1, "formats of pasted text");
+text().PasteSpecial(7);
+same([text().Text, text().Font.Bold], "and bold,0", "text without its formats");
+box.TextFrame.TextRange.Characters(1, 6).Cut();
+same(box.TextFrame.TextRange.Text, "and bold", "what cutting leaves");
+
+// Slides
+source.Name = "First";
+from.Slides.Add(2, vyLayoutTitle).Name = "Second";
+from.Slides.Range([1, 2]).Copy();
+same(to.Slides.Paste(1).Count, 2, "pasted slides");
+same([to.Slides.Count, to.Slides.Item(1).Shapes.Item("Box").Name], "3,Box", "slides with the pasted ones");
+same(to.Designs.Count, 1, "designs: pasted slides take that of their new place");
+from.Slides.Item(1).Cut();
+same(from.Slides.Count, 1, "slides after one was cut");

@@ -1,0 +1,19 @@
+#pragma once
+#include "core/app/dialog/shell_dialog.h"
+#include "vyn/commands/edit/clipboard.h"
+
+class QLabel;
+class QListWidget;
+
+/// The forms in which the clipboard can be pasted.
+class KxPasteSpecialDlg : public KxShellDialog {
+    Q_OBJECT
+public:
+    explicit KxPasteSpecialDlg(QWidget *parent = nullptr);
+    int dialogType() const override { return PasteSpecialDialog; }
+    void accept() override;
+
+private:
+    QListWidget *m_formats;
+    QLabel *m_result;
+};
