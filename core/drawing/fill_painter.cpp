@@ -1,5 +1,6 @@
 #include "core/drawing/fill_painter.h"
 
+#include "core/drawing/effect.h"
 #include "core/drawing/image_cache.h"
 #include "core/drawing/image_effects.h"
 #include "core/drawing/look_image.h"
@@ -312,11 +313,35 @@ bool isPlainRect(const QPainterPath &path, const QRectF &rect)
     return true;
 }
 
+/// Documents and printers take drawings as such: sharp at any size, and their text stays text.
+bool drawAsLines(QPainter *painter, const QPainterPath &path, const FillFetcher &fill, const FillArea &area)
+{
+    const Blip blip = fill.getFill().blip();
+    if (canPaintTextures(painter) || area.frame || !blip.effects().isEmpty())
+        return false;
+    const Svg svg = blip.blipSvg();
+    const BlipAtomPtr atom = svg.isValid() ? svg.getLatestBilpAtom(fill.colorSchemeInterpreter()) : blip.blipAtom();
+    if (!atom || atom->image().isRaster())
+        return false;
+    painter->save();
+    painter->setClipPath(path, Qt::IntersectClip);
+    painter->setTransform(area.transform, true);
+    zpt::PainterExt target(painter);
+    const HRESULT hr = atom->image().render(&target, stretchedTo(fill, area));
+    painter->restore();
+    return hr == S_OK;
+}
+
 void fillWithPicture(QPainter *painter, const QPainterPath &path, const FillFetcher &fill, const FillArea &area)
 {
+    constexpr double FinestDpi = 300;
     const QRectF place = stretchedTo(fill, area);
-    const QImage image = fillImage(fill, area.frame, devicePixels(place, deviceScale(painter)));
-    if (image.isNull() || place.isEmpty())
+    if (place.isEmpty() || drawAsLines(painter, path, fill, area))
+        return;
+    const double dpi = painter->device() ? painter->device()->logicalDpiX() : 0;
+    const double scale = deviceScale(painter) * (dpi > FinestDpi ? FinestDpi / dpi : 1);
+    const QImage image = fillImage(fill, area.frame, devicePixels(place, scale));
+    if (image.isNull())
         return;
     painter->setRenderHint(QPainter::SmoothPixmapTransform);
     const QRectF box = path.boundingRect();

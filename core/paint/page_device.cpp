@@ -3,6 +3,9 @@
 #include <QPaintEngine>
 #include <QPainter>
 
+#include <algorithm>
+#include <cmath>
+
 namespace zpt {
 
 /// Does with the document's painter whatever it is told. It can do what the engine of documents can, so that the page's
@@ -64,8 +67,24 @@ public:
         }
     }
 
-    void drawPath(const QPainterPath &path) override { m_document->drawPath(path); }
-    void drawRects(const QRectF *rects, int count) override { m_document->drawRects(rects, count); }
+    void drawPath(const QPainterPath &path) override
+    {
+        if (!hasClearGradient())
+            return m_document->drawPath(path);
+        fillClearGradient(path);
+        if (m_document->pen().style() != Qt::NoPen)
+            m_document->strokePath(path, m_document->pen());
+    }
+    void drawRects(const QRectF *rects, int count) override
+    {
+        if (!hasClearGradient())
+            return m_document->drawRects(rects, count);
+        for (int i = 0; i < count; ++i) {
+            QPainterPath path;
+            path.addRect(rects[i]);
+            drawPath(path);
+        }
+    }
     void drawLines(const QLineF *lines, int count) override { m_document->drawLines(lines, count); }
     void drawPoints(const QPointF *points, int count) override { m_document->drawPoints(points, count); }
     void drawPolygon(const QPointF *points, int count, PolygonDrawMode mode) override
@@ -94,6 +113,51 @@ public:
     }
 
 private:
+    bool hasClearGradient() const { return m_document->brush().gradient() && !m_document->brush().isOpaque(); }
+
+    /// The engine of documents places the transparency of gradients in device units whatever the transform says, so the
+    /// colours have to go there, too.
+    void fillClearGradient(const QPainterPath &path)
+    {
+        const QBrush brush = m_document->brush();
+        const QTransform pathToDevice = m_document->combinedTransform(), toDevice = brush.transform() * pathToDevice;
+        const double across = std::hypot(toDevice.m11(), toDevice.m12()), along = std::hypot(toDevice.m21(), toDevice.m22());
+        const double skew = toDevice.m11() * toDevice.m21() + toDevice.m12() * toDevice.m22();
+        const bool keepsShape = std::abs(across - along) <= 1e-3 * across && std::abs(skew) <= 1e-3 * across * along;
+        const QPainterPath seen = pathToDevice.map(path);
+        m_document->save();
+        m_document->resetTransform();
+        if (!keepsShape || brush.style() == Qt::ConicalGradientPattern) {
+            drawAsPicture(seen, brush, toDevice);
+        } else if (brush.style() == Qt::LinearGradientPattern) {
+            QLinearGradient gradient = *static_cast<const QLinearGradient *>(brush.gradient());
+            gradient.setStart(toDevice.map(gradient.start()));
+            gradient.setFinalStop(toDevice.map(gradient.finalStop()));
+            m_document->fillPath(seen, gradient);
+        } else {
+            QRadialGradient gradient = *static_cast<const QRadialGradient *>(brush.gradient());
+            gradient.setCenter(toDevice.map(gradient.center()));
+            gradient.setFocalPoint(toDevice.map(gradient.focalPoint()));
+            gradient.setRadius(gradient.radius() * across);
+            m_document->fillPath(seen, gradient);
+        }
+        m_document->restore();
+    }
+
+    void drawAsPicture(const QPainterPath &seen, QBrush brush, const QTransform &toDevice)
+    {
+        constexpr double Dpi = 150, MostPixels = 4096; // colours change slowly
+        const QRectF box = seen.boundingRect();
+        const double scale
+            = std::min(Dpi / m_document->device()->logicalDpiX(), MostPixels / std::max(box.width(), box.height()));
+        QImage image((box.size() * scale).toSize().expandedTo({ 1, 1 }), QImage::Format_ARGB32_Premultiplied);
+        image.fill(0);
+        brush.setTransform(toDevice * QTransform::fromTranslate(-box.x(), -box.y()) * QTransform::fromScale(scale, scale));
+        QPainter(&image).fillRect(image.rect(), brush);
+        m_document->setClipPath(seen, Qt::IntersectClip);
+        m_document->drawImage(box, image);
+    }
+
     QPainter *m_document;
 };
 

@@ -240,6 +240,20 @@ void ZavPDFGenerator::writeAnnotations(QPDF &pdf) const
     }
 }
 
+/// Qt writes the transparency of gradients as the coverage of a filled area, which is the same everywhere.
+static void mendGradientMasks(QPDF &pdf)
+{
+    for (QPDFObjectHandle &object : pdf.getAllObjects()) {
+        if (!object.isDictionary() || !object.hasKey("/SMask"))
+            continue;
+        QPDFObjectHandle mask = object.getKey("/SMask");
+        if (!mask.isDictionary() || !mask.getKey("/S").isNameAndEquals("/Alpha") || !mask.getKey("/G").isStream())
+            continue;
+        mask.replaceKey("/S", QPDFObjectHandle::newName("/Luminosity"));
+        mask.getKey("/G").getDict().getKey("/Group").replaceKey("/CS", QPDFObjectHandle::newName("/DeviceGray"));
+    }
+}
+
 void ZavPDFGenerator::writeBookmarks(QPDF &pdf) const
 {
     const std::vector<QPDFPageObjectHelper> pages = QPDFPageDocumentHelper(pdf).getAllPages();
@@ -297,6 +311,7 @@ bool ZavPDFGenerator::writeFinished(const QString &path)
             pdf.emptyPDF();
         else
             pdf.processFile(QFile::encodeName(d->pages).constData());
+        mendGradientMasks(pdf);
         writeAnnotations(pdf);
         writeBookmarks(pdf);
         QPDFEmbeddedFileDocumentHelper files(pdf);

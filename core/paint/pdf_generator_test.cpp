@@ -5,6 +5,8 @@
 #include "core/paint/painter_ext.h"
 
 #include <QFile>
+#include <QImage>
+#include <QProcess>
 #include <QTemporaryDir>
 
 #define POINTERHOLDER_TRANSITION 4
@@ -91,6 +93,37 @@ TEST_F(PdfDocument, hasItsPagesLinksAndAttachments)
     EXPECT_EQ("Größe", QPDFOutlineObjectHelper(bookmarks[0]).getTitle());
     EXPECT_EQ(pages[2].getObjectHandle().getObjGen(), QPDFOutlineObjectHelper(bookmarks[0]).getDestPage().getObjGen());
     EXPECT_EQ(1u, QPDFEmbeddedFileDocumentHelper(pdf).getEmbeddedFiles().count("notes.txt"));
+}
+
+TEST_F(PdfDocument, gradientsFadeWhereTheyShould)
+{
+    {
+        ZavPDFGenerator pdf(nullptr, 0);
+        ASSERT_EQ(S_OK, pdf.beginDocument(path, 72, 1));
+        pdf.startPage(14400, 7200);
+        PainterExt painter(pdf.paintDevice());
+        painter.setupPageCoordinate();
+        QLinearGradient gradient(0, 0, 1, 0);
+        gradient.setColorAt(0, Qt::red);
+        gradient.setColorAt(1, QColor(255, 0, 0, 0));
+        QBrush brush(gradient);
+        for (const double stretched : { 1.0, 0.5 }) { // the second one keeps no right angle
+            brush.setTransform(QTransform(7200, stretched < 1 ? 3600 : 0, 0, 7200 * stretched, 7200, 0));
+            painter->fillRect(QRectF(7200, stretched < 1 ? 3600 : 0, 7200, 3600), brush);
+        }
+        painter.end();
+        pdf.endPage();
+        ASSERT_EQ(S_OK, pdf.endDocument());
+    }
+    const QString picture = folder.filePath("page");
+    QProcess::execute("pdftoppm", { "-r", "10", "-png", "-singlefile", path, picture });
+    const QImage page(picture + ".png");
+    ASSERT_EQ(QSize(100, 50), page.size());
+    for (const int y : { 10, 40 }) {
+        EXPECT_LT(qGreen(page.pixel(52, y)), 60) << y;
+        EXPECT_NEAR(qGreen(page.pixel(75, y)), 128, 30) << y;
+        EXPECT_GT(qGreen(page.pixel(97, y)), 200) << y;
+    }
 }
 
 TEST_F(PdfDocument, isProtectedAsAsked)

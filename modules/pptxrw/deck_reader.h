@@ -87,6 +87,7 @@ private:
     void readSections(xml::Reader &reader);
     void readNamedShows(dml::ReadContext &c);
     void readPresentationProperties(const QString &part);
+    void readPrintSettings(dml::ReadContext &c);
     void readShowSettings(dml::ReadContext &c);
     void readAuthors(const QString &part);
     /// Authors of comments that come into a document with authors of its own.

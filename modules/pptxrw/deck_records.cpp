@@ -4,9 +4,11 @@
 #include "core/base/strings.h"
 #include "core/drawing/color.h"
 #include "modules/pptxrw/kept.h"
+#include "modules/pptxrw/words.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/comment_authors.h"
 #include "vyn/model/records/comments.h"
+#include "vyn/model/records/print_options.h"
 #include "vyn/model/records/sections.h"
 #include "vyn/model/records/slide_show_settings.h"
 #include "vyn/model/slides/slide.h"
@@ -95,6 +97,8 @@ void DeckReader::readPresentationProperties(const QString &part)
         for (xml::Children child(reader); child.next();) {
             if (reader.name() == "showPr"_x)
                 readShowSettings(c);
+            else if (reader.name() == "prnPr"_x)
+                readPrintSettings(c);
             else
                 keepNamed(c, child, "presentationPr");
         }
@@ -137,6 +141,24 @@ void DeckReader::readShowSettings(dml::ReadContext &c)
         case "extLst"_x: dml::keepElement(c, "showPr/extLst"); break;
         }
     }
+}
+
+void DeckReader::readPrintSettings(dml::ReadContext &c)
+{
+    tv_stdptr<IPrintOption> options;
+    if (FAILED(m_presentation->getPrintOptions(options.put())))
+        return;
+    const xml::Reader &xml = c.xml;
+    // They are shown and changed without losing what the user chose for other documents.
+    options->setKeepCurrent(0);
+    options->setDocumentCopyMode(1);
+    options->setOutputTypeAndKeyword(wordIndex(xml, "prnWhat"_x, kPrintedSheets, IPrintOption::PrintSlides));
+    options->setPrintColorType(wordIndex(xml, "clrMode"_x, kPrintedColors, 1));
+    options->setPrintHidden(xml.boolean("hiddenSlides"_x));
+    options->setFitToPage(xml.boolean("scaleToFitPaper"_x));
+    options->setFrameSlides(xml.boolean("frameSlides"_x));
+    for (xml::Children child(c.xml); child.next();)
+        dml::keepElement(c, "prnPr/extLst");
 }
 
 void DeckReader::readAuthors(const QString &part)

@@ -56,6 +56,7 @@ private:
     void writeExtensions(dml::WriteContext &);
     void writeSource(dml::WriteContext &);
     void writePresentationProperties(dml::WriteContext &presentation);
+    void writePrintSettings(dml::WriteContext &);
     void writeShowSettings(dml::WriteContext &, ISlideShowSettings *);
     void writeAuthors(dml::WriteContext &presentation);
     QString writeComments(ISlide *slide);

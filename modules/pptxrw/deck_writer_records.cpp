@@ -11,6 +11,7 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/comment_authors.h"
 #include "vyn/model/records/comments.h"
+#include "vyn/model/records/print_options.h"
 #include "vyn/model/records/sections.h"
 #include "vyn/model/records/slide_show_settings.h"
 #include "vyn/model/slides/master.h"
@@ -191,8 +192,9 @@ void DeckWriter::writePresentationProperties(dml::WriteContext &presentation)
         .attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main")
         .attribute("xmlns:r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships")
         .attribute("xmlns:p", "http://schemas.openxmlformats.org/presentationml/2006/main");
-    for (const char *place : { "presentationPr/htmlPubPr", "presentationPr/webPr", "presentationPr/prnPr" })
+    for (const char *place : { "presentationPr/htmlPubPr", "presentationPr/webPr" })
         dml::writeKept(c, place);
+    writePrintSettings(c);
     tv_stdptr<ISlideShowSettings> settings;
     if (SUCCEEDED(m_presentation->getSlideShowSettings(settings.put())) && settings)
         writeShowSettings(c, settings.get());
@@ -200,6 +202,32 @@ void DeckWriter::writePresentationProperties(dml::WriteContext &presentation)
     dml::writeKept(c, "presentationPr/extLst");
     presentation.relate("presProps", part);
     finish(c, "presentationml.presProps+xml");
+}
+
+void DeckWriter::writePrintSettings(dml::WriteContext &c)
+{
+    tv_stdptr<IPrintOption> options;
+    if (FAILED(m_presentation->getPrintOptions(options.put())) || !options->isWorthKeeping())
+        return;
+    int type = 0, colors = 1, hidden = 0, fit = 0, frame = 0;
+    options->getOutputType(&type);
+    options->getPrintColorType(&colors);
+    options->getPrintHidden(&hidden);
+    options->getFitToPage(&fit);
+    options->getFrameSlides(&frame);
+    c.xml.start("p:prnPr");
+    if (type != IPrintOption::PrintSlides)
+        c.xml.attribute("prnWhat", kPrintedSheets[type]);
+    if (colors != 1)
+        c.xml.attribute("clrMode", kPrintedColors[colors]);
+    if (hidden)
+        c.xml.attribute("hiddenSlides", true);
+    if (fit)
+        c.xml.attribute("scaleToFitPaper", true);
+    if (frame)
+        c.xml.attribute("frameSlides", true);
+    dml::writeKept(c, "prnPr/extLst");
+    c.xml.end();
 }
 
 void DeckWriter::writeShowSettings(dml::WriteContext &c, ISlideShowSettings *settings)

@@ -20,6 +20,12 @@ constexpr int kCustomLayout = 32;
 /// Tells in a package of copied pages which presentation they are from.
 constexpr char kSourceExtension[] = "{5B2A7C1E-0D3F-4C60-9E55-1D2E5C0F7A31}";
 
+/// What goes on paper, by the print options' output type. Kinds that files can't tell take the nearest word.
+constexpr const char *kPrintedSheets[] = { "", "slides", "handouts2", "handouts3", "handouts6", "notes", "outline",
+    "outline", "handouts4", "handouts9", "handouts1", "handouts3" };
+/// By its colour type.
+constexpr const char *kPrintedColors[] = { "", "clr", "gray", "bw" };
+
 /// What a click does, by the automation's list.
 enum Action : int {
     ActionNone = 0, ActionNextSlide, ActionPreviousSlide, ActionFirstSlide, ActionLastSlide, ActionLastSlideViewed,

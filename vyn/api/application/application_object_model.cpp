@@ -7,6 +7,7 @@
 #include "vyn/api/application/application.h"
 #include "vyn/api/application/collections/main_windows.h"
 #include "vyn/api/application/collections/recent_files.h"
+#include "vyn/api/application/services/export_options.h"
 #include "vyn/api/application/services/options.h"
 #include "vyn/api/collections/extra_colors.h"
 #include "vyn/api/presentation/presentation.h"
@@ -319,13 +320,11 @@ HRESULT KVApplication::get_AdvApiRoot(IKCoreObject **result)
 }
 HRESULT KVApplication::get_PdfExportOptions(IKCoreObject **result)
 {
-    Z_NOT_WRITTEN();
-    return handOut<IKCoreObject>(nullptr, result, E_FAIL);
+    return createPdfExportOptions(settings(), result);
 }
 HRESULT KVApplication::get_OfdExportOptions(IKCoreObject **result)
 {
-    Z_NOT_WRITTEN();
-    return handOut<IKCoreObject>(nullptr, result, E_FAIL);
+    return createOfdExportOptions(settings(), result);
 }
 HRESULT KVApplication::get_FileDialog(int32_t, IKCoreObject **result)
 {

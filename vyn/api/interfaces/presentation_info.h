@@ -63,6 +63,7 @@ enum Bits : uint32_t {
     Layout = 0x20, ///< likewise; what follows it looks different
     Master = 0x40,
     PageSize = 0x80,
+    PrintSettings = 0x400,
     WindowOpened = 0x800,
     Sections = 0x80000,
     Format = 0x1000000, ///< of the file

@@ -6,6 +6,7 @@
 #include "vyn/api/application/application.h"
 #include "vyn/api/collections/extra_colors.h"
 #include "vyn/api/interfaces/player.h"
+#include "vyn/api/presentation/output/print_options.h"
 #include "vyn/api/presentation/protection.h"
 #include "vyn/api/windows/document_windows.h"
 #include "vyn/api/windows/show/slide_show_windows.h"
@@ -129,6 +130,7 @@ void KVPresentation::_OnDestroy()
     m_windows.reset();
     m_showWindows.reset();
     m_extraColors.reset();
+    m_printOptions.reset();
     m_permission.reset();
     m_protection.reset();
     // The program may end while nobody can answer what becomes of the changes: they are offered at its next start.

@@ -17,6 +17,7 @@ class KPlayerCtrlPara;
 class KVApplication;
 class KVDocumentWindows;
 class KVExtraColors;
+class KVPrintOptions;
 class KVSlideShowWindows;
 struct IKDocumentProperties;
 struct IKPermission;
@@ -262,6 +263,7 @@ private:
     zbase::tv_stdptr<KVSlideShowWindows> m_showWindows;
     zbase::tv_stdptr<IKPlayerControl> m_player; ///< of the running show
     zbase::tv_stdptr<KVExtraColors> m_extraColors;
+    zbase::tv_stdptr<KVPrintOptions> m_printOptions; ///< made when first asked for
     zbase::tv_stdptr<IKPermission> m_permission;
     zbase::tv_stdptr<IKPresDocumentProtection> m_protection; ///< made when first asked for
 

@@ -10,6 +10,7 @@
 #include "vyn/api/collections/page_setup.h"
 #include "vyn/api/collections/slide_show_settings.h"
 #include "vyn/api/collections/tags.h"
+#include "vyn/api/presentation/output/print_options.h"
 #include "vyn/api/presentation/presentation.h"
 #include "vyn/api/slides/masters/master_objects.h"
 #include "vyn/api/slides/page_object.h"
@@ -78,8 +79,13 @@ HRESULT KVPresentation::get_SlideShowSettings(vynoldapi::SlideShowSettings **res
 }
 HRESULT KVPresentation::get_PrintOptions(vynoldapi::PrintOptions **result)
 {
-    Z_NOT_WRITTEN();
-    return missing(result);
+    if (!result || !m_model)
+        return result ? E_FAIL : E_INVALIDARG;
+    if (!m_printOptions) {
+        m_printOptions.attach(zbase::KComObject<KVPrintOptions>::create());
+        m_printOptions->init(this);
+    }
+    return handOut<vynoldapi::PrintOptions>(m_printOptions.get(), result);
 }
 HRESULT KVPresentation::get_Designs(vynoldapi::Designs **result)
 {

@@ -289,7 +289,7 @@ TEST(PrintOptions, ASettingOfTheFileGivesWayToTheUsers)
         options->setFitToPage(1);
         options->setDocumentCopyMode(1);
         EXPECT_EQ(read(&IPrintOption::getFitToPage), 0);
-        options->setOutputType(IPrintOption::PrintOutline);
+        options->setOutputTypeAndKeyword(IPrintOption::PrintOutline);
         options->getPrintWhat(&word);
         EXPECT_EQ(std::u16string(word), u"outline");
         options->endDocumentCopyMode();

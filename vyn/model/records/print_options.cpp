@@ -5,6 +5,8 @@
 
 #include <QPrinterInfo>
 
+#include <algorithm>
+
 using zbase::adoptPtr;
 
 namespace {
@@ -100,19 +102,32 @@ HRESULT KPrintOption::getPrintWhat(const WCHAR **out)
 {
     if (!out)
         return E_INVALIDARG;
-    const int type = shown().outputType;
-    *out = kKeywords[type <= PrintOutline ? type - 1 : 0];
+    *out = wstr(m_printWhat);
+    return S_OK;
+}
+
+HRESULT KPrintOption::setPrintWhatKeyword(const WCHAR *keyword)
+{
+    m_printWhat = toQString(keyword);
     return S_OK;
 }
 
 HRESULT KPrintOption::setPrintWhat(const WCHAR *keyword)
 {
-    int type = PrintSlides;
-    for (int i = 0; keyword && i < PrintOutline; ++i) {
-        if (!wcscmp(kKeywords[i], keyword))
-            type = i + 1;
-    }
-    return setOutputType(type);
+    setPrintWhatKeyword(keyword);
+    const auto *found = std::find_if(std::begin(kKeywords), std::end(kKeywords),
+        [this](const WCHAR *word) { return m_printWhat == toQString(word); });
+    if (found != std::end(kKeywords))
+        return setOutputType(int(found - kKeywords) + 1);
+    // Scripts name the show to be printed here, which the words of later output types must not wipe out.
+    m_customShow = m_printWhat;
+    return setOutputType(PrintSlides);
+}
+
+HRESULT KPrintOption::setOutputTypeAndKeyword(int type)
+{
+    setOutputType(type);
+    return setPrintWhatKeyword(kKeywords[type >= PrintSlides && type <= PrintOutline ? type - 1 : 0]);
 }
 
 HRESULT KPrintOption::getActivePrinter(BSTR *out)
@@ -156,27 +171,42 @@ HRESULT KPrintOption::setCustomShowName(const WCHAR *name)
     return S_OK;
 }
 
-static bool isStoredNumber(int number)
+int KPrintOption::getStoredValue(StoredValue value)
 {
-    return number >= 1 && number <= 8;
+    return value >= 0 && value < StoredValues ? m_stored[value] : 0;
 }
 
-int KPrintOption::getStoredValue(int number)
+HRESULT KPrintOption::setStoredValue(StoredValue value, int number)
 {
-    return isStoredNumber(number) ? m_stored[number - 1] : 0;
-}
-
-HRESULT KPrintOption::setStoredValue(int number, int value)
-{
-    if (!isStoredNumber(number))
+    if (value < 0 || value >= StoredValues)
         return E_INVALIDARG;
-    m_stored[number - 1] = value;
+    m_stored[value] = number;
     return S_OK;
+}
+
+HRESULT KPrintOption::getExtraFlag(int *out)
+{
+    return m_documentCopyMode ? S_OK : get(m_current.extraFlag, out);
+}
+
+HRESULT KPrintOption::setExtraFlag(int on)
+{
+    if (!m_documentCopyMode)
+        m_current.extraFlag = on != 0;
+    return S_OK;
+}
+
+bool KPrintOption::isWorthKeeping()
+{
+    const Values &now = shown();
+    return m_fromFile || now.outputType != PrintSlides || now.colorType != 1 || now.frameSlides || !now.fitToPage
+        || !now.printHidden;
 }
 
 HRESULT KPrintOption::setDocumentCopyMode(BOOL on)
 {
     m_documentCopyMode = on != 0;
+    m_fromFile |= on != 0;
     return S_OK;
 }
 

@@ -32,6 +32,10 @@ struct IPrintOption : IUnknown {
         PrintSlides = 1, PrintHandouts2 = 2, PrintHandouts3 = 3, PrintHandouts6 = 4, PrintNotes = 5, PrintOutline = 6,
         LastOutputType = 11
     };
+    enum StoredValue : int {
+        Copies, HandoutOrder, Collate, ExtraOption1, ExtraOption2, ExtraOption3, ResizeToPaper, PaperSource, StoredValues
+    };
+    enum HandoutOrders : int { ColumnsFirst = 1, RowsFirst = 2 };
     enum RangeType : int { PrintAll = 1, PrintSelection = 2, PrintCurrent = 3, PrintSlideRange = 4, PrintNamedShow = 5 };
 
     /// 1 to 3; others change nothing.
@@ -49,17 +53,27 @@ struct IPrintOption : IUnknown {
     /// The output type as a word, such as "notes".
     virtual HRESULT getPrintWhat(const WCHAR **out) = 0;
     virtual HRESULT setPrintWhat(const WCHAR *keyword) = 0;
+    /// The word alone; the output type stays.
+    virtual HRESULT setPrintWhatKeyword(const WCHAR *keyword) = 0;
+    /// The type, and the word that goes with it.
+    virtual HRESULT setOutputTypeAndKeyword(int type) = 0;
     virtual HRESULT getFitToPage(int *out) = 0;
     virtual HRESULT setFitToPage(int on) = 0;
     virtual HRESULT getPrintHidden(int *out) = 0;
     virtual HRESULT setPrintHidden(int on) = 0;
     virtual HRESULT getFrameSlides(int *out) = 0;
     virtual HRESULT setFrameSlides(int on) = 0;
+    /// The show that PrintNamedShow prints. Scripts set it through the word of the output type, too.
     virtual HRESULT getCustomShowName(const WCHAR **out) = 0;
     virtual HRESULT setCustomShowName(const WCHAR *name) = 0;
-    /// 1 to 8, for callers.
-    virtual int getStoredValue(int number) = 0;
-    virtual HRESULT setStoredValue(int number, int value) = 0;
+    virtual int getStoredValue(StoredValue value) = 0;
+    virtual HRESULT setStoredValue(StoredValue value, int number) = 0;
+    /// Both sides, though the printer can't: the user turns the paper.
+    virtual bool getManualDuplex() = 0;
+    virtual void setManualDuplex(bool on) = 0;
+    /// Not while the settings of a file are shown.
+    virtual HRESULT getExtraFlag(int *out) = 0;
+    virtual HRESULT setExtraFlag(int on) = 0;
 
     virtual HRESULT getDocumentCopyMode(int *out) = 0;
     virtual HRESULT setDocumentCopyMode(BOOL on) = 0;
@@ -67,6 +81,8 @@ struct IPrintOption : IUnknown {
     virtual HRESULT endDocumentCopyMode() = 0;
     virtual HRESULT getKeepCurrent(int *out) = 0;
     virtual HRESULT setKeepCurrent(BOOL on) = 0;
+    /// They came with a file, or somebody chose them: they go into the next file.
+    virtual bool isWorthKeeping() = 0;
 };
 Z_IID(IPrintOption, "96461FEE-C63C-45C3-A572-06FF11384E01")
 
@@ -105,6 +121,8 @@ public:
     HRESULT setOutputType(int type) override;
     HRESULT getPrintWhat(const WCHAR **out) override;
     HRESULT setPrintWhat(const WCHAR *keyword) override;
+    HRESULT setPrintWhatKeyword(const WCHAR *keyword) override;
+    HRESULT setOutputTypeAndKeyword(int type) override;
     HRESULT getFitToPage(int *out) override { return get(shown().fitToPage, out); }
     HRESULT setFitToPage(int on) override { return set(&Values::fitToPage, on != 0); }
     HRESULT getPrintHidden(int *out) override { return get(shown().printHidden, out); }
@@ -113,13 +131,18 @@ public:
     HRESULT setFrameSlides(int on) override { return set(&Values::frameSlides, on != 0); }
     HRESULT getCustomShowName(const WCHAR **out) override;
     HRESULT setCustomShowName(const WCHAR *name) override;
-    int getStoredValue(int number) override;
-    HRESULT setStoredValue(int number, int value) override;
+    int getStoredValue(StoredValue value) override;
+    HRESULT setStoredValue(StoredValue value, int number) override;
+    bool getManualDuplex() override { return m_manualDuplex; }
+    void setManualDuplex(bool on) override { m_manualDuplex = on; }
+    HRESULT getExtraFlag(int *out) override;
+    HRESULT setExtraFlag(int on) override;
     HRESULT getDocumentCopyMode(int *out) override { return get(m_documentCopyMode, out); }
     HRESULT setDocumentCopyMode(BOOL on) override;
     HRESULT endDocumentCopyMode() override;
     HRESULT getKeepCurrent(int *out) override { return get(m_keepCurrent, out); }
     HRESULT setKeepCurrent(BOOL on) override;
+    bool isWorthKeeping() override;
 
 protected:
     ~KPrintOption() = default;
@@ -127,7 +150,7 @@ protected:
 private:
     struct Values {
         int outputType = PrintSlides, colorType = 1;
-        int fitToPage = 0, printHidden = 0, frameSlides = 0;
+        int fitToPage = 0, printHidden = 0, frameSlides = 0, extraFlag = 0;
     };
     const Values &shown() const { return m_documentCopyMode ? m_document : m_current; }
     static HRESULT get(int value, int *out);
@@ -135,8 +158,9 @@ private:
 
     Values m_current, m_document;
     zbase::tv_stdptr<IPrintRanges> m_ranges;
-    QString m_printer, m_customShow;
+    QString m_printer, m_printWhat = QStringLiteral("slides"), m_customShow;
     int m_rangeType = PrintAll;
-    int m_stored[8] = { 1, 2, -1 };
+    int m_stored[StoredValues] = { 1, RowsFirst, -1 };
     int m_documentCopyMode = 0, m_keepCurrent = 1;
+    bool m_fromFile = false, m_manualDuplex = false;
 };

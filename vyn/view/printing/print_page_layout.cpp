@@ -102,7 +102,7 @@ void KPrintPageLayout::reloadSettings(const QSizeF &device)
         options->getFrameSlides(&frame);
         options->getFitToPage(&fit);
         options->getPrintColorType(&m_colorType);
-        order = options->getStoredValue(2);
+        order = options->getStoredValue(IPrintOption::HandoutOrder);
     }
     m_sheet = PrintSheet(sheet);
     m_frameSlides = frame != 0;
