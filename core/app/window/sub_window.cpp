@@ -10,6 +10,7 @@
 
 #include <QCloseEvent>
 #include <QPainter>
+#include <QRegularExpression>
 
 namespace {
 int px(double size)
@@ -117,7 +118,7 @@ KDocTabbarEx::KDocTabbarEx(KMdiArea *area)
     setExpanding(false);
     setMovable(true);
     setDrawBase(false);
-    setElideMode(Qt::ElideMiddle);
+    setElideMode(Qt::ElideRight);
     setUsesScrollButtons(true);
     setMouseTracking(true);
     setFocusPolicy(Qt::NoFocus);
@@ -184,6 +185,21 @@ QSize KDocTabbarEx::tabSizeHint(int index) const
     return QSize(qBound(px(110), fontMetrics().horizontalAdvance(tabText(index)) + icon + px(42), px(240)), px(30));
 }
 
+/// Many tabs become narrow before the first ones leave the bar.
+QSize KDocTabbarEx::minimumTabSizeHint(int index) const
+{
+    return tabSizeHint(index).boundedTo(QSize(px(72), px(30)));
+}
+
+/// A name that doesn't fit goes without its extension, before letters are left out.
+static QString shortened(const QString &title, const QFontMetrics &font, int width)
+{
+    if (font.horizontalAdvance(title) <= width)
+        return title;
+    static const QRegularExpression extension(QStringLiteral("\\.[A-Za-z]{3,4}(?=$| )"));
+    return font.elidedText(QString(title).remove(extension), Qt::ElideRight, width);
+}
+
 QRect KDocTabbarEx::closeRect(int index) const
 {
     const QRect tab = tabRect(index);
@@ -209,11 +225,12 @@ void KDocTabbarEx::paintEvent(QPaintEvent *)
             tabIcon(i).paint(&painter, QRect(left, tab.center().y() - px(8) + 1, px(16), px(16)));
             left += px(20);
         }
-        const QRect text(left, tab.top() + px(1), tab.right() - px(24) - left, tab.height());
+        const bool closes = current || over;
+        const QRect text(left, tab.top() + px(1), tab.right() - px(closes ? 24 : 6) - left, tab.height());
         painter.setPen(current ? c.text : c.secondary);
         painter.drawText(text, Qt::AlignVCenter | Qt::AlignLeft,
-            fontMetrics().elidedText(tabText(i), Qt::ElideMiddle, text.width()));
-        if (!current && !over)
+            shortened(tabText(i), fontMetrics(), text.width()));
+        if (!closes)
             continue;
         const QRect close = closeRect(i);
         if (m_overClose == i)
