@@ -17,6 +17,7 @@
 #include "vyn/model/slides/notes_master.h"
 
 #include <QCoreApplication>
+#include <QFileInfo>
 #include <QFile>
 
 #define ENTRY extern "C" __attribute__((visibility("default")))
@@ -104,8 +105,14 @@ static HRESULT readFile(const tagFILTERMEDIUM *medium, IKFilterEventNotify *noti
         damage = damage.mid(0, MostLines);
         damage.append(QCoreApplication::translate("zav_markup", "%1 more slides are damaged, too.").arg(more));
     }
-    if (SUCCEEDED(result) && !damage.isEmpty())
+    if (SUCCEEDED(result) && !damage.isEmpty()) {
+        if (medium->kind == MediumFile) {
+            const QString name = QFileInfo(QString::fromUtf16(medium->name)).fileName();
+            damage.prepend(
+                QCoreApplication::translate("zav_markup", "“%1” is damaged. You see what could be read.").arg(name));
+        }
         zrt::reportProblem(damage.join(QLatin1Char('\n')));
+    }
     return result;
 }
 

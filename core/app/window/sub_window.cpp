@@ -98,6 +98,8 @@ bool KxSubWindow::destroyNotify(zavNotify *notify)
 KMdiSubWindow::KMdiSubWindow(QWidget *parent, Qt::WindowFlags flags)
     : QMdiSubWindow(parent, flags)
 {
+    // Its own menu would claim the keys that close a document.
+    setSystemMenu(nullptr);
 }
 
 void KMdiSubWindow::closeEvent(QCloseEvent *event)
@@ -304,7 +306,10 @@ KMdiArea::KMdiArea(QWidget *parent)
     m_tabs->setParent(m_bar);
     setFrameShape(NoFrame);
     setOption(DontMaximizeSubWindowOnActivation, false);
-    connect(this, &QMdiArea::subWindowActivated, this, [this] {
+    connect(this, &QMdiArea::subWindowActivated, this, [this](const QMdiSubWindow *window) {
+        // A window that the user made large again ends an arrangement.
+        m_arranged = m_arranged && !(window && window->isMaximized());
+        fillWithCurrent();
         placeTabs();
         Q_EMIT curSubWindowChange();
         Q_EMIT statusChanged(this);
@@ -330,6 +335,7 @@ QMdiSubWindow *KMdiArea::addSubWindow(QWidget *widget, Qt::WindowFlags flags)
         return nullptr;
     m_tabs->addSubWindow(frame);
     connect(frame, &QObject::destroyed, this, [this] {
+        fillWithCurrent();
         placeTabs();
         Q_EMIT statusChanged(this);
     });
@@ -392,8 +398,17 @@ void KMdiArea::paintEvent(QPaintEvent *)
     QPainter(viewport()).fillRect(viewport()->rect(), KAppSkin::instance()->colors().window);
 }
 
+/// The toolkit makes the others small when a large window closes that is not in front.
+void KMdiArea::fillWithCurrent()
+{
+    QMdiSubWindow *window = currentSubWindow();
+    if (!m_arranged && window && window->isVisible() && !window->isMaximized())
+        window->showMaximized();
+}
+
 void KMdiArea::vertTileSubWindows(bool sideBySide)
 {
+    m_arranged = true;
     const QList<QMdiSubWindow *> windows = subWindowList();
     for (int i = 0; i < windows.size(); ++i) {
         if (auto *own = qobject_cast<KMdiSubWindow *>(windows.at(i)))
@@ -409,6 +424,7 @@ void KMdiArea::vertTileSubWindows(bool sideBySide)
 
 void KMdiArea::cascadeSubWindows(bool)
 {
+    m_arranged = true;
     for (QMdiSubWindow *window : subWindowList())
         window->showNormal();
     QMdiArea::cascadeSubWindows();

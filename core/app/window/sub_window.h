@@ -173,8 +173,10 @@ protected:
 
 private:
     void placeTabs();
+    void fillWithCurrent();
     QWidget *m_bar;
     KDocTabbarEx *m_tabs;
     QPointer<QWidget> m_new;
     bool m_tabsVisible = true;
+    bool m_arranged = false; ///< several windows can be seen, as the user wants it
 };

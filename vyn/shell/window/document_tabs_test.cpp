@@ -141,3 +141,14 @@ TEST_F(DocumentTabsTest, oneBackgroundForAllSlides)
     EXPECT_EQ(color(slide), before);
     EXPECT_EQ(color(other.get()), before);
 }
+
+TEST_F(DocumentTabsTest, whatIsInFrontIsActive)
+{
+    EXPECT_EQ(program->application->activePresentation(), second);
+    window->getMdiArea()->activatePreviousSubWindow();
+    QCoreApplication::processEvents();
+    EXPECT_EQ(program->application->activePresentation(), first) << "commands would change another document";
+    closeTab(1);
+    EXPECT_EQ(program->application->activePresentation(), first);
+    EXPECT_TRUE(window->getMdiArea()->currentSubWindow()->isMaximized());
+}

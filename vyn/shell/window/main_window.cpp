@@ -11,6 +11,7 @@
 #include "core/layer/view.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/presentation.h"
+#include "vyn/api/interfaces/windows.h"
 #include "vyn/api/windows/main_window_event.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/shell/window/action_target_proxy.h"
@@ -18,6 +19,7 @@
 #include "vyn/shell/window/mdi_area.h"
 #include "vyn/shell/window/sub_window.h"
 
+#include <QApplication>
 #include <QCloseEvent>
 #include <QDir>
 #include <QMimeData>
@@ -93,8 +95,24 @@ void KxVynMainWindow::refreshToolBarGroup(bool)
         group->update();
 }
 
+/// Tabs, keys and menus choose the document in front. Commands go there from then on, and so do the keys unless somebody
+/// outside of the documents has them.
+void KxVynMainWindow::activateShownDocument()
+{
+    const auto *document = qobject_cast<KxVynSubWindow *>(currentSubWindow());
+    IKWindow *shown = document ? document->coreWindow() : nullptr;
+    if (!shown || !coreMainWindow() || coreMainWindow()->activeWindow() == shown)
+        return;
+    if (const auto window = zbase::queryInterface<vynoldapi::DocumentWindow>(shown))
+        window->Activate();
+    const QWidget *focus = QApplication::focusWidget();
+    if (QWidget *view = currentView(); view && (!focus || getMdiArea()->isAncestorOf(focus)))
+        view->setFocus(Qt::OtherFocusReason);
+}
+
 void KxVynMainWindow::onDocumentsChanged()
 {
+    activateShownDocument();
     updateTitle();
     updateTaskPaneEnabled();
 }

@@ -56,6 +56,7 @@ private:
     static bool fillsWindow(int mode) { return mode == FullWindow || mode == FullWindowAlone; }
 
     void onDocumentsChanged();
+    void activateShownDocument();
     int currentViewType() const;
     void runCommand(uint32_t id);
     /// False when somebody wants to keep a document.
