@@ -244,7 +244,11 @@ QImage KShowView::GetPicture()
 {
     if (!m_scene)
         return {};
-    QImage picture = m_scene->picture(m_played);
+    // What moves is told as it will be.
+    std::vector<PlayedStep> played = m_played;
+    for (PlayedStep &step : played)
+        step.time = qMax(step.time, qMin(m_scene->timeLine().duration(step.sequence, step.step), 1e9));
+    QImage picture = m_scene->picture(played);
     if (m_showsInk && !m_ink.isEmpty()) {
         QPainter painter(&picture);
         m_ink.paint(&painter, m_order->slide(), QRect(QPoint(), slideRect().size()));

@@ -80,6 +80,9 @@ QWidget *dialogParent()
 {
     if (QWidget *modal = QApplication::activeModalWidget())
         return modal;
+    // What fills the screen would hide a dialog of another window.
+    if (QWidget *active = QApplication::activeWindow(); active && active->isFullScreen())
+        return active;
     return KxApplication::currentMainWindow();
 }
 

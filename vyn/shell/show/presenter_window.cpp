@@ -165,9 +165,17 @@ void KxVynPresenterWindow::refresh()
     tv_stdptr<ISlide> next;
     view->GetShownSlide(shown.put());
     const auto slide = zbase::queryInterface<ISlide>(shown.get());
-    if (const auto progress = zbase::queryInterface<IKShowProgress>(view))
+    QImage picture;
+    if (const auto progress = zbase::queryInterface<IKShowProgress>(view)) {
         progress->GetNextSlide(next.put());
-    m_current->setPicture(pictureOf(slide.get(), m_current->size()));
+        picture = progress->GetPicture();
+    }
+    if (!picture.isNull()) {
+        const double ratio = devicePixelRatioF();
+        picture = picture.scaled(m_current->size() * ratio, Qt::KeepAspectRatio, Qt::SmoothTransformation);
+        picture.setDevicePixelRatio(ratio);
+    }
+    m_current->setPicture(picture);
     m_next->setPicture(pictureOf(next.get(), m_next->size()));
     if (!slide)
         return;
@@ -214,7 +222,7 @@ void KxVynPresenterWindow::closeEvent(QCloseEvent *event)
 
 bool KxVynPresenterWindow::windowCoreNotify(IKWindow *, zavNotify *notify)
 {
-    if (notify->code == NotifyShowSlide)
+    if (notify->code == NotifyShowSlide || notify->code == NotifyShowAnimation)
         m_refreshing.start(50);
     return true;
 }

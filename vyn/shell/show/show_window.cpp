@@ -4,16 +4,15 @@
 #include "core/base/notify_records.h"
 #include "vyn/api/interfaces/player.h"
 #include "vyn/api/interfaces/faces.h"
+#include "vyn/shell/show/rehearsal_bar.h"
+#include "vyn/shell/show/show_links.h"
 #include "vyn/shell/show/show_view.h"
 #include "vyn/ui/show/count_down.h"
 #include "vyn/ui/show/count_down_widget.h"
 
 #include <QCloseEvent>
-#include <QDesktopServices>
-#include <QFileInfo>
 #include <QGuiApplication>
 #include <QScreen>
-#include <QUrl>
 #include <QVBoxLayout>
 #include <QWindow>
 
@@ -68,6 +67,13 @@ void KxVynShowWindowFullScreen::showOnDisplay()
     showFullScreen();
     raise();
     activateWindow();
+    int slide = 0, total = 0;
+    bool isPaused = false;
+    const auto progress = zbase::queryInterface<IKShowProgress>(m_core->GetActiveShowView());
+    if (!m_rehearsal && progress && SUCCEEDED(progress->GetRehearsalTimes(&slide, &total, &isPaused))) {
+        m_rehearsal = new KxRehearsalToolbar(this, m_core);
+        m_rehearsal->show();
+    }
 }
 
 void KxVynShowWindowFullScreen::leaveDisplay()
@@ -148,14 +154,7 @@ void KxVynShowWindowFullScreen::openLink(const QString &address)
     zbase::tv_bstr folder;
     if (document)
         document->GetPath(folder.put());
-    const QUrl url = QUrl::fromUserInput(address, folder.toQString(), QUrl::AssumeLocalFile);
-    // A presentation from somewhere must not start programs: files are only shown.
-    static const QStringList safe { QStringLiteral("http"), QStringLiteral("https"), QStringLiteral("mailto"),
-        QStringLiteral("ftp"), QStringLiteral("file") };
-    if (!url.isValid() || !safe.contains(url.scheme().toLower())
-        || (url.isLocalFile() && (!QFileInfo(url.toLocalFile()).isFile() || QFileInfo(url.toLocalFile()).isExecutable())))
-        return;
-    QDesktopServices::openUrl(url);
+    followShowLink(this, address, folder.toQString());
 }
 
 bool KxVynShowWindowFullScreen::destroyNotify(zavNotify *notify)
@@ -163,6 +162,7 @@ bool KxVynShowWindowFullScreen::destroyNotify(zavNotify *notify)
     if (notify->sender != m_core)
         return true;
     m_core = nullptr;
+    delete m_rehearsal;
     hide();
     deleteLater();
     return true;

@@ -34,6 +34,6 @@ private:
 
     IKSlideShowWindow *m_core; ///< null once the show is over
     KxVynSlideView *m_view;
-    QPointer<QWidget> m_countDown;
+    QPointer<QWidget> m_countDown, m_rehearsal;
     DisplayAwake m_awake { QStringLiteral("Slide show") };
 };

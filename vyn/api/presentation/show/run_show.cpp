@@ -188,6 +188,10 @@ HRESULT KVPresentation::ExitSlideShow()
     int index = -1;
     if (slide && SUCCEEDED(m_model->slides()->indexOf(slide.get(), &index)) && index >= 0 && document->selection())
         document->selection()->SelectSlide(slide.get(), 0);
-    document->Activate();
+    // A show that a link of another one started makes way for that one.
+    if (vynoldapi::SlideShowWindow *other = application()->slideShowWindows()->activeWindow())
+        other->Activate();
+    else
+        document->Activate();
     return S_OK;
 }

@@ -1,0 +1,131 @@
+#include "vyn/shell/show/rehearsal_bar.h"
+
+#include "core/app/application/application.h"
+#include "core/app/style/style.h"
+#include "core/layer/view.h"
+#include "vyn/api/interfaces/faces.h"
+#include "vyn/api/interfaces/player.h"
+
+#include <QApplication>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QTime>
+#include <QToolButton>
+
+static int px(double size)
+{
+    return qRound(KQIVStyle::dpiScaled(size));
+}
+
+KxRehearsalToolbar::KxRehearsalToolbar(QWidget *window, IKSlideShowWindow *show)
+    : QWidget(window)
+    , m_show(show)
+    , m_slide(new QLabel(this))
+    , m_total(new QLabel(this))
+{
+    setWindowTitle(tr("Rehearsal"));
+    setCursor(Qt::ArrowCursor);
+    auto *row = new QHBoxLayout(this);
+    row->setContentsMargins(px(6), titleHeight() + px(4), px(6), px(5));
+    row->setSpacing(px(4));
+    const auto add = [&](const QString &name, const char *icon, uint32_t command) {
+        auto *button = new QToolButton(this);
+        button->setAutoRaise(true);
+        button->setFocusPolicy(Qt::NoFocus);
+        button->setIcon(KApplication::loadIcon(QLatin1String(icon)));
+        button->setToolTip(name);
+        connect(button, &QToolButton::clicked, this, [this, command] { run(command); });
+        row->addWidget(button);
+        return button;
+    };
+    const auto addTime = [&](QLabel *label, const QString &name) {
+        QPalette palette = label->palette();
+        palette.setColor(QPalette::WindowText, Qt::black);
+        label->setPalette(palette);
+        label->setToolTip(name);
+        label->setAlignment(Qt::AlignCenter);
+        label->setMinimumWidth(label->fontMetrics().horizontalAdvance(QStringLiteral("88:88:88")) + px(8));
+        row->addWidget(label);
+    };
+    add(tr("Next"), "Next", ShowCommand::RehearsalNext);
+    m_pause = add(tr("Pause"), "CountDownPause", ShowCommand::RehearsalPause);
+    addTime(m_slide, tr("Slide Time"));
+    add(tr("Repeat"), "CountDownReset", ShowCommand::RehearsalRepeat);
+    addTime(m_total, tr("Slide Total Time"));
+
+    auto *close = new QToolButton(this);
+    close->setAutoRaise(true);
+    close->setFocusPolicy(Qt::NoFocus);
+    close->setIcon(KApplication::loadIcon(QStringLiteral("Close")));
+    connect(close, &QToolButton::clicked, this, &QWidget::close);
+    adjustSize();
+    close->setGeometry(width() - px(3) - titleHeight(), px(2), titleHeight(), titleHeight());
+    move(px(16), px(16));
+    connect(&m_clock, &QTimer::timeout, this, &KxRehearsalToolbar::refresh);
+    m_clock.start(200);
+    refresh();
+}
+
+int KxRehearsalToolbar::titleHeight() const
+{
+    return fontMetrics().height() + px(2);
+}
+
+void KxRehearsalToolbar::run(uint32_t command)
+{
+    if (auto *view = static_cast<IKVynView *>(m_show->GetActiveShowView()))
+        view->GetActionTarget()->Exec(nullptr, command, {}, nullptr);
+}
+
+void KxRehearsalToolbar::refresh()
+{
+    const auto progress = zbase::queryInterface<IKShowProgress>(m_show->GetActiveShowView());
+    int slide = 0, total = 0;
+    bool isPaused = false;
+    if (!progress || FAILED(progress->GetRehearsalTimes(&slide, &total, &isPaused)))
+        return;
+    const auto text = [](int milliseconds) {
+        return QTime(0, 0).addMSecs(milliseconds % (24 * 3600 * 1000)).toString(QStringLiteral("H:mm:ss"));
+    };
+    m_slide->setText(text(slide));
+    m_total->setText(text(total));
+    m_pause->setIcon(KApplication::loadIcon(isPaused ? QStringLiteral("CountDownGoOn") : QStringLiteral("CountDownPause")));
+}
+
+void KxRehearsalToolbar::paintEvent(QPaintEvent *)
+{
+    QPainter painter(this);
+    painter.setPen(QColor(160, 160, 160));
+    painter.setBrush(QColor(248, 248, 248));
+    painter.drawRect(rect().adjusted(0, 0, -1, -1));
+    const QRect title(1, 1, width() - 2, titleHeight() + px(2));
+    painter.fillRect(title, QColor(226, 229, 234));
+    painter.setPen(QColor(60, 60, 60));
+    painter.drawText(title.adjusted(px(6), 0, 0, 0), Qt::AlignVCenter | Qt::AlignLeft, windowTitle());
+}
+
+void KxRehearsalToolbar::mousePressEvent(QMouseEvent *event)
+{
+    const bool isTitle = event->button() == Qt::LeftButton && event->y() <= titleHeight() + px(2);
+    m_pressed = isTitle ? event->pos() : QPoint();
+}
+
+void KxRehearsalToolbar::mouseMoveEvent(QMouseEvent *event)
+{
+    if (m_pressed.isNull() || !(event->buttons() & Qt::LeftButton))
+        return;
+    m_isDragged |= (event->pos() - m_pressed).manhattanLength() > QApplication::startDragDistance();
+    if (!m_isDragged)
+        return;
+    const QPoint place = mapToParent(event->pos() - m_pressed);
+    const QSize room = parentWidget()->size() - size();
+    move(qBound(0, place.x(), qMax(0, room.width())), qBound(0, place.y(), qMax(0, room.height())));
+}
+
+void KxRehearsalToolbar::mouseReleaseEvent(QMouseEvent *)
+{
+    m_pressed = {};
+    m_isDragged = false;
+}
