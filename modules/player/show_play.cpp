@@ -47,6 +47,7 @@ void KShowView::showSlide(Entrance entrance)
     const bool isMoved = entrance == WithTransition && !isInstantTransition(effect) && transition.length() > 0
         && !m_show->ShowsWithoutAnimation();
 
+    ISlide *const former = m_scene ? m_scene->slide() : nullptr;
     const QImage before = isMoved && m_scene ? m_scene->picture(m_played) : QImage();
     m_scene = m_scenes->scene(m_order->slide());
     m_played.clear();
@@ -57,7 +58,8 @@ void KShowView::showSlide(Entrance entrance)
         m_nextStep = m_scene->timeLine().stepCount();
     }
     if (isMoved) {
-        m_transition = TransitionFrame { before, m_scene ? m_scene->picture({}) : QImage(), slideRect(), effect, 0, seed };
+        m_transition = TransitionFrame { before, m_scene ? m_scene->picture({}) : QImage(), slideRect(), effect, 0, seed,
+            isMorph(effect) ? m_scenes->morph(former, m_order->slide()) : nullptr };
         m_length = transition.length();
         startClock(FrameTime);
     } else {

@@ -47,3 +47,18 @@ std::shared_ptr<const SlideScene> ShowScenes::scene(ISlide *slide)
         m_scenes.pop_back();
     return scene;
 }
+
+void ShowScenes::drop()
+{
+    m_scenes.clear();
+    m_morph.reset();
+}
+
+std::shared_ptr<const SlideMorph> ShowScenes::morph(ISlide *from, ISlide *to)
+{
+    if (!to || m_size.isEmpty())
+        return nullptr;
+    if (!m_morph || !m_morph->leads(from, to))
+        m_morph = std::make_shared<SlideMorph>(m_generator.get(), from, to, m_size, m_ratio);
+    return m_morph;
+}

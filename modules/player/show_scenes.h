@@ -1,4 +1,5 @@
 #pragma once
+#include "vyn/show/player/slide_morph.h"
 #include "vyn/show/player/slide_scene.h"
 
 #include <deque>
@@ -16,12 +17,15 @@ public:
     /// Makes it when it is missing; null without a slide or a size.
     std::shared_ptr<const SlideScene> scene(ISlide *slide);
     bool has(ISlide *slide) const;
-    void drop() { m_scenes.clear(); }
+    /// The last one is kept.
+    std::shared_ptr<const SlideMorph> morph(ISlide *from, ISlide *to);
+    void drop();
     SlideImgGenerator *generator() const { return m_generator.get(); }
 
 private:
     std::unique_ptr<SlideImgGenerator> m_generator;
     std::deque<std::shared_ptr<const SlideScene>> m_scenes; ///< the latest first
+    std::shared_ptr<const SlideMorph> m_morph;
     QSize m_size;
     double m_ratio = 1;
     bool m_withAnimations;

@@ -2,6 +2,7 @@
 
 #include "core/base/notify_records.h"
 #include "core/paint/painter_ext.h"
+#include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/slides/slide_objects.h"
 #include "vyn/model/document/document_layer.h"
@@ -113,6 +114,8 @@ void KShowView::prepareNext()
         m_preparing.start(0);
         return;
     }
+    if (ISlide *next = m_order->after(); next && isMorph(slideTransition(next).effect))
+        m_scenes->morph(m_order->slide(), next);
 }
 
 // ---- Painting ----

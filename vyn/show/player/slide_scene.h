@@ -1,15 +1,11 @@
 #pragma once
 #include "core/base/ptr.h"
-#include "vyn/animation/timing/time_line.h"
 #include "vyn/model/slides/slide.h"
-
-#include <QImage>
+#include "vyn/show/player/slide_parts.h"
 
 #include <memory>
 
-class AbstractVisual;
 class QPainter;
-class SlideImgGenerator;
 
 /// A slide as its show needs it: what moves lies in pictures of its own, what stays between them is one picture each.
 class SlideScene {
@@ -29,19 +25,12 @@ public:
     QImage picture(const std::vector<PlayedStep> &played) const;
 
 private:
-    class Builder;
-    struct Layer {
-        QImage image;
-        QPointF place; ///< of its corner on the slide, in units of the painter
-        int object = -1; ///< -1 stays as it is
-    };
-
-    void paintLayer(QPainter *painter, const Layer &layer, const ObjectLook &look) const;
+    void paintPart(QPainter *painter, const SlidePart &part, const ObjectLook &look) const;
 
     zbase::tv_stdptr<ISlide> m_slide;
     std::unique_ptr<SlideTimeLine> m_timeLine;
     std::vector<QRectF> m_places; ///< of the objects, as parts of the slide
-    std::vector<Layer> m_layers; ///< the lowest first
+    std::vector<SlidePart> m_parts;
     QSize m_pixels;
     double m_ratio;
     bool m_isStill = true;

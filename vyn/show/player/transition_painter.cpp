@@ -1,6 +1,7 @@
 #include "vyn/show/player/transition_painter.h"
 
 #include "vyn/animation/timing/slide_transition.h"
+#include "vyn/show/player/slide_morph.h"
 #include "vyn/show/player/transition_bodies.h"
 
 #include <QPainterPath>
@@ -315,7 +316,7 @@ void paintPart(QPainter *painter, const QImage &image, const QRect &area, int ef
     const bool isRandom = family && (family->rects == dissolve || family->rects == randomBars);
     if (isRandom && std::exchange(isRest, false))
         progress = 1 - progress;
-    const TransitionFrame frame { {}, image, area, effect, progress, 5 };
+    const TransitionFrame frame { {}, image, area, effect, progress, 5, {} };
     const Moment moment { painter, frame, area, qBound(0.0, progress, 1.0) };
     if (family && family->rects) {
         Rects parts = family->rects(moment, argument);
@@ -352,6 +353,8 @@ void paintPart(QPainter *painter, const QImage &image, const QRect &area, int ef
 void paintTransition(QPainter *painter, const TransitionFrame &frame)
 {
     const Moment moment { painter, frame, frame.area, qBound(0.0, frame.progress, 1.0) };
+    if (frame.morph)
+        return frame.morph->paint(painter, frame.area, moment.t);
     const Family *family = familyOf(frame.effect);
     if (!family)
         return fade(moment, 0);
@@ -380,6 +383,12 @@ int randomTransition(unsigned seed)
         2817, 2818, 2819, 2820, 3073, 3074, 3585, 3587, 3845, 3846, 3847, 3848, 3849, 3851, 3852, 3853, 3854, 3855, 3856,
         3857, 3860 };
     return choices[std::minstd_rand(seed + 1)() % std::size(choices)];
+}
+
+bool isMorph(int effect)
+{
+    constexpr int ByObject = 3954, ByCharacter = 3956;
+    return effect >= ByObject && effect <= ByCharacter;
 }
 
 bool isInstantTransition(int effect)

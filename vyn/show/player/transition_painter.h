@@ -2,7 +2,10 @@
 #include <QImage>
 #include <QRect>
 
+#include <memory>
+
 class QPainter;
+class SlideMorph;
 
 /// Paints one moment between two slides.
 struct TransitionFrame {
@@ -11,6 +14,7 @@ struct TransitionFrame {
     int effect = 0; ///< of SlideTransition; an unknown one fades
     double progress = 0; ///< 0 to 1
     unsigned seed = 0; ///< the same for all moments of one transition
+    std::shared_ptr<const SlideMorph> morph {}; ///< without it, slides that should turn into each other fade
 };
 void paintTransition(QPainter *painter, const TransitionFrame &frame);
 
@@ -19,5 +23,6 @@ void paintPart(QPainter *painter, const QImage &image, const QRect &area, int ef
 
 /// One of those that "random" may be.
 int randomTransition(unsigned seed);
+bool isMorph(int effect);
 /// The slide is simply there.
 bool isInstantTransition(int effect);

@@ -2,6 +2,7 @@
 
 #include "core/base/module_loader.h"
 #include "core/runtime/log.h"
+#include "vyn/animation/timing/sounds.h"
 
 #include <QCoreApplication>
 
@@ -24,6 +25,14 @@ HRESULT createPlayerControl(IKPlayerCtrlPara *parameters, bool forPresenter, IKP
         return E_ACCESSDENIED;
     }
     return create(parameters, forPresenter, out);
+}
+
+void playSlideSound(const SlideSound &sound)
+{
+    if (sound.kind == SlideSound::None)
+        return;
+    if (const auto play = playerModule().resolve<void(const SlideSound *)>("_pl_PlaySound"))
+        play(&sound);
 }
 
 void terminatePlayerModule()

@@ -5,11 +5,13 @@
 #include "core/app/window/main_window.h"
 #include "core/app/window/sub_window.h"
 #include "vyn/api/interfaces/panes.h"
+#include "vyn/api/presentation/show/player_module.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/transitions/transitions.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/show/player/slide_morph.h"
 #include "vyn/show/player/transition_painter.h"
 #include "vyn/ui/views/document_view.h"
 #include "vyn/view/images/slide_image_generator.h"
@@ -154,6 +156,12 @@ void playTransition(KxMainWindow *window)
     };
     frame.from = picture(slideBefore(slide.get()));
     frame.to = picture(slide.get());
+    if (auto *own = dynamic_cast<ISlide *>(slide.get()); own && isMorph(frame.effect)) {
+        SlideImgGenerator generator(own->getPresentation()->documentLayer(), SlideView);
+        frame.morph = std::make_shared<SlideMorph>(
+            &generator, dynamic_cast<ISlide *>(slideBefore(own)), own, frame.area.size() * ratio, ratio);
+    }
+    playSlideSound(transition.sound);
     new TransitionPlayer(view, frame, transition.length());
 }
 

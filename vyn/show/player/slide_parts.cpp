@@ -1,0 +1,304 @@
+#include "vyn/show/player/slide_parts.h"
+
+#include "core/drawing/shape.h"
+#include "core/layer/visual.h"
+#include "core/paint/painter_ext.h"
+#include "core/text/text_format.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_frame_visual.h"
+#include "core/text/text_stream.h"
+#include "vyn/api/shapes/shape_actions.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/view/images/slide_image_generator.h"
+#include "vyn/view/panes/pane_lookups.h"
+
+#include <QHash>
+#include <QPainterPath>
+#include <QSet>
+
+#include <algorithm>
+
+using drawing::AbstractShape;
+
+namespace {
+
+/// Takes a slide apart: finds out what of it goes into which picture, and paints them.
+class SlideTaker {
+public:
+    SlideTaker(ISlide *slide, const QSize &pixels, double ratio, const std::vector<AnimatedObject> &objects,
+        std::vector<QRectF> &places)
+        : m_slide(slide)
+        , m_pixels(pixels)
+        , m_ratio(ratio)
+        , m_page(getSlideSizeF(slide->getPresentation()))
+        , m_objects(objects)
+        , m_places(places)
+    {
+    }
+
+    std::vector<SlidePart> take(SlideImgGenerator *generator)
+    {
+        m_places.assign(m_objects.size(), QRectF(0, 0, 1, 1));
+        VynShapeTree *tree = m_slide->getShapeTree();
+        m_kinds.push_back({});
+        for (int i = 0; tree && i < tree->childCount(); ++i)
+            assign(tree->childAt(i));
+        generator->withVisual(m_slide, { QPointF(), m_page }, [this](AbstractVisual *visual) { paintAll(visual); });
+        return std::move(m_parts);
+    }
+
+private:
+    /// What one picture is of.
+    struct Kind {
+        int object = -1;
+        AbstractShape *textOf = nullptr; ///< paragraphs of that shape
+        QSet<const AbstractModel *> above; ///< groups and shapes in which its parts lie
+    };
+
+    int wholeObject(unsigned shape) const
+    {
+        for (size_t i = 0; i < m_objects.size(); ++i) {
+            if (m_objects[i].shape == shape && m_objects[i].isWhole())
+                return int(i);
+        }
+        return -1;
+    }
+    bool hasParagraphs(unsigned shape) const
+    {
+        return std::any_of(m_objects.begin(), m_objects.end(),
+            [shape](const AnimatedObject &object) { return object.shape == shape && !object.isWhole(); });
+    }
+    bool moves(const AbstractShape *shape) const
+    {
+        if (wholeObject(shape->id()) >= 0 || hasParagraphs(shape->id()))
+            return true;
+        for (const AbstractModel *child : shape->children()) {
+            const auto *inner = dynamic_cast<const AbstractShape *>(child);
+            if (inner && moves(inner))
+                return true;
+        }
+        return false;
+    }
+
+    void put(const AbstractModel *model, size_t kind)
+    {
+        m_kindOf.insert(model, kind);
+        for (const AbstractModel *above = model->getParent(); above; above = above->getParent())
+            m_kinds[kind].above.insert(above);
+    }
+    /// The last picture, if it is of things that stay, else a new one on top of it.
+    size_t stillKind()
+    {
+        if (m_kinds.back().object >= 0 || m_kinds.back().textOf)
+            m_kinds.push_back({});
+        return m_kinds.size() - 1;
+    }
+
+    void assign(AbstractShape *shape)
+    {
+        if (!moves(shape)) {
+            put(shape, stillKind());
+            return;
+        }
+        const int object = wholeObject(shape->id());
+        if (object >= 0) {
+            const QRectF points = pageRectOf(shape);
+            constexpr double TwipsPerPoint = 20;
+            m_places[size_t(object)] = { points.x() * TwipsPerPoint / m_page.width(),
+                points.y() * TwipsPerPoint / m_page.height(), points.width() * TwipsPerPoint / m_page.width(),
+                points.height() * TwipsPerPoint / m_page.height() };
+        }
+        const bool isGroup = std::any_of(shape->children().begin(), shape->children().end(),
+            [](const AbstractModel *child) { return dynamic_cast<const AbstractShape *>(child); });
+        if (isGroup && object < 0) {
+            for (AbstractModel *child : shape->children()) {
+                if (auto *inner = dynamic_cast<AbstractShape *>(child))
+                    assign(inner);
+            }
+            return;
+        }
+        if (object >= 0) {
+            m_kinds.push_back({ object, nullptr, {} });
+            put(shape, m_kinds.size() - 1);
+        } else {
+            put(shape, stillKind());
+        }
+        if (hasParagraphs(shape->id()) && shape->textFrame()) {
+            m_kinds.push_back({ -1, shape, {} });
+            put(shape->textFrame(), m_kinds.size() - 1);
+        }
+    }
+
+    PaintShare shareOf(const AbstractVisual *visual, size_t kind) const
+    {
+        for (const AbstractModel *model = visual->getModel(); model; model = model->getParent()) {
+            const auto found = m_kindOf.constFind(model);
+            if (found == m_kindOf.constEnd())
+                continue;
+            if (*found == kind)
+                return PaintShare::Whole;
+            break;
+        }
+        if (m_kinds[kind].above.contains(visual->getModel()))
+            return PaintShare::OnlyWithin;
+        // Background and masters lie below everything; groups that were taken apart paint nothing themselves.
+        const VynShapeTree *tree = m_slide->getShapeTree();
+        for (const AbstractModel *model = visual->getModel(); model; model = model->getParent()) {
+            if (model == tree)
+                return PaintShare::Nothing;
+        }
+        return kind == 0 ? PaintShare::Whole : PaintShare::Nothing;
+    }
+
+    /// What a visual and all that lies in it paint, in twips of the slide.
+    static void addBounds(AbstractVisual *visual, const AbstractVisual *slide, QRectF &bounds)
+    {
+        bounds |= visual->calcTransFromCurrent2AncestorVisual(slide).mapRect(visual->boundingRectSelf(1));
+        for (AbstractVisual *child : visual->getSubVisuals())
+            addBounds(child, slide, bounds);
+    }
+
+    /// Pixels. What reaches beyond the slide may move onto it.
+    QRect areaOf(size_t kind, AbstractVisual *slide) const
+    {
+        if (kind == 0)
+            return { QPoint(), m_pixels };
+        QRectF twips;
+        for (auto member = m_kindOf.begin(); member != m_kindOf.end(); ++member) {
+            AbstractVisual *visual = *member == kind ? const_cast<AbstractModel *>(member.key())->getVisual(slide->getContext()) : nullptr;
+            if (visual)
+                addBounds(visual, slide, twips);
+        }
+        const QTransform toPixels
+            = QTransform::fromScale(m_pixels.width() / m_page.width(), m_pixels.height() / m_page.height());
+        constexpr int Edge = 3;
+        const QRect all = toPixels.mapRect(twips).toAlignedRect().adjusted(-Edge, -Edge, Edge, Edge);
+        const QSize around = m_pixels / 2;
+        return all & QRect(QPoint(-around.width(), -around.height()), m_pixels + 2 * around);
+    }
+
+    void paintAll(AbstractVisual *slide)
+    {
+        constexpr double TwipsOfPixel = 15;
+        const QSizeF twipsOfPixel(m_page.width() / m_pixels.width(), m_page.height() / m_pixels.height());
+        for (size_t kind = 0; kind < m_kinds.size(); ++kind) {
+            const QRect area = areaOf(kind, slide);
+            if (area.isEmpty())
+                continue;
+            const bool isFirst = kind == 0;
+            zpt::ImagePainter painter(area.width(), area.height(), 1,
+                isFirst ? QImage::Format_RGB32 : QImage::Format_ARGB32_Premultiplied, isFirst ? 0xFFFFFFFF : 0);
+            painter.setupPageCoordinate();
+            painter.scale(TwipsOfPixel / twipsOfPixel.width(), TwipsOfPixel / twipsOfPixel.height());
+            painter.translate(-area.x() * twipsOfPixel.width(), -area.y() * twipsOfPixel.height());
+            KDrawingEnvParam environment;
+            if (m_kinds.size() > 1)
+                environment.share = [this, kind](const AbstractVisual *visual) { return shareOf(visual, kind); };
+            slide->paint(&painter, environment);
+            painter.end();
+            if (m_kinds[kind].textOf)
+                takeParagraphs(slide, m_kinds[kind].textOf, painter.image(), area.topLeft());
+            else
+                addPart(painter.image(), area.topLeft(), m_kinds[kind].object);
+        }
+    }
+
+    void addPart(QImage image, const QPoint &corner, int object)
+    {
+        image.setDevicePixelRatio(m_ratio);
+        m_parts.push_back({ image, QPointF(corner) / m_ratio, object });
+    }
+
+    /// The picture holds the whole text; each moving piece gets the lines that are its own.
+    void takeParagraphs(AbstractVisual *slide, AbstractShape *shape, const QImage &text, const QPoint &corner)
+    {
+        auto *frame = dynamic_cast<drawing::AbstractTextframeVisual *>(shape->textFrame()->getVisual(slide->getContext()));
+        AbstractTextStream *stream = shape->textFrame()->textstream();
+        if (!frame || !stream)
+            return addPart(text, corner, -1);
+        const QTransform toSlide = frame->calcTransFromCurrent2AncestorVisual(slide);
+        QTransform toPixels = toSlide;
+        toPixels *= QTransform::fromScale(m_pixels.width() / m_page.width(), m_pixels.height() / m_page.height());
+        const int count = stream->GetParaCount();
+        const bool isVertical = frame->isVertical();
+        std::vector<QRectF> lines;
+        for (int i = 0; i < count; ++i) {
+            TxBeanGCPRange range;
+            zbase::tv_stdptr<IKTextPara> format;
+            stream->GetTextParaByIndex(i, 0, format.put(), &range);
+            lines.push_back(frame->calcTextRegion(&range, true, 0));
+        }
+        std::vector<bool> taken(size_t(count), false);
+        // Letters may reach beyond their line: what lies between two paragraphs is shared.
+        const auto bandOf = [&](int first, int last) {
+            constexpr double Far = 1e5;
+            QRectF band(-Far, -Far, 2 * Far, 2 * Far);
+            const QRectF &begin = lines[size_t(first)], &end = lines[size_t(last)];
+            if (isVertical) {
+                if (first > 0)
+                    band.setRight((begin.right() + lines[size_t(first) - 1].left()) / 2);
+                if (last + 1 < count)
+                    band.setLeft((end.left() + lines[size_t(last) + 1].right()) / 2);
+            } else {
+                if (first > 0)
+                    band.setTop((begin.top() + lines[size_t(first) - 1].bottom()) / 2);
+                if (last + 1 < count)
+                    band.setBottom((end.bottom() + lines[size_t(last) + 1].top()) / 2);
+            }
+            return band;
+        };
+        const auto take = [&](int first, int last, int object) {
+            const QPolygonF band = toPixels.map(QPolygonF(bandOf(first, last))).translated(-corner);
+            const QRect area = band.boundingRect().toAlignedRect() & text.rect();
+            if (area.isEmpty())
+                return;
+            QImage piece(area.size(), QImage::Format_ARGB32_Premultiplied);
+            piece.fill(0);
+            QPainter painter(&piece);
+            QPainterPath path;
+            path.addPolygon(band.translated(-area.topLeft()));
+            painter.setClipPath(path);
+            painter.drawImage(-area.topLeft(), text);
+            painter.end();
+            addPart(piece, corner + area.topLeft(), object);
+        };
+        for (size_t i = 0; i < m_objects.size(); ++i) {
+            const AnimatedObject &object = m_objects[i];
+            if (object.shape != shape->id() || object.isWhole() || object.firstParagraph >= count)
+                continue;
+            const int last = qBound(object.firstParagraph, object.lastParagraph, count - 1);
+            QRectF box;
+            for (int line = object.firstParagraph; line <= last; ++line) {
+                box |= lines[size_t(line)];
+                taken[size_t(line)] = true;
+            }
+            box = toSlide.mapRect(box);
+            m_places[i] = { box.x() / m_page.width(), box.y() / m_page.height(), box.width() / m_page.width(),
+                box.height() / m_page.height() };
+            take(object.firstParagraph, last, int(i));
+        }
+        for (int line = 0; line < count; ++line) {
+            if (!taken[size_t(line)] && !lines[size_t(line)].isEmpty())
+                take(line, line, -1);
+        }
+    }
+
+    ISlide *m_slide;
+    const QSize m_pixels;
+    const double m_ratio;
+    const QSizeF m_page; ///< twips
+    const std::vector<AnimatedObject> &m_objects;
+    std::vector<QRectF> &m_places;
+    std::vector<Kind> m_kinds; ///< the lowest first
+    QHash<const AbstractModel *, size_t> m_kindOf;
+    std::vector<SlidePart> m_parts;
+};
+
+}
+
+std::vector<SlidePart> takeSlideApart(SlideImgGenerator *generator, ISlide *slide, const QSize &pixels, double ratio,
+    const std::vector<AnimatedObject> &objects, std::vector<QRectF> *places)
+{
+    return SlideTaker(slide, pixels, ratio, objects, *places).take(generator);
+}

@@ -1,0 +1,19 @@
+#pragma once
+#include "vyn/animation/timing/time_line.h"
+
+#include <QImage>
+
+class SlideImgGenerator;
+struct ISlide;
+
+/// A picture of some of the things on a slide.
+struct SlidePart {
+    QImage image;
+    QPointF place; ///< of its corner on the slide, in units of the painter
+    int object = -1; ///< -1 for what stays as it is
+};
+
+/// Paints a slide in parts, the lowest first: each object alone, and between them what belongs to none.
+/// places: out, where the objects lie, as parts of the slide.
+std::vector<SlidePart> takeSlideApart(SlideImgGenerator *generator, ISlide *slide, const QSize &pixels, double ratio,
+    const std::vector<AnimatedObject> &objects, std::vector<QRectF> *places);
