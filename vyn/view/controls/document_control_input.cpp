@@ -1,5 +1,6 @@
 // What a pane's control does with input before and after it goes down to slides and shapes.
 #include "core/layer/context.h"
+#include "core/layer/format_guard.h"
 #include "core/layer/share_info.h"
 #include "core/layer/uil_control.h"
 #include "core/layer/view.h"
@@ -48,9 +49,12 @@ void VynAbstractDocumentControl::prepareNotes()
     zbase::tv_stdptr<IKShape> text;
     if (!notes || SUCCEEDED(notes->getNotesTextShape(text.put())) || isDocReadOnly())
         return;
-    KTransToolGuard step(getTransactionTool(), zrt::kCachedTr("vyn_vyncore", "Add notes", "VY_ADD_NOTES_STEP"));
-    step.done = notes->getShapeTree()->getChildCount() ? notes->ensureNotesBody() == S_OK
-                                                       : notes->createPlaceholdersFromMaster() == S_OK;
+    // Only a place to write in: who looks at it has changed nothing, and nothing is there to undo.
+    const TransactionLockGuard unrecorded(document(), true);
+    if (notes->getShapeTree()->getChildCount())
+        notes->ensureNotesBody();
+    else
+        notes->createPlaceholdersFromMaster();
 }
 
 HRESULT VynAbstractDocumentControl::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, double x, double y)
