@@ -284,6 +284,21 @@ SlideTransition slideTransition(ISlideBase *slide)
     return transition;
 }
 
+bool isAnimated(ISlideBase *slide)
+{
+    if (slideTransition(slide).effect != TransitionEffect::None)
+        return true;
+    const zav::KDTDAtom *record = slide->getRecord();
+    if (!record || record->rawParts().isEmpty())
+        return false;
+    const auto &parts = record->rawParts().parts();
+    // Sounds and videos have a time line, too. Only effects belong to a class.
+    return std::any_of(parts.begin(), parts.end(), [](const zav::RawParts::Part &part) {
+        return part.owner == QLatin1String("timing") && part.contentType.isEmpty() && part.bytes
+            && part.bytes->read().contains("presetClass=\"");
+    });
+}
+
 HRESULT setSlideTransition(ISlideBase *slide, const SlideTransition &transition)
 {
     zav::KDTDAtom *record = slide->getRecord();

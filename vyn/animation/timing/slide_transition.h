@@ -39,6 +39,8 @@ enum Id {
 
 /// The defaults for a slide without a transition.
 SlideTransition slideTransition(ISlideBase *slide);
+/// Something moves on the slide, or as it comes.
+bool isAnimated(ISlideBase *slide);
 /// Within the caller's step.
 HRESULT setSlideTransition(ISlideBase *slide, const SlideTransition &transition);
 

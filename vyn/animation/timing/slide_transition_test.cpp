@@ -119,3 +119,18 @@ TEST_F(SlideTransitionTest, everyOfferedEffectIsKept)
     }
     EXPECT_EQ(count, 80);
 }
+
+TEST_F(SlideTransitionTest, slidesWithEffectsAreMarked)
+{
+    const auto isAnimatedWith = [this](const char *place, const QByteArray &markup) {
+        zav::RawParts parts;
+        parts.append({ QLatin1String(place), QLatin1String(place), {}, zbase::byteSource(markup) });
+        slide->getRecord()->setRawParts(parts);
+        return isAnimated(slide);
+    };
+    const QByteArray p = " xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\"";
+    EXPECT_FALSE(isAnimatedWith("transition", "<p:transition" + p + " advTm=\"3000\"/>"));
+    EXPECT_TRUE(isAnimatedWith("transition", "<p:transition" + p + "><p:zoom/></p:transition>"));
+    EXPECT_FALSE(isAnimatedWith("timing", "<p:timing" + p + "><p:video/></p:timing>")) << "a video alone";
+    EXPECT_TRUE(isAnimatedWith("timing", "<p:timing" + p + "><p:cTn presetClass=\"entr\"/></p:timing>"));
+}

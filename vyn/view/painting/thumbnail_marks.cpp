@@ -4,6 +4,8 @@
 #include "core/paint/painter_ext.h"
 #include "vyn/view/painting/slide_painting.h"
 
+#include <cmath>
+
 constexpr char Style[] = "KVynThumbnailspanebase";
 constexpr int PointSize = 9;
 
@@ -62,8 +64,42 @@ void drawThumbnailBadge(zpt::PainterExt *painter, const QRect &box, int number, 
     drawThumbnailSlideNumber(painter, badge, number, getThemeColor("Control", "accentText", Qt::white));
 }
 
+static void drawStar(zpt::PainterExt *painter, QPointF centre, double radius)
+{
+    constexpr int Points = 5;
+    constexpr double Waist = 0.45;
+    QPolygonF star;
+    for (int i = 0; i < 2 * Points; ++i) {
+        const double angle = M_PI * (i / double(Points) - 0.5), reach = i % 2 ? radius * Waist : radius;
+        star.append(centre + QPointF(std::cos(angle), std::sin(angle)) * reach);
+    }
+    const zpt::GraphicsStorer state(painter->painter());
+    painter->setRenderHint(QPainter::Antialiasing);
+    painter->setPen(Qt::NoPen);
+    painter->setBrush(getThumbnailColor(NumberColor));
+    painter->painter()->drawPolygon(star);
+}
+
+void drawThumbnailTime(zpt::PainterExt *painter, const QRect &box, int milliseconds)
+{
+    const int seconds = (milliseconds + 500) / 1000, hours = seconds / 3600;
+    const auto twoDigits = [](int value) { return QStringLiteral("%1").arg(value, 2, 10, QLatin1Char('0')); };
+    const QString text = (hours ? QString::number(hours) + QLatin1Char(':') : QString()) + twoDigits(seconds / 60 % 60)
+        + QLatin1Char(':') + twoDigits(seconds % 60);
+    const zpt::GraphicsStorer state(painter->painter());
+    QFont font;
+    font.setPointSize(PointSize);
+    if (QFontMetrics(font).horizontalAdvance(text) >= box.width())
+        return;
+    painter->setFont(font);
+    painter->setPen(getThumbnailColor(NumberColor));
+    painter->painter()->drawText(box, Qt::AlignLeft | Qt::AlignVCenter, text);
+}
+
 void drawThumbnailMark(zpt::PainterExt *painter, const QRect &box, ThumbnailMark mark)
 {
+    if (mark == AnimationMark)
+        return drawStar(painter, QRectF(box).center(), drawing::dpiScaled(5.5));
     constexpr const char *Icons[] = { "Volume", "PreserveMaster" };
     QRect icon(0, 0, scaled(16), scaled(16));
     icon.moveCenter(box.center());

@@ -26,8 +26,10 @@ void drawThumbnailSlideNumber(
     zpt::PainterExt *painter, const QRect &box, int number, const QColor &color, bool hidden = false);
 /// White on a badge of that colour, as masters have it.
 void drawThumbnailBadge(zpt::PainterExt *painter, const QRect &box, int number, const QColor &color);
-enum ThumbnailMark { SoundMark, PreservedMark };
+enum ThumbnailMark { SoundMark, PreservedMark, AnimationMark };
 void drawThumbnailMark(zpt::PainterExt *painter, const QRect &box, ThumbnailMark mark);
+/// Minutes and seconds; nothing where there is no room.
+void drawThumbnailTime(zpt::PainterExt *painter, const QRect &box, int milliseconds);
 /// Joins a layout to its master, and to the layout above.
 void drawLayoutTreeLines(zpt::PainterExt *painter, const QRect &layout, int gapAbove, bool last);
 /// Where slides will be inserted; the line is horizontal or vertical.

@@ -78,7 +78,7 @@ void KMasterThumbpane::PaintDecorations(zpt::PainterExt *painter, int index, con
         drawThumbnailBadge(painter, NumberRect(thumbnail), masters.getMasterIndex(master) + 1, color);
         int preserved = 0;
         if (SUCCEEDED(master->design()->getPreserved(&preserved)) && preserved)
-            drawThumbnailMark(painter, MarkRect(thumbnail), PreservedMark);
+            drawThumbnailMark(painter, MarkRect(thumbnail, FirstMark), PreservedMark);
     } else if (page) {
         const auto *next = dynamic_cast<ISlideLayout *>(masters.getMasterBase(index + 1));
         drawLayoutTreeLines(painter, thumbnail, int(drawing::dpiScaled(2 * GapPixels)), !next);

@@ -1,6 +1,9 @@
 #include "vyn/view/thumbnails/sorter_pane.h"
 
 #include "core/paint/painter_ext.h"
+#include "vyn/animation/timing/slide_transition.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/view/painting/thumbnail_marks.h"
 #include "vyn/view/panes/drawing_tool.h"
 #include "vyn/view/panes/pane_lookups.h"
 
@@ -34,10 +37,23 @@ QRect KSorterPane::NumberRect(const QRect &thumbnail) const
     return { thumbnail.left(), thumbnail.bottom() + 1 + scaled(MarkGapPixels), NumberWidth(), scaled(MarkPixels) };
 }
 
-QRect KSorterPane::MarkRect(const QRect &thumbnail) const
+QRect KSorterPane::MarkRect(const QRect &thumbnail, MarkPlace place) const
 {
     const QRect number = NumberRect(thumbnail);
     const int size = number.height();
-    const QRect mark(thumbnail.right() + 1 - size, number.top(), size, size);
+    const QRect mark(thumbnail.right() + 1 - (place == FirstMark ? 2 : 1) * size, number.top(), size, size);
     return number.right() + scaled(2 * MarkGapPixels) <= mark.left() ? mark : QRect();
+}
+
+/// When the show goes on by itself, the time stands beside the number.
+void KSorterPane::PaintDecorations(zpt::PainterExt *painter, int index, const QRect &thumbnail, bool selected)
+{
+    KThumbnailsPaneBase::PaintDecorations(painter, index, thumbnail, selected);
+    ISlideBase *slide = m_slides->slideAt(index);
+    const int time = slide ? slideTransition(slide).advanceTime : -1;
+    const QRect number = NumberRect(thumbnail), mark = MarkRect(thumbnail, FirstMark);
+    const int gap = scaled(2 * MarkGapPixels);
+    if (time >= 0 && !mark.isNull())
+        drawThumbnailTime(painter,
+            QRect(number.right() + 1 + gap, number.top(), mark.left() - number.right() - 1 - 2 * gap, number.height()), time);
 }

@@ -8,5 +8,6 @@ protected:
     void LayOutItems(KRectArray *array, const KCoord &coord, const QSize &client) const override;
     bool RunsAcross() const override { return true; }
     QRect NumberRect(const QRect &thumbnail) const override;
-    QRect MarkRect(const QRect &thumbnail) const override;
+    QRect MarkRect(const QRect &thumbnail, MarkPlace place) const override;
+    void PaintDecorations(zpt::PainterExt *painter, int index, const QRect &thumbnail, bool selected) override;
 };

@@ -37,9 +37,9 @@ QRect KVerticalThumbnailsPane::NumberRect(const QRect &thumbnail) const
     return { thumbnail.left() - scaled(NumberGapPixels) - width, thumbnail.top(), width, scaled(MarkPixels) };
 }
 
-QRect KVerticalThumbnailsPane::MarkRect(const QRect &thumbnail) const
+QRect KVerticalThumbnailsPane::MarkRect(const QRect &thumbnail, MarkPlace place) const
 {
-    const QRect number = NumberRect(thumbnail), mark = number.translated(0, number.height());
+    const QRect number = NumberRect(thumbnail), mark = number.translated(0, number.height() * (1 + place));
     return mark.bottom() <= thumbnail.bottom() ? mark : QRect();
 }
 

@@ -10,7 +10,7 @@ protected:
     static constexpr int GapPixels = 8; ///< above and below each
     void LayOutItems(KRectArray *array, const KCoord &coord, const QSize &client) const override;
     QRect NumberRect(const QRect &thumbnail) const override;
-    QRect MarkRect(const QRect &thumbnail) const override;
+    QRect MarkRect(const QRect &thumbnail, MarkPlace place) const override;
 };
 
 /// The slides beside the one that people work on.

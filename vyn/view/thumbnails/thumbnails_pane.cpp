@@ -6,6 +6,7 @@
 #include "core/paint/painter_ext.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
+#include "vyn/animation/timing/slide_transition.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/view/controls/core_view_services.h"
@@ -282,9 +283,11 @@ void KThumbnailsPaneBase::PaintDecorations(zpt::PainterExt *painter, int index, 
     auto *slide = dynamic_cast<ISlide *>(m_slides->slideAt(index));
     drawThumbnailSlideNumber(painter, NumberRect(thumbnail), m_slides->firstSlideNumber() + index,
         getThumbnailColor(selected ? SelectedNumberColor : NumberColor), slide && slide->isHidden());
-    const QRect mark = MarkRect(thumbnail);
-    if (!mark.isNull() && slide && slide->hasSound())
-        drawThumbnailMark(painter, mark, SoundMark);
+    const QRect first = MarkRect(thumbnail, FirstMark), second = MarkRect(thumbnail, SecondMark);
+    if (!first.isNull() && slide && isAnimated(slide))
+        drawThumbnailMark(painter, first, AnimationMark);
+    if (!second.isNull() && slide && slide->hasSound())
+        drawThumbnailMark(painter, second, SoundMark);
 }
 
 HRESULT KThumbnailsPaneBase::PaintHoverFrame(zpt::PainterExt *painter, const QRectF &rect)
@@ -353,8 +356,9 @@ void KThumbnailsPaneBase::hitItem(const RectHitResult &hit, const QPoint &device
     m_hit.itemRect = item;
     m_hit.target = hit.position & before ? -hit.index : hit.position & after ? -(hit.index + 1) : hit.index + 1;
     auto *slide = dynamic_cast<ISlide *>(m_slides->slideAt(hit.index));
-    if (MarkRect(item).contains(device) && slide && slide->hasVisibleSound()) {
-        m_hit.part = PaneHit::SoundMark;
+    const bool onAnimation = MarkRect(item, FirstMark).contains(device) && slide && isAnimated(slide);
+    if (onAnimation || (MarkRect(item, SecondMark).contains(device) && slide && slide->hasVisibleSound())) {
+        m_hit.part = onAnimation ? PaneHit::AnimationMark : PaneHit::SoundMark;
         m_hit.target = hit.index + 1;
         return;
     }

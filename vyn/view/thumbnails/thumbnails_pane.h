@@ -48,7 +48,8 @@ protected:
     virtual bool RunsAcross() const { return false; }
     // Around a thumbnail; device pixels. Null where there is no room.
     virtual QRect NumberRect(const QRect &thumbnail) const = 0;
-    virtual QRect MarkRect(const QRect &thumbnail) const = 0;
+    enum MarkPlace { FirstMark, SecondMark };
+    virtual QRect MarkRect(const QRect &thumbnail, MarkPlace place) const = 0;
     virtual void PaintDecorations(zpt::PainterExt *painter, int index, const QRect &thumbnail, bool selected);
 
     QSizeF GetContentExtent() const override { return m_array.totalSize(); }
