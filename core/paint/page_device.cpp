@@ -12,11 +12,12 @@ namespace zpt {
 /// painter works around the same gaps.
 class PageDevice::Engine : public QPaintEngine {
 public:
-    explicit Engine(QPainter *document)
+    Engine(QPainter *document, Fading fading)
         : QPaintEngine(PaintEngineFeatures(AllFeatures)
             & ~PaintEngineFeatures(
                 PorterDuff | PerspectiveTransform | ObjectBoundingModeGradients | ConicalGradientFill))
         , m_document(document)
+        , m_fading(fading)
     {
     }
     QPainter *document() const { return m_document; }
@@ -127,7 +128,7 @@ private:
         const QPainterPath seen = pathToDevice.map(path);
         m_document->save();
         m_document->resetTransform();
-        if (!keepsShape || brush.style() == Qt::ConicalGradientPattern) {
+        if (!keepsShape || m_fading == FadingAsPictures || brush.style() == Qt::ConicalGradientPattern) {
             drawAsPicture(seen, brush, toDevice);
         } else if (brush.style() == Qt::LinearGradientPattern) {
             QLinearGradient gradient = *static_cast<const QLinearGradient *>(brush.gradient());
@@ -159,10 +160,11 @@ private:
     }
 
     QPainter *m_document;
+    const Fading m_fading;
 };
 
-PageDevice::PageDevice(QPainter *document)
-    : m_engine(new Engine(document))
+PageDevice::PageDevice(QPainter *document, Fading fading)
+    : m_engine(new Engine(document, fading))
 {
 }
 

@@ -12,8 +12,10 @@ namespace zpt {
 /// painter.
 class PageDevice : public QPaintDevice {
 public:
+    /// Documents that ZavPDFGenerator finishes can fade; printers need pictures for it.
+    enum Fading { FadingAsPaint, FadingAsPictures };
     /// The painter is active on the document and outlives this.
-    explicit PageDevice(QPainter *document);
+    explicit PageDevice(QPainter *document, Fading fading = FadingAsPaint);
     ~PageDevice() override;
 
     QPaintEngine *paintEngine() const override;

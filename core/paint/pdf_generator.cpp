@@ -13,6 +13,7 @@
 #include <QPageSize>
 #include <QPainter>
 #include <QPdfWriter>
+#include <QStorageInfo>
 #include <QUrl>
 
 #define POINTERHOLDER_TRANSITION 4 // plain std::shared_ptr
@@ -20,7 +21,10 @@
 #include <qpdf/QPDFEmbeddedFileDocumentHelper.hh>
 #include <qpdf/QPDFFileSpecObjectHelper.hh>
 #include <qpdf/QPDFPageDocumentHelper.hh>
+#include <qpdf/QPDFSystemError.hh>
 #include <qpdf/QPDFWriter.hh>
+
+#include <cerrno>
 
 namespace zpt {
 
@@ -71,6 +75,13 @@ void CommonGenerator::reportFailure() const
 }
 
 // ---- PDF ----
+
+static bool isDiskFull(const QString &path)
+{
+    constexpr qint64 Enough = 1 << 20;
+    const QStorageInfo disk(QFileInfo(path).absolutePath());
+    return disk.isValid() && disk.bytesAvailable() < Enough;
+}
 
 struct ZavPDFGenerator::Private {
     QString pages; ///< what Qt has written; the finished document is made from it
@@ -177,10 +188,10 @@ void ZavPDFGenerator::setAttachmentFiles(const QStringList &paths)
 
 HRESULT ZavPDFGenerator::endDocument()
 {
-    if (saveToFile(m_path))
-        return S_OK;
-    reportFailure();
-    return E_FAIL;
+    const HRESULT hr = saveToFile(m_path);
+    if (FAILED(hr))
+        reportFailure();
+    return hr;
 }
 
 static std::string utf8(const QString &text)
@@ -301,12 +312,14 @@ void ZavPDFGenerator::protect(QPDFWriter &writer) const
         printing, true);
 }
 
-bool ZavPDFGenerator::writeFinished(const QString &path)
+HRESULT ZavPDFGenerator::writeFinished(const QString &path)
 {
     d->close();
     try {
         QPDF pdf;
         pdf.setSuppressWarnings(true);
+        // Qt says nothing when the disk of the temporary files is full; half of the pages are no document.
+        pdf.setAttemptRecovery(false);
         if (m_currentPage < 0)
             pdf.emptyPDF();
         else
@@ -327,36 +340,46 @@ bool ZavPDFGenerator::writeFinished(const QString &path)
         writer.setObjectStreamMode(qpdf_o_generate);
         protect(writer);
         writer.write();
-        return true;
+        return S_OK;
+    } catch (const QPDFSystemError &problem) {
+        KxLogger::writeWarning(QStringLiteral("pdf"), QString::fromUtf8(problem.what()));
+        return problem.getErrno() == ENOSPC ? E_DISKFULL : problem.getErrno() == EACCES ? E_ACCESSDENIED : E_FAIL;
     } catch (const std::exception &problem) {
         KxLogger::writeWarning(QStringLiteral("pdf"), QString::fromUtf8(problem.what()));
-        return false;
+        return isDiskFull(d->pages) ? E_DISKFULL : E_FAIL;
     }
 }
 
-bool ZavPDFGenerator::saveToFile(const QString &path)
+HRESULT ZavPDFGenerator::saveToFile(const QString &path)
 {
     // Written beside the target, so that nobody ever sees half a document.
     const QString finished = KTemporaryFileHelper::GenerateFile(QStringLiteral("pdf"), QFileInfo(path).absolutePath());
+    if (finished.isEmpty())
+        return isDiskFull(path) ? E_DISKFULL : E_ACCESSDENIED;
     // Made anew below, with the rights that new documents have here.
     QFile::remove(finished);
-    const bool done = !finished.isEmpty() && writeFinished(finished) && SUCCEEDED(zReplaceFile(path, finished));
-    if (!done && !finished.isEmpty())
+    HRESULT hr = writeFinished(finished);
+    if (SUCCEEDED(hr))
+        hr = zReplaceFile(path, finished);
+    if (FAILED(hr))
         QFile::remove(finished);
-    return done;
+    return hr;
 }
 
-bool ZavPDFGenerator::saveTo(QIODevice *target)
+HRESULT ZavPDFGenerator::saveTo(QIODevice *target)
 {
     const QString finished = KTemporaryFileHelper::GenerateFile(QStringLiteral("pdf"));
     QFile file(finished);
-    bool done = target && !finished.isEmpty() && writeFinished(finished) && file.open(QIODevice::ReadOnly);
-    while (done && !file.atEnd()) {
+    HRESULT hr = !target ? E_INVALIDARG : finished.isEmpty() ? E_FAIL : writeFinished(finished);
+    if (SUCCEEDED(hr) && !file.open(QIODevice::ReadOnly))
+        hr = E_FAIL;
+    while (SUCCEEDED(hr) && !file.atEnd()) {
         const QByteArray part = file.read(1 << 20);
-        done = !part.isEmpty() && target->write(part) == part.size();
+        if (part.isEmpty() || target->write(part) != part.size())
+            hr = E_FAIL;
     }
     file.remove();
-    return done;
+    return hr;
 }
 
 }

@@ -97,8 +97,8 @@ public:
 
     virtual void attachFile(int page, const QRectF &rect, const QTransform &transform, const QString &path) = 0;
     virtual void setAttachmentFiles(const QStringList &paths) = 0;
-    virtual bool saveToFile(const QString &path) = 0;
-    virtual bool saveTo(QIODevice *target) = 0;
+    virtual HRESULT saveToFile(const QString &path) = 0;
+    virtual HRESULT saveTo(QIODevice *target) = 0;
 
 protected:
     bool isCancelled() const;
@@ -128,15 +128,15 @@ public:
     HRESULT endDocument() override;
     void attachFile(int page, const QRectF &rect, const QTransform &transform, const QString &path) override;
     void setAttachmentFiles(const QStringList &paths) override;
-    bool saveToFile(const QString &path) override;
-    bool saveTo(QIODevice *target) override;
+    HRESULT saveToFile(const QString &path) override;
+    HRESULT saveTo(QIODevice *target) override;
 
 private:
     void writeAnnotations(QPDF &pdf) const;
     void writeBookmarks(QPDF &pdf) const;
     void protect(QPDFWriter &writer) const;
     /// The pages with all that Qt can't write.
-    bool writeFinished(const QString &path);
+    HRESULT writeFinished(const QString &path);
 
     struct Private;
     std::unique_ptr<Private> d;

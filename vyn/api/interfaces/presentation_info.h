@@ -33,6 +33,10 @@ struct IKPresentationInfo : IUnknown {
     virtual HRESULT SetDefaultDocumentProperties(int author, int company) = 0;
     /// Makes the notes master and the handout master that a file lacks.
     virtual HRESULT ensurePageMasters() = 0;
+    /// The next print-out is only prepared, until finishPrintOut prints it or drops it.
+    virtual HRESULT deferPrintOut() = 0;
+    /// True when nothing was printed.
+    virtual bool finishPrintOut(int doPrint) = 0;
     /// What reads or writes a file asks this about passwords.
     virtual HRESULT createFilterEventNotify(const WCHAR *path, IKFilterEventNotify **out) = 0;
 

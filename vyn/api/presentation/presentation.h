@@ -146,6 +146,8 @@ public:
     bool IsBusy() override { return m_busy > 0; }
     HRESULT SetDefaultDocumentProperties(int author, int company) override;
     HRESULT ensurePageMasters() override;
+    HRESULT deferPrintOut() override;
+    bool finishPrintOut(int doPrint) override;
     HRESULT createFilterEventNotify(const WCHAR *path, IKFilterEventNotify **out) override;
     HRESULT StartSlideShow(int firstSlide) override;
     HRESULT StartPresenterShow(int firstSlide) override;
@@ -194,7 +196,9 @@ public:
     HRESULT SaveCopyAs(BSTR fileName, VARIANT fileType, oldapi::ZavTriState embedFonts) override;
     HRESULT ExportToPdf(BSTR fileName, BSTR openPassword, BSTR rightsPassword) override;
     HRESULT ExportPdfRange(BSTR fileName, int32_t first, int32_t last, BSTR openPassword, BSTR rightsPassword) override;
-    HRESULT PrintOut(int32_t first, int32_t last, BSTR printToFile, int32_t copies, oldapi::ZavTriState collate) override;
+    HRESULT PrintOut(int32_t first, int32_t last, BSTR printToFile, int32_t copies, oldapi::ZavTriState collate,
+        oldapi::ZavTriState manualDuplex, oldapi::ZavTriState mirror, int32_t paperSource, int32_t announce, int32_t quiet,
+        BSTR pictures, int32_t announceProgress, IUnknown *progress) override;
     HRESULT get_GridDistance(float *result) override;
     HRESULT put_GridDistance(float value) override;
     HRESULT get_Designs(vynoldapi::Designs **result) override;

@@ -14,7 +14,7 @@ class KPrintAgent : public IPrintService {
     Z_MAP_END
 public:
     KPrintAgent(VynDocumentLayer *document, IPresentation *presentation, const PrintJob &job)
-        : m_layout(document, presentation, job.choice, job.wholePage)
+        : m_layout(document, presentation, job)
     {
     }
 

@@ -24,11 +24,5 @@ struct IPrintService : IUnknown {
 };
 Z_NAMED_IID(IPrintService)
 
-struct PrintJob {
-    PrintChoice choice;
-    int first = -1, last = -1; ///< slide numbers of a range instead of what the options say
-    bool wholePage = false; ///< slides fill their pages
-};
-
 /// What is printed follows the print options of the presentation.
 HRESULT _vyCreatePrintService(IPresentation *presentation, const PrintJob &job, IPrintService **out);

@@ -16,12 +16,10 @@ using zbase::tv_stdptr;
 constexpr double EdgeOfPage = 0.02; ///< left free where the printer doesn't say
 constexpr double EdgeOfHandout = 359.75; ///< a quarter of an inch
 
-KPrintPageLayout::KPrintPageLayout(
-    VynDocumentLayer *document, IPresentation *presentation, const PrintChoice &choice, bool wholePage)
+KPrintPageLayout::KPrintPageLayout(VynDocumentLayer *document, IPresentation *presentation, const PrintJob &job)
     : m_document(document)
     , m_presentation(presentation)
-    , m_choice(choice)
-    , m_wholePage(wholePage)
+    , m_job(job)
 {
     reloadSettings(QSizeF());
     layoutFrames();
@@ -119,7 +117,7 @@ void KPrintPageLayout::reloadSettings(const QSizeF &device)
     m_paper = width >= 1 && height >= 1 ? QSizeF(width, height) : QSizeF(11906, 16838);
     m_slide = getSlideSizeF(m_presentation);
     m_notes = getNotesPageSize(m_presentation);
-    if (m_wholePage)
+    if (m_job.wholePage)
         m_paper = m_sheet == PrintSheet::Slides ? m_slide : m_notes;
 
     const bool ofSlide = m_sheet == PrintSheet::Slides || m_sheet == PrintSheet::OutlineOfSlide;
@@ -129,43 +127,56 @@ void KPrintPageLayout::reloadSettings(const QSizeF &device)
     if (!device.isEmpty())
         m_paper = device;
 
-    const QRectF whole(QPointF(), m_paper);
-    const QRectF printable = m_deviceRect;
-    if (m_wholePage)
-        m_area = whole;
-    else if (!printable.isEmpty() && whole.contains(printable))
+    const QRectF whole(QPointF(), m_paper), printable = m_deviceRect;
+    const double edge = m_job.wholePage || m_job.usesPrintableArea ? 0 : EdgeOfPage;
+    m_area = whole.adjusted(edge * whole.width(), edge * whole.height(), -edge * whole.width(), -edge * whole.height());
+    if (!m_job.wholePage && m_job.usesPrintableArea && !printable.isEmpty() && whole.contains(printable))
         m_area = printable;
-    else
-        m_area = whole.adjusted(EdgeOfPage * whole.width(), EdgeOfPage * whole.height(), -EdgeOfPage * whole.width(),
-            -EdgeOfPage * whole.height());
-    m_items = collectPrintSlides(m_presentation, m_choice);
+    m_items = collectPrintSlides(m_presentation, m_job.choice);
 }
 
 /// Handouts and notes have the proportions of the notes page.
 void KPrintPageLayout::adjustArea()
 {
-    if (m_wholePage)
+    if (m_job.wholePage)
         return;
-    const bool handout = m_sheet != PrintSheet::Notes && m_sheet != PrintSheet::Outline
-        && m_sheet != PrintSheet::OutlineOfSlide && m_sheet != PrintSheet::Handouts3WithNotes;
-    if (m_fitToPage && handout) {
+    const QRectF inner = m_area.adjusted(EdgeOfHandout, EdgeOfHandout, -EdgeOfHandout, -EdgeOfHandout);
+    if (!m_job.usesPrintableArea || inner.isEmpty()) {
+        m_area = fitRectToAspect(m_area, m_notes);
+    } else if (!m_fitToPage) {
+        m_area = fitRectToAspect(inner, m_notes);
+    } else if (m_sheet == PrintSheet::Notes) {
+        m_area = fitRectToAspect(fitRectToAspect(m_area, inner.size()), m_notes);
+    } else if (m_sheet == PrintSheet::Outline || m_sheet == PrintSheet::OutlineOfSlide
+        || m_sheet == PrintSheet::Handouts3WithNotes) {
+        m_area = fitRectToAspect(m_area, m_notes);
+    } else {
         const double scale = std::min(m_area.width() / m_notes.width(), m_area.height() / m_notes.height());
         const double height = scale * m_notes.height();
         m_area = QRectF(m_area.x(), m_area.center().y() - height / 2, m_area.width(), height);
-        return;
     }
-    const QRectF inner = m_area.adjusted(EdgeOfHandout, EdgeOfHandout, -EdgeOfHandout, -EdgeOfHandout);
-    m_area = fitRectToAspect(inner.isValid() && !m_fitToPage ? inner : m_area, m_notes);
+}
+
+QRectF KPrintPageLayout::slideFrame() const
+{
+    if (m_job.wholePage)
+        return fitRectToAspect(m_area, m_slide);
+    if (!m_job.usesPrintableArea) {
+        const QSizeF box(m_area.width() * 0.89, m_area.height() * 0.94);
+        return fitRectToAspect({ m_area.center() - QPointF(box.width(), box.height()) / 2, box }, m_slide);
+    }
+    // Slides larger than the paper shrink even when they should keep their size: nothing is to be cut off.
+    const QRectF fitted = fitRectToAspect(m_area, m_slide);
+    if (m_fitToPage || fitted.width() < m_slide.width())
+        return fitted;
+    return { m_area.center() - QPointF(m_slide.width(), m_slide.height()) / 2, m_slide };
 }
 
 void KPrintPageLayout::layoutFrames()
 {
     m_frames.clear();
     if (m_sheet == PrintSheet::Slides) {
-        const QSizeF used = m_wholePage || !m_deviceRect.isEmpty() ? QSizeF(1, 1) : QSizeF(0.89, 0.94);
-        const QSizeF box(m_area.width() * used.width(), m_area.height() * used.height());
-        const QPointF corner = m_area.center() - QPointF(box.width(), box.height()) / 2;
-        m_frames.push_back(fitRectToAspect({ corner, box }, m_slide));
+        m_frames.push_back(slideFrame());
         return;
     }
     adjustArea();

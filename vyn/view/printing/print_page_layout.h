@@ -29,11 +29,17 @@ enum class PrintSheet {
     Handouts3WithNotes = 11
 };
 
+struct PrintJob {
+    PrintChoice choice;
+    int first = -1, last = -1; ///< slide numbers of a range instead of what the options say
+    bool wholePage = false; ///< slides fill their pages, as in a PDF
+    bool usesPrintableArea = true; ///< all that the printer reaches; else there are margins around it
+};
+
 /// The pages of one print job. Nothing is painted or laid out before its page is drawn.
 class KPrintPageLayout {
 public:
-    /// wholePage: a slide fills its page, as in a PDF.
-    KPrintPageLayout(VynDocumentLayer *document, IPresentation *presentation, const PrintChoice &choice, bool wholePage);
+    KPrintPageLayout(VynDocumentLayer *document, IPresentation *presentation, const PrintJob &job);
     ~KPrintPageLayout();
     KPrintPageLayout(const KPrintPageLayout &) = delete;
     KPrintPageLayout &operator=(const KPrintPageLayout &) = delete;
@@ -61,6 +67,7 @@ private:
     void reloadSettings(const QSizeF &device);
     void layoutFrames();
     void adjustArea();
+    QRectF slideFrame() const;
     void paginateOutline();
 
     void drawColored(int page, zpt::PainterExt *painter);
@@ -72,8 +79,7 @@ private:
 
     VynDocumentLayer *m_document;
     IPresentation *m_presentation;
-    PrintChoice m_choice;
-    bool m_wholePage;
+    const PrintJob m_job;
     PrintSheet m_sheet = PrintSheet::Slides;
     bool m_frameSlides = true, m_fitToPage = false, m_rowsFirst = false, m_landscape = false;
     int m_colorType = 1;

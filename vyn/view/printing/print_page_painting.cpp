@@ -82,7 +82,7 @@ void KPrintPageLayout::drawColored(int page, zpt::PainterExt *painter)
 
 void KPrintPageLayout::frameAround(const QRectF &rect, zpt::PainterExt *painter) const
 {
-    if (!m_frameSlides || m_wholePage)
+    if (!m_frameSlides)
         return;
     painter->setPen(QPen(Qt::black, 10));
     painter->setBrush(Qt::NoBrush);

@@ -2,10 +2,9 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/progress_dialog.h"
+#include "core/base/notify.h"
 #include "core/base/parameters.h"
 #include "core/layer/shell_service.h"
-#include "core/paint/painter_ext.h"
-#include "core/paint/printer.h"
 #include "vyn/api/application/application.h"
 #include "vyn/api/presentation/presentation.h"
 #include "vyn/api/windows/document_windows.h"
@@ -58,17 +57,23 @@ private:
     tv_stdptr<KxPrintProgressDlg> m_dialog;
 };
 
-QString reason(HRESULT hr)
-{
-    switch (hr) {
-    case E_ACCESSDENIED: return text("you may not write there");
-    case E_DISKFULL:
-    case STG_E_MEDIUMFULL: return text("the disk is full");
-    case E_INVALIDARG: return text("there are no slides to show");
-    default: return text("the file could not be written");
-    }
 }
 
+QString exportFailureText(const QString &path, HRESULT hr)
+{
+    const char *reason = hr == E_ACCESSDENIED             ? "you may not write there"
+        : hr == E_DISKFULL || hr == STG_E_MEDIUMFULL ? "the disk is full"
+        : hr == E_INVALIDARG                         ? "there are no slides to show"
+                                                     : "the file could not be written";
+    return text("“%1” can't be written: %2. The presentation is unchanged.").arg(QFileInfo(path).fileName(), text(reason));
+}
+
+bool mayFixPages(KVPresentation *presentation)
+{
+    IKCoreObject *sender = static_cast<vynoldapi::_Presentation *>(presentation);
+    zavNotfiyArg2<IKCoreObject *, int> notice(NotifyBeforeFixedPages, sender, sender, 0);
+    sender->FireCoreNotify(&notice);
+    return !notice.a2;
 }
 
 PrintJob printJobOfWindow(KVPresentation *presentation)
@@ -129,85 +134,8 @@ HRESULT exportPdfByUser(KVPresentation *presentation)
         hr = exportPdf(presentation, path, -1, -1, &progress);
     }
     if (FAILED(hr) && hr != IoStoppedByUser)
-        application->showMessage(
-            text("“%1” can't be exported: %2. The presentation is unchanged.").arg(QFileInfo(path).fileName(), reason(hr)),
-            BoxWarning);
+        application->showMessage(exportFailureText(path, hr), BoxWarning);
     return hr == IoStoppedByUser ? S_FALSE : hr;
-}
-
-HRESULT printPresentation(KVPresentation *presentation, const PrintJob &job, const PrinterChoice &choice)
-{
-    if (!choice.file.isEmpty() && choice.file.endsWith(QLatin1String(".pdf"), Qt::CaseInsensitive)) {
-        PdfSettings settings;
-        return KVynPdfExporter(presentation->model(), settings).ExportPdfFile(choice.file, job, nullptr);
-    }
-    const zav_qt::QPrinterInfo info
-        = choice.printer.isEmpty() ? zav_qt::QPrinterInfo::defaultPrinter() : zpt::findPrinterByName(choice.printer);
-    if (info.isNull())
-        return OLE_E_NOTRUNNING;
-    zav_qt::QPrinter printer(info);
-    if (!printer.isValid())
-        return OLE_E_NOTRUNNING;
-    tv_stdptr<IPrintService> pages;
-    const HRESULT hr = _vyCreatePrintService(presentation->model(), job, pages.put());
-    if (FAILED(hr))
-        return hr;
-    const QSizeF wanted = pages->GetPageSize();
-    printer.setFullPage(true);
-    printer.setDocName(QFileInfo(presentation->fullPath()).fileName());
-    printer.setPageOrientation(wanted.width() > wanted.height() ? QPageLayout::Landscape : QPageLayout::Portrait);
-    printer.setCopyCount(choice.copies);
-    printer.setCollateCopies(choice.collate);
-    if (!choice.file.isEmpty())
-        printer.setOutputFileName(choice.file);
-    pages->SetDevice(printer.printableAreaInTwips().toAlignedRect(), printer.paperRectInTwips().size());
-    const int count = pages->GetPageCount();
-    if (!count)
-        return E_INVALIDARG;
-
-    tv_stdptr<KxPrintProgressDlg> progress;
-    if (choice.showProgress) {
-        progress = adoptPtr(new KxPrintProgressDlg);
-        progress->SetDocumentName(wstr(printer.docName()));
-        progress->SetPrinterName(wstr(printer.printerName()));
-        progress->SetPageTotal(count);
-        progress->SetMaximum(count);
-        progress->QDialog::show();
-    }
-    zpt::PainterExt painter;
-    if (!painter.begin(&printer))
-        return OLE_E_NOTRUNNING;
-    bool stopped = false;
-    for (int page = 0; page < count && !stopped; ++page) {
-        if (page && !printer.newPage())
-            return E_FAIL;
-        const zpt::GraphicsStorer state(painter.painter());
-        painter.setupPageCoordinate();
-        pages->DrawPage(page, &painter);
-        if (progress) {
-            progress->SetCurrentPage(page + 1);
-            progress->SetValue(page + 1);
-            stopped = progress->IsAborted();
-        }
-    }
-    if (stopped)
-        printer.abort();
-    painter.end();
-    if (progress)
-        progress->QDialog::hide();
-    return stopped ? IoStoppedByUser : S_OK;
-}
-
-HRESULT printByUser(KVPresentation *presentation, const PrintJob &job, const PrinterChoice &printer)
-{
-    const HRESULT hr = printPresentation(presentation, job, printer);
-    if (SUCCEEDED(hr) || hr == IoStoppedByUser)
-        return hr;
-    const QString message = hr == OLE_E_NOTRUNNING
-        ? text("The printer doesn't answer. Check that it is switched on and connected, or choose another one.")
-        : text("The presentation can't be printed: %1.").arg(reason(hr));
-    presentation->application()->showMessage(message, BoxWarning);
-    return hr;
 }
 
 // Members for scripts.
@@ -223,16 +151,4 @@ HRESULT KVPresentation::ExportPdfRange(BSTR fileName, int32_t first, int32_t las
     return path.isEmpty() ? E_INVALIDARG
                           : exportPdf(this, QFileInfo(path).absoluteFilePath(), first, last, nullptr,
                                 bstrToQString(openPassword), bstrToQString(rightsPassword));
-}
-
-HRESULT KVPresentation::PrintOut(int32_t first, int32_t last, BSTR printToFile, int32_t copies, oldapi::ZavTriState collate)
-{
-    PrintJob job = printJobOfWindow(this);
-    job.first = first;
-    job.last = last;
-    PrinterChoice choice;
-    choice.file = bstrToQString(printToFile);
-    choice.copies = std::max(1, int(copies));
-    choice.collate = collate != 0;
-    return printPresentation(this, job, choice);
 }

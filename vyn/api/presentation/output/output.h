@@ -14,16 +14,9 @@ HRESULT exportPdf(KVPresentation *presentation, const QString &path, int first =
 /// Asks for a name, shows how far it is, and tells what went wrong. S_FALSE when the user changed his mind.
 HRESULT exportPdfByUser(KVPresentation *presentation);
 
-struct PrinterChoice {
-    QString printer; ///< empty: the system's
-    QString file; ///< prints into a file instead
-    int copies = 1;
-    bool collate = true;
-    bool showProgress = false;
-};
-/// What is printed follows the print options of the presentation.
-HRESULT printPresentation(KVPresentation *presentation, const PrintJob &job, const PrinterChoice &printer);
-/// The same for a person, who is told why it did not work.
-HRESULT printByUser(KVPresentation *presentation, const PrintJob &job, const PrinterChoice &printer);
+/// Listeners may refuse that the presentation is printed or exported.
+bool mayFixPages(KVPresentation *presentation);
+/// For the user: what became of the file, and what not.
+QString exportFailureText(const QString &path, HRESULT hr);
 /// What the active window of the presentation shows and has selected.
 PrintJob printJobOfWindow(KVPresentation *presentation);

@@ -8,6 +8,7 @@
 #include "core/paint/printer.h"
 #include "vyn/api/application/application.h"
 #include "vyn/api/presentation/output/output.h"
+#include "vyn/api/presentation/output/print_out.h"
 #include "vyn/api/presentation/presentation.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/print_options.h"

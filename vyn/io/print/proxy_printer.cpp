@@ -1,0 +1,271 @@
+#include "vyn/io/print/proxy_printer.h"
+
+#include "core/app/dialog/message_box.h"
+#include "core/app/dialog/progress_dialog.h"
+#include "core/base/parameters.h"
+#include "core/layer/shell_service.h"
+#include "core/paint/painter_ext.h"
+
+#include <QCoreApplication>
+#include <QFileInfo>
+
+#include <algorithm>
+#include <cmath>
+
+using zbase::tv_stdptr;
+
+static QString text(const char *source)
+{
+    return QCoreApplication::translate("zav_print", source);
+}
+
+KProxyPrinter::KProxyPrinter() = default;
+KProxyPrinter::~KProxyPrinter() = default;
+KProxyPrinter &KProxyPrinter::operator=(KProxyPrinter &&) = default;
+
+HRESULT KProxyPrinter::SetPrinter(const QString &name)
+{
+    m_printer = name;
+    return zpt::findPrinterByName(name, zav_qt::QPrinterInfo::defaultPrinter()).isNull() ? S_FALSE : S_OK;
+}
+
+HRESULT KProxyPrinter::Initialize(IKShellService *shell, IKPrintContext *context, const KProxyPrintParams &params)
+{
+    m_result = NotReady;
+    if (!context)
+        return S_FALSE;
+    m_shell = shell;
+    m_context = context;
+    m_params = params;
+    m_params.copies = std::max(1, params.copies);
+    m_result = Success;
+    return S_OK;
+}
+
+void KProxyPrinter::AddPageRange(int start, int end)
+{
+    m_ranges.push_back({ start, end });
+    if (start > 0 && end > 0)
+        m_pageCount += std::abs(end - start) + 1;
+}
+
+void KProxyPrinter::AddManualDuplexPages(int pageCount)
+{
+    if (pageCount < 2)
+        return AddPageRange(1, pageCount);
+    for (int page = 1; page <= pageCount; page += 2)
+        AddPageRange(page, page);
+    // The last sheet of an odd number has a blank back, and lies on top of the pile.
+    if (pageCount % 2)
+        AddPageRange(-pageCount, -pageCount);
+    for (int page = pageCount - pageCount % 2; page > 0; page -= 2)
+        AddPageRange(page, page);
+}
+
+void KProxyPrinter::SetAbortPrint(IUnknown *dialog)
+{
+    const tv_stdptr<IUnknown> object(dialog);
+    m_progress = object.query<IPrintProgress>();
+    m_abort = object.query<IAbortPrint>();
+}
+
+bool KProxyPrinter::isAborted() const
+{
+    return m_abort && m_abort->IsAborted();
+}
+
+bool KProxyPrinter::fail(Result result, HRESULT error)
+{
+    if (m_result == Success) {
+        m_result = result;
+        m_error = error;
+    }
+    return false;
+}
+
+int KProxyPrinter::GetProgressPercent() const
+{
+    const int all = (m_pageCount - 1) * m_params.copies;
+    return all < 1 ? -1 : std::clamp(int(std::lround(double(m_copy) * m_pagesDone / all * 100)), 0, 100);
+}
+
+bool KProxyPrinter::askForFile()
+{
+    KROStringsMapImpl parameters;
+    parameters.addString(QStringLiteral("Title"), text("Save Print Output As"));
+    parameters.addString(QStringLiteral("DefaultFileName"), QFileInfo(m_params.documentName).completeBaseName());
+    parameters.addString(QStringLiteral("Filter"), text("PDF document") + QStringLiteral("|*.pdf"));
+    tv_stdptr<IROStringsMap> answer;
+    if (!m_shell || m_shell->InputBox(0x3001 /* a file to save */, &parameters, answer.put()) != 1 || !answer)
+        return fail(Aborted, E_ABORT);
+    m_params.outputFile = mapValue(answer.get(), u"FileNames");
+    return true;
+}
+
+bool KProxyPrinter::chooseTarget()
+{
+    if (m_params.outputFile == QLatin1String("file:") && !askForFile())
+        return false;
+    m_target = !m_params.pictures.isEmpty() ? pictureTarget(m_params.pictures)
+        : !m_params.outputFile.isEmpty()    ? documentTarget(m_params.outputFile)
+                                            : printerTarget(m_printer, m_params.paperSource, m_params.manualDuplex);
+    return m_target || fail(PrinterMissing, OLE_E_NOTRUNNING);
+}
+
+void KProxyPrinter::PageSetup(int page)
+{
+    if (m_target || chooseTarget())
+        m_target->setPaper(m_context->GetPageSetup(this, page));
+}
+
+HRESULT KProxyPrinter::Print()
+{
+    if (!m_context)
+        return E_FAIL;
+    if (isAborted()) {
+        fail(Aborted, E_ABORT);
+        return E_FAIL;
+    }
+    if (!m_pageCount)
+        return S_OK;
+    if (!m_target && !chooseTarget())
+        return m_result == PrinterMissing ? E_ACCESSDENIED : E_FAIL;
+    if (m_driverCopies && m_target->takesCopies(m_params.copies, m_params.collate))
+        m_params.copies = 1;
+    if (m_progress) {
+        const QString name = QFileInfo(m_params.documentName).fileName();
+        m_progress->SetDocumentName(wstr(name));
+        m_progress->SetPrinterName(wstr(m_params.outputFile.isEmpty() ? m_printer : QString()));
+        m_progress->SetPageTotal(m_pageCount);
+    }
+    if (m_params.manualDuplex && m_pageCount >= 2)
+        runBothSides();
+    else
+        run(m_ranges);
+    return m_result == Success ? S_OK : S_FALSE;
+}
+
+/// Two jobs, with the user turning the paper between them.
+bool KProxyPrinter::runBothSides()
+{
+    const auto half = m_ranges.begin() + long(m_ranges.size() / 2);
+    const std::vector<Range> fronts(m_ranges.begin(), half), backs(half, m_ranges.end());
+    if (fronts.size() != backs.size())
+        return fail(NotReady);
+    m_duplexPass = 1;
+    if (!run(fronts) || std::none_of(backs.begin(), backs.end(), [](const Range &r) { return r.start > 0; }))
+        return m_result == Success;
+    const QString question = text("Please remove the paper with one side printed from output tray and place it back in the "
+                                  "input bin, then press OK to continue printing.");
+    if (!m_shell || m_shell->MessageBoxA(wstr(question), nullptr, BoxOkCancel) != AnswerOk)
+        return fail(Aborted, E_ABORT);
+    // A printer takes each job anew; a file goes on.
+    if (m_params.outputFile.isEmpty() && m_params.pictures.isEmpty() && !chooseTarget())
+        return false;
+    m_duplexPass = 2;
+    return run(backs);
+}
+
+bool KProxyPrinter::run(const std::vector<Range> &ranges)
+{
+    const bool oneFile = m_duplexPass && (!m_params.outputFile.isEmpty() || !m_params.pictures.isEmpty());
+    std::vector<int> pages;
+    for (const Range &range : ranges) {
+        for (int page = range.start, step = range.start <= range.end ? 1 : -1;; page += step) {
+            pages.push_back(page);
+            if (page == range.end)
+                break;
+        }
+    }
+    if (!(oneFile && m_duplexPass == 2)) {
+        m_target->setPaper(m_context->GetPageSetup(this, pages.front()));
+        m_context->OnPrepare(this);
+        bool cancel = false;
+        m_context->OnBeforeStartDoc(this, &cancel);
+        if (cancel)
+            return fail(DocumentRefused, E_ABORT);
+        const HRESULT hr = m_target->begin(QFileInfo(m_params.documentName).fileName());
+        if (FAILED(hr))
+            return fail(NotStarted, hr);
+    }
+    m_params.collate ? printCollated(pages) : printUncollated(pages);
+    if (m_result != Success) {
+        m_target->abort();
+    } else if (!(oneFile && m_duplexPass == 1)) {
+        const HRESULT hr = m_target->finish();
+        if (FAILED(hr))
+            fail(NotFinished, hr);
+    }
+    m_context->OnAfterEndDoc(this, m_result);
+    return m_result == Success;
+}
+
+bool KProxyPrinter::beginCopy(int copy)
+{
+    bool cancel = false;
+    m_copy = copy;
+    m_context->OnBeforeCopy(this, copy, &cancel);
+    return !cancel || fail(CopyRefused, E_ABORT);
+}
+
+bool KProxyPrinter::printCollated(const std::vector<int> &pages)
+{
+    for (int copy = 1; copy <= m_params.copies; ++copy) {
+        if (!beginCopy(copy))
+            return false;
+        m_pagesDone = 0;
+        for (const int page : pages) {
+            if (!printPage(page))
+                return false;
+            ++m_pagesDone;
+        }
+        // The next copy must not begin on the back of this one.
+        if (copy < m_params.copies && pages.size() % 2 && m_target->isTwoSided() && !printPage(0))
+            return false;
+    }
+    return true;
+}
+
+bool KProxyPrinter::printUncollated(const std::vector<int> &pages)
+{
+    m_pagesDone = 0;
+    for (const int page : pages) {
+        for (int copy = 1; copy <= m_params.copies; ++copy) {
+            if (!beginCopy(copy) || !printPage(page))
+                return false;
+        }
+        ++m_pagesDone;
+    }
+    return true;
+}
+
+bool KProxyPrinter::printPage(int page)
+{
+    m_page = page;
+    if (m_progress)
+        m_progress->SetCurrentPage(std::min(m_pagesDone + 1, m_pageCount));
+    m_target->setPaper(m_context->GetPageSetup(this, page));
+    zpt::PainterExt *painter = m_target->startPaper();
+    if (!painter)
+        return fail(PaperFailed);
+    bool skip = page < 1;
+    if (!skip)
+        m_context->OnBeforeStartPage(this, page, &skip);
+    if (!skip) {
+        if (m_params.flip) {
+            painter->translate(m_target->paper().width(), 0);
+            painter->scale(-1, 1);
+        }
+        m_context->DrawPage(this, page, painter);
+    }
+    const HRESULT hr = m_target->endPaper();
+    if (FAILED(hr))
+        return fail(PaperFailed, hr);
+    m_context->OnAfterEndPaper(this);
+    return !isAborted() || fail(Aborted, E_ABORT);
+}
+
+void KProxyPrinter::Reset()
+{
+    *this = KProxyPrinter();
+}

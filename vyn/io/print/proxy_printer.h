@@ -1,0 +1,117 @@
+#pragma once
+// Runs print jobs: ranges, copies, both sides by hand. Knows pages by number; the print context draws them.
+#include "core/base/ptr.h"
+#include "core/base/unknown.h"
+#include "vyn/io/print/paper_target.h"
+
+#include <vector>
+
+class KProxyPrinter;
+struct IAbortPrint;
+struct IKShellService;
+struct IPrintProgress;
+
+/// The document that is printed, and whoever wants to hear of it. Pages count from 1; below that they stay blank.
+struct IKPrintContext {
+    // A true cancel stops the job.
+    virtual void OnBeforeStartDoc(KProxyPrinter *, bool *cancel) { }
+    virtual void OnBeforeCopy(KProxyPrinter *, int copy, bool *cancel) { }
+    /// The paper is known: pages can be laid out.
+    virtual void OnPrepare(KProxyPrinter *) = 0;
+    /// A true skip leaves the sheet blank.
+    virtual void OnBeforeStartPage(KProxyPrinter *, int page, bool *skip) { }
+    virtual void OnAfterEndPaper(KProxyPrinter *) { }
+    virtual void OnAfterEndDoc(KProxyPrinter *, int result) { }
+    virtual QSizeF GetPageSetup(KProxyPrinter *, int page) = 0;
+    virtual HRESULT DrawPage(KProxyPrinter *, int page, zpt::PainterExt *painter) = 0;
+
+protected:
+    ~IKPrintContext() = default;
+};
+
+struct KProxyPrintParams {
+    QString documentName; ///< path
+    QString outputFile; ///< a document instead of paper; "file:" asks the user
+    QString pictures; ///< a picture of each sheet instead of paper
+    int copies = 1;
+    bool collate = true;
+    bool manualDuplex = false;
+    bool flip = false; ///< mirrored, for foils
+    int paperSource = 0;
+    bool silent = false;
+};
+
+class KProxyPrinter {
+public:
+    KProxyPrinter();
+    ~KProxyPrinter();
+    KProxyPrinter &operator=(KProxyPrinter &&);
+    enum Result {
+        Success = 0,
+        Aborted = 2,
+        DocumentRefused = 3,
+        NotReady = 5,
+        NoSuchPrinter = 6,
+        PrinterMissing = 7,
+        NotStarted = 8,
+        NotFinished = 9,
+        PaperFailed = 10,
+        CopyRefused = 13,
+    };
+
+    /// Empty: the system's. Fails without any printer.
+    HRESULT SetPrinter(const QString &name);
+    /// The context is borrowed until Reset.
+    HRESULT Initialize(IKShellService *shell, IKPrintContext *context, const KProxyPrintParams &params);
+    /// May run backwards.
+    void AddPageRange(int start, int end);
+    /// Fronts in order, then the backs from last to first, as the turned pile needs them.
+    void AddManualDuplexPages(int pageCount);
+    /// What shows the progress and can stop the job.
+    void SetAbortPrint(IUnknown *dialog);
+    void SetDriverCopiesAllowed(bool allowed) { m_driverCopies = allowed; }
+    /// The paper on which pages will be laid out.
+    void PageSetup(int page);
+    HRESULT Print();
+    void Reset();
+
+    Result GetResult() const { return m_result; }
+    HRESULT error() const { return m_error; } ///< why a target failed
+    int GetPageCount() const { return m_pageCount; }
+    int GetPagesDone() const { return m_pagesDone; }
+    int GetCopyIndex() const { return m_copy; }
+    int GetCurrentPage() const { return m_page; }
+    int GetDuplexPass() const { return m_duplexPass; } ///< 0 none, 1 fronts, 2 backs
+    /// 0 to 100, -1 when it can't be told.
+    int GetProgressPercent() const;
+    const PaperTarget *target() const { return m_target.get(); }
+
+private:
+    struct Range {
+        int start, end;
+    };
+    bool chooseTarget();
+    bool askForFile();
+    bool run(const std::vector<Range> &ranges);
+    bool runBothSides();
+    bool printCollated(const std::vector<int> &pages);
+    bool printUncollated(const std::vector<int> &pages);
+    bool beginCopy(int copy);
+    bool printPage(int page);
+    /// The first failure of a job is the one to be told.
+    bool fail(Result result, HRESULT error = E_FAIL);
+    bool isAborted() const;
+
+    std::unique_ptr<PaperTarget> m_target;
+    zbase::tv_stdptr<IKShellService> m_shell;
+    IKPrintContext *m_context = nullptr;
+    zbase::tv_stdptr<IPrintProgress> m_progress;
+    zbase::tv_stdptr<IAbortPrint> m_abort;
+    KProxyPrintParams m_params;
+    QString m_printer;
+    std::vector<Range> m_ranges;
+    int m_pageCount = 0, m_pagesDone = 0, m_copy = 1, m_page = 1, m_duplexPass = 0;
+    bool m_driverCopies = true;
+    Result m_result = Success;
+    HRESULT m_error = S_OK;
+};
