@@ -1,5 +1,7 @@
 #include "core/paint/page_device.h"
 
+#include "core/paint/ink.h"
+
 #include <QPaintEngine>
 #include <QPainter>
 
@@ -12,12 +14,13 @@ namespace zpt {
 /// painter works around the same gaps.
 class PageDevice::Engine : public QPaintEngine {
 public:
-    Engine(QPainter *document, Fading fading)
+    Engine(QPainter *document, Fading fading, InkColors colors)
         : QPaintEngine(PaintEngineFeatures(AllFeatures)
             & ~PaintEngineFeatures(
                 PorterDuff | PerspectiveTransform | ObjectBoundingModeGradients | ConicalGradientFill))
         , m_document(document)
         , m_fading(fading)
+        , m_ink(colors)
     {
     }
     QPainter *document() const { return m_document; }
@@ -47,13 +50,15 @@ public:
         if (dirty & DirtyClipEnabled)
             m_document->setClipping(state.isClipEnabled());
         if (dirty & DirtyPen)
-            m_document->setPen(state.pen());
-        if (dirty & DirtyBrush)
-            m_document->setBrush(state.brush());
+            m_document->setPen(m_ink.pen(state.pen()));
+        if (dirty & DirtyBrush) {
+            m_document->setBrush(m_ink.brush(state.brush()));
+            m_hasEdge = m_ink.needsEdge(state.brush());
+        }
         if (dirty & DirtyBrushOrigin)
             m_document->setBrushOrigin(state.brushOrigin());
         if (dirty & DirtyBackground)
-            m_document->setBackground(state.backgroundBrush());
+            m_document->setBackground(m_ink.brush(state.backgroundBrush()));
         if (dirty & DirtyBackgroundMode)
             m_document->setBackgroundMode(state.backgroundMode());
         if (dirty & DirtyFont)
@@ -70,15 +75,17 @@ public:
 
     void drawPath(const QPainterPath &path) override
     {
-        if (!hasClearGradient())
-            return m_document->drawPath(path);
+        if (!hasClearGradient()) {
+            m_document->drawPath(path);
+            return drawEdge(path);
+        }
         fillClearGradient(path);
         if (m_document->pen().style() != Qt::NoPen)
             m_document->strokePath(path, m_document->pen());
     }
     void drawRects(const QRectF *rects, int count) override
     {
-        if (!hasClearGradient())
+        if (!hasClearGradient() && !m_hasEdge)
             return m_document->drawRects(rects, count);
         for (int i = 0; i < count; ++i) {
             QPainterPath path;
@@ -90,23 +97,29 @@ public:
     void drawPoints(const QPointF *points, int count) override { m_document->drawPoints(points, count); }
     void drawPolygon(const QPointF *points, int count, PolygonDrawMode mode) override
     {
-        if (mode == PolylineMode)
+        if (mode != PolylineMode && (m_hasEdge || hasClearGradient())) {
+            QPainterPath path;
+            path.addPolygon(QPolygonF(QVector<QPointF>(points, points + count)));
+            path.closeSubpath();
+            path.setFillRule(mode == OddEvenMode ? Qt::OddEvenFill : Qt::WindingFill);
+            drawPath(path);
+        } else if (mode == PolylineMode)
             m_document->drawPolyline(points, count);
         else
             m_document->drawPolygon(points, count, mode == OddEvenMode ? Qt::OddEvenFill : Qt::WindingFill);
     }
     void drawPixmap(const QRectF &target, const QPixmap &pixmap, const QRectF &source) override
     {
-        m_document->drawPixmap(target, pixmap, source);
+        m_document->drawPixmap(target, m_ink.pixmap(pixmap), source);
     }
     void drawTiledPixmap(const QRectF &target, const QPixmap &pixmap, const QPointF &origin) override
     {
-        m_document->drawTiledPixmap(target, pixmap, origin);
+        m_document->drawTiledPixmap(target, m_ink.pixmap(pixmap), origin);
     }
     void drawImage(
         const QRectF &target, const QImage &image, const QRectF &source, Qt::ImageConversionFlags flags) override
     {
-        m_document->drawImage(target, image, source, flags);
+        m_document->drawImage(target, m_ink.image(image), source, flags);
     }
     void drawTextItem(const QPointF &position, const QTextItem &item) override
     {
@@ -114,6 +127,12 @@ public:
     }
 
 private:
+    void drawEdge(const QPainterPath &path)
+    {
+        if (m_hasEdge && m_document->pen().style() == Qt::NoPen)
+            m_document->strokePath(path, QPen(Qt::black, 0));
+    }
+
     bool hasClearGradient() const { return m_document->brush().gradient() && !m_document->brush().isOpaque(); }
 
     /// The engine of documents places the transparency of gradients in device units whatever the transform says, so the
@@ -161,10 +180,12 @@ private:
 
     QPainter *m_document;
     const Fading m_fading;
+    const Ink m_ink;
+    bool m_hasEdge = false; ///< the area that is painted next was more than paper
 };
 
-PageDevice::PageDevice(QPainter *document, Fading fading)
-    : m_engine(new Engine(document, fading))
+PageDevice::PageDevice(QPainter *document, Fading fading, InkColors colors)
+    : m_engine(new Engine(document, fading, colors))
 {
 }
 

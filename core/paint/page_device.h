@@ -10,12 +10,14 @@ namespace zpt {
 /// Lends a document that is being written page by page: whoever paints a page begins and ends a painter of his own,
 /// while that of the document stays active until the last page. Needed because Qt closes a document with its first
 /// painter.
+enum class InkColors;
+
 class PageDevice : public QPaintDevice {
 public:
     /// Documents that ZavPDFGenerator finishes can fade; printers need pictures for it.
     enum Fading { FadingAsPaint, FadingAsPictures };
     /// The painter is active on the document and outlives this.
-    explicit PageDevice(QPainter *document, Fading fading = FadingAsPaint);
+    explicit PageDevice(QPainter *document, Fading fading = FadingAsPaint, InkColors colors = InkColors());
     ~PageDevice() override;
 
     QPaintEngine *paintEngine() const override;

@@ -1,5 +1,7 @@
 // How KPrintPageLayout draws its pages.
 #include "core/drawing/shape.h"
+#include "core/paint/ink.h"
+#include "core/paint/page_device.h"
 #include "core/paint/painter_ext.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -7,6 +9,7 @@
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/slide_text_filter.h"
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/printing/outline_text.h"
 #include "vyn/view/printing/print_page_layout.h"
@@ -28,6 +31,29 @@ KDrawingEnvParam outputEnvironment(const zpt::PainterExt *painter)
     return environment;
 }
 
+/// Handouts show the number of the sheet, the date and so on where their master has the names of these.
+class FieldsOfSheet {
+public:
+    FieldsOfSheet(IPresentation *presentation, ISlideBase *master, int number)
+    {
+        if (master && SUCCEEDED(presentation->getTextFilter(m_filter.put()))) {
+            m_filter->SetSlide(master, 1);
+            m_filter->SetFixedNumber(number);
+        }
+    }
+    ~FieldsOfSheet()
+    {
+        if (m_filter) {
+            m_filter->SetSlide(nullptr, 0);
+            m_filter->SetFixedNumber(-1);
+        }
+    }
+    FieldsOfSheet(const FieldsOfSheet &) = delete;
+
+private:
+    tv_stdptr<IKTextFilter> m_filter;
+};
+
 void drawRuledLines(const QRectF &frame, zpt::PainterExt *painter)
 {
     constexpr int Lines = 7;
@@ -48,16 +74,20 @@ void KPrintPageLayout::draw(int page, zpt::PainterExt *painter)
         drawColored(page, painter);
         return;
     }
-    // Without colours a page is a picture: every kind of fill and photo turns grey alike.
-    constexpr int Dpi = 200;
-    const QSize size = (m_paper * Dpi / 1440).toSize();
-    zpt::ImagePainter grey(size.width(), size.height(), 1, QImage::Format_ARGB32_Premultiplied, 0xFFFFFFFF, Dpi, Dpi);
-    grey.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
-    grey.setupPageCoordinate();
-    drawColored(page, &grey);
-    grey.end();
-    const auto format = m_colorType == 2 ? QImage::Format_Grayscale8 : QImage::Format_Mono;
-    painter->drawImage({ QPointF(), m_paper }, grey.image().convertToFormat(format, Qt::ThresholdDither));
+    // The colours are taken out on the way, so that letters stay letters.
+    const QTransform place = painter->transform();
+    painter->save();
+    painter->resetTransform();
+    {
+        zpt::PageDevice colorless(painter->painter(), zpt::PageDevice::FadingAsPaint,
+            m_colorType == 2 ? zpt::InkColors::Greys : zpt::InkColors::BlackAndWhite);
+        zpt::PainterExt filtered(&colorless);
+        filtered.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
+        filtered.setupPageCoordinate();
+        filtered.setTransform(place);
+        drawColored(page, &filtered);
+    }
+    painter->restore();
 }
 
 void KPrintPageLayout::drawColored(int page, zpt::PainterExt *painter)
@@ -107,6 +137,7 @@ void KPrintPageLayout::drawBackground(int page, zpt::PainterExt *painter)
     }
     if (!m_pages)
         m_pages = std::make_unique<SlideImgGenerator>(m_document, NotesPageView);
+    const FieldsOfSheet fields(m_presentation, m_sheet == PrintSheet::Notes ? nullptr : sheet, page + 1);
     const zpt::GraphicsStorer state(painter->painter());
     painter->setClipRect(m_area, Qt::IntersectClip);
     painter->translate(m_area.topLeft());
