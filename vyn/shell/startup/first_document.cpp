@@ -4,11 +4,13 @@
 #include "core/app/dialog/message_box.h"
 #include "core/base/files.h"
 #include "core/base/strings.h"
+#include "core/layer/application.h"
 #include "vyn/api/application/application.h"
 #include "vyn/api/application/backup/backup_files.h"
 #include "vyn/api/presentation/opening/open.h"
 #include "vyn/api/presentation/presentation.h"
 #include "vyn/api/presentation/presentations.h"
+#include "vyn/api/windows/main_window_event.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>
@@ -42,8 +44,12 @@ void openFirstDocuments(const KxStartup &startup)
 {
     KVApplication *application = KVApplication::getInstance();
     offerLostWork(application);
+    QStringList paths;
     for (const QString &path : startup.getFileList())
-        application->presentations()->openFile(QFileInfo(path).absoluteFilePath(), VynOpenArgs(), nullptr);
+        paths.append(QFileInfo(path).absoluteFilePath());
+    // The window shows them as it does with files that are dropped on it: shows run at once.
+    if (IKMainWindow *window = paths.isEmpty() ? nullptr : application->activeMainWindow())
+        window->generalEvent()->OnEvent(OpenFilesEvent, reinterpret_cast<ZVALUE>(&paths), 0);
     if (application->hasPresentations() || startup.runState() & KxStartup::NoNewDocument)
         return;
     if (application->openUserBlankTemplate() != S_OK)
