@@ -13,6 +13,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/shell/window/mdi_area.h"
+#include "vyn/shell/window/start_page.h"
 #include "vyn/shell/window/window_for_tests.h"
 
 #include <QDropEvent>
@@ -151,4 +152,16 @@ TEST_F(DocumentTabsTest, whatIsInFrontIsActive)
     closeTab(1);
     EXPECT_EQ(program->application->activePresentation(), first);
     EXPECT_TRUE(window->getMdiArea()->currentSubWindow()->isMaximized());
+}
+
+TEST_F(DocumentTabsTest, othersAreOfferedWhenTheLastIsClosed)
+{
+    closeTab(0);
+    EXPECT_FALSE(window->findChild<KxStartPage *>());
+    closeTab(0);
+    const auto *page = window->findChild<KxStartPage *>();
+    ASSERT_TRUE(page && page->isVisible());
+    program->addPresentation();
+    QCoreApplication::processEvents();
+    EXPECT_FALSE(page->isVisible());
 }

@@ -17,6 +17,7 @@
 #include "vyn/shell/window/action_target_proxy.h"
 #include "vyn/shell/window/delayed_shows.h"
 #include "vyn/shell/window/mdi_area.h"
+#include "vyn/shell/window/start_page.h"
 #include "vyn/shell/window/sub_window.h"
 
 #include <QApplication>
@@ -113,6 +114,13 @@ void KxVynMainWindow::activateShownDocument()
 void KxVynMainWindow::onDocumentsChanged()
 {
     activateShownDocument();
+    const bool empty = getMdiArea()->subWindowList().isEmpty();
+    // Not while the program starts: the first document is on its way.
+    m_hadDocument = m_hadDocument || !empty;
+    if (empty && m_hadDocument && !m_closing && !m_startPage)
+        m_startPage = new KxStartPage(this, getMdiArea()->viewport());
+    if (m_startPage)
+        m_startPage->setVisible(empty && !m_closing);
     updateTitle();
     updateTaskPaneEnabled();
 }

@@ -4,6 +4,7 @@
 class KVynDelayShowPpsProxy;
 class KxLegacyTriggerCommand;
 class KxObjectSelectCommand;
+class KxStartPage;
 class KxTaskPaneApiAdapter;
 struct IKCommandBars;
 struct zavCommandStateNotify;
@@ -76,4 +77,6 @@ private:
     int m_mode = EditMode;
     bool m_selectionPaneWasOpen = false;
     bool m_closing = false;
+    bool m_hadDocument = false;
+    KxStartPage *m_startPage = nullptr; ///< since the last document was closed
 };

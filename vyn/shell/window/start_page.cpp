@@ -1,0 +1,68 @@
+#include "vyn/shell/window/start_page.h"
+
+#include "core/app/command/command_factory.h"
+#include "core/app/style/skin.h"
+#include "core/app/style/style.h"
+#include "core/app/window/main_window.h"
+
+#include <QEvent>
+#include <QHBoxLayout>
+#include <QPainter>
+#include <QPushButton>
+
+static int px(double size)
+{
+    return qRound(KQIVStyle::dpiScaled(size));
+}
+
+KxStartPage::KxStartPage(KxMainWindow *window, QWidget *parent)
+    : QWidget(parent)
+    , m_window(window)
+{
+    auto *row = new QHBoxLayout(this);
+    auto *column = new QVBoxLayout;
+    row->setContentsMargins(px(32), px(36), px(32), px(24));
+    row->setSpacing(px(16));
+    column->setSpacing(px(8));
+    const auto add = [&](const QString &text, const char *name) {
+        auto *button = new QPushButton(text, this);
+        button->setMinimumSize(px(170), px(34));
+        column->addWidget(button);
+        connect(button, &QPushButton::clicked, this, [this, name] {
+            if (KCommand *command = m_window->commands()->findCommand(QLatin1String(name)))
+                command->trigger();
+        });
+        return button;
+    };
+    add(tr("&New Presentation"), "NewBlankFile")->setDefault(true);
+    add(tr("&Open..."), "OpenFile");
+    column->addStretch(1);
+    row->addLayout(column);
+    row->addStretch(1);
+    parent->installEventFilter(this);
+}
+
+void KxStartPage::showEvent(QShowEvent *event)
+{
+    delete m_recent;
+    if (KCommand *recent = m_window->commands()->findCommand(QStringLiteral("RecentFiles"))) {
+        m_recent = recent->requestWidget(this, KCommand::ExtendedWidget);
+        static_cast<QHBoxLayout *>(layout())->insertWidget(1, m_recent, 100);
+        m_recent->setMaximumWidth(px(720));
+        m_recent->show();
+    }
+    setGeometry(parentWidget()->rect());
+    QWidget::showEvent(event);
+}
+
+bool KxStartPage::eventFilter(QObject *watched, QEvent *event)
+{
+    if (watched == parentWidget() && event->type() == QEvent::Resize)
+        setGeometry(parentWidget()->rect());
+    return QWidget::eventFilter(watched, event);
+}
+
+void KxStartPage::paintEvent(QPaintEvent *)
+{
+    QPainter(this).fillRect(rect(), KAppSkin::instance()->colors().surface);
+}

@@ -1,0 +1,23 @@
+#pragma once
+#include <QPointer>
+#include <QWidget>
+
+class KxMainWindow;
+
+/// Lies over the empty place of the documents once the last one was closed: a new presentation, another file, or one of
+/// those that were open lately.
+class KxStartPage : public QWidget {
+    Q_OBJECT
+public:
+    /// Keeps to the size of its parent.
+    KxStartPage(KxMainWindow *window, QWidget *parent);
+
+protected:
+    void showEvent(QShowEvent *event) override;
+    bool eventFilter(QObject *watched, QEvent *event) override;
+    void paintEvent(QPaintEvent *event) override;
+
+private:
+    KxMainWindow *m_window;
+    QPointer<QWidget> m_recent; ///< made anew at each showing
+};
