@@ -124,6 +124,8 @@ HRESULT KShowView::OnMouse(int action, int button, ZAV_ShiftState shift, int x, 
     if (!m_order)
         return NotHandled;
     m_pointer.at = { x, y };
+    if (m_alone.isActive())
+        m_alone.start();
     if (useTool(uint32_t(action), button, shift, { x, y })) {
         showPointer();
         return S_OK;
@@ -234,6 +236,8 @@ HRESULT KShowView::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shif
     if (!m_order || event != KeyDown)
         return NotHandled;
     const bool isKiosk = m_show->GetShowType() == IKPlayerCtrlPara::AtKiosk;
+    if (m_alone.isActive())
+        m_alone.start();
     if (shift & AltKey)
         return NotHandled;
     if (shift & CtrlKey) {

@@ -2,6 +2,7 @@
 
 #include "core/base/notify_records.h"
 #include "core/paint/painter_ext.h"
+#include "core/runtime/texts.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/slides/slide_objects.h"
@@ -53,6 +54,17 @@ HRESULT KShowView::init(IKPlayerCtrlPara *show)
     QObject::connect(&m_preparing, &QTimer::timeout, [this] { prepareNext(); });
     m_pointerRests.setSingleShot(true);
     QObject::connect(&m_pointerRests, &QTimer::timeout, [this] { GetCursor()->setVisible(false); });
+    // The next visitor begins at the beginning.
+    if (show->GetShowType() == IKPlayerCtrlPara::AtKiosk && show->GetRestartTime() > 0) {
+        m_alone.setInterval(show->GetRestartTime());
+        QObject::connect(&m_alone, &QTimer::timeout, [this] {
+            const bool isTimed = m_order && m_order->slide() && m_show->GetAdvanceMode() == IKPlayerCtrlPara::ByTime
+                && slideTransition(m_order->slide()).advanceTime >= 0;
+            if (m_order && !isTimed)
+                run(ShowCommand::First);
+        });
+        m_alone.start();
+    }
     return S_OK;
 }
 
@@ -63,6 +75,7 @@ void KShowView::stop()
     stopClock();
     m_preparing.stop();
     m_pointerRests.stop();
+    m_alone.stop();
     if (const auto host = m_show->object<IPresentationEventHost>(); host && m_events)
         host->Unadvise(m_events.get());
     m_events.reset();
@@ -195,12 +208,14 @@ HRESULT KShowView::OnPaint(zpt::PainterExt *painter)
         return S_OK;
     }
     if (!m_scene) {
+        static const NamedText starting { "vyn_vyncore", "Start slide show...", "VY_START_PLAYING" };
         painter->fill(Qt::black);
-        if (m_order->isAtEnd()) {
-            p->setPen(Qt::white);
+        p->setPen(Qt::white);
+        if (m_order->isAtEnd())
             p->drawText(QRect(0, 12, m_size.width(), 40), Qt::AlignHCenter | Qt::AlignTop,
                 QCoreApplication::translate("KShowView", "End of slide show, click to exit."));
-        }
+        else
+            p->drawText(QRect(QPoint(), m_size), Qt::AlignCenter, starting.text());
         return S_OK;
     }
     paintSlide(p, slide);

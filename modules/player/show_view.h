@@ -170,4 +170,5 @@ private:
     ShowPointer m_pointer;
     bool m_ignoresClick = false;
     QTimer m_preparing, m_pointerRests;
+    QTimer m_alone; ///< of a kiosk that nobody touches
 };

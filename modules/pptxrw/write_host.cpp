@@ -181,7 +181,7 @@ static WrittenAction linkAction(dml::WriteContext &c, const PageNames &pages, IK
 static WrittenAction actionOf(dml::WriteContext &c, const PageNames &pages, IKActionSettingImpl *setting)
 {
     const int action = setting->GetAction();
-    switch (action) {
+    switch (qMax(int(ActionNone), action)) {
     case ActionHyperlink:
         return linkAction(c, pages, setting);
     case ActionNextSlide:
@@ -220,8 +220,10 @@ void WriteHost::writeAction(dml::WriteContext &c, const char *name, IKActionSett
     const zav::KDTDAtom *record = recordOf(setting);
     const zav::RawParts none;
     const zav::RawParts *const outer = std::exchange(c.raw, record ? &record->rawParts() : &none);
-    const bool isBare = !setting->GetAnimateAction() && !setting->GetStopSound() && c.raw->isEmpty();
-    if (setting->GetAction() >= 0 && !(setting->GetAction() == ActionNone && isBare)) {
+    tv_stdptr<IKExObjAtom> sound;
+    const bool hasSound = SUCCEEDED(setting->GetSound(sound.put())) && sound;
+    const bool isBare = !setting->GetAnimateAction() && !setting->GetStopSound() && !hasSound && c.raw->isEmpty();
+    if (setting->GetAction() > ActionNone || (setting->GetAction() == ActionNone && !isBare) || hasSound) {
         WrittenAction action = actionOf(c, m_pages, setting);
         if (action.isThere) {
             // What the file said of a link to another document, such as its slide.
@@ -240,8 +242,7 @@ void WriteHost::writeAction(dml::WriteContext &c, const char *name, IKActionSett
             if (setting->GetStopSound())
                 c.xml.attribute("endSnd", true);
             writeAttributes(c, "hlink", { "action" });
-            tv_stdptr<IKExObjAtom> sound;
-            if (SUCCEEDED(setting->GetSound(sound.put())) && sound) {
+            if (hasSound) {
                 const QString part = writeMediaPart(c, sound.get());
                 if (!part.isEmpty()) {
                     c.xml.empty("a:snd")

@@ -51,6 +51,8 @@ struct IKPlayerCtrlPara : IKPlayParameter {
     virtual bool IsLoopUntilStopped() = 0;
     virtual int GetAdvanceMode() = 0;
     virtual int GetShowType() = 0;
+    /// Milliseconds without anybody after which a kiosk begins anew.
+    virtual int GetRestartTime() = 0;
     virtual uint32_t GetPenColor() = 0; ///< ARGB
     virtual bool GetBlackSlideAtEnd() = 0;
     virtual bool GetRightClickMenu() = 0;

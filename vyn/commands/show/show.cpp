@@ -53,6 +53,10 @@ enum Id : ULONG {
 /// From 1; 0 without a slide.
 int currentSlide()
 {
+    // Where masters are edited, the show begins with the first slide.
+    const IKVynView *active = selection::view();
+    if (active && const_cast<IKVynView *>(active)->GetKind() == MasterView)
+        return 1;
     const auto info = selection::info();
     tv_stdptr<ISlide> slide;
     int index = -1;
@@ -77,6 +81,8 @@ int slideCount()
 class KCommand_SlideShow final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *application) override
     {
+        if (!slideCount())
+            return id == SlideShowFromCurrent ? S_OK : E_FAIL;
         const auto presentation = zbase::queryInterface<IKPresentationInfo>(application->activeDocument());
         if (presentation && (id == Rehearse || id == PlayTiming || id == RehearseFromCurrent))
             return presentation->StartRehearsal(id == RehearseFromCurrent ? currentSlide() : 0);
@@ -86,10 +92,20 @@ class KCommand_SlideShow final : public KCommandPresentation {
             return presentation->StartPresenterShow(id == SlideShowPodiumFromCurrent ? currentSlide() : 0);
         return presentation ? presentation->StartSlideShow(id == SlideShowFromCurrent ? currentSlide() : 0) : E_FAIL;
     }
-    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
     {
         item->setEnabled(slideCount() > 0);
+        if (id == SlideShowReading || id == SlideShowReadingFromCurrent)
+            item->setChecked(isReading());
         return S_OK;
+    }
+    /// Somebody reads the presentation in a window.
+    static bool isReading()
+    {
+        const KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+        KVSlideShowWindows *shows = presentation ? presentation->showWindows() : nullptr;
+        vynoldapi::SlideShowWindow *window = shows && shows->GetCount() ? shows->activeWindow() : nullptr;
+        return window && !window->GetWindowState();
     }
 };
 
@@ -285,8 +301,10 @@ CommandRows showCommands()
         { CommandRow::Document, SlideShowLocation, { StateEnabled, StateList, StateIndex }, &location },
         { CommandRow::Document, UsePresenterView, { StateEnabled, StateChecked }, &presenterView },
     };
+    for (const ULONG id : { SlideShowReading, SlideShowReadingFromCurrent })
+        rows.push_back({ CommandRow::Document, id, { StateEnabled, StateChecked }, &start });
     for (const ULONG id : { SlideShow, ViewShow, Rehearse, PlayTiming, RehearseFromCurrent, SlideShowFromCurrent, SlideShowPodium,
-             SlideShowPodiumFromCurrent, SlideShowPresenter, SlideShowReading, SlideShowReadingFromCurrent })
+             SlideShowPodiumFromCurrent, SlideShowPresenter })
         rows.push_back({ CommandRow::Document, id, { StateEnabled }, &start });
     return rows;
 }

@@ -30,6 +30,7 @@ public:
     HRESULT GetSound(IKExObjAtom **out) override { return m_setting->GetSound(out); }
 
 private:
+    HRESULT choose(IKExObjAtom *sound);
     /// The newest sound of that name; a null path stands for any.
     tv_stdptr<IKExObjAtom> find(const QString &name, const QString &path) const;
     HRESULT getText(int property, BSTR *out);
@@ -74,13 +75,19 @@ HRESULT KSoundEffect::ImportFile(const WCHAR *path, const WCHAR *name, int built
         sound->setData(zbase::byteSource(source.readAll()));
         sound->SetProperty(MediaBuiltInId, builtInId);
     }
-    return m_setting->SetSound(sound.get());
+    return choose(sound.get());
+}
+
+HRESULT KSoundEffect::choose(IKExObjAtom *sound)
+{
+    m_setting->SetStopSound(0);
+    return m_setting->SetSound(sound);
 }
 
 HRESULT KSoundEffect::SelectByName(const WCHAR *name)
 {
     const auto sound = find(toQString(name), {});
-    return name && sound ? m_setting->SetSound(sound.get()) : E_INVALIDARG;
+    return name && sound ? choose(sound.get()) : E_INVALIDARG;
 }
 
 HRESULT KSoundEffect::GetType(int *out)
@@ -88,13 +95,13 @@ HRESULT KSoundEffect::GetType(int *out)
     tv_stdptr<IKExObjAtom> sound;
     if (!out)
         return E_INVALIDARG;
-    *out = m_setting->GetStopSound() ? StopsSound : SUCCEEDED(GetSound(sound.put())) ? PlaysSound : NoSound;
+    *out = SUCCEEDED(GetSound(sound.put())) ? PlaysSound : m_setting->GetStopSound() ? StopsSound : NoSound;
     return S_OK;
 }
 
 HRESULT KSoundEffect::SetType(int type)
 {
-    return type == NoSound ? m_setting->SetSound(nullptr) : type == StopsSound ? m_setting->SetStopSound(1) : S_OK;
+    return type == NoSound ? choose(nullptr) : type == StopsSound ? m_setting->SetStopSound(1) : S_OK;
 }
 
 HRESULT KSoundEffect::getText(int property, BSTR *out)

@@ -36,10 +36,10 @@ static SlideSound soundOf(IKActionSettingImpl *record)
 {
     SlideSound sound;
     zbase::tv_stdptr<IKExObjAtom> medium;
-    if (record->GetStopSound())
-        sound.kind = SlideSound::StopsPrevious;
-    else if (SUCCEEDED(record->GetSound(medium.put())) && medium && medium->data())
+    if (SUCCEEDED(record->GetSound(medium.put())) && medium && medium->data())
         sound = { SlideSound::Plays, medium->text(MediaName), medium->data() };
+    else if (record->GetStopSound())
+        sound.kind = SlideSound::StopsPrevious;
     return sound;
 }
 

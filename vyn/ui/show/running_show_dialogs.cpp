@@ -12,6 +12,7 @@
 #include <QDialogButtonBox>
 #include <QGridLayout>
 #include <QGroupBox>
+#include <QGuiApplication>
 #include <QLabel>
 #include <QListWidget>
 #include <QPushButton>
@@ -37,7 +38,7 @@ public:
     {
         constexpr int Keep = 6, Discard = 7;
         setWndClassName(this, "KxSaveInkDlg");
-        setWindowTitle(QCoreApplication::applicationName());
+        setWindowTitle(QGuiApplication::applicationDisplayName());
         auto *icon = new QLabel(this);
         const int size = style()->pixelMetric(QStyle::PM_MessageBoxIconSize);
         icon->setPixmap(style()->standardIcon(QStyle::SP_MessageBoxInformation).pixmap(size));

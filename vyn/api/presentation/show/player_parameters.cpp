@@ -118,6 +118,7 @@ void KPlayerCtrlPara::readSettings(ISlideShowSettings *settings)
     settings->GetAdvanceMode(&m_advanceMode);
     settings->GetShowType(&type);
     settings->GetShowWithAnimation(&animation);
+    settings->GetRestartTime(&m_restartTime);
     m_showType = type == AtKiosk ? AtKiosk : BySpeaker;
     m_inWindow = type == ISlideShowSettings::ShowInWindow;
     // Nobody stands by a kiosk to start the show again.

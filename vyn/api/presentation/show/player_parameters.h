@@ -62,6 +62,7 @@ public:
     bool IsLoopUntilStopped() override { return m_loops && m_advanceMode != Rehearsal; }
     int GetAdvanceMode() override { return m_advanceMode; }
     int GetShowType() override { return m_advanceMode == Rehearsal ? BySpeaker : m_showType; }
+    int GetRestartTime() override { return m_restartTime; }
     uint32_t GetPenColor() override { return m_penColor; }
     bool GetBlackSlideAtEnd() override { return m_blackAtEnd; }
     bool GetRightClickMenu() override { return m_rightClickMenu; }
@@ -83,6 +84,7 @@ private:
     zbase::tv_stdptr<KShowSlides> m_slides;
     int m_controlValue = -1;
     int m_advanceMode = ByTime, m_showType = BySpeaker;
+    int m_restartTime = 0;
     uint32_t m_penColor = 0xFFFF0000;
     bool m_loops = false, m_withoutAnimation = false, m_inWindow = false, m_wantsPresenterView = false;
     bool m_blackAtEnd = true, m_rightClickMenu = true;

@@ -4,6 +4,7 @@
 #include "core/drawing/data_mgr.h"
 #include "core/runtime/log.h"
 #include "core/text/text_format.h"
+#include "vyn/animation/timing/sounds.h"
 #include "vyn/api/shapes/formats/format_object.h"
 #include "vyn/api/shapes/shape_actions.h"
 #include "vyn/model/document/document_layer.h"
@@ -498,7 +499,14 @@ HRESULT KVSoundEffect::put_Name(BSTR value)
 {
     return apiCall(
         this, m_action.document(), "KVSoundEffect1", "put_Name",
-        [&] { return withSound(true, [=](IKSoundEffect *sound) { return sound->SelectByName(value); }); }, value);
+        [&] {
+            return withSound(true, [=](IKSoundEffect *sound) {
+                const BuiltInSound *own = findBuiltInSound(bstrToQString(value));
+                return own ? sound->ImportFile(wstr(own->path()), wstr(QLatin1String(own->file)), own->id)
+                           : sound->SelectByName(value);
+            });
+        },
+        value);
 }
 
 HRESULT KVSoundEffect::get_Type(int32_t *result)
