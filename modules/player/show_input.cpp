@@ -1,5 +1,6 @@
 // Mouse and keys of a show.
 #include "core/base/notify_records.h"
+#include "core/drawing/shape.h"
 #include "modules/player/show_view.h"
 #include "modules/player/sound_player.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -91,6 +92,43 @@ void KShowView::hover(const QPoint &point)
         follow(SlideAction(*over));
 }
 
+void KShowView::runMedia(unsigned shape, const QString &command)
+{
+    if (!shape || command.isEmpty())
+        return;
+    const QString folder = m_show->GetDocumentPath().section(QLatin1Char('/'), 0, -2);
+    m_media->run(m_order->slide(), shapeOfSlide(m_order->slide(), shape), command, m_scene->timeLine().mediaUse(shape), folder);
+}
+
+bool KShowView::clickObject(const QPoint &point)
+{
+    if (!m_scene || m_transition || m_cover.isValid())
+        return false;
+    const QRect slide = slideRect();
+    const double scale = getSlideSizeF(m_order->slide()->getPresentation()).width() / slide.width();
+    const SlideAction *action = actionAt(point, SlideAction::OnClick);
+    const unsigned shape = action ? action->shape : shapeAt(m_order->slide(), QPointF(point - slide.topLeft()) * scale);
+    const int sequence = m_scene->timeLine().sequenceOfShape(shape);
+    const bool isAction = action && action->kind != SlideAction::PlayMedia;
+    if (isAction)
+        follow(SlideAction(*action));
+    if (!m_order || (isAction && sequence < 0))
+        return isAction;
+    if (sequence > 0) {
+        // The next of its steps; after the last one it begins again.
+        const auto played
+            = std::count_if(m_played.begin(), m_played.end(), [=](const PlayedStep &step) { return step.sequence == sequence; });
+        if (m_scene && m_scene->timeLine().has(sequence, 0))
+            playStep(sequence, int(played) % m_scene->timeLine().stepCount(sequence));
+        return true;
+    }
+    const drawing::AbstractShape *object = shapeOfSlide(m_order->slide(), shape);
+    if (!object || !object->media())
+        return false;
+    runMedia(shape, QStringLiteral("togglePause"));
+    return true;
+}
+
 // ---- The mouse ----
 
 bool KShowView::useTool(uint32_t action, int button, ZAV_ShiftState shift, const QPoint &point)
@@ -147,23 +185,8 @@ HRESULT KShowView::OnMouse(int action, int button, ZAV_ShiftState shift, int x, 
     }
     if (button == 0 && std::exchange(m_ignoresClick, false))
         return S_OK;
-    if (const SlideAction *found = button == 0 ? actionAt({ x, y }, SlideAction::OnClick) : nullptr) {
-        follow(SlideAction(*found));
+    if (button == 0 && clickObject({ x, y }))
         return S_OK;
-    }
-    if (button == 0 && m_scene && !m_scene->isStill() && !m_transition && !m_cover.isValid()) {
-        const QRect slide = slideRect();
-        const double scale = getSlideSizeF(m_order->slide()->getPresentation()).width() / slide.width();
-        const int sequence
-            = m_scene->timeLine().sequenceOfShape(shapeAt(m_order->slide(), QPointF(QPoint(x, y) - slide.topLeft()) * scale));
-        if (sequence > 0) {
-            // The next of its steps; after the last one it begins again.
-            const auto isOwn = [sequence](const PlayedStep &step) { return step.sequence == sequence; };
-            const auto played = std::count_if(m_played.begin(), m_played.end(), isOwn);
-            playStep(sequence, int(played) % m_scene->timeLine().stepCount(sequence));
-            return S_OK;
-        }
-    }
     if (m_show->GetShowType() == IKPlayerCtrlPara::AtKiosk)
         return S_OK;
     if (button == 0 && !m_advancesOnClick && !m_cover.isValid()

@@ -49,9 +49,11 @@ void KShowView::showSlide(Entrance entrance)
 
     ISlide *const former = m_scene ? m_scene->slide() : nullptr;
     const QImage before = isMoved && m_scene ? m_scene->picture(m_played) : QImage();
+    if (m_scene)
+        m_media->leaveSlide();
     m_scene = m_scenes->scene(m_order->slide());
     m_played.clear();
-    m_sounds.clear();
+    m_cues.clear();
     m_nextStep = 0;
     if (entrance == Finished && m_scene) {
         m_played = m_scene->allSteps();
@@ -98,7 +100,7 @@ void KShowView::playStep(int sequence, int step)
     completeSteps();
     stopClock();
     m_played.push_back({ sequence, step, 0 });
-    m_sounds = m_scene->timeLine().sounds(sequence, step);
+    m_cues = m_scene->timeLine().cues(sequence, step);
     startClock(FrameTime);
     InvalidateRect(nullptr);
     announce(NotifyShowAnimation);
@@ -110,7 +112,7 @@ void KShowView::completeSteps()
         const double end = m_scene->timeLine().duration(step.sequence, step.step);
         step.time = std::isfinite(end) ? qMax(step.time, end) : step.time;
     }
-    m_sounds.clear();
+    m_cues.clear();
 }
 
 bool KShowView::takeBackStep()
@@ -175,18 +177,20 @@ void KShowView::pass(int milliseconds)
         m_timed = m_order->slide();
         m_spent += milliseconds;
     }
-    if (!isMoving() && m_sounds.empty()) {
+    if (!isMoving() && m_cues.empty()) {
         const bool isOver = !isRehearsal() && m_passed >= m_length;
         return isOver ? moveOn() : settle();
     }
     for (PlayedStep &step : m_played)
         step.time += milliseconds;
-    while (!m_sounds.empty() && m_sounds.front().first <= m_played.back().time) {
-        SoundPlayer::play(m_sounds.front().second);
-        m_sounds.erase(m_sounds.begin());
+    while (!m_cues.empty() && m_cues.front().time <= m_played.back().time) {
+        const SlideCue cue = m_cues.front();
+        m_cues.erase(m_cues.begin());
+        SoundPlayer::play(cue.sound);
+        runMedia(cue.shape, cue.command);
     }
     InvalidateRect(&slide);
-    if (!isMoving() && m_sounds.empty())
+    if (!isMoving() && m_cues.empty())
         settle();
 }
 

@@ -45,6 +45,10 @@ HRESULT KShowView::init(IKPlayerCtrlPara *show)
     m_document = show->object<IKPresentationInfo>();
     m_order.emplace(presentation.get(), slides.get(), qMax(0, show->GetControlValue()), show->IsLoopUntilStopped());
     m_scenes.emplace(presentation->documentLayer(), !show->ShowsWithoutAnimation());
+    m_media.emplace([this] {
+        const QRect slide = slideRect();
+        InvalidateRect(&slide);
+    });
     m_pointer.inkColor = QColor::fromRgba(show->GetPenColor());
     if (const auto host = show->object<IPresentationEventHost>()) {
         m_events.attach(new DocumentEvents(this));
@@ -80,6 +84,7 @@ void KShowView::stop()
         host->Unadvise(m_events.get());
     m_events.reset();
     m_transition.reset();
+    m_media.reset();
     m_scene.reset();
     m_scenes.reset();
     m_ink = {};
@@ -182,6 +187,7 @@ void KShowView::paintSlide(QPainter *painter, const QRect &place)
     for (const QRect &bar : QRegion(QRect(QPoint(), m_size)) - place)
         painter->fillRect(bar, Qt::black);
     m_scene->paint(painter, place.topLeft(), m_played);
+    m_media->paint(painter, m_order->slide(), place);
     if (m_showsInk)
         m_ink.paint(painter, m_order->slide(), place);
 }

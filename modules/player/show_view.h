@@ -3,6 +3,7 @@
 #include "core/layer/view.h"
 #include "modules/player/pointer.h"
 #include "modules/player/rehearsal.h"
+#include "modules/player/show_media.h"
 #include "modules/player/show_order.h"
 #include "modules/player/show_scenes.h"
 #include "vyn/api/interfaces/player.h"
@@ -129,6 +130,9 @@ private:
     const SlideAction *actionAt(const QPoint &point, SlideAction::Event event);
     void follow(const SlideAction &action);
     void hover(const QPoint &point);
+    /// Plays what a click there plays: an action, a step or a video. False when there is nothing.
+    bool clickObject(const QPoint &point);
+    void runMedia(unsigned shape, const QString &command);
     /// True when a tool takes the mouse.
     bool useTool(uint32_t action, int button, ZAV_ShiftState shift, const QPoint &point);
     bool typeDigit(ULONG key);
@@ -148,7 +152,8 @@ private:
     std::shared_ptr<const SlideScene> m_scene; ///< null: black
     std::vector<PlayedStep> m_played;
     int m_nextStep = 0; ///< of those that a click on the slide plays
-    std::vector<std::pair<double, SlideSound>> m_sounds; ///< of the last step, still to come
+    std::vector<SlideCue> m_cues; ///< of the last step, still to come
+    std::optional<ShowMedia> m_media;
 
     QSize m_size { 0, 0 };
     double m_ratio = 1;

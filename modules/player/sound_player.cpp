@@ -3,73 +3,51 @@
 #include "vyn/animation/timing/sounds.h"
 
 #include <QCoreApplication>
+#include <QDir>
 #include <QMediaPlayer>
 #include <QTemporaryFile>
+#include <QTimer>
+#include <QUrl>
 
 #include <memory>
 
 namespace {
 
-/// Lives in the thread.
-class Voice : public QObject {
+class Voice {
 public:
-    void play(const QByteArray &bytes, const QString &suffix, bool loops)
+    Voice()
     {
-        if (!m_player) {
-            m_player = new QMediaPlayer(this);
-            // A sound that loops begins again until the next one.
-            connect(m_player, &QMediaPlayer::stateChanged, this, [this](QMediaPlayer::State state) {
-                if (state == QMediaPlayer::StoppedState && m_loops && m_player->error() == QMediaPlayer::NoError
-                    && m_player->mediaStatus() == QMediaPlayer::EndOfMedia)
-                    m_player->play();
-            });
-        }
+        QObject::connect(&m_player, &QMediaPlayer::mediaStatusChanged, &m_player, [this](QMediaPlayer::MediaStatus status) {
+            if (status == QMediaPlayer::EndOfMedia && m_loops)
+                m_player.play();
+        });
+    }
+    void play(const SlideSound &sound)
+    {
         stop();
-        m_file = std::make_unique<QTemporaryFile>(QStringLiteral("/tmp/vyn-sound-XXXXXX.") + suffix);
+        const QByteArray bytes = sound.data->read();
+        const QString suffix = sound.name.section(QLatin1Char('.'), -1).left(4);
+        m_file = std::make_unique<QTemporaryFile>(QDir::tempPath() + QLatin1String("/vyn-sound-XXXXXX.") + suffix);
         if (!m_file->open() || m_file->write(bytes) != bytes.size())
             return;
         m_file->close();
-        m_loops = loops;
-        m_player->setMedia(QUrl::fromLocalFile(m_file->fileName()));
-        m_player->play();
+        m_loops = sound.loops;
+        m_player.setMedia(QUrl::fromLocalFile(m_file->fileName()));
+        m_player.play();
     }
     void stop()
     {
         m_loops = false;
-        if (m_player)
-            m_player->stop();
+        m_player.stop();
     }
 
 private:
-    QMediaPlayer *m_player = nullptr;
     std::unique_ptr<QTemporaryFile> m_file;
+    QMediaPlayer m_player;
     bool m_loops = false;
 };
 
-struct Stage {
-    QThread thread;
-    Voice *voice = new Voice;
-    Stage()
-    {
-        voice->moveToThread(&thread);
-        QObject::connect(&thread, &QThread::finished, voice, &QObject::deleteLater);
-        thread.start();
-    }
-    ~Stage()
-    {
-        thread.quit();
-        // A sound system that hangs must not keep the program.
-        constexpr unsigned long Patience = 2000;
-        if (!thread.wait(Patience))
-            thread.terminate();
-    }
-};
-
-std::unique_ptr<Stage> &stage()
-{
-    static std::unique_ptr<Stage> stage;
-    return stage;
-}
+std::unique_ptr<Voice> s_voice;
 
 }
 
@@ -77,25 +55,24 @@ void SoundPlayer::play(const SlideSound &sound)
 {
     if (sound.kind == SlideSound::StopsPrevious)
         return stop();
-    const QByteArray bytes = sound.kind == SlideSound::Plays && sound.data ? sound.data->read() : QByteArray();
-    if (bytes.isEmpty())
+    if (sound.kind != SlideSound::Plays || !sound.data)
         return;
-    if (!stage())
-        stage() = std::make_unique<Stage>();
-    Voice *voice = stage()->voice;
-    const QString suffix = sound.name.section(QLatin1Char('.'), -1).left(4);
-    QMetaObject::invokeMethod(voice, [=] { voice->play(bytes, suffix, sound.loops); });
+    // The first sound wakes much of the system; the slide must not wait for it.
+    constexpr int OneFrame = 20;
+    QTimer::singleShot(OneFrame, qApp, [sound] {
+        if (!s_voice)
+            s_voice = std::make_unique<Voice>();
+        s_voice->play(sound);
+    });
 }
 
 void SoundPlayer::stop()
 {
-    if (!stage())
-        return;
-    Voice *voice = stage()->voice;
-    QMetaObject::invokeMethod(voice, [voice] { voice->stop(); });
+    if (s_voice)
+        s_voice->stop();
 }
 
 void SoundPlayer::shutDown()
 {
-    stage().reset();
+    s_voice.reset();
 }

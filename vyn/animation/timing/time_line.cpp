@@ -16,7 +16,7 @@ constexpr double Endless = std::numeric_limits<double>::infinity();
 
 /// A span of time with what happens in it. Milliseconds, from the begin of the node above.
 struct SlideTimeLine::Node {
-    enum Kind { Group, Visibility, Value, Filter, Motion, Rotation, Scale, Sound };
+    enum Kind { Group, Visibility, Value, Filter, Motion, Rotation, Scale, Sound, Command };
     enum Property { X, Y, Width, Height, Angle, Opacity, Shown, OtherProperty };
     struct Key {
         double time; ///< 0 to 1
@@ -38,6 +38,8 @@ struct SlideTimeLine::Node {
     QPainterPath path;
     QPointF from, to;
     SlideSound sound;
+    QString command; ///< for a video or sound
+    unsigned shape = 0;
     std::vector<Node> children;
 };
 
@@ -70,6 +72,8 @@ public:
         for (xml::Children child(reader); child.next();) {
             if (reader.name() == "cTn"_x && isSequence(reader))
                 readSequence(reader);
+            else if (reader.name() == "cMediaNode"_x)
+                readMediaUse(reader);
             else
                 readSequences(reader);
         }
@@ -154,6 +158,11 @@ private:
         case "animScale"_x:
             node->from = node->to = { 1, 1 };
             readBehaviour(reader, node, Node::Scale);
+            break;
+        case "cmd"_x:
+            node->kind = Node::Command;
+            node->command = reader.string("cmd"_x);
+            node->shape = findShape(reader);
             break;
         case "audio"_x:
             node->kind = Node::Sound;
@@ -397,6 +406,22 @@ private:
         return path;
     }
 
+    void readMediaUse(xml::Reader &reader)
+    {
+        constexpr double Whole = 100000;
+        constexpr int MostSlides = 1000000;
+        MediaUse use;
+        use.slides = int(qBound<int64_t>(1, reader.integer("numSld"_x, 1), MostSlides));
+        use.volume = reader.boolean("mute"_x) ? 0 : qBound(0.0, reader.number("vol"_x, Whole / 2) / Whole, 1.0);
+        for (xml::Children child(reader); child.next();) {
+            if (reader.name() == "cTn"_x)
+                use.loops = reader.raw("repeatCount"_x) == "indefinite";
+            else if (reader.name() == "tgtEl"_x)
+                use.shape = findShape(reader);
+        }
+        m_line.m_media.push_back(use);
+    }
+
     void readSound(xml::Reader &reader, Node *node)
     {
         for (xml::Children child(reader); child.next();) {
@@ -596,16 +621,26 @@ std::vector<ObjectLook> SlideTimeLine::looks(const std::vector<PlayedStep> &play
     return looks;
 }
 
-std::vector<std::pair<double, SlideSound>> SlideTimeLine::sounds(int sequence, int step) const
+std::vector<SlideCue> SlideTimeLine::cues(int sequence, int step) const
 {
-    std::vector<std::pair<double, SlideSound>> found;
+    std::vector<SlideCue> found;
     const std::function<void(const Node &, double)> collect = [&](const Node &node, double begin) {
         begin += node.delay;
-        if (node.kind == Node::Sound && node.sound.kind != SlideSound::None)
-            found.emplace_back(begin, node.sound);
+        if ((node.kind == Node::Sound && node.sound.kind != SlideSound::None) || node.kind == Node::Command)
+            found.push_back({ begin, node.sound, node.shape, node.command });
         for (const Node &child : node.children)
             collect(child, begin);
     };
     collect(m_sequences[size_t(sequence)].steps[size_t(step)], 0);
+    std::stable_sort(found.begin(), found.end(), [](const SlideCue &a, const SlideCue &b) { return a.time < b.time; });
     return found;
+}
+
+MediaUse SlideTimeLine::mediaUse(unsigned shape) const
+{
+    for (const MediaUse &use : m_media) {
+        if (use.shape == shape)
+            return use;
+    }
+    return {};
 }

@@ -35,6 +35,22 @@ struct ObjectLook {
     Mask mask;
 };
 
+/// Something that happens at one moment of a step.
+struct SlideCue {
+    double time; ///< milliseconds
+    SlideSound sound {};
+    unsigned shape = 0; ///< whose video or sound does something
+    QString command {}; ///< such as "playFrom(0.0)"
+};
+
+/// How a video or sound on the slide is played.
+struct MediaUse {
+    unsigned shape = 0;
+    int slides = 1; ///< how many it goes on for
+    bool loops = false;
+    double volume = 0.8;
+};
+
 /// One step that was begun, and how many milliseconds ago.
 struct PlayedStep {
     int sequence = 0; ///< 0 is that of the slide; others begin with a click on a shape
@@ -59,8 +75,8 @@ public:
     double duration(int sequence, int step) const;
     /// The sequence that a click on the shape plays; -1 for none.
     int sequenceOfShape(unsigned shape) const;
-    /// Sounds of a step with their time.
-    std::vector<std::pair<double, SlideSound>> sounds(int sequence, int step) const;
+    std::vector<SlideCue> cues(int sequence, int step) const;
+    MediaUse mediaUse(unsigned shape) const;
 
     /// How each object looks after these steps, which stand in the order in which they began.
     /// places: where the objects lie, as parts of the slide.
@@ -74,5 +90,6 @@ private:
 
     std::vector<AnimatedObject> m_objects;
     std::vector<Sequence> m_sequences;
+    std::vector<MediaUse> m_media;
     bool m_beginsByItself = false;
 };

@@ -76,6 +76,22 @@ static void addActions(AbstractShape *shape, std::vector<SlideAction> &found)
     }
 }
 
+static AbstractShape *findShape(const std::vector<AbstractModel *> &shapes, unsigned id)
+{
+    for (AbstractModel *model : shapes) {
+        auto *shape = dynamic_cast<AbstractShape *>(model);
+        AbstractShape *found = !shape ? nullptr : shape->id() == id ? shape : findShape(shape->children(), id);
+        if (found)
+            return found;
+    }
+    return nullptr;
+}
+
+AbstractShape *shapeOfSlide(ISlide *slide, unsigned id)
+{
+    return id && slide->getShapeTree() ? findShape(slide->getShapeTree()->children(), id) : nullptr;
+}
+
 unsigned shapeAt(ISlide *slide, const QPointF &point)
 {
     VynShapeTree *tree = slide->getShapeTree();

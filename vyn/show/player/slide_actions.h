@@ -7,6 +7,9 @@
 #include <vector>
 
 class SlideImgGenerator;
+namespace drawing {
+class AbstractShape;
+}
 struct ISlide;
 struct ISlideBase;
 
@@ -14,7 +17,7 @@ struct ISlideBase;
 struct SlideAction {
     enum Event { OnClick = 1, OnHover = 2 };
     enum Kind { Nothing = 0, NextSlide, PreviousSlide, FirstSlide, LastSlide, LastSlideViewed, EndShow, OpenLink, RunMacro,
-        RunProgram, NamedShow };
+        RunProgram, NamedShow, RunVerb, PlayMedia };
     QPolygonF place; ///< twips of the slide
     int kind = Nothing;
     QString address {}; ///< of a link or program: file, web or mail
@@ -31,5 +34,7 @@ struct SlideAction {
 std::vector<SlideAction> slideActions(ISlide *slide, SlideImgGenerator *generator);
 /// The uppermost shape of the slide at that point, in twips; 0 for none.
 unsigned shapeAt(ISlide *slide, const QPointF &point);
+/// Also one in a group; null when it is gone.
+drawing::AbstractShape *shapeOfSlide(ISlide *slide, unsigned id);
 /// Null when the link leads nowhere in this presentation.
 ISlide *slideOfAction(ISlide *from, const QString &place);

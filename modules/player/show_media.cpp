@@ -1,0 +1,164 @@
+#include "modules/player/show_media.h"
+
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/shape.h"
+#include "vyn/api/shapes/shape_actions.h"
+
+#include <QAbstractVideoSurface>
+#include <QDir>
+#include <QMediaPlayer>
+#include <QPainter>
+#include <QTemporaryFile>
+#include <QUrl>
+#include <QVideoSurfaceFormat>
+
+#include <algorithm>
+
+namespace {
+
+/// Keeps the last picture of a video.
+class Frames : public QAbstractVideoSurface {
+public:
+    explicit Frames(std::function<void()> changed)
+        : m_changed(std::move(changed))
+    {
+    }
+    QList<QVideoFrame::PixelFormat> supportedPixelFormats(QAbstractVideoBuffer::HandleType type) const override
+    {
+        if (type != QAbstractVideoBuffer::NoHandle)
+            return {};
+        return { QVideoFrame::Format_RGB32, QVideoFrame::Format_ARGB32 };
+    }
+    bool present(const QVideoFrame &frame) override
+    {
+        QVideoFrame copy(frame);
+        if (!copy.map(QAbstractVideoBuffer::ReadOnly))
+            return false;
+        const QImage picture(
+            copy.bits(), copy.width(), copy.height(), copy.bytesPerLine(), QVideoFrame::imageFormatFromPixelFormat(copy.pixelFormat()));
+        image = picture.copy();
+        copy.unmap();
+        m_changed();
+        return true;
+    }
+    QImage image;
+
+private:
+    std::function<void()> m_changed;
+};
+
+}
+
+class ShowMedia::Player {
+public:
+    Player(ISlide *slide, drawing::AbstractShape *shape, const MediaUse &use, const QString &folder, const std::function<void()> &changed)
+        : slide(slide)
+        , shape(shape->id())
+        , slidesLeft(use.slides)
+        , m_place(pageRectOf(shape))
+        , m_page(pageSizeOf(shape))
+        , m_rotation(rotationOf(shape))
+        , m_frames(changed)
+    {
+        IKExObjAtom *medium = shape->media();
+        QString path;
+        if (const auto data = medium->data()) {
+            const QString suffix = (data->name().isEmpty() ? medium->text(MediaName) : data->name()).section(QLatin1Char('.'), -1);
+            m_file.setFileTemplate(QDir::tempPath() + QLatin1String("/vyn-medium-XXXXXX.") + suffix.left(5));
+            const QByteArray bytes = data->read();
+            if (m_file.open() && m_file.write(bytes) == bytes.size())
+                path = m_file.fileName();
+            m_file.close();
+        } else {
+            const QString link = medium->text(MediaLink);
+            const QUrl url(link);
+            path = QDir(folder).absoluteFilePath(url.isLocalFile() ? url.toLocalFile() : QUrl::fromPercentEncoding(link.toUtf8()));
+        }
+        if (shape->media()->mediaKind() == MediaVideo)
+            m_player.setVideoOutput(&m_frames);
+        m_player.setVolume(qRound(use.volume * 100));
+        m_player.setMedia(QUrl::fromLocalFile(path));
+        if (use.loops) {
+            QObject::connect(&m_player, &QMediaPlayer::mediaStatusChanged, &m_player, [this](QMediaPlayer::MediaStatus status) {
+                if (status == QMediaPlayer::EndOfMedia)
+                    m_player.play();
+            });
+        }
+    }
+
+    void run(const QString &command)
+    {
+        if (command == QLatin1String("stop")) {
+            m_player.stop();
+        } else if (command.startsWith(QLatin1String("playFrom"))) {
+            const double seconds = command.section(QLatin1Char('('), 1).section(QLatin1Char(')'), 0, 0).toDouble();
+            m_player.setPosition(qint64(seconds * 1000));
+            m_player.play();
+        } else if (command == QLatin1String("pause") || m_player.state() == QMediaPlayer::PlayingState) {
+            m_player.pause();
+        } else {
+            m_player.play();
+        }
+    }
+
+    void paint(QPainter *painter, const QRect &place) const
+    {
+        if (m_frames.image.isNull() || m_player.state() == QMediaPlayer::StoppedState)
+            return;
+        const double scale = place.width() / m_page.width();
+        const QRectF area(place.x() + m_place.x() * scale, place.y() + m_place.y() * scale, m_place.width() * scale, m_place.height() * scale);
+        painter->save();
+        painter->translate(area.center());
+        painter->rotate(m_rotation);
+        painter->translate(-area.center());
+        painter->drawImage(area, m_frames.image);
+        painter->restore();
+    }
+
+    zbase::tv_stdptr<ISlide> slide;
+    unsigned shape;
+    int slidesLeft;
+
+private:
+    QRectF m_place; ///< points
+    QSizeF m_page;
+    double m_rotation;
+    QTemporaryFile m_file;
+    Frames m_frames;
+    QMediaPlayer m_player;
+};
+
+ShowMedia::ShowMedia(std::function<void()> changed)
+    : m_changed(std::move(changed))
+{
+}
+
+ShowMedia::~ShowMedia() = default;
+
+void ShowMedia::run(ISlide *slide, drawing::AbstractShape *shape, const QString &command, const MediaUse &use, const QString &folder)
+{
+    if (!shape || !shape->media())
+        return;
+    const auto found = std::find_if(m_players.begin(), m_players.end(),
+        [&](const auto &player) { return player->slide == slide && player->shape == shape->id(); });
+    if (found != m_players.end())
+        return (*found)->run(command);
+    if (command == QLatin1String("stop") || command == QLatin1String("pause"))
+        return;
+    m_players.push_back(std::make_unique<Player>(slide, shape, use, folder, m_changed));
+    m_players.back()->run(command);
+}
+
+void ShowMedia::leaveSlide()
+{
+    m_players.erase(
+        std::remove_if(m_players.begin(), m_players.end(), [](const auto &player) { return --player->slidesLeft <= 0; }), m_players.end());
+}
+
+void ShowMedia::paint(QPainter *painter, ISlide *slide, const QRect &place) const
+{
+    for (const auto &player : m_players) {
+        if (player->slide == slide)
+            player->paint(painter, place);
+    }
+}
