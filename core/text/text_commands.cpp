@@ -309,8 +309,7 @@ static HRESULT setFill(IKTextFont *font, uint32_t id, const drawing::Fill &fill)
     return hr;
 }
 
-/// Everything that is to be seen; language, fields and links stay.
-static HRESULT clearFormats(IKTextRange *range)
+HRESULT txClearFormats(IKTextRange *range)
 {
     constexpr uint32_t looks[] = { Chp::FontLatin, Chp::FontAsian, Chp::FontComplex, Chp::FontSymbol, Chp::FontSize, Chp::TextColor, Chp::Bold,
         Chp::Italic, Chp::Underline, Chp::Position, Chp::Emboss, Chp::Shadow, Chp::Outline, Chp::Effects, Chp::Spacing, Chp::Strike, Chp::Capitals,
@@ -352,7 +351,7 @@ HRESULT KDgTxCmdBasicFont::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDat
             [&](IKTextFont *font) { return font->SetSize(qBound(kSmallestSize, size, kLargestSize)); });
     }
     case TxCmdClearFormats:
-        return m_cmds->change(text("Format Text", "VyFormatText"), clearFormats);
+        return m_cmds->change(text("Format Text", "VyFormatText"), txClearFormats);
     case TxCmdFontColor:
     case TxCmdRecentFontColor: {
         if (id == TxCmdFontColor) {

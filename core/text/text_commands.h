@@ -164,3 +164,6 @@ protected:
 };
 
 #undef TX_COMMANDS
+
+/// Characters look as their paragraph's style says; language, fields and links stay.
+HRESULT txClearFormats(IKTextRange *range);

@@ -4,9 +4,11 @@
 #include "vyn/commands/design/format_pane.h"
 #include "vyn/commands/edit/clipboard.h"
 #include "vyn/commands/edit/edit.h"
+#include "vyn/commands/edit/find.h"
 #include "vyn/commands/file/file_commands.h"
 #include "vyn/commands/review/comments.h"
 #include "vyn/commands/show/show.h"
+#include "vyn/commands/slides/sections.h"
 #include "vyn/commands/slides/slides.h"
 #include "vyn/commands/transitions/transitions.h"
 #include "vyn/commands/view/view_types.h"
@@ -31,6 +33,9 @@ static const CommandRows &allCommands()
                  editCommands,
                  clipboardCommands,
                  slideCommands,
+                 sectionCommands,
+                 selectAllCommands,
+                 findCommands,
                  showCommands,
                  transitionCommands,
                  commentCommands,

@@ -4,7 +4,10 @@
 #include "core/app/command/format_helper.h"
 #include "core/app/taskpane/format_items.h"
 #include "core/drawing/shape.h"
+#include "core/layer/layer_control.h"
 #include "core/layer/root_model.h"
+#include "core/text/text_frame_control.h"
+#include "core/text/text_selection.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/presentation_info.h"
 #include "vyn/api/interfaces/selection.h"
@@ -22,6 +25,24 @@ AbstractShape *selection::singleShape()
 {
     const QList<AbstractShape *> all = shapes();
     return all.size() == 1 ? all.first() : nullptr;
+}
+
+drawing::TextFrameControl *selection::editedText()
+{
+    VynDocumentLayer *document = selection::document();
+    AbstractContext *view = document ? document->getActiveContext() : nullptr;
+    AbstractLayerControl *control = view ? document->getLayerControl(view) : nullptr;
+    while (AbstractLayerControl *inner = control ? control->getActiveSubLayerCtrl() : nullptr)
+        control = inner;
+    auto *text = dynamic_cast<drawing::TextFrameControl *>(control);
+    return text && text->getTextSelection(false) ? text : nullptr;
+}
+
+TxBeanGCPRange selection::rangeIn(const drawing::TextFrameControl *text)
+{
+    const drawing::TextSelection *selection = text->getTextSelection(false);
+    const int a = selection->getRef(), b = selection->getInsertion();
+    return { std::min(a, b), std::abs(a - b) };
 }
 
 bool selection::isDiagramElement(const AbstractShape *shape)

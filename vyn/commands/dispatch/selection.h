@@ -15,13 +15,19 @@ struct ISlide;
 struct ISlideBase;
 namespace drawing {
 class AbstractShape;
+class TextFrameControl;
 }
+struct TxBeanGCPRange;
 
 namespace selection {
 /// Groups count as one shape. Of the active view.
 QList<drawing::AbstractShape *> shapes();
 /// The only selected one, else null.
 drawing::AbstractShape *singleShape();
+/// The text that has the caret; null when none is edited.
+drawing::TextFrameControl *editedText();
+/// What is selected of it; empty at a caret.
+TxBeanGCPRange rangeIn(const drawing::TextFrameControl *text);
 /// A shape inside a diagram.
 bool isDiagramElement(const drawing::AbstractShape *shape);
 /// A whole diagram or shapes inside of one.

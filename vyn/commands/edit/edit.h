@@ -3,3 +3,5 @@
 
 /// Undo and redo.
 CommandRows editCommands();
+/// All pages of a list, all shapes of a page.
+CommandRows selectAllCommands();

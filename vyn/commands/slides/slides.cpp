@@ -6,23 +6,30 @@
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/selection.h"
+#include "vyn/api/windows/document/document_window.h"
+#include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
+#include "vyn/model/document/document_selection.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/preset_layouts.h"
+#include "vyn/model/layouts/slide_reset.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_selections.h"
 
 using zbase::tv_stdptr;
 
 namespace {
 
-enum Id : ULONG { NewSlide = 3010, DeleteSlide = 7000, DuplicateSlide = 7014, HideSlide = 7021 };
+enum Id : ULONG { NewSlide = 3010, DeleteSlide = 7000, DuplicateSlide = 7014, HideSlide = 7021, ResetSlide = 3061 };
 
 const NamedText newSlideStep { "vyn_vynuil", "New Slide", "VyINSERTSLIDE" };
 const NamedText duplicateStep { "vyn_vynuil", "Insert Duplicate Slide", "VyDUPLICATESLIDE" };
 const NamedText deleteStep { "vyn_vynuil", "Delete Slide", "VyDELETESLIDE" };
+const NamedText resetStep { "vyn_vynuil", "Reset Slide", "VyRESETSLIDE" };
 const NamedText hideStep { "vyn_vynuil", "Hide Slide", "VyHIDESLIDE" };
 
 bool showsSlides()
@@ -114,6 +121,23 @@ class KCommand_DeleteSlide final : public SlidesCommand {
     }
 };
 
+class KCommand_ResetSlide final : public SlidesCommand {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *application) override
+    {
+        KTransToolGuard step(GetTransactionTool(application), wstr(resetStep.text()));
+        for (ISlide *slide : selection::slides())
+            step.done |= SUCCEEDED(resetSlide(slide));
+        return S_OK;
+    }
+    HRESULT Get(ULONG id, void *in, IKApplication *application, ICommandItem *item) override
+    {
+        const HRESULT hr = SlidesCommand::Get(id, in, application, item);
+        if (hr == S_OK)
+            item->setVisible(true);
+        return hr;
+    }
+};
+
 class KCommand_HideSlide final : public SlidesCommand {
     static bool areHidden()
     {
@@ -140,6 +164,15 @@ class KCommand_HideSlide final : public SlidesCommand {
 
 }
 
+/// The slides before it, while none is selected.
+static int insertionMark()
+{
+    const KVDocumentWindow *window = activeDocumentWindow();
+    SlideContainerSelection *list = window ? window->documentSelection()->getActiveSlideContainerSelection() : nullptr;
+    SlideLayer *shown = list ? list->getDisplayedSlide() : nullptr;
+    return shown ? shown->getIndex() + (list->getSeparatorPos() ? 0 : 1) : 0;
+}
+
 /// insert: HRESULT (IPresentation *, int position), which makes the slide there.
 template <class Insert> static HRESULT insertBehindSelection(Insert &&insert)
 {
@@ -147,10 +180,7 @@ template <class Insert> static HRESULT insertBehindSelection(Insert &&insert)
     if (!presentation)
         return E_FAIL;
     const std::vector<ISlide *> slides = selection::slides();
-    int position = 0;
-    presentation->slides()->getCount(&position);
-    if (!slides.empty())
-        position = indexOf(slides.back()) + 1;
+    const int position = slides.empty() ? insertionMark() : indexOf(slides.back()) + 1;
     {
         KTransToolGuard step(selection::transactionTool(), wstr(newSlideStep.text()));
         const HRESULT hr = insert(presentation, position);
@@ -183,10 +213,12 @@ CommandRows slideCommands()
     static KCommand_DuplicateSlide duplicate;
     static KCommand_DeleteSlide remove;
     static KCommand_HideSlide hide;
+    static KCommand_ResetSlide reset;
     return {
         { CommandRow::Document, NewSlide, { StateVisible, StateEnabled }, &newSlide },
         { CommandRow::Document, DuplicateSlide, { StateVisible, StateEnabled }, &duplicate },
         { CommandRow::Document, DeleteSlide, { StateVisible, StateEnabled }, &remove },
         { CommandRow::Document, HideSlide, { StateEnabled, StateChecked }, &hide },
+        { CommandRow::Document, ResetSlide, { StateEnabled }, &reset },
     };
 }

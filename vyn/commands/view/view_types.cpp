@@ -1,12 +1,10 @@
 #include "vyn/commands/view/view_types.h"
 
 #include "core/runtime/texts.h"
-#include "vyn/api/application/application.h"
-#include "vyn/api/presentation/presentation.h"
 #include "vyn/api/windows/document/document_window.h"
 #include "vyn/api/windows/document/selection.h"
-#include "vyn/api/windows/document_windows.h"
 #include "vyn/api/windows/views/thumbnail_window.h"
+#include "vyn/commands/dispatch/active_window.h"
 
 namespace {
 
@@ -19,13 +17,6 @@ enum Id : ULONG {
     NotesMaster = 3008,
     MasterOfSlide = 3054,
 };
-
-KVDocumentWindow *activeWindow()
-{
-    KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
-    KVDocumentWindows *windows = presentation ? presentation->documentWindows() : nullptr;
-    return windows ? static_cast<KVDocumentWindow *>(windows->activeWindow()) : nullptr;
-}
 
 int viewTypeOf(ULONG id)
 {
@@ -45,7 +36,7 @@ const NamedText kNormalWithPanes { "vyn_vynuil", "Normal (Restore Panes)", "VyNO
 class KCommand_ViewType final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        KVDocumentWindow *window = activeWindow();
+        KVDocumentWindow *window = activeDocumentWindow();
         int32_t now = 0;
         if (!window || FAILED(window->get_ViewType(&now)))
             return E_FAIL;
@@ -59,7 +50,7 @@ class KCommand_ViewType final : public KCommandPresentation {
 
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
     {
-        KVDocumentWindow *window = activeWindow();
+        KVDocumentWindow *window = activeDocumentWindow();
         int32_t now = ViewType::Normal;
         if (!window || FAILED(window->get_ViewType(&now)))
             return NotHandled;
@@ -78,7 +69,7 @@ class KCommand_ViewType final : public KCommandPresentation {
 class KCommand_ViewMaster final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        KVDocumentWindow *window = activeWindow();
+        KVDocumentWindow *window = activeDocumentWindow();
         return window ? window->showViewType(ViewType::SlideMaster) : E_FAIL;
     }
 };

@@ -40,7 +40,8 @@ const NamedText kDeleteHidden { "vyn_vynuil",
 zbase::tv_stdptr<ISections> sectionsOf(IPresentation *presentation)
 {
     zbase::tv_stdptr<ISections> sections;
-    presentation->getSections(sections.put());
+    if (presentation)
+        presentation->getSections(sections.put());
     return sections;
 }
 

@@ -1,0 +1,164 @@
+// Finding, replacing and selecting all in the program's window.
+#include "core/drawing/shape_selection.h"
+#include "vyn/api/interfaces/selection.h"
+#include "vyn/api/windows/document/document_window.h"
+#include "vyn/api/windows/panes/pane.h"
+#include "vyn/commands/dispatch/active_window.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/edit/find.h"
+#include "vyn/interaction/selection/slide_select_tool.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
+#include "vyn/commands/slides/slides.h"
+#include "vyn/shell/window/window_for_tests.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
+
+TEST(KFindTextMatcherTest, followsItsOptions)
+{
+    const struct {
+        const char *text, *wanted;
+        bool matchCase, wholeWords;
+        std::vector<int> starts;
+    } cases[] = {
+        { "aaaa", "aa", false, false, { 0, 2 } },
+        { "AB Ab ab", "ab", false, false, { 0, 3, 6 } },
+        { "AB Ab ab", "ab", true, false, { 6 } },
+        { "cats cat concat cat.", "cat", false, true, { 5, 16 } },
+        { "anything", "", false, false, {} },
+    };
+    for (const auto &c : cases) {
+        KFindTextMatcher what;
+        what.text = c.wanted, what.matchCase = c.matchCase, what.wholeWords = c.wholeWords;
+        std::vector<int> starts;
+        for (const TxBeanGCPRange &match : what.matchesIn(c.text))
+            starts.push_back(match.start);
+        EXPECT_EQ(c.starts, starts) << c.text;
+    }
+    KFindTextMatcher wide;
+    wide.text = QStringLiteral("AB");
+    EXPECT_EQ(1u, wide.matchesIn(QString::fromUtf8("ＡＢ")).size());
+    wide.matchWidth = true;
+    EXPECT_TRUE(wide.matchesIn(QString::fromUtf8("ＡＢ")).empty());
+}
+
+struct EditCommandsTest : WindowTest {
+    IPresentation *document() { return second->model(); }
+    VynIndividualShape *placeholder(int slide, int index)
+    {
+        return slidePlaceholders(document()->slides()->item(slide)).at(size_t(index));
+    }
+    void write(int slide, int index, const QString &text)
+    {
+        zbase::tv_stdptr<IKTextRange> range;
+        AbstractTextStream *stream = placeholder(slide, index)->textFrame()->ensureTextStream();
+        _TxCreateTextRange(stream, { 0, 0 }, range.put());
+        range->InsertText(wstr(text), text.size(), nullptr);
+    }
+    QString read(int slide, int index) { return shapeText(placeholder(slide, index)); }
+    HRESULT run(ULONG id, int table = CommandRow::Document)
+    {
+        zbase::tv_stdptr<ICommandDispatcherEx> commands;
+        createCommandDispatcher(KVApplication::getInstance(), table, -1, commands.put());
+        return commands->Exec(nullptr, id, 0, nullptr);
+    }
+};
+
+TEST_F(EditCommandsTest, searchingComesRoundOnceAndReplacingGoesOn)
+{
+    insertNewSlide(nullptr);
+    write(0, 0, "one two one");
+    write(1, 0, "One");
+    selection::info()->SelectSlide(document()->slides()->item(0), 0);
+    KVFindReplaceIterator search;
+    KFindTextMatcher what;
+    what.text = "one";
+    const auto foundAt = [&] {
+        const bool found = search.next(what);
+        return found ? KVFindReplaceIterator::selectedText() + QString::number(selection::rangeIn(selection::editedText()).start) : QString();
+    };
+    for (int round = 0; round < 2; ++round) {
+        EXPECT_EQ("one0", foundAt());
+        EXPECT_EQ("one8", foundAt());
+        EXPECT_EQ("One0", foundAt());
+        EXPECT_EQ(document()->slides()->item(1), selection::slide().get()) << "shows what it has found";
+        EXPECT_EQ("", foundAt());
+        selection::info()->SelectSlide(document()->slides()->item(0), 0);
+    }
+    EXPECT_EQ("one0", foundAt());
+    EXPECT_EQ(S_OK, search.replace("one by one")) << "what is new is not searched";
+    EXPECT_EQ("one15", foundAt());
+
+    const int steps = second->undo().GetUndoCount();
+    EXPECT_EQ(4, KVFindReplaceIterator::replaceAll(what, ""));
+    EXPECT_EQ(" by  two ", read(0, 0));
+    EXPECT_EQ(steps + 1, second->undo().GetUndoCount());
+    second->undo().Undo(0, 1);
+    EXPECT_EQ("one by one two one", read(0, 0));
+    EXPECT_EQ("One", read(1, 0));
+}
+
+TEST_F(EditCommandsTest, allShapesOrAllSlidesAreSelected)
+{
+    constexpr ULONG SelectAll = 43003;
+    insertNewSlide(nullptr);
+    KVDocumentWindow *own = activeDocumentWindow();
+    own->findPaneByKind(SlideView)->Activate();
+    run(SelectAll);
+    EXPECT_EQ(int(slidePlaceholders(document()->slides()->item(1)).size()), selection::shapes().size());
+    own->findPaneByKind(ThumbnailsView)->Activate();
+    run(SelectAll);
+    EXPECT_EQ(2u, selection::slides().size());
+    EXPECT_EQ(document()->slides()->item(1), selection::slide().get());
+}
+
+TEST_F(EditCommandsTest, sectionsAreMadeMovedAndRemovedWithTheirSlides)
+{
+    enum { Add = 3065, RemoveAll = 3068, MoveUp = 3069, RemoveWithSlides = 3073 };
+    for (int i = 0; i < 3; ++i)
+        insertNewSlide(nullptr);
+    const auto sizes = [&] {
+        const KSectionRanges ranges(document());
+        std::vector<int> all;
+        for (int i = 1; i <= ranges.count(); ++i)
+            all.push_back(ranges.size(i));
+        return all;
+    };
+    selection::info()->SelectSlide(document()->slides()->item(1), 0);
+    run(Add, CommandRow::MainWindow);
+    EXPECT_EQ((std::vector<int> { 1, 3 }), sizes());
+    KVDocumentWindow *own = activeDocumentWindow();
+    own->SetCurrentSectionIndex(2);
+    run(MoveUp, CommandRow::MainWindow);
+    EXPECT_EQ((std::vector<int> { 3, 1 }), sizes());
+    EXPECT_EQ(1, own->GetCurrentSectionIndex());
+    run(RemoveWithSlides, CommandRow::MainWindow);
+    EXPECT_EQ(std::vector<int> { 1 }, sizes());
+    second->undo().Undo(0, 1);
+    EXPECT_EQ((std::vector<int> { 3, 1 }), sizes());
+    run(RemoveAll, CommandRow::MainWindow);
+    EXPECT_TRUE(sizes().empty());
+    EXPECT_NE(nullptr, document()->slides()->item(3)) << "slides stay";
+}
+
+TEST_F(EditCommandsTest, resetGivesPlaceAndLookBackButNoText)
+{
+    constexpr ULONG Reset = 3061;
+    insertNewSlide(nullptr);
+    VynIndividualShape *title = placeholder(1, 0);
+    write(1, 0, "kept");
+    const QRectF before = title->transform2DFetcher()->rect();
+    title->setOffset({ 0, 0 });
+    title->setExtents({ 100000, 100000 });
+    title->setFill(drawing::Fill::No);
+    placeholder(1, 1)->getParent()->removeChild(placeholder(1, 1));
+    run(Reset);
+    title = placeholder(1, 0);
+    EXPECT_EQ(before, title->transform2DFetcher()->rect());
+    EXPECT_FALSE(title->hasFillProp());
+    EXPECT_EQ("kept", read(1, 0));
+    EXPECT_EQ(2u, slidePlaceholders(document()->slides()->item(1)).size()) << "what was deleted comes back";
+}

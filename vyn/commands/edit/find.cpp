@@ -1,0 +1,211 @@
+#include "vyn/commands/edit/find.h"
+
+#include "core/app/dialog/shell_dialog.h"
+#include "core/drawing/shape.h"
+#include "core/layer/shell_service.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_frame_control.h"
+#include "core/text/text_frame_visual.h"
+#include "core/text/text_selection.h"
+#include "core/text/text_stream.h"
+#include "vyn/api/application/application.h"
+#include "vyn/api/interfaces/selection.h"
+#include "vyn/api/windows/document/document_window.h"
+#include "vyn/api/windows/panes/pane.h"
+#include "vyn/commands/dispatch/active_window.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_id.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+using drawing::AbstractTextFrame;
+
+static const NamedText kReplace { "vyn_vynuil", "Replace", "VyREPLEASE" };
+
+// ---- From one match to the next ----
+
+KVFindReplaceIterator::Place KVFindReplaceIterator::selected()
+{
+    const drawing::TextFrameControl *text = selection::editedText();
+    if (!text) {
+        drawing::AbstractShape *shape = selection::singleShape();
+        return { shape ? shape->textFrame() : nullptr, 0, 0 };
+    }
+    const TxBeanGCPRange range = selection::rangeIn(text);
+    return { text->textFrame(), range.start, range.length };
+}
+
+QString KVFindReplaceIterator::selectedText()
+{
+    const drawing::TextFrameControl *text = selection::editedText();
+    if (!text)
+        return {};
+    const TxBeanGCPRange range = selection::rangeIn(text);
+    return text->textFrame()->textstream()->text(range.start, range.length).section(QLatin1Char('\r'), 0, 0);
+}
+
+bool KVFindReplaceIterator::hasFound()
+{
+    return m_found.length && selected() == m_found;
+}
+
+bool KVFindReplaceIterator::next(const KFindTextMatcher &what)
+{
+    IPresentation *presentation = selection::presentation();
+    if (!presentation)
+        return false;
+    std::vector<AbstractTextFrame *> texts = textsOf(presentation);
+    const Place now = selected();
+    int from = now.start + now.length;
+    AbstractTextFrame *frame = now.frame;
+    if (!hasFound()) {
+        // The user went somewhere else, so the search begins there. What is selected counts, too.
+        from = now.start;
+        m_wrapped = false;
+        if (!frame) {
+            const auto page = selection::slide();
+            const auto first = std::find_if(texts.begin(), texts.end(),
+                [&](const AbstractTextFrame *text) { return getSlideBase(text) == page.get(); });
+            frame = first == texts.end() ? nullptr : *first;
+        }
+        m_first = { frame, from, 0 };
+    }
+    bool wrapped = false;
+    const KFoundText found = findText(texts, what, frame, from, &wrapped);
+    m_wrapped |= wrapped;
+    const auto order = [&texts](const AbstractTextFrame *text, int position) {
+        return std::make_pair(std::find(texts.begin(), texts.end(), text), position);
+    };
+    const bool isBehindStart = found.frame && order(found.frame, found.range.start) >= order(m_first.frame, m_first.start);
+    if (!found.frame || (m_wrapped && (isBehindStart || !m_first.frame))) {
+        m_found = {};
+        return false;
+    }
+    show(found);
+    m_found = { found.frame, found.range.start, found.range.length };
+    return true;
+}
+
+QRect KVFindReplaceIterator::placeOnScreen()
+{
+    drawing::TextFrameControl *text = selection::editedText();
+    drawing::AbstractTextframeVisual *visual = text ? text->textFrame()->textVisual() : nullptr;
+    if (!visual)
+        return {};
+    const TxBeanGCPRange range = selection::rangeIn(text);
+    QPointF corners[2];
+    const QRectF area = visual->calcTextRegion(&range, true, 0);
+    for (int i = 0; i < 2; ++i) {
+        double x = i ? area.right() : area.left(), y = i ? area.bottom() : area.top();
+        text->mapToGlobal(x, y);
+        corners[i] = { x, y };
+    }
+    return QRectF(corners[0], corners[1]).normalized().toAlignedRect();
+}
+
+HRESULT KVFindReplaceIterator::replace(const QString &text)
+{
+    if (!hasFound())
+        return E_FAIL;
+    KTransToolGuard step(selection::transactionTool(), kReplace.characters());
+    const HRESULT hr = replaceText({ m_found.frame, { m_found.start, m_found.length } }, text);
+    step.done = SUCCEEDED(hr);
+    if (FAILED(hr))
+        return hr;
+    if (m_first.frame == m_found.frame && m_found.start < m_first.start)
+        m_first.start += text.size() - m_found.length;
+    // The search goes on behind the new text, which may hold the old one.
+    m_found.length = text.size();
+    show({ m_found.frame, { m_found.start, m_found.length } });
+    return S_OK;
+}
+
+int KVFindReplaceIterator::replaceAll(const KFindTextMatcher &what, const QString &text)
+{
+    IPresentation *presentation = selection::presentation();
+    if (!presentation || isActiveDocumentReadOnly())
+        return 0;
+    KTransToolGuard step(selection::transactionTool(), kReplace.characters());
+    const int count = replaceAllTexts(presentation, what, text);
+    step.done = count > 0;
+    return count;
+}
+
+/// The kind of view in which the text can be edited.
+static int viewTypeFor(ISlideBase *page)
+{
+    switch (page->getCategory()) {
+    case CategoryNotesPage: return ViewType::NotesPage;
+    case CategoryNotesMaster: return ViewType::NotesMaster;
+    case CategoryHandoutMaster: return ViewType::HandoutMaster;
+    case CategorySlide: return ViewType::Normal;
+    default: return ViewType::SlideMaster;
+    }
+}
+
+void KVFindReplaceIterator::show(const KFoundText &found)
+{
+    KVDocumentWindow *window = activeDocumentWindow();
+    ISlideBase *page = getSlideBase(found.frame);
+    const auto info = selection::info();
+    if (!window || !page || !info)
+        return;
+    if (page != selection::slide().get()) {
+        window->showViewType(viewTypeFor(page));
+        auto *notes = dynamic_cast<INotesPage *>(page);
+        if (auto *slide = notes ? notes->slide() : dynamic_cast<ISlide *>(page))
+            selection::info()->SelectSlide(slide, 0);
+        else if (auto *master = dynamic_cast<IMasterBase *>(page))
+            selection::info()->SelectMaster(master, 0);
+        if (KVPane *pane = window->findPaneByKind(notes ? NotesPageView : page->getCategory() == CategorySlide ? SlideView : MasterView))
+            pane->Activate();
+    }
+    drawing::AbstractTextframeVisual *text = found.frame->textVisual();
+    if (!text)
+        return;
+    text->enterTextEditState();
+    if (drawing::TextFrameControl *edited = selection::editedText()) {
+        edited->getTextSelection(true)->setTextRange(found.range.start, found.range.start + found.range.length);
+        edited->getTextSelection(true)->setTextSelectionType(found.range.length ? TxSelCharacters : TxSelCaret);
+    }
+}
+
+// ---- The commands ----
+
+namespace {
+
+enum Id : ULONG { Find = 42016, Replace = 42017 };
+
+class KCommand_FindDlg final : public KCommandPresentation {
+    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        const auto shell = zbase::queryInterface<IKShellService>(KVApplication::getInstance()->shellApplication());
+        zbase::tv_stdptr<IShellDialog> dialog;
+        void *mode = id == Replace ? this : nullptr;
+        const HRESULT hr =
+            shell ? shell->NewDialog(FindReplaceDialog, nullptr, nullptr, nullptr, mode, dialog.put()) : E_FAIL;
+        if (FAILED(hr))
+            return hr;
+        dialog->Set_Visible(1);
+        return dialog->Activate();
+    }
+    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    {
+        item->setVisible(true);
+        item->setEnabled(selection::presentation() && (id == Find || !isActiveDocumentReadOnly()));
+        return S_OK;
+    }
+};
+
+}
+
+CommandRows findCommands()
+{
+    static KCommand_FindDlg dialog;
+    return { { CommandRow::Document, Find, { StateEnabled }, &dialog },
+        { CommandRow::Document, Replace, { StateEnabled }, &dialog } };
+}

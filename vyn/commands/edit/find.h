@@ -1,0 +1,42 @@
+#pragma once
+// Looking for text, and putting other text or fonts in its place.
+#include "vyn/commands/dispatch/command_dispatcher.h"
+#include "vyn/model/text/find_text.h"
+
+#include <QRect>
+
+/// Find, replace.
+CommandRows findCommands();
+
+/// Stays open beside the document. Its user data are null for finding, anything else for replacing.
+constexpr int FindReplaceDialog = 32774;
+
+/// Goes through the active presentation from where the user is, and shows what it finds.
+class KVFindReplaceIterator {
+public:
+    /// What the user has selected, up to the first end of a paragraph.
+    static QString selectedText();
+
+    /// False, and the next call begins anew, when it has come round.
+    bool next(const KFindTextMatcher &what);
+    /// Something is selected that was found.
+    bool hasFound();
+    HRESULT replace(const QString &text);
+    /// Where the user sees what is selected; empty without.
+    static QRect placeOnScreen();
+    static int replaceAll(const KFindTextMatcher &what, const QString &text);
+
+private:
+    struct Place {
+        drawing::AbstractTextFrame *frame = nullptr;
+        int start = 0, length = 0;
+        bool operator==(const Place &o) const { return frame == o.frame && start == o.start && length == o.length; }
+    };
+    /// What is selected in the text that is being edited.
+    static Place selected();
+    static void show(const KFoundText &found);
+
+    Place m_first; ///< where the search began
+    Place m_found; ///< what it has selected
+    bool m_wrapped = false;
+};

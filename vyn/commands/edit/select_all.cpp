@@ -1,0 +1,91 @@
+#include "core/drawing/shape.h"
+#include "core/drawing/shape_selection.h"
+#include "core/edit/shape_tree_control.h"
+#include "vyn/api/interfaces/selection.h"
+#include "vyn/api/windows/document/document_window.h"
+#include "vyn/api/windows/document/selection.h"
+#include "vyn/commands/dispatch/active_window.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/edit/edit.h"
+#include "vyn/model/document/document_selection.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/master_visitor.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layout.h"
+
+namespace {
+
+constexpr ULONG SelectAll = 43003;
+
+bool isList(int paneKind)
+{
+    return paneKind == ThumbnailsView || paneKind == SorterView || paneKind == MasterThumbnailsView;
+}
+
+/// The slide that the window shows stays the one.
+HRESULT selectPages(int paneKind)
+{
+    KVDocumentWindow *window = activeDocumentWindow();
+    IPresentation *presentation = selection::presentation();
+    if (!window || !presentation)
+        return E_FAIL;
+    const KSelectionBatch batch(window->selection());
+    VynDocumentSelection *selected = window->documentSelection();
+    if (paneKind != MasterThumbnailsView) {
+        for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i)
+            selected->appendSlide(slide);
+        window->SetCurrentSectionIndex(0);
+        return S_OK;
+    }
+    // Masters and layouts don't mix.
+    const bool isLayout = dynamic_cast<ISlideLayout *>(selected->getDisplayedGeneralMaster());
+    for (IMasterBase *page : KCoreMasterBaseVisitor(presentation).masterBases()) {
+        if (bool(dynamic_cast<ISlideLayout *>(page)) == isLayout)
+            selected->appendGeneralMaster(page);
+    }
+    return S_OK;
+}
+
+HRESULT selectShapes(drawing::ShapeTreeControl *drawing)
+{
+    int option = ReplaceSelection;
+    for (AbstractModel *child : drawing->getShapeTree()->children()) {
+        auto *shape = dynamic_cast<drawing::AbstractShape *>(child);
+        if (!shape || shape->isHidden() || shape->testLock(drawing::LockSelect))
+            continue;
+        drawing->shapeSelection()->selectModel(shape, option);
+        option = AddToSelection;
+    }
+    return S_OK;
+}
+
+/// Texts that are being edited select their own contents before anybody asks here.
+class KCommand_SelectAll final : public KCommandPresentation {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        IKVynView *view = selection::view();
+        if (!view)
+            return E_FAIL;
+        if (isList(view->GetKind()))
+            return selectPages(view->GetKind());
+        drawing::ShapeTreeControl *drawing = view->GetShownShapeTreeControl();
+        return drawing ? selectShapes(drawing) : S_FALSE;
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        IKVynView *view = selection::view();
+        item->setVisible(true);
+        item->setEnabled(view && (isList(view->GetKind()) || view->GetShownShapeTreeControl()));
+        return S_OK;
+    }
+};
+
+}
+
+CommandRows selectAllCommands()
+{
+    static KCommand_SelectAll all;
+    return { { CommandRow::Document, SelectAll, { StateEnabled }, &all } };
+}

@@ -1,0 +1,237 @@
+#include "vyn/commands/slides/sections.h"
+
+#include "core/app/dialog/message_box.h"
+#include "core/app/dialog/shell_dialog.h"
+#include "core/base/variant.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "vyn/api/application/application.h"
+#include "vyn/api/presentation/presentation.h"
+#include "vyn/api/windows/document/document_window.h"
+#include "vyn/commands/dispatch/active_window.h"
+#include "vyn/commands/dispatch/run_dialog.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/interaction/selection/slide_select_tool.h"
+#include "vyn/model/document/document_selection.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_selections.h"
+
+#include <algorithm>
+
+using zbase::tv_stdptr;
+
+namespace {
+
+enum Id : ULONG {
+    SectionMenu = 3064,
+    Add,
+    Rename,
+    Remove,
+    RemoveAll,
+    MoveUp,
+    MoveDown,
+    CollapseAll,
+    ExpandAll,
+    RemoveWithSlides
+};
+
+const NamedText kDeletesHidden { "vyn_vynuil",
+    "You have selected slides in a collapsed section. These slides will be deleted. Do you want to continue?",
+    "VyDeleteSectionMsg" };
+
+const NamedText &stepOf(ULONG id)
+{
+    static const NamedText add { "vyn_vynuil", "Add Section", "VyAddSection" };
+    static const NamedText rename { "vyn_vynuil", "Rename Section", "VyRenameSection" };
+    static const NamedText remove { "vyn_vynuil", "Delete Section", "VyDeleteSection" };
+    static const NamedText removeWithSlides { "vyn_vynuil", "Delete Section And Slides", "VyDeleteSectionAndSlides" };
+    static const NamedText removeAll { "vyn_vynuil", "Delete All Sections", "VyDeleteAllSections" };
+    static const NamedText move { "vyn_vynuil", "Move Section", "VyMoveSection" };
+    return id == Add           ? add
+        : id == Rename         ? rename
+        : id == Remove         ? remove
+        : id == RemoveWithSlides ? removeWithSlides
+        : id == RemoveAll      ? removeAll
+                               : move;
+}
+
+/// Looked up once for each call.
+struct Target {
+    Target()
+        : presentation(KVApplication::getInstance()->activePresentation())
+        , ranges(presentation ? presentation->model() : nullptr)
+    {
+        if (!window)
+            return;
+        presentation->get_SectionProperties(sections.put());
+        current = window->GetCurrentSectionIndex();
+        for (ISlide *slide : selection::slides()) {
+            int index = 0;
+            slide->getIndex(&index);
+            selected.push_back(index + 1);
+        }
+        std::sort(selected.begin(), selected.end());
+    }
+    /// Sections of this window: their headers and what is selected in the list of slides.
+    bool isInList() const
+    {
+        IKVynView *view = selection::view();
+        return view && view->GetKind() <= SorterView && view->GetKind() != OutlineView;
+    }
+    bool isSelectionTogether() const
+    {
+        return selected.empty() || selected.back() - selected.front() + 1 == int(selected.size());
+    }
+    bool exists(int section) const { return section >= 1 && section <= ranges.count(); }
+
+    KVPresentation *presentation;
+    KVDocumentWindow *window = activeDocumentWindow();
+    tv_stdptr<vynoldapi::SectionProperties> sections;
+    KSectionRanges ranges;
+    int current = 0; ///< whose header is selected; 0: none
+    std::vector<int> selected; ///< slides, from 1
+};
+
+bool isEnabled(const Target &target, ULONG id)
+{
+    const int count = target.ranges.count(), current = target.current;
+    switch (id) {
+    case SectionMenu:
+        return count || target.isSelectionTogether();
+    case Add:
+        return !current && target.isSelectionTogether()
+            && (target.selected.empty()
+                || target.ranges.sectionOf(target.selected.front()) == target.ranges.sectionOf(target.selected.back()));
+    case Rename:
+        return target.exists(current);
+    case Remove:
+        // The slides of the first section would have no other one to go to.
+        return target.exists(current) && (!target.ranges.size(current) || current > 1 || count == 1);
+    case RemoveWithSlides:
+        return target.exists(current) && target.ranges.size(current);
+    case MoveUp:
+        return current > 1 && current <= count;
+    case MoveDown:
+        return current >= 1 && current < count;
+    default:
+        return count;
+    }
+}
+
+// ---- Carrying out ----
+
+/// At the insertion mark, when no slide is selected. New sections are untitled.
+HRESULT addAtMark(const Target &target)
+{
+    enum Place { BehindSlide = 0, UnderHeader = 1, BeforeAll = 2 };
+    const int active = target.window->GetActiveSectionNumber();
+    SlideContainerSelection *list = target.window->documentSelection()->getActiveSlideContainerSelection();
+    SlideLayer *shown = list ? list->getDisplayedSlide() : nullptr;
+    const int place = list ? list->getSeparatorPos() : 0, slide = shown ? shown->getIndex() + 1 : 0;
+    int32_t made = 0;
+    const auto addEmpty = [&](int position) { return target.sections->AddSection(position, KVariant(), &made); };
+    const auto addBefore = [&](int index) { return target.sections->AddBeforeSlide(index, nullptr, &made); };
+    if (place == BeforeAll || (!slide && !target.ranges.count()))
+        return addEmpty(1);
+    const bool closed = target.exists(active) && !target.window->IsSectionExpanded(active);
+    if (!slide || closed)
+        return addEmpty(active + 1);
+    if (place == UnderHeader)
+        return active < target.ranges.sectionOf(slide) ? addEmpty(active + 1) : addBefore(slide);
+    int count = 0;
+    target.presentation->model()->slides()->getCount(&count);
+    if (!target.ranges.count())
+        return slide < count ? addBefore(slide + 1) : addEmpty(1);
+    const int first = target.ranges.firstSlide(active), last = first + target.ranges.size(active) - 1;
+    return slide < first ? addBefore(first) : slide < last ? addBefore(slide + 1) : addEmpty(active + 1);
+}
+
+HRESULT add(const Target &target)
+{
+    int32_t made = 0;
+    return target.selected.empty() ? addAtMark(target)
+                                   : target.sections->AddBeforeSlide(target.selected.front(), nullptr, &made);
+}
+
+/// People don't see what they delete in a closed section.
+bool mayRemoveSlides(const Target &target)
+{
+    return target.window->IsSectionExpanded(target.current) || !target.ranges.size(target.current)
+        || KVApplication::getInstance()->showMessage(kDeletesHidden.text(), BoxOkCancel | BoxQuestion) == AnswerOk;
+}
+
+HRESULT removeAll(const Target &target)
+{
+    HRESULT result = S_OK;
+    // The last one first: slides join the section before.
+    for (int i = target.ranges.count(); i > 0 && SUCCEEDED(result); --i)
+        result = target.sections->Delete(i, VARIANT_FALSE);
+    return result;
+}
+
+HRESULT change(const Target &target, ULONG id)
+{
+    switch (id) {
+    case Add:
+        return add(target);
+    case Rename:
+        return runDialog(RenameSectionDialog, target.sections.get(), const_cast<int *>(&target.current)) == DialogConfirmed
+            ? S_OK
+            : S_FALSE;
+    case Remove:
+    case RemoveWithSlides:
+        return target.sections->Delete(target.current, id == Remove ? VARIANT_FALSE : VARIANT_TRUE);
+    case RemoveAll:
+        return removeAll(target);
+    default:
+        return target.sections->Move(target.current, target.current + (id == MoveUp ? -1 : 1));
+    }
+}
+
+class KCommand_Section final : public KCommandPresentation {
+    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        const Target target;
+        if (!target.sections || id == SectionMenu || !isEnabled(target, id))
+            return S_OK;
+        if (id == CollapseAll || id == ExpandAll) {
+            for (int i = 1; i <= target.ranges.count(); ++i)
+                target.window->SetSectionExpanded(i, id == ExpandAll);
+            return S_OK;
+        }
+        if (id == RemoveWithSlides && !mayRemoveSlides(target))
+            return S_OK;
+        KTransToolGuard step(&target.presentation->undo(), stepOf(id).characters());
+        const HRESULT result = change(target, id);
+        step.done = result == S_OK;
+        if (result == S_OK && (id == MoveUp || id == MoveDown)) {
+            // Moved on by the next click.
+            target.window->SetCurrentSectionIndex(target.current + (id == MoveUp ? -1 : 1));
+        } else if (result == S_OK && id != Rename) {
+            target.window->SetCurrentSectionIndex(0);
+        }
+        return result;
+    }
+
+    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    {
+        const Target target;
+        item->setVisible(true);
+        item->setEnabled(target.sections && target.isInList() && !isActiveDocumentReadOnly() && isEnabled(target, id));
+        return S_OK;
+    }
+};
+
+}
+
+CommandRows sectionCommands()
+{
+    static KCommand_Section section;
+    CommandRows rows;
+    for (ULONG id = SectionMenu; id <= RemoveWithSlides; ++id)
+        rows.push_back({ CommandRow::MainWindow, id, { StateEnabled, StateVisible }, &section });
+    return rows;
+}

@@ -1,0 +1,84 @@
+#include "vyn/model/layouts/slide_reset.h"
+
+#include "core/layer/change_hints.h"
+#include "core/text/text_commands.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_frame_visual.h"
+#include "core/text/text_ids.h"
+#include "core/text/text_stream.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+static void resetFrame(drawing::AbstractTextFrame *frame)
+{
+#define RESET(Name)                                                                                                    \
+    if (frame->test##Name())                                                                                           \
+    frame->reset##Name()
+    RESET(TextAnchorType);
+    RESET(TextAnchorCenter);
+    RESET(VerticalType);
+    RESET(TextWrap);
+    RESET(AutoFit);
+    RESET(FontScale);
+    RESET(LineSpaceReduction);
+    RESET(Column);
+    RESET(ColumnSpacing);
+    RESET(TextFrameRotation);
+    RESET(TextInset);
+    RESET(TxWarpGeometry);
+#undef RESET
+}
+
+/// Levels, languages and links are contents.
+static void resetText(AbstractTextStream *text)
+{
+    zbase::tv_stdptr<IKTextRange> all;
+    if (SUCCEEDED(_TxCreateTextRange(text, { 0, text->GetLength() }, all.put())))
+        txClearFormats(all.get());
+    zav::KPropertyBagRef looks(getDefaultParaPropTable());
+    for (const uint32_t id : { Pap::OwnBulletChar, Pap::OwnBulletFont, Pap::OwnBulletColor, Pap::OwnBulletSize,
+             Pap::BulletChar, Pap::ListType, Pap::ListId, Pap::BulletSize, Pap::BulletColor, Pap::BulletFont,
+             Pap::LineSpacing, Pap::SpaceBefore, Pap::SpaceAfter, Pap::Alignment, Pap::BaselineAlign, Pap::LeftIndent,
+             Pap::FirstIndent, Pap::TabStops, Pap::RightIndent, Pap::BulletSizeFollowsText })
+        looks.set(id, 0);
+    text->SetParaProp({ 0, text->GetLength() }, looks.get(), TxRemoveIds, 0, 0);
+}
+
+static void resetPlaceholder(VynIndividualShape *shape)
+{
+    constexpr unsigned hints = ChangeHint::Fill | ChangeHint::Outline | ChangeHint::Effects | ChangeHint::Geometry;
+    shape->notifyModelChanging(hints);
+    // Pictures, tables and charts keep what is theirs; they only go back into their place.
+    if (!shape->isPicture() && !shape->hasGraphicData() && !shape->hasMedia()) {
+        shape->removeTransform2D();
+        shape->removeGeometry2D();
+        shape->removeFill();
+    }
+    shape->removeOutline();
+    shape->removeEffects();
+    shape->removeScene3D();
+    shape->removeShape3D();
+    shape->removeStyle();
+    shape->notifyModelChanged(hints);
+    drawing::AbstractTextFrame *frame = shape->textFrame();
+    if (!frame)
+        return;
+    resetFrame(frame);
+    if (frame->textstream())
+        resetText(frame->textstream());
+    if (drawing::AbstractTextframeVisual *visual = frame->textVisual())
+        visual->autoFit(0);
+}
+
+HRESULT resetSlide(ISlide *slide)
+{
+    const HRESULT hr = changeSlideLayout(slide, dynamic_cast<ISlideLayout *>(slide->getFollowedSlide()));
+    if (FAILED(hr))
+        return hr;
+    for (VynIndividualShape *shape : slidePlaceholders(slide))
+        resetPlaceholder(shape);
+    return S_OK;
+}

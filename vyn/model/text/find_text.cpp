@@ -1,0 +1,157 @@
+#include "vyn/model/text/find_text.h"
+
+#include "core/base/strings.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_frame_visual.h"
+#include "core/text/text_stream.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/handout_master.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/notes_master.h"
+#include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_layout.h"
+
+using drawing::AbstractTextFrame;
+
+// ---- In one text ----
+
+/// Character by character, so that positions stay.
+static QString narrowed(QString text)
+{
+    for (QChar &c : text) {
+        if (c.unicode() >= 0xFF01 && c.unicode() <= 0xFF5E)
+            c = QChar(c.unicode() - 0xFEE0);
+        else if (c.unicode() == 0x3000)
+            c = QLatin1Char(' ');
+    }
+    return text;
+}
+
+std::vector<TxBeanGCPRange> KFindTextMatcher::matchesIn(const QString &whole) const
+{
+    std::vector<TxBeanGCPRange> found;
+    if (text.isEmpty())
+        return found;
+    const QString in = matchWidth ? whole : narrowed(whole), wanted = matchWidth ? text : narrowed(text);
+    const auto isLetter = [&in](int at) { return at >= 0 && at < in.size() && (in[at].isLetterOrNumber() || in[at].isMark()); };
+    for (int at = 0;;) {
+        at = in.indexOf(wanted, at, matchCase ? Qt::CaseSensitive : Qt::CaseInsensitive);
+        if (at < 0)
+            return found;
+        if (wholeWords && (isLetter(at - 1) || isLetter(at + wanted.size()))) {
+            ++at;
+            continue;
+        }
+        found.push_back({ at, wanted.size() });
+        at += wanted.size();
+    }
+}
+
+// ---- All texts ----
+
+static drawing::AbstractShape *shapeOf(const AbstractTextFrame *frame)
+{
+    return dynamic_cast<drawing::AbstractShape *>(frame->getParent());
+}
+
+static void collect(AbstractModel *model, bool isSlide, std::vector<AbstractTextFrame *> &out)
+{
+    if (auto *frame = dynamic_cast<AbstractTextFrame *>(model)) {
+        const VynIndividualShape *placeholder = isSlide ? nullptr : asPlaceholder(shapeOf(frame));
+        const bool isPrompt = placeholder && !isHeaderFooterType(placeholder->placeholderType());
+        if (frame->textstream() && frame->hasText() && !isPrompt)
+            out.push_back(frame);
+    }
+    for (AbstractModel *child : model->children())
+        collect(child, isSlide, out);
+}
+
+std::vector<AbstractTextFrame *> textsOf(IPresentation *presentation)
+{
+    std::vector<AbstractTextFrame *> texts;
+    const auto add = [&texts](ISlideBase *page, bool isSlide) {
+        if (page)
+            collect(page->getSlideLayer(), isSlide, texts);
+    };
+    for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {
+        add(slide, true);
+        add(slide->getNotesPage(), true);
+    }
+    for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i) {
+        add(master, false);
+        for (int k = 0; k < master->followLayoutCount(); ++k)
+            add(master->followLayout(k), false);
+    }
+    add(presentation->notesMaster(), false);
+    add(presentation->handoutMaster(), false);
+    return texts;
+}
+
+static QString contentsOf(const AbstractTextFrame *frame)
+{
+    AbstractTextStream *text = frame->textstream();
+    return text->text(0, text->GetLength() - 1);
+}
+
+KFoundText findText(const std::vector<AbstractTextFrame *> &texts, const KFindTextMatcher &what,
+    const AbstractTextFrame *from, int position, bool *wrapped)
+{
+    const int count = int(texts.size());
+    const auto start = std::find(texts.begin(), texts.end(), from);
+    const int first = start == texts.end() ? 0 : int(start - texts.begin());
+    if (start == texts.end())
+        position = 0;
+    // The text that it starts in comes again at the end, with what lies before the position.
+    for (int i = 0; i <= count && count; ++i) {
+        AbstractTextFrame *frame = texts[size_t((first + i) % count)];
+        for (const TxBeanGCPRange &match : what.matchesIn(contentsOf(frame))) {
+            if ((i == 0 && match.start < position) || (i == count && match.start >= position))
+                continue;
+            *wrapped = first + i >= count;
+            return { frame, match };
+        }
+    }
+    return {};
+}
+
+// ---- Replacing ----
+
+static bool isInDiagram(const AbstractTextFrame *frame)
+{
+    for (const AbstractModel *parent = frame->getParent(); parent; parent = parent->getParent()) {
+        const auto *shape = dynamic_cast<const drawing::AbstractShape *>(parent);
+        if (shape && shape->hasSmartArt())
+            return true;
+    }
+    return false;
+}
+
+HRESULT replaceText(const KFoundText &found, const QString &text)
+{
+    AbstractTextStream *stream = found.frame->textstream();
+    if (!stream || stream->isEditLocked() || isInDiagram(found.frame))
+        return E_ACCESSDENIED;
+    zbase::tv_stdptr<IKTextRange> range;
+    HRESULT hr = _TxCreateTextRange(stream, found.range, range.put());
+    if (SUCCEEDED(hr))
+        hr = text.isEmpty() ? range->DeleteText(0) : range->InsertText(wstr(text), text.size(), nullptr);
+    if (drawing::AbstractTextframeVisual *visual = SUCCEEDED(hr) ? found.frame->textVisual() : nullptr)
+        visual->autoFit(0);
+    return hr;
+}
+
+int replaceAllTexts(IPresentation *presentation, const KFindTextMatcher &what, const QString &text)
+{
+    int count = 0;
+    for (AbstractTextFrame *frame : textsOf(presentation)) {
+        const std::vector<TxBeanGCPRange> matches = what.matchesIn(contentsOf(frame));
+        // The last one first, so that the others stay where they are.
+        for (auto match = matches.rbegin(); match != matches.rend(); ++match)
+            count += SUCCEEDED(replaceText({ frame, *match }, text));
+    }
+    return count;
+}

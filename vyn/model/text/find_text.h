@@ -1,0 +1,44 @@
+#pragma once
+// Finding and replacing in all texts of a presentation.
+#include "core/text/text_range.h"
+
+#include <QString>
+
+#include <vector>
+
+struct IPresentation;
+struct ISlideBase;
+namespace drawing {
+class AbstractTextFrame;
+}
+
+/// What to look for.
+struct KFindTextMatcher {
+    QString text;
+    bool matchCase = false;
+    bool wholeWords = false;
+    bool matchWidth = false; ///< full-width letters are others than ordinary ones
+
+    /// In order; they don't overlap.
+    std::vector<TxBeanGCPRange> matchesIn(const QString &text) const;
+};
+
+struct KFoundText {
+    drawing::AbstractTextFrame *frame = nullptr;
+    TxBeanGCPRange range;
+};
+
+/// Texts with contents in the order in which people go through them: slides with their notes, masters with their
+/// layouts, the masters of notes and handouts. Prompts of placeholders are no contents.
+std::vector<drawing::AbstractTextFrame *> textsOf(IPresentation *presentation);
+
+/// The first match at or behind a position, going on from the first text after the last one. Null frame: none.
+/// wrapped tells whether it lies before the position.
+KFoundText findText(const std::vector<drawing::AbstractTextFrame *> &texts, const KFindTextMatcher &what,
+    const drawing::AbstractTextFrame *from, int position, bool *wrapped);
+
+/// Within the caller's step. The new text looks like the first character of the old one. E_ACCESSDENIED in diagrams,
+/// whose texts have their place elsewhere.
+HRESULT replaceText(const KFoundText &found, const QString &text);
+/// Answers how many.
+int replaceAllTexts(IPresentation *presentation, const KFindTextMatcher &what, const QString &text);

@@ -1,0 +1,252 @@
+#include "vyn/ui/dialogs/proofing/find_replace.h"
+
+#include "core/app/dialog/message_box.h"
+#include "core/app/widgets/combo_box.h"
+
+#include <QCheckBox>
+#include <QGridLayout>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPointer>
+#include <QPushButton>
+
+namespace {
+
+constexpr int MostTexts = 5;
+
+/// From one opening to the next.
+struct Remembered {
+    QStringList found, replacements;
+    bool matchCase = false, wholeWords = false;
+    QPoint place;
+};
+
+Remembered &remembered()
+{
+    static Remembered values;
+    return values;
+}
+
+QPointer<KxFindReplaceDlg> &openDialog()
+{
+    static QPointer<KxFindReplaceDlg> dialog;
+    return dialog;
+}
+
+const bool s_registered = [] {
+    KxShellDialogFactory::registerDialog(
+        FindReplaceDialog, [](QWidget *parent) -> IShellDialogInit * { return KxFindReplaceDlg::instance(parent); });
+    return true;
+}();
+
+QStringList textsOf(const KComboBox *box)
+{
+    QStringList texts;
+    for (int i = 0; i < box->count(); ++i)
+        texts.append(box->itemText(i));
+    return texts;
+}
+
+void addToHistory(KComboBox *box)
+{
+    const QString text = box->currentText();
+    if (text.isEmpty() || box->findText(text, Qt::MatchExactly | Qt::MatchCaseSensitive) >= 0)
+        return;
+    if (box->count() == MostTexts)
+        box->removeItem(MostTexts - 1);
+    box->insertItem(0, text);
+    box->setCurrentIndex(0);
+}
+
+}
+
+KxFindReplaceDlg *KxFindReplaceDlg::instance(QWidget *parent)
+{
+    if (!openDialog())
+        openDialog() = new KxFindReplaceDlg(parent);
+    else
+        openDialog()->AddRef();
+    return openDialog();
+}
+
+KxFindReplaceDlg::KxFindReplaceDlg(QWidget *parent)
+    : KxShellDialog(parent)
+    , m_find(new KComboBox(this))
+    , m_replacement(new KComboBox(this))
+    , m_replacementLabel(new QLabel(tr("Re&place with:"), this))
+    , m_matchCase(new QCheckBox(tr("Match &case"), this))
+    , m_wholeWords(new QCheckBox(tr("Find &whole words only"), this))
+    , m_findNext(new QPushButton(tr("&Find Next"), this))
+    , m_replace(new QPushButton(this))
+    , m_replaceAll(new QPushButton(tr("Replace &All"), this))
+{
+    setWndClassName(this, "KxFindReplaceDlg");
+    auto *label = new QLabel(tr("Fi&nd what:"), this);
+    auto *close = new QPushButton(tr("Close"), this);
+    label->setBuddy(m_find);
+    m_replacementLabel->setBuddy(m_replacement);
+    const Remembered &before = remembered();
+    for (KComboBox *box : { m_find, m_replacement }) {
+        box->setEditable(true);
+        box->setMinimumWidth(250);
+        box->setInsertPolicy(QComboBox::NoInsert);
+        box->setCompleter(nullptr);
+        box->installEventFilter(this);
+        box->addItems(box == m_find ? before.found : before.replacements);
+    }
+    m_matchCase->setChecked(before.matchCase);
+    m_wholeWords->setChecked(before.wholeWords);
+    m_findNext->setDefault(true);
+
+    auto *left = new QVBoxLayout, *right = new QVBoxLayout;
+    for (QWidget *widget : { static_cast<QWidget *>(label), static_cast<QWidget *>(m_find),
+             static_cast<QWidget *>(m_replacementLabel), static_cast<QWidget *>(m_replacement),
+             static_cast<QWidget *>(m_matchCase), static_cast<QWidget *>(m_wholeWords) })
+        left->addWidget(widget);
+    for (QPushButton *button : { m_findNext, close, m_replace, m_replaceAll })
+        right->addWidget(button);
+    left->addStretch();
+    right->addStretch();
+    auto *row = new QHBoxLayout(this);
+    row->addLayout(left, 1);
+    row->addLayout(right);
+    row->setSizeConstraint(QLayout::SetFixedSize);
+
+    connect(m_find, &QComboBox::editTextChanged, this, &KxFindReplaceDlg::updateButtons);
+    connect(m_findNext, &QPushButton::clicked, this, &KxFindReplaceDlg::findNext);
+    connect(m_replace, &QPushButton::clicked, this, &KxFindReplaceDlg::replace);
+    connect(m_replaceAll, &QPushButton::clicked, this, &KxFindReplaceDlg::replaceAll);
+    connect(close, &QPushButton::clicked, this, &KxFindReplaceDlg::reject);
+}
+
+KxFindReplaceDlg::~KxFindReplaceDlg() = default;
+
+int KxFindReplaceDlg::dialogType() const
+{
+    return FindReplaceDialog;
+}
+
+HRESULT KxFindReplaceDlg::dialogUpdate()
+{
+    setReplacing(userData());
+    const QString selected = KVFindReplaceIterator::selectedText();
+    if (!selected.isEmpty())
+        m_find->setEditText(selected);
+    m_find->setFocus();
+    m_find->lineEdit()->selectAll();
+    updateButtons();
+    return S_OK;
+}
+
+void KxFindReplaceDlg::setReplacing(bool on)
+{
+    m_replacing = on;
+    setWindowTitle(on ? tr("Replace") : tr("Find"));
+    m_replace->setText(on ? tr("&Replace") : tr("&Replace..."));
+    m_replacementLabel->setVisible(on);
+    m_replacement->setVisible(on);
+    m_replaceAll->setVisible(on);
+    updateButtons();
+}
+
+void KxFindReplaceDlg::updateButtons()
+{
+    const bool canFind = !m_find->currentText().isEmpty();
+    m_findNext->setEnabled(canFind);
+    m_replaceAll->setEnabled(canFind);
+    m_replace->setEnabled(!m_replacing || canFind);
+}
+
+KFindTextMatcher KxFindReplaceDlg::wanted() const
+{
+    KFindTextMatcher what;
+    what.text = m_find->currentText();
+    what.matchCase = m_matchCase->isChecked();
+    what.wholeWords = m_wholeWords->isChecked();
+    return what;
+}
+
+void KxFindReplaceDlg::tell(const QString &text)
+{
+    zMessageBox(this, text, {}, BoxInformation);
+    m_find->setFocus();
+}
+
+void KxFindReplaceDlg::findNext()
+{
+    addToHistory(m_find);
+    if (!m_search.next(wanted()))
+        return tell(tr("Qiv Presentation has finished searching the document."));
+    constexpr int around = 12;
+    const QRect found = KVFindReplaceIterator::placeOnScreen().adjusted(-around, -around, around, around);
+    const RECT rect { found.left(), found.top(), found.right() + 1, found.bottom() + 1 };
+    AvoidRect(&rect);
+    activateWindow();
+}
+
+/// What is found is seen before it is replaced: the first press finds.
+void KxFindReplaceDlg::replace()
+{
+    if (!m_replacing) {
+        setReplacing(true);
+        m_replacement->setFocus();
+        return;
+    }
+    addToHistory(m_replacement);
+    if (m_search.hasFound())
+        m_search.replace(m_replacement->currentText());
+    findNext();
+}
+
+void KxFindReplaceDlg::replaceAll()
+{
+    addToHistory(m_find);
+    addToHistory(m_replacement);
+    const int count = KVFindReplaceIterator::replaceAll(wanted(), m_replacement->currentText());
+    tell(count ? tr("Qiv Presentation has finished searching the document and made %1 replacements.").arg(count)
+               : tr("Qiv Presentation has finished searching the document. The search item was not found."));
+}
+
+// ---- Opening and closing ----
+
+void KxFindReplaceDlg::remember()
+{
+    remembered() = { textsOf(m_find), textsOf(m_replacement), m_matchCase->isChecked(), m_wholeWords->isChecked(), pos() };
+}
+
+void KxFindReplaceDlg::showEvent(QShowEvent *event)
+{
+    KxShellDialog::showEvent(event);
+    if (event->spontaneous() || m_holdsItself)
+        return;
+    m_holdsItself = true;
+    AddRef();
+    if (!remembered().place.isNull())
+        move(remembered().place);
+}
+
+void KxFindReplaceDlg::reject()
+{
+    close();
+}
+
+void KxFindReplaceDlg::closeEvent(QCloseEvent *event)
+{
+    remember();
+    event->accept();
+    if (!std::exchange(m_holdsItself, false))
+        return;
+    // The next one is made anew.
+    openDialog() = nullptr;
+    Release();
+}
+
+bool KxFindReplaceDlg::eventFilter(QObject *watched, QEvent *event)
+{
+    const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
+    if ((key != Qt::Key_Return && key != Qt::Key_Enter) || !m_findNext->isEnabled())
+        return KxShellDialog::eventFilter(watched, event);
+    m_findNext->click();
+    return true;
+}
