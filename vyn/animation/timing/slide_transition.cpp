@@ -2,6 +2,7 @@
 
 #include "core/markup/xml_reader.h"
 #include "core/store/atom.h"
+#include "vyn/animation/timing/transition_markup.h"
 #include "vyn/model/slides/slide_base.h"
 
 using namespace xml::literals;
@@ -203,14 +204,14 @@ SlideSound readSound(xml::Reader &reader, const zav::RawParts &parts)
 QByteArray writeSound(const SlideSound &sound, zav::RawParts *parts)
 {
     if (sound.kind == SlideSound::StopsPrevious)
-        return "<p:sndAc><p:endSnd/></p:sndAc>";
+        return "<p:sndAc xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\"><p:endSnd/></p:sndAc>";
     if (sound.kind != SlideSound::Plays || !sound.data)
         return {};
     const QString id = QStringLiteral("rIdSound");
     const QString file = sound.data->name().startsWith(QLatin1String("ppt/")) ? sound.data->name() : QStringLiteral("ppt/media/audio1.wav");
     parts->append({ partPlace(id), QLatin1String(SoundRelation), QStringLiteral("audio/wav"),
         file == sound.data->name() ? sound.data : zbase::byteSource(sound.data->read(), file) });
-    return "<p:sndAc><p:stSnd" + QByteArray(sound.loops ? " loop=\"1\"" : "")
+    return "<p:sndAc xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\"><p:stSnd" + QByteArray(sound.loops ? " loop=\"1\"" : "")
         + "><p:snd xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\" r:embed=\"" + id.toUtf8()
         + "\" name=\"" + sound.name.toHtmlEscaped().toUtf8() + "\"/></p:stSnd></p:sndAc>";
 }
@@ -299,12 +300,24 @@ bool isAnimated(ISlideBase *slide)
     });
 }
 
+/// Nor the parts that it refers to.
+static zav::RawParts withoutTransition(const zav::RawParts &parts)
+{
+    zav::RawParts rest;
+    for (const zav::RawParts::Part &part : parts.parts()) {
+        if (part.owner != QLatin1String(Place) && !part.owner.startsWith(partPlace({})))
+            rest.append(part);
+    }
+    return rest;
+}
+
 HRESULT setSlideTransition(ISlideBase *slide, const SlideTransition &transition)
 {
     zav::KDTDAtom *record = slide->getRecord();
     if (!record)
         return E_FAIL;
-    if (slideTransition(slide) == transition)
+    const SlideTransition former = slideTransition(slide);
+    if (former == transition)
         return S_OK;
     const Markup *effect = nullptr;
     for (const Markup &row : kEffects) {
@@ -315,17 +328,23 @@ HRESULT setSlideTransition(ISlideBase *slide, const SlideTransition &transition)
         return E_INVALIDARG;
 
     zav::RawParts parts = record->rawParts();
-    if (const zav::RawParts::Part *old = keptMarkup(slide)) {
-        const QString owner = old->owner, name = old->name;
-        parts.remove(owner, name);
-        std::vector<std::pair<QString, QString>> hanging;
-        for (const zav::RawParts::Part &part : parts.parts()) {
-            if (part.owner.startsWith(partPlace({})))
-                hanging.emplace_back(part.owner, part.name);
+    const zav::RawParts::Part *old = keptMarkup(slide);
+    const QByteArray oldMarkup = old ? old->bytes->read() : QByteArray();
+    const QString oldName = old ? old->name : QString();
+    const bool keepsSound = old && former.sound == transition.sound;
+    if (keepsSound)
+        parts.remove(old->owner, oldName);
+    else
+        parts = withoutTransition(parts);
+    if (old && former.effect == transition.effect) {
+        const QByteArray sound = keepsSound ? QByteArray() : writeSound(transition.sound, &parts);
+        const QByteArray markup = withOtherTimes(oldMarkup, transition, keepsSound || !sound.isNull() ? sound : QByteArray(""));
+        if (!markup.isNull()) {
+            parts.append({ QLatin1String(Place), oldName, {}, zbase::byteSource(markup) });
+            return record->setRawParts(parts);
         }
-        for (const auto &part : hanging)
-            parts.remove(part.first, part.second);
     }
+    parts = withoutTransition(record->rawParts());
     const QByteArray sound = writeSound(transition.sound, &parts);
 
     const bool isExtended = (effect && qstrcmp(effect->extension, "p")) || transition.duration >= 0;

@@ -86,6 +86,29 @@ TEST_F(SlideTransitionTest, keepsEveryEffectAndTheSound)
     EXPECT_EQ(setSlideTransition(slide, { 12345 }), E_INVALIDARG);
 }
 
+TEST_F(SlideTransitionTest, otherTimesKeepEffectsThatNobodyKnows)
+{
+    keep("<mc:AlternateContent xmlns:mc=\"http://schemas.openxmlformats.org/markup-compatibility/2006\" "
+         "xmlns:p14=\"http://schemas.microsoft.com/office/powerpoint/2010/main\" "
+         "xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\"><mc:Choice Requires=\"p14\">"
+         "<p:transition spd=\"slow\" p14:dur=\"4000\"><p14:vortex dir=\"r\"/></p:transition></mc:Choice><mc:Fallback>"
+         "<p:transition spd=\"slow\"><p:fade/></p:transition></mc:Fallback></mc:AlternateContent>", "AlternateContent");
+    SlideTransition transition = slideTransition(slide);
+    EXPECT_EQ(transition.duration, 4000);
+    transition.duration = 1500;
+    transition.advanceTime = 7000;
+    transition.sound.kind = SlideSound::StopsPrevious;
+    ASSERT_EQ(setSlideTransition(slide, transition), S_OK);
+    EXPECT_EQ(slideTransition(slide), transition);
+    EXPECT_TRUE(kept().contains("<p14:vortex dir=\"r\"/>")) << kept().constData();
+    EXPECT_FALSE(kept().contains("4000"));
+    EXPECT_EQ(kept().count("endSnd"), 2);
+    transition.effect = TransitionEffect::Cut;
+    setSlideTransition(slide, transition);
+    EXPECT_EQ(slideTransition(slide), transition);
+    EXPECT_FALSE(kept().contains("vortex"));
+}
+
 TEST_F(SlideTransitionTest, soundsLieInTheDocument)
 {
     for (const int effect : { 2817, 3914 }) {
