@@ -1,10 +1,12 @@
 #include "vyn/ui/show/set_up_show_dialog.h"
 
 #include "core/api/enums.h"
+#include "core/app/gallery/color_combo.h"
 #include "core/base/ptr.h"
 #include "core/base/variant.h"
 #include "core/layer/document.h"
 #include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/formats.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/show.h"
 #include "vyn/api/interfaces/slides.h"
@@ -15,9 +17,11 @@
 #include <QDialogButtonBox>
 #include <QGridLayout>
 #include <QGroupBox>
+#include <QGuiApplication>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QRadioButton>
+#include <QScreen>
 #include <QSpinBox>
 
 using oldapi::ZavTriState;
@@ -55,6 +59,9 @@ KxSetupShowDlg::KxSetupShowDlg(QWidget *parent, vynoldapi::_Presentation *presen
     , m_first(new QSpinBox)
     , m_last(new QSpinBox)
     , m_shows(new QComboBox)
+    , m_display(new QComboBox)
+    , m_presenter(new QCheckBox(tr("Sho&w presenter view")))
+    , m_pen(new KColorCombobox)
 {
     setWindowTitle(tr("Set Up Show"));
     presentation->get_SlideShowSettings(m_settings.put());
@@ -83,18 +90,40 @@ KxSetupShowDlg::KxSetupShowDlg(QWidget *parent, vynoldapi::_Presentation *presen
     QVBoxLayout *options = addBox(grid, 1, 0, tr("Show options"));
     options->addWidget(m_loops);
     options->addWidget(m_animations);
+    auto *pen = new QHBoxLayout;
+    auto *penLabel = new QLabel(tr("P&en color:"));
+    penLabel->setBuddy(m_pen);
+    m_pen->init(nullptr, false, false);
+    pen->addWidget(penLabel);
+    pen->addWidget(m_pen);
+    pen->addStretch();
+    options->addLayout(pen);
 
     QVBoxLayout *advance = addBox(grid, 1, 1, tr("Advance slides"));
     addChoice(m_advance, advance, ByHand, tr("&Manually"));
     addChoice(m_advance, advance, ByTime, tr("Using &timings, if present"));
 
+    auto *monitors = new QGroupBox(tr("Multiple monitors"));
+    auto *row = new QGridLayout(monitors);
+    auto *displayLabel = new QLabel(tr("Display slide show &on:"));
+    displayLabel->setBuddy(m_display);
+    row->addWidget(displayLabel, 0, 0);
+    row->addWidget(m_display, 0, 1);
+    row->addWidget(m_presenter, 1, 0, 1, 2);
+    row->setColumnStretch(1, 1);
+    grid->addWidget(monitors, 2, 0, 1, 2);
+
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
-    grid->addWidget(buttons, 2, 0, 1, 2);
+    grid->addWidget(buttons, 3, 0, 1, 2);
 
     const auto choose = [this](Range range) { return [this, range] { m_range->button(range)->setChecked(true); }; };
     read();
+    readDisplays();
+    followType(m_type->checkedId());
+    connect(m_type, &QButtonGroup::idClicked, this, &KxSetupShowDlg::followType);
+    connect(m_pen, &KColorCombobox::currentColorChanged, this, [this] { m_isPenChosen = true; });
     connect(m_first, QOverload<int>::of(&QSpinBox::valueChanged), this, choose(SomeSlides));
     connect(m_last, QOverload<int>::of(&QSpinBox::valueChanged), this, choose(SomeSlides));
     connect(m_shows, QOverload<int>::of(&QComboBox::activated), this, choose(CustomShow));
@@ -144,6 +173,41 @@ void KxSetupShowDlg::read()
     m_animations->setChecked(animations == oldapi::zavFalse);
 }
 
+void KxSetupShowDlg::readDisplays()
+{
+    const int count = QGuiApplication::screens().size();
+    int32_t display = 0;
+    ZavTriState presenter = oldapi::zavFalse;
+    m_settings->get_DisplaySlideShowOn(&display);
+    m_settings->get_ShowPresenterView(&presenter);
+    m_display->addItem(tr("Primary Monitor"));
+    for (int i = 1; i < count; ++i)
+        m_display->addItem(tr("Monitor %1").arg(i + 1));
+    m_display->setCurrentIndex(display < count ? display : 0);
+    m_display->setEnabled(count > 1);
+    m_presenter->setEnabled(count > 1);
+    m_presenter->setChecked(presenter != oldapi::zavFalse);
+
+    tv_stdptr<vynoldapi::ColorFormat> color;
+    int32_t rgb = 0xFF;
+    if (SUCCEEDED(m_settings->get_PointerColor(color.put())) && color)
+        color->get_RGB(&rgb);
+    m_pen->setCurrentColor(QColor(rgb & 0xFF, rgb >> 8 & 0xFF, rgb >> 16 & 0xFF), false);
+}
+
+void KxSetupShowDlg::followType(int type)
+{
+    const bool isKiosk = type == AtKiosk;
+    m_loops->setEnabled(!isKiosk);
+    if (isKiosk)
+        m_loops->setChecked(true);
+    m_pen->setEnabled(type == BySpeaker);
+    for (QAbstractButton *button : m_advance->buttons())
+        button->setEnabled(!isKiosk);
+    if (isKiosk)
+        m_advance->button(ByTime)->setChecked(true);
+}
+
 void KxSetupShowDlg::write(vynoldapi::SlideShowSettings *settings)
 {
     settings->put_ShowType(m_type->checkedId());
@@ -157,6 +221,15 @@ void KxSetupShowDlg::write(vynoldapi::SlideShowSettings *settings)
     settings->put_AdvanceMode(m_advance->checkedId());
     settings->put_LoopUntilStopped(m_loops->isChecked() ? oldapi::zavTrue : oldapi::zavFalse);
     settings->put_ShowWithAnimation(m_animations->isChecked() ? oldapi::zavFalse : oldapi::zavTrue);
+    if (m_display->isEnabled()) {
+        settings->put_DisplaySlideShowOn(m_display->currentIndex());
+        settings->put_ShowPresenterView(m_presenter->isChecked() ? oldapi::zavTrue : oldapi::zavFalse);
+    }
+    tv_stdptr<vynoldapi::ColorFormat> color;
+    if (m_isPenChosen && SUCCEEDED(settings->get_PointerColor(color.put())) && color) {
+        const QColor chosen = m_pen->currentColor().toQColor();
+        color->put_RGB(chosen.red() | chosen.green() << 8 | chosen.blue() << 16);
+    }
 }
 
 void KxSetupShowDlg::accept()

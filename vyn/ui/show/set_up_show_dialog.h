@@ -5,6 +5,7 @@
 class QButtonGroup;
 class QCheckBox;
 class QComboBox;
+class KColorCombobox;
 class QSpinBox;
 namespace vynoldapi {
 struct SlideShowSettings;
@@ -22,6 +23,9 @@ public:
 
 private:
     void read();
+    void readDisplays();
+    /// Visitors of a kiosk neither draw nor turn slides, and the show never ends.
+    void followType(int type);
     void write(vynoldapi::SlideShowSettings *settings);
 
     zbase::tv_stdptr<vynoldapi::_Presentation> m_presentation;
@@ -29,5 +33,8 @@ private:
     QButtonGroup *m_type, *m_range, *m_advance;
     QCheckBox *m_loops, *m_animations;
     QSpinBox *m_first, *m_last;
-    QComboBox *m_shows;
+    QComboBox *m_shows, *m_display;
+    QCheckBox *m_presenter;
+    KColorCombobox *m_pen;
+    bool m_isPenChosen = false;
 };
