@@ -162,6 +162,38 @@ bool isGraphicFrame(const AbstractShape *shape)
     return false;
 }
 
+/// Old pages show objects through a drawing of their own. A copied object has left that behind: it brings its picture
+/// itself, as newer files have it. Null when there is nothing to change.
+static QByteArray withOwnPicture(WriteContext &c, const AbstractShape *frame)
+{
+    const IKBlipAtom *picture = frame->picture().blip().blipAtom();
+    if (!c.package || !picture || c.relationships.first("vmlDrawing"))
+        return {};
+    xml::Writer out;
+    WriteContext inner { out, c.package, c.part };
+    inner.host = c.host;
+    inner.raw = c.raw;
+    inner.area = c.area;
+    inner.relationships = c.relationships;
+    writeKept(inner, "graphicData");
+    QByteArray markup = out.finish();
+    const int start = markup.indexOf(":oleObj "), shape = markup.indexOf(" spid=\"", start);
+    const int tagEnd = markup.indexOf('>', start), end = markup.lastIndexOf("</p:oleObj>");
+    if (start < 0 || shape < 0 || shape > tagEnd || end < 0 || markup.contains("<p:pic"))
+        return {};
+    const Transform2D *place = frame->transform2D();
+    const QByteArray image = inner.relate(const_cast<IKBlipAtom *>(picture)).toUtf8();
+    const auto number = [](double value) { return QByteArray::number(qint64(value)); };
+    markup.insert(end,
+        "<p:pic><p:nvPicPr><p:cNvPr id=\"0\" name=\"\"/><p:cNvPicPr/><p:nvPr/></p:nvPicPr><p:blipFill><a:blip r:embed=\"" + image
+            + "\"/><a:stretch><a:fillRect/></a:stretch></p:blipFill><p:spPr><a:xfrm><a:off x=\"" + number(place ? frame->offset().x() : 0)
+            + "\" y=\"" + number(place ? frame->offset().y() : 0) + "\"/><a:ext cx=\"" + number(frame->extents().width()) + "\" cy=\""
+            + number(frame->extents().height()) + "\"/></a:xfrm><a:prstGeom prst=\"rect\"><a:avLst/></a:prstGeom></p:spPr></p:pic>");
+    markup.remove(shape, markup.indexOf('"', shape + int(strlen(" spid=\""))) + 1 - shape);
+    c.relationships = inner.relationships;
+    return markup.mid(markup.indexOf("?>") + 2);
+}
+
 void writeGraphicData(WriteContext &c, AbstractShape *frame)
 {
     if (frame->hasGraphicData()) {
@@ -174,7 +206,8 @@ void writeGraphicData(WriteContext &c, AbstractShape *frame)
             c.xml.cancel();
         }
     }
-    writeKept(c, "graphicData");
+    const QByteArray copied = withOwnPicture(c, frame);
+    copied.isEmpty() ? writeKept(c, "graphicData") : c.xml.raw(copied);
 }
 
 }
