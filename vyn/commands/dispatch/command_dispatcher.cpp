@@ -6,6 +6,7 @@
 #include "vyn/commands/edit/edit.h"
 #include "vyn/commands/edit/find.h"
 #include "vyn/commands/file/file_commands.h"
+#include "vyn/commands/insert/insert.h"
 #include "vyn/commands/review/comments.h"
 #include "vyn/commands/show/show.h"
 #include "vyn/commands/slides/sections.h"
@@ -36,6 +37,8 @@ static const CommandRows &allCommands()
                  sectionCommands,
                  selectAllCommands,
                  findCommands,
+                 linkCommands,
+                 headerFooterCommands,
                  showCommands,
                  transitionCommands,
                  commentCommands,

@@ -64,25 +64,6 @@ const NamedText duplicateStep { "vyn_vynuil", "Duplicate", "VyDUPLICATE" };
 
 // ---- What the user works on
 
-/// The text that has the caret; null when none is edited.
-drawing::TextFrameControl *editedText()
-{
-    VynDocumentLayer *document = selection::document();
-    AbstractContext *view = document ? document->getActiveContext() : nullptr;
-    AbstractLayerControl *control = view ? document->getLayerControl(view) : nullptr;
-    while (AbstractLayerControl *inner = control ? control->getActiveSubLayerCtrl() : nullptr)
-        control = inner;
-    auto *text = dynamic_cast<drawing::TextFrameControl *>(control);
-    return text && text->getTextSelection(false) ? text : nullptr;
-}
-
-TxBeanGCPRange selectedRange(const drawing::TextFrameControl *text)
-{
-    const drawing::TextSelection *selection = text->getTextSelection(false);
-    const int a = selection->getRef(), b = selection->getInsertion();
-    return { std::min(a, b), std::abs(a - b) };
-}
-
 int viewKind()
 {
     IKVynView *view = selection::view();
@@ -113,8 +94,8 @@ bool worksOnPages()
 /// Null when there is nothing to copy.
 std::unique_ptr<QMimeData> copied()
 {
-    if (const drawing::TextFrameControl *edited = editedText())
-        return copyOfText(dynamic_cast<KTextStreamBase *>(edited->textFrame()->textstream()), selectedRange(edited));
+    if (const drawing::TextFrameControl *edited = selection::editedText())
+        return copyOfText(dynamic_cast<KTextStreamBase *>(edited->textFrame()->textstream()), selection::rangeIn(edited));
     if (worksOnPages())
         return copyOfPages(selectedPages());
     const QList<AbstractShape *> shapes = selection::shapes();
@@ -123,7 +104,7 @@ std::unique_ptr<QMimeData> copied()
 
 HRESULT removeSelected()
 {
-    if (const drawing::TextFrameControl *edited = editedText())
+    if (const drawing::TextFrameControl *edited = selection::editedText())
         return edited->getTextRange()->DeleteText(0);
     if (worksOnPages()) {
         if (viewKind() == MasterThumbnailsView) {
@@ -227,7 +208,7 @@ HRESULT pasteAmongMasters(const QMimeData *data, PastedDesign design, const Name
 HRESULT pasteIntoEdited(drawing::TextFrameControl *edited, const QMimeData *data, PasteMode mode)
 {
     KTransToolGuard step(selection::transactionTool(), wstr(pasteStep.text()));
-    const TxBeanGCPRange old = selectedRange(edited);
+    const TxBeanGCPRange old = selection::rangeIn(edited);
     int added = 0;
     const HRESULT hr = pasteText(data, dynamic_cast<KTextStreamBase *>(edited->textFrame()->ensureTextStream()), old, mode, &added);
     if (FAILED(hr))
@@ -275,7 +256,7 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
     else if (wish.type != PasteDefault && wish.type != PastePages)
         format = PasteFormat::Image; // onto the page, whatever it is
     if (isText(format)) {
-        if (drawing::TextFrameControl *edited = editedText())
+        if (drawing::TextFrameControl *edited = selection::editedText())
             return pasteIntoEdited(edited, data, wish.mode);
         AbstractShape *shape = worksOnPages() ? nullptr : selection::singleShape();
         if (shape && takesText(shape) && shape->textFrame())
@@ -307,8 +288,8 @@ class KCommand_Copy final : public KCommandPresentation {
     {
         if (!item)
             return NotHandled;
-        const drawing::TextFrameControl *edited = editedText();
-        const bool has = edited ? selectedRange(edited).length > 0
+        const drawing::TextFrameControl *edited = selection::editedText();
+        const bool has = edited ? selection::rangeIn(edited).length > 0
                                 : worksOnPages() ? !selectedPages().empty() : !selection::shapes().isEmpty();
         item->setEnabled(has && (id == Copy || !isActiveDocumentReadOnly()));
         return S_OK;
@@ -358,7 +339,7 @@ class KCommand_Paste final : public KCommandPresentation {
         const ContentKind kind = own ? own->contentKind() : NothingKnown;
         const bool isPicture = kind == SlidesCopied || kind == ShapesCopied;
         if (own)
-            item->setEnabled(id == PasteTextOnly ? kind == TextCopied : id == PasteAsPicture ? isPicture && !editedText() : true);
+            item->setEnabled(id == PasteTextOnly ? kind == TextCopied : id == PasteAsPicture ? isPicture && !selection::editedText() : true);
         return S_OK;
     }
 };
@@ -396,7 +377,7 @@ class KCommand_Duplicate final : public KCommandPresentation {
         if (!item)
             return NotHandled;
         item->setVisible(true);
-        item->setEnabled(!editedText() && (worksOnPages() ? !selectedPages().empty() : !selection::shapes().isEmpty())
+        item->setEnabled(!selection::editedText() && (worksOnPages() ? !selectedPages().empty() : !selection::shapes().isEmpty())
             && !isActiveDocumentReadOnly());
         return S_OK;
     }

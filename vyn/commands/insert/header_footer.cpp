@@ -1,0 +1,165 @@
+#include "core/app/dialog/shell_dialog.h"
+#include "core/layer/input.h"
+#include "core/layer/shell_service.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_frame_control.h"
+#include "core/text/text_frame_visual.h"
+#include "core/text/text_range.h"
+#include "core/text/text_stream.h"
+#include "vyn/api/application/application.h"
+#include "vyn/api/interfaces/faces.h"
+#include "vyn/api/interfaces/selection.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/insert/insert.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/text/text_fields.h"
+
+using zbase::tv_stdptr;
+
+namespace {
+
+enum Id : ULONG { HeaderFooter = 7004, SlideNumber = 7005, DateTime = 7006 };
+
+const NamedText headerStep { "vyn_vynuil", "Header and Footer", "VyHEADERFOOTER" };
+const NamedText numberStep { "vyn_vynuil", "Insert Slide Number", "VySLIDENUMBER" };
+const NamedText dateStep { "vyn_vynuil", "Date and Time", "VyDATETIME" };
+const NamedText numberCaption { "vyn_vynuil", "Slide Number", "VySLIDENUMBER_CAPTION" };
+
+int viewKind()
+{
+    IKVynView *view = selection::view();
+    return view ? view->GetKind() : -1;
+}
+
+/// What the user sees decides whose header and footer the dialog shows.
+HeaderFooterPages shownPages()
+{
+    HeaderFooterPages shown;
+    const auto page = selection::slide();
+    const int kind = viewKind();
+    const std::vector<ISlide *> slides = selection::slides();
+    if (kind == NotesPageView || kind == HandoutMasterView || kind == NotesMasterView) {
+        shown.notes = page.get(); // the document keeps it
+        shown.startsWithNotes = true;
+        if (!slides.empty())
+            shown.pages = { slides.front() };
+    } else if ((kind == MasterView || kind == MasterThumbnailsView) && page) {
+        shown.pages = { page.get() };
+    } else if (!slides.empty()) {
+        shown.pages = { slides.begin(), slides.end() };
+    } else if (page) {
+        shown.pages = { page.get() };
+    }
+    return shown;
+}
+
+HRESULT openDialog()
+{
+    HeaderFooterPages shown = shownPages();
+    const auto shell = KVApplication::getInstance()->shellService();
+    tv_stdptr<IShellDialog> dialog;
+    if (shown.pages.empty() && !shown.notes)
+        return E_FAIL;
+    KTransToolGuard step(selection::transactionTool(), wstr(headerStep.text()));
+    if (!shell || FAILED(shell->NewDialog(HeaderFooterDialog, nullptr, nullptr, nullptr, &shown, dialog.put())))
+        return E_FAIL;
+    step.done = dialog->ShowModal() == DialogConfirmed;
+    return step.done ? S_OK : S_FALSE;
+}
+
+/// In place of the selected text; the caret lies behind it.
+HRESULT insertField(drawing::TextFrameControl *edited, KPlaceholderFilter *field)
+{
+    const HRESULT hr = edited->getTextRange()->InsertPlaceholder(field);
+    if (drawing::AbstractTextframeVisual *visual = edited->textFrame()->textVisual())
+        visual->autoFit(0);
+    return hr;
+}
+
+HRESULT insertSlideNumber(drawing::TextFrameControl *edited)
+{
+    auto *presentation = dynamic_cast<KPresentation *>(selection::presentation());
+    tv_stdptr<IKTextFilter> filter;
+    KPlaceholderFilter *field = nullptr;
+    if (!presentation || FAILED(presentation->getTextFilter(filter.put())) || FAILED(_TxCreateSlideNum(0, filter.get(), &field)))
+        return E_FAIL;
+    const auto holder = zbase::adoptPtr(field);
+    KTransToolGuard step(selection::transactionTool(), wstr(numberStep.text()));
+    const HRESULT hr = insertField(edited, field);
+    step.done = SUCCEEDED(hr);
+    return hr;
+}
+
+HRESULT insertDateTime(drawing::TextFrameControl *edited)
+{
+    const auto shell = KVApplication::getInstance()->shellService();
+    tv_stdptr<IShellDialog> dialog;
+    DateTimeChoice choice;
+    tv_stdptr<IKTextFont> font;
+    IKTextRange *range = edited->getTextRange();
+    if (SUCCEEDED(range->GetTextFont(font.put(), 0)) && font)
+        choice.language = font->GetLanguageID();
+    if (!shell || FAILED(shell->NewDialog(DateTimeDialog, nullptr, nullptr, nullptr, &choice, dialog.put())))
+        return E_FAIL;
+    if (dialog->ShowModal() != DialogConfirmed || choice.format < 0)
+        return S_FALSE;
+    KPlaceholderFilter *field = nullptr;
+    if (FAILED(_TxCreateDateTime(choice.format, 1, &field)))
+        return E_FAIL;
+    const auto holder = zbase::adoptPtr(field);
+    KTransToolGuard step(selection::transactionTool(), wstr(dateStep.text()));
+    if (font)
+        font->SetLanguageID(choice.language);
+    HRESULT hr = S_OK;
+    if (choice.updates) {
+        const int start = selection::rangeIn(edited).start;
+        hr = insertField(edited, field);
+        tv_stdptr<IKTextRange> inserted;
+        if (SUCCEEDED(hr) && font && SUCCEEDED(range->GetRange(start, 1, inserted.put())))
+            inserted->SetTextFont(font.get(), 0, 0, 0);
+    } else {
+        zbase::tv_bstr text;
+        field->SetChpx(font.get());
+        hr = field->getText(text.put());
+        if (SUCCEEDED(hr))
+            hr = range->InsertText(text.get(), int(text.length()), font.get());
+        field->SetChpx(nullptr);
+        if (drawing::AbstractTextframeVisual *visual = edited->textFrame()->textVisual())
+            visual->autoFit(0);
+    }
+    step.done = SUCCEEDED(hr);
+    return hr;
+}
+
+class KCommand_HeaderFooter final : public KCommandPresentation {
+    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        drawing::TextFrameControl *edited = id == HeaderFooter ? nullptr : selection::editedText();
+        return !edited ? openDialog() : id == SlideNumber ? insertSlideNumber(edited) : insertDateTime(edited);
+    }
+    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    {
+        if (!item)
+            return NotHandled;
+        item->setEnabled(selection::presentation() && !isActiveDocumentReadOnly() && (id == HeaderFooter || viewKind() != SorterView)
+            && (!selection::slides().empty() || selection::slide()));
+        if (id == SlideNumber)
+            item->setCaption(numberCaption.characters());
+        return S_OK;
+    }
+};
+
+}
+
+CommandRows headerFooterCommands()
+{
+    static KCommand_HeaderFooter command;
+    return {
+        { CommandRow::Document, HeaderFooter, { StateEnabled }, &command },
+        { CommandRow::Document, SlideNumber, { StateEnabled, StateCaption }, &command },
+        { CommandRow::Document, DateTime, { StateEnabled }, &command },
+    };
+}

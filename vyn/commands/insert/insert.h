@@ -1,0 +1,53 @@
+#pragma once
+// Links, actions, dates, numbers, headers and footers.
+#include "vyn/commands/dispatch/command_dispatcher.h"
+
+#include <QString>
+
+struct IPresentation;
+struct ISlideBase;
+
+CommandRows linkCommands();
+CommandRows headerFooterCommands();
+
+enum InsertDialog : int {
+    HeaderFooterDialog = 0x8009, ///< user data: HeaderFooterPages
+    ActionSettingsDialog = 0x800E, ///< object: vynoldapi::ActionSettings
+    DateTimeDialog = 0x8016, ///< user data: DateTimeChoice
+    LinkDialog = 0x8046 ///< object: ILinkTarget
+};
+
+/// What the dialog of headers and footers is about.
+struct HeaderFooterPages {
+    std::vector<ISlideBase *> pages; ///< the slides, or the master, that "Apply" means
+    ISlideBase *notes = nullptr; ///< whose settings the second tab shows; null: the notes master's
+    bool startsWithNotes = false;
+};
+
+struct DateTimeChoice {
+    int format = -1; ///< of the numbered formats; -1: none chosen
+    int language = 0; ///< in: that of the text; out: the chosen one
+    bool updates = false;
+};
+
+/// Where a link leads, and what stands for it.
+struct LinkValue {
+    enum Jump { ToAddress = 7, ToNextSlide = 1, ToPreviousSlide, ToFirstSlide, ToLastSlide, ToShow = 10 };
+    int jump = 0; ///< 0: there is no link
+    QString address, place; ///< place: "id,number,title" of a slide here, or what an address means within its document
+    QString show;
+    bool returns = false; ///< after the show
+    QString tip;
+    QString text;
+    bool hasOwnText = false; ///< of a shape: it can't be changed
+};
+
+/// The text or shape that gets a link.
+struct ILinkTarget : IUnknown {
+    virtual LinkValue link() = 0;
+    /// Text that the link gets when it differs from what is there.
+    virtual HRESULT setLink(const LinkValue &value) = 0;
+    virtual HRESULT removeLink() = 0;
+    virtual IPresentation *presentation() = 0;
+};
+Z_NAMED_IID(ILinkTarget)

@@ -1,0 +1,298 @@
+#include "core/api/enums.h"
+#include "core/app/dialog/shell_dialog.h"
+#include "core/base/variant.h"
+#include "core/layer/shell_service.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_frame_control.h"
+#include "core/text/text_frame_visual.h"
+#include "core/text/text_stream.h"
+#include "vyn/api/application/application.h"
+#include "vyn/api/interfaces/links.h"
+#include "vyn/api/presentation/presentation.h"
+#include "vyn/api/shapes/actions/action_settings.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/insert/insert.h"
+
+#include <QClipboard>
+#include <QDesktopServices>
+#include <QFileInfo>
+#include <QGuiApplication>
+#include <QUrl>
+
+using drawing::AbstractShape;
+using oldapi::zavFalse;
+using oldapi::zavTrue;
+using oldapi::ZavTriState;
+using zbase::tv_stdptr;
+
+namespace {
+
+enum Id : ULONG {
+    ActionSetting = 5000,
+    Insert = 41072,
+    Edit = 41075,
+    Open = 41076,
+    CopyAddress = 41077,
+    Remove = 41078,
+    InsertAlwaysVisible = 41202,
+    InsertToFile = 41505,
+    InsertToSlide = 41506,
+};
+
+const NamedText insertStep { "vyn_vynuil", "Insert Hyperlink", "VyInsertHyperlink" };
+const NamedText editStep { "vyn_vynuil", "Edit Hyperlink", "VyEditHyperlink" };
+const NamedText removeStep { "vyn_vynuil", "Remove Hyperlink", "VyRemoveHyperlink" };
+const NamedText actionStep { "vyn_vynuil", "Action Settings", "VyACTIONSETTINGS" };
+
+bool isWordCharacter(QChar character) { return character.isLetterOrNumber() || character == '_' || character == '\''; }
+
+/// The selected text, the link or else the word that the caret is in, or the selected shape.
+class LinkTarget final : public zbase::KUnknown<ILinkTarget> {
+public:
+    static tv_stdptr<LinkTarget> selected()
+    {
+        const auto target = zbase::adoptPtr(new LinkTarget);
+        if (drawing::TextFrameControl *edited = selection::editedText()) {
+            target->m_text = edited;
+            target->findText(selection::rangeIn(edited));
+        } else {
+            target->m_shape = selection::singleShape();
+        }
+        return target->m_text || target->m_shape ? target : tv_stdptr<LinkTarget>();
+    }
+
+    tv_stdptr<vynoldapi::ActionSettings> settings() const
+    {
+        tv_stdptr<vynoldapi::ActionSettings> settings;
+        IKCoreObject *parent = static_cast<vynoldapi::_Presentation *>(KVApplication::getInstance()->activePresentation());
+        if (m_shape) {
+            createActionSettings(parent, m_shape, settings.put());
+        } else {
+            tv_stdptr<IKTextRange> range;
+            if (SUCCEEDED(m_text->getTextRange()->GetRange(m_range.start, m_range.length, range.put())) && range)
+                createActionSettings(parent, TextTarget(range.get()), settings.put());
+        }
+        return settings;
+    }
+    bool hasLink() { return link().jump > 0; }
+
+    LinkValue link() override
+    {
+        LinkValue value;
+        value.hasOwnText = m_shape;
+        value.text = m_shape ? QString() : stream()->text(m_range.start, m_range.length);
+        tv_stdptr<vynoldapi::ActionSetting> click;
+        tv_stdptr<vynoldapi::Hyperlink> link;
+        const auto settings = this->settings();
+        if (!settings || FAILED(settings->Item(1, click.put())) || FAILED(click->get_Hyperlink(link.put())))
+            return value;
+        int32_t action = 0;
+        ZavTriState returns = zavFalse;
+        zbase::tv_bstr address, place, tip, show;
+        click->get_Action(&action);
+        click->get_ShowAndReturn(&returns);
+        click->get_SlideShowName(show.put());
+        link->get_Address(address.put());
+        link->get_SubAddress(place.put());
+        link->get_ScreenTip(tip.put());
+        value.jump = std::max(action, 0);
+        value.address = address.toQString();
+        value.place = place.toQString();
+        value.tip = tip.toQString();
+        value.show = show.toQString();
+        value.returns = returns != zavFalse;
+        return value;
+    }
+    HRESULT setLink(const LinkValue &value) override
+    {
+        if (m_text && (!m_range.length || (!value.text.isEmpty() && value.text != stream()->text(m_range.start, m_range.length)))) {
+            const QString text = !value.text.isEmpty() ? value.text : value.address;
+            const HRESULT hr = replaceText(text);
+            if (FAILED(hr))
+                return hr;
+        }
+        tv_stdptr<vynoldapi::ActionSetting> click;
+        tv_stdptr<vynoldapi::Hyperlink> link;
+        const auto settings = this->settings();
+        if (!settings || FAILED(settings->Item(1, click.put())))
+            return E_FAIL;
+        if (value.jump == LinkValue::ToShow)
+            click->put_SlideShowName(zbase::tv_bstr(value.show).get());
+        HRESULT hr = click->put_Action(value.jump);
+        if (SUCCEEDED(hr))
+            hr = click->get_Hyperlink(link.put());
+        if (FAILED(hr))
+            return hr;
+        if (value.jump == LinkValue::ToShow)
+            click->put_ShowAndReturn(value.returns ? zavTrue : zavFalse);
+        if (value.jump == LinkValue::ToAddress) {
+            link->put_Address(zbase::tv_bstr(value.address).get());
+            link->put_SubAddress(zbase::tv_bstr(value.place).get());
+        }
+        link->put_ScreenTip(zbase::tv_bstr(value.tip).get());
+        if (m_text)
+            select();
+        return S_OK;
+    }
+    HRESULT removeLink() override
+    {
+        tv_stdptr<vynoldapi::ActionSetting> click;
+        const auto settings = this->settings();
+        return settings && SUCCEEDED(settings->Item(1, click.put())) ? click->put_Action(0) : E_FAIL;
+    }
+    IPresentation *presentation() override { return selection::presentation(); }
+
+private:
+    KTextStreamBase *stream() const { return dynamic_cast<KTextStreamBase *>(m_text->textFrame()->ensureTextStream()); }
+    void findText(TxBeanGCPRange range)
+    {
+        const KTextStreamBase *text = stream();
+        m_range = range;
+        if (range.length) { // the end of the paragraph is no part of a link
+            if (text->data().text.at(range.end() - 1) == QChar(TxParagraphMark))
+                --m_range.length;
+            return;
+        }
+        tv_stdptr<IKTxReadIterator> links;
+        tv_stdptr<IUnknown> found;
+        TxBeanGCPRange linked;
+        if (SUCCEEDED(stream()->CreateReadIterator(links.put())) && SUCCEEDED(links->MoveTo(std::max(range.start - 1, 0)))
+            && SUCCEEDED(links->GetInteraction(&linked, found.put())) && found && linked.end() >= range.start) {
+            m_range = linked;
+            return;
+        }
+        const QString &all = text->data().text;
+        int start = range.start, end = range.start;
+        while (start > 0 && isWordCharacter(all.at(start - 1)))
+            --start;
+        while (end < all.size() - 1 && isWordCharacter(all.at(end)))
+            ++end;
+        if (start < range.start && end > range.start)
+            m_range = { start, end - start };
+    }
+    HRESULT replaceText(const QString &text)
+    {
+        IKTextRange *range = m_text->getTextRange();
+        range->SetPos(m_range.start, 0);
+        range->SetPos(m_range.end(), 1);
+        const HRESULT hr = text.isEmpty() ? E_INVALIDARG : range->InsertText(wstr(text), text.size(), nullptr);
+        if (SUCCEEDED(hr))
+            m_range.length = text.size();
+        if (drawing::AbstractTextframeVisual *visual = m_text->textFrame()->textVisual())
+            visual->autoFit(0);
+        return hr;
+    }
+    void select()
+    {
+        m_text->getTextRange()->SetPos(m_range.end(), 0);
+    }
+
+    drawing::TextFrameControl *m_text = nullptr;
+    TxBeanGCPRange m_range;
+    AbstractShape *m_shape = nullptr;
+};
+
+bool canLink()
+{
+    AbstractShape *shape = selection::singleShape();
+    return !isActiveDocumentReadOnly() && (selection::editedText() || (shape && !shape->isGroupShape()));
+}
+
+HRESULT runDialog(InsertDialog id, IUnknown *object, const NamedText &name)
+{
+    const auto shell = KVApplication::getInstance()->shellService();
+    tv_stdptr<IShellDialog> dialog;
+    KTransToolGuard step(selection::transactionTool(), wstr(name.text()));
+    if (!shell || FAILED(shell->NewDialog(id, object, nullptr, nullptr, nullptr, dialog.put())))
+        return E_FAIL;
+    step.done = dialog->ShowModal() == DialogConfirmed;
+    return step.done ? S_OK : S_FALSE;
+}
+
+class KCommand_Hyperlink final : public KCommandPresentation {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        const auto target = LinkTarget::selected();
+        return target ? runDialog(LinkDialog, static_cast<ILinkTarget *>(target.get()), target->hasLink() ? editStep : insertStep) : E_FAIL;
+    }
+    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    {
+        if (!item)
+            return NotHandled;
+        const bool can = canLink();
+        item->setVisible(id != Insert || can);
+        item->setEnabled(can);
+        return S_OK;
+    }
+};
+
+/// What there is a link for.
+class KCommand_ExistingLink final : public KCommandPresentation {
+    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        const auto target = LinkTarget::selected();
+        if (!target || !target->hasLink())
+            return E_FAIL;
+        if (id == CopyAddress) {
+            QGuiApplication::clipboard()->setText(target->link().address);
+            return S_OK;
+        }
+        if (id == Open) {
+            // Files are named as seen from the presentation.
+            zbase::tv_bstr file;
+            KVApplication::getInstance()->activePresentation()->get_FullName(file.put());
+            const QString folder = QFileInfo(file.toQString()).path();
+            return QDesktopServices::openUrl(QUrl::fromUserInput(target->link().address, folder)) ? S_OK : E_FAIL;
+        }
+        if (id == Edit)
+            return runDialog(LinkDialog, static_cast<ILinkTarget *>(target.get()), editStep);
+        KTransToolGuard step(selection::transactionTool(), wstr(removeStep.text()));
+        const HRESULT hr = target->removeLink();
+        step.done = SUCCEEDED(hr);
+        return hr;
+    }
+    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    {
+        if (!item)
+            return NotHandled;
+        const auto target = selection::editedText() || selection::singleShape() ? LinkTarget::selected() : nullptr;
+        const LinkValue link = target ? target->link() : LinkValue();
+        const bool has = link.jump > 0;
+        item->setVisible(has);
+        item->setEnabled(has && (id == Open || id == CopyAddress ? !link.address.isEmpty() : !isActiveDocumentReadOnly()));
+        return S_OK;
+    }
+};
+
+class KCommand_ActionSetting final : public KCommandPresentation {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        const auto target = LinkTarget::selected();
+        const auto settings = target ? target->settings() : nullptr;
+        return settings ? runDialog(ActionSettingsDialog, settings.get(), actionStep) : E_FAIL;
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        if (!item)
+            return NotHandled;
+        item->setEnabled(canLink());
+        return S_OK;
+    }
+};
+
+}
+
+CommandRows linkCommands()
+{
+    static KCommand_Hyperlink insert;
+    static KCommand_ExistingLink existing;
+    static KCommand_ActionSetting action;
+    CommandRows rows { { CommandRow::Document, ActionSetting, { StateEnabled }, &action } };
+    for (const Id id : { Insert, InsertAlwaysVisible, InsertToFile, InsertToSlide })
+        rows.push_back({ CommandRow::Document, id, { StateVisible, StateEnabled }, &insert });
+    for (const Id id : { Edit, Open, CopyAddress, Remove })
+        rows.push_back({ CommandRow::Document, id, { StateVisible, StateEnabled }, &existing });
+    return rows;
+}

@@ -1,0 +1,127 @@
+#include "vyn/ui/dialogs/insert/header_footer_dialog.h"
+
+#include "core/base/ptr.h"
+#include "vyn/api/interfaces/slides.h"
+#include "vyn/api/presentation/presentation.h"
+#include "vyn/api/slides/page_object.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/records/header_footer.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/handout_master.h"
+#include "vyn/model/slides/notes_master.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/ui/dialogs/insert/header_footer_page.h"
+
+#include <QCheckBox>
+#include <QDialogButtonBox>
+#include <QPushButton>
+#include <QTabWidget>
+#include <QVBoxLayout>
+
+using zbase::tv_stdptr;
+
+static const bool s_registered = [] {
+    KxShellDialogFactory::registerDialog(
+        HeaderFooterDialog, [](QWidget *parent) -> IShellDialogInit * { return new KxHeaderFooterDlg(parent); });
+    return true;
+}();
+
+static tv_stdptr<IHeaderFooter> settingsOf(ISlideBase *page)
+{
+    tv_stdptr<IHeaderFooter> settings;
+    if (page)
+        page->getHeadersFooters(settings.put());
+    return settings;
+}
+
+KxHeaderFooterDlg::KxHeaderFooterDlg(QWidget *parent)
+    : KxShellDialog(parent)
+    , m_tabs(new QTabWidget)
+    , m_slide(new KHeaderFooterPage(false, tr("Include on slide"), tr("Slide &number")))
+    , m_notes(new KHeaderFooterPage(true, tr("Include on page"), tr("&Page number")))
+    , m_notOnTitle(new QCheckBox(tr("Do not show on title &slide")))
+{
+    setWindowTitle(tr("Header and Footer"));
+    setWndClassName(this, "KxHeaderFooterDlg");
+    m_slide->addBelowPreview(m_notOnTitle);
+    m_tabs->addTab(m_slide, tr("Slide"));
+    m_tabs->addTab(m_notes, tr("Notes and Handouts"));
+    registerPageControl(m_tabs);
+    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Cancel);
+    m_all = buttons->addButton(tr("Appl&y to All"), QDialogButtonBox::AcceptRole);
+    m_apply = buttons->addButton(tr("&Apply"), QDialogButtonBox::AcceptRole);
+    auto *layout = new QVBoxLayout(this);
+    layout->addWidget(m_tabs);
+    layout->addWidget(buttons);
+    m_all->setDefault(true);
+    connect(m_tabs, &QTabWidget::currentChanged, this, &KxHeaderFooterDlg::updateButtons);
+    connect(m_apply, &QPushButton::clicked, this, &KxHeaderFooterDlg::apply);
+    connect(m_all, &QPushButton::clicked, this, &KxHeaderFooterDlg::applyToAll);
+    connect(buttons, &QDialogButtonBox::rejected, this, &KxHeaderFooterDlg::reject);
+}
+
+IPresentation *KxHeaderFooterDlg::presentation() const
+{
+    const HeaderFooterPages *shown = pages();
+    ISlideBase *page = !shown ? nullptr : shown->pages.empty() ? shown->notes : shown->pages.front();
+    return page ? page->getPresentation() : nullptr;
+}
+
+void KxHeaderFooterDlg::updateButtons()
+{
+    const HeaderFooterPages *shown = pages();
+    // Notes and handouts are always meant all together.
+    m_apply->setVisible(m_tabs->currentWidget() == m_slide && shown && !shown->pages.empty());
+}
+
+void KxHeaderFooterDlg::dialogUserdataChanged()
+{
+    const HeaderFooterPages *shown = pages();
+    auto *own = dynamic_cast<KPresentation *>(presentation());
+    if (!own)
+        return;
+    ISlideBase *page = shown->pages.empty() ? own->designs()->masterItem(0) : shown->pages.front();
+    ISlideBase *master = page;
+    while (ISlideBase *followed = master->getFollowedSlide())
+        master = followed;
+    m_slide->read(settingsOf(page).get(), master);
+    m_notOnTitle->setChecked(!own->headerFooterOnTitleSlide());
+    ISlideBase *notesMaster = own->notesMaster();
+    m_notes->read(settingsOf(shown->notes ? shown->notes : notesMaster).get(), notesMaster);
+    m_tabs->setCurrentIndex(shown->startsWithNotes);
+    updateButtons();
+}
+
+/// Of the whole presentation; slides that have such a layout lose what they show.
+static void hideOnTitleSlides(ISlideBase *page, bool hide)
+{
+    IKDocument *document = documentOf(page->getShapeTree());
+    tv_stdptr<vynoldapi::HeadersFooters> all;
+    if (document && SUCCEEDED(createHeadersFooters(document, { PageRef(page) }, all.put())))
+        all->put_DisplayOnTitleSlide(hide ? oldapi::zavFalse : oldapi::zavTrue);
+}
+
+void KxHeaderFooterDlg::apply()
+{
+    for (ISlideBase *page : pages()->pages)
+        m_slide->write(settingsOf(page).get());
+    if (!pages()->pages.empty())
+        hideOnTitleSlides(pages()->pages.front(), m_notOnTitle->isChecked());
+    accept();
+}
+
+void KxHeaderFooterDlg::applyToAll()
+{
+    auto *own = dynamic_cast<KPresentation *>(presentation());
+    if (own && m_tabs->currentWidget() == m_notes) {
+        for (ISlideBase *master : { static_cast<ISlideBase *>(own->handoutMaster()), static_cast<ISlideBase *>(own->notesMaster()) })
+            m_notes->write(settingsOf(master).get());
+    } else if (own) {
+        for (int i = 0; IMaster *master = own->designs()->masterItem(i); ++i)
+            m_slide->write(settingsOf(master).get());
+        if (IMaster *first = own->designs()->masterItem(0))
+            hideOnTitleSlides(first, m_notOnTitle->isChecked());
+    }
+    accept();
+}

@@ -1,0 +1,226 @@
+#include "vyn/ui/dialogs/insert/header_footer_page.h"
+
+#include "core/base/strings.h"
+#include "core/text/field.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/records/header_footer.h"
+#include "vyn/model/document/presentation_page_setup.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_lookup.h"
+#include "vyn/ui/dialogs/insert/date_time_dialog.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QGridLayout>
+#include <QGroupBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPainter>
+#include <QRadioButton>
+
+static constexpr unsigned bit(PlaceholderType type) { return 1u << type; }
+static constexpr unsigned Footers
+    = bit(PlaceholderDate) | bit(PlaceholderSlideNumber) | bit(PlaceholderHeader) | bit(PlaceholderFooter);
+
+// ---- Preview
+
+KHeaderFooterPreview::KHeaderFooterPreview(QWidget *parent)
+    : QWidget(parent)
+{
+    const int side = fontMetrics().height() * 8;
+    setFixedSize(side, side);
+}
+
+void KHeaderFooterPreview::setPage(ISlideBase *page)
+{
+    m_places.clear();
+    if (!page)
+        return;
+    float width = 0, height = 0;
+    const bool isSlide = page->getCategory() == CategoryMaster || page->getCategory() == CategoryLayout || page->getCategory() == CategorySlide;
+    IPageSetup *setup = page->getPresentation()->pageSetup();
+    isSlide ? setup->getSlideWidth(&width) : setup->getNotesWidth(&width);
+    isSlide ? setup->getSlideHeight(&height) : setup->getNotesHeight(&height);
+    m_size = QSizeF(std::max(width, 1.f), std::max(height, 1.f));
+    constexpr double EmuPerTwip = 635;
+    for (VynIndividualShape *shape : slidePlaceholders(page)) {
+        const QSizeF size = shape->extents() / EmuPerTwip;
+        const QPointF place = shape->offset() / EmuPerTwip;
+        m_places.append({ bit(shape->placeholderType()),
+            { place.x() / m_size.width(), place.y() / m_size.height(), size.width() / m_size.width(), size.height() / m_size.height() } });
+    }
+    update();
+}
+
+void KHeaderFooterPreview::setShown(unsigned types)
+{
+    m_shown = types;
+    update();
+}
+
+void KHeaderFooterPreview::paintEvent(QPaintEvent *)
+{
+    QPainter painter(this);
+    QRectF page(QPointF(), m_size.scaled(QSizeF(size()) - QSizeF(2, 2), Qt::KeepAspectRatio));
+    page.moveCenter(QRectF(rect()).center());
+    painter.fillRect(page, Qt::white);
+    painter.setPen(Qt::darkGray);
+    painter.drawRect(page);
+    for (const Place &place : qAsConst(m_places)) {
+        const QRectF frame(page.x() + place.rect.x() * page.width(), page.y() + place.rect.y() * page.height(),
+            place.rect.width() * page.width(), place.rect.height() * page.height());
+        if (place.type & m_shown & Footers)
+            painter.fillRect(frame, Qt::black);
+        painter.drawRect(frame);
+    }
+}
+
+// ---- The tab
+
+KHeaderFooterPage::KHeaderFooterPage(bool hasHeader, const QString &title, const QString &number, QWidget *parent)
+    : QWidget(parent)
+    , m_date(new QCheckBox(tr("&Date and time")))
+    , m_number(new QCheckBox(number))
+    , m_header(new QCheckBox(tr("&Header")))
+    , m_footer(new QCheckBox(tr("&Footer")))
+    , m_updates(new QRadioButton(tr("&Update automatically")))
+    , m_fixed(new QRadioButton(tr("Fi&xed")))
+    , m_format(new QComboBox)
+    , m_language(new QComboBox)
+    , m_fixedText(new QLineEdit)
+    , m_headerText(new QLineEdit)
+    , m_footerText(new QLineEdit)
+    , m_preview(new KHeaderFooterPreview)
+    , m_side(new QVBoxLayout)
+{
+    const int indent = fontMetrics().height();
+    auto *box = new QGroupBox(title);
+    auto *grid = new QGridLayout(box);
+    grid->setColumnMinimumWidth(0, indent);
+    grid->setColumnMinimumWidth(1, indent);
+    grid->setColumnStretch(2, 1);
+    int row = 0;
+    const auto add = [&](QWidget *widget, int column) { grid->addWidget(widget, row++, column, 1, 3 - column); };
+    auto *language = new QWidget;
+    auto *languageRow = new QHBoxLayout(language);
+    auto *label = new QLabel(tr("&Language:"));
+    label->setBuddy(m_language);
+    languageRow->setContentsMargins({});
+    languageRow->addWidget(label);
+    languageRow->addWidget(m_language, 1);
+    add(m_date, 0);
+    add(m_updates, 1);
+    add(m_format, 2);
+    add(language, 2);
+    add(m_fixed, 1);
+    add(m_fixedText, 2);
+    if (hasHeader) {
+        add(m_header, 0);
+        add(m_headerText, 1);
+    } else {
+        m_header->setParent(this);
+        m_headerText->setParent(this);
+        m_header->hide();
+        m_headerText->hide();
+    }
+    add(m_number, 0);
+    add(m_footer, 0);
+    add(m_footerText, 1);
+    grid->setRowStretch(row, 1);
+    for (QLineEdit *edit : { m_fixedText, m_headerText, m_footerText })
+        edit->setMaxLength(255);
+
+    auto *frame = new QGroupBox(tr("Preview"));
+    auto *inFrame = new QVBoxLayout(frame);
+    inFrame->addWidget(m_preview, 0, Qt::AlignCenter);
+    m_side->addWidget(frame);
+    m_side->addStretch();
+    auto *layout = new QHBoxLayout(this);
+    layout->addWidget(box, 1);
+    layout->addLayout(m_side);
+
+    for (QCheckBox *check : { m_date, m_number, m_header, m_footer })
+        connect(check, &QCheckBox::stateChanged, this, &KHeaderFooterPage::refresh);
+    connect(m_fixed, &QRadioButton::toggled, this, &KHeaderFooterPage::refresh);
+    // Whoever chooses it wants to write.
+    const std::pair<QCheckBox *, QLineEdit *> texts[] = { { m_header, m_headerText }, { m_footer, m_footerText } };
+    for (const auto &[check, edit] : texts) {
+        connect(check, &QCheckBox::clicked, edit, [edit = edit](bool on) {
+            if (on)
+                edit->setFocus();
+        });
+    }
+    connect(m_language, QOverload<int>::of(&QComboBox::currentIndexChanged), this, [this] {
+        const int format = std::max(m_format->currentIndex(), 0);
+        m_format->clear();
+        m_format->addItems(datesIn(m_language->currentData().toInt()));
+        m_format->setCurrentIndex(format);
+    });
+}
+
+void KHeaderFooterPage::addBelowPreview(QWidget *widget)
+{
+    m_side->insertWidget(1, widget);
+}
+
+void KHeaderFooterPage::read(IHeaderFooter *settings, ISlideBase *previewed)
+{
+    if (!settings)
+        return setEnabled(false);
+    zbase::tv_bstr date, header, footer;
+    settings->GetUserDate(date.put());
+    settings->GetHeader(header.put());
+    settings->GetFooter(footer.put());
+    fillWithLanguages(m_language, settings->GetDateLanguage());
+    m_format->setCurrentIndex(qBound(0, settings->GetFormatId(), m_format->count() - 1));
+    m_date->setChecked(settings->GetDateFlag());
+    m_number->setChecked(settings->GetSlideNumberFlag());
+    m_header->setChecked(settings->GetHeaderFlag());
+    m_footer->setChecked(settings->GetFooterFlag());
+    (settings->GetTodayDateFlag() || date.empty() ? m_updates : m_fixed)->setChecked(true);
+    m_fixedText->setText(settings->GetTodayDateFlag() ? QString() : date.toQString());
+    m_headerText->setText(header.toQString());
+    m_footerText->setText(footer.toQString());
+    m_preview->setPage(previewed);
+    refresh();
+}
+
+void KHeaderFooterPage::refresh()
+{
+    const bool date = m_date->isChecked();
+    m_updates->setEnabled(date);
+    m_fixed->setEnabled(date);
+    m_format->setEnabled(date && m_updates->isChecked());
+    m_language->setEnabled(date && m_updates->isChecked());
+    m_fixedText->setEnabled(date && m_fixed->isChecked());
+    m_headerText->setEnabled(m_header->isChecked());
+    m_footerText->setEnabled(m_footer->isChecked());
+    m_preview->setShown((date ? bit(PlaceholderDate) : 0) | (m_number->isChecked() ? bit(PlaceholderSlideNumber) : 0)
+        | (m_header->isChecked() ? bit(PlaceholderHeader) : 0) | (m_footer->isChecked() ? bit(PlaceholderFooter) : 0));
+}
+
+void KHeaderFooterPage::write(IHeaderFooter *settings) const
+{
+    if (!settings)
+        return;
+    settings->SetDateFlag(m_date->isChecked());
+    if (m_date->isChecked()) {
+        if (m_fixed->isChecked()) {
+            settings->SetUserDate(wstr(m_fixedText->text().trimmed()));
+        } else {
+            settings->SetFormatId(m_format->currentIndex());
+            settings->SetDateLanguage(m_language->currentData().toInt());
+        }
+    }
+    settings->SetSlideNumberFlag(m_number->isChecked());
+    settings->SetFooterFlag(m_footer->isChecked());
+    if (m_footer->isChecked())
+        settings->SetFooter(wstr(m_footerText->text().trimmed()));
+    if (m_header->isHidden())
+        return;
+    settings->SetHeaderFlag(m_header->isChecked());
+    if (m_header->isChecked())
+        settings->SetHeader(wstr(m_headerText->text().trimmed()));
+}

@@ -1,0 +1,153 @@
+// What people set in the dialogs of the Insert tab is there afterwards, in one step.
+#include "core/api/enums.h"
+#include "core/app/dialog/message_box.h"
+#include "core/base/variant.h"
+#include "vyn/api/interfaces/links.h"
+#include "vyn/api/interfaces/shapes.h"
+#include "vyn/api/interfaces/slides.h"
+#include "vyn/api/windows/document/document_window.h"
+#include "vyn/api/windows/window_tools.h"
+#include "vyn/commands/dispatch/command_dispatcher.h"
+#include "vyn/commands/insert/insert.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/records/header_footer.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_copy.h"
+#include "vyn/shell/window/window_for_tests.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QDialog>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QRadioButton>
+#include <QTabWidget>
+#include <QTreeWidget>
+
+using zbase::tv_stdptr;
+
+namespace {
+
+struct Commands {
+    Commands() { WindowTools::get().commandDispatcher = createCommandDispatcher; }
+    ~Commands() { WindowTools::get().commandDispatcher = nullptr; }
+};
+
+template <class Widget> Widget *find(QWidget *in, const QString &text)
+{
+    for (Widget *widget : in->findChildren<Widget *>()) {
+        if (widget->text().remove('&') == text && !widget->isHidden())
+            return widget;
+    }
+    ADD_FAILURE() << "nothing says " << text.toStdString();
+    return nullptr;
+}
+
+struct InsertDialogsTest : Commands, WindowTest {
+    enum { ActionSetting = 5000, HeaderFooter = 7004, Link = 41202, RemoveLink = 41078 };
+
+    HRESULT run(ULONG command, const KDialogScript &script = {})
+    {
+        if (script)
+            prepareTestAnswers({ QVariant::fromValue(script) });
+        const auto window = zbase::queryInterface<IKWindow>(second->GetActiveDocumentWindow());
+        return dynamic_cast<KVDocumentWindow *>(window.get())->runCommand(command);
+    }
+    tv_stdptr<vynoldapi::Shape> box()
+    {
+        tv_stdptr<vynoldapi::Slides> slides;
+        tv_stdptr<vynoldapi::_Slide> slide;
+        tv_stdptr<vynoldapi::Shapes> shapes;
+        tv_stdptr<vynoldapi::Shape> shape;
+        second->get_Slides(slides.put());
+        slides->Item(KVariant(int32_t(1)), slide.put());
+        slide->get_Shapes(shapes.put());
+        shapes->AddShape(oldapi::ZavAutoShapeType(1), 100, 100, 100, 50, shape.put());
+        shape->Select(KVariant(true));
+        return shape;
+    }
+    static QString linkOf(vynoldapi::Shape *shape, int which = 1)
+    {
+        tv_stdptr<vynoldapi::ActionSettings> settings;
+        tv_stdptr<vynoldapi::ActionSetting> setting;
+        tv_stdptr<vynoldapi::Hyperlink> link;
+        int32_t action = 0;
+        zbase::tv_bstr address, place;
+        shape->get_ActionSettings(settings.put());
+        settings->Item(which, setting.put());
+        setting->get_Action(&action);
+        setting->get_Hyperlink(link.put());
+        link->get_Address(address.put());
+        link->get_SubAddress(place.put());
+        return QStringLiteral("%1 %2 %3").arg(action).arg(address.toQString(), place.toQString());
+    }
+    ISlides *slides() { return second->coreDocument()->slides(); }
+};
+
+}
+
+TEST_F(InsertDialogsTest, footersGoToOneSlideOrToAll)
+{
+    tv_stdptr<ISlide> other;
+    ASSERT_EQ(S_OK, duplicateSlide(slides()->item(0), 1, other.put()));
+    const auto footer = [this](int slide) {
+        tv_stdptr<IHeaderFooter> settings;
+        slides()->item(slide)->getHeadersFooters(settings.put());
+        zbase::tv_bstr text;
+        return settings->GetFooterFlag() && SUCCEEDED(settings->GetFooter(text.put())) ? text.toQString() : QString();
+    };
+    const auto fill = [](const char *button, const QString &text) {
+        return [=](QDialog *dialog) {
+            QWidget *slide = dialog->findChild<QTabWidget *>()->currentWidget();
+            find<QCheckBox>(slide, "Footer")->setChecked(true);
+            for (QLineEdit *edit : slide->findChildren<QLineEdit *>()) {
+                if (edit->isEnabled())
+                    edit->setText(text);
+            }
+            find<QPushButton>(dialog, button)->click();
+        };
+    };
+    EXPECT_EQ(S_OK, run(HeaderFooter, fill("Apply", "Draft")));
+    EXPECT_EQ(footer(0) + "|" + footer(1), "Draft|");
+    EXPECT_EQ(S_OK, run(HeaderFooter, fill("Apply to All", "Final")));
+    EXPECT_EQ(footer(0) + "|" + footer(1), "Final|Final");
+    second->undo().Undo(0, 1);
+    EXPECT_EQ(footer(0) + "|" + footer(1), "Draft|");
+    EXPECT_EQ(S_FALSE, run(HeaderFooter, [](QDialog *dialog) { dialog->reject(); }));
+}
+
+TEST_F(InsertDialogsTest, shapesLeadToPagesAddressesAndPlaces)
+{
+    const auto shape = box();
+    EXPECT_EQ(S_OK, run(Link, [](QDialog *dialog) {
+        for (QLineEdit *edit : dialog->findChildren<QLineEdit *>()) {
+            if (edit->placeholderText() == "https://")
+                edit->setText("www.example.org/a#part");
+        }
+        find<QPushButton>(dialog, "OK")->click();
+    }));
+    EXPECT_EQ(linkOf(shape.get()), "7 https://www.example.org/a part");
+    EXPECT_EQ(S_OK, run(Link, [](QDialog *dialog) {
+        find<QPushButton>(dialog, "Place in This\nDocument")->click();
+        auto *tree = dialog->findChild<QTreeWidget *>();
+        tree->setCurrentItem(tree->topLevelItem(4)->child(0));
+        find<QPushButton>(dialog, "OK")->click();
+    }));
+    int id = 0;
+    slides()->item(0)->getSlideId(&id);
+    EXPECT_EQ(linkOf(shape.get()), QStringLiteral("7  %1,1,Slide 1").arg(id & 0xFFFFFF));
+    EXPECT_EQ(S_OK, run(RemoveLink));
+    EXPECT_EQ(linkOf(shape.get()), "0  ");
+
+    // The mouse over it has an action of its own.
+    EXPECT_EQ(S_OK, run(ActionSetting, [](QDialog *dialog) {
+        auto *over = dialog->findChild<QTabWidget *>()->widget(1);
+        find<QRadioButton>(over, "Hyperlink to:")->setChecked(true);
+        auto *target = over->findChildren<QComboBox *>()[0];
+        target->setCurrentIndex(target->findText("Last Slide"));
+        target->activated(target->currentIndex());
+        find<QPushButton>(dialog, "OK")->click();
+    }));
+    EXPECT_EQ(linkOf(shape.get(), 1), "0  ");
+    EXPECT_EQ(linkOf(shape.get(), 2), "4  -1,-1,LAST");
+}

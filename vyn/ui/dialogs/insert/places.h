@@ -1,0 +1,14 @@
+#pragma once
+#include "vyn/commands/insert/insert.h"
+
+class QTreeWidget;
+
+/// First and last slide, neighbours, all slides by their titles and the custom shows; the link's own place is current.
+void fillWithPlaces(QTreeWidget *tree, IPresentation *presentation, const LinkValue &link);
+/// Where the current item leads; false when that is nowhere.
+bool placeIn(const QTreeWidget *tree, LinkValue *value);
+/// "3. Title"
+QString nameOfSlide(IPresentation *presentation, int index);
+/// Of a slide, as links name it; null when there is no such slide.
+QString placeOfSlide(IPresentation *presentation, int index);
+QStringList customShows(IPresentation *presentation);
