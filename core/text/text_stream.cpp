@@ -187,6 +187,17 @@ HRESULT KTextStreamBase::InsertText(int pos, int replaced, const WCHAR *text, in
     return InsertTextEx(pos, replaced, text, n, base ? base->GetProperty() : nullptr, flag);
 }
 
+/// Whoever types on behind a link writes plain text again.
+bool KTextStreamBase::endsLink(int pos) const
+{
+    const auto actionsAt = [this](int place) {
+        const KPropertyBagRef &chp = m_data.spans.at(m_data.spanAt(place)).chp;
+        return chp.has(Chp::Actions) ? chp.value(Chp::Actions) : 0;
+    };
+    const ZVALUE link = actionsAt(pos - 1);
+    return link && (m_data.text.at(pos) == QChar(TxParagraphMark) || actionsAt(pos) != link);
+}
+
 HRESULT KTextStreamBase::InsertTextEx(int pos, int replaced, const WCHAR *text, int n, zav::KPropertyBag *bag, int)
 {
     const int last = GetLength() - 1;
@@ -208,6 +219,11 @@ HRESULT KTextStreamBase::InsertTextEx(int pos, int replaced, const WCHAR *text, 
             if (!isEqualPropertyBag(clean.get(), chp.get()))
                 chp = clean;
         }
+    }
+    if (isUserEdit() && !replaced && pos > 0 && endsLink(pos)) {
+        if (!chp)
+            chp = m_data.spans.at(m_data.spanAt(pos - 1)).chp;
+        chp.remove(Chp::Actions);
     }
     if (n == 1 && *text >= 0x20)
         return replace(pos, replaced, QStringView(reinterpret_cast<const QChar *>(text), 1), chp);

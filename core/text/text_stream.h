@@ -172,6 +172,7 @@ protected:
     bool m_rawEdit = false;
 
 private:
+    bool endsLink(int pos) const;
     class Change;
     struct Services;
 

@@ -257,3 +257,21 @@ TEST(FontTable, knowsEachNameOnceAndFindsSubstitutes)
         EXPECT_TRUE(entry.substituted) << c.name;
     }
 }
+
+TEST(TextStream, whatIsTypedBehindALinkIsNoPartOfIt)
+{
+    const struct {
+        int typedAt;
+        bool isLink;
+    } cases[] = { { 1, false }, { 2, true }, { 3, false }, { 4, false } }; // the link holds characters 1 and 2
+    for (const auto &c : cases) {
+        Document document("abcd");
+        const auto actions = zbase::adoptPtr(new zbase::KUnknown<IUnknown>);
+        document.format({ 1, 2 }, Chp::Actions, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(actions.get())));
+        document.format({ 0, 4 }, Chp::Bold, 1);
+        const TxUserEdit typing(document.stream.get());
+        document.insert(c.typedAt, 0, "x");
+        EXPECT_EQ(document.formatAt(c.typedAt, Chp::Actions) != 0, c.isLink) << c.typedAt;
+        EXPECT_EQ(document.formatAt(c.typedAt, Chp::Bold), 1) << c.typedAt;
+    }
+}

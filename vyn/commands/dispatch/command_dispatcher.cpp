@@ -39,6 +39,7 @@ static const CommandRows &allCommands()
                  findCommands,
                  linkCommands,
                  headerFooterCommands,
+                 symbolCommands,
                  showCommands,
                  transitionCommands,
                  commentCommands,

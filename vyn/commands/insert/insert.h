@@ -9,6 +9,7 @@ struct ISlideBase;
 
 CommandRows linkCommands();
 CommandRows headerFooterCommands();
+CommandRows symbolCommands();
 
 enum InsertDialog : int {
     HeaderFooterDialog = 0x8009, ///< user data: HeaderFooterPages
