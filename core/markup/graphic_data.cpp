@@ -191,7 +191,7 @@ static QByteArray withOwnPicture(WriteContext &c, const AbstractShape *frame)
             + number(frame->extents().height()) + "\"/></a:xfrm><a:prstGeom prst=\"rect\"><a:avLst/></a:prstGeom></p:spPr></p:pic>");
     markup.remove(shape, markup.indexOf('"', shape + int(strlen(" spid=\""))) + 1 - shape);
     c.relationships = inner.relationships;
-    return markup.mid(markup.indexOf("?>") + 2);
+    return markup.mid(markup.indexOf("?>") + 2).trimmed();
 }
 
 void writeGraphicData(WriteContext &c, AbstractShape *frame)
