@@ -76,6 +76,7 @@ struct WriteContext {
     WriteHost *host = nullptr;
     const zav::RawParts *raw = nullptr; ///< of the record that is being written
     const char *area = "";
+    bool isCopy = false; ///< shapes that leave their page behind, with the parts that hang on it
 
     /// The id of a relationship to that target, added when new.
     QString relate(const char *type, const QString &target, bool external = false);

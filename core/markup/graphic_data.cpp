@@ -167,7 +167,7 @@ bool isGraphicFrame(const AbstractShape *shape)
 static QByteArray withOwnPicture(WriteContext &c, const AbstractShape *frame)
 {
     const IKBlipAtom *picture = frame->picture().blip().blipAtom();
-    if (!c.package || !picture || c.relationships.first("vmlDrawing"))
+    if (!c.isCopy || !c.package || !picture)
         return {};
     xml::Writer out;
     WriteContext inner { out, c.package, c.part };

@@ -99,6 +99,7 @@ void PageWriter::writeShapes(dml::WriteContext &c, const std::vector<AbstractSha
     out.empty("p:cNvGrpSpPr").empty("p:nvPr");
     out.end();
     out.empty("p:grpSpPr");
+    c.isCopy = true;
     for (AbstractShape *shape : shapes)
         dml::writeShape(c, shape);
     out.end();
