@@ -22,6 +22,16 @@ class KRadioButton : public QRadioButton {
     Q_OBJECT
 public:
     using QRadioButton::QRadioButton;
+
+Q_SIGNALS:
+    void doubleClicked();
+
+protected:
+    void mouseDoubleClickEvent(QMouseEvent *event) override
+    {
+        QRadioButton::mouseDoubleClickEvent(event);
+        Q_EMIT doubleClicked();
+    }
 };
 using KRadioButtonCtrl = KRadioButton;
 

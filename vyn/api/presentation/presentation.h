@@ -93,6 +93,9 @@ public:
     // ---- File ----
     QString fullPath() const { return m_path; }
     void setFullPath(const QString &path) { m_path = path; }
+    /// Where it was exported to last; empty: nowhere yet.
+    QString exportPath() const { return m_exportPath; }
+    void setExportPath(const QString &path) { m_exportPath = path; }
     /// With a folder: there is a file to save to.
     bool hasFile() const { return m_path.contains(QLatin1Char('/')); }
     int format() const { return m_format; } ///< a PresentationFormat
@@ -271,6 +274,7 @@ private:
     zbase::tv_stdptr<IKPermission> m_permission;
     zbase::tv_stdptr<IKPresDocumentProtection> m_protection; ///< made when first asked for
 
+    QString m_exportPath;
     QString m_path; ///< of the file, or the name of a document without one
     DocumentFileLock m_lock;
     int m_format;

@@ -111,10 +111,6 @@ class KCommand_SaveAs final : public DocumentCommand {
     HRESULT run(KVPresentation *presentation) override { return saveAsByUser(presentation); }
 };
 
-class KCommand_PrintToPDF final : public DocumentCommand {
-    HRESULT run(KVPresentation *presentation) override { return exportPdfByUser(presentation); }
-};
-
 /// Printing has a page in the file menu.
 class KCommand_Print final : public DocumentCommand {
     HRESULT run(KVPresentation *) override
@@ -147,7 +143,7 @@ class KCommand_CloseFile final : public DocumentCommand {
 /// Opens a dialog about the active document.
 class DialogCommand final : public DocumentCommand {
 public:
-    explicit DialogCommand(DocumentDialog id)
+    explicit DialogCommand(int id)
         : m_id(id)
     {
     }
@@ -165,7 +161,7 @@ private:
             dialog->ShowModal();
         return hr;
     }
-    const DocumentDialog m_id;
+    const int m_id;
 };
 
 class KCommand_NewWindow final : public DocumentCommand {
@@ -238,10 +234,9 @@ CommandRows fileCommands()
     static KCommand_SaveFile saveFile;
     static KCommand_SaveAs saveAs;
     static KCommand_SaveAllFiles saveAll;
-    static KCommand_PrintToPDF pdf;
     static KCommand_Print print;
     static KCommand_CloseFile closeFile;
-    static DialogCommand properties(PropertiesDialog), encrypt(PasswordsDialog);
+    static DialogCommand properties(PropertiesDialog), encrypt(PasswordsDialog), pdf(ExportPdfDialog);
     static KCommand_NewWindow newWindow;
     static KCommand_CloseWindow closeWindow;
     static KCommand_RecentFiles recent;

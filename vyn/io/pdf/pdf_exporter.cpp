@@ -16,7 +16,13 @@ using zbase::tv_stdptr;
 namespace {
 
 enum Phase { Preparing, Painting = 2, Completing = 5 };
+/// Of the whole work when a phase begins.
 constexpr int PercentBefore[] = { 0, 25, 25, 75, 75, 85, 100 };
+
+bool asksToStop(const VARIANT &answer)
+{
+    return answer.vt == VT_BOOL && answer.boolVal != VARIANT_FALSE;
+}
 
 }
 
@@ -30,40 +36,63 @@ HRESULT KVynPdfExporter::Notify(int32_t code, VARIANT parameter, VARIANT *result
 {
     if (code == Finished)
         m_status = parameter.lVal;
-    return code == MayCancel && m_sink ? m_sink->Notify(code, parameter, result) : S_OK;
+    if (code != MayCancel || !m_sink)
+        return S_OK;
+    const HRESULT hr = m_sink->Notify(code, parameter, result);
+    m_stopped |= result && asksToStop(*result);
+    return hr;
+}
+
+void KVynPdfExporter::tell(Code code, int value)
+{
+    if (m_sink)
+        m_sink->Notify(code, KVariant(int32_t(value)), nullptr);
 }
 
 /// False when the sink wants to stop.
 bool KVynPdfExporter::enter(int phase)
 {
-    report(PercentBefore[phase]);
     KVariant answer;
+    m_phase = phase;
     if (m_sink)
         m_sink->Notify(PhaseStarts, KVariant(int32_t(phase)), &answer);
-    const bool stop = answer.vt == VT_BOOL && answer.boolVal == VARIANT_TRUE;
-    if (stop)
-        m_sink->Notify(Stopped, KVariant(int32_t(phase)), nullptr);
-    return !stop;
+    if (asksToStop(answer))
+        m_stopped = true;
+    return !m_stopped;
 }
 
-void KVynPdfExporter::report(int percent)
+void KVynPdfExporter::leave(int phase)
 {
-    if (m_sink)
-        m_sink->Notify(Percent, KVariant(int32_t(percent)), nullptr);
+    if (phase != Painting)
+        tell(Percent, PercentBefore[phase + 1]);
+    tell(PhaseDone, phase);
 }
 
 HRESULT KVynPdfExporter::ExportPdfFile(const QString &path, const PrintJob &job, IKPdfExportNotify *sink)
 {
     m_sink = sink;
     m_status = 0;
-    if (!enter(Preparing))
-        return IoStoppedByUser;
+    m_stopped = false;
+    HRESULT hr = enter(Preparing) ? write(path, job) : IoStoppedByUser;
+    if (m_stopped)
+        hr = IoStoppedByUser;
+    else if (SUCCEEDED(hr) && m_status)
+        hr = E_FAIL;
+    if (FAILED(hr))
+        tell(Finished, m_stopped ? Cancelled : Failed);
+    if (m_stopped)
+        tell(Stopped, m_phase);
+    return hr;
+}
+
+HRESULT KVynPdfExporter::write(const QString &path, const PrintJob &job)
+{
     tv_stdptr<IPrintService> pages;
     HRESULT hr = _vyCreatePrintService(m_presentation, job, pages.put());
     if (FAILED(hr))
         return hr;
     if (!pages->GetPageCount())
-        return E_INVALIDARG;
+        return E_INVALIDARG; // no reader opens a document without pages
 
     zpt::ZavPDFGenerator generator(this, 0);
     generator.setOutputFileName(path);
@@ -71,21 +100,19 @@ HRESULT KVynPdfExporter::ExportPdfFile(const QString &path, const PrintJob &job,
     generator.setPasswords(m_settings.openPassword, m_settings.rightsPassword);
     generator.setCreator(m_settings.creator);
     hr = generator.beginDocument(path, 72, 1);
-    if (SUCCEEDED(hr) && !enter(Painting))
-        hr = IoStoppedByUser;
+    if (FAILED(hr))
+        return hr;
+    leave(Preparing);
+    hr = writePages(pages.get(), &generator);
+    if (FAILED(hr))
+        return hr;
+    addBookmarks(pages.get(), &generator);
+    // The last moment to stop: after this the old file is gone.
+    if (!enter(Completing))
+        return IoStoppedByUser;
+    hr = generator.endDocument();
     if (SUCCEEDED(hr))
-        hr = writePages(pages.get(), &generator);
-    if (SUCCEEDED(hr))
-        addBookmarks(pages.get(), &generator);
-    if (SUCCEEDED(hr) && !enter(Completing))
-        hr = IoStoppedByUser;
-    if (SUCCEEDED(hr))
-        hr = generator.endDocument();
-    if (SUCCEEDED(hr) && m_status)
-        hr = m_status == Cancelled ? IoStoppedByUser : E_FAIL;
-    report(100);
-    if (m_sink)
-        m_sink->Notify(Finished, KVariant(int32_t(SUCCEEDED(hr) ? 0 : hr == IoStoppedByUser ? Cancelled : Failed)), nullptr);
+        leave(Completing);
     return hr;
 }
 
@@ -94,12 +121,10 @@ HRESULT KVynPdfExporter::writePages(IPrintService *pages, zpt::CommonGenerator *
     const int count = pages->GetPageCount();
     const QSizeF size = pages->GetPageSize();
     for (int page = 0; page < count; ++page) {
-        KVariant stop;
-        Notify(MayCancel, KVariant(int32_t(page)), &stop);
-        if (stop.vt == VT_BOOL && stop.boolVal == VARIANT_TRUE)
+        if (!enter(Painting))
             return IoStoppedByUser;
         generator->startPage(size.width(), size.height());
-        QPaintDevice *device = generator->paintDevice();
+        QPaintDevice *device = m_stopped ? nullptr : generator->paintDevice();
         if (!device)
             return E_FAIL;
         {
@@ -108,9 +133,10 @@ HRESULT KVynPdfExporter::writePages(IPrintService *pages, zpt::CommonGenerator *
             painter.setupPageCoordinate();
             pages->DrawPage(page, &painter);
         }
+        tell(Percent, PercentBefore[Painting] + 50 * (page + 1) / count);
+        leave(Painting);
         addLinks(pages, page, generator);
         generator->endPage();
-        report(PercentBefore[Painting] + 50 * (page + 1) / count);
     }
     return S_OK;
 }

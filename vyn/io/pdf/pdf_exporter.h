@@ -27,7 +27,9 @@ public:
 
 private:
     bool enter(int phase);
-    void report(int percent);
+    void leave(int phase);
+    void tell(Code code, int value);
+    HRESULT write(const QString &path, const PrintJob &job);
     HRESULT writePages(IPrintService *pages, zpt::CommonGenerator *generator);
     /// One for each slide, by its title.
     void addBookmarks(IPrintService *pages, zpt::CommonGenerator *generator);
@@ -36,5 +38,6 @@ private:
     IPresentation *m_presentation;
     PdfSettings m_settings;
     IKPdfExportNotify *m_sink = nullptr;
-    int m_status = 0;
+    int m_status = 0, m_phase = 0;
+    bool m_stopped = false;
 };

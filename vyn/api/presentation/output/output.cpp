@@ -1,10 +1,6 @@
 #include "vyn/api/presentation/output/output.h"
 
-#include "core/app/dialog/message_box.h"
-#include "core/app/dialog/progress_dialog.h"
 #include "core/base/notify.h"
-#include "core/base/parameters.h"
-#include "core/layer/shell_service.h"
 #include "vyn/api/application/application.h"
 #include "vyn/api/presentation/presentation.h"
 #include "vyn/api/windows/document_windows.h"
@@ -21,41 +17,12 @@
 #include <QCoreApplication>
 #include <QFileInfo>
 
-using zbase::adoptPtr;
-using zbase::tv_stdptr;
-
 namespace {
 
 QString text(const char *source)
 {
     return QCoreApplication::translate("vyn_vyncore", source);
 }
-
-/// Shows an export in the progress dialog, which also says whether to stop.
-class DialogProgress : public zbase::KFakeUnknown<IKPdfExportNotify> {
-public:
-    explicit DialogProgress(const QString &name) : m_dialog(adoptPtr(new KxPrintProgressDlg))
-    {
-        m_dialog->setWindowTitle(text("Export to PDF"));
-        m_dialog->SetDocumentName(wstr(name));
-        m_dialog->SetMaximum(100);
-        m_dialog->QDialog::show();
-    }
-    ~DialogProgress() { m_dialog->QDialog::hide(); }
-    HRESULT Notify(int32_t code, VARIANT parameter, VARIANT *result) override
-    {
-        if (code == Percent)
-            m_dialog->SetValue(parameter.lVal);
-        if ((code == MayCancel || code == PhaseStarts) && result && m_dialog->IsAborted()) {
-            result->vt = VT_BOOL;
-            result->boolVal = VARIANT_TRUE;
-        }
-        return S_OK;
-    }
-
-private:
-    tv_stdptr<KxPrintProgressDlg> m_dialog;
-};
 
 }
 
@@ -109,33 +76,6 @@ HRESULT exportPdf(KVPresentation *presentation, const QString &path, int first, 
     job.first = first;
     job.last = last;
     return KVynPdfExporter(presentation->model(), settings).ExportPdfFile(path, job, progress);
-}
-
-HRESULT exportPdfByUser(KVPresentation *presentation)
-{
-    KVApplication *application = presentation->application();
-    const auto shell = application->shellService();
-    if (!shell)
-        return E_FAIL;
-    const QFileInfo file(presentation->fullPath());
-    KROStringsMapImpl parameters;
-    parameters.addString(QStringLiteral("Title"), text("Export to PDF"));
-    parameters.addString(QStringLiteral("InitialDir"),
-        presentation->hasFile() ? file.path() : application->settings()->text(Setting::DefaultFileLocation));
-    parameters.addString(QStringLiteral("DefaultFileName"), file.completeBaseName());
-    parameters.addString(QStringLiteral("Filter"), text("PDF document") + QStringLiteral("|*.pdf"));
-    tv_stdptr<IROStringsMap> answer;
-    if (shell->InputBox(0x3001 /* a file to save */, &parameters, answer.put()) != 1 || !answer)
-        return S_FALSE;
-    const QString path = mapValue(answer.get(), u"FileNames");
-    HRESULT hr = S_OK;
-    {
-        DialogProgress progress(QFileInfo(path).fileName());
-        hr = exportPdf(presentation, path, -1, -1, &progress);
-    }
-    if (FAILED(hr) && hr != IoStoppedByUser)
-        application->showMessage(exportFailureText(path, hr), BoxWarning);
-    return hr == IoStoppedByUser ? S_FALSE : hr;
 }
 
 // Members for scripts.

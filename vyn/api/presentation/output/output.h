@@ -11,8 +11,8 @@ struct PrintJob;
 /// Writes slides from one number to another, or all. Progress and passwords may be missing.
 HRESULT exportPdf(KVPresentation *presentation, const QString &path, int first = -1, int last = -1,
     IKPdfExportNotify *progress = nullptr, const QString &openPassword = {}, const QString &rightsPassword = {});
-/// Asks for a name, shows how far it is, and tells what went wrong. S_FALSE when the user changed his mind.
-HRESULT exportPdfByUser(KVPresentation *presentation);
+/// Asks where to and what of the presentation, its object, and exports that.
+constexpr int ExportPdfDialog = 0x8021;
 
 /// Listeners may refuse that the presentation is printed or exported.
 bool mayFixPages(KVPresentation *presentation);

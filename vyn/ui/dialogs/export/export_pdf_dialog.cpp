@@ -1,0 +1,441 @@
+#include "vyn/ui/dialogs/export/export_pdf_dialog.h"
+
+#include "core/app/dialog/message_box.h"
+#include "core/app/widgets/widgets.h"
+#include "core/base/parameters.h"
+#include "core/layer/shell_service.h"
+#include "core/runtime/settings.h"
+#include "vyn/api/application/application.h"
+#include "vyn/api/interfaces/print.h"
+#include "vyn/api/presentation/output/print_options.h"
+#include "vyn/api/presentation/output/print_range_text.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/records/named_slide_shows.h"
+#include "vyn/model/records/slide_show_settings.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/ui/dialogs/export/export_pdf_progress.h"
+#include "vyn/view/printing/print_agent.h"
+#include "vyn/view/printing/print_sheets.h"
+
+#include <QDialogButtonBox>
+#include <QDir>
+#include <QFileInfo>
+#include <QGroupBox>
+#include <QLabel>
+#include <QPainter>
+#include <QPushButton>
+
+using zbase::tv_stdptr;
+
+namespace {
+
+const bool s_registered = [] {
+    KxShellDialogFactory::registerDialog(
+        ExportPdfDialog, [](QWidget *parent) -> IShellDialogInit * { return new KxExportPDFDlg(parent); });
+    return true;
+}();
+
+/// The handouts that a PDF can have: slides on a page, and the type in the print options.
+constexpr struct {
+    int slides, type;
+} kHandouts[] = { { 1, 10 }, { 2, 2 }, { 3, 3 }, { 4, 8 }, { 6, 4 }, { 9, 9 } };
+constexpr int SixSlides = 4;
+
+const QString kSuffix = QStringLiteral(".pdf");
+
+bool isFileName(const QString &name)
+{
+    static const QString forbidden = QStringLiteral("\\/:*?\"<>|");
+    return !name.isEmpty() && !name.startsWith(QLatin1Char('.'))
+        && std::none_of(name.begin(), name.end(), [](QChar c) { return forbidden.contains(c); });
+}
+
+/// Where the first slides of a handout come to lie.
+QPixmap handoutPicture(int slides, bool rowsFirst, const QSize &size)
+{
+    HandoutSheet sheet;
+    sheet.paper = size;
+    sheet.slide = QSizeF(4, 3);
+    sheet.slidesPerPage = slides;
+    sheet.rowsFirst = rowsFirst;
+    sheet.fillPage = true;
+    QPixmap picture(size);
+    picture.fill(Qt::white);
+    QPainter painter(&picture);
+    painter.setPen(QColor(110, 110, 110));
+    QFont small = painter.font();
+    small.setPixelSize(size.height() / 7);
+    painter.setFont(small);
+    const std::vector<QRectF> places = layoutHandoutPage(sheet);
+    for (int i = 0; i < slides; ++i) {
+        painter.drawRect(places[size_t(i)].adjusted(1, 1, -1, -1));
+        painter.drawText(places[size_t(i)], Qt::AlignCenter, QString::number(i + 1));
+    }
+    painter.drawRect(0, 0, size.width() - 1, size.height() - 1);
+    return picture;
+}
+
+}
+
+KxExportPDFDlg::KxExportPDFDlg(QWidget *parent)
+    : KxShellDialog(parent)
+{
+    setWndClassName(this, "KxExportPDFDlg");
+    m_form.setupUi(this);
+    m_form.permissionOptions->setEnabled(false);
+    connectControls();
+}
+
+void KxExportPDFDlg::connectControls()
+{
+    connect(m_form.browserBtn, &QPushButton::clicked, this, &KxExportPDFDlg::browse);
+    connect(m_form.browserLineEdit, &QLineEdit::textChanged, this, [this](const QString &path) {
+        m_form.ok_cancelBox->button(QDialogButtonBox::Ok)
+            ->setEnabled(isFileName(QFileInfo(path).fileName()) && slideNumbers(m_presentation.get()).first);
+    });
+    for (KRadioButton *button :
+        { m_form.rbAll, m_form.rbCurSlide, m_form.rbSelection, m_form.rbCustomShow, m_form.slideRadioButton }) {
+        connect(button, &QAbstractButton::clicked, this, &KxExportPDFDlg::rangeChanged);
+        connect(button, &KRadioButton::doubleClicked, this, &KxExportPDFDlg::accept);
+    }
+    connect(m_form.slideLineEdit, &QLineEdit::textEdited, this, [this](const QString &text) {
+        if (!text.isEmpty())
+            m_form.slideRadioButton->setChecked(true);
+    });
+    for (QRadioButton *button : { m_form.rbExportSlides, m_form.rbExportHandouts, m_form.rbExportNotePages,
+             m_form.rbExportOutlineView })
+        connect(button, &QAbstractButton::clicked, this, &KxExportPDFDlg::contentChanged);
+    for (QRadioButton *button : { m_form.horizontalRadioBtn, m_form.verticalRadioBtn })
+        connect(button, &QAbstractButton::clicked, this, &KxExportPDFDlg::updateHandoutPreview);
+    connect(m_form.slidesPerPage, qOverload<int>(&QComboBox::currentIndexChanged), this,
+        &KxExportPDFDlg::updateHandoutPreview);
+    connect(m_form.permissionOptionsCheckBox, &QCheckBox::toggled, this, [this](bool on) {
+        m_form.permissionOptions->setEnabled(on);
+        for (KPwdLineEdit *password : m_form.permissionOptions->findChildren<KPwdLineEdit *>())
+            password->clear();
+    });
+    connect(m_form.ok_cancelBox, &QDialogButtonBox::accepted, this, &KxExportPDFDlg::accept);
+    connect(m_form.ok_cancelBox, &QDialogButtonBox::rejected, this, &QDialog::reject);
+}
+
+void KxExportPDFDlg::showEvent(QShowEvent *event)
+{
+    KxShellDialog::showEvent(event);
+    m_form.browserLineEdit->setFocus();
+    m_form.browserLineEdit->selectAll();
+}
+
+// ---- From the presentation ----
+
+HRESULT KxExportPDFDlg::dialogUpdate()
+{
+    m_presentation = dynamic_cast<KVPresentation *>(objParam());
+    if (!m_presentation || FAILED(m_presentation->coreDocument()->getPrintOptions(m_options.put())))
+        return E_FAIL;
+    m_form.cbCloseDialogWhenExport->setChecked(
+        _zav_RegQueryValueI(RootVyn, u"Application Settings", u"Closeddialogwhenexportsuccess", 0) != 0);
+    setDefaultExportPath();
+    loadPermissions();
+    loadPrintOptions();
+    return S_OK;
+}
+
+void KxExportPDFDlg::setDefaultExportPath()
+{
+    QString path = m_presentation->exportPath();
+    if (path.isEmpty()) {
+        const QFileInfo file(m_presentation->fullPath());
+        const QString standard = m_presentation->application()->settings()->text(Setting::DefaultFileLocation);
+        const QString folder = m_presentation->hasFile() ? file.absolutePath()
+            : standard.isEmpty()                         ? QDir::currentPath()
+                                                         : standard;
+        path = QDir(folder).filePath(file.completeBaseName() + kSuffix);
+    }
+    m_form.browserLineEdit->setText(QDir::toNativeSeparators(path));
+}
+
+void KxExportPDFDlg::loadPrintOptions()
+{
+    tv_stdptr<ISlideShowSettings> settings;
+    tv_stdptr<INamedSlideShows> shows;
+    KPresentation *document = m_presentation->coreDocument();
+    int count = 0, range = 1, type = 1, frame = 0, hidden = 0, hasHidden = 0;
+    if (SUCCEEDED(document->getSlideShowSettings(settings.put())) && settings
+        && SUCCEEDED(settings->GetNamedSlideShows(shows.put())) && shows)
+        shows->GetCount(&count);
+    m_form.cmbCustomShow->clear();
+    for (int i = 0; i < count; ++i) {
+        tv_stdptr<INamedSlideShow> show;
+        const WCHAR *name = nullptr;
+        if (SUCCEEDED(shows->GetItem(i, show.put())) && SUCCEEDED(show->GetName(&name)))
+            m_form.cmbCustomShow->addItem(toQString(name));
+    }
+    m_form.rbCustomShow->setEnabled(count > 0);
+    m_form.rbSelection->setEnabled(!printJobOfWindow(m_presentation.get()).choice.selected.empty());
+
+    m_options->getRangeType(&range);
+    if (range == IPrintOption::PrintNamedShow) {
+        const WCHAR *name = nullptr;
+        m_options->getCustomShowName(&name);
+        const int found = m_form.cmbCustomShow->findText(toQString(name), Qt::MatchExactly | Qt::MatchCaseSensitive);
+        m_form.cmbCustomShow->setCurrentIndex(found);
+        range = found < 0 ? int(IPrintOption::PrintAll) : range;
+    }
+    QRadioButton *const ranges[]
+        = { m_form.rbAll, m_form.rbSelection, m_form.rbCurSlide, m_form.slideRadioButton, m_form.rbCustomShow };
+    QRadioButton *wanted = ranges[range >= 1 && range <= 5 ? range - 1 : 0];
+    (wanted->isEnabled() ? wanted : m_form.rbAll)->setChecked(true);
+    rangeChanged();
+    if (m_form.slideRadioButton->isChecked())
+        m_form.slideLineEdit->setText(buildRangeText(m_options.get()));
+
+    m_options->getOutputType(&type);
+    QRadioButton *content = type == IPrintOption::PrintSlides   ? m_form.rbExportSlides
+        : type == IPrintOption::PrintOutline                    ? m_form.rbExportOutlineView
+        : type == IPrintOption::PrintNotes || type == int(PrintSheet::Handouts3WithNotes) ? m_form.rbExportNotePages
+                                                                : m_form.rbExportHandouts;
+    content->setChecked(true);
+    const bool rowsFirst = m_options->getStoredValue(IPrintOption::HandoutOrder) != IPrintOption::ColumnsFirst;
+    (rowsFirst ? m_form.horizontalRadioBtn : m_form.verticalRadioBtn)->setChecked(true);
+    contentChanged();
+    for (int i = 0; content == m_form.rbExportHandouts && i < int(std::size(kHandouts)); ++i) {
+        if (kHandouts[i].type == type)
+            m_form.slidesPerPage->setCurrentIndex(i);
+    }
+    m_options->getFrameSlides(&frame);
+    m_options->getPrintHidden(&hidden);
+    m_presentation->HasHiddenSlide(&hasHidden);
+    m_form.cbFrameSlide->setChecked(frame);
+    m_form.cbHiddenSlide->setEnabled(hasHidden);
+    m_form.cbHiddenSlide->setChecked(hasHidden && hidden);
+}
+
+void KxExportPDFDlg::loadPermissions()
+{
+    tv_stdptr<IKCoreObject> object;
+    m_presentation->application()->get_PdfExportOptions(object.put());
+    const auto rights = object.query<vynoldapi::PdfExportOptions>();
+    VARIANT_BOOL modify = 0, annotate = 0, copy = 0;
+    int32_t printing = 3;
+    rights->get_Permission(4, &modify);
+    rights->get_Permission(3, &annotate);
+    rights->get_ExtraPermission(&copy);
+    rights->get_PrintPermission(&printing);
+    m_form.cbPermissionModify->setChecked(modify);
+    m_form.cbPermissionAnnotate->setChecked(annotate);
+    m_form.cbPermissionCopy->setChecked(copy);
+    m_form.printPemissions->setCurrentIndex(printing - 1);
+}
+
+// ---- While the user works ----
+
+void KxExportPDFDlg::browse()
+{
+    const QFileInfo now(m_form.browserLineEdit->text());
+    KROStringsMapImpl parameters;
+    parameters.addString(QStringLiteral("Title"), tr("Save PDF File"));
+    parameters.addString(QStringLiteral("InitialDir"), now.absolutePath());
+    parameters.addString(QStringLiteral("DefaultFileName"), isFileName(now.fileName()) ? now.completeBaseName() : QString());
+    parameters.addString(QStringLiteral("Filter"), tr("PDF File") + QStringLiteral("|*.pdf"));
+    tv_stdptr<IROStringsMap> answer;
+    const auto shell = m_presentation->application()->shellService();
+    if (!shell || shell->InputBox(0x3001 /* a file to save */, &parameters, answer.put()) != 1 || !answer)
+        return;
+    QString path = mapValue(answer.get(), u"FileNames");
+    if (!path.endsWith(kSuffix))
+        path += kSuffix;
+    m_form.browserLineEdit->setText(QDir::toNativeSeparators(path));
+}
+
+void KxExportPDFDlg::rangeChanged()
+{
+    const bool numbers = m_form.slideRadioButton->isChecked(), show = m_form.rbCustomShow->isChecked();
+    m_form.cmbCustomShow->setEnabled(show);
+    if (numbers)
+        m_form.slideLineEdit->setFocus();
+    else
+        m_form.slideLineEdit->clear();
+}
+
+void KxExportPDFDlg::contentChanged()
+{
+    const bool handouts = m_form.rbExportHandouts->isChecked();
+    m_form.previewGroup->setEnabled(handouts);
+    {
+        const QSignalBlocker quiet(m_form.slidesPerPage);
+        m_form.slidesPerPage->clear();
+        for (const auto &handout : kHandouts) {
+            if (handouts || handout.slides == 1)
+                m_form.slidesPerPage->addItem(QString::number(handout.slides));
+        }
+        m_form.slidesPerPage->setCurrentIndex(handouts ? SixSlides : 0);
+    }
+    m_form.cbFrameSlide->setChecked(handouts);
+    m_form.cbFrameSlide->setEnabled(!m_form.rbExportOutlineView->isChecked());
+    updateHandoutPreview();
+}
+
+void KxExportPDFDlg::updateHandoutPreview()
+{
+    const int slides = m_form.slidesPerPage->currentText().toInt();
+    const bool hasOrder = m_form.rbExportHandouts->isChecked() && slides > 3;
+    for (QWidget *control : std::initializer_list<QWidget *> { m_form.orderLabel, m_form.horizontalRadioBtn,
+             m_form.verticalRadioBtn })
+        control->setEnabled(hasOrder);
+    m_form.previewWidget->setPixmap(
+        handoutPicture(slides, !m_form.verticalRadioBtn->isChecked(), m_form.previewWidget->size()));
+}
+
+// ---- Checks ----
+
+bool KxExportPDFDlg::complain(const QString &text, QWidget *where, uint32_t sign)
+{
+    zMessageBox(this, text, windowTitle(), sign);
+    if (where)
+        where->setFocus();
+    if (auto *edit = qobject_cast<QLineEdit *>(where))
+        edit->selectAll();
+    return false;
+}
+
+bool KxExportPDFDlg::arePasswordsSound()
+{
+    if (!m_form.permissionOptionsCheckBox->isChecked())
+        return true;
+    const QString rights = m_form.permissionsPassword->text(), open = m_form.filePassword->text();
+    const struct {
+        bool isWrong;
+        QString text;
+        QWidget *where;
+    } rules[] = {
+        { rights.isEmpty(), tr("Please input the password of permission settings!"), m_form.permissionsPassword },
+        { rights != m_form.makeSurePermissionsPassword->text(), tr("Confirmation password does not match."),
+            m_form.makeSurePermissionsPassword },
+        { open != m_form.makeSureFilePassword->text(), tr("Confirmation password does not match."),
+            m_form.makeSureFilePassword },
+        { open == rights, tr("Permission password and document open password must be different."), m_form.filePassword },
+    };
+    for (const auto &rule : rules) {
+        if (rule.isWrong) {
+            m_form.mainTabWidget->setCurrentIndex(1);
+            return complain(rule.text, rule.where, BoxError);
+        }
+    }
+    return true;
+}
+
+bool KxExportPDFDlg::isRangeSound()
+{
+    KPrintRangeParser parser(m_presentation.get(), m_form.slideLineEdit->text());
+    return !m_form.slideRadioButton->isChecked() || (parser.parseAndApply(false) && !parser.hasOpenRanges())
+        || complain(tr("Invalid input."), m_form.slideLineEdit, BoxInformation);
+}
+
+bool KxExportPDFDlg::isPathSound()
+{
+    QString path = m_form.browserLineEdit->text();
+    if (path.isEmpty())
+        return false;
+    if (!path.endsWith(kSuffix)) {
+        path += kSuffix;
+        m_form.browserLineEdit->setText(path);
+    }
+    const QFileInfo file(path), folder(file.absolutePath());
+    if (file.isDir())
+        return complain(tr("The file name is the same as an existing directory."), m_form.browserLineEdit, BoxOk);
+    if (!folder.isDir())
+        return complain(tr("The directory you specified does not exist."), m_form.browserLineEdit, BoxWarning);
+    if (!folder.isWritable())
+        return complain(
+            tr("You do not have permission to write files into this directory."), m_form.browserLineEdit, BoxOk);
+    const QString question = tr("The file you specified already exists. Do you want to replace it and continue?");
+    if (file.exists() && zMessageBox(this, question, windowTitle(), BoxYesNo | BoxQuestion) == AnswerNo) {
+        browse();
+        return false;
+    }
+    return true;
+}
+
+/// With the options written: what they leave may all be hidden or gone.
+bool KxExportPDFDlg::hasSlides()
+{
+    if (!collectPrintSlides(m_presentation->model(), printJobOfWindow(m_presentation.get()).choice).empty())
+        return true;
+    if (!m_form.rbCustomShow->isChecked())
+        return complain(tr("All slides in this range are hidden. Either ensure that the slides are no longer hidden, or choose "
+                           "to export hidden slides."),
+            m_form.cbHiddenSlide, BoxInformation);
+    m_options->setPrintHidden(1);
+    const bool isHidden
+        = !collectPrintSlides(m_presentation->model(), printJobOfWindow(m_presentation.get()).choice).empty();
+    m_options->setPrintHidden(m_form.cbHiddenSlide->isChecked());
+    return complain(isHidden ? tr("All slides in this custom show are hidden. Either ensure that the slides are no longer "
+                                  "hidden, or choose to export hidden slides.")
+                             : tr("The slide you selected to export does not exist. Please select another one."),
+        m_form.cmbCustomShow, BoxInformation);
+}
+
+// ---- Into the presentation ----
+
+void KxExportPDFDlg::savePrintOptions()
+{
+    const int range = m_form.rbSelection->isChecked() ? IPrintOption::PrintSelection
+        : m_form.rbCurSlide->isChecked()              ? IPrintOption::PrintCurrent
+        : m_form.slideRadioButton->isChecked()        ? IPrintOption::PrintSlideRange
+        : m_form.rbCustomShow->isChecked()            ? IPrintOption::PrintNamedShow
+                                                      : IPrintOption::PrintAll;
+    const int type = m_form.rbExportHandouts->isChecked() ? kHandouts[m_form.slidesPerPage->currentIndex()].type
+        : m_form.rbExportNotePages->isChecked()           ? IPrintOption::PrintNotes
+        : m_form.rbExportOutlineView->isChecked()         ? IPrintOption::PrintOutline
+                                                          : IPrintOption::PrintSlides;
+    tv_stdptr<vynoldapi::PrintOptions> options;
+    m_presentation->get_PrintOptions(options.put());
+    options->put_RangeType(range);
+    options->put_OutputType(type);
+    options->put_PrintHiddenSlides(oldapi::ZavTriState(-int(m_form.cbHiddenSlide->isChecked())));
+    options->put_FrameSlides(oldapi::ZavTriState(-int(m_form.cbFrameSlide->isChecked())));
+    options->put_PrintColorType(1);
+    if (m_form.rbCustomShow->isChecked())
+        m_options->setCustomShowName(wstr(m_form.cmbCustomShow->currentText()));
+    if (m_form.rbExportHandouts->isChecked())
+        options->put_HandoutOrder(
+            m_form.horizontalRadioBtn->isChecked() ? IPrintOption::RowsFirst : IPrintOption::ColumnsFirst);
+    if (m_form.slideRadioButton->isChecked())
+        KPrintRangeParser(m_presentation.get(), m_form.slideLineEdit->text()).parseAndApply(true);
+    m_presentation->setExportPath(m_form.browserLineEdit->text());
+    _zav_RegSetValueI(RootVyn, u"Application Settings", u"Closeddialogwhenexportsuccess",
+        m_form.cbCloseDialogWhenExport->isChecked());
+}
+
+void KxExportPDFDlg::savePermissions()
+{
+    tv_stdptr<IKCoreObject> object;
+    m_presentation->application()->get_PdfExportOptions(object.put());
+    const auto rights = object.query<vynoldapi::PdfExportOptions>();
+    for (const int kind : { 4, 1, 2 })
+        rights->put_Permission(kind, VARIANT_BOOL(-int(m_form.cbPermissionModify->isChecked())));
+    rights->put_Permission(3, VARIANT_BOOL(-int(m_form.cbPermissionAnnotate->isChecked())));
+    rights->put_ExtraPermission(VARIANT_BOOL(-int(m_form.cbPermissionCopy->isChecked())));
+    rights->put_PrintPermission(m_form.printPemissions->currentIndex() + 1);
+}
+
+void KxExportPDFDlg::accept()
+{
+    if (!arePasswordsSound() || !isRangeSound() || !isPathSound())
+        return;
+    savePrintOptions();
+    if (!hasSlides())
+        return;
+    if (m_form.permissionOptionsCheckBox->isChecked())
+        savePermissions();
+    KxShellDialog::accept();
+
+    PdfRequest request;
+    request.presentation = m_presentation;
+    request.path = m_form.browserLineEdit->text();
+    request.openPassword = m_form.filePassword->text();
+    request.rightsPassword = m_form.permissionsPassword->text();
+    request.closesItself = m_form.cbCloseDialogWhenExport->isChecked();
+    const auto progress = zbase::adoptPtr(new KxExportToPDFProgressDlg(parentWidget(), request));
+    progress->ShowModal();
+}

@@ -1,0 +1,44 @@
+#pragma once
+#include "core/app/dialog/shell_dialog.h"
+#include "vyn/api/presentation/output/output.h"
+#include "vyn/api/presentation/presentation.h"
+#include "vyn/model/records/print_options.h"
+#include "vyn/ui/dialogs/export/export_pdf_form.h"
+
+/// Where a presentation, its object, goes as a PDF, what of it and how protected. Runs the export when the user confirms.
+/// What is exported are the print options of the presentation.
+class KxExportPDFDlg : public KxShellDialog {
+    Q_OBJECT
+public:
+    explicit KxExportPDFDlg(QWidget *parent = nullptr);
+    int dialogType() const override { return ExportPdfDialog; }
+    HRESULT dialogUpdate() override;
+    void accept() override;
+
+protected:
+    void showEvent(QShowEvent *event) override;
+
+private:
+    void connectControls();
+    void setDefaultExportPath();
+    void loadPrintOptions();
+    void loadPermissions();
+    void savePrintOptions();
+    void savePermissions();
+
+    void browse();
+    void rangeChanged();
+    void contentChanged();
+    void updateHandoutPreview();
+
+    /// These tell the user what is wrong.
+    bool complain(const QString &text, QWidget *where, uint32_t sign);
+    bool isRangeSound();
+    bool isPathSound();
+    bool arePasswordsSound();
+    bool hasSlides();
+
+    kdlgExportToPDF m_form;
+    zbase::tv_stdptr<KVPresentation> m_presentation;
+    zbase::tv_stdptr<IPrintOption> m_options;
+};

@@ -1,0 +1,133 @@
+#include "vyn/ui/dialogs/export/export_pdf_progress.h"
+
+#include "core/app/dialog/message_box.h"
+#include "core/app/style/style.h"
+#include "core/base/variant.h"
+#include "vyn/api/presentation/output/output.h"
+
+#include <QCoreApplication>
+#include <QDesktopServices>
+#include <QLabel>
+#include <QProgressBar>
+#include <QPushButton>
+#include <QUrl>
+#include <QVBoxLayout>
+
+KxExportToPDFProgressDlg::KxExportToPDFProgressDlg(QWidget *parent, const PdfRequest &request)
+    : KxShellDialog(parent)
+    , m_request(request)
+    , m_info(new QLabel(tr("Preparing for exporting PDF file..."), this))
+    , m_bar(new QProgressBar(this))
+    , m_open(new QPushButton(tr("&Open File"), this))
+    , m_close(new QPushButton(tr("Cancel"), this))
+    , m_openText(m_open->text())
+{
+    setWindowTitle(tr("Export to PDF File"));
+    setWndClassName(this, "KxExportToPDFProgressDlg");
+    m_info->setObjectName(QStringLiteral("lbExportInfo"));
+    m_info->setWordWrap(true);
+    m_bar->setTextVisible(false);
+    m_bar->setMinimumWidth(qRound(KQIVStyle::dpiScaled(440)));
+    m_open->setObjectName(QStringLiteral("btnOpen"));
+    m_open->setEnabled(false);
+    m_close->setObjectName(QStringLiteral("btnClose"));
+    auto *buttons = new QHBoxLayout;
+    buttons->addStretch(1);
+    buttons->addWidget(m_open);
+    buttons->addWidget(m_close);
+    auto *column = new QVBoxLayout(this);
+    column->addWidget(m_info);
+    column->addWidget(m_bar);
+    column->addLayout(buttons);
+    connect(m_open, &QPushButton::clicked, this, &KxExportToPDFProgressDlg::openDocument);
+    connect(m_close, &QPushButton::clicked, this, &KxExportToPDFProgressDlg::reject);
+    connect(&m_timer, &QTimer::timeout, this, &KxExportToPDFProgressDlg::countDown);
+}
+
+bool KxExportToPDFProgressDlg::event(QEvent *event)
+{
+    // Once the window stands: the export keeps this thread busy.
+    if (event->type() == QEvent::Show && !m_started) {
+        m_started = true;
+        QMetaObject::invokeMethod(this, &KxExportToPDFProgressDlg::exportToPDF, Qt::QueuedConnection);
+    }
+    return KxShellDialog::event(event);
+}
+
+/// While the export runs, this only asks it to stop.
+void KxExportToPDFProgressDlg::reject()
+{
+    m_cancelled = true;
+    m_timer.stop();
+    if (m_finished)
+        KxShellDialog::accept();
+}
+
+HRESULT KxExportToPDFProgressDlg::Listener::Notify(int32_t code, VARIANT parameter, VARIANT *result)
+{
+    if (code == Percent)
+        m_dialog->m_bar->setValue(parameter.lVal);
+    if (code == PhaseStarts && !m_dialog->m_cancelled)
+        m_dialog->enterStage(parameter.lVal);
+    QCoreApplication::processEvents(QEventLoop::AllEvents, 10);
+    if ((code == PhaseStarts || code == MayCancel) && result && m_dialog->m_cancelled) {
+        result->vt = VT_BOOL;
+        result->boolVal = VARIANT_TRUE;
+    }
+    return S_OK;
+}
+
+void KxExportToPDFProgressDlg::enterStage(int stage)
+{
+    switch (stage) {
+    case 0: return m_info->setText(tr("Preparing for exporting PDF file..."));
+    case 1: return m_info->setText(tr("Exporting document information..."));
+    case 2: return m_info->setText(tr("Exporting No.%1 Page...").arg(++m_pages));
+    case 3: return m_info->setText(tr("Exporting labels..."));
+    case 4: return m_info->setText(tr("Exporting document attachments..."));
+    case 5: return m_info->setText(tr("Exporting PDF file is completing..."));
+    default: return m_info->clear();
+    }
+}
+
+void KxExportToPDFProgressDlg::exportToPDF()
+{
+    const HRESULT hr = exportPdf(m_request.presentation.get(), m_request.path, -1, -1, &m_listener, m_request.openPassword,
+        m_request.rightsPassword);
+    m_finished = true;
+    if (hr == IoStoppedByUser) {
+        KxShellDialog::accept();
+        return;
+    }
+    m_bar->setValue(m_bar->maximum());
+    m_close->setText(tr("Close"));
+    m_close->setFocus();
+    if (FAILED(hr)) {
+        m_info->setText(exportFailureText(m_request.path, hr));
+        return;
+    }
+    m_info->setText(tr("Exporting PDF file is completed."));
+    m_open->setEnabled(true);
+    if (m_request.closesItself) {
+        KxShellDialog::accept();
+        return;
+    }
+    m_open->setText(m_openText + QStringLiteral("(%1s)").arg(m_seconds));
+    m_timer.start(1000);
+}
+
+void KxExportToPDFProgressDlg::countDown()
+{
+    if (--m_seconds > 0)
+        m_open->setText(m_openText + QStringLiteral("(%1s)").arg(m_seconds));
+    else
+        openDocument();
+}
+
+void KxExportToPDFProgressDlg::openDocument()
+{
+    m_timer.stop();
+    if (!QDesktopServices::openUrl(QUrl::fromLocalFile(m_request.path)))
+        zMessageBox(this, tr("Encountered an error when opening PDF file!"), windowTitle(), BoxWarning);
+    KxShellDialog::accept();
+}

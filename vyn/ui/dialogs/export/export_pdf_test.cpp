@@ -1,0 +1,133 @@
+#include "core/app/dialog/message_box.h"
+#include "vyn/api/application/application_for_tests.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_copy.h"
+#include "vyn/ui/dialogs/export/export_pdf_dialog.h"
+
+#include <QCheckBox>
+#include <QLineEdit>
+#include <QMessageBox>
+#include <QProcess>
+#include <QRadioButton>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct PdfDialogTest : testing::Test {
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    const QString path = program.file("deck.pdf");
+
+    PdfDialogTest()
+    {
+        for (int i = 1; i < 5; ++i)
+            duplicateSlide(presentation->coreDocument()->slides()->item(0), i, zbase::tv_stdptr<ISlide>().put());
+    }
+    template <class W = QLineEdit> static W *find(QDialog &dialog, const char *name)
+    {
+        return dialog.findChild<W *>(QLatin1String(name));
+    }
+    /// Presses OK; answers what the user is told, empty when the export ran.
+    static QString confirm(KxExportPDFDlg &dialog)
+    {
+        QString told;
+        prepareTestAnswers({ QVariant::fromValue(KDialogScript([&](QDialog *shown) {
+            if (auto *box = qobject_cast<QMessageBox *>(shown)) {
+                told = box->text();
+                box->accept();
+            }
+        })) });
+        dialog.accept();
+        prepareTestAnswers({});
+        return told;
+    }
+    QString info(const QStringList &options = {}) const
+    {
+        QProcess reader;
+        reader.start(QStringLiteral("pdfinfo"), options + QStringList(path));
+        reader.waitForFinished();
+        return QString::fromUtf8(reader.readAllStandardOutput()).simplified();
+    }
+    void open(KxExportPDFDlg &dialog)
+    {
+        ASSERT_EQ(dialog.initialize(static_cast<IKPresentationInfo *>(presentation), nullptr, nullptr, nullptr), S_OK);
+        find(dialog, "browserLineEdit")->setText(path);
+        find<QCheckBox>(dialog, "cbCloseDialogWhenExport")->setChecked(true);
+    }
+};
+
+}
+
+TEST_F(PdfDialogTest, refusesWhatCannotBe)
+{
+    const struct {
+        const char *slides, *rights, *again, *open, *where, *message;
+    } cases[] = {
+        { "0", "", "", "", "", "Invalid input." },
+        { "3-", "", "", "", "", "Invalid input." },
+        { "2--4", "", "", "", "", "Invalid input." },
+        { "6", "", "", "", "", "Invalid input." },
+        { "1", "", "", "x", "", "Please input the password of permission settings!" },
+        { "1", "a", "b", "", "", "Confirmation password does not match." },
+        { "1", "a", "a", "a", "", "Permission password and document open password must be different." },
+        { "1", "", "", "", "/nowhere/deck", "The directory you specified does not exist." },
+    };
+    for (const auto &c : cases) {
+        KxExportPDFDlg dialog;
+        open(dialog);
+        find<QRadioButton>(dialog, "slideRadioButton")->setChecked(true);
+        find(dialog, "slideLineEdit")->setText(QLatin1String(c.slides));
+        find<QCheckBox>(dialog, "permissionOptionsCheckBox")->setChecked(*c.rights || *c.open);
+        find(dialog, "permissionsPassword")->setText(QLatin1String(c.rights));
+        find(dialog, "makeSurePermissionsPassword")->setText(QLatin1String(c.again));
+        find(dialog, "filePassword")->setText(QLatin1String(c.open));
+        find(dialog, "makeSureFilePassword")->setText(QLatin1String(c.open));
+        if (*c.where)
+            find(dialog, "browserLineEdit")->setText(QLatin1String(c.where));
+        EXPECT_EQ(confirm(dialog), QLatin1String(c.message));
+        EXPECT_EQ(dialog.result(), QDialog::Rejected);
+    }
+    EXPECT_FALSE(QFile::exists(path));
+}
+
+TEST_F(PdfDialogTest, writesWhatWasChosenAndProposesItAgain)
+{
+    {
+        KxExportPDFDlg dialog;
+        open(dialog);
+        find<QRadioButton>(dialog, "slideRadioButton")->setChecked(true);
+        find(dialog, "slideLineEdit")->setText(QStringLiteral("2,5-4"));
+        find<QCheckBox>(dialog, "permissionOptionsCheckBox")->setChecked(true);
+        find<QCheckBox>(dialog, "cbPermissionCopy")->setChecked(false);
+        for (const char *field : { "permissionsPassword", "makeSurePermissionsPassword" })
+            find(dialog, field)->setText(QStringLiteral("owner"));
+        EXPECT_EQ(confirm(dialog), QString());
+        EXPECT_TRUE(info().contains(QStringLiteral("Pages: 3 "))) << qPrintable(info());
+        EXPECT_TRUE(info().contains(QStringLiteral("copy:no change:yes"))) << qPrintable(info());
+    }
+    // The next time the choice stands there again.
+    KxExportPDFDlg dialog;
+    open(dialog);
+    EXPECT_EQ(find(dialog, "slideLineEdit")->text(), QStringLiteral("2,5-4"));
+    EXPECT_FALSE(find<QCheckBox>(dialog, "cbPermissionCopy")->isChecked());
+    find<QRadioButton>(dialog, "rbAll")->setChecked(true);
+    find<QRadioButton>(dialog, "rbExportHandouts")->click();
+    prepareTestAnswers({ AnswerYes, QVariant::fromValue(KDialogScript([](QDialog *) { })) });
+    dialog.accept();
+    EXPECT_TRUE(info().contains(QStringLiteral("Pages: 1 "))) << "six slides on a sheet; " << qPrintable(info());
+}
+
+TEST_F(PdfDialogTest, tellsOfHiddenSlides)
+{
+    for (int i = 0; i < 5; ++i)
+        presentation->coreDocument()->slides()->item(i)->setHidden(true);
+    KxExportPDFDlg dialog;
+    open(dialog);
+    find<QCheckBox>(dialog, "cbHiddenSlide")->setChecked(false);
+    EXPECT_TRUE(confirm(dialog).startsWith(QStringLiteral("All slides in this range are hidden.")));
+    find<QCheckBox>(dialog, "cbHiddenSlide")->setChecked(true);
+    EXPECT_EQ(confirm(dialog), QString());
+    EXPECT_TRUE(info().contains(QStringLiteral("Pages: 5 "))) << qPrintable(info());
+}
