@@ -2,6 +2,7 @@
 
 #include "core/runtime/log.h"
 
+#include <QHash>
 #include <QPageLayout>
 
 namespace zav_qt {
@@ -80,6 +81,10 @@ public:
         const QPrinterInfo info = QPrinterInfo::printerInfo(name);
         if (info.isNull() || !mode)
             return E_FAIL;
+        if (m_chosen.contains(name)) {
+            *mode = m_chosen.value(name);
+            return S_OK;
+        }
         const QPrinter printer(info);
         *mode = {};
         mode->duplex = info.defaultDuplexMode() == QPrinter::DuplexLongSide ? KDeviceMode::Vertical
@@ -91,7 +96,17 @@ public:
         mode->landscape = printer.pageLayout().orientation() == QPageLayout::Landscape;
         return S_OK;
     }
+    HRESULT setDeviceMode(const QString &name, const KDeviceMode &mode) override
+    {
+        if (QPrinterInfo::printerInfo(name).isNull())
+            return E_FAIL;
+        m_chosen.insert(name, mode);
+        return S_OK;
+    }
     QString driverName(const QString &name) const override { return QPrinterInfo::printerInfo(name).makeAndModel(); }
+
+private:
+    QHash<QString, KDeviceMode> m_chosen;
 };
 
 }

@@ -67,7 +67,9 @@ struct KDeviceMode {
 
 class IKPrinterSet {
 public:
+    /// As the user set it in this run, else as the print system says.
     virtual HRESULT deviceMode(const QString &printer, KDeviceMode *mode) const = 0;
+    virtual HRESULT setDeviceMode(const QString &printer, const KDeviceMode &mode) = 0;
     /// Make and model, as the print system names them.
     virtual QString driverName(const QString &printer) const = 0;
 

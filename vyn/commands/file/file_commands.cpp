@@ -5,13 +5,16 @@
 #include "core/app/dialog/shell_dialog.h"
 #include "core/base/parameters.h"
 #include "core/layer/shell_service.h"
+#include "core/runtime/texts.h"
 #include "vyn/api/application/application.h"
 #include "vyn/api/application/collections/recent_files.h"
 #include "vyn/api/presentation/file_dialogs.h"
 #include "vyn/api/presentation/output/output.h"
+#include "vyn/api/presentation/output/print_out.h"
 #include "vyn/api/presentation/presentation.h"
 #include "vyn/api/presentation/presentations.h"
 #include "vyn/api/windows/document_windows.h"
+#include "vyn/model/document/presentation.h"
 
 #include <QFileInfo>
 
@@ -34,6 +37,9 @@ enum Id : ULONG {
     Encrypt = 42010,
     RecentFileList = 42011,
     Print = 42007,
+    PrintDirect = 42056,
+    RecentPrint = 42057,
+    PrintManualDuplex = 42107,
     Exit = 42012,
     NewWindow = 42040,
     CloseWindow = 42041,
@@ -111,14 +117,38 @@ class KCommand_SaveAs final : public DocumentCommand {
     HRESULT run(KVPresentation *presentation) override { return saveAsByUser(presentation); }
 };
 
-/// Printing has a page in the file menu.
-class KCommand_Print final : public DocumentCommand {
-    HRESULT run(KVPresentation *) override
+/// Through the page of the file menu, at once with the same settings as before, or the way that was taken last.
+class KCommand_PrintDlg final : public KCommandPresentation {
+    enum Mode { WithPage, Directly };
+
+    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
+        KVPresentation *presentation = active();
+        const int recent = program()->settings()->number(Setting::RecentPrintMode);
+        const int mode = id == Print ? WithPage : id == RecentPrint ? recent : int(Directly);
+        if (!presentation)
+            return E_FAIL;
+        if (mode != recent)
+            program()->settings()->SetValue(Setting::RecentPrintMode, mode);
+        if (mode == Directly)
+            return printWithCurrentSettings(presentation, id == PrintManualDuplex);
         KxMainWindow *window = KxApplication::currentMainWindow();
         if (window)
             window->openFileMenu(QStringLiteral("Print"));
         return window ? S_OK : E_FAIL;
+    }
+    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    {
+        int slides = 0;
+        if (KVPresentation *presentation = active())
+            presentation->coreDocument()->slides()->getCount(&slides);
+        item->setEnabled(slides > 0);
+        if (id == RecentPrint) {
+            const bool directly = program()->settings()->number(Setting::RecentPrintMode) == Directly;
+            item->setCaption(directly ? zrt::kCachedTr("vyn_vynuil", "Print directly", "VY_Caption_RecentPrint_PrintDirect")
+                                      : zrt::kCachedTr("vyn_vynuil", "Print", "VY_Caption_RecentPrint_Print"));
+        }
+        return S_OK;
     }
 };
 
@@ -234,7 +264,7 @@ CommandRows fileCommands()
     static KCommand_SaveFile saveFile;
     static KCommand_SaveAs saveAs;
     static KCommand_SaveAllFiles saveAll;
-    static KCommand_Print print;
+    static KCommand_PrintDlg print;
     static KCommand_CloseFile closeFile;
     static DialogCommand properties(PropertiesDialog), encrypt(PasswordsDialog), pdf(ExportPdfDialog);
     static KCommand_NewWindow newWindow;
@@ -256,6 +286,9 @@ CommandRows fileCommands()
         { Main, SaveAs, { StateEnabled }, &saveAs },
         { Main, PrintToPDF, { StateVisible, StateEnabled }, &pdf },
         { Main, Print, { StateEnabled }, &print },
+        { Main, PrintDirect, { StateEnabled }, &print },
+        { Main, RecentPrint, { StateEnabled, StateCaption }, &print },
+        { Main, PrintManualDuplex, { StateEnabled }, &print },
         { Main, Properties, { StateEnabled }, &properties },
         { Main, Encrypt, { StateEnabled }, &encrypt },
         { Main, RecentFileList, { StateEnabled, StateIndex, StateList }, &recent },

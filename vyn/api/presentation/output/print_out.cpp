@@ -8,6 +8,7 @@
 #include "core/runtime/document_rights.h"
 #include "vyn/api/application/application.h"
 #include "vyn/api/presentation/output/output.h"
+#include "vyn/api/presentation/output/print_options.h"
 #include "vyn/api/presentation/presentation.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/print_options.h"
@@ -306,5 +307,36 @@ HRESULT printByUser(KVPresentation *presentation, const PrintJob &job, const Pri
     if (SUCCEEDED(hr) || hr == E_ABORT)
         return hr;
     application->showMessage(failureText(hr, choice), BoxWarning);
+    return hr;
+}
+
+HRESULT printWithCurrentSettings(KVPresentation *presentation, bool manualDuplex)
+{
+    tv_stdptr<vynoldapi::PrintOptions> options;
+    tv_stdptr<IPrintOption> record;
+    HRESULT hr = presentation->get_PrintOptions(options.put());
+    if (SUCCEEDED(hr))
+        hr = presentation->coreDocument()->getPrintOptions(record.put());
+    if (FAILED(hr))
+        return hr;
+    const auto more = options.query<IKPrintOptionsInfo>();
+    zbase::tv_bstr printer;
+    options->get_ActivePrinter(printer.put());
+    PrinterChoice choice;
+    choice.printer = printer.toQString();
+    choice.copies = record->getStoredValue(IPrintOption::Copies);
+    choice.collate = record->getStoredValue(IPrintOption::Collate) != 0;
+    choice.paperSource = record->getStoredValue(IPrintOption::PaperSource);
+    choice.manualDuplex = manualDuplex || more->GetDuplex();
+    choice.reverse = more->GetReversePrint();
+    choice.file = more->GetPrintToFile() ? QStringLiteral("file:") : QString();
+    choice.showProgress = true;
+    hr = printByUser(presentation, printJobOfWindow(presentation), choice);
+    if (hr != S_OK)
+        return hr;
+    int range = 0;
+    record->getRangeType(&range);
+    zavDocumentAfterPrintNotify notice(presentation->application(), &range, static_cast<vynoldapi::_Presentation *>(presentation));
+    presentation->application()->FireCoreNotify(&notice);
     return hr;
 }

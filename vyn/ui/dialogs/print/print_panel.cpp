@@ -1,37 +1,43 @@
 #include "vyn/ui/dialogs/print/print_panel.h"
 
+#include "core/app/application/application.h"
 #include "core/app/application/idle.h"
 #include "core/app/command/command_factory.h"
+#include "core/app/dialog/message_box.h"
 #include "core/app/popup/popup.h"
 #include "core/app/style/style.h"
-#include "core/paint/painter_ext.h"
-#include "core/paint/printer.h"
+#include "core/app/window/main_window.h"
 #include "vyn/api/application/application.h"
+#include "vyn/api/interfaces/print_options_info.h"
 #include "vyn/api/presentation/output/output.h"
+#include "vyn/api/presentation/output/print_options.h"
 #include "vyn/api/presentation/output/print_out.h"
-#include "vyn/api/presentation/presentation.h"
+#include "vyn/api/presentation/output/print_range_text.h"
 #include "vyn/model/document/presentation.h"
-#include "vyn/model/records/print_options.h"
+#include "vyn/model/records/named_slide_shows.h"
+#include "vyn/model/records/slide_show_settings.h"
+#include "vyn/ui/dialogs/print/print_preview.h"
+#include "vyn/ui/dialogs/print/slide_picker.h"
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QFileDialog>
 #include <QFormLayout>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QScrollArea>
 #include <QSpinBox>
-#include <QVBoxLayout>
-#include <QWheelEvent>
 
 using zbase::tv_stdptr;
 
 namespace {
 
-const struct {
+struct Choice {
     int value;
     const char *name;
-} kSheets[] = {
+};
+
+constexpr Choice kSheets[] = {
     { 1, QT_TRANSLATE_NOOP("KxPrintPanel", "Slides") },
     { 5, QT_TRANSLATE_NOOP("KxPrintPanel", "Notes pages") },
     { 6, QT_TRANSLATE_NOOP("KxPrintPanel", "Outline") },
@@ -43,232 +49,377 @@ const struct {
     { 4, QT_TRANSLATE_NOOP("KxPrintPanel", "Handouts: 6 slides a page") },
     { 9, QT_TRANSLATE_NOOP("KxPrintPanel", "Handouts: 9 slides a page") },
 };
-const struct {
-    int value;
-    const char *name;
-} kRanges[] = {
+constexpr Choice kRanges[] = {
     { IPrintOption::PrintAll, QT_TRANSLATE_NOOP("KxPrintPanel", "All slides") },
     { IPrintOption::PrintCurrent, QT_TRANSLATE_NOOP("KxPrintPanel", "Current slide") },
     { IPrintOption::PrintSelection, QT_TRANSLATE_NOOP("KxPrintPanel", "Selected slides") },
     { IPrintOption::PrintSlideRange, QT_TRANSLATE_NOOP("KxPrintPanel", "These slides:") },
 };
-const char *const kColors[] = { QT_TRANSLATE_NOOP("KxPrintPanel", "Colour"),
-    QT_TRANSLATE_NOOP("KxPrintPanel", "Shades of grey"), QT_TRANSLATE_NOOP("KxPrintPanel", "Black and white") };
+constexpr Choice kOrders[] = {
+    { IPrintOption::RowsFirst, QT_TRANSLATE_NOOP("KxPrintPanel", "Slides run across the page") },
+    { IPrintOption::ColumnsFirst, QT_TRANSLATE_NOOP("KxPrintPanel", "Slides run down the page") },
+};
+constexpr Choice kOrientations[] = {
+    { IPageSetup::Portrait, QT_TRANSLATE_NOOP("KxPrintPanel", "Upright paper") },
+    { IPageSetup::Landscape, QT_TRANSLATE_NOOP("KxPrintPanel", "Wide paper") },
+};
+constexpr Choice kColors[] = {
+    { 1, QT_TRANSLATE_NOOP("KxPrintPanel", "Colour") },
+    { 2, QT_TRANSLATE_NOOP("KxPrintPanel", "Shades of grey") },
+    { 3, QT_TRANSLATE_NOOP("KxPrintPanel", "Black and white") },
+};
+constexpr int ByHand = 0; // beside KDeviceMode::Duplex
+constexpr int ShowName = Qt::UserRole + 1;
+constexpr double TwipsPerPoint = 20;
 
 int px(int size)
 {
     return qRound(KQIVStyle::dpiScaled(size));
 }
 
-tv_stdptr<IPrintOption> optionsOf(KVPresentation *presentation)
+template <size_t N> void fill(QComboBox *box, const Choice (&choices)[N])
 {
-    tv_stdptr<IPrintOption> options;
-    presentation->coreDocument()->getPrintOptions(options.put());
-    return options;
+    for (const Choice &choice : choices)
+        box->addItem(KxPrintPanel::tr(choice.name), choice.value);
+}
+
+void choose(QComboBox *box, int value)
+{
+    box->setCurrentIndex(std::max(0, box->findData(value)));
 }
 
 const KCommandRegistration<KxVynRbFileMenuPrintPopupPaneCommand> s_command(u"KxVynRbFileMenuPrintPopupPaneCommand");
 
 }
 
-std::vector<std::pair<int, int>> parsePrintRange(const QString &text)
-{
-    std::vector<std::pair<int, int>> ranges;
-    for (const QString &part : text.split(QLatin1Char(','), Qt::SkipEmptyParts)) {
-        bool isFirst = false, isLast = false;
-        const int first = part.section(QLatin1Char('-'), 0, 0).trimmed().toInt(&isFirst);
-        const int last = part.section(QLatin1Char('-'), -1).trimmed().toInt(&isLast);
-        if (!isFirst || !isLast || part.count(QLatin1Char('-')) > 1)
-            return {};
-        ranges.emplace_back(first, last);
-    }
-    return ranges;
-}
-
 KxPrintPanel::KxPrintPanel(KVPresentation *presentation, QWidget *parent)
     : QWidget(parent)
     , m_presentation(presentation)
-    , m_printer(new QComboBox(this))
-    , m_what(new QComboBox(this))
-    , m_range(new QComboBox(this))
-    , m_color(new QComboBox(this))
-    , m_copies(new QSpinBox(this))
-    , m_numbers(new QLineEdit(this))
-    , m_frame(new QCheckBox(tr("Frame around slides"), this))
-    , m_fit(new QCheckBox(tr("Fill the paper"), this))
-    , m_hidden(new QCheckBox(tr("Hidden slides too"), this))
-    , m_preview(new QLabel(this))
-    , m_position(new QLabel(this))
-    , m_print(new QPushButton(tr("Print"), this))
+    , m_helper(presentation)
+    , m_preview(new KPrintPreview(this))
 {
-    for (const QString &name : zav_qt::QPrinterInfo::availablePrinterNames())
-        m_printer->addItem(name, name);
-    m_printer->addItem(tr("Into a PDF file"));
-    m_printer->setCurrentIndex(std::max(0, m_printer->findData(zav_qt::QPrinterInfo::defaultPrinterName())));
-    for (const auto &sheet : kSheets)
-        m_what->addItem(tr(sheet.name), sheet.value);
-    for (const auto &range : kRanges)
-        m_range->addItem(tr(range.name), range.value);
-    for (const char *color : kColors)
-        m_color->addItem(tr(color));
-    m_copies->setRange(1, 999);
-    m_numbers->setPlaceholderText(tr("1-3, 7"));
-    m_print->setDefault(true);
-    m_print->setMinimumHeight(px(34));
-
+    presentation->get_PrintOptions(m_options.put());
+    presentation->coreDocument()->getPrintOptions(m_record.put());
     auto *title = new QLabel(tr("Print"), this);
     QFont large = title->font();
     large.setPointSizeF(large.pointSizeF() * 1.6);
     title->setFont(large);
-    auto *form = new QFormLayout;
+    m_print = new QPushButton(tr("Print"), this);
+    m_print->setObjectName(QStringLiteral("print"));
+    m_print->setDefault(true);
+    m_print->setMinimumHeight(px(34));
+
+    auto *settings = new QWidget;
+    auto *form = new QFormLayout(settings);
     form->setVerticalSpacing(px(8));
-    form->addRow(tr("Printer"), m_printer);
-    form->addRow(tr("Copies"), m_copies);
-    form->addRow(tr("What"), m_what);
-    form->addRow(tr("Slides"), m_range);
-    form->addRow(QString(), m_numbers);
-    form->addRow(tr("Colours"), m_color);
-    form->addRow(QString(), m_frame);
-    form->addRow(QString(), m_fit);
-    form->addRow(QString(), m_hidden);
+    form->setContentsMargins(0, 0, px(8), 0);
+    makeControls(form);
+    auto *scroll = new QScrollArea(this);
+    scroll->setWidget(settings);
+    scroll->setWidgetResizable(true);
+    scroll->setFrameShape(QFrame::NoFrame);
+    scroll->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    scroll->setMinimumWidth(px(350));
+    scroll->viewport()->setAutoFillBackground(false);
+    settings->setAutoFillBackground(false);
 
     auto *left = new QVBoxLayout;
     left->addWidget(title);
-    left->addSpacing(px(12));
+    left->addSpacing(px(10));
     left->addWidget(m_print);
-    left->addSpacing(px(12));
-    left->addLayout(form);
-    left->addStretch(1);
-
-    auto *back = new QPushButton(QStringLiteral("‹"), this), *next = new QPushButton(QStringLiteral("›"), this);
-    for (QPushButton *button : { back, next })
-        button->setFixedWidth(px(32));
-    m_preview->setAlignment(Qt::AlignCenter);
-    m_preview->setMinimumSize(px(200), px(200));
-    m_preview->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
-    m_position->setAlignment(Qt::AlignCenter);
-    m_position->setMinimumWidth(px(80));
-    auto *pager = new QHBoxLayout;
-    pager->addStretch(1);
-    pager->addWidget(back);
-    pager->addWidget(m_position);
-    pager->addWidget(next);
-    pager->addStretch(1);
-    auto *right = new QVBoxLayout;
-    right->addWidget(m_preview, 1);
-    right->addLayout(pager);
-
+    left->addSpacing(px(10));
+    left->addWidget(scroll, 1);
     auto *layout = new QHBoxLayout(this);
     layout->setContentsMargins(px(32), px(28), px(24), px(20));
-    layout->setSpacing(px(32));
+    layout->setSpacing(px(24));
     layout->addLayout(left);
-    layout->addLayout(right, 1);
+    layout->addWidget(m_preview, 1);
 
+    fillPrinters();
+    fillRanges();
     readOptions();
+    readPrinter();
     applyOptions();
-    for (QComboBox *box : { m_what, m_range, m_color })
+    for (QComboBox *box : { m_what, m_order, m_orientation, m_range, m_color, m_paper })
         connect(box, qOverload<int>(&QComboBox::activated), this, &KxPrintPanel::applyOptions);
     for (QCheckBox *box : { m_frame, m_fit, m_hidden })
         connect(box, &QCheckBox::clicked, this, &KxPrintPanel::applyOptions);
     connect(m_numbers, &QLineEdit::textEdited, this, &KxPrintPanel::applyOptions);
+    connect(m_printer, qOverload<int>(&QComboBox::activated), this, [this] {
+        readPrinter();
+        applyOptions();
+    });
+    connect(m_copies, qOverload<int>(&QSpinBox::valueChanged), m_collate, [this](int n) { m_collate->setEnabled(n > 1); });
+    connect(m_pick, &QPushButton::clicked, this, &KxPrintPanel::pickSlides);
     connect(m_print, &QPushButton::clicked, this, &KxPrintPanel::print);
-    connect(back, &QPushButton::clicked, this, [this] { showPage(m_page - 1); });
-    connect(next, &QPushButton::clicked, this, [this] { showPage(m_page + 1); });
+    connect(m_headers, &QPushButton::clicked, this, [this] {
+        KxMainWindow *window = KxApplication::currentMainWindow();
+        KCommand *command = window ? window->commands()->findCommand(QStringLiteral("HeaderFooter")) : nullptr;
+        if (command)
+            command->execute(nullptr, OLECMDEXECOPT());
+        applyOptions();
+    });
+}
+
+void KxPrintPanel::makeControls(QFormLayout *form)
+{
+    const auto box = [this](const char *name) {
+        auto *made = new QComboBox(this);
+        made->setObjectName(QLatin1String(name));
+        made->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+        made->setMinimumContentsLength(22);
+        made->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+        return made;
+    };
+    const auto check = [this](const QString &text, const char *name) {
+        auto *made = new QCheckBox(text, this);
+        made->setObjectName(QLatin1String(name));
+        return made;
+    };
+    m_printer = box("printer");
+    m_sides = box("sides");
+    m_paper = box("paper");
+    m_what = box("what");
+    m_order = box("order");
+    m_orientation = box("orientation");
+    m_range = box("range");
+    m_color = box("colors");
+    fill(m_what, kSheets);
+    fill(m_order, kOrders);
+    fill(m_orientation, kOrientations);
+    fill(m_color, kColors);
+    m_copies = new QSpinBox(this);
+    m_copies->setObjectName(QStringLiteral("copies"));
+    m_copies->setRange(1, 32767);
+    m_collate = check(tr("Collate"), "collate");
+    m_reverse = check(tr("Last page first"), "reverse");
+    m_frame = check(tr("Frame around slides"), "frame");
+    m_fit = check(tr("Fill the paper"), "fit");
+    m_hidden = check(tr("Hidden slides too"), "hidden");
+    m_numbers = new QLineEdit(this);
+    m_numbers->setObjectName(QStringLiteral("numbers"));
+    m_numbers->setPlaceholderText(tr("1-3, 7"));
+    m_pick = new QPushButton(tr("Choose..."), this);
+    m_headers = new QPushButton(tr("Header and footer..."), this);
+    m_warning = new QLabel(tr("There are no such slides."), this);
+    m_warning->setStyleSheet(QStringLiteral("color: #c0392b"));
+
+    const auto row = [](std::initializer_list<QWidget *> widgets) {
+        auto *layout = new QHBoxLayout;
+        for (QWidget *widget : widgets)
+            layout->addWidget(widget);
+        return layout;
+    };
+    form->addRow(tr("Printer"), m_printer);
+    form->addRow(tr("Copies"), row({ m_copies, m_collate }));
+    form->addRow(tr("Sides"), m_sides);
+    form->addRow(tr("Paper"), m_paper);
+    form->addRow(tr("What"), m_what);
+    form->addRow(QString(), m_order);
+    form->addRow(QString(), m_orientation);
+    form->addRow(tr("Slides"), m_range);
+    form->addRow(QString(), row({ m_numbers, m_pick }));
+    form->addRow(QString(), m_warning);
+    form->addRow(tr("Colours"), m_color);
+    form->addRow(QString(), row({ m_frame, m_fit }));
+    form->addRow(QString(), row({ m_hidden, m_reverse }));
+    form->addRow(QString(), m_headers);
+}
+
+QString KxPrintPanel::printer() const
+{
+    return m_printer->currentData().toString();
+}
+
+void KxPrintPanel::fillPrinters()
+{
+    for (const QString &name : m_helper.GetPrinters())
+        m_printer->addItem(name, name);
+    m_printer->addItem(tr("Into a PDF file"), QString());
+    m_printer->setCurrentIndex(std::max(0, m_printer->findData(m_helper.GetDocumentPrinter())));
+}
+
+void KxPrintPanel::fillRanges()
+{
+    fill(m_range, kRanges);
+    tv_stdptr<ISlideShowSettings> settings;
+    tv_stdptr<INamedSlideShows> shows;
+    int count = 0;
+    if (SUCCEEDED(m_presentation->coreDocument()->getSlideShowSettings(settings.put())) && settings
+        && SUCCEEDED(settings->GetNamedSlideShows(shows.put())) && shows)
+        shows->GetCount(&count);
+    for (int i = 0; i < count; ++i) {
+        tv_stdptr<INamedSlideShow> show;
+        const WCHAR *name = nullptr;
+        if (FAILED(shows->GetItem(i, show.put())) || FAILED(show->GetName(&name)))
+            continue;
+        m_range->addItem(tr("Custom show “%1”").arg(toQString(name)), IPrintOption::PrintNamedShow);
+        m_range->setItemData(m_range->count() - 1, toQString(name), ShowName);
+    }
 }
 
 void KxPrintPanel::readOptions()
 {
-    const auto options = optionsOf(m_presentation);
-    int what = 1, range = 1, color = 1, frame = 0, fit = 0, hidden = 1;
-    options->getOutputType(&what);
-    options->getRangeType(&range);
-    options->getPrintColorType(&color);
-    options->getFrameSlides(&frame);
-    options->getFitToPage(&fit);
-    options->getPrintHidden(&hidden);
-    m_what->setCurrentIndex(std::max(0, m_what->findData(what)));
-    m_range->setCurrentIndex(std::max(0, m_range->findData(range)));
-    m_color->setCurrentIndex(color - 1);
-    m_frame->setChecked(frame != 0);
-    m_fit->setChecked(fit != 0);
-    m_hidden->setChecked(hidden != 0);
+    const auto read = [this](HRESULT (IPrintOption::*get)(int *)) {
+        int value = 0;
+        (m_record.get()->*get)(&value);
+        return value;
+    };
+    int orientation = IPageSetup::Portrait;
+    m_presentation->coreDocument()->pageSetup()->getNotesOrientation(&orientation);
+    choose(m_what, read(&IPrintOption::getOutputType));
+    choose(m_order, m_record->getStoredValue(IPrintOption::HandoutOrder));
+    choose(m_orientation, orientation);
+    choose(m_color, read(&IPrintOption::getPrintColorType));
+    choose(m_range, read(&IPrintOption::getRangeType));
+    const WCHAR *show = nullptr;
+    m_record->getCustomShowName(&show);
+    for (int i = 0; m_range->currentData(ShowName).isValid() && i < m_range->count(); ++i) {
+        if (m_range->itemData(i, ShowName).toString() == toQString(show))
+            m_range->setCurrentIndex(i);
+    }
+    m_numbers->setText(buildRangeText(m_record.get()));
+    m_copies->setValue(m_record->getStoredValue(IPrintOption::Copies));
+    m_collate->setChecked(m_record->getStoredValue(IPrintOption::Collate));
+    m_collate->setEnabled(m_copies->value() > 1);
+    m_reverse->setChecked(m_options.query<IKPrintOptionsInfo>()->GetReversePrint());
+    m_frame->setChecked(read(&IPrintOption::getFrameSlides));
+    m_fit->setChecked(read(&IPrintOption::getFitToPage));
+    m_hidden->setChecked(read(&IPrintOption::getPrintHidden));
+    int hasHidden = 0;
+    m_presentation->HasHiddenSlide(&hasHidden);
+    m_hidden->setEnabled(hasHidden);
+}
+
+void KxPrintPanel::readPrinter()
+{
+    const QString name = printer();
+    m_sides->clear();
+    m_sides->addItem(tr("One side"), KDeviceMode::Simplex);
+    if (m_helper.CanDuplex(name)) {
+        m_sides->addItem(tr("Both sides, turned like a book"), KDeviceMode::Vertical);
+        m_sides->addItem(tr("Both sides, turned like a calendar"), KDeviceMode::Horizontal);
+    }
+    if (!name.isEmpty())
+        m_sides->addItem(tr("Both sides, turned by hand"), ByHand);
+    m_sides->setEnabled(m_sides->count() > 1);
+    const bool byHand = m_options.query<IKPrintOptionsInfo>()->GetDuplex();
+    choose(m_sides, byHand && !name.isEmpty() ? ByHand : m_helper.GetPrinterDuplex(name));
+
+    float width = 0, height = 0;
+    IPageSetup *setup = m_presentation->coreDocument()->pageSetup();
+    setup->getPageWidth(&width);
+    setup->getPageHeight(&height);
+    m_paper->clear();
+    for (const QPageSize &size : m_helper.GetPaperSizes(name))
+        m_paper->addItem(size.name(), size.size(QPageSize::Point) * TwipsPerPoint);
+    m_paper->setCurrentIndex(std::max(0, m_helper.FindPaperSize(name, { width, height })));
+}
+
+bool KxPrintPanel::applyNumbers(IPrintOption *options)
+{
+    if (KPrintRangeParser(m_presentation, m_numbers->text()).parseAndApply(true))
+        return true;
+    tv_stdptr<IPrintRanges> ranges;
+    if (SUCCEEDED(options->getPrintRanges(ranges.put())))
+        ranges->clear();
+    return m_numbers->text().isEmpty();
 }
 
 void KxPrintPanel::applyOptions()
 {
-    const auto options = optionsOf(m_presentation);
-    const int range = m_range->currentData().toInt();
-    options->setOutputType(m_what->currentData().toInt());
-    options->setRangeType(range);
-    options->setPrintColorType(m_color->currentIndex() + 1);
-    options->setFrameSlides(m_frame->isChecked());
-    options->setFitToPage(m_fit->isChecked());
-    options->setPrintHidden(m_hidden->isChecked());
-    m_numbers->setVisible(range == IPrintOption::PrintSlideRange);
-    tv_stdptr<IPrintRanges> ranges;
-    if (range == IPrintOption::PrintSlideRange && SUCCEEDED(options->getPrintRanges(ranges.put()))) {
-        ranges->clear();
-        for (const auto &[first, last] : parsePrintRange(m_numbers->text()))
-            ranges->add(first, last, nullptr);
+    const auto flag = [](QCheckBox *box) { return oldapi::ZavTriState(-int(box->isChecked())); };
+    const int what = m_what->currentData().toInt(), range = m_range->currentData().toInt();
+    m_options->put_OutputType(what);
+    m_options->put_HandoutOrder(m_order->currentData().toInt());
+    m_options->put_PrintColorType(m_color->currentData().toInt());
+    m_options->put_FrameSlides(flag(m_frame));
+    m_options->put_FitToPage(flag(m_fit));
+    m_options->put_PrintHiddenSlides(flag(m_hidden));
+    m_record->setRangeType(range);
+    if (range == IPrintOption::PrintNamedShow)
+        m_record->setCustomShowName(wstr(m_range->currentData(ShowName).toString()));
+    const bool isRange = range == IPrintOption::PrintSlideRange;
+    m_warning->setVisible(isRange && !applyNumbers(m_record.get()));
+
+    IPageSetup *setup = m_presentation->coreDocument()->pageSetup();
+    const QSizeF paper = m_paper->currentData().toSizeF();
+    setup->setPageWidth(float(paper.width()));
+    setup->setPageHeight(float(paper.height()));
+    int orientation = 0;
+    setup->getNotesOrientation(&orientation);
+    if (orientation != m_orientation->currentData().toInt()) {
+        tv_stdptr<vynoldapi::PageSetup> pages;
+        m_presentation->get_PageSetup(pages.put());
+        pages->put_NotesOrientation(m_orientation->currentData().toInt());
     }
-    m_pages.reset();
-    _vyCreatePrintService(m_presentation->model(), printJobOfWindow(m_presentation), m_pages.put());
-    showPage(m_page);
-}
 
-void KxPrintPanel::showPage(int page)
-{
-    const int count = m_pages ? m_pages->GetPageCount() : 0;
-    m_print->setEnabled(count > 0);
-    m_position->setText(count ? tr("%1 of %2").arg(std::clamp(page, 0, count - 1) + 1).arg(count) : tr("No slides"));
-    if (!count) {
-        m_preview->clear();
-        return;
+    const bool isSlides = what == int(PrintSheet::Slides);
+    m_numbers->setVisible(isRange);
+    m_pick->setVisible(isRange);
+    m_order->setVisible(what == 8 || what == 4 || what == 9);
+    m_orientation->setVisible(!isSlides);
+    m_frame->setEnabled(what != int(PrintSheet::Outline));
+
+    tv_stdptr<IPrintService> pages;
+    PrintJob job = printJobOfWindow(m_presentation);
+    job.usesPrintableArea = m_presentation->application()->settings()->number(Setting::PrintCompatibleMso) != 0;
+    _vyCreatePrintService(m_presentation->model(), job, pages.put());
+    if (pages && !printer().isEmpty()) {
+        // As this printer will print it: the edges that it can't reach stay free.
+        const auto target = printerTarget(printer(), 0, false);
+        if (target) {
+            target->setPaper(pages->GetPageSize());
+            pages->SetDevice(target->printable(), target->paper());
+        }
     }
-    m_page = std::clamp(page, 0, count - 1);
-    const QSizeF paper = m_pages->GetPageSize();
-    const QSize size = paper.scaled(m_preview->size() - QSize(px(8), px(8)), Qt::KeepAspectRatio).toSize();
-    if (size.isEmpty())
+    m_preview->setPages(pages.get());
+    m_print->setEnabled(m_preview->pageCount() > 0);
+}
+
+/// What concerns the printer and this job only.
+void KxPrintPanel::applyPrinter()
+{
+    const auto more = m_options.query<IKPrintOptionsInfo>();
+    const int sides = m_sides->currentData().toInt();
+    if (!printer().isEmpty()) {
+        m_helper.SetActivePrinter(printer());
+        m_helper.SetPrinterDuplex(printer(), sides == ByHand ? int(KDeviceMode::Simplex) : sides);
+    }
+    more->SetDuplex(sides == ByHand);
+    more->SetPrintToFile(printer().isEmpty());
+    more->SetReversePrint(m_reverse->isChecked());
+    m_options->put_PrintCopies(m_copies->value());
+    m_options->put_Collate(oldapi::ZavTriState(-int(m_collate->isChecked())));
+}
+
+void KxPrintPanel::pickSlides()
+{
+    const QString picked = pickSlideNumbers(m_presentation, m_numbers->text(), this);
+    if (picked.isNull())
         return;
-    zpt::ImagePainter painter(size.width(), size.height(), 1, QImage::Format_ARGB32_Premultiplied, 0xFFFFFFFF);
-    painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
-    painter.setupPageCoordinate();
-    const double zoom = size.width() * 15.0 / paper.width(); // 15 twips are a pixel of the picture
-    painter.scale(zoom, zoom);
-    m_pages->DrawPage(m_page, &painter);
-    painter.resetTransform();
-    painter.setPen(palette().color(QPalette::Mid));
-    painter.setBrush(Qt::NoBrush);
-    painter->drawRect(0, 0, size.width() - 1, size.height() - 1);
-    painter.end();
-    m_preview->setPixmap(QPixmap::fromImage(painter.image()));
-}
-
-void KxPrintPanel::resizeEvent(QResizeEvent *event)
-{
-    QWidget::resizeEvent(event);
-    showPage(m_page);
-}
-
-void KxPrintPanel::wheelEvent(QWheelEvent *event)
-{
-    showPage(m_page + (event->angleDelta().y() < 0 ? 1 : -1));
+    m_numbers->setText(picked);
+    applyOptions();
 }
 
 void KxPrintPanel::print()
 {
-    PrinterChoice choice;
-    choice.printer = m_printer->currentData().toString();
-    choice.copies = m_copies->value();
-    choice.showProgress = true;
-    if (choice.printer.isEmpty()) {
-        choice.file = QFileDialog::getSaveFileName(this, tr("Print into a File"), QString(), tr("PDF document (*.pdf)"));
-        if (choice.file.isEmpty())
+    if (m_range->currentData().toInt() == IPrintOption::PrintSlideRange) {
+        KPrintRangeParser parser(m_presentation, m_numbers->text());
+        if (parser.parseAndApply(true) && !parser.confirmEndPageEmpty())
             return;
-        if (!choice.file.endsWith(QLatin1String(".pdf"), Qt::CaseInsensitive))
-            choice.file += QLatin1String(".pdf");
     }
-    if (printByUser(m_presentation, printJobOfWindow(m_presentation), choice) == S_OK) {
+    if (!printer().isEmpty() && !m_helper.GetPrinters().contains(printer())) {
+        // Never on another one unasked: others may stand by it.
+        const QString message = tr("The printer “%1” isn't there any more. Check that it is switched on and connected, or "
+                                   "choose another one.");
+        m_presentation->application()->showMessage(message.arg(printer()), BoxWarning);
+        m_printer->clear();
+        fillPrinters();
+        return readPrinter();
+    }
+    applyPrinter();
+    if (printWithCurrentSettings(m_presentation) == S_OK) {
         KEvent close(ClosePopupEvent);
         sendPropagatedEvent(this, &close);
     }

@@ -1,13 +1,15 @@
 #pragma once
 // The page of the file menu on which people print.
 #include "core/app/ribbon/file_menu.h"
+#include "vyn/api/presentation/output/print_helper.h"
+#include "vyn/model/records/print_options.h"
 #include "vyn/view/printing/print_agent.h"
 
-#include <QPixmap>
-
+class KPrintPreview;
 class KVPresentation;
 class QCheckBox;
 class QComboBox;
+class QFormLayout;
 class QLabel;
 class QLineEdit;
 class QPushButton;
@@ -20,26 +22,33 @@ class KxPrintPanel : public QWidget {
 public:
     KxPrintPanel(KVPresentation *presentation, QWidget *parent);
 
-protected:
-    void resizeEvent(QResizeEvent *event) override;
-    void wheelEvent(QWheelEvent *event) override;
-
 private:
+    void makeControls(QFormLayout *form);
+    void fillPrinters();
+    void fillRanges();
     void readOptions();
+    /// Shows what the chosen printer can do.
+    void readPrinter();
     /// Writes what the user changed, and shows the pages anew.
     void applyOptions();
-    void showPage(int page);
+    void applyPrinter();
+    /// False, with a sign at the field, while the text is no range.
+    bool applyNumbers(IPrintOption *options);
+    void pickSlides();
     void print();
+    QString printer() const;
 
     KVPresentation *m_presentation;
-    QComboBox *m_printer, *m_what, *m_range, *m_color;
+    KPrintHelper m_helper;
+    zbase::tv_stdptr<vynoldapi::PrintOptions> m_options;
+    zbase::tv_stdptr<IPrintOption> m_record;
+    QComboBox *m_printer, *m_sides, *m_paper, *m_what, *m_order, *m_orientation, *m_range, *m_color;
     QSpinBox *m_copies;
+    QCheckBox *m_collate, *m_reverse, *m_frame, *m_fit, *m_hidden;
     QLineEdit *m_numbers;
-    QCheckBox *m_frame, *m_fit, *m_hidden;
-    QLabel *m_preview, *m_position;
-    QPushButton *m_print;
-    zbase::tv_stdptr<IPrintService> m_pages;
-    int m_page = 0;
+    QPushButton *m_pick, *m_headers, *m_print;
+    QLabel *m_warning;
+    KPrintPreview *m_preview;
 };
 
 class KxVynRbFileMenuPrintPopupPaneCommand : public KxRbFileMenuPopupPaneCommand {
@@ -49,6 +58,3 @@ public:
     Q_INVOKABLE KxVynRbFileMenuPrintPopupPaneCommand(QObject *host, QObject *parent);
     QWidget *createExtendedWidget(QWidget *parent) override;
 };
-
-/// "1-3, 7" as pairs of first and last; nothing when it is no such text.
-std::vector<std::pair<int, int>> parsePrintRange(const QString &text);

@@ -1,0 +1,38 @@
+#pragma once
+// Printers as one presentation sees them.
+#include "core/base/ptr.h"
+#include "core/paint/printer.h"
+#include "vyn/api/interfaces/print.h"
+
+#include <QPageSize>
+
+class KVPresentation;
+
+class KPrintHelper {
+public:
+    explicit KPrintHelper(KVPresentation *presentation);
+
+    QStringList GetPrinters() const;
+    /// The one that the presentation prints on; else the first that there is.
+    QString GetActivePrinter() const;
+    void SetActivePrinter(const QString &name);
+    /// Empty when the presentation's own printer isn't installed here.
+    QString GetDocumentPrinter() const;
+    /// Goes before that of every presentation, until somebody chooses one.
+    static void SetRememberedPrinter(const QString &name);
+
+    bool CanDuplex(const QString &printer) const;
+    int GetPrinterDuplex(const QString &printer) const; ///< KDeviceMode::Duplex
+    void SetPrinterDuplex(const QString &printer, int mode);
+    /// Both sides: by the printer, or by hand where it can't or isn't set to.
+    void SetDuplex(bool wanted);
+    bool GetDuplex() const;
+
+    QList<QPageSize> GetPaperSizes(const QString &printer) const;
+    /// -1 when the printer has none of this size.
+    int FindPaperSize(const QString &printer, const QSizeF &twips) const;
+
+private:
+    zbase::tv_stdptr<vynoldapi::PrintOptions> m_options;
+    static QString s_remembered;
+};
