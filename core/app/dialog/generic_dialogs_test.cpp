@@ -1,3 +1,4 @@
+#include "core/app/dialog/font_dialog.h"
 #include "core/app/dialog/hyperlink_dialog.h"
 #include "core/app/dialog/paragraph_dialog.h"
 #include "core/app/dialog/progress_dialog.h"
@@ -10,6 +11,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QCheckBox>
 #include <QFontComboBox>
 #include <QPushButton>
 #include <QTimer>
@@ -78,6 +80,39 @@ TEST(ParagraphDialog, writesWhatChangedAndKeepsWhatDiffers)
         int list = 0;
         text.para(pos)->GetListType(&list, nullptr);
         EXPECT_EQ(pos == 0 ? TxBulletList : TxNoList, list) << pos;
+    }
+}
+
+TEST(FontDialog, writesWhatChangedAndKeepsWhatDiffers)
+{
+    Text text(QStringLiteral("one two"));
+    const auto font = [&](int pos) {
+        zbase::tv_stdptr<IKTextRange> one;
+        zbase::tv_stdptr<IKTextFont> font;
+        _TxCreateTextRange(text.stream.get(), { pos, 1 }, one.put());
+        one->GetTextFont(font.put(), 0);
+        return font;
+    };
+    const auto bold = font(0);
+    bold->SetBold(1);
+    text.stream->SetTextFont(std::array { TxBeanGCPRange { 0, 3 } }.data(), 1, bold.get(), TxMerge, 0, 0, nullptr);
+    KxFontDlg dialog;
+    dialog.Set_ObjParam(text.all.get());
+    ASSERT_EQ(S_OK, dialog.dialogUpdate());
+    const auto boxes = dialog.findChildren<KComboBox *>();
+    EXPECT_EQ(-1, boxes[0]->currentIndex()) << "styles differ";
+    boxes[1]->setEditText("24");
+    dialog.findChildren<QCheckBox *>().last()->click();
+    dialog.accept();
+    for (const int pos : { 0, 5 }) {
+        int size = 0, isBold = 0;
+        float offset = 0;
+        font(pos)->GetSize(&size);
+        font(pos)->GetBold(&isBold);
+        font(pos)->GetPosition(&offset);
+        EXPECT_EQ(24 * 20, size);
+        EXPECT_EQ(pos == 0, isBold != 0);
+        EXPECT_LT(offset, 0) << "subscript";
     }
 }
 

@@ -1,4 +1,6 @@
 // Dialogs that the layer opens by number for everybody.
+#include "core/app/dialog/font_dialog.h"
+#include "core/app/dialog/paragraph_dialog.h"
 #include "core/app/dialog/progress_dialog.h"
 #include "core/app/dialog/symbol_dialog.h"
 
@@ -11,6 +13,8 @@ IShellDialogInit *create(QWidget *parent)
 }
 
 const bool s_registered = [] {
+    KxShellDialogFactory::registerDialog(KxFontDlg::Id, create<KxFontDlg>);
+    KxShellDialogFactory::registerDialog(KxParagraphDlg::Id, create<KxParagraphDlg>);
     KxShellDialogFactory::registerDialog(KxSymbolDlg::Id, create<KxSymbolDlg>);
     KxShellDialogFactory::registerDialog(KxPrintProgressDlg::Id, create<KxPrintProgressDlg>);
     return true;

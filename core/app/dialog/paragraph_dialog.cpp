@@ -1,8 +1,8 @@
 #include "core/app/dialog/paragraph_dialog.h"
 
 #include "core/app/application/application.h"
+#include "core/app/dialog/text_dialogs.h"
 #include "core/app/style/style.h"
-#include "core/app/taskpane/format_items.h"
 #include "core/app/widgets/widgets.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/text_face.h"
@@ -161,27 +161,6 @@ void KxParagraphDlg::initTypographyButton()
     connect(button, &QPushButton::clicked, this, [this] { openTypographyDialog(); });
 }
 
-QList<tv_stdptr<IKTextRange>> KxParagraphDlg::texts() const
-{
-    QList<tv_stdptr<IKTextRange>> texts;
-    const auto add = [&texts](IUnknown *object) {
-        tv_stdptr<IKTextRange> range;
-        if (object && SUCCEEDED(object->QueryInterface(iidOf<IKTextRange>(), reinterpret_cast<void **>(range.put()))) && range)
-            texts.append(range);
-        return !texts.isEmpty();
-    };
-    if (add(objParam()))
-        return texts;
-    if (add(KFormatItems::editedText(KxApplication::coreApplication()).get()))
-        return texts;
-    const KFormatItems selected = KFormatItems::ofSelection(KxApplication::coreApplication(), true);
-    for (const KFormatItem &item : selected.list()) {
-        if (auto range = item.text())
-            texts.append(range);
-    }
-    return texts;
-}
-
 void KxParagraphDlg::showRule(int rule)
 {
     m_at->setEnabled(rule >= Exactly);
@@ -196,7 +175,7 @@ void KxParagraphDlg::showRule(int rule)
 HRESULT KxParagraphDlg::dialogUpdate()
 {
     QVector<Values> all;
-    for (const auto &text : texts()) {
+    for (const auto &text : textsToFormat(objParam())) {
         for (const auto &para : paragraphs(text.get()))
             all.append(read(para.get()));
     }
@@ -248,7 +227,7 @@ void KxParagraphDlg::accept()
     const Fields now = fields();
     KFormatTransGuard step(KxApplication::coreApplication(), tr("Paragraph"), true);
     step.start();
-    for (const auto &text : texts()) {
+    for (const auto &text : textsToFormat(objParam())) {
         tv_stdptr<IKTextPara> para;
         if (FAILED(text->GetTextPara(para.put(), 0)) || !para)
             continue;

@@ -7,15 +7,16 @@ class KDoubleSpinBoxBase;
 class KUnitCtrl;
 class KComboBox;
 class QVBoxLayout;
-struct IKTextRange;
 
 /// Alignment, indents and spacing of paragraphs. The object answers IKTextRange; without one the selected shapes' text
 /// is meant. Fields that differ stay empty and change nothing.
 class KxParagraphDlg : public KxShellDialog {
     Q_OBJECT
 public:
+    static constexpr int Id = 0x8034;
+
     explicit KxParagraphDlg(QWidget *parent = nullptr);
-    int dialogType() const override { return 0; }
+    int dialogType() const override { return Id; }
     HRESULT dialogUpdate() override;
     void accept() override;
 
@@ -33,7 +34,6 @@ private:
         double before, after, at;
     };
     Fields fields() const;
-    QList<zbase::tv_stdptr<IKTextRange>> texts() const;
     void showRule(int rule);
 
     KComboBox *m_alignment, *m_special, *m_rule;

@@ -11,6 +11,7 @@
 #include "vyn/commands/show/show.h"
 #include "vyn/commands/slides/sections.h"
 #include "vyn/commands/slides/slides.h"
+#include "vyn/commands/text/text_dialogs.h"
 #include "vyn/commands/transitions/transitions.h"
 #include "vyn/commands/view/view_types.h"
 
@@ -40,6 +41,7 @@ static const CommandRows &allCommands()
                  linkCommands,
                  headerFooterCommands,
                  symbolCommands,
+                 textDialogCommands,
                  showCommands,
                  transitionCommands,
                  commentCommands,

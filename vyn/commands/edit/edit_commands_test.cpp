@@ -1,5 +1,6 @@
 // Finding, replacing and selecting all in the program's window.
 #include "core/drawing/shape_selection.h"
+#include "core/layer/layer_control.h"
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/api/windows/document/document_window.h"
 #include "vyn/api/windows/panes/pane.h"
@@ -14,7 +15,9 @@
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/commands/slides/slides.h"
 #include "vyn/shell/window/window_for_tests.h"
+#include "core/text/text_commands.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
 
 TEST(KFindTextMatcherTest, followsItsOptions)
@@ -161,4 +164,23 @@ TEST_F(EditCommandsTest, resetGivesPlaceAndLookBackButNoText)
     EXPECT_FALSE(title->hasFillProp());
     EXPECT_EQ("kept", read(1, 0));
     EXPECT_EQ(2u, slidePlaceholders(document()->slides()->item(1)).size()) << "what was deleted comes back";
+}
+
+TEST_F(EditCommandsTest, commandsConcernWhatIsSelectedOfAText)
+{
+    write(0, 0, "one two");
+    KFindTextMatcher what;
+    what.text = "two";
+    ASSERT_TRUE(KVFindReplaceIterator().next(what));
+    AbstractLayerControl *view = selection::view()->GetDocumentControl();
+    view->exec(nullptr, TxCmdBold, 0, nullptr);
+    const auto isBold = [&](int position) {
+        zbase::tv_stdptr<IKTextRange> range;
+        _TxCreateTextRange(placeholder(0, 0)->textFrame()->textstream(), { position, 1 }, range.put());
+        ZVALUE value = 0;
+        _TxGetCommonFontProp(range.get(), Chp::Bold, &value);
+        return value != 0;
+    };
+    EXPECT_FALSE(isBold(1));
+    EXPECT_TRUE(isBold(5));
 }

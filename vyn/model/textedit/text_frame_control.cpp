@@ -49,8 +49,10 @@ VynTextEditFilter *VynTextFrameControl::createEditFilter() const
 
 void VynTextFrameControl::registerTextCmds()
 {
-    if (m_textCmds || !parts().commands)
+    if (m_textCmds)
         return;
+    if (!parts().commands)
+        return TextFrameControl::registerTextCmds();
     m_textCmds.reset(parts().commands());
     m_textCmds->RegisterTo(this);
 }
