@@ -36,6 +36,7 @@ struct IKCoreObject : IUnknown {
     virtual BOOL FireCoreNotify(zavNotify *notify) = 0;
     virtual BOOL RegisterNotifyFilter(IKCoreNotifyFilter *filter) = 0;
     virtual BOOL UnRegisterNotifyFilter(IKCoreNotifyFilter *filter) = 0;
+    /// What the object stands for still exists.
     virtual BOOL IsObjectValid() = 0;
     virtual uint32_t GetChildrenCount() = 0;
 

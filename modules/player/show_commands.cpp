@@ -38,6 +38,16 @@ void KShowView::finish()
     });
 }
 
+/// Scripts go on as soon as this returns, so the show must have ended by then.
+HRESULT KShowView::Exit()
+{
+    const tv_stdptr<IKCoreObject> alive(this);
+    const auto document = m_document;
+    noteTime();
+    SoundPlayer::stop();
+    return document ? document->ExitSlideShow() : E_FAIL;
+}
+
 void KShowView::cover(const QColor &color)
 {
     m_cover = m_cover == color ? QColor() : color;

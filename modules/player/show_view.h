@@ -64,7 +64,7 @@ public:
     HRESULT Previous() override { return run(ShowCommand::Previous); }
     HRESULT First() override { return run(ShowCommand::First); }
     HRESULT Last() override { return run(ShowCommand::Last); }
-    HRESULT Exit() override { return run(ShowCommand::EndShow); }
+    HRESULT Exit() override;
 
     // ---- Input ----
     HRESULT OnPaint(zpt::PainterExt *painter) override;

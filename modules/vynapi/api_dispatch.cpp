@@ -9,7 +9,7 @@
 
 namespace script {
 
-static QString reason(HRESULT hr)
+static QString reason(HRESULT hr, Access how)
 {
     static const struct {
         HRESULT code;
@@ -30,16 +30,32 @@ static QString reason(HRESULT hr)
         { IoStoppedByUser, "was stopped" },
     };
     for (const auto &row : texts) {
-        if (row.code == hr)
+        if (row.code == hr && !(hr == E_ACCESSDENIED && how == Access::Read))
             return QString::fromLatin1(row.text);
     }
+    if (hr == E_FAIL || hr == E_ACCESSDENIED || hr == E_UNEXPECTED || hr == E_NOINTERFACE)
+        return how == Access::Read ? QStringLiteral("has no value here")
+            : how == Access::Write ? QStringLiteral("can't be set to this here")
+                                   : QStringLiteral("isn't possible here");
     return QStringLiteral("failed (0x%1)").arg(uint32_t(hr), 8, 16, QLatin1Char('0'));
+}
+
+/// Formats and texts go with the shape, and that with its slide.
+static bool isAlive(IUnknown *object)
+{
+    const auto core = zbase::queryInterface<IKCoreObject>(object);
+    for (IKCoreObject *part = core.get(); part; part = part->GetParent()) {
+        if (part->IsDestroyed() || !part->IsObjectValid())
+            return false;
+    }
+    return true;
 }
 
 bool isMethod(IUnknown *object, const QString &name)
 {
     const Interface *face = Interface::of(object);
-    return face && !face->find(name, Get) && face->find(name, Method);
+    const Member *read = face ? face->find(name, Get) : nullptr;
+    return read ? *read->types != 0 : face && face->find(name, Method); // some values are asked for with arguments
 }
 
 Outcome access(IUnknown *object, const QString &name, Access how, std::vector<KVariant> arguments)
@@ -52,10 +68,6 @@ Outcome access(IUnknown *object, const QString &name, Access how, std::vector<KV
         outcome.code = code;
         return outcome;
     };
-    const auto core = zbase::queryInterface<IKCoreObject>(object);
-    if (core && core->IsDestroyed())
-        return fail(QStringLiteral("%1: this object was deleted").arg(title), E_FAIL);
-
     const Member *member = nullptr;
     if (face && name.isEmpty())
         member = face->defaultMember();
@@ -69,12 +81,18 @@ Outcome access(IUnknown *object, const QString &name, Access how, std::vector<KV
             DISP_E_UNKNOWNNAME);
     }
 
+    if (!isAlive(object))
+        return fail(where + QStringLiteral(" can't be used: the object was deleted"), E_FAIL);
+
     zbase::tv_stdptr<IUnknown> self;
     // The table's functions expect the very interface that lists the member.
     for (const Interface *home = face; home && !self; home = home->base()) {
         if (home->owns(member))
             object->QueryInterface(home->iid(), self.putVoid());
     }
+    // Not every class answers for its bases, but each interface begins with them.
+    if (!self)
+        object->QueryInterface(face->iid(), self.putVoid());
     if (!self)
         return fail(QStringLiteral("%1 is not implemented").arg(where), E_NOTIMPL);
 
@@ -84,7 +102,10 @@ Outcome access(IUnknown *object, const QString &name, Access how, std::vector<KV
         return fail(where + QLatin1Char(' ') + misfit, E_INVALIDARG);
     outcome.code = member->run(self.get(), call);
     if (FAILED(outcome.code))
-        return fail(where + QLatin1Char(' ') + reason(outcome.code), outcome.code);
+        return fail(where + QLatin1Char(' ') + reason(outcome.code, how), outcome.code);
+    const bool isItem = how == Access::Call && member->flags & Default;
+    if (isItem && call.result().vt == VT_UNKNOWN && !call.result().punkVal)
+        return fail(where + QLatin1Char(' ') + reason(DISP_E_BADINDEX, how), DISP_E_BADINDEX);
     outcome.value = call.result();
     outcome.outs = call.outs();
     return outcome;

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <typeinfo>
 
 namespace script {
 
@@ -76,15 +77,14 @@ const Member *Interface::defaultMember() const
 
 const Interface *Interface::of(IUnknown *object)
 {
-    const auto core = zbase::queryInterface<IKCoreObject>(object);
-    const uint64_t kind = core ? uint64_t(core->GetObjectKind()) << 32 | core->GetInterfaceKind() : 0;
-    static QHash<uint64_t, const Interface *> known;
-    if (kind) {
-        if (const Interface *found = known.value(kind))
-            return found;
-    }
+    // Objects of one class have the same interfaces, so each class is asked once.
+    static QHash<size_t, const Interface *> known;
+    const size_t type = typeid(*object).hash_code();
+    const auto answer = known.constFind(type);
+    if (answer != known.constEnd())
+        return *answer;
 
-    // Objects with the same kind have the same interfaces, so each kind is asked about once.
+    const auto core = zbase::queryInterface<IKCoreObject>(object);
     const Interface *best = nullptr;
     int bestRank = -1;
     for (const Interface *candidate : all()) {
@@ -96,8 +96,7 @@ const Interface *Interface::of(IUnknown *object)
         if (rank > bestRank)
             best = candidate, bestRank = rank;
     }
-    if (kind && best)
-        known.insert(kind, best);
+    known.insert(type, best);
     return best;
 }
 

@@ -1,14 +1,17 @@
 #include "core/base/com_object.h"
 #include "modules/vynapi/api_dispatch.h"
-#include "modules/vynapi/api_entry.h"
+#include "modules/vynapi/api_server.h"
+#include "modules/vynapi/open_steps.h"
 #include "modules/vynapi/script_engine.h"
 #include "vyn/api/application/application.h"
+#include "vyn/api/interfaces/api_entry.h"
 
 #include <QFile>
 
 #include <atomic>
 #include <csignal>
 #include <cstdio>
+#include <memory>
 #include <thread>
 
 #include <unistd.h>
@@ -26,16 +29,36 @@ public:
     HRESULT Connect(IUnknown *) override { return S_OK; }
     HRESULT GetApplicationDispatch(const GUID &, const GUID &, IDispatch **out) override
     {
-        *out = nullptr;
-        KVApplication *application = KVApplication::getInstance();
-        if (!application)
-            return E_FAIL;
-        zbase::tv_stdptr<IUnknown> identity;
-        application->QueryInterface(iidOf<IUnknown>(), identity.putVoid());
-        *out = zbase::KComObject<script::ApiDispatch>::create(identity.get());
+        *out = zbase::KComObject<script::ApiDispatch>::create(application().get());
         return S_OK;
     }
-    HRESULT Terminate() override { return S_OK; }
+    HRESULT RegisterClassFactories(QString *address) override
+    {
+        const bool isNew = !m_server;
+        if (isNew)
+            m_server = std::make_unique<ApiServer>(application().get());
+        if (isNew && !m_server->listen()) {
+            m_server.reset();
+            return E_FAIL;
+        }
+        if (address)
+            *address = m_server->address();
+        return isNew ? S_OK : S_FALSE;
+    }
+    HRESULT Terminate() override
+    {
+        m_server.reset();
+        return S_OK;
+    }
+
+private:
+    static zbase::tv_stdptr<IUnknown> application()
+    {
+        zbase::tv_stdptr<IUnknown> identity;
+        KVApplication::getInstance()->QueryInterface(iidOf<IUnknown>(), identity.putVoid());
+        return identity;
+    }
+    std::unique_ptr<ApiServer> m_server;
 };
 
 int s_wakeUp[2] = { -1, -1 };
@@ -101,6 +124,7 @@ extern "C" Q_DECL_EXPORT int VynRunScript(IUnknown *application, const QString &
     });
     const StopWatch watch(&engine);
     const QString error = engine.run(QString::fromUtf8(file.readAll()), path);
+    script::commitOpenSteps();
     if (!error.isEmpty())
         std::fprintf(stderr, "%s\n", qUtf8Printable(error));
     return error.isEmpty() ? 0 : 1;

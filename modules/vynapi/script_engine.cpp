@@ -4,10 +4,7 @@
 #include "modules/vynapi/api_dispatch.h"
 #include "modules/vynapi/api_table.h"
 
-#include <QDateTime>
 #include <QQmlEngine>
-
-#include <cmath>
 
 namespace script {
 
@@ -74,6 +71,7 @@ static const char s_prelude[] = R"JS((function (host, application, constants, sc
 ScriptEngine::ScriptEngine(IUnknown *application, const QStringList &arguments, Printer printer)
     : m_anchor(m_engine.newObject())
     , m_printer(std::move(printer))
+    , m_objects(application)
 {
     QQmlEngine::setObjectOwnership(this, QQmlEngine::CppOwnership);
     QJSValue values = m_engine.newObject();
@@ -81,7 +79,7 @@ ScriptEngine::ScriptEngine(IUnknown *application, const QStringList &arguments, 
         values.setProperty(QString::fromLatin1(constant->name), constant->value);
     QJSValue prelude = m_engine.evaluate(QString::fromLatin1(s_prelude));
     const QJSValue outcome = prelude.call(
-        { m_engine.newQObject(this), numberOf(application), values, m_engine.toScriptValue(arguments) });
+        { m_engine.newQObject(this), 0, values, m_engine.toScriptValue(arguments) });
     Q_ASSERT(!outcome.isError());
     Q_UNUSED(outcome)
 }
@@ -116,7 +114,7 @@ void ScriptEngine::interrupt()
 
 QJSValue ScriptEngine::get(int object, const QString &name)
 {
-    IUnknown *target = m_objects[size_t(object)].get();
+    IUnknown *target = m_objects.at(object);
     if (isMethod(target, name)) {
         QJSValue method = m_engine.newObject();
         method.setProperty(QStringLiteral("$method"), true);
@@ -131,7 +129,7 @@ QJSValue ScriptEngine::get(int object, const QString &name)
 
 void ScriptEngine::put(int object, const QString &name, const QJSValue &value)
 {
-    const Outcome outcome = access(m_objects[size_t(object)].get(), name, Access::Write, { fromScript(value) });
+    const Outcome outcome = access(m_objects.at(object), name, Access::Write, { m_objects.fromOutside(value.toVariant()) });
     if (!outcome.error.isEmpty())
         m_engine.throwError(outcome.error);
 }
@@ -141,8 +139,8 @@ QJSValue ScriptEngine::call(int object, const QString &name, const QJSValue &giv
     std::vector<KVariant> arguments;
     const int count = given.property(QStringLiteral("length")).toInt();
     for (int i = 0; i < count; ++i)
-        arguments.push_back(fromScript(given.property(quint32(i))));
-    const Outcome outcome = access(m_objects[size_t(object)].get(), name, Access::Call, std::move(arguments));
+        arguments.push_back(m_objects.fromOutside(given.property(quint32(i)).toVariant()));
+    const Outcome outcome = access(m_objects.at(object), name, Access::Call, std::move(arguments));
     if (!outcome.error.isEmpty()) {
         m_engine.throwError(outcome.error);
         return QJSValue();
@@ -160,18 +158,29 @@ QJSValue ScriptEngine::call(int object, const QString &name, const QJSValue &giv
 
 QJSValue ScriptEngine::item(int object, int index)
 {
-    const auto core = zbase::queryInterface<IKCoreObject>(m_objects[size_t(object)].get());
+    IUnknown *target = m_objects.at(object);
+    const auto core = zbase::queryInterface<IKCoreObject>(target);
     auto *collection = dynamic_cast<IKCoreObjects *>(core.get());
-    if (!collection) {
+    if (collection && collection->GetCount())
+        return toScript(KVariant(static_cast<IUnknown *>(collection->GetItem(uint32_t(index)))));
+
+    // Some know their items only by number.
+    const Interface *face = Interface::of(target);
+    const Member *item = face ? face->defaultMember() : nullptr;
+    const bool byNumber = item && item->flags & Method && (*item->types == 'i' || *item->types == 'v');
+    const Outcome count = byNumber ? access(target, QStringLiteral("Count"), Access::Read) : Outcome();
+    if (count.value.vt != VT_I4 && !collection) {
         m_engine.throwError(describe(object) + QStringLiteral(" is no collection"));
         return QJSValue();
     }
-    return toScript(KVariant(static_cast<IUnknown *>(collection->GetItem(uint32_t(index)))));
+    if (count.value.vt != VT_I4 || index >= count.value.lVal)
+        return QJSValue(QJSValue::NullValue);
+    return call(object, QString(), m_engine.toScriptValue(QVariantList { index + 1 }));
 }
 
 QString ScriptEngine::describe(int object)
 {
-    IUnknown *target = m_objects[size_t(object)].get();
+    IUnknown *target = m_objects.at(object);
     const Interface *face = Interface::of(target);
     const QString kind = face ? face->displayName() : QStringLiteral("Object");
     const Outcome name = face && face->find(QStringLiteral("Name"), Get)
@@ -186,97 +195,9 @@ void ScriptEngine::print(const QString &text)
     m_printer(text);
 }
 
-int ScriptEngine::numberOf(IUnknown *object)
-{
-    const auto identity = zbase::queryInterface<IUnknown>(object);
-    const auto known = m_numbers.constFind(identity.get());
-    if (known != m_numbers.constEnd())
-        return *known;
-    m_objects.push_back(identity);
-    m_numbers.insert(identity.get(), int(m_objects.size()) - 1);
-    return int(m_objects.size()) - 1;
-}
-
-KVariant ScriptEngine::fromScript(const QJSValue &value) const
-{
-    if (value.isUndefined())
-        return KVariant::missing();
-    if (value.isBool())
-        return KVariant(value.toBool());
-    if (value.isNumber()) {
-        const double number = value.toNumber();
-        const bool whole = std::abs(number) <= INT32_MAX && number == std::floor(number);
-        return whole ? KVariant(int32_t(number)) : KVariant(number);
-    }
-    if (value.isString())
-        return KVariant(value.toString());
-    if (value.isDate())
-        return KVariant::fromDate(timeToDate(value.toDateTime()));
-    if (value.isArray()) {
-        const int count = value.property(QStringLiteral("length")).toInt();
-        KVariant list;
-        list.parray = SafeArrayCreateVector(VT_VARIANT, 0, uint32_t(count));
-        list.vt = VT_ARRAY | VT_VARIANT;
-        for (int32_t i = 0; i < count; ++i) {
-            const KVariant item = fromScript(value.property(quint32(i)));
-            SafeArrayPutElement(list.parray, &i, static_cast<const VARIANT *>(&item));
-        }
-        return list;
-    }
-    const QJSValue object = value.property(QStringLiteral("$object"));
-    if (object.isNumber())
-        return KVariant(m_objects[size_t(object.toInt())].get());
-    KVariant nothing;
-    nothing.vt = VT_NULL;
-    return nothing;
-}
-
 QJSValue ScriptEngine::toScript(const VARIANT &value)
 {
-    if (value.vt & VT_ARRAY) {
-        int32_t low = 0, high = -1;
-        SafeArrayGetLBound(value.parray, 1, &low);
-        SafeArrayGetUBound(value.parray, 1, &high);
-        VARTYPE type = VT_EMPTY;
-        SafeArrayGetVartype(value.parray, &type);
-        QJSValue list = m_engine.newArray(uint(high - low + 1));
-        for (int32_t i = low; i <= high; ++i) {
-            KVariant item;
-            if (type == VT_VARIANT) {
-                SafeArrayGetElement(value.parray, &i, static_cast<VARIANT *>(&item));
-            } else {
-                item.vt = type;
-                SafeArrayGetElement(value.parray, &i, &item.llVal);
-            }
-            list.setProperty(quint32(i - low), toScript(item));
-        }
-        return list;
-    }
-    switch (value.vt) {
-    case VT_EMPTY:
-    case VT_ERROR:
-        return QJSValue();
-    case VT_NULL:
-        return QJSValue(QJSValue::NullValue);
-    case VT_BOOL:
-        return value.boolVal != VARIANT_FALSE;
-    case VT_BSTR:
-        return bstrToQString(value.bstrVal);
-    case VT_DATE:
-        return m_engine.toScriptValue(dateToTime(value.date));
-    case VT_UNKNOWN:
-    case VT_DISPATCH: {
-        if (!value.punkVal)
-            return QJSValue(QJSValue::NullValue);
-        QJSValue object = m_engine.newObject();
-        object.setProperty(QStringLiteral("$object"), numberOf(value.punkVal));
-        return object;
-    }
-    default: {
-        KVariant number;
-        return SUCCEEDED(VariantChangeType(&number, &value, 0, VT_R8)) ? QJSValue(number.dblVal) : QJSValue();
-    }
-    }
+    return m_engine.toScriptValue(m_objects.toOutside(value));
 }
 
 }

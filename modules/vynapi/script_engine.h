@@ -1,15 +1,12 @@
 #pragma once
 // Runs scripts that work with the program's objects.
-#include <QHash>
 #include <QJSEngine>
 #include <QObject>
 #include <QStringList>
 
 #include <functional>
-#include <vector>
 
-#include "core/base/ptr.h"
-#include "core/base/variant.h"
+#include "modules/vynapi/script_values.h"
 
 namespace script {
 
@@ -36,15 +33,12 @@ public:
     Q_INVOKABLE void print(const QString &text);
 
 private:
-    KVariant fromScript(const QJSValue &value) const;
     QJSValue toScript(const VARIANT &value);
-    int numberOf(IUnknown *object);
 
     QJSEngine m_engine;
     QJSValue m_anchor; ///< the engine maps and unmaps memory for each call while it holds no value at all
     Printer m_printer;
-    std::vector<zbase::tv_stdptr<IUnknown>> m_objects;
-    QHash<IUnknown *, int> m_numbers;
+    ObjectTable m_objects;
     bool m_interrupted = false;
 };
 

@@ -1,5 +1,5 @@
 #include "core/base/module_loader.h"
-#include "modules/vynapi/api_entry.h"
+#include "vyn/api/interfaces/api_entry.h"
 #include "vyn/api/application/application_for_tests.h"
 #include "vyn/api/presentation/presentation.h"
 

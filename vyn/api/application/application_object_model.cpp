@@ -1,6 +1,5 @@
 // The application as scripts see it.
 #include "core/api/enums.h"
-#include "core/runtime/log.h"
 #include "core/runtime/services.h"
 #include "core/runtime/settings.h"
 #include "core/runtime/texts.h"
@@ -110,7 +109,7 @@ HRESULT setLength(IKMainWindow *window, Getter getter, Setter setter, Direction 
         return E_FAIL;
     int lengths[2] {};
     (window->*getter)(&lengths[Horizontal], &lengths[Vertical]);
-    lengths[direction] = int(std::lround(double(value) * pixelsPerPoint(direction)));
+    lengths[direction] = int(std::floor((double(value) + 0.5) * pixelsPerPoint(direction)));
     (window->*setter)(lengths[Horizontal], lengths[Vertical]);
     return S_OK;
 }
@@ -304,19 +303,18 @@ HRESULT KVApplication::get_LanguageSettings(IKCoreObject **result)
 }
 HRESULT KVApplication::get_MacroEditor(IKCoreObject **result)
 {
-    return handOut<IKCoreObject>(nullptr, result, E_FAIL);
+    return handOut<IKCoreObject>(nullptr, result, E_NOTIMPL);
 }
 HRESULT KVApplication::get_AddIns(vynoldapi::AddIns **result)
 {
-    return handOut<vynoldapi::AddIns>(nullptr, result, E_FAIL);
+    return handOut<vynoldapi::AddIns>(nullptr, result, E_NOTIMPL);
 }
 
 // ---- Objects of other areas ----
 
 HRESULT KVApplication::get_AdvApiRoot(IKCoreObject **result)
 {
-    Z_NOT_WRITTEN();
-    return handOut<IKCoreObject>(nullptr, result, E_FAIL);
+    return handOut<IKCoreObject>(nullptr, result, E_NOTIMPL);
 }
 HRESULT KVApplication::get_PdfExportOptions(IKCoreObject **result)
 {
@@ -328,21 +326,17 @@ HRESULT KVApplication::get_OfdExportOptions(IKCoreObject **result)
 }
 HRESULT KVApplication::get_FileDialog(int32_t, IKCoreObject **result)
 {
-    Z_NOT_WRITTEN();
-    return handOut<IKCoreObject>(nullptr, result, E_FAIL);
+    return handOut<IKCoreObject>(nullptr, result, E_NOTIMPL);
 }
 HRESULT KVApplication::get_SmartArtColors(IKCoreObject **result)
 {
-    Z_NOT_WRITTEN();
-    return handOut<IKCoreObject>(nullptr, result, E_FAIL);
+    return handOut<IKCoreObject>(nullptr, result, E_NOTIMPL);
 }
 HRESULT KVApplication::get_SmartArtQuickStyles(IKCoreObject **result)
 {
-    Z_NOT_WRITTEN();
-    return handOut<IKCoreObject>(nullptr, result, E_FAIL);
+    return handOut<IKCoreObject>(nullptr, result, E_NOTIMPL);
 }
 HRESULT KVApplication::get_SmartArtLayouts(IKCoreObject **result)
 {
-    Z_NOT_WRITTEN();
-    return handOut<IKCoreObject>(nullptr, result, E_FAIL);
+    return handOut<IKCoreObject>(nullptr, result, E_NOTIMPL);
 }

@@ -7,6 +7,7 @@
 #include "vyn/api/presentation/presentation.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/slide_show_settings.h"
+#include "vyn/model/slides/slide_id.h"
 
 using zbase::tv_stdptr;
 
@@ -26,6 +27,12 @@ static tv_stdptr<INamedSlideShows> showsOf(KVPresentation *presentation, bool ma
     if (settings && (FAILED(settings->GetNamedSlideShows(shows.put())) || !shows) && make)
         settings->CreateNamedSlideShows(shows.put());
     return shows;
+}
+
+/// Scripts know slides by their numbers; the document by ids that also say what they are.
+static int32_t storedId(int32_t scriptId)
+{
+    return scriptId > 0 && !slideCategoryOf(scriptId) ? makeSlideId(CategorySlide, uint32_t(scriptId)) : scriptId;
 }
 
 // ---- All of them ----
@@ -110,7 +117,7 @@ HRESULT KVNamedSlideShows::Add(BSTR name, VARIANT slideIDs, vynoldapi::NamedSlid
         } else if (type == VT_I4 || type == VT_INT || type == VT_UI4) {
             SafeArrayGetElement(ids.value().parray, &i, &id);
         }
-        show->SetSlideId(id, i - first);
+        show->SetSlideId(storedId(id), i - first);
     }
     step.done = 1;
     return wrap(show.get(), result);
@@ -209,7 +216,10 @@ HRESULT KVNamedSlideShow::get_SlideID(int32_t index, int32_t *result)
 {
     if (!result)
         return E_INVALIDARG;
-    return isInDocument() ? m_show->GetSlideId(index - 1, result) : E_FAIL;
+    const HRESULT hr = isInDocument() ? m_show->GetSlideId(index - 1, result) : E_FAIL;
+    if (SUCCEEDED(hr))
+        *result &= int32_t(SlideNumberMask);
+    return hr;
 }
 
 HRESULT KVNamedSlideShow::AddSlideID(int32_t index, int32_t slideID)
@@ -219,7 +229,7 @@ HRESULT KVNamedSlideShow::AddSlideID(int32_t index, int32_t slideID)
         return E_FAIL;
     if (index < 1 || index > MostSlides)
         return E_INVALIDARG;
-    return change("AddSlideID", [&](ISlideShowSettings *) { return m_show->SetSlideId(slideID, index - 1); }, index, slideID);
+    return change("AddSlideID", [&](ISlideShowSettings *) { return m_show->SetSlideId(storedId(slideID), index - 1); }, index, slideID);
 }
 
 HRESULT KVNamedSlideShow::EraseSlideID(int32_t index)

@@ -160,9 +160,11 @@ public:
     HRESULT ExitSlideShow() override;
 
     // IVynTransactionTool
-    HRESULT BeginScriptTransaction() override { return m_undo.StartTrans(1); }
-    HRESULT CommitScriptTransaction() override { return m_undo.CommitTrans(u"API TRANS", CommitStep, 0); }
-    HRESULT RollbackScriptTransaction() override { return m_undo.Rollback(); }
+    HRESULT BeginScriptTransaction() override;
+    HRESULT CommitScriptTransaction() override;
+    HRESULT RollbackScriptTransaction() override;
+    /// For scripts that ended without doing it themselves: nobody could undo anything until then.
+    void commitScriptTransactions();
 
     // IPresentationHost
     bool activeContext(bool forScripts, AbstractContext **out) override;
@@ -224,6 +226,8 @@ public:
     HRESULT ApplyTemplate(BSTR fileName) override;
     HRESULT NewWindow(vynoldapi::DocumentWindow **result) override;
     HRESULT Close(VARIANT_BOOL saveChanges) override;
+    HRESULT Undo(int32_t steps) override { return m_undo.Undo(0, steps); }
+    HRESULT Redo(int32_t steps) override { return m_undo.Redo(0, steps); }
 
 protected:
     KVPresentation();
@@ -281,6 +285,7 @@ private:
     int m_number = 0;
     int m_changes = 0;
     int m_busy = 0;
+    int m_scriptTransactions = 0; ///< that scripts have begun and not ended
     int m_lastWindowNumber = 0;
     bool m_settingUp = true;
     bool m_saved = true;

@@ -1,13 +1,13 @@
 // What scripts see of a presentation.
 #include "core/api/enums.h"
 #include "core/runtime/document_properties.h"
-#include "core/runtime/log.h"
 #include "core/runtime/services.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/collections/extra_colors.h"
 #include "vyn/api/collections/fonts.h"
 #include "vyn/api/collections/page_setup.h"
+#include "vyn/api/collections/properties.h"
 #include "vyn/api/collections/slide_show_settings.h"
 #include "vyn/api/collections/tags.h"
 #include "vyn/api/presentation/output/print_options.h"
@@ -34,14 +34,6 @@ static HRESULT answer(ZavTriState *result, bool value)
         return E_INVALIDARG;
     *result = ZavTriState(value ? -1 : 0);
     return S_OK;
-}
-
-/// For objects that come with their own areas of the program.
-template <class I> static HRESULT missing(I **result)
-{
-    if (result)
-        *result = nullptr;
-    return E_FAIL;
 }
 
 // ---- Parts of the document ----
@@ -93,13 +85,11 @@ HRESULT KVPresentation::get_Designs(vynoldapi::Designs **result)
 }
 HRESULT KVPresentation::get_Securities(vynoldapi::Securities **result)
 {
-    Z_NOT_WRITTEN();
-    return missing(result);
+    return handOut<vynoldapi::Securities>(nullptr, result, E_NOTIMPL);
 }
 HRESULT KVPresentation::get_CustomXMLParts(IUnknown **result)
 {
-    Z_NOT_WRITTEN();
-    return missing(result);
+    return handOut<IUnknown>(nullptr, result, E_NOTIMPL);
 }
 HRESULT KVPresentation::get_SectionProperties(vynoldapi::SectionProperties **result)
 {
@@ -148,14 +138,24 @@ HRESULT KVPresentation::get_Permission(IUnknown **result)
     return handOut<IUnknown>(m_permission.get(), result, E_FAIL);
 }
 
+static HRESULT makeProperties(KVPresentation *presentation, int kind, IUnknown **result)
+{
+    if (!result || !presentation->coreDocument())
+        return result ? E_FAIL : E_INVALIDARG;
+    auto *properties = zbase::KComObject<KVDocumentProperties>::create(kind);
+    properties->init(presentation);
+    *result = properties;
+    return S_OK;
+}
+
 HRESULT KVPresentation::get_BuiltInDocumentProperties(IUnknown **result)
 {
-    return handOut<IUnknown>(properties(BuiltinProperties), result, E_ACCESSDENIED);
+    return makeProperties(this, BuiltinProperties, result);
 }
 
 HRESULT KVPresentation::get_CustomDocumentProperties(IUnknown **result)
 {
-    return handOut<IUnknown>(properties(CustomProperties), result, E_ACCESSDENIED);
+    return makeProperties(this, CustomProperties, result);
 }
 
 // ---- The file ----
@@ -199,6 +199,37 @@ HRESULT KVPresentation::put_Saved(ZavTriState value)
     constexpr int Toggle = -3, Mixed = -2;
     setSaved(int(value) == Toggle ? !m_saved : int(value) != Mixed && int(value) != 0);
     return S_OK;
+}
+
+// ---- Many calls as one step ----
+
+HRESULT KVPresentation::BeginScriptTransaction()
+{
+    const HRESULT hr = m_undo.StartTrans(1);
+    m_scriptTransactions += SUCCEEDED(hr);
+    return hr;
+}
+
+HRESULT KVPresentation::CommitScriptTransaction()
+{
+    if (!m_scriptTransactions)
+        return E_UNEXPECTED;
+    --m_scriptTransactions;
+    return m_undo.CommitTrans(u"API TRANS", CommitStep, 0);
+}
+
+HRESULT KVPresentation::RollbackScriptTransaction()
+{
+    if (!m_scriptTransactions)
+        return E_UNEXPECTED;
+    --m_scriptTransactions;
+    return m_undo.Rollback();
+}
+
+void KVPresentation::commitScriptTransactions()
+{
+    while (m_scriptTransactions)
+        CommitScriptTransaction();
 }
 
 // ---- Settings of the document; each change is one step ----

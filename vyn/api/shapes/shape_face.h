@@ -25,6 +25,7 @@ public:
     /// Those that still exist.
     QList<drawing::AbstractShape *> shapes() const;
     IKDocument *document() const;
+    BOOL IsObjectValid() override { return std::is_same_v<I, vynoldapi::ShapeRange> || document(); }
 
     // --- Place and form
     Z_PROPERTY(float, Left)

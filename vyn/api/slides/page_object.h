@@ -77,6 +77,7 @@ public:
         this->_Create(parent ? parent->GetApplication() : nullptr, parent);
     }
     const PageRef &page() const { return m_page; }
+    BOOL IsObjectValid() override { return m_page.document() != nullptr; }
 
     HRESULT get_Shapes(vynoldapi::Shapes **result) override { return getPageShapes(this, m_page, result); }
     HRESULT get_HeadersFooters(vynoldapi::HeadersFooters **result) override

@@ -345,15 +345,23 @@ class KCommand_Paste final : public KCommandPresentation {
 };
 
 class KCommand_PasteSpecial final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    /// S_FALSE when the user doesn't want any.
+    static HRESULT askForType(int *type)
     {
         tv_stdptr<IShellDialog> dialog;
-        int type = -1;
         const auto shell = KVApplication::getInstance()->shellService();
-        if (!shell || FAILED(shell->NewDialog(PasteSpecialDialog, nullptr, nullptr, nullptr, &type, dialog.put())))
+        if (!shell || FAILED(shell->NewDialog(PasteSpecialDialog, nullptr, nullptr, nullptr, type, dialog.put())))
             return E_FAIL;
-        if (dialog->ShowModal() != DialogConfirmed || type < 0)
-            return S_FALSE;
+        return dialog->ShowModal() == DialogConfirmed && *type >= 0 ? S_OK : S_FALSE;
+    }
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *values, IKApplication *) override
+    {
+        int type = -1;
+        KVariant given; // by a script
+        if (values && values->getNamedParam(u"DataType", given.put()) == S_OK && given.vt == VT_I4)
+            type = given.lVal;
+        else if (const HRESULT asked = askForType(&type); asked != S_OK)
+            return asked;
         const PasteMode mode = type == PastePlainText ? PasteMode::PlainText : PasteMode::KeepsFormat;
         return paste(onClipboard(), { type, type == PastePages ? PasteMode::Usual : mode });
     }

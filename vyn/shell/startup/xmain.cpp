@@ -19,6 +19,7 @@
 #include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/shell/application/qt_application.h"
 #include "vyn/shell/show/show_windows.h"
+#include "vyn/shell/startup/api_access.h"
 #include "vyn/shell/startup/end_signals.h"
 #include "vyn/shell/startup/first_document.h"
 #include "vyn/shell/startup/startup_checks.h"
@@ -141,6 +142,7 @@ int run(KxVynApplication &application)
     if (application.startupInfo()->getAppMode() == KxStartup::RpcMode)
         return runForOthers(*application.startupInfo());
     const EndSignals endSignals;
+    const ApiAccess others;
     return KApplication::exec();
 }
 

@@ -171,6 +171,12 @@ bool KxVynMainWindow::event(QEvent *event)
     const int type = event->type();
     if (type == IdleRefreshEvent && windowEvent() && windowEvent()->OnEvent(ViewIdle, 0, 0) == notDone)
         static_cast<KIdleEvent *>(event)->done = false;
+    if (IKMainWindow *core = coreMainWindow()) {
+        if (type == QEvent::WindowStateChange)
+            core->SetWindowState(shownState());
+        else if (type == QEvent::ShowToParent || type == QEvent::HideToParent)
+            core->SetDisplayState(!isHidden());
+    }
     if (type == LeaveHeldStateEvent) {
         if (QWidget *view = currentView())
             QCoreApplication::sendEvent(view, event);

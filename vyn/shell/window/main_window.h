@@ -43,6 +43,8 @@ protected:
     void dropEvent(QDropEvent *event) override;
 
     bool resizeNotify(zavNotify *notify) override;
+    bool winStateNotify(zavNotify *notify) override;
+    bool visibleNotify(zavNotify *notify) override;
     bool fullScreenNotify(zavNotify *notify) override;
     bool mainWinQueryCloseNotify(IKMainWindow *window, zavNotify *notify) override;
     bool mainWinPositionNotify(IKMainWindow *window, zavNotify *notify) override;
@@ -59,6 +61,8 @@ private:
     void onDocumentsChanged();
     void activateShownDocument();
     int currentViewType() const;
+    /// As the core counts: 0 normal, 1 minimised, 2 maximised.
+    int shownState() const { return isMinimized() ? 1 : isMaximized() || isFullScreen() ? 2 : 0; }
     void runCommand(uint32_t id);
     /// False when somebody wants to keep a document.
     bool askDocuments();

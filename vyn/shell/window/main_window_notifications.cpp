@@ -62,6 +62,21 @@ bool KxVynMainWindow::resizeNotify(zavNotify *)
     return true;
 }
 
+bool KxVynMainWindow::winStateNotify(zavNotify *)
+{
+    const int state = coreMainWindow()->GetWindowState();
+    if (state != shownState())
+        setWindowState(state == 1 ? Qt::WindowMinimized : state == 2 ? Qt::WindowMaximized : Qt::WindowNoState);
+    return true;
+}
+
+bool KxVynMainWindow::visibleNotify(zavNotify *notify)
+{
+    if (notify->code == NotifyVisible)
+        setVisible(coreMainWindow()->GetDisplayState());
+    return true;
+}
+
 bool KxVynMainWindow::fullScreenNotify(zavNotify *notify)
 {
     if (notify->arg) {

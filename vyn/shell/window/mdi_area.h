@@ -7,6 +7,15 @@ class KxVynMdiSubWindow : public KMdiSubWindow {
 public:
     using KMdiSubWindow::KMdiSubWindow;
     void beforeMdiRearrange(bool sideBySide) override;
+
+protected:
+    // Scripts ask the core where the window is.
+    void moveEvent(QMoveEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
+    void changeEvent(QEvent *event) override;
+
+private:
+    void tellPlace();
 };
 
 class KxVynMdiArea : public KMdiArea {

@@ -351,6 +351,41 @@ void KxVynSubWindow::paintEvent(QPaintEvent *event)
     QPainter(this).fillRect(event->rect(), KAppSkin::instance()->colors().window);
 }
 
+bool KxVynSubWindow::resizeNotify(zavNotify *)
+{
+    auto *frame = qobject_cast<QMdiSubWindow *>(parentWidget());
+    QSize size;
+    coreWindow()->GetSize(&size.rwidth(), &size.rheight());
+    if (frame && !frame->isMaximized() && frame->size() != size)
+        frame->resize(size);
+    return true;
+}
+
+bool KxVynSubWindow::positionNotify(zavNotify *)
+{
+    auto *frame = qobject_cast<QMdiSubWindow *>(parentWidget());
+    QPoint position;
+    coreWindow()->GetPosition(&position.rx(), &position.ry());
+    if (frame && !frame->isMaximized() && frame->pos() != position)
+        frame->move(position);
+    return true;
+}
+
+bool KxVynSubWindow::winStateNotify(zavNotify *)
+{
+    auto *frame = qobject_cast<QMdiSubWindow *>(parentWidget());
+    const int state = coreWindow()->GetWindowState();
+    if (!frame || state == (frame->isMinimized() ? 1 : frame->isMaximized() ? 2 : 0))
+        return true;
+    if (state == 0)
+        frame->showNormal();
+    else if (state == 1)
+        frame->showMinimized();
+    else
+        frame->showMaximized();
+    return true;
+}
+
 bool KxVynSubWindow::windowCoreNotify(IKWindow *window, zavNotify *notify)
 {
     switch (notify->code) {

@@ -51,6 +51,10 @@ protected:
     bool event(QEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
     bool windowCoreNotify(IKWindow *window, zavNotify *notify) override;
+    // Scripts place the window.
+    bool resizeNotify(zavNotify *notify) override;
+    bool positionNotify(zavNotify *notify) override;
+    bool winStateNotify(zavNotify *notify) override;
 
 private:
     class ThumbnailNotify;

@@ -19,6 +19,9 @@ for (let i = 1; i <= 10; ++i) {
     box.Name = "Box";
     box.Fill.ForeColor.RGB = colors[i % 3];
     box.Rotation = 5 * i;
+    const oval = slide.Shapes.AddShape(9, 500, 300, 80, 80);
+    oval.Name = "Oval";
+    oval.Fill.ForeColor.ObjectThemeColor = 5 + i % 6; // the accents
 }
 deck.Slides(3).Export(folder + "/picture.png", "", 200);
 deck.Slides(2).Shapes.AddPicture(folder + "/picture.png", 0, -1, 400, 200);
@@ -37,7 +40,9 @@ for (const slide of again.Slides) {
     check(body.Paragraphs(2).IndentLevel === 2, "level on " + slide.Name);
     check(body.Paragraphs(3).Font.Bold && !body.Paragraphs(1).Font.Bold, "bold on " + slide.Name);
     check(box.Fill.ForeColor.RGB === colors[number % 3], "colour on " + slide.Name);
+    check(slide.Shapes("Oval").Fill.ForeColor.ObjectThemeColor === 5 + number % 6, "theme colour on " + slide.Name);
+    check(number === 1 || body.Paragraphs(1).ParagraphFormat.Bullet.Visible, "bullets on " + slide.Name);
     check(Math.abs(box.Rotation - 5 * number) < 0.01 && Math.abs(box.Left - 50 - 10 * number) < 0.1, "place on " + slide.Name);
 }
-check(again.Slides(3).Shapes.Count === 4, "the picture");
+check(again.Slides(3).Shapes.Count === 5, "the picture");
 print("made, saved and found again");

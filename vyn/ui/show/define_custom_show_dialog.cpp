@@ -8,6 +8,7 @@
 #include "vyn/api/presentation/presentation.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_id.h"
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <QDialogButtonBox>
@@ -39,7 +40,7 @@ QListWidgetItem *itemOf(ISlide *slide, int number)
     int id = 0;
     slide->getSlideId(&id);
     auto *item = new QListWidgetItem;
-    item->setData(IdRole, id);
+    item->setData(IdRole, id & int(SlideNumberMask)); // as shows tell it
     item->setData(TitleRole, title);
     item->setData(HiddenRole, slide->isHidden());
     return item;

@@ -231,14 +231,14 @@ ICommandDispatcherEx *KVDocumentWindow::activePageDispatcher() const
     return page ? m_pageDispatchers[page->GetIndex()].get() : nullptr;
 }
 
-HRESULT KVDocumentWindow::runCommand(ULONG command)
+HRESULT KVDocumentWindow::runCommand(ULONG command, IDataPump *values)
 {
     const GUID group = commandGroup(command);
     KVPane *pane = activePane();
-    HRESULT result = pane ? pane->Exec(&group, command, OLECMDEXECOPT_DODEFAULT, nullptr) : NotHandled;
+    HRESULT result = pane ? pane->Exec(&group, command, OLECMDEXECOPT_DODEFAULT, values) : NotHandled;
     for (ICommandDispatcherEx *commands : { activePageDispatcher(), windowDispatcher() }) {
         if (result == NotHandled && commands)
-            result = commands->Exec(&group, command, OLECMDEXECOPT_DODEFAULT, nullptr);
+            result = commands->Exec(&group, command, OLECMDEXECOPT_DODEFAULT, values);
     }
     return result == NotHandled ? E_FAIL : result;
 }

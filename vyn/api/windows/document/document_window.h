@@ -21,6 +21,7 @@ class KVViewsInWindow;
 class VynDocumentLayer;
 class VynDocumentSelection;
 struct ICommandDispatcherEx;
+struct IDataPump;
 namespace drawing {
 class KEquidistancePasteHelper;
 }
@@ -59,7 +60,7 @@ public:
     ICommandDispatcherEx *activePageDispatcher() const;
     ICommandDispatcherEx *windowDispatcher() const { return m_dispatcher.get(); }
     /// As if the user had pressed its button in this window. E_FAIL when nobody knows it here.
-    HRESULT runCommand(ULONG command);
+    HRESULT runCommand(ULONG command, IDataPump *values = nullptr);
     /// Null unless its page was needed already.
     KVPane *findPaneByKind(int kind) const;
     KVPane *activePane() const;
@@ -171,7 +172,7 @@ private:
     void showThumbnails();
     zbase::tv_stdptr<ISections> sectionList() const;
     HRESULT scroll(int count, int (IKScrollBar::*step)() const);
-    HRESULT slideToScreen(QPointF twips, QPoint *out);
+    HRESULT slideToScreen(QPointF points, QPoint *out);
 
     IKPresentation *m_presentation = nullptr; ///< owns this window
     zbase::tv_stdptr<KVSelection> m_selection;

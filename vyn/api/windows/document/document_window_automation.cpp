@@ -4,6 +4,8 @@
 #include "core/layer/view.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/presentation_info.h"
+#include "vyn/api/interfaces/shapes.h"
+#include "vyn/api/shapes/shape_objects.h"
 #include "vyn/api/windows/document/document_window.h"
 #include "vyn/api/windows/document/selection.h"
 #include "vyn/api/windows/panes/pane.h"
@@ -205,12 +207,13 @@ HRESULT KVDocumentWindow::ScrollPages(int32_t count)
 
 // ---- Points ----
 
-HRESULT KVDocumentWindow::slideToScreen(QPointF twips, QPoint *out)
+HRESULT KVDocumentWindow::slideToScreen(QPointF points, QPoint *out)
 {
     KVPane *pane = activePane();
     if (!pane)
         return E_FAIL;
-    twips += pane->pageRect().topLeft();
+    constexpr int TwipsPerPoint = 20;
+    const QPointF twips = points * TwipsPerPoint + pane->pageRect().topLeft();
     POINT point { int(twips.x()), int(twips.y()) };
     const HRESULT result = pane->LPtoDP(&point, 1);
     pane->MapToGlobal(&point.x, &point.y);
@@ -250,9 +253,12 @@ HRESULT KVDocumentWindow::ShapeFromPoint(int32_t x, int32_t y, IKCoreObject **re
         ZavHitTest hit;
         view->GetViewportService()->DPtoLP(&point, 1);
         view->HitTest(point.x, point.y, &hit);
-        if ((hit.kind != HitShape && hit.kind != HitText) || !hit.control || !hit.object)
+        if ((hit.kind != HitShape && hit.kind != HitText) || !hit.object)
             return S_OK;
-        return hit.control->getCoreObject(static_cast<AbstractModel *>(hit.object), result) == S_OK ? S_OK : S_FALSE;
+        zbase::tv_stdptr<vynoldapi::Shape> shape;
+        const HRESULT made = createShape(m_presentation, drawing::shapeOf(static_cast<IKShape *>(hit.object)), shape.put());
+        *result = shape.detach();
+        return made;
     }
     return S_OK;
 }

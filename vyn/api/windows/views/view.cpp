@@ -1,5 +1,6 @@
 #include "vyn/api/windows/views/view.h"
 
+#include "core/base/strings.h"
 #include "core/base/variant.h"
 #include "core/layer/command.h"
 #include "vyn/api/interfaces/presentation.h"
@@ -129,11 +130,10 @@ HRESULT KVView::get_Slide(vynoldapi::_Slide **result)
 {
     KVSelection *selection = m_window ? m_window->selection() : nullptr;
     const std::vector<ISlide *> slides = selection ? selection->GetSelectedSlides() : std::vector<ISlide *>();
-    const auto presentation =
-        m_window ? zbase::queryInterface<vynoldapi::_Presentation>(m_window->GetPresentation()) : nullptr;
+    const auto own = presentation();
     zbase::tv_stdptr<vynoldapi::Slides> all;
     int index = -1;
-    if (slides.empty() || !presentation || FAILED(presentation->get_Slides(all.put())))
+    if (slides.empty() || !own || FAILED(own->get_Slides(all.put())))
         return E_FAIL;
     m_window->documentLayer()->getPresentation()->slides()->indexOf(slides.front(), &index);
     return all->Item(KVariant(index + 1), result);
@@ -154,8 +154,57 @@ HRESULT KVView::GotoSlide(int32_t index)
     return FAILED(result) ? result : m_window->selection()->SelectSlide(slide.get(), 0);
 }
 
+namespace {
+
+enum Command : ULONG { CommandPaste = 43002, CommandPasteSpecial = 42015 };
+
+/// Answers what a dialog would ask the user for.
+class ChosenFormat : public zbase::KFakeUnknown<IDataPump> {
+public:
+    explicit ChosenFormat(int type)
+        : m_type(type)
+    {
+    }
+    HRESULT GetData(const WCHAR *name, VARIANT *value) override
+    {
+        return toQString(name) == QLatin1String("DataType") ? VariantCopy(value, &m_type) : E_INVALIDARG;
+    }
+
+private:
+    const KVariant m_type;
+};
+
+}
+
 HRESULT KVView::Paste()
 {
-    constexpr ULONG CommandPaste = 43002;
     return m_window ? m_window->runCommand(CommandPaste) : E_FAIL;
+}
+
+HRESULT KVView::PasteSpecial(
+    int32_t dataType, oldapi::ZavTriState, BSTR, int32_t, BSTR, oldapi::ZavTriState link)
+{
+    if (int(link) == True || int(link) == 1)
+        return E_NOTIMPL;
+    ChosenFormat format(dataType);
+    return dataType && m_window ? m_window->runCommand(CommandPasteSpecial, &format) : Paste();
+}
+
+// ---- Printing ----
+
+zbase::tv_stdptr<vynoldapi::_Presentation> KVView::presentation() const
+{
+    return m_window ? zbase::queryInterface<vynoldapi::_Presentation>(m_window->GetPresentation()) : nullptr;
+}
+
+HRESULT KVView::get_PrintOptions(vynoldapi::PrintOptions **result)
+{
+    const auto own = presentation();
+    return own ? own->get_PrintOptions(result) : E_FAIL;
+}
+
+HRESULT KVView::PrintOut(int32_t first, int32_t last, BSTR printToFile, int32_t copies, oldapi::ZavTriState collate)
+{
+    const auto own = presentation();
+    return own ? own->PrintOut(first, last, printToFile, copies, collate) : E_FAIL;
 }

@@ -29,6 +29,11 @@ public:
     HRESULT put_DisplaySlideMiniature(oldapi::ZavTriState) override { return E_NOTIMPL; }
     HRESULT get_ZoomToFit(oldapi::ZavTriState *result) override;
     HRESULT put_ZoomToFit(oldapi::ZavTriState value) override;
+    HRESULT PasteSpecial(int32_t dataType, oldapi::ZavTriState displayAsIcon, BSTR iconFileName, int32_t iconIndex,
+        BSTR iconLabel, oldapi::ZavTriState link) override;
+    HRESULT get_PrintOptions(vynoldapi::PrintOptions **result) override;
+    HRESULT PrintOut(
+        int32_t first, int32_t last, BSTR printToFile, int32_t copies, oldapi::ZavTriState collate) override;
 
     HRESULT GetViewMaxZoom(int *percent) override;
     HRESULT GetViewMinZoom(int *percent) override;
@@ -38,6 +43,7 @@ public:
 protected:
     /// The pane that the view works on; null without one.
     virtual KVPane *getPane() const;
+    zbase::tv_stdptr<vynoldapi::_Presentation> presentation() const;
 
     KVDocumentWindow *m_window = nullptr;
 };

@@ -1,0 +1,143 @@
+#include "modules/vynapi/api_server.h"
+
+#include "modules/vynapi/api_dispatch.h"
+#include "modules/vynapi/open_steps.h"
+
+#include <QDir>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QLocalSocket>
+#include <QStandardPaths>
+
+#include <csignal>
+
+#include <unistd.h>
+
+namespace {
+
+constexpr int LongestRequest = 64 << 20;
+
+/// One program that has connected. Dies with its socket.
+class Connection : public QObject {
+public:
+    Connection(QLocalSocket *socket, IUnknown *application)
+        : QObject(socket)
+        , m_socket(socket)
+        , m_objects(application)
+    {
+        connect(socket, &QLocalSocket::readyRead, this, &Connection::read);
+        connect(socket, &QLocalSocket::disconnected, this, &Connection::leave);
+    }
+    ~Connection() override { script::commitOpenSteps(); }
+
+private:
+    // A call may show a dialog: then events go on coming while it runs.
+    void read()
+    {
+        if (m_working)
+            return;
+        m_working = true;
+        while (!m_left && m_socket->canReadLine()) {
+            const QByteArray reply = QJsonDocument(answer(m_socket->readLine())).toJson(QJsonDocument::Compact);
+            if (!m_left)
+                m_socket->write(reply + '\n');
+        }
+        m_working = false;
+        if (m_left)
+            m_socket->deleteLater();
+        else if (m_socket->bytesAvailable() > LongestRequest)
+            m_socket->abort();
+    }
+    void leave()
+    {
+        m_left = true;
+        if (!m_working)
+            m_socket->deleteLater();
+    }
+
+    QJsonObject answer(const QByteArray &line)
+    {
+        QJsonParseError fault;
+        const QJsonObject request = QJsonDocument::fromJson(line, &fault).object();
+        QJsonObject reply;
+        if (request.contains(QLatin1String("id")))
+            reply.insert(QStringLiteral("id"), request.value(QLatin1String("id")));
+        const auto fail = [&reply](const QString &text) {
+            reply.insert(QStringLiteral("error"), text);
+            return reply;
+        };
+        if (fault.error != QJsonParseError::NoError)
+            return fail(QStringLiteral("This is no request: ") + fault.errorString());
+        IUnknown *object = m_objects.at(request.value(QLatin1String("object")).toInt());
+        if (!object)
+            return fail(QStringLiteral("There is no object of this number"));
+
+        const QString member = request.value(QLatin1String("member")).toString();
+        const bool sets = request.contains(QLatin1String("value"));
+        const bool calls = member.isEmpty() || request.contains(QLatin1String("arguments")) || script::isMethod(object, member);
+        std::vector<KVariant> arguments;
+        if (sets)
+            arguments.push_back(m_objects.fromOutside(request.value(QLatin1String("value")).toVariant()));
+        for (const QJsonValue &given : request.value(QLatin1String("arguments")).toArray())
+            arguments.push_back(m_objects.fromOutside(given.toVariant()));
+        const script::Outcome outcome = script::access(object, member,
+            sets        ? script::Access::Write
+                : calls ? script::Access::Call
+                        : script::Access::Read,
+            std::move(arguments));
+        if (!outcome.error.isEmpty())
+            return fail(outcome.error);
+        reply.insert(QStringLiteral("result"), QJsonValue::fromVariant(m_objects.toOutside(outcome.value)));
+        QJsonArray outs;
+        for (const KVariant &out : outcome.outs)
+            outs.append(QJsonValue::fromVariant(m_objects.toOutside(out)));
+        if (!outs.isEmpty())
+            reply.insert(QStringLiteral("outs"), outs);
+        return reply;
+    }
+
+    QLocalSocket *const m_socket;
+    script::ObjectTable m_objects;
+    bool m_working = false, m_left = false;
+};
+
+/// One socket for each running program, named after its process.
+QDir socketFolder()
+{
+    const QDir folder(QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation) + QStringLiteral("/vyn"));
+    folder.mkpath(QStringLiteral("."));
+    return folder;
+}
+
+/// Crashed programs leave theirs.
+void removeDeadSockets(const QDir &folder)
+{
+    for (const QString &name : folder.entryList(QDir::System | QDir::Files)) {
+        const int process = name.toInt();
+        if (process > 0 && ::kill(process, 0) != 0 && errno == ESRCH)
+            QLocalServer::removeServer(folder.filePath(name));
+    }
+}
+
+}
+
+ApiServer::ApiServer(IUnknown *application)
+    : m_application(application)
+{
+    m_server.setSocketOptions(QLocalServer::UserAccessOption);
+    QObject::connect(&m_server, &QLocalServer::newConnection, &m_server, [this] { accept(); });
+}
+
+bool ApiServer::listen()
+{
+    const QDir folder = socketFolder();
+    removeDeadSockets(folder);
+    return m_server.listen(folder.filePath(QString::number(::getpid())));
+}
+
+void ApiServer::accept()
+{
+    while (QLocalSocket *socket = m_server.nextPendingConnection())
+        new Connection(socket, m_application.get());
+}

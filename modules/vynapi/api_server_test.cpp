@@ -1,0 +1,52 @@
+#include "core/base/module_loader.h"
+#include "vyn/api/application/application_for_tests.h"
+#include "vyn/api/interfaces/api_entry.h"
+
+#include <QElapsedTimer>
+#include <QLocalSocket>
+
+#include <gtest/gtest.h>
+
+/// Sends a line and lets the program work until the answer is there.
+static QByteArray ask(QLocalSocket &socket, const QByteArray &request)
+{
+    socket.write(request + '\n');
+    QElapsedTimer time;
+    time.start();
+    while (!socket.canReadLine() && socket.state() == QLocalSocket::ConnectedState && time.elapsed() < 5000)
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+    return socket.readLine().trimmed();
+}
+
+TEST(ApiServer, answersOtherPrograms)
+{
+    TestProgram program;
+    KModule module(QStringLiteral("vynapi"));
+    const auto getEntry = module.resolve<TVGetApiGlobalEntryFunction>("TVGetApiGlobalEntry");
+    ASSERT_TRUE(getEntry);
+    QString address;
+    ASSERT_EQ(S_OK, getEntry()->RegisterClassFactories(&address));
+    QLocalSocket socket, other;
+    socket.connectToServer(address);
+    other.connectToServer(address);
+
+    const struct {
+        const char *request, *answer;
+    } cases[] = {
+        { R"({"id":7,"member":"Presentations"})", R"({"id":7,"result":{"$object":1}})" },
+        { R"({"object":1,"member":"Add","arguments":[false]})", R"({"result":{"$object":2}})" },
+        { R"({"object":2,"member":"Slides"})", R"({"result":{"$object":3}})" },
+        { R"({"object":3,"member":"Add","arguments":[1,1]})", R"({"result":{"$object":4}})" },
+        { R"({"object":4,"member":"Name","value":"Größe"})", R"({"result":null})" },
+        { R"({"object":3,"arguments":["Größe"]})", R"({"result":{"$object":5}})" },
+        { R"({"object":5,"member":"Name"})", R"({"result":"Größe"})" },
+        { R"({"object":5,"member":"Nmae"})", R"({"error":"Slide has no member “Nmae”"})" },
+        { R"({"object":-1,"member":"Name"})", R"({"error":"There is no object of this number"})" },
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(c.answer, ask(socket, c.request).toStdString()) << c.request;
+    EXPECT_TRUE(ask(socket, "{\"member\":").contains("no request"));
+    // Each program has its own numbers.
+    EXPECT_TRUE(ask(other, R"({"object":4,"member":"Name"})").contains("no object"));
+    getEntry()->Terminate();
+}

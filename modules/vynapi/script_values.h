@@ -1,0 +1,33 @@
+#pragma once
+// Values on their way between automation objects and languages that know none.
+#include "core/base/ptr.h"
+#include "core/base/variant.h"
+
+#include <QHash>
+#include <QVariant>
+
+#include <vector>
+
+namespace script {
+
+/// The objects that somebody outside has seen. They travel as {"$object": NUMBER}, live as long as this, and have one
+/// number each, so that equal objects are equal outside, too. The first one is the application.
+class ObjectTable {
+public:
+    explicit ObjectTable(IUnknown *application) { numberOf(application); }
+
+    /// Null for numbers that were never given out.
+    IUnknown *at(int number) const { return size_t(number) < m_objects.size() ? m_objects[size_t(number)].get() : nullptr; }
+
+    /// Invalid for nothing at all, a null pointer for no object.
+    QVariant toOutside(const VARIANT &value);
+    KVariant fromOutside(const QVariant &value) const;
+
+private:
+    int numberOf(IUnknown *object);
+
+    std::vector<zbase::tv_stdptr<IUnknown>> m_objects;
+    QHash<IUnknown *, int> m_numbers;
+};
+
+}

@@ -1,0 +1,18 @@
+#pragma once
+#include <QObject>
+
+struct IKApiGlobalEntry;
+
+/// Lets other programs of the user reach the running one, while this lives.
+class ApiAccess {
+public:
+    ApiAccess();
+    ~ApiAccess();
+    ApiAccess(const ApiAccess &) = delete;
+
+private:
+    void open();
+
+    IKApiGlobalEntry *m_entry = nullptr;
+    QObject m_alive; ///< nothing is opened afterwards
+};

@@ -1,0 +1,83 @@
+// Opening, editing, undoing, saving and opening again. Argument: a folder to write to.
+function same(actual, expected, what) {
+    if (String(actual) !== String(expected))
+        throw new Error("wrong " + what + ": “" + actual + "”, not “" + expected + "”");
+}
+function fails(action, what) {
+    try {
+        action();
+    } catch (error) {
+        return error.message;
+    }
+    throw new Error("should have failed: " + what);
+}
+const file = arguments[0] + "/edited.pptx";
+const made = Application.Presentations.Add(0);
+for (const name of ["A", "B", "C"])
+    made.Slides.Add(made.Slides.Count + 1, vyLayoutTitle).Name = name;
+made.SaveAs(file);
+made.Close();
+
+const deck = Application.Presentations.Open(file), title = deck.Slides("A").Shapes(1);
+same([deck.Saved, deck.Name, deck.FullName, deck.ReadOnly], [-1, "edited.pptx", file, 0], "state of an opened file");
+const state = () => [deck.Slides.Count, title.TextFrame.TextRange.Text, title.Left > 200].join();
+const before = state();
+title.TextFrame.TextRange.Text = "One";
+title.Left = 300;
+deck.Slides("B").Delete();
+const after = state();
+same([after, deck.Saved], "2,One,true,0", "edited presentation");
+
+// Undo goes back step by step or far at once, and redo forth
+deck.Undo();
+same(state(), "3,One,true", "undone deletion");
+deck.Undo(2);
+same(state(), before, "presentation with all undone");
+deck.Redo(99);
+same(state(), after, "presentation with all done again");
+
+// Many changes as one step
+deck.BeginScriptTransaction();
+title.Left = 10;
+deck.Slides("C").Name = "Last";
+fails(() => deck.Undo(), "undoing while a step is open");
+deck.CommitScriptTransaction();
+same(deck.Slides(2).Name, "Last", "name in the step");
+deck.Undo();
+same([deck.Slides(2).Name, state()], "C," + after, "presentation without the step");
+deck.BeginScriptTransaction();
+deck.Slides("C").Delete();
+deck.RollbackScriptTransaction();
+same(state(), after, "presentation after taking back");
+fails(() => deck.CommitScriptTransaction(), "ending a step that wasn't begun");
+
+// What it says about itself
+const properties = deck.BuiltInDocumentProperties, own = deck.CustomDocumentProperties;
+properties("Title").Value = "Report";
+properties("subject").Value = "Numbers & facts";
+own.Add("Client", "Ann");
+own.Add("Count", 12);
+own.Add("Share", 0.25);
+own.Add("Final", true);
+own.Add("Old", "x").Delete();
+fails(() => own("Old"), "a deleted property");
+fails(() => properties.Add("Invented", 1), "a new built-in property");
+deck.Tags.Add("made by", "script");
+
+deck.Save();
+same(deck.Saved, -1, "state after saving");
+deck.SaveCopyAs(arguments[0] + "/copy.pptx");
+same(deck.FullName, file, "name after saving a copy");
+deck.Close();
+for (const name of [file, arguments[0] + "/copy.pptx"]) {
+    const again = Application.Presentations.Open(name, "", "", true, false, false);
+    same([...again.Slides].map(slide => slide.Name), "A,C", "slides in the file");
+    same(again.Slides(1).Shapes(1).TextFrame.TextRange.Text, "One", "title in the file");
+    same(["Title", "Subject"].map(key => again.BuiltInDocumentProperties(key).Value), "Report,Numbers & facts", "properties");
+    const kept = again.CustomDocumentProperties;
+    same(["Client", "Count", "Share", "Final"].map(key => kept(key).Value), "Ann,12,0.25,true", "own properties");
+    same([again.Tags("MADE BY"), again.ReadOnly], "script,-1", "tag, and the state of a file opened to read");
+    again.Close();
+}
+same(fails(() => title.Left, "a shape of a closed presentation"), "Shape.Left can't be used: the object was deleted", "message");
+print("edited, undone, saved and found again");

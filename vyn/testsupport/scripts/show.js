@@ -1,0 +1,62 @@
+// Windows, what they show, and slide shows from start to end. Argument: a folder to write to.
+function same(actual, expected, what) {
+    if (String(actual) !== String(expected))
+        throw new Error("wrong " + what + ": “" + actual + "”, not “" + expected + "”");
+}
+const deck = Application.Presentations.Add(), slides = deck.Slides;
+while (slides.Count < 5)
+    slides.Add(slides.Count + 1, vyLayoutTitle).Name = "S" + slides.Count;
+slides(4).SlideShowTransition.Hidden = true;
+
+// The window follows, and tells what is selected
+const window = deck.Windows(1), view = window.View, selection = window.Selection;
+view.GotoSlide(3);
+same([view.Slide.SlideIndex, selection.Type, selection.SlideRange.Count], "3,1,1", "slide in front");
+slides.Range([2, 4]).Select();
+same([view.Slide.SlideIndex, selection.SlideRange.Count], "2,2", "selected slides");
+view.GotoSlide(1);
+slides(1).Shapes(2).Select();
+same([selection.Type, selection.ShapeRange(1).Name], [2, slides(1).Shapes(2).Name], "selected shape");
+for (const type of [7, 2, 3, 4, 5, 9]) { // sorter, masters, notes, back to normal
+    window.ViewType = type;
+    same([window.ViewType, view.Type], [type, type], "kind of view");
+}
+same([...window.Panes].length >= 3, true, "panes");
+view.Zoom = 75;
+same([view.Zoom, view.ZoomToFit], "75,0", "zoom");
+const second = window.NewWindow();
+same([deck.Windows.Count, second.Presentation === deck], "2,true", "second window");
+second.Close();
+same([deck.Windows.Count, Application.Presentations.Count], "1,1", "windows after closing one");
+
+// Shows
+const settings = deck.SlideShowSettings;
+function play(expected, what) {
+    const show = settings.Run(), seen = [];
+    same([Application.SlideShowWindows.Count, deck.SlideShowWindow === show, show.IsFullScreen], "1,true,true", "running show");
+    try {
+        for (; seen.length < 9; show.View.Next())
+            seen.push(show.View.Slide.SlideIndex);
+    } catch (end) {
+        // The black screen behind the last slide is no slide.
+    }
+    show.View.First();
+    same([seen, show.View.Slide.SlideIndex], [expected, expected[0]], what);
+    show.View.Exit();
+    same(Application.SlideShowWindows.Count, 0, "shows after the end");
+}
+play([1, 2, 3, 5], "slides of the whole show");
+settings.RangeType = 2;
+settings.StartingSlide = 2;
+settings.EndingSlide = 3;
+play([2, 3], "slides of a part");
+settings.NamedSlideShows.Add("short", [slides(5).SlideID, slides(1).SlideID]);
+settings.RangeType = 3;
+settings.SlideShowName = "short";
+play([5, 1], "slides of a show of its own");
+const running = settings.Run();
+running.ExitShow();
+same(Application.SlideShowWindows.Count, 0, "shows after closing the window");
+
+deck.ExportToPdf(arguments[0] + "/show.pdf");
+print("windows and shows: fine");
