@@ -203,8 +203,11 @@ HRESULT KVView::get_PrintOptions(vynoldapi::PrintOptions **result)
     return own ? own->get_PrintOptions(result) : E_FAIL;
 }
 
-HRESULT KVView::PrintOut(int32_t first, int32_t last, BSTR printToFile, int32_t copies, oldapi::ZavTriState collate)
+HRESULT KVView::PrintOut(int32_t first, int32_t last, BSTR printToFile, int32_t copies, oldapi::ZavTriState collate,
+    oldapi::ZavTriState manualDuplex, oldapi::ZavTriState mirror, int32_t paperSource)
 {
     const auto own = presentation();
-    return own ? own->PrintOut(first, last, printToFile, copies, collate) : E_FAIL;
+    return own ? own->PrintOut(first, last, printToFile, copies, collate, manualDuplex, mirror, paperSource, 1, 0, nullptr,
+               0, nullptr)
+               : E_FAIL;
 }

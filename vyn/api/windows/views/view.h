@@ -32,8 +32,8 @@ public:
     HRESULT PasteSpecial(int32_t dataType, oldapi::ZavTriState displayAsIcon, BSTR iconFileName, int32_t iconIndex,
         BSTR iconLabel, oldapi::ZavTriState link) override;
     HRESULT get_PrintOptions(vynoldapi::PrintOptions **result) override;
-    HRESULT PrintOut(
-        int32_t first, int32_t last, BSTR printToFile, int32_t copies, oldapi::ZavTriState collate) override;
+    HRESULT PrintOut(int32_t first, int32_t last, BSTR printToFile, int32_t copies, oldapi::ZavTriState collate,
+        oldapi::ZavTriState manualDuplex, oldapi::ZavTriState mirror, int32_t paperSource) override;
 
     HRESULT GetViewMaxZoom(int *percent) override;
     HRESULT GetViewMinZoom(int *percent) override;
