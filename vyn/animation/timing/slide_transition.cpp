@@ -287,8 +287,11 @@ SlideTransition slideTransition(ISlideBase *slide)
 
 bool isAnimated(ISlideBase *slide)
 {
-    if (slideTransition(slide).effect != TransitionEffect::None)
-        return true;
+    return slideTransition(slide).effect != TransitionEffect::None || hasEffects(slide);
+}
+
+bool hasEffects(ISlideBase *slide)
+{
     const zav::KDTDAtom *record = slide->getRecord();
     if (!record || record->rawParts().isEmpty())
         return false;

@@ -41,6 +41,8 @@ enum Id {
 SlideTransition slideTransition(ISlideBase *slide);
 /// Something moves on the slide, or as it comes.
 bool isAnimated(ISlideBase *slide);
+/// Some of its objects do.
+bool hasEffects(ISlideBase *slide);
 /// Within the caller's step.
 HRESULT setSlideTransition(ISlideBase *slide, const SlideTransition &transition);
 

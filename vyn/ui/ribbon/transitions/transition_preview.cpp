@@ -12,6 +12,7 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/show/player/slide_morph.h"
+#include "vyn/show/player/slide_scene.h"
 #include "vyn/show/player/transition_painter.h"
 #include "vyn/ui/views/document_view.h"
 #include "vyn/view/images/slide_image_generator.h"
@@ -58,18 +59,19 @@ QRect slidePlace(KxVynView *view)
     return QRectF(corners[0] / ratio, corners[1] / ratio).toRect();
 }
 
-/// Lies over the slide pane while it plays. Whatever the user does ends it.
-class TransitionPlayer : public QWidget {
+/// Lies over the slide in its pane while something plays. Whatever the user does ends it.
+class PreviewPlayer : public QWidget {
 public:
-    TransitionPlayer(KxVynView *view, const TransitionFrame &frame, int duration)
+    using Paint = std::function<void(QPainter *painter, const QRect &slide, int milliseconds)>;
+
+    PreviewPlayer(KxVynView *view, const QRect &place, int duration, Paint paint)
         : QWidget(view)
-        , m_frame(frame)
+        , m_paint(std::move(paint))
         , m_duration(qMax(1, duration))
     {
-        setObjectName(QStringLiteral("TransitionPlayer"));
+        setObjectName(Name());
         setAttribute(Qt::WA_TransparentForMouseEvents);
-        setGeometry(frame.area);
-        m_frame.area = rect();
+        setGeometry(place);
         auto *timer = new QTimer(this);
         connect(timer, &QTimer::timeout, this, [this] {
             if (m_clock.elapsed() >= m_duration)
@@ -83,13 +85,13 @@ public:
         qApp->installEventFilter(this);
         show();
     }
+    static QString Name() { return QStringLiteral("PreviewPlayer"); }
 
 protected:
     void paintEvent(QPaintEvent *) override
     {
         QPainter painter(this);
-        m_frame.progress = qBound(0.0, double(m_clock.elapsed()) / m_duration, 1.0);
-        paintTransition(&painter, m_frame);
+        m_paint(&painter, rect(), qMin(int(m_clock.elapsed()), m_duration));
     }
     bool eventFilter(QObject *receiver, QEvent *event) override
     {
@@ -107,7 +109,7 @@ private:
         deleteLater();
     }
 
-    TransitionFrame m_frame;
+    Paint m_paint;
     int m_duration;
     QElapsedTimer m_clock;
 };
@@ -130,6 +132,43 @@ public:
     void onTriggered() override { playTransition(mainWindow()); }
 };
 
+/// The steps of a slide, one after the other without a click, and what had begun at a time.
+class StepsInTurn {
+public:
+    explicit StepsInTurn(const SlideTimeLine &line)
+    {
+        constexpr double LongestStep = 5000, Pause = 400;
+        for (int i = 0; i < line.stepCount(); ++i) {
+            m_begins.push_back(duration);
+            duration += qMin(line.duration(0, i), LongestStep) + Pause;
+        }
+    }
+    std::vector<PlayedStep> playedAt(double time) const
+    {
+        std::vector<PlayedStep> played;
+        for (size_t i = 0; i < m_begins.size() && m_begins[i] <= time; ++i)
+            played.push_back({ 0, int(i), time - m_begins[i] });
+        return played;
+    }
+    double duration = 0;
+
+private:
+    std::vector<double> m_begins;
+};
+
+/// Plays the animations of the slide that is shown.
+class KxAnimaPreviewCommand : public KListCommand {
+public:
+    using KListCommand::KListCommand;
+    void update() override
+    {
+        const auto slide = selection::slide();
+        setEnabled(slide && slidePane(mainWindow()) && hasEffects(slide.get()));
+    }
+    void onTriggered() override { playAnimations(mainWindow()); }
+};
+
+const KCommandRegistration<KxAnimaPreviewCommand, KxMainWindow> animations(u"KxAnimaPreviewCommand");
 const KCommandRegistration<KxVynSlidePreviewListCommand, KxMainWindow> preview(u"KxVynSlidePreviewListCommand");
 
 }
@@ -140,7 +179,7 @@ void playTransition(KxMainWindow *window)
     const auto slide = selection::slide();
     if (!view || !slide)
         return;
-    delete view->findChild<QWidget *>(QStringLiteral("TransitionPlayer"), Qt::FindDirectChildrenOnly);
+    delete view->findChild<QWidget *>(PreviewPlayer::Name(), Qt::FindDirectChildrenOnly);
     const SlideTransition transition = slideTransition(slide.get());
     TransitionFrame frame;
     frame.seed = QRandomGenerator::global()->generate();
@@ -162,7 +201,33 @@ void playTransition(KxMainWindow *window)
             &generator, dynamic_cast<ISlide *>(slideBefore(own)), own, frame.area.size() * ratio, ratio);
     }
     playSlideSound(transition.sound);
-    new TransitionPlayer(view, frame, transition.length());
+    const int length = transition.length();
+    new PreviewPlayer(view, frame.area, length, [frame, length](QPainter *painter, const QRect &slide, int time) {
+        TransitionFrame now = frame;
+        now.area = slide;
+        now.progress = double(time) / length;
+        paintTransition(painter, now);
+    });
+}
+
+void playAnimations(KxMainWindow *window)
+{
+    KxVynView *view = slidePane(window);
+    const auto shown = selection::slide();
+    auto *slide = dynamic_cast<ISlide *>(shown.get());
+    const QRect place = view ? slidePlace(view) : QRect();
+    if (!slide || place.isEmpty())
+        return;
+    delete view->findChild<QWidget *>(PreviewPlayer::Name(), Qt::FindDirectChildrenOnly);
+    const double ratio = view->devicePixelRatioF();
+    SlideImgGenerator generator(slide->getPresentation()->documentLayer(), SlideView);
+    const auto scene = std::make_shared<SlideScene>(&generator, slide, place.size() * ratio, ratio, true);
+    const StepsInTurn steps(scene->timeLine());
+    if (scene->timeLine().stepCount() == 0)
+        return;
+    new PreviewPlayer(view, place, int(steps.duration), [scene, steps](QPainter *painter, const QRect &area, int time) {
+        scene->paint(painter, area.topLeft(), steps.playedAt(time));
+    });
 }
 
 void playChangedTransition(KxMainWindow *window)

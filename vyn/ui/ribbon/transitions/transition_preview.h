@@ -5,3 +5,5 @@ class KxMainWindow;
 void playTransition(KxMainWindow *window);
 /// The same after a change, when the user wants it.
 void playChangedTransition(KxMainWindow *window);
+/// The steps of the slide in that pane, one after the other.
+void playAnimations(KxMainWindow *window);
