@@ -17,6 +17,8 @@ constexpr double Endless = std::numeric_limits<double>::infinity();
 /// A span of time with what happens in it. Milliseconds, from the begin of the node above.
 struct SlideTimeLine::Node {
     enum Kind { Group, Visibility, Value, Filter, Motion, Rotation, Scale, Sound, Command };
+    /// What stays behind an effect comes when it is over, or with the next click.
+    enum Begin { WithParent, AfterParent, WithNextStep };
     enum Property { X, Y, Width, Height, Angle, Opacity, Shown, OtherProperty };
     struct Key {
         double time; ///< 0 to 1
@@ -24,6 +26,7 @@ struct SlideTimeLine::Node {
     };
 
     Kind kind = Group;
+    Begin begin = WithParent;
     double delay = 0, length = -1, repeats = 1;
     double accelerates = 0, decelerates = 0; ///< parts of the length
     bool reverses = false, holds = false;
@@ -185,6 +188,8 @@ private:
         node->accelerates = qBound(0.0, reader.number("accel"_x) / Whole, 1.0);
         node->decelerates = qBound(0.0, reader.number("decel"_x) / Whole, 1 - node->accelerates);
         node->reverses = reader.boolean("autoRev"_x);
+        if (reader.boolean("afterEffect"_x))
+            node->begin = reader.code("masterRel"_x) == "nextClick"_x ? Node::WithNextStep : Node::AfterParent;
         node->holds = reader.code("fill"_x) == "hold"_x || reader.code("fill"_x) == "freeze"_x;
         for (xml::Children child(reader); child.next();) {
             if (reader.name() == "stCondLst"_x) {
@@ -438,8 +443,10 @@ private:
     static void finish(Node *node)
     {
         if (node->kind == Node::Group && node->length < 0) {
-            for (const Node &child : node->children)
-                node->once = qMax(node->once, child.delay + child.whole);
+            for (const Node &child : node->children) {
+                if (child.begin == Node::WithParent)
+                    node->once = qMax(node->once, child.delay + child.whole);
+            }
         } else {
             node->once = qMax(0.0, node->length);
         }
@@ -520,6 +527,7 @@ struct StepPlayer {
     using Node = SlideTimeLine::Node;
     const std::vector<QRectF> &places;
     std::vector<ObjectLook> &looks;
+    bool isFollowed; ///< by another step
 
     void play(const Node &node, double time)
     {
@@ -541,8 +549,13 @@ struct StepPlayer {
         if (node.accelerates > 0 || node.decelerates > 0)
             progress = eased(progress, node.accelerates, node.decelerates);
         if (node.kind == Node::Group) {
-            for (const Node &child : node.children)
-                play(child, isTimed ? progress * node.once : at);
+            const double now = isTimed ? progress * node.once : at;
+            for (const Node &child : node.children) {
+                if (child.begin == Node::WithParent)
+                    play(child, now);
+                else if (child.begin == Node::WithNextStep ? isFollowed : isOver)
+                    play(child, Endless);
+            }
         } else if (node.object >= 0) {
             apply(node, progress, looks[size_t(node.object)], places[size_t(node.object)]);
         }
@@ -616,8 +629,12 @@ std::vector<ObjectLook> SlideTimeLine::looks(const std::vector<PlayedStep> &play
     std::vector<ObjectLook> looks(m_objects.size());
     for (size_t i = 0; i < looks.size(); ++i)
         looks[i].isVisible = !m_objects[i].isHiddenAtFirst;
-    for (const PlayedStep &step : played)
-        StepPlayer { places, looks }.play(m_sequences[size_t(step.sequence)].steps[size_t(step.step)], step.time);
+    for (size_t i = 0; i < played.size(); ++i) {
+        const PlayedStep &step = played[i];
+        const bool isFollowed = std::any_of(played.begin() + int(i) + 1, played.end(),
+            [&](const PlayedStep &later) { return later.sequence == step.sequence; });
+        StepPlayer { places, looks, isFollowed }.play(m_sequences[size_t(step.sequence)].steps[size_t(step.step)], step.time);
+    }
     return looks;
 }
 

@@ -109,6 +109,23 @@ TEST_F(TimeLineTest, effectsRepeatTurnBackAndEnd)
     EXPECT_NEAR(both.scaleY, 0.75, 1e-6);
 }
 
+TEST_F(TimeLineTest, objectsHideAfterTheirEffect)
+{
+    const QByteArray hides = "<p:set><p:cBhvr><p:cTn dur=\"1\" fill=\"hold\" afterEffect=\"1\" masterRel=\"%1\"/><p:tgtEl>"
+                             "<p:spTgt spid=\"7\"/></p:tgtEl><p:attrNameLst><p:attrName>style.visibility</p:attrName></p:attrNameLst>"
+                             "</p:cBhvr><p:to><p:strVal val=\"hidden\"/></p:to></p:set>";
+    const auto lineWith = [&](const char *when) {
+        const QByteArray fades = "<p:animEffect transition=\"in\" filter=\"fade\">" + common("dur=\"500\"") + "</p:animEffect>";
+        return read(click(appears() + fades + "</p:childTnLst><p:subTnLst>" + QByteArray(hides).replace("%1", when) + "</p:subTnLst><p:childTnLst>")
+            + click(appears("visible", "<p:spTgt spid=\"8\"/>")));
+    };
+    const SlideTimeLine next = lineWith("nextClick"), same = lineWith("sameClick");
+    EXPECT_TRUE(look(next, 9000).isVisible);
+    EXPECT_FALSE(next.looks({ { 0, 0, 9000 }, { 0, 1, 0 } }, { {}, {} })[0].isVisible);
+    EXPECT_TRUE(look(same, 400).isVisible);
+    EXPECT_FALSE(look(same, 9000).isVisible);
+}
+
 TEST_F(TimeLineTest, paragraphsAndClicksOnShapes)
 {
     const char *second = "<p:spTgt spid=\"7\"><p:txEl><p:pRg st=\"1\" end=\"1\"/></p:txEl></p:spTgt>";

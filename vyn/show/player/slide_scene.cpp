@@ -25,6 +25,16 @@ std::vector<PlayedStep> SlideScene::allSteps() const
     return steps;
 }
 
+bool SlideScene::isShown(unsigned shape, const std::vector<PlayedStep> &played) const
+{
+    const std::vector<AnimatedObject> &objects = m_timeLine->objects();
+    for (size_t i = 0; i < objects.size(); ++i) {
+        if (objects[i].shape == shape && objects[i].isWhole())
+            return m_timeLine->looks(played, m_places)[i].isVisible;
+    }
+    return true;
+}
+
 void SlideScene::paintPart(QPainter *painter, const SlidePart &part, const ObjectLook &look) const
 {
     if (!look.isVisible || look.opacity <= 0)

@@ -20,6 +20,9 @@ public:
     /// Of all steps that a click on the slide plays.
     std::vector<PlayedStep> allSteps() const;
 
+    /// False while an animation keeps the shape away.
+    bool isShown(unsigned shape, const std::vector<PlayedStep> &played) const;
+
     /// After those steps, with its corner at the point.
     void paint(QPainter *painter, const QPoint &corner, const std::vector<PlayedStep> &played) const;
     QImage picture(const std::vector<PlayedStep> &played) const;
