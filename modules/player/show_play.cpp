@@ -163,6 +163,10 @@ void KShowView::settle()
 void KShowView::pass(int milliseconds)
 {
     m_passed += milliseconds;
+    if (const auto window = m_transition || (m_scene && isMoving()) ? m_show->object<vynoldapi::SlideShowWindow>() : nullptr) {
+        zavVynSldShowWinSwitchFrameNotify frame(window.get(), 0);
+        window->FireCoreNotify(&frame);
+    }
     const QRect slide = slideRect();
     if (m_transition) {
         m_transition->progress = double(m_passed) / m_length;
@@ -229,6 +233,8 @@ void KShowView::moveOn()
         m_order.emplace(m_left.back());
         m_left.pop_back();
     }
+    if (m_order->isAtEnd())
+        announce(NotifyShowFinished);
     if (m_order->isAtEnd() && !m_show->GetBlackSlideAtEnd())
         return finish();
     showSlide(WithTransition);

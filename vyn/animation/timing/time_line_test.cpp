@@ -8,6 +8,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <random>
 
 namespace {
 
@@ -141,4 +142,29 @@ TEST_F(TimeLineTest, paragraphsAndClicksOnShapes)
     EXPECT_EQ(line.sequenceOfShape(9), 1);
     EXPECT_EQ(line.sequenceOfShape(7), -1);
     EXPECT_FALSE(line.looks({ { 1, 0, 500 } }, { {}, {} })[1].isVisible);
+}
+
+TEST_F(TimeLineTest, damagedMarkupDoesNoHarm)
+{
+    const QByteArray whole = click(appears() + "<p:animMotion path=\"M 0 0 C 0.1 0.2 0.3 0.4 0.5 0.5 L 1 1 Z\">" + common("dur=\"500\" accel=\"50000\" decel=\"50000\" repeatCount=\"3000\"")
+        + "</p:animMotion><p:anim calcmode=\"lin\">" + common("dur=\"1000\" autoRev=\"1\"", "ppt_w")
+        + "<p:tavLst><p:tav tm=\"50000\" fmla=\"#ppt_w*sin(2.5*pi*$)\"><p:val><p:fltVal val=\"1\"/></p:val></p:tav></p:tavLst></p:anim>");
+    std::minstd_rand random(1);
+    for (int i = 0; i < 1500; ++i) {
+        QByteArray damaged = whole;
+        for (int j = 0; j < 3; ++j) {
+            const int at = int(random() % unsigned(damaged.size()));
+            if (random() % 2)
+                damaged[at] = "09-.\"<>/eZ"[random() % 10];
+            else
+                damaged.remove(at, int(random() % 40));
+        }
+        const SlideTimeLine line = read(damaged);
+        for (int step = 0; step < line.stepCount(); ++step) {
+            for (const double time : { 0.0, 333.0, 1e12 }) {
+                for (const ObjectLook &look : line.looks({ { 0, step, time } }, std::vector<QRectF>(line.objects().size())))
+                    EXPECT_TRUE(std::isfinite(look.shift.x()) && std::isfinite(look.scaleX)) << damaged.constData();
+            }
+        }
+    }
 }

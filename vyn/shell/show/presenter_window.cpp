@@ -5,6 +5,7 @@
 #include "core/layer/view.h"
 #include "vyn/api/application/application.h"
 #include "vyn/api/interfaces/player.h"
+#include "vyn/api/interfaces/show.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -24,6 +25,7 @@
 #include <QScreen>
 #include <QTextEdit>
 #include <QTime>
+#include <QWindow>
 
 using zbase::tv_stdptr;
 
@@ -113,6 +115,12 @@ KxVynPresenterWindow::KxVynPresenterWindow(IKSlideShowWindow *show)
     m_refreshing.setSingleShot(true);
     connect(&m_refreshing, &QTimer::timeout, this, &KxVynPresenterWindow::refresh);
     refreshTime();
+
+    // The show moves first.
+    constexpr int Settled = 400;
+    const auto later = [this] { QTimer::singleShot(Settled, this, &KxVynPresenterWindow::findDisplay); };
+    connect(qGuiApp, &QGuiApplication::screenRemoved, this, later);
+    connect(qGuiApp, &QGuiApplication::screenAdded, this, later);
 }
 
 KxVynPresenterWindow::~KxVynPresenterWindow() = default;
@@ -123,13 +131,40 @@ void KxVynPresenterWindow::showForSpeaker()
     setGeometry(place);
     // A display of its own is filled, a place among other windows is not.
     const QScreen *screen = QGuiApplication::screenAt(place.center());
-    if (QGuiApplication::screens().size() > 1 && screen && screen->geometry().topLeft() == place.topLeft())
+    m_hasOwnDisplay = QGuiApplication::screens().size() > 1 && screen && screen->geometry().topLeft() == place.topLeft();
+    if (m_hasOwnDisplay)
         showMaximized();
     else
         show();
     raise();
     activateWindow();
     setFocus();
+}
+
+void KxVynPresenterWindow::findDisplay()
+{
+    if (!m_hasOwnDisplay || !m_show)
+        return;
+    int x = 0, y = 0;
+    m_show->GetPosition(&x, &y);
+    const QScreen *ofShow = QGuiApplication::screenAt({ x, y });
+    QScreen *own = nullptr;
+    for (QScreen *screen : QGuiApplication::screens()) {
+        if (screen != ofShow)
+            own = screen;
+    }
+    if (!own) {
+        hide();
+        static_cast<vynoldapi::SlideShowWindow *>(m_show)->Activate();
+        return;
+    }
+    if (isVisible() && own->geometry().contains(geometry().center()))
+        return;
+    hide();
+    windowHandle()->setScreen(own);
+    setGeometry(own->geometry());
+    showMaximized();
+    activateWindow();
 }
 
 IKVynView *KxVynPresenterWindow::view() const

@@ -39,6 +39,8 @@ private:
     void run(uint32_t command);
     void refresh();
     void refreshTime();
+    /// Displays came or went: what only the speaker may see is never shown to everybody.
+    void findDisplay();
     QImage pictureOf(ISlide *slide, const QSize &size);
 
     IKSlideShowWindow *m_show; ///< null once it is over
@@ -49,4 +51,5 @@ private:
     QElapsedTimer m_since;
     QTimer m_clock, m_refreshing;
     int m_wheel = 0;
+    bool m_hasOwnDisplay = false;
 };

@@ -62,7 +62,11 @@ void KxVynShowWindowFullScreen::showOnDisplay()
         windowHandle()->setScreen(screen);
         setGeometry(screen->geometry());
         // The show goes on where there still is a display.
-        connect(screen, &QObject::destroyed, this, [this] { leaveDisplay(); }, Qt::QueuedConnection);
+        if (m_display)
+            disconnect(m_display, nullptr, this, nullptr);
+        m_display = screen;
+        connect(screen, &QScreen::geometryChanged, this, [this, screen] { moveTo(screen); }, Qt::QueuedConnection);
+        connect(screen, &QObject::destroyed, this, [this, name = screen->name()] { leaveDisplay(name); }, Qt::QueuedConnection);
     }
     showFullScreen();
     raise();
@@ -76,14 +80,31 @@ void KxVynShowWindowFullScreen::showOnDisplay()
     }
 }
 
-void KxVynShowWindowFullScreen::leaveDisplay()
+void KxVynShowWindowFullScreen::leaveDisplay(const QString &name)
 {
     if (!m_core || !QGuiApplication::primaryScreen())
         return;
-    const QScreen *screen = QGuiApplication::primaryScreen();
+    if (m_lostDisplay.isEmpty())
+        connect(qGuiApp, &QGuiApplication::screenAdded, this, &KxVynShowWindowFullScreen::returnToDisplay, Qt::QueuedConnection);
+    m_lostDisplay = name;
+    moveTo(QGuiApplication::primaryScreen());
+}
+
+void KxVynShowWindowFullScreen::returnToDisplay(const QScreen *screen)
+{
+    if (QGuiApplication::screens().contains(const_cast<QScreen *>(screen)) && screen->name() == m_lostDisplay)
+        moveTo(screen);
+}
+
+void KxVynShowWindowFullScreen::moveTo(const QScreen *screen)
+{
+    if (!m_core || !QGuiApplication::screens().contains(const_cast<QScreen *>(screen)))
+        return;
     const QSize pixels = screen->geometry().size() * screen->devicePixelRatio();
     m_core->SetPosition(screen->geometry().x(), screen->geometry().y());
     m_core->SetSize(pixels.width(), pixels.height());
+    // A window that fills one display doesn't leave it.
+    showNormal();
     showOnDisplay();
 }
 

@@ -6,6 +6,7 @@
 #include <QPointer>
 
 class KxVynSlideView;
+class QScreen;
 struct IKSlideShowWindow;
 
 /// The window in which people see a running show. Closing it ends the show.
@@ -28,12 +29,16 @@ protected:
     bool destroyNotify(zavNotify *notify) override;
 
 private:
-    void leaveDisplay();
+    void leaveDisplay(const QString &name);
+    void returnToDisplay(const QScreen *screen);
+    void moveTo(const QScreen *screen);
     void openLink(const QString &address);
     void showCountDown();
 
     IKSlideShowWindow *m_core; ///< null once the show is over
     KxVynSlideView *m_view;
+    QPointer<QScreen> m_display; ///< that the show fills
+    QString m_lostDisplay; ///< the show goes back to it
     QPointer<QWidget> m_countDown, m_rehearsal;
     DisplayAwake m_awake { QStringLiteral("Slide show") };
 };
