@@ -154,6 +154,32 @@ protected:
         const double more = onScreen(2 * Half);
         return box.adjusted(-more, -more, more, more);
     }
+    const WCHAR *menuFor(int grab) const override
+    {
+        return grab == None ? nullptr : grab < Nothing ? u"Curve Point" : u"Curve Segment";
+    }
+
+    bool isChecked(ULONG command, int grab) const override
+    {
+        if (command == SegmentType)
+            return grab > OnLine && m_points[grab - OnLine].way == Point::Curve;
+        return command == PointType && grab != None && grab < Nothing && isSmooth(grab);
+    }
+
+    bool run(ULONG command, int grab, const QPointF &at) override
+    {
+        const int line = grab - OnLine;
+        m_changed = true;
+        switch (command) {
+        case AddPoint: return line > 0 && (split(line, at), true);
+        case DeleteSegment: return line > 0 && removeLine(line);
+        case SegmentType: return line > 0 && (bend(line), true);
+        case DeletePoint: return grab < Nothing && remove(grab);
+        case PointType: return grab < Nothing && changeCorner(grab);
+        default: return false;
+        }
+    }
+
     const WCHAR *stepName() const override { return zrt::kCachedTr("zav_dguil", "Edit Points", "DgUil_EditPoints"); }
 
 private:
@@ -255,6 +281,103 @@ private:
         }
         m_points.removeAt(i);
         m_path.removeAt(i);
+        return true;
+    }
+
+    /// A closed outline opens there; an open one falls into two.
+    bool removeLine(int i)
+    {
+        const auto range = bounds(i);
+        if (range.second - range.first < 2)
+            return false;
+        if (!m_points[range.second].closes) {
+            // An end without a line has nothing to show.
+            if (i == range.second) {
+                m_points.removeAt(i);
+                m_path.removeAt(i);
+            } else {
+                m_points[i].way = Point::Move;
+                if (i == range.first + 1) {
+                    m_points.removeAt(range.first);
+                    m_path.removeAt(range.first);
+                }
+            }
+            return true;
+        }
+        // From the point behind the gap once around.
+        QVector<Point> around { m_points[i] };
+        for (int n = i + 1; n <= range.second; ++n)
+            around.append(m_points[n]);
+        for (int n = range.first + 1; n < i; ++n)
+            around.append(m_points[n]);
+        around.first().way = Point::Move;
+        for (Point &point : around)
+            point.closes = false;
+        for (int n = 0; n < around.size(); ++n)
+            m_points[range.first + n] = around[n];
+        m_points.removeAt(range.second);
+        m_path.removeAt(range.second);
+        return true;
+    }
+
+    /// Between straight and curved.
+    void bend(int i)
+    {
+        Point &end = m_points[i];
+        const QPointF from = m_points[i - 1].at, way = end.at - from;
+        const QPointF aside(-way.y() / 6, way.x() / 6);
+        end.control1 = from + way / 3 + aside;
+        end.control2 = from + way * 2 / 3 + aside;
+        end.way = end.way == Point::Curve ? Point::Line : Point::Curve;
+    }
+
+    /// The point whose line begins at i, also around the end of a closed outline; -1: none.
+    int next(int i) const
+    {
+        const auto range = bounds(i);
+        return i < range.second ? i + 1 : m_points[range.second].closes ? range.first + 1 : -1;
+    }
+    /// The point whose line ends at i.
+    int previous(int i) const
+    {
+        const auto range = bounds(i);
+        return i > range.first ? i : m_points[range.second].closes ? range.second : -1;
+    }
+
+    bool isSmooth(int i) const
+    {
+        const int in = previous(i), out = next(i);
+        if (in < 0 || out < 0 || m_points[in].way != Point::Curve || m_points[out].way != Point::Curve)
+            return false;
+        const QLineF before(m_points[in].control2, m_points[i].at), after(m_points[i].at, m_points[out].control1);
+        const double turn = std::abs(before.angleTo(after));
+        return before.length() > 1 && after.length() > 1 && std::min(turn, 360 - turn) < 1;
+    }
+
+    /// Smooth points lead on in the direction in which the line came.
+    bool changeCorner(int i)
+    {
+        const int in = previous(i), out = next(i);
+        if (in < 0 || out < 0)
+            return false;
+        const QPointF at = m_points[i].at, before = m_points[in == i ? i - 1 : in - 1].at, after = m_points[out].at;
+        if (isSmooth(i)) {
+            m_points[in].control2 = at + (before - at) / 3;
+            m_points[out].control1 = at + (after - at) / 3;
+            return true;
+        }
+        for (const int line : { in, out }) {
+            if (m_points[line].way == Point::Curve)
+                continue;
+            const QPointF from = m_points[line - 1].at, way = m_points[line].at - from;
+            m_points[line] = { Point::Curve, m_points[line].at, from + way / 3, from + way * 2 / 3, m_points[line].closes };
+        }
+        const QLineF direction(before, after);
+        if (direction.length() < 1)
+            return false;
+        const QPointF unit = (after - before) / direction.length();
+        m_points[in].control2 = at - unit * QLineF(before, at).length() / 3;
+        m_points[out].control1 = at + unit * QLineF(at, after).length() / 3;
         return true;
     }
 

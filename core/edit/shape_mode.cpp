@@ -67,6 +67,9 @@ HRESULT ShapeMode::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, in
         return NotHandled;
     setPointer(x, y);
     const QPointF point = own(x, y);
+    // Undoing may have changed the shape since.
+    if (event == MousePress || event == MouseRightPress)
+        read();
     switch (event) {
     case MousePress:
         m_grab = grabAt(point);
@@ -110,6 +113,12 @@ HRESULT ShapeMode::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, in
         read();
         return S_OK;
     }
+    case MouseRightPress:
+        m_menuGrab = grabAt(point);
+        m_menuAt = point;
+        return menuFor(m_menuGrab) ? HRESULT(S_OK) : HRESULT(NotHandled);
+    case MouseRightRelease:
+        return menuFor(m_menuGrab) ? ShowPopMenu(x, y, menuFor(m_menuGrab), 0) : HRESULT(NotHandled);
     case MouseClick:
     case MouseDoubleClick:
     case MouseDragEnd:
@@ -117,6 +126,40 @@ HRESULT ShapeMode::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, in
     default:
         return NotHandled;
     }
+}
+
+static bool isOfMenu(ULONG id)
+{
+    return id >= 41065 && id <= 41070;
+}
+
+HRESULT ShapeMode::OnCommand(const GUID *, ULONG id, ULONG, void *)
+{
+    if (!isOfMenu(id) || kind() != ShapeModeKind::Points)
+        return NotHandled;
+    if (id == ExitEditPoints) {
+        end();
+        return S_OK;
+    }
+    if (m_menuGrab == None || !visual())
+        return S_FALSE;
+    KTransToolGuard step(m_drawing->getTransactionTool(), stepName());
+    step.done = run(id, std::exchange(m_menuGrab, int(None)), m_menuAt) && apply() == S_OK;
+    read();
+    repaint();
+    return S_OK;
+}
+
+HRESULT ShapeMode::Get(const GUID *, ULONG code, void *, void *out)
+{
+    const ULONG id = code & 0xFFFF, state = code >> 16;
+    if (!isOfMenu(id) || kind() != ShapeModeKind::Points)
+        return NotHandled;
+    const bool answer = state == StateChecked ? isChecked(id, m_menuGrab)
+                                              : state == StateVisible || id == ExitEditPoints || m_menuGrab != None;
+    if (out && (state == StateChecked || state == StateVisible || state == StateEnabled))
+        *static_cast<ZVALUE *>(out) = answer;
+    return S_OK;
 }
 
 HRESULT ShapeMode::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState)

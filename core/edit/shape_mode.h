@@ -31,6 +31,8 @@ public:
     HRESULT OnPaint(zpt::PainterExt *painter, paintRecord *record) override;
     HRESULT OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y) override;
     HRESULT OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift) override;
+    HRESULT OnCommand(const GUID *group, ULONG id, ULONG option, void *arguments) override;
+    HRESULT Get(const GUID *group, ULONG code, void *in, void *out) override;
     void calcUilDirtyRect(QRectF *out) override;
     HRESULT draw(zpt::PainterExt *painter) override;
 
@@ -55,6 +57,20 @@ protected:
     virtual QRectF area() const = 0;
     virtual const WCHAR *stepName() const = 0;
 
+    /// Commands of the menu for what was clicked with the right button.
+    enum MenuCommand : ULONG {
+        AddPoint = 41065,
+        DeleteSegment,
+        SegmentType,
+        ExitEditPoints,
+        DeletePoint,
+        PointType
+    };
+    virtual const WCHAR *menuFor(int grab) const { return nullptr; }
+    virtual bool isChecked(ULONG command, int grab) const { return false; }
+    /// Changes what apply() writes. False when nothing came of it.
+    virtual bool run(ULONG command, int grab, const QPointF &at) { return false; }
+
     ShapeVisual *visual() const;
     /// A length that stays the same on the screen.
     double onScreen(double twips) const;
@@ -69,7 +85,8 @@ private:
 
     ObjectRef<AbstractShape> m_shape;
     QRectF m_painted; ///< twips of the drawing
-    int m_grab = None;
+    int m_grab = None, m_menuGrab = None;
+    QPointF m_menuAt;
     bool m_dragging = false;
 };
 

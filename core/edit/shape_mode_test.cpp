@@ -114,3 +114,36 @@ TEST_F(ShapeModes, theShapeMayGoWhileItIsWorkedOn)
     EXPECT_FALSE(shape->getParent());
     click(3000, 3000);
 }
+
+TEST_F(ShapeModes, menusChangePointsAndLines)
+{
+    enum : ULONG { Edit = 41021, AddPoint = 41065, DeleteSegment, SegmentType, Exit, DeletePoint, PointType };
+    AbstractShape *shape = add(ShapeRect, { 2000, 2000, 4000, 2000 });
+    click(3000, 3000);
+    run(shapes, Edit);
+    const auto lines = [&] {
+        const auto paths = control->visualOf(shape)->geometry2D().paths(QSizeF(4000, 2000) * 635, {}, 1 / 635.0);
+        QPair<int, int> count; // straight, curved
+        for (int i = 0; i < paths.first().path.elementCount(); ++i) {
+            count.first += paths.first().path.elementAt(i).isLineTo();
+            count.second += paths.first().path.elementAt(i).isCurveTo();
+        }
+        return count;
+    };
+    const auto choose = [&](double x, double y, ULONG command) {
+        pane->onMouse(MouseRightPress, RightButton, x, y);
+        pane->onMouse(MouseRightRelease, 0, x, y);
+        pane->exec(nullptr, command, 0, nullptr);
+        return lines();
+    };
+    EXPECT_EQ(qMakePair(4, 0), lines());
+    EXPECT_EQ(qMakePair(5, 0), choose(4000, 2000, AddPoint));
+    EXPECT_EQ(qMakePair(4, 0), choose(4000, 2000, DeletePoint));
+    EXPECT_EQ(qMakePair(2, 2), choose(6000, 2000, PointType));
+    document->tool->Undo(0, 1);
+    EXPECT_EQ(qMakePair(3, 1), choose(6000, 3000, SegmentType));
+    document->tool->Undo(0, 1);
+    EXPECT_EQ(qMakePair(3, 0), choose(6000, 3000, DeleteSegment)) << "it opens there";
+    pane->exec(nullptr, Exit, 0, nullptr);
+    EXPECT_FALSE(state(shapes, Edit, StateChecked));
+}

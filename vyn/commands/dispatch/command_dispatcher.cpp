@@ -8,6 +8,7 @@
 #include "vyn/commands/file/file_commands.h"
 #include "vyn/commands/insert/insert.h"
 #include "vyn/commands/review/comments.h"
+#include "vyn/commands/shapes/shapes.h"
 #include "vyn/commands/show/show.h"
 #include "vyn/commands/slides/sections.h"
 #include "vyn/commands/slides/slides.h"
@@ -42,6 +43,7 @@ static const CommandRows &allCommands()
                  headerFooterCommands,
                  symbolCommands,
                  textDialogCommands,
+                 shapeCommands,
                  showCommands,
                  transitionCommands,
                  commentCommands,

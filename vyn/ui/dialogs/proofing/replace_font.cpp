@@ -1,0 +1,120 @@
+#include "vyn/ui/dialogs/proofing/replace_font.h"
+
+#include "core/app/application/application.h"
+#include "core/app/command/command.h"
+#include "core/app/command/command_factory.h"
+#include "core/app/dialog/message_box.h"
+#include "core/app/widgets/combo_box.h"
+#include "core/app/window/main_window.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "core/text/font_table.h"
+#include "vyn/commands/dispatch/run_dialog.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/text/font_replacement.h"
+
+#include <QFontDatabase>
+#include <QGridLayout>
+#include <QLabel>
+#include <QPushButton>
+
+namespace {
+
+const NamedText kStep { "vyn_vyncore", "Replace Fonts", "VY_REPLACEFONTS" };
+
+const bool s_registered = [] {
+    KxShellDialogFactory::registerDialog(
+        KxReplaceFontDlg::Id, [](QWidget *parent) -> IShellDialogInit * { return new KxReplaceFontDlg(parent); });
+    return true;
+}();
+
+QStringList fontsOf(IPresentation *presentation)
+{
+    QStringList names;
+    zbase::tv_stdptr<IKFontTable> table;
+    if (FAILED(presentation->getFontTable(table.put())) || !table)
+        return names;
+    for (int i = 0; i < table->Count(); ++i) {
+        TxFontFamilyName family;
+        if (SUCCEEDED(table->GetAt(i, &family)) && !family.name().isEmpty())
+            names.append(family.name());
+    }
+    names.removeDuplicates();
+    names.sort(Qt::CaseInsensitive);
+    return names;
+}
+
+class KxRepalceFontCommand : public KTriggerCommand {
+public:
+    using KTriggerCommand::KTriggerCommand;
+    void update() override { setEnabled(selection::presentation() && !isActiveDocumentReadOnly()); }
+    void onTriggered() override { runDialog(KxReplaceFontDlg::Id, nullptr); }
+};
+const KCommandRegistration<KxRepalceFontCommand, KxMainWindow> s_command(u"KxRepalceFontCommand");
+
+}
+
+KxReplaceFontDlg::KxReplaceFontDlg(QWidget *parent)
+    : KxShellDialog(parent)
+    , m_from(new KComboBox(this))
+    , m_to(new KComboBox(this))
+    , m_replace(new QPushButton(tr("&Replace"), this))
+{
+    setWindowTitle(tr("Replace Font"));
+    setWndClassName(this, "KxReplaceFontDlg");
+    auto *close = new QPushButton(tr("Close"), this);
+    auto *grid = new QGridLayout(this);
+    const auto add = [&](int row, const QString &text, KComboBox *box, QPushButton *button) {
+        auto *label = new QLabel(text, this);
+        label->setBuddy(box);
+        box->setMinimumWidth(287);
+        grid->addWidget(label, row, 0);
+        grid->addWidget(box, row + 1, 0);
+        grid->addWidget(button, row + 1, 1);
+    };
+    add(0, tr("Re&place:"), m_from, m_replace);
+    add(2, tr("Replace &with:"), m_to, close);
+    grid->setSizeConstraint(QLayout::SetFixedSize);
+    for (KComboBox *box : { m_from, m_to })
+        connect(box, QOverload<int>::of(&QComboBox::currentIndexChanged), this, &KxReplaceFontDlg::updateButton);
+    connect(m_replace, &QPushButton::clicked, this, &KxReplaceFontDlg::replace);
+    connect(close, &QPushButton::clicked, this, &QDialog::reject);
+}
+
+HRESULT KxReplaceFontDlg::dialogUpdate()
+{
+    IPresentation *presentation = selection::presentation();
+    if (!presentation)
+        return E_FAIL;
+    m_from->clear();
+    m_from->addItems(fontsOf(presentation));
+    m_to->clear();
+    m_to->addItems(QFontDatabase().families());
+    updateButton();
+    return S_OK;
+}
+
+void KxReplaceFontDlg::updateButton()
+{
+    m_replace->setEnabled(!m_from->currentText().isEmpty() && m_from->currentText() != m_to->currentText());
+}
+
+void KxReplaceFontDlg::replace()
+{
+    const QString from = m_from->currentText(), to = m_to->currentText();
+    {
+        KTransToolGuard step(selection::transactionTool(), kStep.characters());
+        const HRESULT hr = replaceFont(selection::presentation(), from, to);
+        step.done = hr == S_OK;
+        if (hr != S_OK) {
+            zMessageBox(this, tr("Document does not have the font %1!").arg(from), {}, BoxWarning);
+            return;
+        }
+    }
+    // What is replaced is no font of the presentation any more.
+    m_from->removeItem(m_from->currentIndex());
+    if (m_from->findText(to, Qt::MatchExactly | Qt::MatchCaseSensitive) < 0)
+        m_from->addItem(to);
+    m_from->setCurrentIndex(m_from->findText(to, Qt::MatchExactly | Qt::MatchCaseSensitive));
+}
