@@ -1,5 +1,8 @@
 #include "vyn/animation/timing/time_line.h"
 
+#include "core/drawing/color.h"
+#include "core/drawing/theme_agent.h"
+#include "core/markup/dml.h"
 #include "core/markup/xml_reader.h"
 #include "core/store/atom.h"
 #include "vyn/animation/timing/slide_transition.h"
@@ -16,10 +19,10 @@ constexpr double Endless = std::numeric_limits<double>::infinity();
 
 /// A span of time with what happens in it. Milliseconds, from the begin of the node above.
 struct SlideTimeLine::Node {
-    enum Kind { Group, Visibility, Value, Filter, Motion, Rotation, Scale, Sound, Command };
+    enum Kind { Group, Visibility, Value, Filter, Motion, Rotation, Scale, Color, Sound, Command };
     /// What stays behind an effect comes when it is over, or with the next click.
     enum Begin { WithParent, AfterParent, WithNextStep };
-    enum Property { X, Y, Width, Height, Angle, Opacity, Shown, OtherProperty };
+    enum Property { X, Y, Width, Height, Angle, Opacity, Shown, BodyColor, TextColor, OtherProperty };
     struct Key {
         double time; ///< 0 to 1
         AnimationFormula value, formula; ///< the formula counts with the value
@@ -39,6 +42,7 @@ struct SlideTimeLine::Node {
     bool isOut = false; ///< a filter that takes away
     ObjectLook::Mask filter { TransitionEffect::FadeSmoothly, 0, false };
     QPainterPath path;
+    QColor color;
     QPointF from, to;
     SlideSound sound;
     QString command; ///< for a video or sound
@@ -63,9 +67,11 @@ static double timeOf(const xml::Reader &reader, uint64_t attribute, double missi
 
 class TimingReader {
 public:
-    TimingReader(SlideTimeLine &line, const zav::RawParts &parts)
+    /// The theme may be null.
+    TimingReader(SlideTimeLine &line, const zav::RawParts &parts, drawing::IThemeAgent *theme)
         : m_line(line)
         , m_parts(parts)
+        , m_theme(theme)
     {
     }
 
@@ -158,6 +164,7 @@ private:
             readBehaviour(reader, node, Node::Rotation);
             break;
         }
+        case "animClr"_x: readBehaviour(reader, node, Node::Color); break;
         case "animScale"_x:
             node->from = node->to = { 1, 1 };
             readBehaviour(reader, node, Node::Scale);
@@ -230,7 +237,9 @@ private:
                 }
                 break;
             case "to"_x:
-                if (isSet)
+                if (kind == Node::Color || node->property == Node::BodyColor || node->property == Node::TextColor)
+                    node->color = readColor(reader);
+                else if (isSet)
                     node->keys.push_back({ 0, readValue(reader), {} });
                 else
                     node->to = pairOf(reader);
@@ -249,7 +258,9 @@ private:
                 break;
             }
         }
-        node->kind = kind;
+        node->kind = node->color.isValid() ? Node::Color : kind;
+        if (node->color.isValid() && node->object >= 0)
+            m_line.m_objects[size_t(node->object)].isRecolored = true;
         if (isSet && node->property == Node::Shown)
             noteVisibility(*node);
     }
@@ -261,6 +272,23 @@ private:
             return;
         m_known[size_t(node.object)] = true;
         m_line.m_objects[size_t(node.object)].isHiddenAtFirst = node.keys.front().value.value({}) > 0;
+    }
+
+    /// Of the element, or of a value in it.
+    QColor readColor(xml::Reader &reader) const
+    {
+        QColor found;
+        for (xml::Children child(reader); child.next();) {
+            if (!dml::isColor(reader)) {
+                const QColor inner = readColor(reader);
+                found = inner.isValid() ? inner : found;
+                continue;
+            }
+            dml::ReadContext context { reader };
+            const drawing::Color color = dml::readColor(context);
+            found = m_theme ? color.toRgb(m_theme->colorInterpreter()) : color.toRgb();
+        }
+        return found;
     }
 
     static QPointF pairOf(const xml::Reader &reader)
@@ -327,7 +355,8 @@ private:
     {
         static constexpr std::pair<const char *, Node::Property> names[] = { { "ppt_x", Node::X }, { "ppt_y", Node::Y },
             { "ppt_w", Node::Width }, { "ppt_h", Node::Height }, { "ppt_r", Node::Angle }, { "r", Node::Angle },
-            { "style.rotation", Node::Angle }, { "style.opacity", Node::Opacity }, { "style.visibility", Node::Shown } };
+            { "style.rotation", Node::Angle }, { "style.opacity", Node::Opacity }, { "style.visibility", Node::Shown },
+            { "fillcolor", Node::BodyColor }, { "fill.color", Node::BodyColor }, { "style.color", Node::TextColor } };
         Node::Property found = Node::OtherProperty;
         for (xml::Children child(reader); child.next();) {
             const QString text = reader.text();
@@ -457,6 +486,7 @@ private:
 
     SlideTimeLine &m_line;
     const zav::RawParts &m_parts;
+    drawing::IThemeAgent *m_theme;
     std::vector<bool> m_known; ///< of each object, whether it is there at first
     bool m_beginsWithOther = false; ///< the present step
     int m_depth = 0;
@@ -473,7 +503,7 @@ SlideTimeLine::SlideTimeLine(ISlideBase *slide)
             continue;
         xml::Reader reader("<x>" + part.bytes->read() + "</x>");
         if (reader.readRoot())
-            TimingReader(*this, record->rawParts()).readSequences(reader);
+            TimingReader(*this, record->rawParts(), slide->getThemeAgent()).readSequences(reader);
     }
 }
 
@@ -595,7 +625,7 @@ struct StepPlayer {
             case Node::Angle: look.rotation = value; break;
             case Node::Opacity: look.opacity = qBound(0.0, value, 1.0); break;
             case Node::Shown: look.isVisible = value > 0.5; break;
-            case Node::OtherProperty: break;
+            default: break;
             }
             break;
         }
@@ -610,6 +640,12 @@ struct StepPlayer {
             look.mask = mask;
             break;
         }
+        case Node::Color:
+            if (node.property == Node::BodyColor)
+                look.body = { node.color, progress };
+            else if (node.property == Node::TextColor)
+                look.text = { node.color, progress };
+            break;
         case Node::Motion:
             if (!node.path.isEmpty())
                 look.shift = node.path.pointAtPercent(progress);

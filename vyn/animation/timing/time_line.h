@@ -2,6 +2,7 @@
 #include "vyn/animation/timing/formula.h"
 #include "vyn/animation/timing/sounds.h"
 
+#include <QColor>
 #include <QPainterPath>
 #include <QPointF>
 
@@ -9,12 +10,16 @@
 #include <vector>
 
 struct ISlideBase;
+namespace drawing {
+class IThemeAgent;
+}
 
 /// What moves on a slide: a shape, or some of its paragraphs.
 struct AnimatedObject {
     unsigned shape = 0; ///< its id
     int firstParagraph = -1, lastParagraph = -1; ///< -1: the whole shape
     bool isHiddenAtFirst = false;
+    bool isRecolored = false; ///< now or then
 
     bool isWhole() const { return firstParagraph < 0; }
 };
@@ -27,7 +32,13 @@ struct ObjectLook {
         double progress = 1;
         bool isRest = false;
     };
+    /// A colour that takes the place of its own.
+    struct Tint {
+        QColor color {};
+        double strength = 0;
+    };
     bool isVisible = true;
+    Tint body, text;
     QPointF shift; ///< parts of the slide's width and height
     double scaleX = 1, scaleY = 1;
     double rotation = 0; ///< degrees, clockwise

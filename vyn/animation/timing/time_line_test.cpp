@@ -144,6 +144,20 @@ TEST_F(TimeLineTest, paragraphsAndClicksOnShapes)
     EXPECT_FALSE(line.looks({ { 1, 0, 500 } }, { {}, {} })[1].isVisible);
 }
 
+TEST_F(TimeLineTest, colorsChange)
+{
+    const SlideTimeLine line = read(click("<p:animClr clrSpc=\"rgb\">" + common("dur=\"1000\" fill=\"hold\"", "style.color")
+        + "<p:to><a:srgbClr xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\" val=\"FF8000\"/></p:to></p:animClr>"
+          "<p:set>" + common("dur=\"1\" fill=\"hold\"", "fillcolor")
+        + "<p:to><p:clrVal><a:srgbClr xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\" val=\"00FF00\"/></p:clrVal></p:to></p:set>"));
+    ASSERT_EQ(line.objects().size(), 1u);
+    EXPECT_TRUE(line.objects()[0].isRecolored);
+    EXPECT_EQ(look(line, 600).text.color, QColor(255, 128, 0));
+    EXPECT_NEAR(look(line, 600).text.strength, 0.5, 1e-9);
+    EXPECT_EQ(look(line, 600).body.color, QColor(0, 255, 0));
+    EXPECT_EQ(look(line, 600).body.strength, 1);
+}
+
 TEST_F(TimeLineTest, damagedMarkupDoesNoHarm)
 {
     const QByteArray whole = click(appears() + "<p:animMotion path=\"M 0 0 C 0.1 0.2 0.3 0.4 0.5 0.5 L 1 1 Z\">" + common("dur=\"500\" accel=\"50000\" decel=\"50000\" repeatCount=\"3000\"")

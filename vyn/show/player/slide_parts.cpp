@@ -53,7 +53,8 @@ private:
     struct Kind {
         int object = -1;
         AbstractShape *textOf = nullptr; ///< paragraphs of that shape
-        QSet<const AbstractModel *> above; ///< groups and shapes in which its parts lie
+        bool isText = false;
+        QSet<const AbstractModel *> above {}; ///< groups and shapes in which its parts lie
     };
 
     int wholeObject(unsigned shape) const
@@ -119,13 +120,17 @@ private:
             return;
         }
         if (object >= 0) {
-            m_kinds.push_back({ object, nullptr, {} });
+            m_kinds.push_back({ object });
             put(shape, m_kinds.size() - 1);
+            if (m_objects[size_t(object)].isRecolored && shape->textFrame() && !hasParagraphs(shape->id())) {
+                m_kinds.push_back({ object, nullptr, true });
+                put(shape->textFrame(), m_kinds.size() - 1);
+            }
         } else {
             put(shape, stillKind());
         }
         if (hasParagraphs(shape->id()) && shape->textFrame()) {
-            m_kinds.push_back({ -1, shape, {} });
+            m_kinds.push_back({ -1, shape, true });
             put(shape->textFrame(), m_kinds.size() - 1);
         }
     }
@@ -200,14 +205,14 @@ private:
             if (m_kinds[kind].textOf)
                 takeParagraphs(slide, m_kinds[kind].textOf, painter.image(), area.topLeft());
             else
-                addPart(painter.image(), area.topLeft(), m_kinds[kind].object);
+                addPart(painter.image(), area.topLeft(), m_kinds[kind].object, m_kinds[kind].isText);
         }
     }
 
-    void addPart(QImage image, const QPoint &corner, int object)
+    void addPart(QImage image, const QPoint &corner, int object, bool isText)
     {
         image.setDevicePixelRatio(m_ratio);
-        m_parts.push_back({ image, QPointF(corner) / m_ratio, object });
+        m_parts.push_back({ image, QPointF(corner) / m_ratio, object, isText });
     }
 
     /// The picture holds the whole text; each moving piece gets the lines that are its own.
@@ -216,7 +221,7 @@ private:
         auto *frame = dynamic_cast<drawing::AbstractTextframeVisual *>(shape->textFrame()->getVisual(slide->getContext()));
         AbstractTextStream *stream = shape->textFrame()->textstream();
         if (!frame || !stream)
-            return addPart(text, corner, -1);
+            return addPart(text, corner, -1, true);
         const QTransform toSlide = frame->calcTransFromCurrent2AncestorVisual(slide);
         QTransform toPixels = toSlide;
         toPixels *= QTransform::fromScale(m_pixels.width() / m_page.width(), m_pixels.height() / m_page.height());
@@ -261,7 +266,7 @@ private:
             painter.setClipPath(path);
             painter.drawImage(-area.topLeft(), text);
             painter.end();
-            addPart(piece, corner + area.topLeft(), object);
+            addPart(piece, corner + area.topLeft(), object, true);
         };
         for (size_t i = 0; i < m_objects.size(); ++i) {
             const AnimatedObject &object = m_objects[i];

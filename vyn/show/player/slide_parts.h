@@ -11,6 +11,7 @@ struct SlidePart {
     QImage image;
     QPointF place; ///< of its corner on the slide, in units of the painter
     int object = -1; ///< -1 for what stays as it is
+    bool isText = false; ///< alone, so that it can have a colour of its own
 };
 
 /// Paints a slide in parts, the lowest first: each object alone, and between them what belongs to none.

@@ -56,11 +56,19 @@ void SlideScene::paintPart(QPainter *painter, const SlidePart &part, const Objec
         // Whole pixels keep letters sharp, and are quick.
         painter->translate(QPointF((shift * m_ratio).toPoint()) / m_ratio);
     }
+    const ObjectLook::Tint &tint = part.isText ? look.text : look.body;
+    QImage image = part.image;
+    if (tint.strength > 0) {
+        QPainter colors(&image);
+        colors.setCompositionMode(QPainter::CompositionMode_SourceAtop);
+        colors.setOpacity(tint.strength);
+        colors.fillRect(QRectF(QPointF(), QSizeF(image.size()) / m_ratio), tint.color);
+    }
     if (look.mask.effect) {
         const QRect area = QRectF(part.place, QSizeF(part.image.size()) / m_ratio).toAlignedRect();
-        ::paintPart(painter, part.image, area, look.mask.effect, look.mask.progress, look.mask.isRest);
+        ::paintPart(painter, image, area, look.mask.effect, look.mask.progress, look.mask.isRest);
     } else {
-        painter->drawImage(part.place, part.image);
+        painter->drawImage(part.place, image);
     }
     painter->restore();
 }
