@@ -6,10 +6,8 @@
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/player.h"
 
-#include <QApplication>
 #include <QHBoxLayout>
 #include <QLabel>
-#include <QMouseEvent>
 #include <QPainter>
 #include <QTime>
 #include <QToolButton>
@@ -20,13 +18,12 @@ static int px(double size)
 }
 
 KxRehearsalToolbar::KxRehearsalToolbar(QWidget *window, IKSlideShowWindow *show)
-    : QWidget(window)
+    : ShowPanel(window)
     , m_show(show)
     , m_slide(new QLabel(this))
     , m_total(new QLabel(this))
 {
     setWindowTitle(tr("Rehearsal"));
-    setCursor(Qt::ArrowCursor);
     auto *row = new QHBoxLayout(this);
     row->setContentsMargins(px(6), titleHeight() + px(4), px(6), px(5));
     row->setSpacing(px(4));
@@ -106,26 +103,7 @@ void KxRehearsalToolbar::paintEvent(QPaintEvent *)
     painter.drawText(title.adjusted(px(6), 0, 0, 0), Qt::AlignVCenter | Qt::AlignLeft, windowTitle());
 }
 
-void KxRehearsalToolbar::mousePressEvent(QMouseEvent *event)
+bool KxRehearsalToolbar::isHandle(const QPoint &point) const
 {
-    const bool isTitle = event->button() == Qt::LeftButton && event->y() <= titleHeight() + px(2);
-    m_pressed = isTitle ? event->pos() : QPoint();
-}
-
-void KxRehearsalToolbar::mouseMoveEvent(QMouseEvent *event)
-{
-    if (m_pressed.isNull() || !(event->buttons() & Qt::LeftButton))
-        return;
-    m_isDragged |= (event->pos() - m_pressed).manhattanLength() > QApplication::startDragDistance();
-    if (!m_isDragged)
-        return;
-    const QPoint place = mapToParent(event->pos() - m_pressed);
-    const QSize room = parentWidget()->size() - size();
-    move(qBound(0, place.x(), qMax(0, room.width())), qBound(0, place.y(), qMax(0, room.height())));
-}
-
-void KxRehearsalToolbar::mouseReleaseEvent(QMouseEvent *)
-{
-    m_pressed = {};
-    m_isDragged = false;
+    return point.y() <= titleHeight() + px(2);
 }

@@ -1,23 +1,21 @@
 #pragma once
+#include "vyn/ui/show/show_panel.h"
+
 #include <QTimer>
-#include <QWidget>
 
 class QLabel;
 class QToolButton;
 struct IKSlideShowWindow;
 
-/// Times of the slide and of the whole show while timings are rehearsed. It lies over the show and can be dragged by
-/// its title.
-class KxRehearsalToolbar : public QWidget {
+/// Times of the slide and of the whole show while timings are rehearsed. It is dragged by its title.
+class KxRehearsalToolbar : public ShowPanel {
     Q_OBJECT
 public:
     KxRehearsalToolbar(QWidget *window, IKSlideShowWindow *show);
 
 protected:
     void paintEvent(QPaintEvent *event) override;
-    void mousePressEvent(QMouseEvent *event) override;
-    void mouseMoveEvent(QMouseEvent *event) override;
-    void mouseReleaseEvent(QMouseEvent *event) override;
+    bool isHandle(const QPoint &point) const override;
 
 private:
     void run(uint32_t command);
@@ -28,6 +26,4 @@ private:
     QLabel *m_slide, *m_total;
     QToolButton *m_pause;
     QTimer m_clock;
-    QPoint m_pressed; ///< null unless the title is held
-    bool m_isDragged = false;
 };

@@ -9,7 +9,6 @@
 
 #include <QHBoxLayout>
 #include <QLabel>
-#include <QMouseEvent>
 #include <QPainter>
 #include <QToolButton>
 
@@ -21,12 +20,11 @@ const QString s_group = QStringLiteral("Application Settings"), s_x = QStringLit
 }
 
 kxVynCountDownWidget::kxVynCountDownWidget(QWidget *show)
-    : QWidget(show)
+    : ShowPanel(show)
     , m_time(new QLabel(this))
     , m_reminder(CountDownSettings::read().reminder)
 {
     setAttribute(Qt::WA_DeleteOnClose);
-    setCursor(Qt::ArrowCursor);
     auto *row = new QHBoxLayout(this);
     const int margin = qRound(KQIVStyle::dpiScaled(10));
     row->setContentsMargins(margin, margin, margin, margin);
@@ -127,26 +125,4 @@ void kxVynCountDownWidget::paintEvent(QPaintEvent *)
     painter.setPen(QColor(220, 220, 220));
     painter.setBrush(Qt::white);
     painter.drawRect(rect().adjusted(0, 0, -1, -1));
-}
-
-// Clicks on it are no clicks on the slide.
-
-void kxVynCountDownWidget::mousePressEvent(QMouseEvent *event)
-{
-    m_isDragged = event->button() == Qt::LeftButton;
-    m_pressed = event->pos();
-}
-
-void kxVynCountDownWidget::mouseMoveEvent(QMouseEvent *event)
-{
-    if (!m_isDragged)
-        return;
-    const QPoint place = mapToParent(event->pos() - m_pressed);
-    const QSize room = parentWidget()->size() - size();
-    move(qBound(0, place.x(), qMax(0, room.width())), qBound(0, place.y(), qMax(0, room.height())));
-}
-
-void kxVynCountDownWidget::mouseReleaseEvent(QMouseEvent *)
-{
-    m_isDragged = false;
 }

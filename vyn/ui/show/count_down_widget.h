@@ -1,21 +1,19 @@
 #pragma once
+#include "vyn/ui/show/show_panel.h"
+
 #include <QTimer>
-#include <QWidget>
 
 class QLabel;
 class QToolButton;
 
 /// The time that is left, over a running show. It can be dragged, and goes by itself when the time is over.
-class kxVynCountDownWidget : public QWidget {
+class kxVynCountDownWidget : public ShowPanel {
     Q_OBJECT
 public:
     explicit kxVynCountDownWidget(QWidget *show);
     ~kxVynCountDownWidget() override;
 
 protected:
-    void mousePressEvent(QMouseEvent *event) override;
-    void mouseMoveEvent(QMouseEvent *event) override;
-    void mouseReleaseEvent(QMouseEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
 
 private:
@@ -31,6 +29,4 @@ private:
     QTimer m_clock;
     int m_left = 0, m_reminder; ///< seconds; below 0 since the end
     bool m_promptsAtEnd = false;
-    QPoint m_pressed; ///< in the widget, while it is dragged
-    bool m_isDragged = false;
 };

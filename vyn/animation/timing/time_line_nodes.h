@@ -1,0 +1,56 @@
+#pragma once
+// How SlideTimeLine keeps what a file says.
+#include "vyn/animation/timing/slide_transition.h"
+#include "vyn/animation/timing/time_line.h"
+
+#include <limits>
+
+inline constexpr double Endless = std::numeric_limits<double>::infinity();
+
+/// A span of time with what happens in it. Milliseconds, from the begin of the node above.
+struct SlideTimeLine::Node {
+    enum Kind { Group, Visibility, Value, Filter, Motion, Rotation, Scale, Color, Sound, Command };
+    /// What stays behind an effect comes when it is over, or with the next click.
+    enum Begin { WithParent, AfterParent, WithNextStep };
+    enum Property { X, Y, Width, Height, Angle, Opacity, Shown, BodyColor, TextColor, OtherProperty };
+    struct Key {
+        double time; ///< 0 to 1
+        AnimationFormula value, formula; ///< the formula counts with the value
+    };
+
+    Kind kind = Group;
+    Begin begin = WithParent;
+    double delay = 0, length = -1, repeats = 1;
+    double accelerates = 0, decelerates = 0; ///< parts of the length
+    bool reverses = false, holds = false;
+    double once = 0, whole = 0; ///< how long it takes, and with all repetitions
+
+    int object = -1;
+    Property property = OtherProperty;
+    std::vector<Key> keys;
+    bool isStepwise = false;
+    bool isOut = false; ///< a filter that takes away
+    ObjectLook::Mask filter { TransitionEffect::FadeSmoothly, 0, false };
+    QPainterPath path;
+    QColor color;
+    QPointF from, to;
+    SlideSound sound;
+    QString command; ///< for a video or sound
+    unsigned shape = 0;
+    std::vector<Node> children;
+};
+
+struct SlideTimeLine::Sequence {
+    unsigned trigger = 0; ///< shape; 0 for the slide's own
+    std::vector<Node> steps;
+};
+
+namespace drawing {
+class IThemeAgent;
+}
+namespace zav {
+class RawParts;
+}
+
+/// Fills the line from the markup of a slide's timing. parts: what it refers to; the theme may be null.
+void readTimeLine(SlideTimeLine *line, const QByteArray &markup, const zav::RawParts &parts, drawing::IThemeAgent *theme);

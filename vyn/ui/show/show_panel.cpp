@@ -1,0 +1,32 @@
+#include "vyn/ui/show/show_panel.h"
+
+#include <QApplication>
+#include <QMouseEvent>
+
+ShowPanel::ShowPanel(QWidget *show)
+    : QWidget(show)
+{
+    setCursor(Qt::ArrowCursor);
+}
+
+void ShowPanel::mousePressEvent(QMouseEvent *event)
+{
+    m_state = event->button() == Qt::LeftButton && isHandle(event->pos()) ? Held : Free;
+    m_pressed = event->pos();
+}
+
+void ShowPanel::mouseMoveEvent(QMouseEvent *event)
+{
+    if (m_state == Held && (event->pos() - m_pressed).manhattanLength() > QApplication::startDragDistance())
+        m_state = Dragged;
+    if (m_state != Dragged)
+        return;
+    const QPoint place = mapToParent(event->pos() - m_pressed);
+    const QSize room = parentWidget()->size() - size();
+    move(qBound(0, place.x(), qMax(0, room.width())), qBound(0, place.y(), qMax(0, room.height())));
+}
+
+void ShowPanel::mouseReleaseEvent(QMouseEvent *)
+{
+    m_state = Free;
+}

@@ -1,0 +1,20 @@
+#pragma once
+#include <QWidget>
+
+/// Something small that lies over a running show and can be dragged about in it. Clicks on it are no clicks on the slide.
+class ShowPanel : public QWidget {
+    Q_OBJECT
+public:
+    explicit ShowPanel(QWidget *show);
+
+protected:
+    /// Whether the panel is dragged when it is held there.
+    virtual bool isHandle(const QPoint &) const { return true; }
+    void mousePressEvent(QMouseEvent *event) override;
+    void mouseMoveEvent(QMouseEvent *event) override;
+    void mouseReleaseEvent(QMouseEvent *event) override;
+
+private:
+    QPoint m_pressed; ///< in the panel
+    enum { Free, Held, Dragged } m_state = Free;
+};
