@@ -8,8 +8,17 @@
 
 #include <QBuffer>
 #include <QFile>
+#include <QStorageInfo>
 
 namespace pptxrw {
+
+/// The toolkit forgets why a write failed as soon as the next one is tried.
+static bool isDiskFull(const QFileDevice &file)
+{
+    constexpr qint64 TooLittle = 1 << 20;
+    const QStorageInfo disk(file.fileName());
+    return disk.isValid() && disk.bytesAvailable() < TooLittle;
+}
 
 static HRESULT resultOf(const QFileDevice &file)
 {
@@ -22,7 +31,7 @@ static HRESULT resultOf(const QFileDevice &file)
     case QFileDevice::PermissionsError:
         return STG_E_ACCESSDENIED;
     default:
-        return STG_E_WRITEFAULT;
+        return isDiskFull(file) ? STG_E_MEDIUMFULL : STG_E_WRITEFAULT;
     }
 }
 
@@ -36,7 +45,9 @@ static HRESULT writeFile(const QString &path, const std::function<HRESULT(QIODev
         return STG_E_ACCESSDENIED;
     const HRESULT result = write(&file);
     file.flush();
-    return FAILED(resultOf(file)) ? resultOf(file) : result;
+    if (FAILED(resultOf(file)))
+        return resultOf(file);
+    return FAILED(result) && isDiskFull(file) ? STG_E_MEDIUMFULL : result;
 }
 
 HRESULT saveTo(

@@ -48,6 +48,24 @@ void DocumentFileLock::release()
     m_path.clear();
 }
 
+DocumentFileLock::Stamp DocumentFileLock::stampOf(const QString &path)
+{
+    const QFileInfo file(path);
+    return file.exists() ? Stamp { file.size(), file.lastModified() } : Stamp();
+}
+
+void DocumentFileLock::remember(const QString &path)
+{
+    m_remembered = path;
+    m_stamp = stampOf(path);
+}
+
+bool DocumentFileLock::isChangedByOthers(const QString &path) const
+{
+    const Stamp now = stampOf(path);
+    return path == m_remembered && now.size >= 0 && !(now == m_stamp);
+}
+
 KVPresentation::KVPresentation()
     : m_events(identity(this))
     , m_transactionListeners(identity(this))

@@ -10,6 +10,7 @@
 #include "vyn/api/windows/document/view_state_history.h"
 #include "vyn/model/document/presentation_host.h"
 
+#include <QDateTime>
 #include <QSizeF>
 
 class KPresentation;
@@ -38,8 +39,21 @@ public:
     bool holds(const QString &path) const { return m_lock != NoFileLock && m_path == path; }
     bool isHeld() const { return m_lock != NoFileLock; }
 
+    /// The file is what this document was read from, or written to.
+    void remember(const QString &path);
+    /// Locks keep out who asks for them: others may have put another file there meanwhile.
+    bool isChangedByOthers(const QString &path) const;
+
 private:
-    QString m_path;
+    struct Stamp {
+        qint64 size = -1;
+        QDateTime modified;
+        bool operator==(const Stamp &other) const { return size == other.size && modified == other.modified; }
+    };
+    static Stamp stampOf(const QString &path);
+
+    QString m_path, m_remembered;
+    Stamp m_stamp;
     FileLock m_lock = NoFileLock;
 };
 
@@ -247,6 +261,7 @@ private:
     HRESULT playShow(KPlayerCtrlPara *parameters, int firstSlide);
 
     HRESULT mayWrite(const QString &path) const;
+    HRESULT replaceWorkOfOthers(const QString &path);
     void tellRenamed();
 
     /// What the models tell changes to. It doesn't keep the presentation alive.

@@ -208,6 +208,33 @@ TEST(Presentations, FailedSavesLeaveTheOldFile)
     EXPECT_NE(read(path), content);
 }
 
+TEST(Presentations, FilesThatOthersChangedAreNotReplacedUnasked)
+{
+    TestProgram program;
+    const QString path = program.file("shared.pptx"), other = program.file("other.pptx");
+    ASSERT_EQ(saveAs(program.addPresentation(), other), S_OK);
+    KVPresentation *mine = program.addPresentation();
+    ASSERT_EQ(saveAs(mine, path), S_OK);
+    edit(mine);
+    EXPECT_EQ(mine->Save(), S_OK);
+    EXPECT_EQ(program.shell.told.size(), 0);
+    edit(mine);
+    // Put in its place by a program that doesn't ask for locks.
+    QFile::remove(path);
+    ASSERT_TRUE(QFile::copy(other, path));
+    const QByteArray theirs = read(path);
+    program.shell.answer = AnswerNo;
+    EXPECT_LT(mine->Save(), 0);
+    EXPECT_EQ(read(path), theirs);
+    EXPECT_FALSE(mine->isSaved());
+    program.shell.answer = AnswerYes;
+    EXPECT_EQ(mine->Save(), S_OK);
+    EXPECT_NE(read(path), theirs);
+    EXPECT_EQ(program.shell.told.size(), 2);
+    EXPECT_EQ(mine->Save(), S_OK);
+    EXPECT_EQ(program.shell.told.size(), 2);
+}
+
 TEST(Presentations, WorkOfACrashedRunIsFound)
 {
     TestProgram program;

@@ -91,6 +91,8 @@ HRESULT KVPresentation::openDocument(VynOpenArgs &args)
         return hr;
     }
     m_openedFromFile = !args.untitled;
+    if (isFile && !args.untitled)
+        m_lock.remember(fullPath());
     if (args.untitled || !isFile)
         setFullPath(args.displayName.isEmpty() ? application()->presentations()->nextDefaultName() : args.displayName);
     else if (args.withWindow && args.addToRecentFiles && !m_autoSave.isRecovering())

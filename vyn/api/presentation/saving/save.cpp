@@ -84,6 +84,18 @@ HRESULT KVPresentation::mayWrite(const QString &path) const
     return isTaken ? RenameInUse : other == this && m_readOnly ? STG_E_ACCESSDENIED : S_OK;
 }
 
+/// Asks whoever can answer. What is replaced is kept beside the originals.
+HRESULT KVPresentation::replaceWorkOfOthers(const QString &path)
+{
+    const QString question = QCoreApplication::translate("vyn_vynuil",
+        "“%1” was changed by another program after you opened it. Do you want to replace it with your version?\n"
+        "Choose No to keep it, and save yours under another name.");
+    if (application()->showMessage(question.arg(QFileInfo(path).fileName()), BoxYesNo | BoxWarning) == AnswerNo)
+        return SaveCancelled;
+    backup::keepOriginal(application()->autoRecoverFolder(), path);
+    return S_OK;
+}
+
 HRESULT KVPresentation::save(KSaveRequest &request)
 {
     const SaveOperation running;
@@ -99,6 +111,8 @@ HRESULT KVPresentation::save(KSaveRequest &request)
     if (!request.format)
         request.format = request.saveAs && formatOfPath(path) ? formatOfPath(path) : format();
     HRESULT hr = mayWrite(path);
+    if (SUCCEEDED(hr) && m_lock.isChangedByOthers(path))
+        hr = replaceWorkOfOthers(path);
     if (SUCCEEDED(hr)) {
         stampIntegrityCheckValue(properties(CustomProperties), StampSaved);
         updatePropertiesForSave(properties(BuiltinProperties), m_model.get());
@@ -128,6 +142,7 @@ HRESULT KVPresentation::save(KSaveRequest &request)
         m_lock.acquire(path);
     }
     m_replaceable = false;
+    m_lock.remember(path);
     m_autoSave.removeBackup();
     m_autoSave.MarkAutoSaved();
     setSaved(true);
@@ -166,6 +181,7 @@ HRESULT KVPresentation::moveFile(const QString &wanted)
     if (!moved)
         return QFileInfo(path).dir().exists() ? RenameOther : RenameBadName;
     setFullPath(path);
+    m_lock.remember(path);
     addToRecentFiles();
     tellRenamed();
     return S_OK;

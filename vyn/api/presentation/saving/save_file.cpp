@@ -13,6 +13,9 @@
 #include <QFile>
 #include <QFileInfo>
 
+#include <cerrno>
+#include <csignal>
+
 namespace {
 
 /// An empty file in the folder, with the rights that new files of this user have. Empty when the folder takes none.
@@ -30,6 +33,18 @@ QString makeFileBeside(const QString &path)
             return {};
     }
     return {};
+}
+
+/// What a run left behind that ended while it saved. People on other machines may be at work here: theirs are younger.
+void removeLeftovers(const QString &folder)
+{
+    constexpr int Minutes = 10;
+    const QDateTime old = QDateTime::currentDateTime().addSecs(-60 * Minutes);
+    for (const QFileInfo &file : QDir(folder).entryInfoList({ QStringLiteral(".~*-*.tmp") }, QDir::Files | QDir::Hidden)) {
+        const qint64 process = file.fileName().mid(2).section('-', 0, 0).toLongLong();
+        if (process > 0 && file.lastModified() < old && kill(pid_t(process), 0) && errno == ESRCH)
+            QFile::remove(file.absoluteFilePath());
+    }
 }
 
 bool writeWhole(const QString &path, const QByteArray &content)
@@ -92,5 +107,8 @@ HRESULT writePresentationFile(KVPresentation *presentation, const QString &path,
         hr = STG_E_WRITEFAULT;
     if (FAILED(hr))
         return hr;
-    return beside.isEmpty() ? overwrite(path, temporary.path) : zReplaceFile(path, temporary.path);
+    if (beside.isEmpty())
+        return overwrite(path, temporary.path);
+    removeLeftovers(QFileInfo(beside).path());
+    return zReplaceFile(path, temporary.path);
 }
