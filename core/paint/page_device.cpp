@@ -119,7 +119,8 @@ public:
     void drawImage(
         const QRectF &target, const QImage &image, const QRectF &source, Qt::ImageConversionFlags flags) override
     {
-        m_document->drawImage(target, m_ink.image(image), source, flags);
+        const QImage shown = shownPart(image, source.toRect());
+        m_document->drawImage(target, shown, shown.rect(), flags);
     }
     void drawTextItem(const QPointF &position, const QTextItem &item) override
     {
@@ -127,6 +128,32 @@ public:
     }
 
 private:
+    struct Shown {
+        qint64 from; ///< the picture that it is a part of
+        QRect part;
+        QImage image;
+    };
+    /// Documents write a picture once, however often they show it, but know it by its pixels' place in memory only. So
+    /// what masters put on every page has to come out of the same place again.
+    QImage shownPart(const QImage &image, const QRect &part)
+    {
+        constexpr qint64 MostBytes = 64 << 20;
+        for (int i = 0; i < m_shown.size(); ++i) {
+            const Shown &known = m_shown[i];
+            if (known.part != part || (known.from != image.cacheKey() && known.image != image))
+                continue;
+            m_shown.move(i, 0);
+            return m_shown.first().image;
+        }
+        const QImage made = m_ink.image(part == image.rect() ? image : image.copy(part));
+        m_shown.prepend({ image.cacheKey(), part, made });
+        for (qint64 bytes = 0, i = 0; i < m_shown.size(); ++i) {
+            bytes += m_shown[int(i)].image.sizeInBytes();
+            if (bytes > MostBytes && i)
+                m_shown.erase(m_shown.begin() + int(i), m_shown.end());
+        }
+        return made;
+    }
     void drawEdge(const QPainterPath &path)
     {
         if (m_hasEdge && m_document->pen().style() == Qt::NoPen)
@@ -179,6 +206,7 @@ private:
     }
 
     QPainter *m_document;
+    QList<Shown> m_shown; ///< latest first
     const Fading m_fading;
     const Ink m_ink;
     bool m_hasEdge = false; ///< the area that is painted next was more than paper

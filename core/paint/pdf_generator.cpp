@@ -25,6 +25,8 @@
 #include <qpdf/QPDFWriter.hh>
 
 #include <cerrno>
+#include <cstdio>
+#include <unistd.h>
 
 namespace zpt {
 
@@ -336,11 +338,18 @@ HRESULT ZavPDFGenerator::writeFinished(const QString &path)
             files.replaceEmbeddedFile(name, file);
         }
         const QByteArray name = QFile::encodeName(path); // the writer keeps the pointer
-        QPDFWriter writer(pdf, name.constData());
+        const std::unique_ptr<FILE, int (*)(FILE *)> file(fopen(name.constData(), "wb"), fclose);
+        if (!file)
+            return errno == ENOSPC ? E_DISKFULL : E_ACCESSDENIED;
+        QPDFWriter writer(pdf);
+        writer.setOutputFile(name.constData(), file.get(), false);
         writer.setObjectStreamMode(qpdf_o_generate);
         protect(writer);
         writer.write();
-        return S_OK;
+        // The writer itself doesn't look whether all of it reached the disk.
+        if (!ferror(file.get()) && !fflush(file.get()) && !fsync(fileno(file.get())))
+            return S_OK;
+        return errno == ENOSPC || isDiskFull(path) ? E_DISKFULL : E_FAIL;
     } catch (const QPDFSystemError &problem) {
         KxLogger::writeWarning(QStringLiteral("pdf"), QString::fromUtf8(problem.what()));
         return problem.getErrno() == ENOSPC ? E_DISKFULL : problem.getErrno() == EACCES ? E_ACCESSDENIED : E_FAIL;
