@@ -33,6 +33,15 @@ double Scale::share(double value) const
     return reversed ? 1 - at : at;
 }
 
+std::vector<double> Scale::marks() const
+{
+    const double count = log ? std::round(std::log(max / min) / std::log(step)) : std::floor((max - min) / step + 1e-6);
+    std::vector<double> marks;
+    for (int i = 0; i <= std::min(count, 400.0); ++i)
+        marks.push_back(log ? min * std::pow(step, i) : min + i * step);
+    return marks;
+}
+
 double GroupSpace::middle(int category) const
 {
     if (betweenTicks)
@@ -420,10 +429,7 @@ void Layout::labelValues(AxisPlace &place, const Scale &scale, const QString &fo
     const TextLook look = place.axis->text.over(m_text);
     const double height = lineHeight(look);
     const NumberFormat pattern(format.isEmpty() ? QStringLiteral("General") : format);
-    const int steps = scale.log ? int(std::lround(std::log(scale.max / scale.min) / std::log(scale.step)))
-                                : int(std::floor((scale.max - scale.min) / scale.step + 1e-6));
-    for (int i = 0; i <= std::min(steps, 400); ++i) {
-        const double value = scale.log ? scale.min * std::pow(scale.step, i) : scale.min + i * scale.step;
+    for (const double value : scale.marks()) {
         const double exact = std::abs(value) < scale.step * 1e-9 ? 0 : value;
         place.ticks.push_back(scale.share(value));
         AxisLabel label { {}, pattern.format(exact, currentLocale()), "ctr", 0 };
@@ -476,6 +482,7 @@ void Layout::labelCategories(AxisPlace &place, const GroupSpace &space, double *
         widest = rotation ? std::min(widest, most / std::max(0.1, std::sin(angle))) : widest;
         *depth = rotation ? widest * std::sin(angle) + height * std::cos(angle) : height * lines;
     }
+    skip = std::max(skip, count / 1000);
     for (int i = 0; i < count; i += skip) {
         const double middle = space.reversed(space.middle(i));
         AxisLabel label { {}, category(i), place.vertical ? "r" : "ctr", rotation, lines > 1 };

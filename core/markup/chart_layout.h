@@ -14,6 +14,8 @@ struct Scale {
     bool log = false, reversed = false;
     /// 0 at the axis' begin, 1 at its end.
     double share(double value) const;
+    /// The values that have a mark.
+    std::vector<double> marks() const;
 };
 
 /// The coordinates of one group of series.

@@ -18,6 +18,7 @@ namespace {
 constexpr double EmuPerPoint = 12700;
 /// More shapes than this would make the slide slow; such series become one shape each.
 constexpr int MostSeparateBars = 400;
+constexpr int MostMarkup = 4 << 20; // nobody reads that many labels
 
 int64_t emu(double points)
 {
@@ -186,7 +187,7 @@ QByteArray Picture::lineOf(const Series &series, int width) const
 void Picture::words(const QRectF &box, const QString &text, const TextLook &look, const char *align, const char *anchor,
     int rotation, Wrap wrap, const QByteArray &paragraphs)
 {
-    if (text.isEmpty() && paragraphs.isEmpty())
+    if ((text.isEmpty() && paragraphs.isEmpty()) || m_labels.size() + m_shapes.size() > MostMarkup)
         return;
     const auto run = [&look](const QByteArray &name) {
         return "<a:" + name + " sz=\"" + QByteArray::number(look.size) + "\"" + (look.bold > 0 ? " b=\"1\"" : "")
@@ -626,7 +627,9 @@ void Picture::radarGrid(const Group &group)
     const QByteArray grey = "<a:schemeClr val=\"tx1\"><a:tint val=\"75000\"/></a:schemeClr>";
     const TextLook look = m_layout.text();
     QPainterPath grid;
-    for (double value = space.value.min; value <= space.value.max + space.value.step / 1000; value += space.value.step) {
+    if (space.categories > 360)
+        return; // spokes that close together would fill the plot
+    for (const double value : space.value.marks()) {
         QPolygonF ring;
         for (int i = 0; i <= space.categories; ++i)
             ring.append(m_layout.spoke(space, i, value));

@@ -64,6 +64,11 @@ TEST(ChartAsShapes, showsBarsAndNames)
         EXPECT_TRUE(shapes.contains(name)) << name;
 }
 
+static QByteArray radarOf(const char *value)
+{
+    return "<c:radarChart><c:ser>" + points("val", "numCache", { "1", value, "3" }) + "</c:ser><c:axId val=\"1\"/><c:axId val=\"2\"/></c:radarChart>";
+}
+
 TEST(ChartAsShapes, survivesAnything)
 {
     const QByteArray huge = "<c:pieChart><c:ser><c:val><c:x><c:numCache><c:ptCount val=\"2000000000\"/><c:pt idx=\"1999999999\">"
@@ -71,7 +76,8 @@ TEST(ChartAsShapes, survivesAnything)
     const QByteArray scaled = "<c:valAx><c:axId val=\"2\"/><c:scaling><c:max val=\"1e300\"/><c:min val=\"-1e300\"/></c:scaling>"
                               "<c:majorUnit val=\"1e-9\"/></c:valAx>";
     for (const QByteArray &chart : { QByteArray(), QByteArray("<c"), chartOf({}), chartOf(huge), chartOf(barsOf({ "1e308", "-1e308", "nan" })),
-             chartOf(barsOf({ "1", "2", "3" }), scaled), chartOf("<c:lineChart><c:ser/></c:lineChart>"), chartOf("<c:radarChart><c:ser/></c:radarChart>") }) {
+             chartOf(barsOf({ "1", "2", "3" }), scaled), chartOf("<c:lineChart><c:ser/></c:lineChart>"), chartOf("<c:radarChart><c:ser/></c:radarChart>"),
+             chartOf(radarOf("1e308")), chartOf(radarOf("1e17"), "<c:valAx><c:axId val=\"2\"/><c:scaling><c:min val=\"99999999999999980\"/></c:scaling></c:valAx>") }) {
         for (const int64_t size : { int64_t(0), int64_t(1), int64_t(4000000), INT64_MAX })
             EXPECT_LT(dml::chartAsShapes(chart, size, size).size(), 1000000);
     }

@@ -8,6 +8,7 @@ using namespace xml::literals;
 
 // A picture has no room for more, and a count may be made up.
 static constexpr int MostPoints = 20000;
+static constexpr double LargestValue = 1e100; // sums and differences stay numbers
 
 TextLook TextLook::over(const TextLook &outer) const
 {
@@ -96,6 +97,12 @@ struct Data {
     QString format;
 };
 
+static double number(const xml::Reader &xml)
+{
+    const double value = xml.number("val"_x, Missing);
+    return std::abs(value) <= LargestValue ? value : Missing;
+}
+
 static void readPoints(xml::Reader &xml, QStringList &words, QString *format)
 {
     for (xml::Children child(xml); child.next();) {
@@ -148,7 +155,7 @@ static Data readData(xml::Reader &xml)
     for (const QString &text : data.words) {
         bool good = false;
         const double value = text.toDouble(&good);
-        data.numbers.push_back(good && std::isfinite(value) ? value : Missing);
+        data.numbers.push_back(good && std::abs(value) <= LargestValue ? value : Missing);
     }
     return data;
 }
@@ -333,9 +340,9 @@ static Title readTitle(xml::Reader &xml)
             for (xml::Children manual(xml); manual.next();) {
                 for (xml::Children part(xml); part.next();) {
                     if (xml.name() == "x"_x)
-                        title.x = xml.number("val"_x);
+                        title.x = std::clamp(xml.number("val"_x), -1.0, 1.0);
                     else if (xml.name() == "y"_x)
-                        title.y = xml.number("val"_x);
+                        title.y = std::clamp(xml.number("val"_x), -1.0, 1.0);
                 }
             }
             break;
@@ -357,9 +364,9 @@ static Axis readAxis(xml::Reader &xml)
             for (xml::Children part(xml); part.next();) {
                 switch (xml.name()) {
                 case "orientation"_x: axis.reversed = word(xml) == "maxMin"; break;
-                case "min"_x: axis.min = xml.number("val"_x, Missing); break;
-                case "max"_x: axis.max = xml.number("val"_x, Missing); break;
-                case "logBase"_x: axis.logBase = xml.number("val"_x, 10); break;
+                case "min"_x: axis.min = number(xml); break;
+                case "max"_x: axis.max = number(xml); break;
+                case "logBase"_x: axis.logBase = std::clamp(xml.number("val"_x, 10), 2.0, 1000.0); break;
                 }
             }
             break;
@@ -381,9 +388,9 @@ static Axis readAxis(xml::Reader &xml)
         case "spPr"_x: axis.look = readLook(xml); break;
         case "txPr"_x: axis.text = readText(xml); break;
         case "crosses"_x: axis.crosses = word(xml, "autoZero"); break;
-        case "crossesAt"_x: axis.crossesAt = xml.number("val"_x, Missing); break;
+        case "crossesAt"_x: axis.crossesAt = number(xml); break;
         case "crossBetween"_x: axis.betweenTicks = word(xml) != "midCat"; break;
-        case "majorUnit"_x: axis.major = xml.number("val"_x, Missing); break;
+        case "majorUnit"_x: axis.major = number(xml); break;
         }
     }
     return axis;
@@ -398,10 +405,10 @@ static void readPlot(xml::Reader &xml, Source &chart)
                 for (xml::Children part(xml); part.next();) {
                     switch (xml.name()) {
                     case "layoutTarget"_x: chart.inner = word(xml) == "inner"; break;
-                    case "x"_x: chart.x = xml.number("val"_x, Missing); break;
-                    case "y"_x: chart.y = xml.number("val"_x, Missing); break;
-                    case "w"_x: chart.width = xml.number("val"_x, Missing); break;
-                    case "h"_x: chart.height = xml.number("val"_x, Missing); break;
+                    case "x"_x: chart.x = number(xml); break;
+                    case "y"_x: chart.y = number(xml); break;
+                    case "w"_x: chart.width = number(xml); break;
+                    case "h"_x: chart.height = number(xml); break;
                     }
                 }
             }

@@ -1,10 +1,20 @@
 #include "vyn/api/application/core_entry.h"
 
+#include "core/drawing/image_cache.h"
 #include "core/runtime/dirs.h"
 #include "vyn/api/application/application.h"
 #include "vyn/api/presentation/show/player_module.h"
+#include "vyn/view/images/slide_cache.h"
 
 namespace {
+
+/// Caches go before the statics that they draw with. Loaded modules stay until the process ends.
+void terminateCoreModules()
+{
+    KPresCache::clearAll();
+    drawing::VisualImageCacheManager::clear();
+    terminatePlayerModule();
+}
 
 /// The root of the object tree. Lives as long as the process.
 class KVynCoreEntry final : public KCoreObject<IKCoreGlobalEntry> {
@@ -36,7 +46,7 @@ public:
         KVApplication *application = std::exchange(m_started, nullptr);
         application->Destroy();
         application->Release();
-        terminatePlayerModule();
+        terminateCoreModules();
         return S_OK;
     }
 
