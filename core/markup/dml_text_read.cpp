@@ -84,7 +84,7 @@ void readRunAttributes(const xml::Reader &xml, KPropertyBagRef &bag)
     if (xml.has("spc"_x))
         bag.set(Chp::Spacing, xml.integer("spc"_x));
     if (xml.has("baseline"_x))
-        bag.set(Chp::Position, std::lround(fraction(xml, "baseline"_x) * 100));
+        bag.set(Chp::Position, std::lround(std::clamp(fraction(xml, "baseline"_x), -10.0, 10.0) * 100));
 }
 
 /// a:rPr, a:defRPr, a:endParaRPr.

@@ -159,9 +159,11 @@ void DeckReader::readPresentation(dml::ReadContext &c)
             break;
         case "sldSz"_x:
         case "notesSz"_x: {
-            const float width = float(reader.number("cx"_x) / Twip), height = float(reader.number("cy"_x) / Twip);
+            // Pages up to 56 inches; a page of any other shape would need pictures of endless size.
+            const auto length = [&](uint64_t name) { return float(std::clamp(reader.number(name) / Twip, 0.0, 56.0 * 1440)); };
+            const float width = length("cx"_x), height = length("cy"_x);
             const bool isNotes = reader.name() == "notesSz"_x;
-            if (width >= 1 && height >= 1) {
+            if (width >= 144 && height >= 144) {
                 isNotes ? setup->setNotesWidth(width) : setup->setSlideWidth(width);
                 isNotes ? setup->setNotesHeight(height) : setup->setSlideHeight(height);
             }
