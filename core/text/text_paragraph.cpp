@@ -97,6 +97,14 @@ static QList<QTextOption::Tab> tabStops(const TxParaFormat &para, double start, 
     return tabs;
 }
 
+/// Letters that stand for themselves, unlike those of scripts that need their ligatures.
+static bool isPlainScript(const QStringRef &text)
+{
+    constexpr ushort FirstComplex = 0x0590, FirstPunctuation = 0x2000;
+    return std::all_of(text.begin(), text.end(),
+        [](QChar c) { return c.unicode() < FirstComplex || c.unicode() >= FirstPunctuation; });
+}
+
 std::unique_ptr<QTextLayout> TxParagraph::makeLayout(int from, int length, double start, double letterSpacing) const
 {
     const TxParaFormat &para = m_source.para;
@@ -117,6 +125,11 @@ std::unique_ptr<QTextLayout> TxParagraph::makeLayout(int from, int length, doubl
         } else if (letterSpacing != 0) {
             font.setLetterSpacing(QFont::AbsoluteSpacing, font.letterSpacing() + letterSpacing / m_unit);
         }
+        // Ligatures such as "ti" have no character: whoever copies or searches a PDF would miss them. Qt joins no letters
+        // that are spaced, be it by the least that it knows.
+        constexpr double Least = 1.0 / 64;
+        if (font.letterSpacing() == 0 && isPlainScript(m_source.text.midRef(first, behind - first)))
+            font.setLetterSpacing(QFont::AbsoluteSpacing, Least);
         range.format.setFont(font);
         ranges.append(range);
     }
