@@ -81,6 +81,22 @@ TEST(FileDialog, asksBeforeReplacingANameItCompleted)
     }
 }
 
+TEST(FileDialog, aTypedExtensionChoosesItsKind)
+{
+    QTemporaryDir folder;
+    KROStringsMapImpl parameters;
+    parameters.addString("Filter", "Presentations|*.pptx|Templates|*.potx|All files|*.*");
+    const struct { const char *typed, *kind, *result; } cases[]
+        = { { "a.potx", "2", "a.potx" }, { "a.pptx", "1", "a.pptx" }, { "a.b", "1", "a.b.pptx" } };
+    for (const auto &c : cases) {
+        prepareTestAnswers({ folder.filePath(c.typed) });
+        zbase::tv_stdptr<IROStringsMap> chosen;
+        ASSERT_EQ(InputChosen, runFileDialog(SaveFileBox, &parameters, chosen.put(), nullptr));
+        EXPECT_EQ(c.kind, mapValue(chosen.get(), u"FilterIndex"));
+        EXPECT_EQ(folder.filePath(c.result), mapValue(chosen.get(), u"FileNames"));
+    }
+}
+
 namespace {
 /// Confirms only what is not empty.
 class NameDialog : public KxShellDialog {

@@ -63,6 +63,18 @@ QString withExtension(const QString &path, const QString &filterEntry, const QSt
     return path + (standard.startsWith(QLatin1Char('.')) ? QString() : QStringLiteral(".")) + standard;
 }
 
+/// Whoever types another kind's extension wants that kind.
+static int filterOfTypedName(const QString &path, const QStringList &filters, int chosen)
+{
+    if (chosen >= filters.size() || withExtension(path, filters.at(chosen), {}) == path)
+        return chosen;
+    for (int i = 0; i < filters.size(); ++i) {
+        if (!filters.at(i).endsWith(QLatin1String("(*)")) && withExtension(path, filters.at(i), {}) == path)
+            return i;
+    }
+    return chosen;
+}
+
 int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUnknown *)
 {
     if (answer)
@@ -110,6 +122,7 @@ int runFileDialog(int id, IROStringsMap *parameters, IROStringsMap **answer, IUn
     if (chosen.isEmpty())
         return InputCancelled;
     if (save) {
+        chosenFilter = filterOfTypedName(chosen.first(), filters, chosenFilter - 1) + 1;
         const QString typed = chosen.first(), complete = withExtension(typed, filters.value(chosenFilter - 1), extension);
         // The dialog asked about the name that was typed, not about the one that it becomes.
         if (complete != typed && QFileInfo::exists(complete)

@@ -11,6 +11,8 @@
 
 #include <QTemporaryDir>
 
+#include <functional>
+
 /// Writes down what the user is told and answers as the test wants.
 class TestShell final : public zbase::KNonAddRefReleaseUnknown<IKShellService> {
 public:
@@ -23,6 +25,8 @@ public:
     int MessageBoxA(const WCHAR *text, const WCHAR *, uint32_t) override
     {
         told.append(toQString(text));
+        if (whenTold)
+            whenTold();
         return answer;
     }
     int InputBox(int, IROStringsMap *question, IROStringsMap **reply, IUnknown *, void *) override
@@ -32,7 +36,7 @@ public:
             return 2;
         auto *map = new KAnswerMap;
         map->addString(QStringLiteral("FileNames"), chosen);
-        map->addString(QStringLiteral("FilterIndex"), QStringLiteral("1"));
+        map->addString(QStringLiteral("FilterIndex"), QString::number(kind));
         *reply = map;
         return 1;
     }
@@ -40,6 +44,8 @@ public:
     QStringList told;
     int answer = 1;
     QString asked; ///< the name that a file dialog proposed
+    int kind = 1; ///< the entry that he chooses with the name
+    std::function<void()> whenTold; ///< may change his mind
     QString chosen; ///< what the user chooses there; empty: he changes his mind
 };
 

@@ -1,10 +1,13 @@
 #include "vyn/api/presentation/file_dialogs.h"
 
 #include "core/app/dialog/file_dialog.h"
+#include "core/app/dialog/message_box.h"
 #include "core/base/parameters.h"
 #include "core/layer/shell_service.h"
 #include "core/markup/filter_service.h"
+#include "core/runtime/texts.h"
 #include "vyn/api/application/application.h"
+#include "vyn/api/presentation/output/output.h"
 #include "vyn/api/presentation/presentation.h"
 #include "vyn/api/presentation/presentations.h"
 #include "vyn/api/presentation/saving/save.h"
@@ -15,7 +18,6 @@
 
 #include <QCoreApplication>
 #include <QFileInfo>
-#include <QRegularExpression>
 
 using zbase::tv_stdptr;
 
@@ -43,27 +45,60 @@ static std::vector<const FileType *> savedTypes()
     return types;
 }
 
+QString fileNameFromTitle(QString title)
+{
+    static const QString ends = QStringLiteral("\r\n\v\f~`@#$%^&-_=+'—([{·‘“〈《「『【〔〖（．［｛￡￥!),.:;?]}¨ˇˉ―‖’”…∶、。〃々〉》」』】〕〗"
+                                               "！＂＇），：；？］｀｜｝～￠\\/*\"<>|");
+    constexpr int Longest = 100;
+    title.remove(QLatin1Char('\t')).remove(QChar(0x3000));
+    QString phrase;
+    for (const QChar c : title + QLatin1Char('.')) {
+        if (!ends.contains(c) && c.isPrint())
+            phrase += c;
+        else if (const QString name = phrase.trimmed(); name.isEmpty())
+            phrase.clear();
+        else
+            return name.left(Longest).trimmed();
+    }
+    return {};
+}
+
 /// What people would type: the title of the talk.
 static QString proposedName(KVPresentation *presentation)
 {
-    int slides = 0;
     if (presentation->hasFile())
         return QFileInfo(presentation->fullPath()).completeBaseName();
+    int slides = 0;
     presentation->coreDocument()->slides()->getCount(&slides);
-    const QString title = slides ? slideTitleText(presentation->coreDocument()->slides()->item(0)) : QString();
-    constexpr int Longest = 60;
-    static const QRegularExpression unfit(QStringLiteral("[\\x00-\\x1F/\\\\:*?\"<>|]+"));
-    const QString name = QString(title).replace(unfit, QStringLiteral(" ")).simplified().left(Longest).trimmed();
-    return name.isEmpty() || name.startsWith(QLatin1Char('.')) ? presentation->fullPath() : name;
+    const QString name
+        = slides ? fileNameFromTitle(slideTitleText(presentation->coreDocument()->slides()->item(0))) : QString();
+    return name.isEmpty() ? presentation->fullPath() : name;
 }
 
-HRESULT saveAsByUser(KVPresentation *presentation)
+static const NamedText MacrosGetLost { "vyn_vyncore",
+    "The following features cannot be saved in macro-free presentations:\n · VB project\nTo save a file with these "
+    "features, click No, and then choose a macro-enabled file type in the File Type list.\nTo continue saving as a "
+    "macro-free presentation, click Yes.\n",
+    "VY_SAVEMACROWARNING_JSDISABLED" };
+
+/// The user may still choose a kind of file that keeps them.
+static bool mayLoseMacros(KVPresentation *presentation, int format)
 {
-    KVApplication *application = presentation->application();
-    const auto shell = application->shellService();
-    if (!shell)
-        return E_FAIL;
-    const std::vector<const FileType *> types = savedTypes();
+    const bool loses = format == FormatPptx || format == FormatPotx || format == FormatPpsx;
+    return !loses || !presentation->coreDocument()->hasVbaProject()
+        || presentation->application()->showMessage(MacrosGetLost.text(), BoxYesNo | BoxInformation) == AnswerYes;
+}
+
+namespace {
+struct Target {
+    QString path; ///< empty: the user chose none
+    int format = 0;
+};
+}
+
+static Target askForTarget(KVPresentation *presentation, IKShellService *shell)
+{
+    std::vector<const FileType *> types = savedTypes();
     const auto current = std::find_if(
         types.begin(), types.end(), [=](const FileType *type) { return type->format == presentation->format(); });
     const int index = current == types.end() ? 0 : int(current - types.begin());
@@ -71,18 +106,44 @@ HRESULT saveAsByUser(KVPresentation *presentation)
     parameters.addString(QStringLiteral("Title"), text("Save As"));
     parameters.addString(QStringLiteral("InitialDir"),
         presentation->hasFile() ? QFileInfo(presentation->fullPath()).path()
-                                : application->settings()->text(Setting::DefaultFileLocation));
+                                : presentation->application()->settings()->text(Setting::DefaultFileLocation));
     parameters.addString(QStringLiteral("DefaultFileName"), proposedName(presentation));
-    parameters.addString(QStringLiteral("Filter"), saveFilter(types));
+    parameters.addString(QStringLiteral("Filter"), saveFilter(types) + QStringLiteral("|PDF|*.pdf"));
     parameters.addString(QStringLiteral("FilterIndex"), QString::number(index + 1));
     tv_stdptr<IROStringsMap> answer;
     if (shell->InputBox(SaveFileBox, &parameters, answer.put()) != InputChosen || !answer)
-        return S_FALSE;
+        return {};
+    const size_t chosen = size_t(mapValue(answer.get(), u"FilterIndex").toInt() - 1);
+    return { mapValue(answer.get(), u"FileNames"),
+        chosen < types.size()        ? int(types[chosen]->format)
+            : chosen == types.size() ? int(FormatPdf)
+                                     : int(FormatUnknown) };
+}
+
+HRESULT saveAsByUser(KVPresentation *presentation)
+{
+    const auto shell = presentation->application()->shellService();
+    if (!shell)
+        return E_FAIL;
+    Target target;
+    do {
+        target = askForTarget(presentation, shell.get());
+        if (target.path.isEmpty())
+            return S_FALSE;
+    } while (!mayLoseMacros(presentation, target.format));
+    if (target.format == FormatPdf) {
+        if (!mayFixPages(presentation))
+            return S_FALSE;
+        const HRESULT hr = exportPdf(presentation, target.path);
+        if (FAILED(hr))
+            presentation->application()->showMessage(exportFailureText(target.path, hr), BoxWarning);
+        // The presentation itself is not saved by that.
+        return FAILED(hr) ? hr : S_FALSE;
+    }
     KSaveRequest request;
     request.saveAs = true;
-    request.path = mapValue(answer.get(), u"FileNames");
-    const size_t chosen = size_t(mapValue(answer.get(), u"FilterIndex").toInt() - 1);
-    request.format = chosen < types.size() ? int(types[chosen]->format) : 0;
+    request.path = target.path;
+    request.format = target.format;
     return presentation->save(request);
 }
 

@@ -1,6 +1,8 @@
 #pragma once
 #include "core/base/types.h"
 
+#include <QString>
+
 class KVApplication;
 class KVPresentation;
 
@@ -8,8 +10,10 @@ class KVPresentation;
 enum DocumentDialog : int { PropertiesDialog = 0x5011, PasswordsDialog = 0x507C };
 
 /// Saves for the user, who is asked for a name when the document has none yet, or may not be written where it is.
-/// S_FALSE when he changed his mind.
+/// S_FALSE when he changed his mind, or made only a copy for reading.
 HRESULT saveByUser(KVPresentation *presentation);
 HRESULT saveAsByUser(KVPresentation *presentation);
+/// The first phrase that can stand as a file name; empty without one.
+QString fileNameFromTitle(QString title);
 /// Opens what the user chooses, several files at once if he likes.
 HRESULT openByUser(KVApplication *application);

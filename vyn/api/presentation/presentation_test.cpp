@@ -144,6 +144,41 @@ TEST(Presentations, FilesThatCantBeOpened)
     EXPECT_EQ(program.application->presentations()->GetCount(), 1u);
 }
 
+TEST(Presentations, SavingTellsWhatAKindOfFileLoses)
+{
+    TestProgram program;
+    KVPresentation *deck = program.addPresentation();
+    zav::RawParts kept;
+    kept.append({ "ppt/presentation.xml", "http://schemas.microsoft.com/office/2006/relationships/vbaProject", "x/y", {} });
+    deck->coreDocument()->getRecord()->setRawParts(kept);
+    edit(deck);
+    EXPECT_EQ(deck->autoSave().GetBackupExtension(), ".pptm");
+    program.shell.chosen = program.file("deck");
+    program.shell.answer = AnswerNo;
+    program.shell.whenTold = [&] { program.shell.kind = 2; };
+    EXPECT_EQ(saveAsByUser(deck), S_OK);
+    EXPECT_EQ(program.shell.told.size(), 1);
+    EXPECT_EQ(deck->format(), FormatPptm);
+
+    edit(deck);
+    program.shell.kind = 7;
+    program.shell.chosen = program.file("deck.pdf");
+    EXPECT_EQ(saveAsByUser(deck), S_FALSE);
+    EXPECT_TRUE(read(program.shell.chosen).startsWith("%PDF"));
+    EXPECT_FALSE(deck->isSaved());
+}
+
+TEST(Presentations, TitlesBecomeFileNames)
+{
+    const struct { QString title, name; } cases[] = {
+        { "Annual plan: where we go", "Annual plan" }, { "?! ...", {} },
+        { "\"Growth\"\vin Europe", "Growth" }, { "../../etc/passwd", "etc" },
+        { "Out\tlook\u3000 ", "Outlook" }, { QString(150, 'a'), QString(100, 'a') }, { {}, {} },
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(fileNameFromTitle(c.title), c.name) << c.title.toStdString();
+}
+
 TEST(Presentations, FilesOfOthersOpenForReading)
 {
     TestProgram program;

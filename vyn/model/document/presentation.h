@@ -188,7 +188,7 @@ public:
     HRESULT getCryptDocument(IUnknown **out) override;
     IKDocumentProperties *documentProperties(int kind) override;
     HRESULT setDocumentPart17(IUnknown *part) override;
-    int hasVbaProject() override { return m_vbaStorage.get() != nullptr; }
+    int hasVbaProject() override;
     HRESULT setVBAStorage(IUnknown *storage) override;
     HRESULT getVBAStorage(IUnknown **out) override;
     HRESULT hyperlinkManager(IKHyperlinkMgr **out) override;

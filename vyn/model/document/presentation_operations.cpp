@@ -6,6 +6,7 @@
 #include "core/drawing/shape_prop_table.h"
 #include "core/markup/document_passwords.h"
 #include "core/runtime/document_properties.h"
+#include "core/store/raw_parts.h"
 #include "core/text/font_table.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_styles.h"
@@ -26,6 +27,7 @@
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/text/slide_text_filter.h"
 
+#include <algorithm>
 #include <cmath>
 
 using zbase::adoptPtr;
@@ -421,6 +423,13 @@ HRESULT KPresentation::getCryptDocument(IUnknown **out)
     if (!m_cryptDocument)
         m_cryptDocument = zbase::adoptPtr<IUnknown>(createDocumentPasswords());
     return handOut(m_cryptDocument.get(), out, S_OK);
+}
+int KPresentation::hasVbaProject()
+{
+    const std::vector<zav::RawParts::Part> &kept = getRecord()->rawParts().parts();
+    return m_vbaStorage || std::any_of(kept.begin(), kept.end(), [](const zav::RawParts::Part &part) {
+        return part.name.endsWith(QLatin1String("/vbaProject"));
+    });
 }
 HRESULT KPresentation::getVBAStorage(IUnknown **out)
 {

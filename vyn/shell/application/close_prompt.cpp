@@ -3,25 +3,31 @@
 #include "core/app/application/application.h"
 #include "core/app/dialog/message_box.h"
 #include "core/base/notify_records.h"
+#include "core/runtime/texts.h"
 #include "vyn/api/presentation/file_dialogs.h"
 #include "vyn/api/presentation/presentation.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>
 
-static QString translated(const char *text)
+static QString button(const char *text)
 {
     return QCoreApplication::translate("ClosePrompt", text);
 }
+
+static const NamedText Changed { "vyn_vynuil", "Do you want to save the changes you made to %s?", "VyPROMPTTOSAVE" };
+static const NamedText ChangedButReadOnly { "vyn_vynuil",
+    "\"%s\" is read-only.\n Do you want to save your changes to another file?", "VyREADONLYSAVEAS" };
 
 bool mayCloseDocument(IKDocument *document, const zavQueryCloseNotify &query)
 {
     auto *presentation = dynamic_cast<KVPresentation *>(document);
     if (!presentation || presentation->isSaved() || !query.save || !query.mayPrompt)
         return true;
-    const QString name = QFileInfo(presentation->fullPath()).fileName();
-    const int answer = KxApplication::ExecMessageBox(translated("Do you want to save the changes to “%1”?").arg(name),
-        {}, BoxYesNoCancel | BoxQuestion, { translated("Save"), translated("Don't Save"), translated("Cancel") });
+    QString question = (presentation->IsReadOnly() ? ChangedButReadOnly : Changed).text();
+    question.replace(QLatin1String("%s"), QFileInfo(presentation->fullPath()).fileName());
+    const int answer = KxApplication::ExecMessageBox(
+        question, {}, BoxYesNoCancel | BoxWarning, { button("Save"), button("Don't Save"), button("Cancel") });
     if (answer != AnswerYes)
         return answer == AnswerNo;
     return saveByUser(presentation) == S_OK;
