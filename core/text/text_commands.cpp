@@ -94,6 +94,16 @@ const Toggle *toggleOf(ULONG id)
 bool isOn(const Toggle &toggle, const KDgTxCmds::Ranges &ranges)
 {
     for (const auto &range : ranges) {
+        if (toggle.id == TxCmdShadow) {
+            const HRESULT hr = txReadRuns(range.get(), [](IKTextFont *font) {
+                int on = 0;
+                font->GetShadow(&on);
+                return on ? S_OK : S_FALSE;
+            });
+            if (hr != S_OK)
+                return false;
+            continue;
+        }
         ZVALUE value = 0;
         if (_TxGetCommonFontProp(range.get(), toggle.property, &value))
             return false;
@@ -327,6 +337,11 @@ HRESULT KDgTxCmdBasicFont::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDat
 {
     if (const Toggle *toggle = toggleOf(id)) {
         const int value = isOn(*toggle, m_cmds->textRanges()) ? 0 : toggle->on;
+        if (id == TxCmdShadow) { // It is one of several effects that each run may have.
+            return m_cmds->change(text(toggle->name, toggle->key), [=](IKTextRange *range) {
+                return txChangeRuns(range, [=](IKTextFont *font) { return font->SetShadow(value); });
+            });
+        }
         return m_cmds->setCharacters(text(toggle->name, toggle->key),
             [&](IKTextFont *font) { return font->SetPropA(toggle->property, ZVALUE(value), 0); });
     }

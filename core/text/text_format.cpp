@@ -191,7 +191,6 @@ HRESULT KTextFontBase::getFlag(uint32_t id, int value, int *out)
 TX_FONT_INT(Bold, Chp::Bold)
 TX_FONT_INT(Italic, Chp::Italic)
 TX_FONT_INT(UnderlineType, Chp::Underline)
-TX_FONT_INT(Shadow, Chp::Shadow)
 TX_FONT_INT(Emboss, Chp::Emboss)
 TX_FONT_INT(EqualizeCharHeight, Chp::NormalizeHeight)
 
@@ -218,6 +217,37 @@ TX_FONT_FLAG(DoubleStrikeThrough, Chp::Strike, 2)
 TX_FONT_FLOAT(Position, Chp::Position, 100.0)
 TX_FONT_FLOAT(Spacing, Chp::Spacing, 1.0)
 TX_FONT_FLOAT(Kerning, Chp::Kerning, 1.0)
+
+/// Files know the switch as an effect, which may also have been made with all its parts.
+HRESULT KTextFontBase::GetShadow(int *on)
+{
+    const HRESULT hr = getInt(Chp::Shadow, on);
+    if (SUCCEEDED(hr))
+        *on = *on || GetTextEffects().hasOuterShadow();
+    return hr;
+}
+
+HRESULT KTextFontBase::SetShadow(int on)
+{
+    constexpr double EmuPerPoint = 12700, Diagonal = 45, Opacity = 0.43;
+    drawing::EffectList effects = GetTextEffects();
+    const HRESULT hr = SetPropA(Chp::Shadow, 0, 1);
+    if (FAILED(hr) || !on == !effects.hasOuterShadow())
+        return hr;
+    if (!on) {
+        effects.removeOuterShadow();
+    } else {
+        drawing::OuterShadowEffect shadow;
+        shadow.color = drawing::Color::fromRgb(0);
+        shadow.color.setOpacity(Opacity);
+        shadow.blurRadius = shadow.distance = 3 * EmuPerPoint;
+        shadow.direction = drawing::PositiveFixedAngle(drawing::Angle::fromDegree(Diagonal));
+        shadow.alignment = drawing::AlignTopLeft;
+        shadow.rotateWithShape = true;
+        effects.setOuterShadow(shadow);
+    }
+    return SetTextEffects(effects);
+}
 
 HRESULT KTextFontBase::GetUnderline(int *on)
 {

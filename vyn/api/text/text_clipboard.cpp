@@ -1,52 +1,28 @@
-// Ranges of text and the clipboard.
-#include "vyn/api/text/text_range.h"
+// Texts of automation objects and the clipboard.
+#include "vyn/api/text/text_editing.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/clipboard/paste_text.h"
 
-static KTextStreamBase *ownStream(const TextTarget &target) { return dynamic_cast<KTextStreamBase *>(target.stream()); }
-
-HRESULT KVTextRange::Copy()
+static KTextStreamBase *ownStream(const TextPiece &piece)
 {
-    if (!m_target.isAlive())
-        return E_FAIL;
-    const int start = m_target.start();
-    return vynMimeData::putOnClipboard(vynMimeData::copyOfText(ownStream(m_target), { start, m_target.text().size() }));
+    return dynamic_cast<KTextStreamBase *>(piece.stream());
 }
 
-HRESULT KVTextRange::Cut()
+HRESULT copyText(const TextTarget &text)
 {
-    if (!m_target.isAlive())
-        return E_FAIL;
-    return m_target.change(this, "TextRange", "Cut", [&] {
-        const HRESULT hr = Copy();
-        return SUCCEEDED(hr) ? m_target.range()->DeleteText(0) : hr;
-    });
-}
-
-template <class... Arguments>
-HRESULT KVTextRange::paste(const char *method, PasteMode mode, TextRange **result, const Arguments &...arguments)
-{
-    if (!m_target.isAlive())
-        return E_FAIL;
-    const int start = m_target.start();
-    int added = 0;
-    const HRESULT hr = m_target.change(
-        this, "TextRange", method,
-        [&] {
-            return pasteText(
-                vynMimeData::onClipboard(), ownStream(m_target), { start, m_target.text().size() }, mode, &added);
-        },
-        arguments...);
-    return FAILED(hr) || !result ? hr : part(start, added, result);
-}
-
-HRESULT KVTextRange::Paste(TextRange **result) { return paste("Paste", PasteMode::Usual, result); }
-
-HRESULT KVTextRange::PasteSpecial(int32_t dataType)
-{
-    constexpr int Own = 0, Plain = 7, Html = 8;
-    return dataType == Own                 ? paste("PasteSpecial", PasteMode::Usual, nullptr, dataType)
-        : dataType == Plain || dataType == Html
-        ? paste("PasteSpecial", dataType == Plain ? PasteMode::PlainText : PasteMode::KeepsFormat, nullptr, dataType)
+    return text.isAlive()
+        ? vynMimeData::putOnClipboard(vynMimeData::copyOfText(ownStream(text.first()), text.first().visible()))
         : E_FAIL;
+}
+
+HRESULT pasteText(const TextTarget &text, int dataType, TxBeanGCPRange *where)
+{
+    constexpr int Usual = 0, Plain = 7, Html = 8;
+    if (dataType != Usual && dataType != Plain && dataType != Html)
+        return E_INVALIDARG;
+    const PasteMode mode = dataType == Plain ? PasteMode::PlainText
+        : dataType == Html                   ? PasteMode::KeepsFormat
+                                             : PasteMode::Usual;
+    *where = text.first().visible();
+    return pasteText(vynMimeData::onClipboard(), ownStream(text.first()), *where, mode, &where->length);
 }

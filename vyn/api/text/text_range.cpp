@@ -1,19 +1,31 @@
 #include "vyn/api/text/text_range.h"
 
 #include "core/base/strings.h"
+#include "core/base/variant.h"
+#include "core/runtime/log.h"
+#include "core/runtime/texts.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_ids.h"
+#include "core/text/text_selection.h"
 #include "vyn/api/shapes/actions/action_settings.h"
-#include "vyn/api/text/text_formats.h"
-#include "vyn/model/textedit/text_frame_control.h"
+#include "vyn/api/shapes/shape_actions.h"
+#include "vyn/api/text/common_values.h"
+#include "vyn/api/text/fonts.h"
+#include "vyn/api/text/paragraph_formats.h"
+#include "vyn/api/text/text_editing.h"
 
 using zbase::tv_stdptr;
 
-QString TextTarget::text() const
+constexpr const char *ApiName = "KApiTextRange";
+constexpr double TwipsPerPoint = 20;
+
+template <class Family> void KTextRangeFace<Family>::init(IKCoreObject *parent, const TextTarget &text)
 {
-    const int begin = start();
-    return stream()->text(begin, std::min(length(), stream()->GetLength() - 1 - begin));
+    m_text = text;
+    this->_Create(parent ? parent->GetApplication() : nullptr, parent);
 }
+
+#define MEMBER template <class Family> HRESULT KTextRangeFace<Family>
 
 static HRESULT answerText(BSTR *result, const QString &text)
 {
@@ -23,262 +35,354 @@ static HRESULT answerText(BSTR *result, const QString &text)
     return S_OK;
 }
 
-void KVTextRange::init(IKCoreObject *parent, const TextTarget &target)
-{
-    m_target = target;
-    _Create(parent ? parent->GetApplication() : nullptr, parent);
-}
+// ---- What it is ----
 
-HRESULT KVTextRange::get_Count(int32_t *result)
+MEMBER::get_Count(int32_t *result)
 {
-    if (!result || !m_target.isAlive())
-        return E_FAIL;
-    const QString text = m_target.text();
-    *result = text.isEmpty() ? 0 : int32_t(text.count(QLatin1Char('\r'))) + !text.endsWith(QLatin1Char('\r'));
+    if (!result || !m_text.isAlive())
+        return result ? E_FAIL : E_INVALIDARG;
+    *result = 0;
+    for (const TextPiece &piece : m_text.pieces())
+        *result += m_unit == TextUnit::Character ? piece.visible().length : int(unitsOf(piece, m_unit).size());
     return S_OK;
 }
 
-HRESULT KVTextRange::get_Start(int32_t *result)
+MEMBER::get_Start(int32_t *result)
 {
-    if (!result || !m_target.isAlive())
-        return E_FAIL;
-    *result = m_target.start() + 1;
+    if (!result || !m_text.isAlive())
+        return result ? E_FAIL : E_INVALIDARG;
+    *result = m_text.start() + 1;
     return S_OK;
 }
 
-HRESULT KVTextRange::get_Length(int32_t *result)
+MEMBER::get_Length(int32_t *result)
 {
-    if (!result || !m_target.isAlive())
-        return E_FAIL;
-    *result = m_target.text().size();
+    if (!result || !m_text.isAlive())
+        return result ? E_FAIL : E_INVALIDARG;
+    *result = m_text.first().visible().length;
     return S_OK;
 }
 
-HRESULT KVTextRange::get_Text(BSTR *result)
+MEMBER::get_Text(BSTR *result)
 {
-    return m_target.isAlive() ? answerText(result, m_target.text()) : E_FAIL;
+    if (!result || !m_text.isAlive())
+        return result ? E_FAIL : E_INVALIDARG;
+    const QString raw = m_text.text();
+    return m_text.stream()->TranslateMCText(wstr(raw), m_text.first().visible(), result);
 }
 
 HRESULT KVTextRange::get_RawText(BSTR *result)
 {
-    return get_Text(result);
+    return m_text.isAlive() ? answerText(result, m_text.text()) : E_FAIL;
 }
 
-/// Lines may end as files or scripts end them.
-static QString paragraphs(BSTR text)
+MEMBER::get_Font(typename Family::Font **result)
 {
-    return bstrToQString(text).replace(QLatin1String("\r\n"), QLatin1String("\r")).replace(QLatin1Char('\n'), QLatin1Char('\r'));
+    return createTextFont(this, m_text, result);
 }
 
-HRESULT KVTextRange::put_Text(BSTR value)
+MEMBER::get_ParagraphFormat(typename Family::ParagraphFormat **result)
 {
-    if (!m_target.isAlive())
-        return E_FAIL;
-    return m_target.change(this, "TextRange", "put_Text",
+    return createParagraphFormat(this, m_text, result);
+}
+
+HRESULT KVTextRange::get_ActionSettings(vynoldapi::ActionSettings **result)
+{
+    return m_text.isAlive() ? createActionSettings(this, m_text, result) : E_FAIL;
+}
+
+MEMBER::get_LanguageID(int32_t *result)
+{
+    return commonOfRuns(m_text, result, [](IKTextFont *font) {
+        const int own = font->GetLanguageID();
+        return own ? own : font->GetAltLanguageID();
+    });
+}
+
+MEMBER::put_LanguageID(int32_t value)
+{
+    if (value <= 0 || value > 0xFFFF)
+        return E_INVALIDARG;
+    return m_text.change(
+        this, ApiName, "put_LanguageID",
         [&] {
-            const int start = m_target.start(), length = m_target.text().size();
-            const QString text = paragraphs(value);
-            IKTextRange *range = m_target.range();
-            range->SetPos(start, 0);
-            range->SetPos(start + length, 1);
-            const HRESULT hr = text.isEmpty() ? (length ? range->DeleteText(0) : S_OK)
-                                              : range->InsertText(wstr(text), text.size(), nullptr);
-            range->SetPos(start, 0);
-            range->SetPos(start + text.size(), 1);
-            return hr;
+            return m_text.changeFonts([=](IKTextFont *font, const TextPiece &) {
+                font->SetAltLanguageID(value);
+                return font->SetLanguageID(value);
+            });
         },
         value);
 }
 
-HRESULT KVTextRange::part(int start, int length, TextRange **result)
+HRESULT KVTextRange::get_IndentLevel(int32_t *result)
 {
-    tv_stdptr<IKTextRange> range;
-    if (!result || FAILED(m_target.range()->GetRange(start, length, range.put())) || !range)
-        return E_INVALIDARG;
-    auto *object = zbase::KComObject<KVTextRange>::create();
-    object->init(GetParent(), TextTarget(range.get()));
-    *result = object;
-    return S_OK;
+    return indentLevelOf(m_text, result);
 }
 
-HRESULT KVTextRange::Characters(int32_t start, int32_t length, TextRange **result)
+HRESULT KVTextRange::put_IndentLevel(int32_t value)
 {
-    if (!m_target.isAlive())
+    return m_text.change(
+        this, ApiName, "put_IndentLevel", [&] { return setIndentLevel(m_text, value); }, value);
+}
+
+// ---- Where it is ----
+
+static HRESULT cornersOf(const TextPiece &piece, QPolygonF *corners)
+{
+    drawing::AbstractTextframeVisual *visual = visualOf(piece);
+    if (!visual)
         return E_FAIL;
-    const int all = m_target.text().size();
-    const int from = std::clamp(start > 0 ? start - 1 : 0, 0, all);
-    const int count = length > 0 ? length : start > 0 ? 1 : all;
-    return part(m_target.start() + from, std::min(count, all - from), result);
+    const TxBeanGCPRange range = piece.visible();
+    *corners = visual->calcTransFromCurrent2Root().map(QPolygonF(visual->calcTextRegion(&range, true, 0)));
+    return corners->size() >= 4 ? S_OK : E_FAIL;
 }
 
-HRESULT KVTextRange::Paragraphs(int32_t start, int32_t length, TextRange **result)
+MEMBER::bounds(float *result, double (*side)(const QRectF &))
 {
-    if (!m_target.isAlive())
-        return E_FAIL;
-    const QString text = m_target.text();
-    const int wanted = length > 0 ? length : start > 0 ? 1 : INT_MAX;
-    int from = 0;
-    for (int i = 1; i < start && from < text.size(); ++i) {
-        const int mark = text.indexOf(QLatin1Char('\r'), from);
-        from = mark < 0 ? text.size() : mark + 1;
-    }
-    int to = from;
-    for (int i = 0; i < wanted && to < text.size(); ++i) {
-        const int mark = text.indexOf(QLatin1Char('\r'), to);
-        to = mark < 0 ? text.size() : mark + 1;
-    }
-    return part(m_target.start() + from, to - from, result);
-}
-
-HRESULT KVTextRange::makeItem(int index, IKCoreObject **out)
-{
-    TextRange *paragraph = nullptr;
-    const HRESULT hr = Paragraphs(index + 1, 1, &paragraph);
-    *out = paragraph;
+    QPolygonF corners;
+    if (!result || !m_text.isAlive())
+        return result ? E_FAIL : E_INVALIDARG;
+    const HRESULT hr = cornersOf(m_text.first(), &corners);
+    if (SUCCEEDED(hr))
+        *result = float(side(corners.boundingRect()) / TwipsPerPoint);
     return hr;
 }
 
-HRESULT KVTextRange::TrimText(TextRange **result)
+#define BOUND(Name, side)                                                                                              \
+    MEMBER::get_Bound##Name(float *result)                                                                             \
+    {                                                                                                                  \
+        return bounds(result, [](const QRectF &rect) { return rect.side(); });                                         \
+    }
+BOUND(Left, left)
+BOUND(Top, top)
+BOUND(Width, width)
+BOUND(Height, height)
+
+MEMBER::RotatedBounds(float *x1, float *y1, float *x2, float *y2, float *x3, float *y3, float *x4, float *y4)
 {
-    if (!m_target.isAlive())
-        return E_FAIL;
-    const QString text = m_target.text();
-    int from = 0, to = text.size();
-    while (from < to && text[from].isSpace())
-        ++from;
-    while (to > from && text[to - 1].isSpace())
-        --to;
-    return part(m_target.start() + from, to - from, result);
+    QPolygonF corners;
+    float *const xs[] = { x1, x2, x3, x4 }, *const ys[] = { y1, y2, y3, y4 };
+    const HRESULT hr = m_text.isAlive() ? cornersOf(m_text.first(), &corners) : E_FAIL;
+    for (int i = 0; i < 4 && SUCCEEDED(hr); ++i) {
+        if (!xs[i] || !ys[i])
+            return E_INVALIDARG;
+        *xs[i] = float(corners[i].x() / TwipsPerPoint);
+        *ys[i] = float(corners[i].y() / TwipsPerPoint);
+    }
+    return hr;
 }
 
-HRESULT KVTextRange::InsertAfter(BSTR text, TextRange **result)
+MEMBER::Select()
 {
-    if (!m_target.isAlive())
+    drawing::AbstractTextframeVisual *visual = m_text.isAlive() ? m_text.frame()->textVisual() : nullptr;
+    if (!visual)
         return E_FAIL;
-    const int end = m_target.start() + m_target.text().size();
-    const QString added = paragraphs(text);
-    tv_stdptr<IKTextRange> place;
-    const HRESULT hr = m_target.change(this, "TextRange", "InsertAfter",
-        [&] {
-            const HRESULT found = m_target.range()->GetRange(end, 0, place.put());
-            return FAILED(found) ? found : place->InsertText(wstr(added), added.size(), nullptr);
-        },
-        text);
-    return FAILED(hr) || !result ? hr : part(end, added.size(), result);
+    visual->enterTextEditState();
+    auto *control = dynamic_cast<drawing::TextFrameControl *>(m_text.frame()->getLayerControl(visual->getContext()));
+    drawing::TextSelection *selection = control ? control->getTextSelection(true) : nullptr;
+    if (!selection)
+        return E_FAIL;
+    const TxBeanGCPRange range = m_text.first().visible();
+    selection->setTextSelectionType(range.length ? TxSelCharacters : TxSelCaret);
+    return selection->setTextRange(range.start, range.end());
 }
 
-HRESULT KVTextRange::InsertBefore(BSTR text, TextRange **result)
+// ---- Its parts ----
+
+MEMBER::part(const TxBeanGCPRange &range, Range **result)
 {
-    if (!m_target.isAlive())
-        return E_FAIL;
-    const int start = m_target.start();
-    const QString added = paragraphs(text);
-    const HRESULT hr = m_target.change(
-        this, "TextRange", "InsertBefore", [&] { return m_target.range()->InsertBefore(wstr(added), added.size()); }, text);
-    return FAILED(hr) || !result ? hr : part(start, added.size(), result);
+    return createTextRange(this->GetParent(), TextTarget({ m_text.first().part(range) }), result);
 }
 
-HRESULT KVTextRange::Delete()
+MEMBER::cut(TextUnit unit, int start, int length, Range **result)
 {
-    if (!m_target.isAlive())
-        return E_FAIL;
-    return m_target.change(this, "TextRange", "Delete", [&] { return m_target.range()->DeleteText(0); });
+    if (!result || !m_text.isAlive())
+        return result ? E_FAIL : E_INVALIDARG;
+    std::vector<TextPiece> parts;
+    for (const TextPiece &piece : m_text.pieces())
+        parts.push_back(piece.part(unitsFrom(piece, unit, start, length)));
+    return createTextRange(this->GetParent(), TextTarget(std::move(parts)), result, unit);
 }
 
-HRESULT KVTextRange::Find(BSTR findText, int32_t after, TriState matchCase, TriState wholeWords, TextRange **result)
+MEMBER::item(int index, Range **result)
 {
-    if (!result || !SysStringLen(findText) || !m_target.isAlive())
+    if (!result || !m_text.isAlive())
+        return result ? E_FAIL : E_INVALIDARG;
+    --index;
+    for (const TextPiece &piece : m_text.pieces()) {
+        const std::vector<TxBeanGCPRange> units = unitsOf(piece, m_unit);
+        if (index >= 0 && index < int(units.size()))
+            return createTextRange(this->GetParent(), TextTarget({ piece.part(units[size_t(index)]) }), result);
+        index -= int(units.size());
+    }
+    return E_INVALIDARG;
+}
+
+HRESULT KVTextRange2::Item(VARIANT index, Range **result)
+{
+    const VariantArg argument(index);
+    return argument.isNumber() ? item(argument.toLong(), result) : E_INVALIDARG;
+}
+
+MEMBER::makeItem(int index, IKCoreObject **out)
+{
+    Range *found = nullptr;
+    const HRESULT hr = item(index + 1, &found);
+    *out = found;
+    return hr;
+}
+
+MEMBER::TrimText(Range **result)
+{
+    if (!result || !m_text.isAlive())
+        return result ? E_FAIL : E_INVALIDARG;
+    const QString text = m_text.text();
+    int length = text.size();
+    while (length > 0 && text[length - 1].isSpace() && text[length - 1] != QChar(TxLineBreak))
+        --length;
+    return part({ m_text.start(), length }, result);
+}
+
+MEMBER::Find(BSTR findText, int32_t after, Switch matchCase, Switch wholeWords, Range **result)
+{
+    if (!result || after < 0)
         return E_INVALIDARG;
     *result = nullptr;
-    const QString text = m_target.text(), wanted = bstrToQString(findText);
-    const auto isLetter = [&text](int at) { return at >= 0 && at < text.size() && text[at].isLetterOrNumber(); };
-    for (int at = std::max(0, int(after));; ++at) {
-        at = text.indexOf(wanted, at, matchCase ? Qt::CaseSensitive : Qt::CaseInsensitive);
-        if (at < 0)
-            return S_FALSE;
-        if (!wholeWords || (!isLetter(at - 1) && !isLetter(at + wanted.size())))
-            return part(m_target.start() + at, wanted.size(), result);
-    }
+    if (!findText)
+        return S_FALSE;
+    if (!m_text.isAlive())
+        return E_FAIL;
+    const TxBeanGCPRange found = findPattern(m_text.text(), bstrToQString(findText), after,
+        wantedState(matchCase, false) && matchCase != -3, wantedState(wholeWords, false) && wholeWords != -3);
+    return found.start < 0 ? S_FALSE : part({ m_text.start() + found.start, found.length }, result);
 }
 
-HRESULT KVTextRange::Replace(BSTR findText, BSTR replaceText, int32_t after, TriState matchCase, TriState wholeWords,
-    TextRange **result)
+MEMBER::Replace(BSTR findText, BSTR replaceText, int32_t after, Switch matchCase, Switch wholeWords, Range **result)
 {
     const HRESULT hr = Find(findText, after, matchCase, wholeWords, result);
     return hr == S_OK ? (*result)->put_Text(replaceText) : hr;
 }
 
-HRESULT KVTextRange::get_Font(vynoldapi::Font **result)
+// ---- Editing ----
+
+static const NamedText kTyping { "vyn_vyncore", "Typing", "VY_Typing" };
+static const NamedText kInsertSymbol { "zav_drawing", "Insert Symbol", "DRAWING2_INSERT_SYMBOL" };
+
+MEMBER::answerNew(HRESULT hr, const TxBeanGCPRange &added, Range **result)
 {
-    if (!result || !m_target.isAlive())
-        return E_FAIL;
-    auto *font = zbase::KComObject<KVFont>::create();
-    font->init(this, m_target);
-    *result = font;
-    return S_OK;
+    return FAILED(hr) || !result ? hr : part(added, result);
 }
 
-HRESULT KVTextRange::get_ParagraphFormat(vynoldapi::ParagraphFormat **result)
+MEMBER::put_Text(BSTR value)
 {
-    if (!result || !m_target.isAlive())
-        return E_FAIL;
-    auto *format = zbase::KComObject<KVParagraphFormat>::create();
-    format->init(this, m_target);
-    *result = format;
-    return S_OK;
+    return m_text.changeAs(kTyping.characters(), [&] { return replaceText(m_text, paragraphsOf(value)); });
 }
 
-HRESULT KVTextRange::get_ActionSettings(vynoldapi::ActionSettings **result)
+MEMBER::InsertAfter(BSTR text, Range **result)
 {
-    return m_target.isAlive() ? createActionSettings(this, m_target, result) : E_FAIL;
+    TxBeanGCPRange added;
+    const HRESULT hr = m_text.change(
+        this, ApiName, "InsertAfter", [&] { return insertAfter(m_text, paragraphsOf(text), &added); }, text);
+    return answerNew(hr, added, result);
 }
 
-HRESULT KVTextRange::get_IndentLevel(int32_t *result)
+MEMBER::InsertBefore(BSTR text, Range **result)
 {
-    tv_stdptr<IKTextPara> para;
-    int level = 0;
-    if (!result || !m_target.isAlive() || FAILED(m_target.range()->GetTextPara(para.put(), 0)) || !para)
-        return E_FAIL;
-    para->GetOutline(&level);
-    *result = level + 1;
-    return S_OK;
+    TxBeanGCPRange added;
+    const HRESULT hr = m_text.change(
+        this, ApiName, "InsertBefore", [&] { return insertBefore(m_text, paragraphsOf(text), &added); }, text);
+    return answerNew(hr, added, result);
 }
 
-HRESULT KVTextRange::put_IndentLevel(int32_t value)
+MEMBER::InsertSymbol(BSTR fontName, int32_t charNumber, Switch, Range **result)
 {
-    if (value < 1 || value > 9)
-        return E_INVALIDARG;
-    if (!m_target.isAlive())
-        return E_FAIL;
-    return m_target.change(this, "TextRange", "put_IndentLevel",
-        [&]() -> HRESULT {
-            tv_stdptr<IKTextPara> para;
-            HRESULT hr = m_target.range()->GetTextPara(para.put(), 0);
-            if (SUCCEEDED(hr))
-                hr = para->SetOutline(value - 1);
-            return SUCCEEDED(hr) ? m_target.range()->SetTextPara(para.get(), 0, 0) : hr;
-        },
-        value);
+    TxBeanGCPRange added;
+    const HRESULT hr = m_text.changeAs(kInsertSymbol.characters(),
+        [&] { return insertSymbol(m_text, bstrToQString(fontName), char16_t(charNumber), &added); });
+    return answerNew(hr, added, result);
 }
 
-namespace {
+HRESULT KVTextRange::InsertDateTime(int32_t format, oldapi::ZavTriState asField, Range **result)
+{
+    TxBeanGCPRange added;
+    const HRESULT hr = m_text.change(
+        this, ApiName, "InsertDateTime", [&] { return insertDateTime(m_text, format, asField, &added); }, format,
+        asField);
+    return answerNew(hr, added, result);
+}
 
-class VynTextApiFactory : public drawing::TextFrameApiFactory {
-    HRESULT CreateTextRange(Parent parent, IKTextRange **texts, int count, Out out, bool) override
-    {
-        if (!out || count < 1)
-            return E_INVALIDARG;
-        auto *range = zbase::KComObject<KVTextRange>::create();
-        range->init(parent, TextTarget(texts[0]));
-        *out = range;
-        return S_OK;
+HRESULT KVTextRange::InsertSlideNumber(Range **result)
+{
+    TxBeanGCPRange added;
+    const HRESULT hr =
+        m_text.change(this, ApiName, "InsertSlideNumber", [&] { return insertSlideNumber(m_text, &added); });
+    return answerNew(hr, added, result);
+}
+
+MEMBER::ChangeCase(int32_t type)
+{
+    return m_text.change(
+        this, ApiName, "ChangeCase", [&] { return changeCase(m_text, LetterCase(type)); }, type);
+}
+
+#define EDIT(Name, edit)                                                                                               \
+    MEMBER::Name()                                                                                                     \
+    {                                                                                                                  \
+        return m_text.change(this, ApiName, #Name, [&] { return edit(m_text); });                                      \
     }
-};
+EDIT(Delete, deleteText)
+EDIT(AddPeriods, addPeriods)
+EDIT(RemovePeriods, removePeriods)
 
+MEMBER::Copy()
+{
+    return copyText(m_text);
 }
 
-static const bool s_isRegistered = [] {
-    VynTextFrameControl::parts().apiFactory
-        = [](VynTextFrameControl *) -> drawing::TextFrameApiFactory * { return new VynTextApiFactory; };
-    return true;
-}();
+MEMBER::Cut()
+{
+    return m_text.change(this, ApiName, "Cut", [&] {
+        const HRESULT hr = copyText(m_text);
+        return SUCCEEDED(hr) ? deleteText(m_text) : hr;
+    });
+}
+
+MEMBER::pasteAs(const char *method, int32_t dataType, Range **result)
+{
+    TxBeanGCPRange added;
+    const HRESULT hr = m_text.change(
+        this, ApiName, method, [&] { return pasteText(m_text, dataType, &added); }, dataType);
+    return answerNew(hr, added, result);
+}
+
+MEMBER::Paste(Range **result)
+{
+    return pasteAs("Paste", 0, result);
+}
+
+HRESULT KVTextRange2::get_OMaths(oldapi::ZavOMaths **)
+{
+    Z_NOT_WRITTEN();
+    return E_NOTIMPL;
+}
+
+// ---- Makers ----
+
+template <class Object, class Range>
+static HRESULT create(IKCoreObject *parent, const TextTarget &text, Range **out, TextUnit unit)
+{
+    const HRESULT hr = createTextObject<Object>(parent, text, out);
+    if (SUCCEEDED(hr))
+        static_cast<Object *>(*out)->setUnit(unit);
+    return hr;
+}
+
+HRESULT createTextRange(IKCoreObject *parent, const TextTarget &text, vynoldapi::TextRange **out, TextUnit unit)
+{
+    return create<KVTextRange>(parent, text, out, unit);
+}
+
+HRESULT createTextRange(IKCoreObject *parent, const TextTarget &text, oldapi::ZavTextRange2 **out, TextUnit unit)
+{
+    return create<KVTextRange2>(parent, text, out, unit);
+}

@@ -32,7 +32,7 @@ public:
         other.m_kind = kind;
         return other;
     }
-    bool isOfText() const { return m_text.range(); }
+    bool isOfText() const { return !m_text.isEmpty(); }
     const TextTarget &text() const { return m_text; }
     /// Null for texts.
     drawing::AbstractShape *shape() const { return m_shape.get(); }
@@ -134,8 +134,7 @@ public:
 
 private:
     /// use: HRESULT (IKSoundEffect *)
-    template <class Use>
-    HRESULT withSound(bool make, Use &&use) const;
+    template <class Use> HRESULT withSound(bool make, Use &&use) const;
     ShapeAction m_action;
 };
 

@@ -2,13 +2,16 @@
 
 #include "core/drawing/geometry_2d.h"
 #include "core/layer/change_hints.h"
+#include "core/runtime/log.h"
 #include "core/text/text_frame.h"
-#include "core/text/text_frame_control.h"
 #include "core/text/text_range.h"
 #include "core/text/word_art.h"
 #include "vyn/api/shapes/formats/three_d_format.h"
 #include "vyn/api/shapes/shape_actions.h"
 #include "vyn/api/shapes/shape_objects.h"
+#include "vyn/api/text/fonts.h"
+#include "vyn/api/text/tab_stops.h"
+#include "vyn/api/text/text_range.h"
 
 using namespace drawing;
 using namespace oldapi;
@@ -16,8 +19,7 @@ using zbase::tv_stdptr;
 
 constexpr const char *ApiName = "KApiTextFrame";
 
-template <class I>
-void KTextFrameFace<I>::init(IKCoreObject *parent, TextFrames frames)
+template <class I> void KTextFrameFace<I>::init(IKCoreObject *parent, TextFrames frames)
 {
     m_frames = std::move(frames);
     this->_Create(parent ? parent->GetApplication() : nullptr, parent);
@@ -30,9 +32,7 @@ static AbstractTextFrame &freshFrame()
     return frame;
 }
 
-template <class I>
-template <class T, class Get>
-HRESULT KTextFrameFace<I>::common(T *result, Get &&get) const
+template <class I> template <class T, class Get> HRESULT KTextFrameFace<I>::common(T *result, Get &&get) const
 {
     if (!result || !m_frames.document())
         return result ? E_FAIL : E_INVALIDARG;
@@ -83,7 +83,7 @@ HRESULT KTextFrameFace<I>::changeEach(const char *method, Change &&change, const
         if (!(std::abs(value) < Most))                                                                                 \
             return E_INVALIDARG;                                                                                       \
         const auto set = [=](AbstractTextFrame *frame) {                                                               \
-            frame->setTextInset##Side(qRound(value * EmuPerPoint));                                                    \
+            frame->setTextInset##Side(qRound(value *EmuPerPoint));                                                     \
             return S_OK;                                                                                               \
         };                                                                                                             \
         return changeEach("put_Margin" #Side, set, value);                                                             \
@@ -105,7 +105,8 @@ MARGIN(Bottom)
     }                                                                                                                  \
     MEMBER::put_##Name(Type value)                                                                                     \
     {                                                                                                                  \
-        return changeEach("put_" #Name, [=](AbstractTextFrame *frame) { return Setter(frame, value); }, value);        \
+        return changeEach(                                                                                             \
+            "put_" #Name, [=](AbstractTextFrame *frame) { return Setter(frame, value); }, value);                      \
     }
 
 static HRESULT setOrientation(AbstractTextFrame *frame, int orientation)
@@ -189,45 +190,25 @@ template class KTextFrameFace<ZavTextFrame2>;
 
 // ---- Objects of the text itself ----
 
-/// Texts make these through the factory of the pane that shows them. make: HRESULT (factory, IKCoreObject **).
-template <class Object, class Make>
-static HRESULT madeByText(const TextFrames &frames, Object **result, Make &&make)
+/// Empty shapes get their text now, so that something can be written into it.
+static TextTarget textOf(const TextFrames &frames)
 {
-    if (!result)
-        return E_INVALIDARG;
-    *result = nullptr;
-    const QList<AbstractTextFrame *> all = frames.makeFrames();
-    TextFrameApiFactory *factory = all.isEmpty() ? nullptr : _TxGetTextFrameApiFactory(all.first());
-    tv_stdptr<IKCoreObject> made;
-    const HRESULT hr = factory ? make(factory, made.put()) : E_FAIL;
-    return FAILED(hr) || !made ? (FAILED(hr) ? hr : E_FAIL)
-                               : made->QueryInterface(iidOf<Object>(), reinterpret_cast<void **>(result));
-}
-
-template <class Object, class Create>
-static HRESULT textRangeOf(IKCoreObject *parent, const TextFrames &frames, Create &&create, Object **result)
-{
-    return madeByText(frames, result, [&](TextFrameApiFactory *factory, IKCoreObject **out) {
-        // Empty shapes get their text now, so that something can be written into it.
-        for (AbstractTextFrame *frame : frames.frames())
-            frame->ensureTextStream();
-        const auto texts = frames.texts();
-        std::vector<IKTextRange *> ranges;
-        for (const auto &text : texts)
-            ranges.push_back(text.get());
-        return (factory->*create)(parent, ranges.data(), int(ranges.size()), out, false);
-    });
+    std::vector<TextPiece> pieces;
+    for (AbstractTextFrame *frame : frames.makeFrames())
+        frame->ensureTextStream();
+    for (const auto &text : frames.texts())
+        pieces.emplace_back(text.get());
+    return TextTarget(std::move(pieces));
 }
 
 HRESULT KVTextFrame::get_TextRange(vynoldapi::TextRange **result)
 {
-    return textRangeOf(this, frames(), &TextFrameApiFactory::CreateTextRange, result);
+    return createTextRange(this, textOf(frames()), result);
 }
 
 HRESULT KVTextFrame::get_Ruler(vynoldapi::Ruler **result)
 {
-    return madeByText(frames(), result,
-        [&](TextFrameApiFactory *factory, IKCoreObject **out) { return factory->CreateRuler(this, out); });
+    return createTextObject<KVRuler>(this, textOf(frames()), result);
 }
 
 HRESULT KVTextFrame::get_HasMath(ZavTriState *result)
@@ -237,35 +218,29 @@ HRESULT KVTextFrame::get_HasMath(ZavTriState *result)
 
 HRESULT KVTextFrame2::get_TextRange(ZavTextRange2 **result)
 {
-    return textRangeOf(this, frames(), &TextFrameApiFactory::CreateTextRange2, result);
+    return createTextRange(this, textOf(frames()), result);
 }
 
 HRESULT KVTextFrame2::GetCharacters(int32_t start, int32_t length, ZavTextRange2 **result)
 {
-    return madeByText(frames(), result, [&](TextFrameApiFactory *factory, IKCoreObject **out) {
-        const auto texts = frames().texts();
-        tv_stdptr<IKTextRange> part;
-        const HRESULT hr = texts.empty() ? E_FAIL : texts.front()->GetRange(start, length, part.put());
-        IKTextRange *range = part.get();
-        return FAILED(hr) || !range ? E_FAIL : factory->CreateTextRange2(this, &range, 1, out, true);
-    });
+    tv_stdptr<ZavTextRange2> whole;
+    const HRESULT hr = get_TextRange(whole.put());
+    return FAILED(hr) ? hr : whole->Characters(start, length, result);
 }
 
-HRESULT KVTextFrame2::get_OMaths(ZavOMaths **result)
+HRESULT KVTextFrame2::get_OMaths(ZavOMaths **)
 {
-    return madeByText(frames(), result, [&](TextFrameApiFactory *factory, IKCoreObject **out) {
-        AbstractTextFrame *frame = frames().frames().first();
-        int end = 0;
-        const auto texts = frames().texts();
-        const int start = texts.empty() ? 0 : texts.front()->GetPos(&end);
-        return factory->CreateOMaths(this, frame->mathMgr(), std::min(start, end), std::abs(end - start), out, 1);
-    });
+    Z_NOT_WRITTEN();
+    return E_NOTIMPL;
 }
 
 HRESULT KVTextFrame2::get_Ruler(IKCoreObject **result)
 {
-    return madeByText(frames(), result,
-        [&](TextFrameApiFactory *factory, IKCoreObject **out) { return factory->CreateRuler2(this, out); });
+    vynoldapi::Ruler *ruler = nullptr;
+    const HRESULT hr = result ? createTextObject<KVRuler>(this, textOf(frames()), &ruler) : E_INVALIDARG;
+    if (SUCCEEDED(hr))
+        *result = ruler;
+    return hr;
 }
 
 HRESULT KVTextFrame2::get_ThreeD(ZavThreeDFormat **result)
@@ -312,54 +287,13 @@ HRESULT KVTextFrame2::put_WarpFormat(ZavWarpFormat value)
 
 HRESULT KVTextFrame2::get_WordArtformat(int32_t *result)
 {
-    tv_stdptr<IKTextStyleHelper> styles;
-    const QList<AbstractTextFrame *> all = frames().frames();
-    if (!result || all.isEmpty() || FAILED(_TxCreateTextStyleHelper(styles.put())))
-        return result ? E_FAIL : E_INVALIDARG;
-    PresetStyles::ItemPara common;
-    bool first = true;
-    HRESULT hr = S_OK;
-    for (int i = 0; i < all.size() && hr == S_OK; ++i) {
-        tv_stdptr<IKTextRange> text;
-        hr = all[i]->GetTextRange(text.put());
-        hr = FAILED(hr) ? hr : txReadRuns(text.get(), [&](IKTextFont *font) {
-            const PresetStyles::ItemPara look { font->GetTextFill(), font->GetTextOutline(), font->GetTextEffects(),
-                all[i]->textFrameScene3D(), all[i]->shape3DProperties() };
-            const bool same = first || look == common;
-            common = first ? look : common;
-            first = false;
-            return same ? S_OK : S_FALSE;
-        });
-    }
-    if (FAILED(hr))
-        return hr;
-    *result = hr == S_OK ? styles->FindStyle(common) : mixedValue<int32_t>();
-    return S_OK;
+    return wordArtOf(textOf(frames()), result);
 }
 
 HRESULT KVTextFrame2::put_WordArtformat(int32_t value)
 {
-    const PresetStyles::ItemPara *look = PresetStyles::style(value);
-    if (!look)
-        return E_INVALIDARG;
-    return changeEach(
-        "put_WordArtformat",
-        [=](AbstractTextFrame *frame) {
-            tv_stdptr<IKTextRange> text;
-            HRESULT hr = frame->GetTextRange(text.put());
-            hr = FAILED(hr) ? hr : txChangeRuns(text.get(), [=](IKTextFont *font) {
-                font->SetTextFill(look->fill);
-                font->SetTextOutline(look->outline);
-                font->SetTextEffects(look->effects);
-                return S_OK;
-            });
-            if (FAILED(hr))
-                return hr;
-            frame->setTextFrameScene3D(look->scene);
-            frame->setShape3DProperties(look->shape);
-            frame->setFlatText(false);
-            return S_OK;
-        },
+    return apiCall(
+        this, frames().document(), ApiName, "put_WordArtformat", [&] { return setWordArt(textOf(frames()), value); },
         value);
 }
 
@@ -409,8 +343,7 @@ HRESULT KVTextFrame2::put_Angle(float value)
 
 // ---- Makers ----
 
-template <class Object, class I>
-static HRESULT create(IKCoreObject *parent, TextFrames frames, I **out)
+template <class Object, class I> static HRESULT create(IKCoreObject *parent, TextFrames frames, I **out)
 {
     if (!out || frames.isEmpty())
         return out ? E_FAIL : E_INVALIDARG;

@@ -234,10 +234,7 @@ HRESULT KVSelection::get_TextRange(vynoldapi::TextRange **result)
     const HRESULT hr = _TxCreateTextRange(selected->GetTextStream(), { first, length }, text.put());
     if (FAILED(hr))
         return hr;
-    auto *range = zbase::KComObject<KVTextRange>::create();
-    range->init(this, TextTarget(text.get()));
-    *result = range;
-    return S_OK;
+    return createTextRange(this, TextTarget(text.get()), result);
 }
 
 HRESULT KVSelection::get_ShapeRange(vynoldapi::ShapeRange **result)

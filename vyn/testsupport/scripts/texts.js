@@ -1,0 +1,144 @@
+// Characters, paragraphs, bullets and frames: read, written, undone, saved and opened again. Argument: a folder.
+function same(actual, expected, what) {
+    if (String(actual) !== String(expected))
+        throw new Error("wrong " + what + ": “" + actual + "”, not “" + expected + "”");
+}
+function fails(action, what) {
+    try {
+        action();
+    } catch (error) {
+        return error.message;
+    }
+    throw new Error("should have failed: " + what);
+}
+const rounded = value => typeof value === "number" ? Math.round(value * 100) / 100 : value;
+const file = arguments[0] + "/texts.pptx";
+const deck = Application.Presentations.Add(0), slide = deck.Slides.Add(1, 2);
+const shape = slide.Shapes(2), text = shape.TextFrame.TextRange;
+text.Text = "First point. It goes on.\nSecond point\r\nThird 1.5 point";
+same(text.Text, "First point. It goes on.\rSecond point\rThird 1.5 point", "text with any line ends");
+
+// Parts
+same([text.Count, text.Paragraphs().Count, text.Lines().Count, text.Runs().Count, text.Characters().Count], "1,3,3,3,53", "counts");
+same([...text.Paragraphs()].map(part => part.Start), "1,26,39", "paragraphs");
+same([text.Paragraphs(2).Text, text.Paragraphs(9).Text, text.Paragraphs(2, 0).Text], "Second point\r,Third 1.5 point,", "single paragraphs");
+same([text.Characters(7, 5).Text, text.Paragraphs(2).Characters(1, 6).Text, text.Lines(2).Start], "point,Second,26", "characters and lines");
+const shared = shape.TextFrame2.TextRange;
+same([shared.Words(2).Text, shared.Sentences(2).Text, shared.Paragraphs(2)(1).Start], "point,It goes on.\r,26", "words and sentences");
+same(text.Paragraphs(1).TrimText().Length, 24, "length without the mark");
+
+// Finding and replacing
+same([text.Find("POINT", 12).Start, text.Find("POINT", 0, true), text.Find("t", 0, 0, true)], "33,,", "found texts");
+same([text.Find("1\\.5").Text, text.Find("S.*d").Text, text.Find("[0-9]").Start], "1.5,Second,45", "found patterns");
+same([text.Replace("First", "1st").Text, text.Paragraphs(1).Text], "1st,1st point. It goes on.\r", "replaced text");
+deck.Undo();
+
+// Single properties: [owner, member, value, what is read then]
+const ownersOf = shape => {
+    const text = shape.TextFrame.TextRange.Paragraphs(2), shared = shape.TextFrame2.TextRange.Paragraphs(2);
+    return {
+        text, font: text.Font, color: text.Font.Color, paragraph: text.ParagraphFormat, bullet: text.ParagraphFormat.Bullet,
+        bulletFont: text.ParagraphFormat.Bullet.Font, bulletColor: text.ParagraphFormat.Bullet.Font.Color,
+        font2: shared.Font, highlight: shared.Font.Highlight, fill: shared.Font.Fill.ForeColor, line: shared.Font.Line,
+        glow: shared.Font.Glow, paragraph2: shared.ParagraphFormat, frame: shape.TextFrame2
+    };
+};
+const owners = ownersOf(shape);
+const cases = [
+    ["font", "Bold", true, -1], ["font", "Italic", -3, -1], ["font", "Underline", true, -1], ["font", "Shadow", true, -1],
+    ["font", "Size", 30.5], ["font", "BaselineOffset", 0.1], ["font", "Name", "Liberation Serif"],
+    ["font", "NameFarEast", "Noto Sans CJK SC"], ["font", "NameComplexScript", "DejaVu Sans"], ["color", "RGB", 0x112233],
+    ["font", "Superscript", true, -1], ["font", "Subscript", true, -1],
+    ["font2", "Strike", 2], ["font2", "StrikeThrough", true, -1], ["font2", "Allcaps", true, -1], ["font2", "Smallcaps", true, -1],
+    ["font2", "Kerning", 8], ["font2", "Spacing", 2.5], ["font2", "UnderlineStyle", 15], ["highlight", "RGB", 0x00FFFF],
+    ["fill", "ObjectThemeColor", 6], ["line", "Weight", 0.5], ["glow", "Radius", 4],
+    ["text", "IndentLevel", 2], ["text", "LanguageID", 1031],
+    ["paragraph", "Alignment", 2], ["paragraph", "SpaceWithin", 1.5], ["paragraph", "LineRuleBefore", false, 0],
+    ["paragraph", "SpaceBefore", 12], ["paragraph", "LineRuleAfter", false, 0], ["paragraph", "SpaceAfter", 6], ["paragraph", "WordWrap", true, -1],
+    ["paragraph", "BaseLineAlignment", 3], ["paragraph", "HangingPunctuation", false, 0],
+    ["paragraph2", "LeftIndent", 72], ["paragraph2", "FirstLineIndent", -36], ["paragraph2", "RightIndent", 10],
+    ["bullet", "Character", 0x25A0], ["bullet", "RelativeSize", 1.25], ["bullet", "UseTextColor", false, 0],
+    ["bulletColor", "RGB", 0x0000FF], ["bulletFont", "Name", "Liberation Mono"],
+    ["frame", "MarginLeft", 20], ["frame", "VerticalAnchor", 3], ["frame", "WordWrap", false, 0], ["frame", "AutoSize", 0],
+];
+for (const [name, member, value, read = value] of cases) {
+    const owner = owners[name];
+    const before = owner[member];
+    owner[member] = value;
+    same(rounded(owner[member]), read, member);
+    deck.Undo();
+    same(owner[member], before, member + " after undoing");
+    deck.Redo();
+    same(rounded(owner[member]), read, member + " after redoing");
+}
+
+// What differs
+same([text.Font.Size, text.Font.Name, text.ParagraphFormat.Alignment, text.Font.Color.RGB === 0x112233], "-2,,-2,false", "differing values");
+text.Characters(1, 5).Font.Bold = true;
+same([text.Paragraphs(1).Font.Bold, text.Characters(1, 5).Font.Bold, text.Characters(6, 3).Font.Bold], "-2,-1,0", "bold parts");
+text.Paragraphs(1).Font.Bold = -3;
+same([text.Characters(1, 5).Font.Bold, text.Characters(6, 3).Font.Bold], "0,-1", "toggled parts");
+
+// Numbers and tab stops
+const third = text.Paragraphs(3).ParagraphFormat, number = third.Bullet;
+number.Style = 3;
+number.StartValue = 7;
+same([number.Type, number.Style, number.StartValue, number.Number, owners.bullet.Type], "2,3,7,7,1", "numbering");
+const stops = shared.Paragraphs(3).ParagraphFormat.TabStops;
+stops.Add(1, 100);
+stops.Add(3, 200.5).Position = 250;
+stops(1).Clear();
+same([stops.Count, stops(1).Type, stops(1).Position, fails(() => stops(2), "a missing tab stop") !== ""], "1,3,250,true", "tab stops");
+const level = shape.TextFrame.Ruler.Levels(2);
+level.LeftMargin = 90;
+same([level.LeftMargin, owners.paragraph2.LeftIndent, shape.TextFrame.Ruler.Levels.Count], "90,90,9", "levels");
+
+// Changes of the text
+const box = slide.Shapes.AddTextbox(1, 50, 400, 400, 40), words = box.TextFrame.TextRange;
+words.Font.Size = 40;
+words.Text = "one two";
+same(words.Font.Size, 40, "size that an empty text was given");
+words.InsertAfter(" three").Font.Italic = true;
+words.InsertBefore("zero ");
+const whole = box.TextFrame.TextRange;
+same([whole.Text, whole.Characters(13, 5).Font.Italic, whole.Characters(1, 4).Font.Italic], "zero one two three,-1,0", "text with more");
+for (const [kind, expected] of [[3, "ZERO ONE TWO THREE"], [1, "Zero one two three"], [4, "Zero One Two Three"], [5, "zERO oNE tWO tHREE"], [2, "zero one two three"]]) {
+    whole.ChangeCase(kind);
+    same(whole.Text, expected, "letters");
+}
+same(whole.Characters(13, 5).Font.Italic, -1, "format of changed letters");
+box.TextFrame.TextRange.AddPeriods();
+same(box.TextFrame.TextRange.Text, "zero one two three.", "text with a period");
+box.TextFrame.TextRange.RemovePeriods();
+box.TextFrame.TextRange.InsertAfter(" #").Characters(2).InsertSlideNumber();
+same([box.TextFrame.TextRange.Text, box.TextFrame.TextRange.Length], "zero one two three 1,20", "text with a field");
+box.TextFrame.TextRange.Characters(1, 5).Delete();
+same(box.TextFrame.TextRange.Text, "one two three 1", "text with a part deleted");
+
+// Several shapes at once
+const all = slide.Shapes.Range([1, 2]).TextFrame.TextRange;
+all.Font.Color.RGB = 0x800000;
+same([slide.Shapes(1).TextFrame.TextRange.Font.Color.RGB, text.Font.Color.RGB, all.Count], [0x800000, 0x800000, 2], "colour of several texts");
+
+// Formats of a master are those of its slides
+const heading = slide.Master.Shapes.Title.TextFrame.TextRange, title = slide.Shapes(1).TextFrame.TextRange;
+heading.Font.Size = 33;
+heading.ParagraphFormat.Alignment = 3;
+same([title.Font.Size, title.ParagraphFormat.Alignment], "33,3", "title that follows its master");
+
+for (const action of [() => owners.font.Size = "big", () => owners.font.BaselineOffset = 2, () => owners.bullet.RelativeSize = 9,
+    () => owners.text.IndentLevel = 0, () => text.ChangeCase(9), () => owners.paragraph2.LeftIndent = -5,
+    () => owners.bullet.Picture("/nothing/here.png")])
+    fails(action, action);
+
+// The file keeps all of it
+const state = owners => cases.map(([name, member]) => member + " " + rounded(owners[name][member])).join("\n");
+const before = state(owners);
+deck.SaveAs(file);
+deck.Close();
+const again = Application.Presentations.Open(file), read = again.Slides(1).Shapes(2);
+same(state(ownersOf(read)), before, "texts in the file");
+same(read.TextFrame.TextRange.Paragraphs(3).ParagraphFormat.Bullet.StartValue, 7, "numbering in the file");
+again.Close();
+fails(() => read.TextFrame.TextRange.Text, "a text of a closed presentation");
+print("texts written, undone, saved and found again");
