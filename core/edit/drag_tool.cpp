@@ -83,9 +83,12 @@ HRESULT DragTool::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int
         break;
     case MouseRelease: {
         finish();
-        if (m_dirty) {
+        if (m_dirty && stepName()) {
             KTransToolGuard step(m_drawing->getTransactionTool(), stepName());
             step.done = apply(shift) == S_OK;
+        } else if (m_dirty) {
+            // A step that is taken back would bring the old selection back, too.
+            apply(shift);
         }
         ended();
         GetUilControl()->LeaveLocalUil();

@@ -91,9 +91,9 @@ protected:
             selection->selectModel(shape, first ? ReplaceSelection : AddToSelection);
             first = false;
         }
-        // Selecting is no step of the history.
-        return S_FALSE;
+        return S_OK;
     }
+    /// Selecting is no step of the history.
     const WCHAR *stepName() const override { return nullptr; }
 
 private:

@@ -1,5 +1,6 @@
 // What people do with mouse and keys in the panes of a document window.
 #include "core/app/view/ime.h"
+#include "core/edit/shape_tree_control.h"
 #include "core/layer/view.h"
 #include "core/store/trans_guard.h"
 #include "core/text/text_stream.h"
@@ -165,6 +166,25 @@ TEST_F(InteractionTest, slidesAreDraggedToAnotherPlace)
     EXPECT_EQ(order(),
         QStringList({ before[1], before[3], before[0], before[2], before[4], before[5], before[6], before[7], "" })
             .join(' '));
+}
+
+TEST_F(InteractionTest, aFrameAroundShapesSelectsThem)
+{
+    use(SlideView);
+    pane->Activate();
+    drawing::ShapeTreeControl *shapes = pane->GetShownShapeTreeControl();
+    const auto mouse = [&](int action, int button, double x, double y) {
+        const QPointF twips = shapes->getLayerTransform().map(QPointF(x, y));
+        POINT point { qRound(twips.x()), qRound(twips.y()) };
+        pane->LPtoDP(&point, 1);
+        pane->OnMouse(action, button, LeftButton, point.x, point.y);
+    };
+    for (const uint32_t action : { MousePress, MouseDragQuery, MouseDragStart })
+        mouse(int(action), 0, 50, 50);
+    mouse(int(MouseMove & 0xFFFF), 0xFFFF, 25000, 18000);
+    mouse(int(MouseRelease), 0, 25000, 18000);
+    EXPECT_EQ(shapes->selectedShapes().size(), shapes->getShapeTree()->getChildCount());
+    EXPECT_GT(shapes->selectedShapes().size(), 1);
 }
 
 TEST_F(InteractionTest, keysWalkThroughSections)
