@@ -348,9 +348,11 @@ HRESULT KShapeEdit::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shi
     case KeyEscape:
         return leaveGroup();
     case KeyF2:
-    case KeyEnter: {
-        return enterEdit(m_drawing->shapeSelection()->getShapeSelection()) == S_OK ? S_OK : NotHandled;
-    }
+    case KeyEnter:
+        // With Ctrl it leads on to other shapes, which is the program's business.
+        return !(shift & CtrlKey) && enterEdit(m_drawing->shapeSelection()->getShapeSelection()) == S_OK
+            ? S_OK
+            : HRESULT(NotHandled);
     default:
         return NotHandled;
     }

@@ -89,7 +89,7 @@ LayerUilControl *createPaneUil(int paneKind, VynAbstractDocumentControl *documen
 
     auto *members = zbase::KComObject<KVynHandlerCombination>::create(control.get());
     const auto chain = zbase::adoptPtr<IKMsgHandler>(members);
-    if (paneKind == ThumbnailsView || paneKind == SorterView)
+    if (paneKind == ThumbnailsView || paneKind == SorterView || paneKind == MasterThumbnailsView)
         bindSlideDrag(control.get());
     switch (paneKind) {
     case ThumbnailsView:

@@ -13,13 +13,14 @@ KVynSlideDrag::KVynSlideDrag(KVynUilControl *control)
     setLayerControl(control->getLayerControl());
 }
 
-HRESULT KVynSlideDrag::StartFromHit(const ZAV_HitTest &, ZAV_MouseEvent event, ZAV_ShiftState, int x, int y)
+HRESULT KVynSlideDrag::StartFromHit(const ZAV_HitTest &, ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y)
 {
     IVynSelectTool *tool = m_control->selectTool();
     if (event != MouseDragStart || !layerControl()->canEdit() || !tool || !tool->GetSelectedCount())
         return NotHandled;
     m_active = true;
     m_before = -1;
+    m_copies = shift & CtrlKey;
     layerControl()->setScrollRepeat(true);
     const HRESULT result = m_control->EnterLocalUil(this);
     follow(x, y);
@@ -43,21 +44,29 @@ void KVynSlideDrag::follow(int x, int y)
         m_before += across ? device.x > place.itemRect.center().x() : device.y > place.itemRect.center().y();
     }
     m_section = place.section;
-    if (ICursor *cursor = layerControl()->getCursor())
-        cursor->setCursor(found ? CursorSlidesMove : CursorRefused);
+    showCursor();
     m_control->host().view->InvalidateRect(nullptr);
 }
 
-HRESULT KVynSlideDrag::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState, int x, int y)
+void KVynSlideDrag::showCursor()
 {
+    if (ICursor *cursor = layerControl()->getCursor())
+        cursor->setCursor(m_before < 0 ? CursorRefused : m_copies ? CursorSlidesCopy : CursorSlidesMove);
+}
+
+HRESULT KVynSlideDrag::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y)
+{
+    m_copies = shift & CtrlKey;
     if (event == MouseMove) {
         follow(x, y);
     } else if (event == MouseRelease) {
         const zbase::tv_stdptr<IKMsgHandler> alive(this);
         const int before = m_before, section = m_section;
         end(1);
+        const bool copies = m_copies;
         if (before >= 0)
-            m_control->selectTool()->MoveSelection(before, section);
+            copies ? m_control->selectTool()->CopySelection(before, section)
+                   : m_control->selectTool()->MoveSelection(before, section);
     } else if (event == MouseRightPress) {
         end(0);
     }
@@ -66,6 +75,10 @@ HRESULT KVynSlideDrag::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState, int x, int 
 
 HRESULT KVynSlideDrag::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState)
 {
+    if (key == KeyCtrl) {
+        m_copies = event == KeyDown;
+        showCursor();
+    }
     if (event == KeyDown && key == KeyEscape)
         end(0);
     return S_OK;

@@ -1,7 +1,7 @@
 #pragma once
 #include "vyn/interaction/control/handler_chain.h"
 
-/// Moves the selected slides of a list to another place. A mark shows where they would go.
+/// Moves the selected pages of a list to another place, or copies them with Ctrl. A mark shows where they would go.
 class KVynSlideDrag : public KMouseLocalUil {
 public:
     explicit KVynSlideDrag(KVynUilControl *control);
@@ -15,10 +15,12 @@ public:
 
 private:
     void follow(int x, int y);
+    void showCursor();
     void end(int flag);
 
     KVynUilControl *m_control;
     int m_before = -1; ///< slides before the gap; -1: no place to drop them
     int m_section = 0;
     bool m_active = false;
+    bool m_copies = false;
 };

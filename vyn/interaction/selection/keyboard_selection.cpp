@@ -1,8 +1,11 @@
 #include "vyn/interaction/selection/keyboard_selection.h"
 
+#include "core/drawing/shape_visual.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/share_info.h"
 #include "core/layer/view.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_frame_visual.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/panes.h"
 #include "vyn/api/interfaces/windows.h"
@@ -10,6 +13,9 @@
 #include "vyn/interaction/selection/mouse_selection.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/document/document_selection.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_selections.h"
 #include "vyn/view/controls/document_control.h"
 #include "vyn/view/controls/shape_tree_control.h"
@@ -33,7 +39,7 @@ HRESULT KVynKeyboardSelectHandle::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_
     case KeyEnd: return moveToEnd(true, extend);
     case KeyBackspace:
     case KeyDelete: return m_edits ? m_control->selectTool()->DeleteSelection() : NotHandled;
-    case KeyEnter: return shift & CtrlKey ? NotHandled : enter();
+    case KeyEnter: return shift & CtrlKey ? goOn() : enter();
     case KeyTab: return m_edits ? S_FALSE : selectShape(shift & ShiftKey);
     case KeyMenu: return showMenu();
     case KeyF1 + 9: return shift == ShiftKey ? showMenu() : NotHandled;
@@ -132,6 +138,53 @@ HRESULT KVynKeyboardSelectHandle::enter()
     SlideContainerSelection *selection = host().selection()->getActiveSlideContainerSelection();
     const bool beforeAll = selection && selection->getSeparatorPos();
     return tool->InsertNew(beforeAll && !tool->GetSelectedCount() ? 0 : tool->GetCurrentIndex());
+}
+
+static bool startWriting(drawing::ShapeTreeControl *shapes, VynIndividualShape *shape)
+{
+    shapes->getSelection()->selectModel(shape, ReplaceSelection);
+    drawing::ShapeVisual *visual = shapes->visualOf(shape);
+    drawing::AbstractTextframeVisual *text = visual ? visual->textFrameVisual() : nullptr;
+    if (text)
+        text->enterTextEditState();
+    return text && text->isTextEditState();
+}
+
+HRESULT KVynKeyboardSelectHandle::goOn()
+{
+    VynSlideControl *slide = host().document->getActiveSlideControl();
+    drawing::ShapeTreeControl *shapes = slide ? slide->getShapeTreeControl() : nullptr;
+    if (m_edits || !shapes || m_control->selectTool()->GetSelectedCount() > 1)
+        return S_FALSE;
+    const QList<drawing::AbstractShape *> selected = shapes->selectedShapes();
+    bool isBehind = selected.isEmpty();
+    for (VynIndividualShape *shape : slidePlaceholders(slide->slideLayer()->getSlide())) {
+        const bool takesText = !isHeaderFooterType(shape->placeholderType()) && shape->textFrame();
+        if (isBehind && takesText && startWriting(shapes, shape))
+            return S_OK;
+        isBehind |= !selected.isEmpty() && shape == selected.last();
+    }
+    return host().pane->GetPaneKind() == SlideView
+        ? m_control->selectTool()->InsertNew(m_control->selectTool()->GetCurrentIndex())
+        : S_FALSE;
+}
+
+HRESULT KVynKeyboardSelectHandle::OnWideChar(ULONG character)
+{
+    VynSlideControl *slide = host().document->getActiveSlideControl();
+    drawing::ShapeTreeControl *shapes = slide ? slide->getShapeTreeControl() : nullptr;
+    if (character < ' ' || m_edits || !shapes || !shapes->selectedShapes().isEmpty()
+        || host().pane->GetPaneKind() != SlideView)
+        return NotHandled;
+    for (VynIndividualShape *shape : slidePlaceholders(slide->slideLayer()->getSlide())) {
+        const PlaceholderType type = shape->placeholderType();
+        if (type != PlaceholderTitle && type != PlaceholderCenterTitle)
+            continue;
+        if (!shape->textFrame() || shape->textFrame()->hasText() || !startWriting(shapes, shape))
+            return S_FALSE;
+        return shape->textFrame()->getLayerControl(slide->getContext())->onWideChar(character);
+    }
+    return NotHandled;
 }
 
 static HRESULT selectFirstShape(const UilHostBinding &host, bool last)

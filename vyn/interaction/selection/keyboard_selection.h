@@ -12,6 +12,8 @@ public:
     }
 
     HRESULT OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift) override;
+    /// Who types over a slide without a title means the title.
+    HRESULT OnWideChar(ULONG character) override;
 
 private:
     HRESULT move(bool forward, int step, bool extend);
@@ -21,6 +23,8 @@ private:
     HRESULT moveSideways(bool forward, bool extend);
     HRESULT moveToEnd(bool last, bool extend);
     HRESULT enter();
+    /// To the next text that the layout wants, behind the last one to a new slide.
+    HRESULT goOn();
     HRESULT selectShape(bool last);
     HRESULT showMenu();
 

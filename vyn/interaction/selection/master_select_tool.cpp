@@ -9,6 +9,7 @@
 #include "vyn/model/document/object_creator.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/master_visitor.h"
 #include "vyn/model/slides/slide.h"
@@ -148,4 +149,94 @@ HRESULT KVynMasterSelectTool::DeleteSelection()
         step.done = deleted;
     }
     return deleted ? AddToSelection(qBound(1, selected.front(), GetItemCount()), true) : S_FALSE;
+}
+
+// ---- Dragging ----
+
+/// Masters stand before one another: those before the gap keep their place.
+static HRESULT dropMasters(IPresentation *presentation, const std::vector<IMaster *> &masters, int before, bool copies,
+    std::vector<IMasterBase *> *dropped)
+{
+    IDesigns *designs = presentation->designs();
+    int to = before;
+    bool changed = false;
+    for (IMaster *master : masters) {
+        if (copies) {
+            zbase::tv_stdptr<IMaster> copy;
+            const HRESULT hr = copyMaster(master, presentation, to++, copy.put());
+            if (FAILED(hr))
+                return hr;
+            dropped->push_back(copy.get());
+            continue;
+        }
+        const int from = KCoreMasterBaseVisitor(presentation).getMasterIndex(master);
+        if (from != to && from + 1 != to) {
+            const HRESULT hr = designs->move(from, to);
+            if (FAILED(hr))
+                return hr;
+            changed = true;
+        }
+        to = KCoreMasterBaseVisitor(presentation).getMasterIndex(master) + 1;
+        dropped->push_back(master);
+    }
+    return changed || copies ? S_OK : S_FALSE;
+}
+
+/// place: among the layouts of the master.
+static HRESULT dropLayouts(
+    const std::vector<ISlideLayout *> &layouts, IMaster *master, int place, bool copies, std::vector<IMasterBase *> *dropped)
+{
+    ISlideLayout *after = place ? master->followLayout(place - 1) : nullptr;
+    for (ISlideLayout *layout : layouts) {
+        zbase::tv_stdptr<ISlideLayout> moved(layout);
+        if (copies) {
+            const HRESULT made = DuplicateLayout(master, layout, moved.put());
+            if (FAILED(made))
+                return made;
+        }
+        // Counted anew, since a layout of the same master leaves a gap.
+        int to = 0;
+        while (after && to < master->followLayoutCount() && master->followLayout(to++) != after) { }
+        const HRESULT hr = moved.get() == after ? S_OK : moveLayout(moved.get(), master, to);
+        if (FAILED(hr))
+            return hr;
+        after = moved.get();
+        dropped->push_back(after);
+    }
+    return layouts.empty() ? S_FALSE : S_OK;
+}
+
+HRESULT KVynMasterSelectTool::drop(int pagesBefore, bool copies)
+{
+    static const NamedText name { "vyn_vynuil", "Drag-and-Drop", "VyDRAGDESIGN" };
+    const std::vector<IMasterBase *> all = KCoreMasterBaseVisitor(m_host.presentation).masterBases();
+    std::vector<IMaster *> masters;
+    std::vector<ISlideLayout *> layouts;
+    for (const int index : GetSelected()) {
+        if (auto *master = dynamic_cast<IMaster *>(all[size_t(index - 1)]))
+            masters.push_back(master);
+        else if (auto *layout = dynamic_cast<ISlideLayout *>(all[size_t(index - 1)]))
+            layouts.push_back(layout);
+    }
+    // The master above the gap, and how many of its layouts stand above it, too.
+    int mastersBefore = 0, place = 0;
+    for (int i = 0; i < qMin(pagesBefore, int(all.size())); ++i) {
+        const bool isMaster = dynamic_cast<IMaster *>(all[size_t(i)]);
+        mastersBefore += isMaster;
+        place = isMaster ? 0 : place + 1;
+    }
+    std::vector<IMasterBase *> dropped;
+    const KSelectionBatch batch(m_host.selectionEvents);
+    HRESULT hr = S_FALSE;
+    {
+        KTransToolGuard step(m_host.undo, name.characters());
+        if (!masters.empty())
+            hr = dropMasters(m_host.presentation, masters, mastersBefore, copies, &dropped);
+        else if (mastersBefore)
+            hr = dropLayouts(layouts, m_host.presentation->designs()->masterItem(mastersBefore - 1), place, copies, &dropped);
+        step.done = hr == S_OK;
+    }
+    for (size_t i = 0; hr == S_OK && i < dropped.size(); ++i)
+        AddToSelection(KCoreMasterBaseVisitor(m_host.presentation).getMasterBaseIndex(dropped[i]) + 1, i == 0);
+    return hr;
 }

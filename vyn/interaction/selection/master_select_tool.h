@@ -19,7 +19,11 @@ public:
     /// A layout behind the current one.
     HRESULT InsertNew(int after) override;
     HRESULT DeleteSelection() override;
+    /// Layouts go to the master whose layouts they are dropped among.
+    HRESULT MoveSelection(int pagesBefore, int section) override { return drop(pagesBefore, false); }
+    HRESULT CopySelection(int pagesBefore, int section) override { return drop(pagesBefore, true); }
 
 private:
+    HRESULT drop(int pagesBefore, bool copies);
     const UilHostBinding &m_host;
 };

@@ -3,6 +3,7 @@
 #include "core/layer/layer_control.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/panes.h"
+#include "vyn/api/interfaces/presentation_info.h"
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/interaction/control/pane_interaction.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
@@ -50,6 +51,7 @@ HRESULT KVynMouseSelectHandle::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shif
         return hit.part == PaneHit::OnSlide || hit.part == PaneHit::SectionHeader ? NotHandled : HRESULT(NoDrag);
     if (action == MousePress) {
         m_pressedTarget = hit.target;
+        m_wasSelected = m_control->selectTool()->IsSelected(hit.target);
         m_pressedSection = isOnSection(hit) ? hit.section : -1;
         return press(hit, shift);
     }
@@ -90,7 +92,8 @@ HRESULT KVynMouseSelectHandle::press(const PaneHit &hit, ZAV_ShiftState shift)
     if (isGap(hit))
         return tool->SelectOnly(-hit.target, hit.section);
     if (shift & CtrlKey)
-        return tool->AddToSelection(hit.target, false);
+        // What is selected may be about to be copied by a drag, so it stays until the click.
+        return tool->IsSelected(hit.target) ? S_FALSE : tool->AddToSelection(hit.target, false);
     // One of several selected pages: perhaps they are about to be dragged.
     return tool->IsSelected(hit.target) ? S_FALSE : tool->AddToSelection(hit.target, true);
 }
@@ -99,13 +102,15 @@ HRESULT KVynMouseSelectHandle::click(const PaneHit &hit, ZAV_ShiftState shift)
 {
     IVynSelectTool *tool = m_control->selectTool();
     const bool page = hit.part == PaneHit::OnSlide || hit.part == PaneHit::BesideSlide;
+    if (page && shift & CtrlKey && !(shift & ShiftKey) && m_wasSelected)
+        return tool->AddToSelection(hit.target, false);
     if (page && !(shift & (ShiftKey | CtrlKey | SecondPress)) && tool->IsSelected(hit.target)
         && tool->GetSelectedCount() > 1)
         return tool->AddToSelection(hit.target, true);
     return S_FALSE;
 }
 
-/// From the overview to the slide itself; headers open and close.
+/// From the overview to the slide itself, from a slide to the show; headers open and close.
 HRESULT KVynMouseSelectHandle::doubleClick(const PaneHit &hit)
 {
     if (hit.part == PaneHit::SectionHeader)
@@ -113,5 +118,7 @@ HRESULT KVynMouseSelectHandle::doubleClick(const PaneHit &hit)
     const auto window = zbase::queryInterface<vynoldapi::DocumentWindow>(host().window);
     if (hit.part == PaneHit::OnSlide && host().pane->GetPaneKind() == SorterView && window)
         return window->put_ViewType(ViewType::Normal);
+    if (hit.part == PaneHit::OnSlide && host().pane->GetPaneKind() == ThumbnailsView)
+        return host().presentationInfo->StartSlideShow(hit.target);
     return S_FALSE;
 }

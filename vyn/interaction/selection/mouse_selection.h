@@ -18,6 +18,7 @@ private:
     void toggleSection(int section);
 
     int m_pressedTarget = 0, m_pressedSection = -1; ///< a click counts where it began
+    bool m_wasSelected = false; ///< before the press
 };
 
 /// The menu for what was clicked in a list of pages.

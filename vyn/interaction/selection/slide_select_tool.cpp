@@ -17,6 +17,7 @@
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/master_visitor.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_copy.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_selections.h"
@@ -321,6 +322,32 @@ HRESULT KVynSlideSelectTool::MoveSelection(int slidesBefore, int section)
     for (auto slide = moving.rbegin(); slide != moving.rend(); ++slide)
         placeInSection(*slide, section);
     return step.done ? S_OK : S_FALSE;
+}
+
+HRESULT KVynSlideSelectTool::CopySelection(int slidesBefore, int section)
+{
+    static const NamedText name { "vyn_vynuil", "Copy", "VyCOPY" };
+    std::vector<zbase::tv_stdptr<ISlide>> copies;
+    const KSelectionBatch batch(m_host.selectionEvents);
+    {
+        std::vector<ISlide *> sources;
+        for (const int index : GetSelected())
+            sources.push_back(m_host.presentation->slides()->item(index - 1));
+        KTransToolGuard step(m_host.undo, name.characters());
+        for (ISlide *source : sources) {
+            zbase::tv_stdptr<ISlide> copy;
+            const HRESULT hr = duplicateSlide(source, slidesBefore + int(copies.size()), copy.put());
+            if (FAILED(hr))
+                return hr;
+            copies.push_back(copy);
+        }
+        for (auto copy = copies.rbegin(); copy != copies.rend(); ++copy)
+            placeInSection(copy->get(), section);
+        step.done = !copies.empty();
+    }
+    for (size_t i = 0; i < copies.size(); ++i)
+        AddToSelection(slidesBefore + 1 + int(i), i == 0);
+    return copies.empty() ? S_FALSE : S_OK;
 }
 
 // ---- Deleting ----

@@ -33,8 +33,10 @@ public:
     /// Behind a page, 0: before all. The new one is shown.
     virtual HRESULT InsertNew(int after) = 0;
     virtual HRESULT DeleteSelection() = 0;
-    /// Into the gap behind that many pages.
+    // Into the gap behind that many pages. S_FALSE when nothing came of it.
     virtual HRESULT MoveSelection(int pagesBefore, int section) { return E_NOTIMPL; }
+    /// The copies are selected then.
+    virtual HRESULT CopySelection(int pagesBefore, int section) { return E_NOTIMPL; }
 
     bool IsSelected(int index);
     int GetSelectedCount() { return int(GetSelected().size()); }
@@ -72,6 +74,7 @@ public:
     HRESULT InsertNew(int after) override;
     HRESULT DeleteSelection() override;
     HRESULT MoveSelection(int slidesBefore, int section) override;
+    HRESULT CopySelection(int slidesBefore, int section) override;
 
 protected:
     const UilHostBinding &m_host;

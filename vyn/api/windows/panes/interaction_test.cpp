@@ -18,6 +18,7 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/text_frame.h"
 #include "vyn/view/panes/pane.h"
 
@@ -102,6 +103,8 @@ TEST_F(InteractionTest, slidesAreSelectedWithMouseAndKeys)
     EXPECT_EQ(click(3), "3: 3");
     EXPECT_EQ(click(5, ShiftKey), "3: 3 4 5");
     EXPECT_EQ(click(4, CtrlKey), "3: 3 5");
+    EXPECT_EQ(click(4, CtrlKey), "4: 3 4 5");
+    EXPECT_EQ(click(4, CtrlKey), "3: 3 5");
     EXPECT_EQ(click(5), "5: 5");
     EXPECT_EQ(key(KeyDownArrow), "6: 6");
     EXPECT_EQ(key(KeyUpArrow, ShiftKey), "6: 5 6");
@@ -145,19 +148,24 @@ TEST_F(InteractionTest, slidesAreDraggedToAnotherPlace)
         return ids;
     };
     const QStringList before = order().split(QLatin1Char(' '));
-    const auto drag = [&](int from, int to) {
+    const auto drag = [&](int from, int to, ZAV_ShiftState keys = 0) {
         const POINT start = pointOf(from, false), end = pointOf(to, true);
         for (const uint32_t action : { MousePress, MouseDragStart })
             pane->OnMouse(int(action), 0, 0, start.x, start.y);
-        pane->OnMouse(int(MouseMove & 0xFFFF), 0xFFFF, LeftButton, end.x, end.y);
+        pane->OnMouse(int(MouseMove & 0xFFFF), 0xFFFF, keys | LeftButton, end.x, end.y);
         for (const uint32_t action : { MouseDragEnd, MouseRelease })
-            pane->OnMouse(int(action), 0, 0, end.x, end.y);
+            pane->OnMouse(int(action), 0, keys, end.x, end.y);
     };
     drag(1, 3);
     EXPECT_EQ(order(),
         QStringList({ before[1], before[2], before[0], before[3], before[4], before[5], before[6], before[7], "" })
             .join(' '));
     EXPECT_EQ(selected(), "3: 3");
+    presentation->undo().Undo(0, 1);
+    EXPECT_EQ(order(), before.join(' '));
+    drag(2, 4, CtrlKey);
+    EXPECT_EQ(selected(), "5: 5") << "the copy";
+    EXPECT_NE(presentation->coreDocument()->slides()->item(8), nullptr);
     presentation->undo().Undo(0, 1);
     EXPECT_EQ(order(), before.join(' '));
     click(1);
@@ -278,4 +286,25 @@ TEST_F(InteractionTest, theWheelScrollsAndZooms)
     wheel(MouseWheelForward, CtrlKey);
     pane->GetZoom(&after);
     EXPECT_GT(after, before);
+}
+
+TEST_F(InteractionTest, typingBeginsInTheTitleAndGoesOnToTheNextSlide)
+{
+    click(2);
+    use(SlideView);
+    pane->Activate();
+    const auto text = [&](int slide, int index) {
+        return shapeText(slidePlaceholders(presentation->coreDocument()->slides()->item(slide)).at(size_t(index)));
+    };
+    for (const char character : { 'H', 'i' })
+        pane->OnWideChar(ULONG(character));
+    pane->OnKeyboard(KeyDown, KeyEnter, CtrlKey);
+    pane->OnWideChar('x');
+    EXPECT_EQ(text(1, 0), "Hi");
+    EXPECT_EQ(text(1, 1), "x");
+    pane->OnKeyboard(KeyDown, KeyEnter, CtrlKey);
+    EXPECT_EQ(selected(), "3: 3") << "a new slide";
+    int count = 0;
+    presentation->coreDocument()->slides()->getCount(&count);
+    EXPECT_EQ(count, 9);
 }
