@@ -80,6 +80,7 @@ public:
     HRESULT onDrop(const QMimeData *data, AbstractModel *group, const QPointF &point, IKShapeRange **range) override;
     HRESULT translateHitTest(const ZavHitTest &hit, ZAV_ShiftState shift, ZAV_HitTest *out) override;
     HRESULT translateCursor(uint32_t code, int *cursor) override;
+    HRESULT queryHint(const QPointF &point, QString *text) override;
 
     // Input. Points are device pixels here, twips below.
     HRESULT onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, double x, double y) override;

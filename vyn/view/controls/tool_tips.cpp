@@ -1,0 +1,61 @@
+// What a pane says of the thing under a resting pointer.
+#include "core/base/strings.h"
+#include "core/runtime/texts.h"
+#include "vyn/view/controls/document_control.h"
+#include "vyn/view/panes/pane.h"
+
+namespace {
+
+const NamedText kPlay { "vyn_vynuil", "Play Animation", "VyAnimationButton" };
+const NamedText kSound { "vyn_vynuil", "Select Audio On This Slide", "VySoundButton" };
+
+/// The signs in empty placeholders, by what a hit tells of them.
+const struct {
+    uint32_t code;
+    NamedText text;
+} kSigns[] = {
+    { 13, { "vyn_vynuil", "Insert Chart", "VyINSERTCHART" } },
+    { 14, { "vyn_vynuil", "Insert Table", "VyINSERTTABLE" } },
+    { 15, { "vyn_vynuil", "Insert Picture", "VyBITMAP" } },
+    { 16, { "vyn_vynuil", "Insert Media", "VyMEDIA" } },
+    { 17, { "vyn_vynuil", "Insert Smartart Graphic", "VyINSERTSMARTART" } },
+    { 18, { "vyn_vynuil", "Insert Text", "VyINSERTTEXT" } },
+    { 19, { "vyn_vynuil", "Gallery Library", "VyINSERTGALLERY" } },
+};
+
+QString textOf(IVynHitTestInfo *info, const PaneHit &hit)
+{
+    BSTR text = nullptr;
+    switch (hit.part) {
+    case PaneHit::AnimationMark: return kPlay.text();
+    case PaneHit::SoundMark: return kSound.text();
+    case PaneHit::OnSlide: info->GetToolTipText(hit.target - 1, &text); break;
+    case PaneHit::SectionHeader:
+    case PaneHit::SectionArrow:
+        info->GetSectionToolTip(hit.section, hit.part == PaneHit::SectionArrow, &text);
+        break;
+    }
+    const QString answer = bstrToQString(text);
+    SysFreeString(text);
+    return answer;
+}
+
+}
+
+HRESULT VynAbstractDocumentControl::queryHint(const QPointF &point, QString *text)
+{
+    ZavHitTest hit;
+    hitTest(point.x(), point.y(), 0, &hit);
+    if (hit.kind == HitSlide && hit.object) {
+        auto *info = static_cast<IVynHitTestInfo *>(hit.object);
+        PaneHit place;
+        if (SUCCEEDED(info->GetHitRecord(&place)))
+            *text = textOf(info, place);
+    } else if (hit.kind == HitText) {
+        for (const auto &sign : kSigns) {
+            if (hit.code == sign.code)
+                *text = sign.text.text();
+        }
+    }
+    return text->isEmpty() ? HRESULT(NotHandled) : S_OK;
+}
