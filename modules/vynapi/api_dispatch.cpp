@@ -19,7 +19,7 @@ static QString reason(HRESULT hr, Access how)
         { E_INVALIDARG, "doesn't take these arguments" },
         { DISP_E_BADINDEX, "has no such item" },
         { DISP_E_TYPEMISMATCH, "doesn't take these arguments" },
-        { E_ACCESSDENIED, "is not allowed here: the presentation can't be changed" },
+        { E_ACCESSDENIED, "is not allowed here" },
         { E_OUTOFMEMORY, "ran out of memory" },
         { STG_E_FILENOTFOUND, "can't find the file" },
         { STG_E_ACCESSDENIED, "has no right to use the file" },
@@ -28,6 +28,18 @@ static QString reason(HRESULT hr, Access how)
         { IoUnknownFormat, "doesn't know this kind of file" },
         { IoPasswordNeeded, "needs a password" },
         { IoStoppedByUser, "was stopped" },
+        { E_ABORT, "was stopped" },
+        { SaveCancelled, "was stopped" },
+        { EditLocked, "is not allowed here: the presentation can't be changed" },
+        { STG_E_PATHNOTFOUND, "can't find the folder" },
+        { STG_E_INVALIDNAME, "doesn't take this file name" },
+        { STG_E_FILEALREADYEXISTS, "would replace a file" },
+        { STG_E_INVALIDHEADER, "finds the file damaged" },
+        { STG_E_READFAULT, "can't read the file" },
+        { STG_E_WRITEFAULT, "can't write the file" },
+        { IoNoReadPermission, "has no right to read the file" },
+        { IoNoAcceptor, "doesn't know this kind of file" },
+        { OLE_E_NOTRUNNING, "finds no printer" },
     };
     for (const auto &row : texts) {
         if (row.code == hr && !(hr == E_ACCESSDENIED && how == Access::Read))

@@ -63,8 +63,10 @@ private:
 
 int s_wakeUp[2] = { -1, -1 };
 
-void onStopSignal(int)
+void onStopSignal(int number)
 {
+    // The second one ends the program, whatever it is doing.
+    std::signal(number, SIG_DFL);
     const char stop = 's';
     (void)!write(s_wakeUp[1], &stop, 1);
 }

@@ -11,14 +11,17 @@ namespace script {
 /// Makes the program's objects look like those of the language. "host" is the ScriptEngine.
 static const char s_prelude[] = R"JS((function (host, application, constants, scriptArguments) {
     "use strict";
-    const wrappers = [], numbers = new WeakMap();
+    // Each object answers its number to this key, which scripts can't get. Maps of the engine are slow when they are long.
+    const wrappers = [], key = Symbol();
     function wrap(number) {
-        if (!wrappers[number]) {
-            // A function can be called: Slides(1) stands for Slides.Item(1).
-            wrappers[number] = new Proxy(function () {}, new Handler(number));
-            numbers.set(wrappers[number], number);
-        }
-        return wrappers[number];
+        if (wrappers[number])
+            return wrappers[number];
+        // A function can be called: Slides(1) stands for Slides.Item(1).
+        const wrapper = new Proxy(function () {}, new Handler(number));
+        // Most objects are made for one call. Remembering them all would slow down long scripts.
+        if (host.isShared(number))
+            wrappers[number] = wrapper;
+        return wrapper;
     }
     function toScript(value) {
         if (Array.isArray(value))
@@ -28,18 +31,21 @@ static const char s_prelude[] = R"JS((function (host, application, constants, sc
     function fromScript(value) {
         if (Array.isArray(value))
             return value.map(fromScript);
-        return typeof value === "function" && numbers.has(value) ? { $object: numbers.get(value) } : value;
+        const number = typeof value === "function" ? value[key] : undefined;
+        return number === undefined ? value : { $object: number };
     }
     function Handler(number) { this.number = number; this.methods = {}; }
     Handler.prototype = {
         get: function (target, name) {
             const number = this.number;
+            if (name === key)
+                return number;
             if (name === Symbol.iterator)
                 return function* () {
                     for (let i = 0, item; (item = host.item(number, i)) !== null; ++i)
                         yield toScript(item);
                 };
-            if (name === Symbol.toPrimitive || name === "toString")
+            if (name === Symbol.toPrimitive || name === "toString" || name === "toJSON")
                 return () => host.describe(number);
             if (typeof name === "symbol")
                 return undefined;

@@ -30,6 +30,7 @@ public:
     /// From 0; null behind the last.
     Q_INVOKABLE QJSValue item(int object, int index);
     Q_INVOKABLE QString describe(int object);
+    Q_INVOKABLE bool isShared(int object) const { return m_objects.isShared(object); }
     Q_INVOKABLE void print(const QString &text);
 
 private:

@@ -8,6 +8,13 @@ namespace script {
 
 static const QString s_object = QStringLiteral("$object");
 
+ObjectTable::~ObjectTable()
+{
+    // Parents find their youngest children first.
+    while (!m_objects.empty())
+        m_objects.pop_back();
+}
+
 int ObjectTable::numberOf(IUnknown *object)
 {
     const auto identity = zbase::queryInterface<IUnknown>(object);

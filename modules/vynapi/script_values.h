@@ -15,9 +15,14 @@ namespace script {
 class ObjectTable {
 public:
     explicit ObjectTable(IUnknown *application) { numberOf(application); }
+    ~ObjectTable();
+    ObjectTable(const ObjectTable &) = delete;
 
     /// Null for numbers that were never given out.
     IUnknown *at(int number) const { return size_t(number) < m_objects.size() ? m_objects[size_t(number)].get() : nullptr; }
+
+    /// Whether the program keeps the object, too, and so may hand it out again.
+    bool isShared(int number) const { return m_objects[size_t(number)]->AddRef(), m_objects[size_t(number)]->Release() > 1; }
 
     /// Invalid for nothing at all, a null pointer for no object.
     QVariant toOutside(const VARIANT &value);

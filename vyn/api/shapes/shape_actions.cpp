@@ -54,8 +54,9 @@ QRectF pageRectOf(const AbstractShape *shape)
 
 HRESULT setPageRect(AbstractShape *shape, const QRectF &rect)
 {
+    constexpr double Furthest = 169056; // what files can hold
     const double sides[] = { rect.x(), rect.y(), rect.width(), rect.height() };
-    if (!std::all_of(std::begin(sides), std::end(sides), [](double side) { return std::isfinite(side); }))
+    if (!std::all_of(std::begin(sides), std::end(sides), [](double side) { return std::abs(side) <= Furthest; }))
         return E_INVALIDARG;
     if (VynIndividualShape *placeholder = asPlaceholder(shape))
         placeholder->synTransform2dData();

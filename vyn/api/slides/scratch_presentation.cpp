@@ -10,6 +10,8 @@
 #include "vyn/model/document/object_creator.h"
 #include "vyn/model/document/presentation.h"
 
+#include <QFileInfo>
+
 using zbase::tv_stdptr;
 
 ScratchPresentation::ScratchPresentation()
@@ -29,6 +31,8 @@ HRESULT ScratchPresentation::read(const QString &path, KVPresentation *receiver)
 {
     if (!m_document || path.isEmpty())
         return m_document ? E_INVALIDARG : E_FAIL;
+    if (!QFileInfo::exists(path))
+        return STG_E_FILENOTFOUND;
     tagFILTERMEDIUM file;
     file.kind = MediumFile;
     file.name = bstrFrom(path);

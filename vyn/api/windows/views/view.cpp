@@ -207,7 +207,7 @@ HRESULT KVView::PrintOut(int32_t first, int32_t last, BSTR printToFile, int32_t 
     oldapi::ZavTriState manualDuplex, oldapi::ZavTriState mirror, int32_t paperSource)
 {
     const auto own = presentation();
-    return own ? own->PrintOut(first, last, printToFile, copies, collate, manualDuplex, mirror, paperSource, 1, 0, nullptr,
+    return own ? own->PrintOut(first, last, printToFile, copies, collate, manualDuplex, mirror, paperSource, 1, 1, nullptr,
                0, nullptr)
                : E_FAIL;
 }
