@@ -57,6 +57,12 @@ void VynAbstractDocumentControl::prepareNotes()
         notes->createPlaceholdersFromMaster();
 }
 
+/// Who has the button has also the way that follows; a plain yes would say that the way is over.
+static HRESULT answerOf(HRESULT result, ZAV_MouseEvent event)
+{
+    return result == S_OK && event == MouseDragQuery ? HRESULT(StartLocalDrag) : result;
+}
+
 HRESULT VynAbstractDocumentControl::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, double x, double y)
 {
     const QPointF point = toTwips(getViewPortService(), x, y);
@@ -67,12 +73,12 @@ HRESULT VynAbstractDocumentControl::onMouse(ZAV_MouseEvent event, ZAV_ShiftState
     if (m_comments) {
         const HRESULT result = m_comments->onMouse(event, shift, QPoint(int(x), int(y)));
         if (result != NotHandled)
-            return result;
+            return answerOf(result, event);
     }
     if (m_guides) {
         const HRESULT result = m_guides->onMouse(event, shift, point);
         if (result != NotHandled)
-            return result;
+            return answerOf(result, event);
     }
     return AbstractLayerControl::onMouse(event, shift, point.x(), point.y());
 }

@@ -37,12 +37,6 @@ protected:
         return visual->calcTransFromCurrent2Device().map(
             QPointF(visual->rect().width() * x, visual->rect().height() * y));
     }
-    void drag(const QPointF &from, const QPointF &to, ZAV_ShiftState keys = 0)
-    {
-        pane->control->onMouse(MousePress, LeftButton | keys, from.x(), from.y());
-        pane->control->onMouse(MouseMove, LeftButton | keys, to.x(), to.y());
-        pane->control->onMouse(MouseRelease, keys, to.x(), to.y());
-    }
 
     TestPresentation p;
     ISlide *slide;
@@ -105,14 +99,14 @@ TEST_F(Guides, aGuideTakesTheShapesAlongThatLieOnIt)
     visual->setAnchorRect({ size.width() * 0.25, 1000, 3000, 2000 });
     guides->AddGuide({ true, 0.25 });
 
-    drag(place(0.25, 0.9), place(0.6, 0.9), AltKey);
+    pane->drag(place(0.25, 0.9), place(0.6, 0.9), AltKey);
     EXPECT_NEAR(guides->guides()[0].position, 0.6, 0.002);
     EXPECT_NEAR(visual->getAnchorRect().left(), size.width() * 0.6, 20);
 
-    drag(place(0.6, 0.9), place(0.8, 0.9), AltKey | CtrlKey);
+    pane->drag(place(0.6, 0.9), place(0.8, 0.9), AltKey | CtrlKey);
     ASSERT_EQ(guides->guides().size(), 2u) << "a copy, and the first one stays";
     EXPECT_NEAR(visual->getAnchorRect().left(), size.width() * 0.6, 20);
 
-    drag(place(0.8, 0.9), place(1.02, 0.9), AltKey);
+    pane->drag(place(0.8, 0.9), place(1.02, 0.9), AltKey);
     EXPECT_EQ(guides->guides().size(), 1u) << "pushed out of the slide";
 }

@@ -245,6 +245,8 @@ HRESULT KCommentHandler::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, con
         return drag(point);
     if (event == MouseRelease && m_pressed)
         return drop();
+    if (m_pressed && event != MousePress)
+        return S_OK;
     if (event == MouseMove && shift & Buttons)
         return NotHandled;
     const Comment comment = at(point);

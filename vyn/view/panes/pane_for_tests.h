@@ -50,6 +50,20 @@ public:
         bar->setValue(bar->value() + (request <= PageDown ? steps[request] : by));
         agent->Refresh(ScrolledVertically, request, bar->value());
     }
+    /// With the questions that a window asks, between device pixels.
+    void drag(const QPointF &from, const QPointF &to, ZAV_ShiftState keys = 0)
+    {
+        control->onMouse(MousePress, LeftButton | keys, from.x(), from.y());
+        const HRESULT answer = control->onMouse(MouseDragQuery, LeftButton | keys, from.x(), from.y());
+        if (answer == OwnDragDone)
+            return;
+        if (answer != NoDrag)
+            control->onMouse(MouseDragStart, LeftButton | keys, from.x(), from.y());
+        control->onMouse(MouseMove, LeftButton | keys, to.x(), to.y());
+        if (answer != NoDrag)
+            control->onMouse(MouseDragEnd, keys, to.x(), to.y());
+        control->onMouse(MouseRelease, keys, to.x(), to.y());
+    }
     int loadPictures()
     {
         QRect dirty;

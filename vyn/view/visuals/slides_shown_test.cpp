@@ -79,9 +79,7 @@ TEST_F(ShownSlide, commentsAreMovedByTheirMarkers)
     const auto pane = ShownPane::create(p.document.get(), SlideView, selection, { 1000, 700 });
     const QTransform toDevice = pane->visual->getDisplayedSlideVisual()->calcTransFromCurrent2Device();
     const QPointF from = toDevice.map(QPointF(3000, 4000)) + QPointF(5, 5), to = from + QPointF(100, 50);
-    pane->control->onMouse(MousePress, LeftButton, from.x(), from.y());
-    pane->control->onMouse(MouseMove, LeftButton, to.x(), to.y());
-    pane->control->onMouse(MouseRelease, 0, to.x(), to.y());
+    pane->drag(from, to);
 
     int x = 0, y = 0;
     comment->GetPosition(&x, &y);
