@@ -8,6 +8,7 @@
 #include "core/base/notify_records.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/windows.h"
+#include "vyn/api/presentation/presentation.h"
 #include "vyn/shell/application/close_prompt.h"
 #include "vyn/ui/views/document_view.h"
 #include "vyn/ui/views/pages/normal_page.h"
@@ -301,6 +302,8 @@ void KxVynSubWindow::refreshTitle()
     QString title = name.toQString();
     if (const auto protection = document->service<IKPresDocumentProtection>(); protection && protection->IsReadOnly())
         title += tr(" (Read-Only)");
+    if (auto *presentation = dynamic_cast<KVPresentation *>(document); presentation && presentation->autoSave().isRecovering())
+        title += QStringLiteral(" [%1]").arg(tr("Backup"));
     if (document->IsModified())
         title += QStringLiteral(" *");
     IKCoreObjects *windows = document->GetDocumentWindows();

@@ -70,8 +70,10 @@ HRESULT KPresentationAutoSave::backUp()
     m_duration = m_sinceBackup.elapsed();
     if (FAILED(hr))
         return hr;
-    // The older one goes only now.
+    // The older one goes only now. Until the document itself is saved, it is still what a crash left.
+    const bool recovering = m_recovering;
     removeBackup();
+    m_recovering = recovering;
     m_backup = path;
     m_backedUp = changes;
     backup::hold(path);
