@@ -47,7 +47,9 @@ void KxVynShowWindowFullScreen::showOnDisplay()
     m_view->SpecialWindowActivateComing();
     m_view->setFocus();
     if (!m_core->GetWindowState()) {
-        setGeometry(x, y, width, height);
+        // The place is that of a window with its frame.
+        move(x, y);
+        resize(width, height);
         show();
         activateWindow();
         return;
