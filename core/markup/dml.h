@@ -47,6 +47,8 @@ class WriteHost;
 /// Formats that were read already, for all parts of one document: equal ones are stored once.
 struct ReadCache {
     QHash<QByteArray, zav::KPropertyBagRef> runs;
+    /// What the readers of one kind of graphic data keep between two frames.
+    QHash<QString, std::shared_ptr<void>> graphics;
 };
 
 /// One part while it is read. The functions below start with `xml` on the element that they are named after and
@@ -77,6 +79,7 @@ struct WriteContext {
     const zav::RawParts *raw = nullptr; ///< of the record that is being written
     const char *area = "";
     bool isCopy = false; ///< shapes that leave their page behind, with the parts that hang on it
+    bool isInCell = false; ///< table cells say themselves how their text is arranged
 
     /// The id of a relationship to that target, added when new.
     QString relate(const char *type, const QString &target, bool external = false);

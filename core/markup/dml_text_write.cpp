@@ -439,7 +439,10 @@ void writeTextBody(WriteContext &c, const char *name, AbstractTextFrame *frame)
     // What a shape keeps has its places outside the text.
     const zav::RawParts *raw = std::exchange(c.raw, nullptr);
     c.xml.start(name);
-    writeBodyProperties(c, "a:bodyPr", *frame);
+    if (c.isInCell)
+        c.xml.empty("a:bodyPr");
+    else
+        writeBodyProperties(c, "a:bodyPr", *frame);
     const auto *stream = dynamic_cast<const KTextStreamBase *>(frame->textstream());
     zav::KStyleSheet *sheet = nullptr;
     if (stream && stream->data().boxStyles)

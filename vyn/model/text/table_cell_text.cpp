@@ -8,6 +8,14 @@ ITableCellText *VynObjTableTextFrame::cell() const
     return dynamic_cast<ITableCellText *>(getParent());
 }
 
+void VynObjTableTextFrame::copyFrom(const VynObjTableTextFrame &other)
+{
+    setFrameProperties(other);
+    ITextStream *text = nullptr;
+    if (other.m_stream && SUCCEEDED(other.m_stream->Clone(nullptr, &text)))
+        setTextStream(static_cast<AbstractTextStream *>(text));
+}
+
 KTextStreamBase *VynObjTableTextFrame::createTextStream(IKDataLayer *layer)
 {
     KVynTableTextStream *stream = nullptr;

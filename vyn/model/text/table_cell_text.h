@@ -18,6 +18,9 @@ protected:
 
 class VynObjTableTextFrame : public VynTextFrame {
 public:
+    /// Text, formats and arrangement.
+    void copyFrom(const VynObjTableTextFrame &other);
+
     QList<zav::KStyleSheet *> getTextStyleSheets() override;
     // The cell grows where too little would be left for the text.
     void setTextInset(const QMargins &emu) override;

@@ -1,0 +1,276 @@
+#include "core/drawing/shape.h"
+#include "core/markup/dml.h"
+#include "core/markup/dml_names.h"
+#include "core/markup/package.h"
+#include "vyn/tables/markup/table_markup.h"
+#include "vyn/tables/model/table_graphic.h"
+
+using namespace dml;
+using drawing::AbstractShape;
+
+namespace objtable {
+
+namespace {
+
+using Styles = QHash<QByteArray, TableStylePtr>;
+
+/// Those that came with the file. They count before our own of the same id.
+Styles readFileStyles(ReadContext &c)
+{
+    Styles styles;
+    const opc::Relationship *main = c.package ? c.package->relationships({}).first("officeDocument") : nullptr;
+    const opc::Relationship *way = main ? c.package->relationships(main->target).first("tableStyles") : nullptr;
+    xml::Reader file(way ? c.package->read(way->target) : QByteArray());
+    if (!way || !file.readRoot())
+        return styles;
+    for (xml::Children child(file); child.next();) {
+        const QByteArray markup = file.fragment();
+        xml::Reader reader(markup);
+        if (!reader.readRoot())
+            continue;
+        ReadContext inner { reader, c.package, way->target, c.pictures };
+        const auto style = std::const_pointer_cast<TableStyle>(readTableStyle(inner));
+        style->markup = markup;
+        styles.insert(style->id, style);
+    }
+    return styles;
+}
+
+TableStylePtr fileStyle(ReadContext &c, const QByteArray &id)
+{
+    if (!c.cache)
+        return readFileStyles(c).value(id.toUpper());
+    auto &kept = c.cache->graphics[QStringLiteral("tableStyles")];
+    if (!kept)
+        kept = std::make_shared<Styles>(readFileStyles(c));
+    return static_cast<const Styles *>(kept.get())->value(id.toUpper());
+}
+
+/// What stands in a:extLst; the element is read to its end.
+QByteArray extrasInside(ReadContext &c)
+{
+    QByteArray extras;
+    for (xml::Children child(c.xml); child.next();) {
+        if (c.xml.name() == "extLst"_x)
+            extras = c.xml.fragment();
+    }
+    return extras;
+}
+
+CellPart lineOf(uint64_t name)
+{
+    switch (name) {
+    case "lnL"_x: return LeftLine;
+    case "lnT"_x: return TopLine;
+    case "lnR"_x: return RightLine;
+    case "lnB"_x: return BottomLine;
+    case "lnTlToBr"_x: return DownDiagonal;
+    case "lnBlToTr"_x: return UpDiagonal;
+    }
+    return NoLine;
+}
+
+struct FileCell {
+    CellModel *model;
+    int rows, columns;
+    bool isCovered;
+};
+
+class TableReader {
+public:
+    TableReader(ReadContext &context, AbstractShape *frame)
+        : c(context)
+        , m_table(adopt<TableGraphic>(frame, new TableGraphic))
+    {
+    }
+    void read();
+
+private:
+    void readProperties();
+    void readRow();
+    void readCell(FileCell &cell);
+    void readCellLook(CellModel *cell);
+    void merge();
+
+    ReadContext &c;
+    TableGraphic *m_table;
+    BordersPos m_rows { 0 }, m_columns { 0 };
+    std::vector<QByteArray> m_rowExtras, m_columnExtras;
+    std::vector<FileCell> m_cells;
+};
+
+void TableReader::readProperties()
+{
+    const std::pair<uint64_t, TableOption> options[] = { { "firstRow"_x, UseFirstRow }, { "firstCol"_x, UseFirstCol },
+        { "lastRow"_x, UseLastRow }, { "lastCol"_x, UseLastCol }, { "bandRow"_x, UseBandRow }, { "bandCol"_x, UseBandCol } };
+    unsigned used = 0;
+    for (const auto &[name, option] : options)
+        used |= c.xml.boolean(name) ? unsigned(option) : 0u;
+    m_table->setOptions(used);
+    for (xml::Children child(c.xml); child.next();) {
+        switch (c.xml.name()) {
+        case "tableStyleId"_x: {
+            const QByteArray id = c.xml.text().trimmed().toLatin1();
+            m_table->setStyle(id, fileStyle(c, id));
+            break;
+        }
+        case "tableStyle"_x: {
+            const TableStylePtr style = readTableStyle(c);
+            m_table->setStyle(style->id, style);
+            break;
+        }
+        case "effectLst"_x: m_table->setEffects(readEffects(c)); break;
+        default:
+            if (isFill(c.xml))
+                m_table->setBackground(readFill(c));
+            else
+                keepElement(c, "tblPr");
+        }
+    }
+}
+
+void TableReader::readCellLook(CellModel *cell)
+{
+    VynObjTableTextFrame *text = cell->makeTextFrame();
+    const std::pair<uint64_t, void (drawing::AbstractTextFrameProperty::*)(int)> insets[] = {
+        { "marL"_x, &drawing::AbstractTextFrameProperty::setTextInsetLeft },
+        { "marT"_x, &drawing::AbstractTextFrameProperty::setTextInsetTop },
+        { "marR"_x, &drawing::AbstractTextFrameProperty::setTextInsetRight },
+        { "marB"_x, &drawing::AbstractTextFrameProperty::setTextInsetBottom } };
+    for (const auto &[name, set] : insets) {
+        if (c.xml.has(name))
+            (text->*set)(int(std::clamp(length(c.xml, name), -1e8, 1e8)));
+    }
+    if (c.xml.has("anchor"_x))
+        text->setTextAnchorType(named(c.xml, "anchor"_x, kAnchors, drawing::TextAnchoringType::Top));
+    if (c.xml.has("anchorCtr"_x))
+        text->setTextAnchorCenter(c.xml.boolean("anchorCtr"_x));
+    if (c.xml.has("vert"_x))
+        text->setVerticalType(named(c.xml, "vert"_x, kVerticals, drawing::TextVerticalType::Horizontal));
+    if (c.xml.has("horzOverflow"_x))
+        text->setHorOverflow(named(c.xml, "horzOverflow"_x, kHorOverflows, drawing::TextHorOverflowEnum::Overflow));
+    for (xml::Children child(c.xml); child.next();) {
+        const CellPart part = lineOf(c.xml.name());
+        if (part != NoLine)
+            cell->setLine(part, readOutline(c));
+        else if (isFill(c.xml))
+            cell->setFill(readFill(c));
+        else
+            keepElement(c, "tcPr");
+    }
+}
+
+void TableReader::readCell(FileCell &cell)
+{
+    zav::RawParts kept;
+    zav::RawParts *const outer = std::exchange(c.raw, &kept);
+    for (xml::Children child(c.xml); child.next();) {
+        switch (c.xml.name()) {
+        case "txBody"_x: readTextBody(c, cell.model->makeTextFrame()); break;
+        case "tcPr"_x: readCellLook(cell.model); break;
+        default: keepElement(c, "tc");
+        }
+    }
+    c.raw = outer;
+    if (!kept.parts().empty())
+        cell.model->getAtom(0)->setRawParts(std::move(kept));
+}
+
+void TableReader::readRow()
+{
+    m_rows.push_back(m_rows.back() + int(std::clamp(length(c.xml, "h"_x), 0.0, 1e8)));
+    m_rowExtras.emplace_back();
+    size_t column = 0;
+    const size_t columns = m_columns.size() - 1;
+    const auto add = [&] {
+        CellModel *cell = adopt<CellModel>(m_table, new CellModel);
+        cell->setIndex(m_table->newIndex());
+        m_cells.push_back({ cell, 1, 1, false });
+        ++column;
+    };
+    for (xml::Children child(c.xml); child.next();) {
+        if (c.xml.name() == "extLst"_x)
+            m_rowExtras.back() = c.xml.fragment();
+        if (c.xml.name() != "tc"_x || column >= columns)
+            continue;
+        add();
+        FileCell &cell = m_cells.back();
+        cell.rows = int(std::clamp<int64_t>(c.xml.integer("rowSpan"_x, 1), 1, 10000));
+        cell.columns = int(std::clamp<int64_t>(c.xml.integer("gridSpan"_x, 1), 1, 10000));
+        cell.isCovered = c.xml.boolean("hMerge"_x) || c.xml.boolean("vMerge"_x);
+        readCell(cell);
+    }
+    while (column < columns)
+        add();
+}
+
+void TableReader::merge()
+{
+    const int rows = m_table->getRowCount(), columns = m_table->getColCount();
+    for (size_t i = 0; i < m_cells.size(); ++i) {
+        const FileCell &cell = m_cells[i];
+        if (cell.isCovered)
+            continue;
+        const int row = int(i) / columns, column = int(i) % columns;
+        for (int r = row; r < std::min(row + cell.rows, rows); ++r) {
+            for (int k = column; k < std::min(column + cell.columns, columns); ++k) {
+                const FileCell &other = m_cells[size_t(r * columns + k)];
+                if (other.isCovered)
+                    other.model->setIndex(cell.model->getIndex());
+            }
+        }
+    }
+    // Only the first place of a merged cell has a text.
+    for (int row = 0; row < rows; ++row) {
+        for (int column = 0; column < columns; ++column) {
+            CellModel *cell = m_table->slot(row, column);
+            if (m_table->cellAt(row, column) == cell)
+                cell->makeTextFrame();
+            else
+                cell->removeTextFrame();
+        }
+    }
+}
+
+void TableReader::read()
+{
+    zav::RawParts kept;
+    zav::RawParts *const outer = std::exchange(c.raw, &kept);
+    for (xml::Children child(c.xml); child.next();) {
+        switch (c.xml.name()) {
+        case "tblPr"_x: readProperties(); break;
+        case "tblGrid"_x:
+            for (xml::Children column(c.xml); column.next();) {
+                if (c.xml.name() != "gridCol"_x)
+                    continue;
+                m_columns.push_back(m_columns.back() + int(std::clamp(length(c.xml, "w"_x), 0.0, 1e8)));
+                m_columnExtras.push_back(extrasInside(c));
+            }
+            break;
+        case "tr"_x: readRow(); break;
+        }
+    }
+    c.raw = outer;
+    m_table->setRowBorders(std::move(m_rows));
+    m_table->setColumnBorders(std::move(m_columns));
+    m_table->setExtras(std::move(m_rowExtras), std::move(m_columnExtras));
+    if (!kept.parts().empty())
+        m_table->getAtom(0)->setRawParts(std::move(kept));
+    if (m_table->getColCount() > 0)
+        merge();
+}
+
+}
+
+void readTable(ReadContext &c, AbstractShape *frame)
+{
+    TableReader(c, frame).read();
+}
+
+static const bool s_isRegistered = [] {
+    registerGraphicData(
+        QStringLiteral("http://schemas.openxmlformats.org/drawingml/2006/table"), readTable, writeTable);
+    return true;
+}();
+
+}

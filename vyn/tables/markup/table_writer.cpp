@@ -1,0 +1,150 @@
+#include "core/drawing/shape.h"
+#include "core/markup/dml.h"
+#include "core/markup/dml_names.h"
+#include "vyn/tables/markup/table_markup.h"
+#include "vyn/tables/model/table_graphic.h"
+
+using namespace dml;
+
+namespace objtable {
+
+namespace {
+
+class TableWriter {
+public:
+    TableWriter(WriteContext &context, const TableGraphic *table)
+        : c(context)
+        , m_table(table)
+    {
+    }
+    void write();
+
+private:
+    void writeProperties();
+    void writeCell(int row, int column);
+    void writeCellLook(const CellModel *cell, const VynObjTableTextFrame *text);
+
+    WriteContext &c;
+    const TableGraphic *m_table;
+};
+
+void TableWriter::writeProperties()
+{
+    c.xml.start("a:tblPr");
+    const std::pair<const char *, TableOption> options[] = { { "firstRow", UseFirstRow }, { "firstCol", UseFirstCol },
+        { "lastRow", UseLastRow }, { "lastCol", UseLastCol }, { "bandRow", UseBandRow }, { "bandCol", UseBandCol } };
+    for (const auto &[name, option] : options) {
+        if (m_table->uses(option))
+            c.xml.attribute(name, true);
+    }
+    if (!m_table->background().isNull())
+        writeFill(c, m_table->background());
+    if (!m_table->effects().isNull())
+        writeEffects(c, m_table->effects());
+    if (!m_table->styleId().isEmpty()) {
+        c.xml.start("a:tableStyleId");
+        c.xml.text(QString::fromLatin1(m_table->styleId()));
+        c.xml.end();
+    }
+    writeKept(c, "tblPr");
+    c.xml.end();
+}
+
+void TableWriter::writeCellLook(const CellModel *cell, const VynObjTableTextFrame *text)
+{
+    xml::Writer &out = c.xml;
+    out.start("a:tcPr");
+    if (text) {
+        if (text->testTextInsetLeft())
+            out.attribute("marL", text->textInsetLeft());
+        if (text->testTextInsetRight())
+            out.attribute("marR", text->textInsetRight());
+        if (text->testTextInsetTop())
+            out.attribute("marT", text->textInsetTop());
+        if (text->testTextInsetBottom())
+            out.attribute("marB", text->textInsetBottom());
+        if (text->verticalType() != drawing::TextVerticalType::Horizontal)
+            out.attribute("vert", kVerticals[int(text->verticalType())]);
+        if (text->textAnchorType() != drawing::TextAnchoringType::Top)
+            out.attribute("anchor", kAnchors[int(text->textAnchorType())]);
+        if (text->textAnchorCenter())
+            out.attribute("anchorCtr", true);
+        if (text->horOverflow() != drawing::TextHorOverflowEnum::Overflow)
+            out.attribute("horzOverflow", kHorOverflows[int(text->horOverflow())]);
+    }
+    const std::pair<const char *, CellPart> lines[] = { { "a:lnL", LeftLine }, { "a:lnR", RightLine }, { "a:lnT", TopLine },
+        { "a:lnB", BottomLine }, { "a:lnTlToBr", DownDiagonal }, { "a:lnBlToTr", UpDiagonal } };
+    for (const auto &[name, part] : lines) {
+        if (cell->hasLine(part))
+            writeOutline(c, name, cell->line(part));
+    }
+    if (cell->hasFill())
+        writeFill(c, cell->fill());
+    writeKept(c, "tcPr");
+    out.end();
+}
+
+void TableWriter::writeCell(int row, int column)
+{
+    const CellModel *cell = m_table->slot(row, column);
+    const KObjTableCellRange area = m_table->area(row, column);
+    c.xml.start("a:tc");
+    if (area.firstRow == row && area.rowCount() > 1)
+        c.xml.attribute("rowSpan", area.rowCount());
+    if (area.firstCol == column && area.colCount() > 1)
+        c.xml.attribute("gridSpan", area.colCount());
+    if (area.firstCol < column)
+        c.xml.attribute("hMerge", true);
+    if (area.firstRow < row)
+        c.xml.attribute("vMerge", true);
+    VynObjTableTextFrame *text = cell->textFrame();
+    if (text) {
+        c.isInCell = true;
+        writeTextBody(c, "a:txBody", text);
+        c.isInCell = false;
+    } else {
+        c.xml.start("a:txBody").empty("a:bodyPr").empty("a:lstStyle").empty("a:p");
+        c.xml.end();
+    }
+    const zav::RawParts *const outer = std::exchange(c.raw, &const_cast<CellModel *>(cell)->getAtom(0)->rawParts());
+    writeCellLook(cell, text);
+    writeKept(c, "tc");
+    c.raw = outer;
+    c.xml.end();
+}
+
+void TableWriter::write()
+{
+    const zav::RawParts *const outer = std::exchange(c.raw, &const_cast<TableGraphic *>(m_table)->getAtom(0)->rawParts());
+    c.xml.start("a:tbl");
+    writeProperties();
+    c.xml.start("a:tblGrid");
+    const BordersPos &columns = m_table->columnBorders(), &rows = m_table->rowBorders();
+    for (int column = 0; column < m_table->getColCount(); ++column) {
+        c.xml.start("a:gridCol").attribute("w", columns[size_t(column) + 1] - columns[size_t(column)]);
+        c.xml.raw(m_table->columnExtra(column));
+        c.xml.end();
+    }
+    c.xml.end();
+    for (int row = 0; row < m_table->getRowCount(); ++row) {
+        c.xml.start("a:tr").attribute("h", rows[size_t(row) + 1] - rows[size_t(row)]);
+        for (int column = 0; column < m_table->getColCount(); ++column)
+            writeCell(row, column);
+        c.xml.raw(m_table->rowExtra(row));
+        c.xml.end();
+    }
+    c.xml.end();
+    c.raw = outer;
+}
+
+}
+
+bool writeTable(WriteContext &c, drawing::AbstractShape *frame)
+{
+    const auto *table = dynamic_cast<const TableGraphic *>(frame->getGraphicData());
+    if (table)
+        TableWriter(c, table).write();
+    return table;
+}
+
+}

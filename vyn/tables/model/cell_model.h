@@ -1,0 +1,74 @@
+#pragma once
+// One place in the grid of a table. All places of a merged cell carry the same number; the first one holds the text.
+#include "core/drawing/fill.h"
+#include "core/drawing/outline.h"
+#include "core/drawing/scene_3d.h"
+#include "vyn/model/text/table_cell_text.h"
+
+namespace objtable {
+
+class TableGraphic;
+
+/// The lines of a cell.
+enum CellPart : int { NoLine = 0, LeftLine, TopLine, RightLine, BottomLine, DownDiagonal, UpDiagonal, CellPartEnd };
+
+/// What a cell says of its own look; null values leave it to the table's style.
+class CellData : public ZavAtomData {
+public:
+    bool isEqual(const ZavAtomData *other) const override;
+    ZavAtomData *clone() const override { return new CellData(*this); }
+
+    int index = -1;
+    drawing::Fill fill;
+    drawing::Outline lines[CellPartEnd];
+    drawing::Shape3D cell3D;
+};
+
+class CellModel final : public AbstractAtomModel, public ITableCellText {
+public:
+    CellModel();
+
+    int getModelType() const override;
+    ZavAtomPtr &getAtom(int) override { return m_data; }
+    TableGraphic *table() const;
+
+    /// The number that all places of a merged cell share.
+    int getIndex() const { return data().index; }
+    void setIndex(int index);
+
+    const drawing::Fill &fill() const { return data().fill; }
+    bool hasFill() const { return !data().fill.isNull(); }
+    /// A null fill leaves it to the style again.
+    void setFill(const drawing::Fill &fill);
+    const drawing::Outline &line(CellPart part) const { return data().lines[part]; }
+    bool hasLine(CellPart part) const { return !data().lines[part].isNull(); }
+    void setLine(CellPart part, const drawing::Outline &line);
+    const drawing::Shape3D &cell3D() const { return data().cell3D; }
+    void setCell3D(const drawing::Shape3D &look);
+
+    /// Null for places that a merged cell covers.
+    VynObjTableTextFrame *textFrame() const;
+    VynObjTableTextFrame *makeTextFrame();
+    void removeTextFrame();
+    /// The text and its arrangement go over to this place.
+    void takeTextFrame(CellModel *from);
+
+    /// Fill, diagonals and the arrangement of the text; also the lines around it if wanted. Not the text.
+    void copyLook(const CellModel &source, bool withLines);
+    /// The formats that the end of the other text has.
+    void continueText(const CellModel &source);
+
+    zav::KStyleSheet *cellStyleSheet() override;
+    zav::KStyleSheet *tableStyleSheet() override { return nullptr; }
+    void ensureWidth(int width) override;
+
+    void notifyModelChanged(unsigned hint) override;
+
+private:
+    const CellData &data() const { return *static_cast<const CellData *>(m_data.get()); }
+    CellData &edit(unsigned hint);
+
+    ZavAtomPtr m_data;
+};
+
+}

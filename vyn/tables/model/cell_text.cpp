@@ -1,0 +1,78 @@
+#include "vyn/tables/model/cell_text.h"
+
+#include "core/text/text_stream.h"
+#include "vyn/model/text/table_cell_text.h"
+
+using zav::KPropertyBag;
+using zav::KPropertyBagRef;
+using zbase::tv_stdptr;
+
+namespace objtable {
+
+static KTextStreamBase *streamOf(VynObjTableTextFrame *frame)
+{
+    return dynamic_cast<KTextStreamBase *>(frame->ensureTextStream());
+}
+
+/// Lists are entries of the text that holds them.
+static void copyParagraphFormat(KTextStreamBase *from, int paragraph, KTextStreamBase *to, int position)
+{
+    tv_stdptr<KPropertyBag> bag;
+    if (FAILED(from->GetCurPapx(paragraph, bag.put(), nullptr, 0)))
+        return;
+    KPropertyBagRef own(bag.get());
+    const int list = own.has(Pap::ListId) ? int(own.value(Pap::ListId)) : -1;
+    if (list >= 0 && list < from->data().lists.size())
+        own.set(Pap::ListId, to->ensureListEntry(from->data().lists.at(list)));
+    to->SetParaProp({ position, 1 }, own.get(), 0, 0, 0);
+}
+
+void copyEndFormats(VynObjTableTextFrame *from, VynObjTableTextFrame *to)
+{
+    KTextStreamBase *source = streamOf(from), *target = streamOf(to);
+    if (!source || !target)
+        return;
+    const int last = source->GetLength() - 1, mark = target->GetLength() - 1;
+    tv_stdptr<KPropertyBag> run;
+    if (SUCCEEDED(source->GetCurChpx(source->LocateSpanGCP(last), run.put(), nullptr)))
+        target->SetTextProp({ mark, 1 }, run.get(), 0, 0, 0, nullptr);
+    copyParagraphFormat(source, source->LocateParaGCP(last), target, mark);
+}
+
+void appendText(VynObjTableTextFrame *from, VynObjTableTextFrame *to)
+{
+    KTextStreamBase *source = streamOf(from), *target = streamOf(to);
+    if (!source || !target || source->GetLength() <= 1)
+        return;
+    if (target->GetLength() > 1)
+        target->InsertParagraph(target->GetLength() - 1);
+    const int start = target->GetLength() - 1, length = source->GetLength() - 1;
+    int span = source->LocateSpanGCP(0);
+    do {
+        tv_stdptr<KPropertyBag> run;
+        TxBeanGCPRange range {};
+        if (FAILED(source->GetCurChpx(span, run.put(), &range)) || range.start >= length)
+            break;
+        const int end = std::min(range.start + range.length, length);
+        for (int position = range.start; position < end;) {
+            tv_stdptr<KPlaceholderFilter> field;
+            if (source->GetPlaceholder(position, field.put()) == S_OK) {
+                target->InsertPlaceholderRaw(start + position++, field.get(), run.get());
+                continue;
+            }
+            int next = position + 1;
+            while (next < end && source->GetPlaceholder(next, nullptr) != S_OK)
+                ++next;
+            target->InsertTextEx(start + position, 0, source->GetTextContent(position), next - position, run.get(), 0);
+            position = next;
+        }
+    } while (SUCCEEDED(source->NextSpan(span)));
+    for (int paragraph = 0; paragraph < source->GetParaCount(); ++paragraph) {
+        tv_stdptr<KPropertyBag> format;
+        TxBeanGCPRange range {};
+        if (SUCCEEDED(source->GetCurPapx(paragraph, format.put(), &range, 0)))
+            copyParagraphFormat(source, paragraph, target, start + range.start);
+    }
+}
+
+}

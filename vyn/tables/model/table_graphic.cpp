@@ -1,0 +1,276 @@
+#include "vyn/tables/model/table_graphic.h"
+
+#include "core/drawing/shape.h"
+#include "core/drawing/shape_visual.h"
+#include "core/layer/change_hints.h"
+#include "core/layer/layer_types.h"
+#include "core/layer/visual.h"
+#include "vyn/tables/model/table_selection.h"
+
+#include <cmath>
+
+namespace objtable {
+
+bool TableData::isEqual(const ZavAtomData *other) const
+{
+    const auto *that = static_cast<const TableData *>(other);
+    return that && rows == that->rows && columns == that->columns && rowExtras == that->rowExtras
+        && columnExtras == that->columnExtras && styleId == that->styleId && style == that->style
+        && options == that->options && background == that->background && effects == that->effects;
+}
+
+TableGraphic::TableGraphic()
+    : DefaultLayer(static_cast<AbstractModel *>(this))
+    , m_data(new TableData)
+{
+}
+
+int TableGraphic::getModelType() const
+{
+    return ModelType::Table;
+}
+
+int TableGraphic::getLayerType() const
+{
+    return LayerType::Table;
+}
+
+AbstractSelection *TableGraphic::createSelection(int selectionId)
+{
+    return new TableSelection(this, selectionId);
+}
+
+drawing::AbstractShape *TableGraphic::frame() const
+{
+    return dynamic_cast<drawing::AbstractShape *>(getParent());
+}
+
+TableData &TableGraphic::edit(unsigned hint)
+{
+    logPropertyChange(0, m_data.get(), hint);
+    return *static_cast<TableData *>(m_data.get());
+}
+
+void TableGraphic::initialize(int rows, int columns, const QSize &size)
+{
+    TableData &data = edit(ChangeHint::Everything);
+    data.rows.clear();
+    data.columns.clear();
+    for (int i = 0; i <= rows; ++i)
+        data.rows.push_back(int(int64_t(size.height()) * i / rows));
+    for (int i = 0; i <= columns; ++i)
+        data.columns.push_back(int(int64_t(size.width()) * i / columns));
+    for (int i = 0; i < rows * columns; ++i) {
+        CellModel *cell = adopt<CellModel>(this, new CellModel);
+        cell->setIndex(newIndex());
+        cell->makeTextFrame();
+    }
+    m_needsLayout = true;
+}
+
+AbstractModel *TableGraphic::cloneContent(drawing::AbstractShape *)
+{
+    auto *copy = new TableGraphic;
+    copy->m_data = m_data;
+    copy->m_nextIndex = m_nextIndex;
+    for (const AbstractModel *child : children()) {
+        const auto *cell = static_cast<const CellModel *>(child);
+        CellModel *twin = adopt<CellModel>(copy, new CellModel);
+        twin->copyLook(*cell, true);
+        twin->setIndex(cell->getIndex());
+        if (const VynObjTableTextFrame *text = cell->textFrame())
+            twin->makeTextFrame()->copyFrom(*text);
+    }
+    return copy;
+}
+
+// ------------------------------------------------------------------------------------------------------------ the grid
+
+CellModel *TableGraphic::slot(int row, int column) const
+{
+    const int columns = getColCount();
+    if (row < 0 || column < 0 || row >= getRowCount() || column >= columns)
+        return nullptr;
+    return static_cast<CellModel *>(getChild(row * columns + column));
+}
+
+int TableGraphic::indexAt(int row, int column) const
+{
+    const CellModel *cell = slot(row, column);
+    return cell ? cell->getIndex() : -1;
+}
+
+KObjTableCellRange TableGraphic::area(int row, int column) const
+{
+    KObjTableCellRange area { row, row + 1, column, column + 1 };
+    const int index = indexAt(row, column);
+    if (index < 0)
+        return area;
+    while (indexAt(area.firstRow - 1, column) == index)
+        --area.firstRow;
+    while (indexAt(area.endRow, column) == index)
+        ++area.endRow;
+    while (indexAt(row, area.firstCol - 1) == index)
+        --area.firstCol;
+    while (indexAt(row, area.endCol) == index)
+        ++area.endCol;
+    return area;
+}
+
+CellModel *TableGraphic::cellAt(int row, int column) const
+{
+    const KObjTableCellRange area = this->area(row, column);
+    return slot(area.firstRow, area.firstCol);
+}
+
+bool TableGraphic::find(const AbstractModel *cell, int *row, int *column) const
+{
+    const int index = cell && cell->getParent() == this ? cell->AbstractModel::getIndex() : -1;
+    if (index < 0 || getColCount() <= 0)
+        return false;
+    *row = index / getColCount();
+    *column = index % getColCount();
+    return true;
+}
+
+std::vector<CellModel *> TableGraphic::cellsIn(const KObjTableCellRange &range) const
+{
+    std::vector<CellModel *> cells;
+    for (int row = range.firstRow; row < range.endRow; ++row) {
+        for (int column = range.firstCol; column < range.endCol; ++column) {
+            CellModel *cell = cellAt(row, column);
+            const bool isNew = indexAt(row, column - 1) != indexAt(row, column) || column == range.firstCol;
+            if (cell && isNew && std::find(cells.begin(), cells.end(), cell) == cells.end())
+                cells.push_back(cell);
+        }
+    }
+    return cells;
+}
+
+KObjTableCellRange TableGraphic::expanded(KObjTableCellRange range) const
+{
+    for (KObjTableCellRange before = {}; before != range;) {
+        before = range;
+        for (int row = before.firstRow; row < before.endRow; ++row) {
+            range = range.united(area(row, before.firstCol)).united(area(row, before.endCol - 1));
+        }
+        for (int column = before.firstCol; column < before.endCol; ++column)
+            range = range.united(area(before.firstRow, column)).united(area(before.endRow - 1, column));
+    }
+    return range;
+}
+
+// --------------------------------------------------------------------------------------------------------------- style
+
+void TableGraphic::setRowBorders(BordersPos borders)
+{
+    if (borders != data().rows)
+        edit(ChangeHint::Everything).rows = std::move(borders);
+    m_needsLayout = true;
+}
+
+void TableGraphic::setColumnBorders(BordersPos borders)
+{
+    if (borders != data().columns)
+        edit(ChangeHint::Everything).columns = std::move(borders);
+    m_needsLayout = true;
+}
+
+static const QByteArray &extraAt(const std::vector<QByteArray> &extras, int index)
+{
+    static const QByteArray none;
+    return index >= 0 && size_t(index) < extras.size() ? extras[size_t(index)] : none;
+}
+
+const QByteArray &TableGraphic::rowExtra(int row) const
+{
+    return extraAt(data().rowExtras, row);
+}
+
+const QByteArray &TableGraphic::columnExtra(int column) const
+{
+    return extraAt(data().columnExtras, column);
+}
+
+void TableGraphic::setExtras(std::vector<QByteArray> rows, std::vector<QByteArray> columns)
+{
+    TableData &data = edit(0);
+    data.rowExtras = std::move(rows);
+    data.columnExtras = std::move(columns);
+}
+
+TableStylePtr TableGraphic::style() const
+{
+    if (data().style)
+        return data().style;
+    return table_styles::find(data().styleId.isEmpty() ? QByteArray(table_styles::Plain) : data().styleId);
+}
+
+void TableGraphic::setStyle(const QByteArray &id, TableStylePtr style)
+{
+    TableData &data = edit(ChangeHint::Everything | ChangeHint::Theme);
+    data.styleId = id;
+    data.style = std::move(style);
+}
+
+void TableGraphic::setOptions(unsigned options)
+{
+    if (options != data().options)
+        edit(ChangeHint::Everything | ChangeHint::Theme).options = options;
+}
+
+void TableGraphic::setBackground(const drawing::Fill &fill)
+{
+    edit(ChangeHint::Fill).background = fill;
+}
+
+void TableGraphic::setEffects(const drawing::EffectList &effects)
+{
+    edit(ChangeHint::Effects).effects = effects;
+}
+
+// -------------------------------------------------------------------------------------------------------------- layout
+
+void TableGraphic::setLayout(std::vector<int> rows)
+{
+    m_rowPositions = std::move(rows);
+    m_columnPositions.clear();
+    for (const int position : data().columns)
+        m_columnPositions.push_back(int(std::lround(double(position) / EmuPerTwip)));
+    m_needsLayout = false;
+}
+
+void TableGraphic::ensureLayout()
+{
+    AbstractVisual *visual = m_needsLayout ? getActiveVisual() : nullptr;
+    if (visual)
+        visual->rect();
+}
+
+void TableGraphic::onSelfAfterTransaction(ZavTransactionType type)
+{
+    if (type != TransactionCommitting || isFree() || !frame())
+        return;
+    ensureLayout();
+    if (m_needsLayout || m_rowPositions.empty())
+        return;
+    const QSizeF size = QSizeF(m_columnPositions.back(), m_rowPositions.back()) * EmuPerTwip;
+    const QSizeF now = frame()->extents();
+    // What a file says is close enough as long as nobody changes the table.
+    if (std::abs(size.width() - now.width()) > 2 * EmuPerTwip || std::abs(size.height() - now.height()) > 2 * EmuPerTwip)
+        frame()->setExtents(size);
+}
+
+TableChange::TableChange(TableGraphic *table)
+    : m_table(table)
+{
+    m_table->notifyModelChanging(ChangeHint::Everything);
+}
+
+TableChange::~TableChange()
+{
+    m_table->markNeedsLayout();
+    m_table->notifyModelChanged(ChangeHint::Everything);
+}
+
+}

@@ -1,0 +1,132 @@
+#pragma once
+// A table: its grid, its cells and its style.
+#include "core/drawing/shape_face.h"
+#include "core/layer/layer.h"
+#include "vyn/tables/model/cell_model.h"
+#include "vyn/tables/model/cell_range.h"
+#include "vyn/tables/styles/table_style.h"
+
+#include <QSizeF>
+
+#include <functional>
+
+namespace objtable {
+
+/// Which parts of the table its style treats apart.
+enum TableOption : unsigned {
+    UseFirstRow = 1, UseFirstCol = 2, UseLastRow = 4, UseLastCol = 8, UseBandRow = 16, UseBandCol = 32,
+    NewTableOptions = UseFirstRow | UseBandRow,
+};
+
+/// The lines of the grid from 0 on. EMU.
+using BordersPos = std::vector<int>;
+
+class TableData : public ZavAtomData {
+public:
+    bool isEqual(const ZavAtomData *other) const override;
+    ZavAtomData *clone() const override { return new TableData(*this); }
+
+    BordersPos rows { 0 }, columns { 0 };
+    /// What files keep for each row and column and nobody here reads, such as the ids by which others find them.
+    std::vector<QByteArray> rowExtras, columnExtras;
+    drawing::Fill background;
+    drawing::EffectList effects;
+    QByteArray styleId;
+    TableStylePtr style;
+    unsigned options = 0;
+};
+
+class TableGraphic final : public AbstractAtomModel, public DefaultLayer, public drawing::IShapeContent {
+public:
+    static constexpr int EmuPerTwip = 635;
+    static constexpr int NarrowestColumn = 208280; ///< EMU
+
+    TableGraphic();
+
+    int getModelType() const override;
+    int getLayerType() const override;
+    ZavAtomPtr &getAtom(int) override { return m_data; }
+    AbstractSelection *createSelection(int selectionId) override;
+    AbstractModel *cloneContent(drawing::AbstractShape *host) override;
+    /// The frame follows rows that grew with their text.
+    void onSelfAfterTransaction(ZavTransactionType type) override;
+
+    /// Empty cells of that many rows and columns, which share the size. EMU.
+    void initialize(int rows, int columns, const QSize &size);
+    drawing::AbstractShape *frame() const;
+
+    // --- The grid
+    int getRowCount() const { return int(data().rows.size()) - 1; }
+    int getColCount() const { return int(data().columns.size()) - 1; }
+    KObjTableCellRange wholeRange() const { return { 0, getRowCount(), 0, getColCount() }; }
+    /// Null outside of the grid.
+    CellModel *slot(int row, int column) const;
+    /// -1 outside of the grid.
+    int indexAt(int row, int column) const;
+    /// All places of the cell that covers this one.
+    KObjTableCellRange area(int row, int column) const;
+    /// The place that holds the text of the cell that covers this one.
+    CellModel *cellAt(int row, int column) const;
+    /// Where a cell lies; its first place.
+    bool find(const AbstractModel *cell, int *row, int *column) const;
+    /// The cells that touch the range, each once, row by row.
+    std::vector<CellModel *> cellsIn(const KObjTableCellRange &range) const;
+    /// Grown until it cuts through no cell.
+    KObjTableCellRange expanded(KObjTableCellRange range) const;
+    int newIndex() { return m_nextIndex++; }
+
+    // --- Sizes
+    const BordersPos &rowBorders() const { return data().rows; }
+    const BordersPos &columnBorders() const { return data().columns; }
+    void setRowBorders(BordersPos borders);
+    void setColumnBorders(BordersPos borders);
+
+    const QByteArray &rowExtra(int row) const;
+    const QByteArray &columnExtra(int column) const;
+    void setExtras(std::vector<QByteArray> rows, std::vector<QByteArray> columns);
+
+    // --- Style
+    TableStylePtr style() const;
+    const QByteArray &styleId() const { return data().styleId; }
+    /// Null: one that every presentation knows, by its id.
+    void setStyle(const QByteArray &id, TableStylePtr style = {});
+    unsigned options() const { return data().options; }
+    void setOptions(unsigned options);
+    bool uses(TableOption option) const { return data().options & option; }
+    const drawing::Fill &background() const { return data().background; }
+    void setBackground(const drawing::Fill &fill);
+    const drawing::EffectList &effects() const { return data().effects; }
+    void setEffects(const drawing::EffectList &effects);
+
+    // --- Layout, in twips: rows grow with their text. The same for all views, found by the first that asks.
+    const std::vector<int> &rowPositions() const { return m_rowPositions; }
+    const std::vector<int> &columnPositions() const { return m_columnPositions; }
+    bool needsLayout() const { return m_needsLayout; }
+    void markNeedsLayout() { m_needsLayout = true; }
+    void setLayout(std::vector<int> rows);
+    /// Lays the table out by the view that is at hand.
+    void ensureLayout();
+
+private:
+    const TableData &data() const { return *static_cast<const TableData *>(m_data.get()); }
+    TableData &edit(unsigned hint);
+
+    ZavAtomPtr m_data;
+    int m_nextIndex = 0;
+    bool m_needsLayout = true;
+    std::vector<int> m_rowPositions, m_columnPositions;
+};
+
+/// Lays out the cells of a range anew with one step of notifications around the change.
+class TableChange {
+public:
+    explicit TableChange(TableGraphic *table);
+    ~TableChange();
+    TableChange(const TableChange &) = delete;
+    TableChange &operator=(const TableChange &) = delete;
+
+private:
+    TableGraphic *m_table;
+};
+
+}

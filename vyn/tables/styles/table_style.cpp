@@ -1,0 +1,172 @@
+#include "vyn/tables/styles/table_style.h"
+
+#include "core/drawing/dl_values.h"
+#include "core/markup/dml.h"
+#include "core/markup/dml_names.h"
+#include "core/text/text_styles.h"
+
+using namespace drawing;
+using namespace dml;
+
+namespace objtable {
+
+bool TableStyle::findLine(std::initializer_list<Place> places, LineProp &out) const
+{
+    for (const Place &place : places) {
+        const TablePartStyle *part = this->part(place.part);
+        if (part && !part->lines[place.side].isNull()) {
+            out = part->lines[place.side];
+            return true;
+        }
+    }
+    return false;
+}
+
+static int partOf(uint64_t name)
+{
+    switch (name) {
+    case "wholeTbl"_x: return TableStyle::WholeTable;
+    case "band1H"_x: return TableStyle::Band1H;
+    case "band2H"_x: return TableStyle::Band2H;
+    case "band1V"_x: return TableStyle::Band1V;
+    case "band2V"_x: return TableStyle::Band2V;
+    case "firstCol"_x: return TableStyle::FirstCol;
+    case "lastCol"_x: return TableStyle::LastCol;
+    case "firstRow"_x: return TableStyle::FirstRow;
+    case "lastRow"_x: return TableStyle::LastRow;
+    case "neCell"_x: return TableStyle::NeCell;
+    case "nwCell"_x: return TableStyle::NwCell;
+    case "seCell"_x: return TableStyle::SeCell;
+    case "swCell"_x: return TableStyle::SwCell;
+    }
+    return -1;
+}
+
+static int sideOf(uint64_t name)
+{
+    switch (name) {
+    case "left"_x: return TablePartStyle::Left;
+    case "top"_x: return TablePartStyle::Top;
+    case "right"_x: return TablePartStyle::Right;
+    case "bottom"_x: return TablePartStyle::Bottom;
+    case "insideH"_x: return TablePartStyle::InsideH;
+    case "insideV"_x: return TablePartStyle::InsideV;
+    }
+    return -1;
+}
+
+static StyleMatrixReference readReference(dml::ReadContext &c)
+{
+    const unsigned index = unsigned(c.xml.integer(xml::nameCode("idx")));
+    return StyleMatrixReference(index, dml::readColorInside(c));
+}
+
+static void readLines(dml::ReadContext &c, TablePartStyle &part)
+{
+    for (xml::Children border(c.xml); border.next();) {
+        const int side = sideOf(c.xml.name());
+        for (xml::Children line(c.xml); side >= 0 && line.next();) {
+            LineProp &own = part.lines[size_t(side)];
+            if (c.xml.name() == "lnRef"_x)
+                own.reference = readReference(c);
+            else if (c.xml.name() == "ln"_x)
+                own.outline = readOutline(c);
+        }
+    }
+}
+
+static std::unique_ptr<TablePartStyle> readPart(dml::ReadContext &c)
+{
+    auto part = std::make_unique<TablePartStyle>();
+    const auto flag = [&c](uint64_t name) { return c.xml.has(name) ? c.xml.code(name) == "on"_x : -1; };
+    for (xml::Children child(c.xml); child.next();) {
+        if (c.xml.name() == "tcTxStyle"_x) {
+            part->bold = flag("b"_x);
+            part->italic = flag("i"_x);
+            Color font;
+            for (xml::Children text(c.xml); text.next();) {
+                if (isColor(c.xml))
+                    part->textColor = readColor(c);
+                else if (c.xml.name() == "fontRef"_x)
+                    font = readColorInside(c);
+            }
+            if (part->textColor.isEmpty())
+                part->textColor = font;
+        } else if (c.xml.name() == "tcStyle"_x) {
+            for (xml::Children look(c.xml); look.next();) {
+                if (c.xml.name() == "tcBdr"_x) {
+                    readLines(c, *part);
+                } else if (c.xml.name() == "fillRef"_x) {
+                    part->fillReference = readReference(c);
+                } else if (c.xml.name() == "fill"_x) {
+                    for (xml::Children fill(c.xml); fill.next();)
+                        part->fill = readFill(c);
+                }
+            }
+        }
+    }
+    return part;
+}
+
+static void readBackground(dml::ReadContext &c, TableStyle &style)
+{
+    for (xml::Children child(c.xml); child.next();) {
+        switch (c.xml.name()) {
+        case "fillRef"_x: style.backgroundReference = readReference(c); break;
+        case "effectRef"_x: style.effectReference = readReference(c); break;
+        case "fill"_x:
+            for (xml::Children fill(c.xml); fill.next();)
+                style.background = readFill(c);
+            break;
+        case "effect"_x:
+            for (xml::Children effect(c.xml); effect.next();)
+                style.effects = readEffects(c);
+            break;
+        }
+    }
+}
+
+/// Cells take their formats from one part; what it doesn't say comes from the whole table.
+static zbase::tv_stdptr<zav::KStyleSheet> textOf(const TablePartStyle &part, const TablePartStyle *whole)
+{
+    const auto pick = [whole](int own, int TablePartStyle::*member) { return own >= 0 || !whole ? own : whole->*member; };
+    const int bold = pick(part.bold, &TablePartStyle::bold), italic = pick(part.italic, &TablePartStyle::italic);
+    const Color color = part.textColor.isEmpty() && whole ? whole->textColor : part.textColor;
+    if (bold < 0 && italic < 0 && color.isEmpty())
+        return {};
+    const auto sheet = zav::KStyleSheet::create(nullptr);
+    for (int level = 0; level <= TxMaxLevel; ++level) {
+        zav::KStyle *style = sheet->ensureLevel(level, false);
+        if (bold >= 0)
+            style->setProperty(Chp::Bold, bold);
+        if (italic >= 0)
+            style->setProperty(Chp::Italic, italic);
+        if (!color.isEmpty()) {
+            DlFill *fill = DlFill::NewInstance(Fill(color));
+            style->setProperty(Chp::TextColor, reinterpret_cast<ZVALUE>(fill));
+            fill->Release();
+        }
+    }
+    return sheet;
+}
+
+TableStylePtr readTableStyle(dml::ReadContext &c)
+{
+    auto style = std::make_shared<TableStyle>();
+    style->id = c.xml.string("styleId"_x).toUpper().toLatin1();
+    style->name = c.xml.string("styleName"_x);
+    for (xml::Children child(c.xml); child.next();) {
+        const int part = partOf(c.xml.name());
+        if (part >= 0)
+            style->parts[size_t(part)] = readPart(c);
+        else if (c.xml.name() == "tblBg"_x)
+            readBackground(c, *style);
+    }
+    for (const auto &part : style->parts) {
+        if (part)
+            part->text = textOf(*part, style->part(TableStyle::WholeTable));
+    }
+    return style;
+}
+
+}

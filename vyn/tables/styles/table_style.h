@@ -1,0 +1,90 @@
+#pragma once
+// What a table's style says of the look of its parts.
+#include "core/base/ptr.h"
+#include "core/drawing/effect.h"
+#include "core/drawing/fill.h"
+#include "core/drawing/outline.h"
+#include "core/drawing/theme.h"
+
+#include <QByteArray>
+#include <QString>
+
+#include <array>
+#include <memory>
+
+namespace dml {
+struct ReadContext;
+}
+namespace zav {
+class KStyleSheet;
+}
+
+namespace objtable {
+
+/// One line: of its own, or one of the theme's in some colour.
+struct LineProp {
+    drawing::Outline outline;
+    drawing::StyleMatrixReference reference; ///< counts while the outline says nothing; number 0: none
+
+    bool isNull() const { return outline.isNull() && !reference.index(); }
+    bool isReference() const { return outline.isNull() && reference.index(); }
+};
+
+struct TablePartStyle {
+    enum Side { Left, Top, Right, Bottom, InsideH, InsideV, SideCount };
+
+    bool hasFill() const { return !fill.isNull() || fillReference.index(); }
+    bool hasText() const { return bold >= 0 || italic >= 0 || !textColor.isEmpty(); }
+
+    drawing::Fill fill;
+    drawing::StyleMatrixReference fillReference; ///< counts while the fill says nothing
+    std::array<LineProp, SideCount> lines;
+    int bold = -1, italic = -1; ///< -1: not said
+    drawing::Color textColor;
+    /// These formats for the texts of cells, with what the whole table adds; null without any.
+    zbase::tv_stdptr<zav::KStyleSheet> text;
+};
+
+struct TableStyle {
+    enum Part {
+        WholeTable, Band1H, Band2H, Band1V, Band2V, FirstCol, LastCol, FirstRow, LastRow,
+        NeCell, NwCell, SeCell, SwCell, PartCount
+    };
+
+    /// Null when the style says nothing of it.
+    const TablePartStyle *part(Part which) const { return parts[which].get(); }
+    /// The first of some lines that is set.
+    struct Place {
+        Part part;
+        TablePartStyle::Side side;
+    };
+    bool findLine(std::initializer_list<Place> places, LineProp &out) const;
+
+    QByteArray id; ///< a GUID in braces
+    QString name;
+    int index = -1; ///< in the gallery; -1 for styles that came with a file
+    QByteArray markup; ///< of styles that came with a file, as they stand there
+
+    drawing::Fill background;
+    drawing::StyleMatrixReference backgroundReference;
+    drawing::EffectList effects;
+    drawing::StyleMatrixReference effectReference;
+    std::array<std::unique_ptr<TablePartStyle>, PartCount> parts;
+};
+using TableStylePtr = std::shared_ptr<const TableStyle>;
+
+/// Stands on a:tblStyle, or on an element with the same content.
+TableStylePtr readTableStyle(dml::ReadContext &);
+
+namespace table_styles {
+/// What new tables get, and what tables look like that name no style.
+constexpr char Default[] = "{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}";
+constexpr char Plain[] = "{5940675A-B579-460E-94D1-54222C63F5DA}";
+
+/// One that every presentation knows; null for others.
+TableStylePtr find(const QByteArray &id);
+/// In the order of the gallery.
+const std::vector<TableStylePtr> &all();
+}
+
+}

@@ -1,0 +1,77 @@
+// The styles that every presentation knows: families of one look in several colours, read from the program's own data.
+#include "core/app/application/resource_file.h"
+#include "core/markup/dml.h"
+#include "vyn/tables/styles/table_style.h"
+
+#include <QFile>
+
+#include <algorithm>
+
+using namespace xml::literals;
+
+namespace objtable {
+
+namespace {
+
+struct Member {
+    QByteArray id, color, color2;
+    QString name;
+    int index;
+};
+
+void readFamily(xml::Reader &reader, std::vector<TableStylePtr> &styles)
+{
+    std::vector<Member> members;
+    for (xml::Children child(reader); child.next();) {
+        if (reader.name() == "style"_x) {
+            members.push_back({ reader.string("id"_x).toLatin1(), reader.string("color"_x).toLatin1(),
+                reader.string("color2"_x).toLatin1(), reader.string("name"_x), int(reader.integer("index"_x)) });
+            continue;
+        }
+        const QByteArray parts = reader.fragment();
+        for (const Member &member : members) {
+            xml::Reader look(QByteArray(parts).replace("phClr2", member.color2).replace("phClr", member.color));
+            dml::ReadContext context { look };
+            if (!look.readRoot())
+                continue;
+            auto style = std::const_pointer_cast<TableStyle>(readTableStyle(context));
+            style->id = member.id;
+            style->name = member.name;
+            style->index = member.index;
+            styles.push_back(std::move(style));
+        }
+    }
+}
+
+std::vector<TableStylePtr> readStyles()
+{
+    std::vector<TableStylePtr> styles;
+    QFile file(appResourceFile(QStringLiteral("res/tables/styles.xml")));
+    xml::Reader reader(file.open(QFile::ReadOnly) ? file.readAll() : QByteArray());
+    if (reader.readRoot()) {
+        for (xml::Children family(reader); family.next();)
+            readFamily(reader, styles);
+    }
+    std::sort(styles.begin(), styles.end(),
+        [](const TableStylePtr &a, const TableStylePtr &b) { return a->index < b->index; });
+    return styles;
+}
+
+}
+
+const std::vector<TableStylePtr> &table_styles::all()
+{
+    static const std::vector<TableStylePtr> styles = readStyles();
+    return styles;
+}
+
+TableStylePtr table_styles::find(const QByteArray &id)
+{
+    for (const TableStylePtr &style : all()) {
+        if (style->id.compare(id, Qt::CaseInsensitive) == 0)
+            return style;
+    }
+    return {};
+}
+
+}

@@ -1,0 +1,152 @@
+#include "vyn/tables/view/table_painter.h"
+
+#include "core/drawing/outline_painter.h"
+#include "core/drawing/theme_agent.h"
+#include "core/layer/draw_env.h"
+#include "vyn/tables/model/table_graphic.h"
+#include "vyn/tables/view/table_visual.h"
+
+#include <QPainter>
+
+using namespace drawing;
+
+namespace objtable {
+
+TableRenderer::TableRenderer(const TableVisual *visual, IThemeAgent *theme, const KDrawingEnvParam &environment)
+    : m_visual(visual)
+    , m_table(visual->table())
+    , m_theme(theme)
+    , m_environment(environment)
+    , m_look(m_table)
+{
+}
+
+static FillArea over(const QRectF &rect)
+{
+    FillArea area;
+    area.rect = rect;
+    return area;
+}
+
+void TableRenderer::paint(QPainter *painter)
+{
+    paintBackground(painter);
+    for (int row = 0; row < m_table->getRowCount(); ++row) {
+        for (int column = 0; column < m_table->getColCount(); ++column) {
+            const KObjTableCellRange area = m_table->area(row, column);
+            if (area.firstRow != row || area.firstCol != column)
+                continue;
+            paintFill(painter, area);
+            addLines(area);
+        }
+    }
+    for (const Stroke &stroke : m_strokes)
+        strokeOutline(painter, pathOf(stroke), stroke.line, fillBrush(painter, stroke.line.fill(), over(m_visual->rect())));
+}
+
+void TableRenderer::paintBackground(QPainter *painter)
+{
+    const TableStylePtr style = m_table->style();
+    Fill fill = m_table->background();
+    SchemeColorInterpreter colors = m_theme->colorInterpreter();
+    if (fill.isNull() && style)
+        fill = style->background;
+    if (fill.isNull() && style && style->backgroundReference.index()) {
+        fill = m_theme->fillAt(int(style->backgroundReference.index()));
+        colors = colors.withPhColor(style->backgroundReference.color());
+    }
+    QPainterPath whole;
+    whole.addRect(m_visual->rect());
+    fillPath(painter, whole, FillFetcher(colors, fill), over(m_visual->rect()));
+}
+
+void TableRenderer::paintFill(QPainter *painter, const KObjTableCellRange &area)
+{
+    const TableProperties::Fill look = m_look.fill(area.firstRow, area.firstCol);
+    Fill fill = look.own;
+    SchemeColorInterpreter colors = m_theme->colorInterpreter();
+    if (fill.isNull() && look.reference.index()) {
+        fill = m_theme->fillAt(int(look.reference.index()));
+        colors = colors.withPhColor(look.reference.color());
+    }
+    const QRectF cell = m_visual->cellRect(area);
+    // One picture may lie under all cells that have it.
+    const bool isShared = fill.type() == FillPicture && !fill.isStretched();
+    QPainterPath path;
+    path.addRect(cell);
+    fillPath(painter, path, FillFetcher(colors, fill), over(isShared ? m_visual->rect() : cell));
+}
+
+// --------------------------------------------------------------------------------------------------------------- lines
+
+OutlineFetcher TableRenderer::look(const LineProp &line) const
+{
+    const SchemeColorInterpreter colors = m_theme->colorInterpreter();
+    if (!line.isReference())
+        return OutlineFetcher(colors, line.outline);
+    return OutlineFetcher(
+        colors.withPhColor(line.reference.color()), m_theme->lineAt(int(line.reference.index())));
+}
+
+/// The left and upper cells draw what lies between two, the cells at the edge what lies there.
+void TableRenderer::addLines(const KObjTableCellRange &area)
+{
+    for (int column = area.firstCol; column < area.endCol; ++column) {
+        if (area.firstRow == 0)
+            addLine(TopLine, 0, column);
+        addLine(BottomLine, area.endRow - 1, column);
+    }
+    for (int row = area.firstRow; row < area.endRow; ++row) {
+        if (area.firstCol == 0)
+            addLine(LeftLine, row, 0);
+        addLine(RightLine, row, area.endCol - 1);
+    }
+    for (const CellPart part : { DownDiagonal, UpDiagonal }) {
+        LineProp line;
+        if (m_look.line(part, area.firstRow, area.firstCol, line) && look(line).isVisible())
+            m_strokes.push_back({ part, area, look(line) });
+    }
+}
+
+void TableRenderer::addLine(CellPart part, int row, int column)
+{
+    LineProp line;
+    if (!m_look.line(part, row, column, line))
+        return;
+    const OutlineFetcher fetcher = look(line);
+    if (!fetcher.isVisible())
+        return;
+    const bool isAcross = part == TopLine || part == BottomLine;
+    for (Stroke &stroke : m_strokes) {
+        const bool goesOn = stroke.part == part
+            && (isAcross ? stroke.from.firstRow == row && stroke.from.endCol == column
+                         : stroke.from.firstCol == column && stroke.from.endRow == row);
+        // Strokes with a gradient or picture would show another part of it.
+        if (!goesOn || fetcher.fill().type() != FillSolid || !(stroke.line.getLine() == fetcher.getLine())
+            || stroke.line.fill().fillColor() != fetcher.fill().fillColor())
+            continue;
+        ++(isAcross ? stroke.from.endCol : stroke.from.endRow);
+        return;
+    }
+    m_strokes.push_back({ part, { row, row + 1, column, column + 1 }, fetcher });
+}
+
+QPainterPath TableRenderer::pathOf(const Stroke &stroke) const
+{
+    const QRectF box = m_visual->cellRect(stroke.from);
+    const auto line = [](const QPointF &from, const QPointF &to) {
+        QPainterPath path(from);
+        path.lineTo(to);
+        return path;
+    };
+    switch (stroke.part) {
+    case LeftLine: return line(box.topLeft(), box.bottomLeft());
+    case TopLine: return line(box.topLeft(), box.topRight());
+    case RightLine: return line(box.topRight(), box.bottomRight());
+    case BottomLine: return line(box.bottomLeft(), box.bottomRight());
+    case DownDiagonal: return line(box.topLeft(), box.bottomRight());
+    default: return line(box.topRight(), box.bottomLeft());
+    }
+}
+
+}

@@ -1,0 +1,44 @@
+#pragma once
+#include "core/drawing/fetcher.h"
+#include "core/drawing/fill_painter.h"
+#include "vyn/tables/styles/table_properties.h"
+
+class QPainter;
+struct KDrawingEnvParam;
+namespace drawing {
+class IThemeAgent;
+}
+
+namespace objtable {
+
+class TableVisual;
+
+/// Paints fills and lines of a table; each line once, neighbours with the same line as one stroke.
+class TableRenderer {
+public:
+    TableRenderer(const TableVisual *visual, drawing::IThemeAgent *theme, const KDrawingEnvParam &environment);
+
+    void paint(QPainter *painter);
+
+private:
+    struct Stroke {
+        CellPart part;
+        KObjTableCellRange from; ///< the places along which it runs
+        drawing::OutlineFetcher line;
+    };
+    void paintBackground(QPainter *painter);
+    void paintFill(QPainter *painter, const KObjTableCellRange &area);
+    void addLines(const KObjTableCellRange &area);
+    void addLine(CellPart part, int row, int column);
+    drawing::OutlineFetcher look(const LineProp &line) const;
+    QPainterPath pathOf(const Stroke &stroke) const;
+
+    const TableVisual *m_visual;
+    const TableGraphic *m_table;
+    drawing::IThemeAgent *m_theme;
+    const KDrawingEnvParam &m_environment;
+    TableProperties m_look;
+    std::vector<Stroke> m_strokes;
+};
+
+}

@@ -1,0 +1,296 @@
+#include "vyn/tables/view/table_visual.h"
+
+#include "core/drawing/shape.h"
+#include "core/layer/change_hints.h"
+#include "core/layer/context.h"
+#include "core/layer/layer_types.h"
+#include "core/paint/painter_ext.h"
+#include "core/text/text_frame_visual.h"
+#include "core/text/text_layout.h"
+#include "core/text/text_view_hit.h"
+#include "vyn/tables/model/table_graphic.h"
+#include "vyn/tables/view/table_painter.h"
+
+#include <cmath>
+
+using drawing::AbstractTextframeVisual;
+
+namespace objtable {
+
+TableGraphic *TableVisual::table() const
+{
+    return static_cast<TableGraphic *>(getModel());
+}
+
+// -------------------------------------------------------------------------------------------------------------- layout
+
+/// How high a cell has to be for its text at that width; 0 when the text doesn't ask.
+static int neededHeight(CellModel *cell, AbstractContext *context, int width)
+{
+    VynObjTableTextFrame *frame = cell->textFrame();
+    auto *text = frame ? dynamic_cast<AbstractTextframeVisual *>(frame->getVisual(context)) : nullptr;
+    if (!text || text->verticalType() != drawing::TextVerticalType::Horizontal)
+        return 0;
+    text->setGeometry(QRectF(0, 0, width, text->geometry().height()));
+    ZavRenderCache *lines = text->viewHit() ? text->viewHit()->upToDateCache() : nullptr;
+    const QMargins inset = text->textInset();
+    return lines ? int(std::ceil(lines->height() + double(inset.top() + inset.bottom()) / TableGraphic::EmuPerTwip)) : 0;
+}
+
+void TableVisual::layOut() const
+{
+    TableGraphic *table = this->table();
+    if (!table->needsLayout() || m_layingOut)
+        return;
+    m_layingOut = true;
+    std::vector<int> rows;
+    for (const int position : table->rowBorders())
+        rows.push_back(int(std::lround(double(position) / TableGraphic::EmuPerTwip)));
+    table->setLayout(rows);
+    const std::vector<int> columns = table->columnPositions();
+    // From above, so that a merged cell only adds what the rows that it covers still lack.
+    for (int row = 0; row < table->getRowCount(); ++row) {
+        int missing = 0;
+        for (int column = 0; column < table->getColCount(); ++column) {
+            const KObjTableCellRange area = table->area(row, column);
+            if (area.endRow != row + 1 || area.firstCol != column)
+                continue;
+            const int width = columns[size_t(area.endCol)] - columns[size_t(area.firstCol)];
+            const int needed = neededHeight(table->slot(area.firstRow, area.firstCol), getContext(), width);
+            missing = std::max(missing, needed - (rows[size_t(row) + 1] - rows[size_t(area.firstRow)]));
+        }
+        for (size_t i = size_t(row) + 1; missing > 0 && i < rows.size(); ++i)
+            rows[i] += missing;
+    }
+    table->setLayout(rows);
+    for (const AbstractModel *cell : table->children()) {
+        for (const AbstractModel::ViewVisual &view : cell->visuals())
+            view.visual->markGeometryDirty();
+    }
+    m_layingOut = false;
+    // The frame shows the size of its table also before anybody changes it.
+    AbstractVisual *frame = getSupVisual();
+    const QRectF now = frame ? frame->geometry() : QRectF();
+    const QSizeF size(columns.back(), rows.back());
+    if (frame && (std::abs(now.width() - size.width()) > 1 || std::abs(now.height() - size.height()) > 1))
+        frame->setGeometry({ now.topLeft(), size });
+}
+
+QRectF TableVisual::rect() const
+{
+    layOut();
+    const std::vector<int> &rows = table()->rowPositions(), &columns = table()->columnPositions();
+    return rows.empty() || columns.empty() ? QRectF() : QRectF(0, 0, columns.back(), rows.back());
+}
+
+QRectF TableVisual::geometry() const
+{
+    return rect();
+}
+
+QRectF TableVisual::cellRect(const KObjTableCellRange &area) const
+{
+    const std::vector<int> &rows = table()->rowPositions(), &columns = table()->columnPositions();
+    const int x = columns.at(size_t(area.firstCol)), y = rows.at(size_t(area.firstRow));
+    return QRectF(x, y, columns.at(size_t(area.endCol)) - x, rows.at(size_t(area.endRow)) - y);
+}
+
+void TableVisual::updateChildGeometry(AbstractVisual *child)
+{
+    int row = 0, column = 0;
+    if (!child)
+        return DefaultVisual::updateChildGeometry(nullptr);
+    layOut();
+    if (!m_layingOut && table()->find(child->getModel(), &row, &column))
+        child->setGeometry(cellRect(table()->area(row, column)));
+}
+
+void TableVisual::getAutoFitRect(QRectF &rect)
+{
+    TableGraphic *table = this->table();
+    const QRectF now = this->rect();
+    const auto scaled = [](BordersPos borders, double factor, int least) {
+        double position = 0;
+        for (size_t i = borders.size() - 1; i > 0; --i)
+            borders[i] -= borders[i - 1];
+        for (size_t i = 1; i < borders.size(); ++i) {
+            position += std::max(borders[i] * factor, double(least));
+            borders[i] = int(std::lround(position));
+        }
+        return borders;
+    };
+    if (std::abs(rect.width() - now.width()) > 1)
+        table->setColumnBorders(scaled(table->columnBorders(), rect.width() / now.width(), TableGraphic::NarrowestColumn));
+    if (std::abs(rect.height() - now.height()) > 1) {
+        BordersPos rows;
+        for (const int position : table->rowPositions())
+            rows.push_back(position * TableGraphic::EmuPerTwip);
+        table->setRowBorders(scaled(rows, rect.height() / now.height(), 0));
+    }
+    rect.setSize(this->rect().size());
+}
+
+void TableVisual::onModelChanged(AbstractModel *model, unsigned hint)
+{
+    constexpr unsigned Shape = ChangeHint::Everything & ~(ChangeHint::Fill | ChangeHint::Outline | ChangeHint::Effects);
+    if (hint & (Shape | ChangeHint::Text | ChangeHint::Theme))
+        table()->markNeedsLayout();
+    DefaultVisual::onModelChanged(model, hint);
+}
+
+void CellVisual::updateChildGeometry(AbstractVisual *child)
+{
+    if (child)
+        child->setGeometry(rect());
+    else
+        DefaultVisual::updateChildGeometry(nullptr);
+}
+
+// ------------------------------------------------------------------------------------------------------------ painting
+
+static drawing::IThemeAgent *themeOf(const TableVisual *visual)
+{
+    drawing::IThemeAgent *agent = visual->getContext() ? visual->getContext()->getTheme() : nullptr;
+    return agent || !visual->table()->frame() ? agent : visual->table()->frame()->themeAgent();
+}
+
+void TableVisual::paintEvent(VisualPaintEvent *event)
+{
+    drawing::IThemeAgent *theme = themeOf(this);
+    if (!theme || rect().isEmpty())
+        return;
+    zpt::GraphicsStorer state(event->painter()->painter());
+    event->painter()->setTransform(event->transStack().top());
+    TableRenderer(this, theme, event->getDrawEnvParam()).paint(event->painter()->painter());
+}
+
+QRectF TableVisual::boundingRectSelf(int) const
+{
+    constexpr double WidestLine = 60; // half of it lies outside
+    return rect().adjusted(-WidestLine, -WidestLine, WidestLine, WidestLine);
+}
+
+// ---------------------------------------------------------------------------------------------------------------- hits
+
+constexpr double OuterZone = 16, InnerZone = 7, BorderZone = 4; // pixels
+
+double TableVisual::fromPixels(double pixels) const
+{
+    const double scale = std::abs(calcTransFromCurrent2Device().m11());
+    return scale > 0 ? pixels / scale : pixels * 15;
+}
+
+int TableVisual::rowAt(double y) const
+{
+    const std::vector<int> &rows = table()->rowPositions();
+    const auto next = std::upper_bound(rows.begin() + 1, rows.end() - 1, y);
+    return int(next - rows.begin()) - 1;
+}
+
+int TableVisual::columnAt(double x) const
+{
+    const std::vector<int> &columns = table()->columnPositions();
+    const auto next = std::upper_bound(columns.begin() + 1, columns.end() - 1, x);
+    return int(next - columns.begin()) - 1;
+}
+
+ZavHitTest TableVisual::hitOf(int code, int row, int column)
+{
+    m_hit = { row, column };
+    return { static_cast<unsigned short>(code), HitShape, &m_hit, getLayerControl() };
+}
+
+QRectF TableVisual::getHitTestBoundingRectSelf() const
+{
+    const double zone = fromPixels(OuterZone);
+    return rect().adjusted(-zone, -zone, zone, zone);
+}
+
+/// Strips beside the table select its rows and columns.
+bool TableVisual::hitBeside(const QPointF &point, ZavHitTest &hit)
+{
+    const QRectF box = rect();
+    const double outer = fromPixels(OuterZone), inner = fromPixels(InnerZone);
+    const auto within = [](double value, double from, double to) { return value >= from && value <= to; };
+    if (within(point.y(), box.top(), box.bottom())) {
+        const bool left = within(point.x(), -outer, -inner);
+        if (left || within(point.x(), box.right() + inner, box.right() + outer)) {
+            hit = hitOf(left ? HitRowLeft : HitRowRight, rowAt(point.y()), 0);
+            return true;
+        }
+    }
+    if (within(point.x(), box.left(), box.right())) {
+        const bool above = within(point.y(), -outer, -inner);
+        if (above || within(point.y(), box.bottom() + inner, box.bottom() + outer)) {
+            hit = hitOf(above ? HitColumnTop : HitColumnBottom, 0, columnAt(point.x()));
+            return true;
+        }
+    }
+    return false;
+}
+
+bool TableVisual::hitBorder(const QPointF &point, ZavHitTest &hit)
+{
+    const TableGraphic *table = this->table();
+    const QRectF box = rect();
+    const double zone = fromPixels(BorderZone);
+    if (!box.adjusted(-zone, -zone, zone, zone).contains(point))
+        return false;
+    const std::vector<int> &rows = table->rowPositions(), &columns = table->columnPositions();
+    const int row = rowAt(qBound(0.0, point.y(), box.bottom())), column = columnAt(qBound(0.0, point.x(), box.right()));
+    for (size_t i = 0; i < columns.size(); ++i) {
+        const bool hidden = i > 0 && table->indexAt(row, int(i)) == table->indexAt(row, int(i) - 1);
+        if (std::abs(columns[i] - point.x()) < zone && !hidden) {
+            hit = hitOf(HitColumnBorder, row, int(i));
+            return true;
+        }
+    }
+    for (size_t i = 0; i < rows.size(); ++i) {
+        const bool hidden = i > 0 && table->indexAt(int(i), column) == table->indexAt(int(i) - 1, column);
+        if (std::abs(rows[i] - point.y()) < zone && !hidden) {
+            hit = hitOf(HitRowBorder, int(i), column);
+            return true;
+        }
+    }
+    return false;
+}
+
+ZavHitTest TableVisual::hitTestSelf(const QPointF &point, bool)
+{
+    ZavHitTest hit;
+    if (rect().isEmpty() || hitBeside(point, hit) || hitBorder(point, hit) || !rect().contains(point))
+        return hit;
+    return hitOf(HitTableCell, rowAt(point.y()), columnAt(point.x()));
+}
+
+ZavHitTest TableVisual::hitTest(double x, double y)
+{
+    const QPointF point(x, y);
+    if (!isNeedHitTest(point))
+        return {};
+    const ZavHitTest hit = hitTestSelf(point);
+    if (hit.code != HitTableCell || hit.kind != HitShape)
+        return hit;
+    CellModel *cell = table()->cellAt(m_hit.row, m_hit.column);
+    AbstractVisual *place = cell->getVisual(getContext());
+    VynObjTableTextFrame *frame = cell->textFrame();
+    AbstractVisual *text = frame ? frame->getVisual(getContext()) : nullptr;
+    if (!place || !text)
+        return hit;
+    const QPointF inCell = text->mapFromParent(place->mapFromParent(point));
+    const ZavHitTest inner = text->hitTest(inCell.x(), inCell.y());
+    return inner.isEmpty() ? hit : inner;
+}
+
+// ------------------------------------------------------------------------------------------------------------- factory
+
+AbstractVisual *createTableVisual(AbstractModel *model, AbstractContext *context)
+{
+    switch (model->getModelType()) {
+    case ModelType::Table: return new TableVisual(context);
+    case ModelType::TableCell: return new CellVisual(context);
+    default: return nullptr;
+    }
+}
+
+}

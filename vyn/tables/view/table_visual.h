@@ -1,0 +1,66 @@
+#pragma once
+// A table as one view shows it: its fills and lines, and where its cells lie. The texts paint themselves.
+#include "core/drawing/shape_visual.h"
+#include "vyn/tables/model/cell_range.h"
+#include "vyn/tables/model/cell_model.h"
+
+namespace objtable {
+
+class TableGraphic;
+
+/// What a hit on a table found; valid until the next hit test.
+struct TableHit {
+    int row = 0, column = 0;
+};
+
+class TableVisual final : public DefaultVisual, public drawing::IChildGraphicService {
+public:
+    using DefaultVisual::DefaultVisual;
+
+    TableGraphic *table() const;
+    /// Lays the table out when it has to.
+    QRectF rect() const override;
+    QRectF geometry() const override;
+    QRectF cellRect(const KObjTableCellRange &area) const;
+    void updateChildGeometry(AbstractVisual *child) override;
+
+    bool isLayerVisual() const override { return true; }
+    QRectF boundingRectSelf(int flag = 0) const override;
+    void paintEvent(VisualPaintEvent *event) override;
+    void onModelChanged(AbstractModel *model, unsigned hint) override;
+
+    // The frame was given another size: columns keep their proportions, rows at least their text.
+    void getAutoFitRect(QRectF &rect) override;
+
+    QRectF getHitTestBoundingRectSelf() const override;
+    ZavHitTest hitTest(double x, double y) override;
+    ZavHitTest hitTestSelf(const QPointF &point, bool inner = false) override;
+    /// From pixels of the screen to twips of the table.
+    double fromPixels(double pixels) const;
+
+private:
+    void layOut() const;
+    bool hitBorder(const QPointF &point, ZavHitTest &hit);
+    bool hitBeside(const QPointF &point, ZavHitTest &hit);
+    ZavHitTest hitOf(int code, int row, int column);
+    int rowAt(double y) const;
+    int columnAt(double x) const;
+
+    TableHit m_hit;
+    mutable bool m_layingOut = false;
+};
+
+/// The place of one cell; its text lies inside.
+class CellVisual final : public DefaultVisual {
+public:
+    using DefaultVisual::DefaultVisual;
+
+    void updateChildGeometry(AbstractVisual *child) override;
+    QRectF boundingRectSelf(int = 0) const override { return {}; }
+    bool isNeedHitTest(const QPointF &point) const override { return rect().contains(point); }
+};
+
+/// For everything below a table.
+AbstractVisual *createTableVisual(AbstractModel *model, AbstractContext *context);
+
+}
