@@ -180,6 +180,8 @@ public:
     /// A copy in no tree yet, with one reference for the caller; null when it can't be copied. The host is where it
     /// goes.
     virtual AbstractModel *cloneContent(AbstractShape *host) = 0;
+    /// Those of several texts inside, such as the cells of a table, which are formatted with the shape.
+    virtual std::vector<AbstractTextFrame *> innerTexts() { return {}; }
 
 protected:
     ~IShapeContent() = default;

@@ -22,6 +22,9 @@ void KDgTxCmds_ShapeTree::addTexts(Ranges &ranges, AbstractShape *shape, bool fo
             if (auto *member = dynamic_cast<AbstractShape *>(child))
                 addTexts(ranges, member, forChange);
         }
+    } else if (auto *content = dynamic_cast<IShapeContent *>(shape->getGraphicData())) {
+        for (AbstractTextFrame *text : content->innerTexts())
+            addWholeText(ranges, text, forChange);
     } else if (takesText(shape)) {
         // To ask for a format makes no text.
         addWholeText(ranges, forChange ? shape->makeTextFrame() : shape->textFrame(), forChange);
@@ -41,6 +44,8 @@ KDgTxCmds::Ranges KDgTxCmds_ShapeTree::textRanges(bool forChange)
 
 static bool anyTakesText(AbstractShape *shape)
 {
+    if (auto *content = dynamic_cast<IShapeContent *>(shape->getGraphicData()))
+        return !content->innerTexts().empty();
     if (!shape->isGroupShape())
         return takesText(shape);
     const auto &children = shape->children();

@@ -171,6 +171,14 @@ AbstractModel *AbstractTextFrame::cloneContent(AbstractShape *host)
     return made;
 }
 
+AbstractShape *AbstractTextFrame::hostShape() const
+{
+    AbstractModel *model = getParent();
+    while (model && !dynamic_cast<AbstractShape *>(model))
+        model = model->getParent();
+    return static_cast<AbstractShape *>(model);
+}
+
 static AbstractModel *makeFrame(AbstractShape *)
 {
     return new TextFrame;

@@ -116,6 +116,9 @@ public:
     /// Takes over all properties of another frame or of a default.
     void setFrameProperties(const AbstractTextFrameProperty &other);
 
+    /// The shape that shows the text: its parent, or the frame of the table that it stands in. Null without any.
+    AbstractShape *hostShape() const;
+
     virtual bool isNormalTextFrame() const { return false; }
     virtual bool isPlaceHolder() const { return false; }
     virtual bool isPlaceHolderTitleOrSubTitle() const { return false; }

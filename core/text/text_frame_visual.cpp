@@ -484,7 +484,7 @@ ZavHitTest AbstractTextframeVisual::hitTestSelf(const QPointF &point, bool)
     ZavHitTest result;
     result.code = TextCode | (isVertical() ? 1 : 0);
     result.kind = HitText;
-    result.object = static_cast<IKShape *>(dynamic_cast<AbstractShape *>(getTextFrame()->getParent()));
+    result.object = static_cast<IKShape *>(getTextFrame()->hostShape());
     result.control = getLayerControl();
     return result;
 }

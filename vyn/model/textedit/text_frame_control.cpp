@@ -7,6 +7,7 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/placeholder_text_frame.h"
+#include "vyn/model/text/table_cell_text.h"
 #include "vyn/model/textview/master_notes_visuals.h"
 
 using zbase::adoptPtr;
@@ -137,6 +138,8 @@ static bool isNotesPane(const AbstractContext *context)
 AbstractVisual *VynTextFrameFactory::createNormalVisual(AbstractModel *model, AbstractContext *context)
 {
     const auto *frame = dynamic_cast<drawing::AbstractTextFrame *>(model);
+    if (dynamic_cast<const VynObjTableTextFrame *>(frame))
+        return new TableCellTextVisual(context);
     if (!frame || !frame->isPlaceHolder())
         return new VynTextFrameVisual(context);
     if (isNotesPane(context))

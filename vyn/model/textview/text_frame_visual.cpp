@@ -145,8 +145,7 @@ ZavHitTest VynTextFrameVisual::frameHit(int code) const
     ZavHitTest hit;
     hit.code = static_cast<unsigned short>(code ? code : Text | (isVertical() ? 1 : 0));
     hit.kind = HitText;
-    auto *shape = dynamic_cast<drawing::AbstractShape *>(getTextFrame()->getParent());
-    hit.object = static_cast<IKShape *>(shape);
+    hit.object = static_cast<IKShape *>(getTextFrame()->hostShape());
     hit.control = getLayerControl();
     return hit;
 }
@@ -177,4 +176,9 @@ ZavHitTest VynTextFrameVisual::hitTestTextAction(double x, double y)
     const QPointF inText = renderMatrix().inverted().map(QPointF(x, y));
     ZavHitTest hit = frameHit();
     return viewHit()->HitTestTextAction(int(inText.x()), int(inText.y()), hit) ? hit : ZavHitTest();
+}
+
+ZavHitTest TableCellTextVisual::hitTestSelf(const QPointF &point, bool)
+{
+    return rect().contains(point) ? frameHit() : ZavHitTest();
 }

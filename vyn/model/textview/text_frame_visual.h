@@ -46,3 +46,12 @@ private:
     class PromptFormats;
     QRectF promptRegion() const;
 };
+
+/// The text of a table cell, which a click anywhere in the cell starts to edit.
+class TableCellTextVisual : public VynTextFrameVisual {
+public:
+    using VynTextFrameVisual::VynTextFrameVisual;
+
+    bool isNeedHitTest(const QPointF &point) const override { return rect().contains(point); }
+    ZavHitTest hitTestSelf(const QPointF &point, bool inner = false) override;
+};

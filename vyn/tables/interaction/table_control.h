@@ -1,6 +1,13 @@
 #pragma once
-// A table in one pane: what the pointer and the keys do to its cells, and what commands reach.
+// A table in one pane: pointer and keys select cells, go from cell to cell and move lines. Texts edit themselves.
+#include "core/base/com_object.h"
 #include "core/layer/layer_control.h"
+#include "core/layer/rubber_band.h"
+#include "vyn/tables/model/cell_range.h"
+
+namespace drawing {
+class TextSelection;
+}
 
 namespace objtable {
 
@@ -10,13 +17,58 @@ class TableVisual;
 
 class VynObjTableControl final : public DefaultLayerControl {
 public:
-    using DefaultLayerControl::DefaultLayerControl;
+    VynObjTableControl(AbstractLayer *layer, AbstractContext *context);
+    ~VynObjTableControl() override;
 
     TableGraphic *table();
     TableVisual *tableVisual();
     TableSelection *tableSelection();
+    /// Selected, or edited; else empty.
+    KObjTableCellRange selectedCells();
+    void selectCells(const KObjTableCellRange &cells);
+    /// Selects the text in it, so that typing replaces it.
+    void editCell(int row, int column);
+    void endTextEditing();
 
     AbstractVisualFactory *getVisualFactory() override;
+    HRESULT onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, double x, double y) override;
+    HRESULT onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift) override;
+    HRESULT onWideChar(ULONG character) override;
+
+private:
+    class TextCommands;
+    enum Drag { NoDrag, CellText, Cells, Rows, Columns, RowBorder, ColumnBorder };
+
+    HRESULT press(const QPointF &point, ZAV_ShiftState shift);
+    HRESULT drag(const QPointF &point);
+    HRESULT release(const QPointF &point, ZAV_ShiftState shift);
+    void start(Drag drag);
+    void finish();
+    void showCursor(int code);
+    bool goToNeighbour(int row, int column, ULONG key);
+    bool goByTab(bool back);
+    HRESULT keyForCells(ULONG key, ZAV_ShiftState shift);
+    drawing::TextSelection *editedText();
+
+    /// The line that is being moved.
+    struct Line : zbase::KFakeUnknown<IRubberDrawer> {
+        explicit Line(VynObjTableControl *control)
+            : control(control)
+        {
+        }
+        HRESULT draw(zpt::PainterExt *painter) override;
+        VynObjTableControl *const control;
+        QPointF place;
+    };
+
+    std::unique_ptr<TextCommands> m_textCommands;
+    Drag m_drag = NoDrag;
+    QPointF m_press;
+    int m_border = 0;
+    Line m_line { this };
 };
+
+/// The table that the user works on in a pane: its control, or null. The table's frame may be all that is selected.
+VynObjTableControl *activeTable(AbstractLayerControl *pane);
 
 }

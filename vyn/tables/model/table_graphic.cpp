@@ -147,6 +147,14 @@ std::vector<CellModel *> TableGraphic::cellsIn(const KObjTableCellRange &range) 
     return cells;
 }
 
+std::vector<drawing::AbstractTextFrame *> TableGraphic::textsIn(const KObjTableCellRange &range) const
+{
+    std::vector<drawing::AbstractTextFrame *> texts;
+    for (CellModel *cell : cellsIn(range))
+        texts.push_back(cell->makeTextFrame());
+    return texts;
+}
+
 KObjTableCellRange TableGraphic::expanded(KObjTableCellRange range) const
 {
     for (KObjTableCellRange before = {}; before != range;) {

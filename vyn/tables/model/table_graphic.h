@@ -48,6 +48,7 @@ public:
     ZavAtomPtr &getAtom(int) override { return m_data; }
     AbstractSelection *createSelection(int selectionId) override;
     AbstractModel *cloneContent(drawing::AbstractShape *host) override;
+    std::vector<drawing::AbstractTextFrame *> innerTexts() override { return textsIn(wholeRange()); }
     /// The frame follows rows that grew with their text.
     void onSelfAfterTransaction(ZavTransactionType type) override;
 
@@ -71,6 +72,7 @@ public:
     bool find(const AbstractModel *cell, int *row, int *column) const;
     /// The cells that touch the range, each once, row by row.
     std::vector<CellModel *> cellsIn(const KObjTableCellRange &range) const;
+    std::vector<drawing::AbstractTextFrame *> textsIn(const KObjTableCellRange &range) const;
     /// Grown until it cuts through no cell.
     KObjTableCellRange expanded(KObjTableCellRange range) const;
     int newIndex() { return m_nextIndex++; }

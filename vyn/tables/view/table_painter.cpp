@@ -2,7 +2,6 @@
 
 #include "core/drawing/outline_painter.h"
 #include "core/drawing/theme_agent.h"
-#include "core/layer/draw_env.h"
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/tables/view/table_visual.h"
 
@@ -12,11 +11,10 @@ using namespace drawing;
 
 namespace objtable {
 
-TableRenderer::TableRenderer(const TableVisual *visual, IThemeAgent *theme, const KDrawingEnvParam &environment)
+TableRenderer::TableRenderer(const TableVisual *visual, IThemeAgent *theme)
     : m_visual(visual)
     , m_table(visual->table())
     , m_theme(theme)
-    , m_environment(environment)
     , m_look(m_table)
 {
 }
@@ -40,6 +38,8 @@ void TableRenderer::paint(QPainter *painter)
             addLines(area);
         }
     }
+    if (!m_highlight.isEmpty())
+        painter->fillRect(m_visual->cellRect(m_highlight), QColor(0x40, 0x80, 0xE0, 0x50));
     for (const Stroke &stroke : m_strokes)
         strokeOutline(painter, pathOf(stroke), stroke.line, fillBrush(painter, stroke.line.fill(), over(m_visual->rect())));
 }

@@ -4,7 +4,6 @@
 #include "vyn/tables/styles/table_properties.h"
 
 class QPainter;
-struct KDrawingEnvParam;
 namespace drawing {
 class IThemeAgent;
 }
@@ -16,9 +15,11 @@ class TableVisual;
 /// Paints fills and lines of a table; each line once, neighbours with the same line as one stroke.
 class TableRenderer {
 public:
-    TableRenderer(const TableVisual *visual, drawing::IThemeAgent *theme, const KDrawingEnvParam &environment);
+    TableRenderer(const TableVisual *visual, drawing::IThemeAgent *theme);
 
     void paint(QPainter *painter);
+    /// What is selected, over the fills.
+    void setHighlight(const KObjTableCellRange &cells) { m_highlight = cells; }
 
 private:
     struct Stroke {
@@ -36,9 +37,9 @@ private:
     const TableVisual *m_visual;
     const TableGraphic *m_table;
     drawing::IThemeAgent *m_theme;
-    const KDrawingEnvParam &m_environment;
     TableProperties m_look;
     std::vector<Stroke> m_strokes;
+    KObjTableCellRange m_highlight;
 };
 
 }

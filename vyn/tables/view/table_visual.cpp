@@ -3,12 +3,14 @@
 #include "core/drawing/shape.h"
 #include "core/layer/change_hints.h"
 #include "core/layer/context.h"
+#include "core/layer/layer_control.h"
 #include "core/layer/layer_types.h"
 #include "core/paint/painter_ext.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_layout.h"
 #include "core/text/text_view_hit.h"
 #include "vyn/tables/model/table_graphic.h"
+#include "vyn/tables/model/table_selection.h"
 #include "vyn/tables/view/table_painter.h"
 
 #include <cmath>
@@ -161,7 +163,11 @@ void TableVisual::paintEvent(VisualPaintEvent *event)
         return;
     zpt::GraphicsStorer state(event->painter()->painter());
     event->painter()->setTransform(event->transStack().top());
-    TableRenderer(this, theme, event->getDrawEnvParam()).paint(event->painter()->painter());
+    TableRenderer renderer(this, theme);
+    AbstractLayerControl *control = event->getDrawEnvParam().output ? nullptr : getLayerControl();
+    if (AbstractSelection *selection = control ? control->getSelectionNoCreate() : nullptr)
+        renderer.setHighlight(static_cast<TableSelection *>(selection)->cells());
+    renderer.paint(event->painter()->painter());
 }
 
 QRectF TableVisual::boundingRectSelf(int) const
@@ -194,10 +200,17 @@ int TableVisual::columnAt(double x) const
     return int(next - columns.begin()) - 1;
 }
 
+KObjTableCellRange TableVisual::cellsBetween(const QPointF &from, const QPointF &to) const
+{
+    const int row = rowAt(from.y()), otherRow = rowAt(to.y()), column = columnAt(from.x()), otherColumn = columnAt(to.x());
+    return { std::min(row, otherRow), std::max(row, otherRow) + 1, std::min(column, otherColumn),
+        std::max(column, otherColumn) + 1 };
+}
+
 ZavHitTest TableVisual::hitOf(int code, int row, int column)
 {
     m_hit = { row, column };
-    return { static_cast<unsigned short>(code), HitShape, &m_hit, getLayerControl() };
+    return { static_cast<unsigned short>(code), HitShape, static_cast<IKShape *>(table()->frame()), getLayerControl() };
 }
 
 QRectF TableVisual::getHitTestBoundingRectSelf() const

@@ -8,7 +8,7 @@ namespace objtable {
 
 class TableGraphic;
 
-/// What a hit on a table found; valid until the next hit test.
+/// Where the last hit test found something. For lines: the line's number, and the row or column in which it was hit.
 struct TableHit {
     int row = 0, column = 0;
 };
@@ -35,6 +35,9 @@ public:
     QRectF getHitTestBoundingRectSelf() const override;
     ZavHitTest hitTest(double x, double y) override;
     ZavHitTest hitTestSelf(const QPointF &point, bool inner = false) override;
+    const TableHit &lastHit() const { return m_hit; }
+    /// The cells between two points, which may lie outside.
+    KObjTableCellRange cellsBetween(const QPointF &from, const QPointF &to) const;
     /// From pixels of the screen to twips of the table.
     double fromPixels(double pixels) const;
 

@@ -1,0 +1,405 @@
+#include "vyn/tables/model/table_edit.h"
+
+#include "core/drawing/shape.h"
+#include "vyn/tables/model/cell_text.h"
+#include "vyn/tables/model/table_graphic.h"
+
+#include <cmath>
+
+namespace objtable {
+
+namespace {
+
+/// Rows and columns are changed by the same rules: this looks at the table along one of the two.
+class Grid {
+public:
+    Grid(TableGraphic *table, bool rows)
+        : m_table(table)
+        , m_rows(rows)
+    {
+    }
+
+    int count() const { return m_rows ? m_table->getRowCount() : m_table->getColCount(); }
+    int across() const { return m_rows ? m_table->getColCount() : m_table->getRowCount(); }
+    CellModel *slot(int line, int place) const { return m_rows ? m_table->slot(line, place) : m_table->slot(place, line); }
+    int index(int line, int place) const { return m_rows ? m_table->indexAt(line, place) : m_table->indexAt(place, line); }
+    BordersPos borders() const { return m_rows ? m_table->rowBorders() : m_table->columnBorders(); }
+    void setBorders(BordersPos borders)
+    {
+        m_rows ? m_table->setRowBorders(std::move(borders)) : m_table->setColumnBorders(std::move(borders));
+    }
+    /// The first slot of the cell that covers this one.
+    CellModel *cell(int line, int place) const
+    {
+        return m_rows ? m_table->cellAt(line, place) : m_table->cellAt(place, line);
+    }
+    CellPart outerLine(bool first) const
+    {
+        return m_rows ? (first ? LeftLine : RightLine) : (first ? TopLine : BottomLine);
+    }
+
+    /// Empty slots before a line, with that many borders more; the caller numbers them.
+    void addLines(int at, int lines, int size);
+    void removeLines(int first, int end);
+    /// Lines that no cell sees any more become one with the one before.
+    void removeUseless();
+
+private:
+    void changeExtras(int at, int added, int removed);
+
+    TableGraphic *m_table;
+    const bool m_rows;
+};
+
+void Grid::changeExtras(int at, int added, int removed)
+{
+    std::vector<QByteArray> rows, columns;
+    for (int i = 0; i < m_table->getRowCount(); ++i)
+        rows.push_back(m_table->rowExtra(i));
+    for (int i = 0; i < m_table->getColCount(); ++i)
+        columns.push_back(m_table->columnExtra(i));
+    std::vector<QByteArray> &own = m_rows ? rows : columns;
+    own.erase(own.begin() + at, own.begin() + at + removed);
+    own.insert(own.begin() + at, size_t(added), QByteArray());
+    m_table->setExtras(std::move(rows), std::move(columns));
+}
+
+void Grid::addLines(int at, int lines, int size)
+{
+    changeExtras(at, lines, 0);
+    const int rows = m_table->getRowCount(), columns = m_table->getColCount();
+    if (m_rows) {
+        for (int i = 0; i < lines * columns; ++i)
+            adopt<CellModel>(m_table, new CellModel, at * columns);
+    } else {
+        for (int row = rows - 1; row >= 0; --row) {
+            for (int i = 0; i < lines; ++i)
+                adopt<CellModel>(m_table, new CellModel, row * columns + at);
+        }
+    }
+    BordersPos borders = this->borders();
+    const int start = borders[size_t(at)];
+    for (size_t i = size_t(at) + 1; i < borders.size(); ++i)
+        borders[i] += lines * size;
+    for (int i = 1; i <= lines; ++i)
+        borders.insert(borders.begin() + at + i, start + i * size);
+    setBorders(std::move(borders));
+}
+
+void Grid::removeLines(int first, int end)
+{
+    changeExtras(first, 0, end - first);
+    const int rows = m_table->getRowCount(), columns = m_table->getColCount();
+    const auto remove = [this, columns](int row, int column) { m_table->removeChild(m_table->getChild(row * columns + column)); };
+    for (int row = m_rows ? end - 1 : rows - 1; row >= (m_rows ? first : 0); --row) {
+        for (int column = m_rows ? columns - 1 : end - 1; column >= (m_rows ? 0 : first); --column)
+            remove(row, column);
+    }
+    BordersPos borders = this->borders();
+    const int gone = borders[size_t(end)] - borders[size_t(first)];
+    borders.erase(borders.begin() + first + 1, borders.begin() + end + 1);
+    for (size_t i = size_t(first) + 1; i < borders.size(); ++i)
+        borders[i] -= gone;
+    setBorders(std::move(borders));
+}
+
+void Grid::removeUseless()
+{
+    for (int line = count() - 1; line > 0; --line) {
+        bool isSeen = false;
+        for (int place = 0; place < across() && !isSeen; ++place)
+            isSeen = index(line, place) != index(line - 1, place);
+        if (isSeen)
+            continue;
+        BordersPos borders = this->borders();
+        const int end = borders[size_t(line) + 1];
+        removeLines(line, line + 1);
+        borders = this->borders();
+        const int grown = end - borders[size_t(line)];
+        for (size_t i = size_t(line); i < borders.size(); ++i)
+            borders[i] += grown;
+        setBorders(std::move(borders));
+    }
+}
+
+/// New lines that look like the given one; cells that reach over the place grow.
+void insertLines(TableGraphic *table, bool rows, int at, int lines, int like)
+{
+    Grid grid(table, rows);
+    const BordersPos borders = grid.borders();
+    const bool isInside = at > 0 && at < grid.count();
+    grid.addLines(at, lines, borders[size_t(like) + 1] - borders[size_t(like)]);
+    const int source = like >= at ? like + lines : like;
+    for (int line = at; line < at + lines; ++line) {
+        int before = -1;
+        for (int place = 0; place < grid.across(); ++place) {
+            CellModel *slot = grid.slot(line, place);
+            const CellModel *model = grid.slot(source, place);
+            const int covered = isInside && grid.index(at - 1, place) == grid.index(at + lines, place)
+                ? grid.index(at - 1, place)
+                : -1;
+            slot->copyLook(*model, true);
+            if (covered >= 0) {
+                slot->setIndex(covered);
+            } else if (place > 0 && model->getIndex() == before) {
+                slot->setIndex(grid.index(line, place - 1));
+            } else {
+                slot->setIndex(table->newIndex());
+                slot->makeTextFrame();
+                slot->continueText(*grid.cell(source, place));
+            }
+            before = model->getIndex();
+        }
+    }
+}
+
+/// Back to a width, unless that would make columns too narrow.
+void fitWidth(TableGraphic *table, int width)
+{
+    BordersPos borders = table->columnBorders();
+    const double factor = borders.back() ? double(width) / borders.back() : 1;
+    int shift = 0, left = 0;
+    for (size_t i = 1; i < borders.size(); ++i) {
+        const int right = int(std::lround(borders[i] * factor));
+        shift += std::max(0, TableGraphic::NarrowestColumn - (right - left));
+        left = right;
+        borders[i] = right + shift;
+    }
+    table->setColumnBorders(std::move(borders));
+}
+
+void deleteLines(TableGraphic *table, bool rows, int first, int end)
+{
+    const TableChange change(table);
+    Grid grid(table, rows);
+    for (int place = 0; end < grid.count() && place < grid.across(); ++place) {
+        CellModel *slot = grid.slot(end - 1, place);
+        CellModel *cell = grid.cell(end - 1, place), *heir = grid.slot(end, place);
+        const bool reachesBeyond = slot->getIndex() == heir->getIndex();
+        const bool startsInside = grid.index(first - 1, place) != slot->getIndex();
+        if (!reachesBeyond || !startsInside || (place > 0 && grid.index(end, place - 1) == heir->getIndex()))
+            continue;
+        heir->copyLook(*cell, false);
+        heir->setLine(grid.outerLine(true), cell->line(grid.outerLine(true)));
+        heir->takeTextFrame(cell);
+    }
+    grid.removeLines(first, end);
+    Grid(table, true).removeUseless();
+    Grid(table, false).removeUseless();
+}
+
+}
+
+KObjTableCellRange insertRows(TableGraphic *table, const KObjTableCellRange &range, TableSide side)
+{
+    const TableChange change(table);
+    const int at = side == TableSide::Before ? range.firstRow : range.endRow, lines = range.rowCount();
+    insertLines(table, true, at, lines, side == TableSide::Before ? at : at - 1);
+    return { at, at + lines, 0, table->getColCount() };
+}
+
+KObjTableCellRange insertColumns(TableGraphic *table, const KObjTableCellRange &range, TableSide side)
+{
+    const TableChange change(table);
+    const int at = side == TableSide::Before ? range.firstCol : range.endCol, lines = range.colCount();
+    const int width = table->columnBorders().back();
+    insertLines(table, false, at, lines, side == TableSide::Before ? at : at - 1);
+    fitWidth(table, width);
+    return { 0, table->getRowCount(), at, at + lines };
+}
+
+void deleteRows(TableGraphic *table, int first, int end)
+{
+    deleteLines(table, true, first, end);
+}
+
+void deleteColumns(TableGraphic *table, int first, int end)
+{
+    deleteLines(table, false, first, end);
+}
+
+// --------------------------------------------------------------------------------------------------- merging, splitting
+
+bool canMergeCells(const TableGraphic *table, const KObjTableCellRange &range)
+{
+    return !range.isEmpty() && table->cellsIn(range).size() > 1 && table->expanded(range) == range;
+}
+
+KObjTableCellRange mergeCells(TableGraphic *table, const KObjTableCellRange &wanted)
+{
+    const TableChange change(table);
+    const KObjTableCellRange range = table->expanded(wanted);
+    CellModel *first = table->cellAt(range.firstRow, range.firstCol);
+    const std::vector<CellModel *> cells = table->cellsIn(range);
+    // The new cell ends as the outer cells did.
+    const CellModel *low = table->cellAt(range.endRow - 1, range.firstCol), *right = table->cellAt(range.firstRow, range.endCol - 1);
+    first->setLine(BottomLine, low->line(BottomLine));
+    first->setLine(RightLine, right->line(RightLine));
+    for (CellModel *cell : cells) {
+        if (cell != first && cell->textFrame())
+            appendText(cell->textFrame(), first->makeTextFrame());
+    }
+    for (int row = range.firstRow; row < range.endRow; ++row) {
+        for (int column = range.firstCol; column < range.endCol; ++column) {
+            CellModel *slot = table->slot(row, column);
+            if (slot != first)
+                slot->removeTextFrame();
+            slot->setIndex(first->getIndex());
+        }
+    }
+    Grid(table, true).removeUseless();
+    Grid(table, false).removeUseless();
+    int row = 0, column = 0;
+    table->find(first, &row, &column);
+    return table->area(row, column);
+}
+
+/// One cell into equal parts. Lines of the grid that lie at the right place are used again.
+static KObjTableCellRange splitCell(TableGraphic *table, bool rows, const KObjTableCellRange &area, int parts)
+{
+    Grid grid(table, rows);
+    const int first = rows ? area.firstRow : area.firstCol;
+    int end = rows ? area.endRow : area.endCol;
+    const int from = rows ? area.firstCol : area.firstRow, to = rows ? area.endCol : area.endRow;
+    CellModel *kept = grid.slot(first, from);
+    const BordersPos before = grid.borders();
+    const int start = before[size_t(first)], size = before[size_t(end)] - start;
+    int line = first;
+    for (int part = 1; part < parts; ++part) {
+        const int position = start + int(int64_t(size) * part / parts);
+        BordersPos borders = grid.borders();
+        while (borders[size_t(line)] < position)
+            ++line;
+        if (borders[size_t(line)] != position || line >= end) {
+            // The line that is cut keeps the cells of the others, which grow over both of its halves.
+            const int cut = line - 1;
+            grid.addLines(line, 1, 0);
+            borders = grid.borders();
+            borders[size_t(line)] = position;
+            grid.setBorders(std::move(borders));
+            for (int place = 0; place < grid.across(); ++place) {
+                CellModel *slot = grid.slot(line, place);
+                slot->copyLook(*grid.slot(cut, place), true);
+                slot->setIndex(grid.index(cut, place));
+            }
+            ++end;
+        }
+        const int index = table->newIndex();
+        for (int below = line; below < end; ++below) {
+            for (int place = from; place < to; ++place)
+                grid.slot(below, place)->setIndex(index);
+        }
+        CellModel *fresh = grid.slot(line, from);
+        fresh->copyLook(*kept, true);
+        fresh->makeTextFrame();
+        fresh->continueText(*kept);
+    }
+    return rows ? KObjTableCellRange { first, end, from, to } : KObjTableCellRange { from, to, first, end };
+}
+
+KObjTableCellRange splitCells(TableGraphic *table, const KObjTableCellRange &range, int rows, int columns)
+{
+    const TableChange change(table);
+    KObjTableCellRange covered = range;
+    const auto areaOf = [table](const CellModel *cell) {
+        int row = 0, column = 0;
+        table->find(cell, &row, &column);
+        return table->area(row, column);
+    };
+    for (const CellModel *cell : table->cellsIn(range)) {
+        KObjTableCellRange area = areaOf(cell);
+        if (rows > 1)
+            area = splitCell(table, true, area, rows);
+        for (const CellModel *part : table->cellsIn(area)) {
+            if (columns > 1)
+                area = area.united(splitCell(table, false, areaOf(part), columns));
+        }
+        covered = covered.united(area);
+    }
+    return table->expanded(covered.intersected(table->wholeRange()));
+}
+
+// --------------------------------------------------------------------------------------------------------------- sizes
+
+static BordersPos resized(BordersPos borders, int first, int end, int size)
+{
+    const int start = borders[size_t(first)];
+    const int grown = size * (end - first) - (borders[size_t(end)] - start);
+    for (int i = first + 1; i <= end; ++i)
+        borders[size_t(i)] = start + (i - first) * size;
+    for (size_t i = size_t(end) + 1; i < borders.size(); ++i)
+        borders[i] += grown;
+    return borders;
+}
+
+void setRowHeight(TableGraphic *table, int first, int end, int height)
+{
+    const TableChange change(table);
+    table->setRowBorders(resized(table->rowBorders(), first, end, height));
+}
+
+void setColumnWidth(TableGraphic *table, int first, int end, int width)
+{
+    const TableChange change(table);
+    table->setColumnBorders(resized(table->columnBorders(), first, end, std::max(width, TableGraphic::NarrowestColumn)));
+}
+
+void distributeRows(TableGraphic *table, int first, int end)
+{
+    // By what is seen: rows are as high as their text, and none gets lower than the highest needs.
+    table->ensureLayout();
+    const std::vector<int> &rows = table->rowPositions();
+    if (rows.size() <= size_t(end))
+        return;
+    const int height = (rows[size_t(end)] - rows[size_t(first)]) / (end - first) * TableGraphic::EmuPerTwip;
+    setRowHeight(table, first, end, height);
+}
+
+void distributeColumns(TableGraphic *table, int first, int end)
+{
+    const BordersPos &borders = table->columnBorders();
+    setColumnWidth(table, first, end, (borders[size_t(end)] - borders[size_t(first)]) / (end - first));
+}
+
+void moveRowBorder(TableGraphic *table, int line, int position)
+{
+    const TableChange change(table);
+    BordersPos borders = table->rowBorders();
+    // Rows show at least their text; what is dragged is what is seen.
+    const std::vector<int> &seen = table->rowPositions();
+    for (size_t i = 0; i < borders.size() && i < seen.size(); ++i)
+        borders[i] = seen[i] * TableGraphic::EmuPerTwip;
+    const int row = std::max(line, 1);
+    const int moved = line == 0 ? -position : position - borders[size_t(line)];
+    const int grown = std::max(moved, -(borders[size_t(row)] - borders[size_t(row) - 1]));
+    for (size_t i = size_t(row); i < borders.size(); ++i)
+        borders[i] += grown;
+    table->setRowBorders(std::move(borders));
+    if (line == 0 && table->frame())
+        table->frame()->setOffset(table->frame()->offset() - QPointF(0, grown));
+}
+
+void moveColumnBorder(TableGraphic *table, int line, int position, bool alone)
+{
+    const TableChange change(table);
+    constexpr int Least = TableGraphic::NarrowestColumn;
+    BordersPos borders = table->columnBorders();
+    const int last = int(borders.size()) - 1;
+    if (line == 0) {
+        const int grown = std::max(-position, Least - borders[1]);
+        for (size_t i = 1; i < borders.size(); ++i)
+            borders[i] += grown;
+        if (table->frame())
+            table->frame()->setOffset(table->frame()->offset() - QPointF(grown, 0));
+    } else {
+        int place = std::max(position, borders[size_t(line) - 1] + Least);
+        if (line < last && !alone)
+            place = std::max(std::min(place, borders[size_t(line) + 1] - Least), borders[size_t(line) - 1] + 1);
+        const int moved = place - borders[size_t(line)];
+        for (int i = line; i <= (line == last || alone ? last : line); ++i)
+            borders[size_t(i)] += moved;
+    }
+    table->setColumnBorders(std::move(borders));
+}
+
+}

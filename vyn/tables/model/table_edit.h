@@ -1,0 +1,39 @@
+#pragma once
+// Changes of a table's grid. Each belongs into a transaction, and keeps merged cells whole.
+#include "vyn/tables/model/cell_range.h"
+
+namespace objtable {
+
+class TableGraphic;
+
+enum class TableSide { Before, After };
+
+// As many as the range has, beside it, and looking like its nearest one. Answers the new ones.
+KObjTableCellRange insertRows(TableGraphic *table, const KObjTableCellRange &range, TableSide side);
+/// The table keeps its width as long as its columns can be narrower.
+KObjTableCellRange insertColumns(TableGraphic *table, const KObjTableCellRange &range, TableSide side);
+
+// The texts of cells that reach beyond stay. At least one row and column must be left.
+void deleteRows(TableGraphic *table, int first, int end);
+void deleteColumns(TableGraphic *table, int first, int end);
+
+/// Several cells that fill a rectangle.
+bool canMergeCells(const TableGraphic *table, const KObjTableCellRange &range);
+/// The first cell gets all texts. Answers its area.
+KObjTableCellRange mergeCells(TableGraphic *table, const KObjTableCellRange &range);
+/// Every cell of the range into that many rows and columns. Answers what they cover then.
+KObjTableCellRange splitCells(TableGraphic *table, const KObjTableCellRange &range, int rows, int columns);
+
+void distributeRows(TableGraphic *table, int first, int end);
+void distributeColumns(TableGraphic *table, int first, int end);
+/// EMU. What follows keeps its size.
+void setRowHeight(TableGraphic *table, int first, int end, int height);
+void setColumnWidth(TableGraphic *table, int first, int end, int width);
+
+// A line of the grid goes to another place; EMU.
+/// The row above the line changes its height; line 0 changes the first row, and the table grows upwards.
+void moveRowBorder(TableGraphic *table, int line, int position);
+/// The columns on both sides share the difference; `alone`: those behind keep their widths.
+void moveColumnBorder(TableGraphic *table, int line, int position, bool alone);
+
+}
