@@ -12,6 +12,7 @@
 #include "vyn/commands/show/show.h"
 #include "vyn/commands/slides/sections.h"
 #include "vyn/commands/slides/slides.h"
+#include "vyn/commands/tables/tables.h"
 #include "vyn/commands/text/text_dialogs.h"
 #include "vyn/commands/transitions/transitions.h"
 #include "vyn/commands/view/view_types.h"
@@ -47,6 +48,7 @@ static const CommandRows &allCommands()
                  showCommands,
                  transitionCommands,
                  commentCommands,
+                 tableCommands,
                  formatPaneCommands,
                  viewTypeCommands,
                  viewOptionCommands,

@@ -26,6 +26,7 @@
 #include "vyn/api/shapes/shape_clipboard.h"
 #include "vyn/api/shapes/shape_lookup.h"
 #include "vyn/api/shapes/shape_objects.h"
+#include "vyn/api/shapes/tables.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -316,6 +317,21 @@ HRESULT KVynShapes::AddTextEffect(ZavPresetTextEffect effect, BSTR text, BSTR fo
         return shape && SUCCEEDED(builder->SetTextEffectProp(shape)) ? shape : nullptr;
     };
     return add("AddTextEffect", result, make, effect, text, fontName, fontSize, bold, italic, left, top);
+}
+
+// ---- Tables ----
+
+HRESULT KVynShapes::AddTable(
+    int32_t rows, int32_t columns, float left, float top, float width, float height, Shape **result)
+{
+    if (!isTableSize(rows, columns) || !isFinite({ left, top, width, height }))
+        return E_INVALIDARG;
+    const bool isPlaced = left != -1 && top != -1 && width >= 0 && height >= 0;
+    const QRectF place(left, top, width, height);
+    return add(
+        "AddTable", result,
+        [&](KDynamicShapeFactory &factory) { return makeTable(factory, rows, columns, isPlaced ? &place : nullptr); },
+        rows, columns, left, top, width, height);
 }
 
 // ---- Pictures ----

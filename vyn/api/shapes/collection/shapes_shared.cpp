@@ -98,12 +98,6 @@ HRESULT KVynShapes::_AddChart2(int32_t style, int32_t type, float left, float to
 
 // ---- Tables, charts, media and objects come from rooms of their own ----
 
-HRESULT KVynShapes::AddTable(int32_t, int32_t, float, float, float, float, Shape **)
-{
-    Z_NOT_WRITTEN();
-    return E_NOTIMPL;
-}
-
 HRESULT KVynShapes::AddChart(int32_t type, float left, float top, float width, float height, Shape **result)
 {
     constexpr int UsualStyle = -1;

@@ -1,16 +1,15 @@
 #include "vyn/ui/ribbon/colors/color_commands.h"
 
-#include "core/api/color_format.h"
-#include "core/api/fill_format.h"
-#include "core/api/shape_range.h"
 #include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
-#include "core/app/command/format_helper.h"
 #include "core/app/window/main_window.h"
 #include "core/drawing/shape.h"
-#include "core/layer/format_guard.h"
+#include "core/runtime/texts.h"
 #include "vyn/ui/formatting/extra_colors.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/tables/tables.h"
+#include "vyn/tables/interaction/table_control.h"
+#include "vyn/tables/model/table_graphic.h"
 #include "vyn/ui/ribbon/colors/color_models.h"
 
 using zbase::tv_stdptr;
@@ -29,21 +28,6 @@ const KCommandRegistration<KxVynSAFillColorCommand, KxMainWindow> diagramFill(u"
 const KCommandRegistration<KxVynSALineColorCommand, KxMainWindow> diagramLine(u"KxVynSALineColorCommand");
 const KCommandRegistration<KxVynSAFontColorCommand, KxMainWindow> diagramFont(u"KxVynSAFontColorCommand");
 
-bool isTable()
-{
-    const drawing::AbstractShape *shape = selection::singleShape();
-    return shape && shape->hasTable();
-}
-
-tv_stdptr<oldapi::ZavFillFormat> tableFill()
-{
-    tv_stdptr<oldapi::ZavShapeRange> range;
-    tv_stdptr<oldapi::ZavFillFormat> fill;
-    if (SUCCEEDED(fmt_helper::GetShapeRange(KxApplication::coreApplication(), range.put())) && range)
-        range->get_Fill(fill.put());
-    return fill;
-}
-
 /// Text of a whole diagram belongs to its nodes.
 bool isWholeDiagram()
 {
@@ -59,21 +43,15 @@ bool isDiagramPart()
 
 }
 
-HRESULT putTableFill(const KThemeColorItem &color, bool noColor)
+/// The selected cells of a table, not its frame.
+static void putCellFill(const KThemeColorItem &color, bool noColor)
 {
-    const auto fill = tableFill();
-    if (!fill)
-        return E_FAIL;
-    if (noColor)
-        return fill->put_Visible(oldapi::zavFalse);
-    fill->put_Visible(oldapi::zavTrue);
-    fill->Solid();
-    tv_stdptr<oldapi::ZavColorFormat> format;
-    HRESULT hr = fill->get__ForeColor(format.put());
-    if (SUCCEEDED(hr) && format)
-        hr = SetColorToApi(format.get(), color);
-    fill->put_Transparency(float(qBound(0.0, color.getTransparency(), 1.0)));
-    return hr;
+    static const NamedText name { "vyn_objtable", "Cell Fill", "ObjTable_CellFill" };
+    tables::change(name, [&](objtable::TableGraphic *table, const KObjTableCellRange &cells) {
+        for (objtable::CellModel *cell : table->cellsIn(cells))
+            cell->setFill(noColor ? drawing::Fill::No : drawing::Fill(color));
+        return KObjTableCellRange();
+    });
 }
 
 KThemeColorItem &KxVynColorCommand::remembered(int modelType)
@@ -114,9 +92,10 @@ void KxVynColorCommand::update()
 
 void KxVynColorCommand::putColor(KxColorModel *model, const KThemeColorItem &color, bool noColor)
 {
-    if (!model || model->modelType() != KxColorModel::Fill || !isTable())
-        return KxColorCommand::putColor(model, color, noColor);
-    changeInStep(KxApplication::coreApplication(), tr("Fill Effects"), [&] { putTableFill(color, noColor); });
+    if (model && model->modelType() == KxColorModel::Fill && tables::active())
+        putCellFill(color, noColor);
+    else
+        KxColorCommand::putColor(model, color, noColor);
 }
 
 void KxVynColorCommand::onIndexClicked(int index)
@@ -136,18 +115,12 @@ QWidget *KxVynColorCommand::createExtendedWidget(QWidget *parent)
     auto *model = static_cast<KxColorModel *>(dataSource());
     model->fetchItems();
     model->updateDynamicPart();
-    const auto fill = m_kind == KxColorModel::Fill && isTable() ? tableFill() : nullptr;
-    if (fill) {
+    objtable::VynObjTableControl *table = m_kind == KxColorModel::Fill ? tables::active() : nullptr;
+    if (table) {
         // The present fill is marked.
-        oldapi::ZavFillType type {};
-        oldapi::ZavTriState visible = oldapi::zavTrue;
-        fill->get_Type(&type);
-        fill->get_Visible(&visible);
-        KThemeColorItem color;
-        tv_stdptr<oldapi::ZavColorFormat> format;
-        if (type == oldapi::zavFillSolid && SUCCEEDED(fill->get__ForeColor(format.put())) && format)
-            GetColorByApi(format.get(), &color);
-        model->putIndexByThemeClr(color, !visible || !type);
+        const KObjTableCellRange cells = tables::cells(table);
+        const drawing::Fill &fill = table->table()->cellAt(cells.firstRow, cells.firstCol)->fill();
+        model->putIndexByThemeClr(fill.color(), fill.type() == drawing::FillNone);
     }
     return KxColorCommand::createExtendedWidget(parent);
 }

@@ -87,4 +87,3 @@ public:
 };
 
 /// Cells of the selected table, or all of them.
-HRESULT putTableFill(const KThemeColorItem &color, bool noColor);

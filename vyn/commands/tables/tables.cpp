@@ -1,0 +1,328 @@
+#include "vyn/commands/tables/tables.h"
+
+#include "core/drawing/dynamic_shape_factory.h"
+#include "core/drawing/shape.h"
+#include "core/drawing/shape_selection.h"
+#include "core/edit/shape_tree_control.h"
+#include "core/layer/input.h"
+#include "core/layer/view.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/faces.h"
+#include "vyn/api/shapes/tables.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/tables/table_borders.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/tables/interaction/table_control.h"
+#include "vyn/tables/model/table_edit.h"
+#include "vyn/tables/model/table_graphic.h"
+#include "vyn/tables/model/table_selection.h"
+
+#include <QCoreApplication>
+
+using namespace objtable;
+using Range = KObjTableCellRange;
+
+namespace {
+
+enum Id : ULONG {
+    InsertColumnsLeft = 4012, InsertColumnsRight, InsertRowsAbove, InsertRowsBelow, DeleteColumns, DeleteRows, Merge,
+    Split, SelectTable = 4021, SelectColumn, SelectRow, DistributeRows, DistributeColumns, Palette = 4026,
+    SplitUxV = 4035, CellHeight = 4043, CellWidth = 4044, InsertTable = 7047, InsertTableToo = 7013,
+};
+constexpr int MostLines = 75;
+
+tables::SizeAsker s_askForSize = nullptr;
+
+QString title(const char *text)
+{
+    return QCoreApplication::translate("Tables", text);
+}
+
+/// Changes the grid and selects what came of it.
+struct GridEdit {
+    ULONG id;
+    NamedText name;
+    Range (*edit)(TableGraphic *, const Range &);
+    bool (*can)(const TableGraphic *, const Range &);
+};
+
+bool always(const TableGraphic *, const Range &)
+{
+    return true;
+}
+bool severalRows(const TableGraphic *, const Range &cells)
+{
+    return cells.rowCount() > 1;
+}
+bool severalColumns(const TableGraphic *, const Range &cells)
+{
+    return cells.colCount() > 1;
+}
+
+Range afterDeleting(TableGraphic *table, int row, int column)
+{
+    return table->area(std::min(row, table->getRowCount() - 1), std::min(column, table->getColCount() - 1));
+}
+
+const GridEdit kEdits[] = {
+    { InsertColumnsLeft, { "vyn_objtable", "Insert Columns to the Left", "ObjTable_InsertColumnsLeft" },
+        [](TableGraphic *table, const Range &cells) { return insertColumns(table, cells, TableSide::Before); }, always },
+    { InsertColumnsRight, { "vyn_objtable", "Insert Columns to the Right", "ObjTable_InsertColumnsRight" },
+        [](TableGraphic *table, const Range &cells) { return insertColumns(table, cells, TableSide::After); }, always },
+    { InsertRowsAbove, { "vyn_objtable", "Insert Rows Above", "ObjTable_InsertRowsAbove" },
+        [](TableGraphic *table, const Range &cells) { return insertRows(table, cells, TableSide::Before); }, always },
+    { InsertRowsBelow, { "vyn_objtable", "Insert Rows Below", "ObjTable_InsertRowsBelow" },
+        [](TableGraphic *table, const Range &cells) { return insertRows(table, cells, TableSide::After); }, always },
+    { DeleteColumns, { "vyn_objtable", "Delete Columns", "ObjTable_DeleteColumns" },
+        [](TableGraphic *table, const Range &cells) {
+            deleteColumns(table, cells.firstCol, cells.endCol);
+            return afterDeleting(table, cells.firstRow, cells.firstCol);
+        },
+        [](const TableGraphic *table, const Range &cells) { return cells.colCount() < table->getColCount(); } },
+    { DeleteRows, { "vyn_objtable", "Delete Rows", "ObjTable_DeleteRows" },
+        [](TableGraphic *table, const Range &cells) {
+            deleteRows(table, cells.firstRow, cells.endRow);
+            return afterDeleting(table, cells.firstRow, cells.firstCol);
+        },
+        [](const TableGraphic *table, const Range &cells) { return cells.rowCount() < table->getRowCount(); } },
+    { Merge, { "vyn_objtable", "Merge Cells", "ObjTable_MergeCells" }, mergeCells, canMergeCells },
+    { DistributeRows, { "vyn_objtable", "Distribute Rows Evenly", "ObjTable_DistributeRowsEvenly" },
+        [](TableGraphic *table, const Range &cells) {
+            distributeRows(table, cells.firstRow, cells.endRow);
+            return Range();
+        },
+        severalRows },
+    { DistributeColumns, { "vyn_objtable", "Distribute Columns Evenly", "ObjTable_DistributeColumnsEvenly" },
+        [](TableGraphic *table, const Range &cells) {
+            distributeColumns(table, cells.firstCol, cells.endCol);
+            return Range();
+        },
+        severalColumns },
+};
+
+/// Sizes are shared out among all rows when a single cell is selected.
+Range cellsFor(const GridEdit &edit, VynObjTableControl *control)
+{
+    const Range cells = tables::cells(control);
+    const bool distributes = edit.id == DistributeRows || edit.id == DistributeColumns;
+    return distributes && control->table()->cellsIn(cells).size() == 1 ? control->table()->wholeRange() : cells;
+}
+
+class GridCommand final : public KCommandPresentation {
+    static const GridEdit &editOf(ULONG id)
+    {
+        return *std::find_if(
+            std::begin(kEdits), std::end(kEdits), [id](const GridEdit &edit) { return edit.id == (id & 0xFFFF); });
+    }
+    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        const GridEdit &edit = editOf(id);
+        VynObjTableControl *control = tables::active();
+        if (!tables::canChange() || !edit.can(control->table(), cellsFor(edit, control)))
+            return E_FAIL;
+        tables::change(edit.name, [&](TableGraphic *table, const Range &) { return edit.edit(table, cellsFor(edit, control)); });
+        return S_OK;
+    }
+    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    {
+        const GridEdit &edit = editOf(id);
+        VynObjTableControl *control = tables::active();
+        item->setEnabled(tables::canChange() && edit.can(control->table(), cellsFor(edit, control)));
+        return S_OK;
+    }
+};
+
+class SplitCommand final : public KCommandPresentation {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        VynObjTableControl *control = tables::active();
+        if (!tables::canChange() || !s_askForSize)
+            return E_FAIL;
+        // As many parts as the table still has room for.
+        const TableGraphic *table = control->table();
+        const Range cells = tables::cells(control);
+        const QSize most((MostLines - table->getColCount()) / cells.colCount() + 1,
+            (MostLines - table->getRowCount()) / cells.rowCount() + 1);
+        const QSize parts = s_askForSize(title("Split Cells"), most);
+        if (parts.isEmpty() || parts == QSize(1, 1))
+            return S_FALSE;
+        static const NamedText name { "vyn_objtable", "Split Cell", "ObjTable_SplitCells" };
+        tables::change(name, [parts](TableGraphic *table, const Range &cells) {
+            return splitCells(table, cells, parts.height(), parts.width());
+        });
+        return S_OK;
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        item->setEnabled(tables::canChange());
+        return S_OK;
+    }
+};
+
+class SelectCommand final : public KCommandPresentation {
+    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        VynObjTableControl *control = tables::active();
+        if (!control)
+            return E_FAIL;
+        Range cells = tables::cells(control);
+        const Range whole = control->table()->wholeRange();
+        if (id == SelectTable) {
+            control->endTextEditing();
+            control->tableSelection()->selectModel(control->table(), ReplaceSelection);
+            return S_OK;
+        }
+        if (id == SelectColumn)
+            cells.firstRow = 0, cells.endRow = whole.endRow;
+        else
+            cells.firstCol = 0, cells.endCol = whole.endCol;
+        control->selectCells(cells);
+        return S_OK;
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        item->setEnabled(tables::active());
+        return S_OK;
+    }
+};
+
+/// Heights and widths of the selected cells, in twips.
+class CellSizeCommand final : public KCommandPresentation {
+    HRESULT Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *) override
+    {
+        ZVALUE size = 0;
+        if (!tables::canChange() || !arguments
+            || FAILED(arguments->Get(group, stateCode(StateValue, id), nullptr, &size)) || size <= 0)
+            return E_FAIL;
+        static const NamedText name { "vyn_objtable", "Cell Size", "ObjTable_CellSize" };
+        const int emu = int(size) * TableGraphic::EmuPerTwip;
+        tables::change(name, [&](TableGraphic *table, const Range &cells) {
+            if (id == CellHeight)
+                setRowHeight(table, cells.firstRow, cells.endRow, emu);
+            else
+                setColumnWidth(table, cells.firstCol, cells.endCol, emu);
+            return Range();
+        });
+        return S_OK;
+    }
+    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    {
+        VynObjTableControl *control = tables::active();
+        item->setEnabled(tables::canChange());
+        if (!control)
+            return S_OK;
+        control->table()->ensureLayout();
+        const Range cells = tables::cells(control);
+        const bool isHeight = (id & 0xFFFF) == CellHeight;
+        const std::vector<int> &lines
+            = isHeight ? control->table()->rowPositions() : control->table()->columnPositions();
+        const size_t first = size_t(isHeight ? cells.firstRow : cells.firstCol);
+        if (lines.size() > first + 1)
+            item->setValue(lines[first + 1] - lines[first]);
+        return S_OK;
+    }
+};
+
+class InsertCommand final : public KCommandPresentation {
+    HRESULT Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *) override
+    {
+        constexpr int ColumnBits = 16;
+        if (id != Palette) {
+            const QSize size = s_askForSize ? s_askForSize(title("Insert Table"), { MostLines, MostLines }) : QSize();
+            return tables::insert(size.height(), size.width());
+        }
+        ZVALUE size = 0;
+        if (!arguments || FAILED(arguments->Get(group, stateCode(StateValue, id), nullptr, &size)))
+            return E_FAIL;
+        return tables::insert(int(size) & 0xFFFF, int(size) >> ColumnBits);
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        const IKVynView *view = selection::view();
+        item->setEnabled(selection::slide() && !isActiveDocumentReadOnly()
+            && const_cast<IKVynView *>(view)->GetKind() != SorterView);
+        return S_OK;
+    }
+};
+
+}
+
+VynObjTableControl *tables::active()
+{
+    IKVynView *view = selection::view();
+    return view ? activeTable(view->GetDocumentControl()) : nullptr;
+}
+
+bool tables::canChange()
+{
+    return active() && !isActiveDocumentReadOnly();
+}
+
+Range tables::cells(VynObjTableControl *control)
+{
+    const Range selected = control->selectedCells();
+    return selected.isEmpty() ? control->table()->wholeRange() : selected;
+}
+
+void tables::change(const NamedText &name, const Edit &edit)
+{
+    VynObjTableControl *control = active();
+    const Range cells = tables::cells(control);
+    Range after;
+    {
+        KTransToolGuard step(selection::transactionTool(), wstr(name.text()));
+        after = edit(control->table(), cells);
+        step.done = 1;
+    }
+    if (!after.isEmpty())
+        control->selectCells(after);
+}
+
+HRESULT tables::insert(int rows, int columns)
+{
+    const auto slide = selection::slide();
+    if (!isTableSize(rows, columns) || !slide)
+        return S_FALSE;
+    static const NamedText name { "vyn_vynuil", "Insert Table", "VyINSERTTABLE" };
+    drawing::AbstractShape *frame = nullptr;
+    {
+        KTransToolGuard step(selection::transactionTool(), wstr(name.text()));
+        const std::unique_ptr<drawing::KDynamicShapeFactory> factory(slide->getShapeTree()->createDynamicShapeFactory());
+        frame = makeTable(*factory, rows, columns);
+        step.done = frame != nullptr;
+    }
+    IKVynView *view = selection::view();
+    drawing::ShapeTreeControl *shapes = frame && view ? view->GetShownShapeTreeControl() : nullptr;
+    if (shapes)
+        shapes->shapeSelection()->selectModel(frame, ReplaceSelection);
+    return frame ? S_OK : E_FAIL;
+}
+
+void tables::setSizeAsker(SizeAsker asker)
+{
+    s_askForSize = asker;
+}
+
+CommandRows tableCommands()
+{
+    static GridCommand grid;
+    static SplitCommand split;
+    static SelectCommand select;
+    static CellSizeCommand size;
+    static InsertCommand insert;
+    constexpr auto Document = CommandRow::Document;
+    CommandRows rows = tableBorderCommands();
+    for (const GridEdit &edit : kEdits)
+        rows.push_back({ Document, edit.id, { StateEnabled }, &grid });
+    for (const ULONG id : { Split, SplitUxV })
+        rows.push_back({ Document, id, { StateEnabled }, &split });
+    for (const ULONG id : { SelectTable, SelectColumn, SelectRow })
+        rows.push_back({ Document, id, { StateEnabled }, &select });
+    for (const ULONG id : { CellHeight, CellWidth })
+        rows.push_back({ Document, id, { StateEnabled, StateValue }, &size });
+    for (const ULONG id : { InsertTable, InsertTableToo, Palette })
+        rows.push_back({ Document, id, { StateEnabled }, &insert });
+    return rows;
+}

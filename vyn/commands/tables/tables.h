@@ -1,0 +1,34 @@
+#pragma once
+// The table that the user works on, and what commands do with it.
+#include "vyn/commands/dispatch/command_dispatcher.h"
+#include "vyn/tables/model/cell_range.h"
+
+#include <QSize>
+
+#include <functional>
+
+struct NamedText;
+namespace objtable {
+class TableGraphic;
+class VynObjTableControl;
+}
+
+namespace tables {
+/// Its control in the active pane; null without one.
+objtable::VynObjTableControl *active();
+bool canChange();
+/// What is selected in it; the whole table when only its frame is.
+KObjTableCellRange cells(objtable::VynObjTableControl *control);
+/// One undo step. The edit answers what is selected afterwards; an empty range leaves the selection.
+using Edit = std::function<KObjTableCellRange(objtable::TableGraphic *table, const KObjTableCellRange &cells)>;
+void change(const NamedText &name, const Edit &edit);
+
+/// On the slide in front, selected. S_FALSE for an empty size.
+HRESULT insert(int rows, int columns);
+
+/// The ribbon lies above and says how sizes are asked for; an empty answer ends the command.
+using SizeAsker = QSize (*)(const QString &title, const QSize &most);
+void setSizeAsker(SizeAsker asker);
+}
+
+CommandRows tableCommands();

@@ -1,0 +1,211 @@
+// The styles of tables as small pictures in the colours of the presentation.
+#include "core/app/application/application.h"
+#include "core/app/command/command_factory.h"
+#include "core/app/gallery/gallery_command.h"
+#include "core/app/style/draw_help.h"
+#include "core/app/window/main_window.h"
+#include "core/drawing/fill_painter.h"
+#include "core/drawing/outline_painter.h"
+#include "core/drawing/shape.h"
+#include "core/drawing/theme_agent.h"
+#include "core/runtime/texts.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/tables/tables.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/tables/interaction/table_control.h"
+#include "vyn/tables/model/table_graphic.h"
+#include "vyn/tables/styles/table_properties.h"
+
+#include <QPainter>
+
+using namespace objtable;
+using namespace drawing;
+
+namespace {
+
+int px(double size)
+{
+    return qRound(KQIVStyle::dpiScaled(size));
+}
+
+/// Five rows and columns with that look, and a dash in each cell for its text.
+QPixmap sampleOf(const TableStylePtr &style, unsigned options, IThemeAgent *theme, const QSize &size)
+{
+    constexpr int Lines = 5;
+    const ObjectRef<TableGraphic> table = ObjectRef<TableGraphic>::adopt(new TableGraphic);
+    table->initialize(Lines, Lines, { Lines, Lines });
+    table->setStyle(style->id, style);
+    table->setOptions(options);
+    const TableProperties look(table.get());
+    const SchemeColorInterpreter colors = theme->colorInterpreter();
+    const auto colorOf = [&](const Fill &own, const StyleMatrixReference &reference) {
+        if (!own.isNull() || !reference.index())
+            return own.type() == FillSolid ? own.color().toRgb(colors) : QColor(Qt::transparent);
+        return reference.color().toRgb(colors);
+    };
+
+    QPixmap picture(size);
+    picture.fill(colors.toRgb(Color(Color::Background1)));
+    QPainter painter(&picture);
+    painter.fillRect(picture.rect(), colorOf(style->background, style->backgroundReference));
+    const auto x = [&](int column) { return (size.width() - 1) * column / Lines; };
+    const auto y = [&](int row) { return (size.height() - 1) * row / Lines; };
+    for (int row = 0; row < Lines; ++row) {
+        for (int column = 0; column < Lines; ++column) {
+            const QRect cell(QPoint(x(column), y(row)), QPoint(x(column + 1), y(row + 1)));
+            const TableProperties::Fill fill = look.fill(row, column);
+            painter.fillRect(cell, colorOf(fill.own, fill.reference));
+            const CellPart sides[] = { LeftLine, TopLine, RightLine, BottomLine };
+            const QLine lines[] = { { cell.topLeft(), cell.bottomLeft() }, { cell.topLeft(), cell.topRight() },
+                { cell.topRight(), cell.bottomRight() }, { cell.bottomLeft(), cell.bottomRight() } };
+            for (size_t i = 0; i < std::size(sides); ++i) {
+                LineProp line;
+                const bool isSeen = look.line(sides[i], row, column, line)
+                    && (line.isReference() || OutlineFetcher(colors, line.outline).isVisible());
+                if (!isSeen)
+                    continue;
+                painter.setPen(line.isReference() ? line.reference.color().toRgb(colors)
+                                                  : OutlineFetcher(colors, line.outline).fill().fillColor());
+                painter.drawLine(lines[i]);
+            }
+            const TablePartStyle *whole = style->part(TableStyle::WholeTable);
+            const TablePartStyle *first = row == 0 ? style->part(TableStyle::FirstRow) : nullptr;
+            const TablePartStyle *text = first && !first->textColor.isEmpty() && options & UseFirstRow ? first : whole;
+            painter.setPen(text && !text->textColor.isEmpty() ? text->textColor.toRgb(colors) : QColor(Qt::black));
+            painter.drawLine(cell.center() - QPoint(cell.width() / 4, 0), cell.center() + QPoint(cell.width() / 4, 0));
+        }
+    }
+    return picture;
+}
+
+class StyleItem : public KGalleryModelAbstractItem {
+public:
+    StyleItem(KGalleryAbstractModel *model, TableStylePtr style)
+        : KGalleryModelAbstractItem(model)
+        , style(std::move(style))
+    {
+        setText(this->style->name);
+        setHSpace(px(3));
+        setVSpace(px(3));
+    }
+    QSize sizeHint(ViewType) const override { return QSize(px(66), px(50)); }
+    void drawContent(QPainter *painter, const QRect &rect, ViewType) override;
+
+    const TableStylePtr style;
+
+private:
+    QPixmap m_picture;
+    unsigned m_pictured = 0;
+    QRgb m_accent = 0;
+};
+
+class StyleModel : public KGalleryAbstractModel {
+public:
+    explicit StyleModel(QObject *parent)
+        : KGalleryAbstractModel(KxApplication::coreApplication(), parent)
+    {
+        for (const TableStylePtr &style : table_styles::all())
+            addElement(new StyleItem(this, style));
+        setDirty(false);
+    }
+    bool isEnable() const override { return m_enabled; }
+    void follow(const TableGraphic *table, bool enabled)
+    {
+        const unsigned now = table ? table->options() : unsigned(NewTableOptions);
+        int index = -1;
+        for (int i = 0; table && i < count(); ++i) {
+            if (static_cast<StyleItem *>(element(i))->style->id.compare(table->styleId(), Qt::CaseInsensitive) == 0)
+                index = i;
+        }
+        if (index != currentIndex())
+            setCurrentIndex(index);
+        if (now == options && enabled == m_enabled)
+            return;
+        options = now;
+        m_enabled = enabled;
+        changed();
+    }
+
+    unsigned options = NewTableOptions;
+
+private:
+    bool m_enabled = false;
+};
+
+void StyleItem::drawContent(QPainter *painter, const QRect &rect, ViewType)
+{
+    const auto slide = selection::slide();
+    IThemeAgent *theme = slide ? slide->getSlideLayer()->getGlobalData()->getThemeAgent() : nullptr;
+    if (!theme)
+        return;
+    const unsigned options = static_cast<StyleModel *>(model())->options;
+    const QRgb accent = theme->colorInterpreter().toRgb(Color(Color::Accent1)).rgba();
+    if (m_picture.isNull() || options != m_pictured || accent != m_accent) {
+        m_picture = sampleOf(style, options, theme, rect.size());
+        m_pictured = options;
+        m_accent = accent;
+    }
+    painter->setOpacity(model()->isEnable() ? 1 : 0.4);
+    painter->drawPixmap(rect.topLeft(), m_picture);
+    painter->setOpacity(1);
+}
+
+const NamedText kStyleStep { "vyn_vyncore", "Table Style", "VY_TABLESTYLE" };
+
+class KxVYNTableStyleCommand : public KGalleryCommand {
+public:
+    KxVYNTableStyleCommand(QObject *host, QObject *parent)
+        : KGalleryCommand(host, parent)
+        , m_model(new StyleModel(this))
+    {
+        setDataSource(m_model);
+    }
+    void update() override
+    {
+        VynObjTableControl *control = tables::active();
+        m_model->follow(control ? control->table() : nullptr, tables::canChange());
+        setEnabled(tables::canChange());
+    }
+
+protected:
+    void onIndexClicked(int index) override
+    {
+        const auto *item = static_cast<StyleItem *>(m_model->element(index));
+        if (!item || !tables::canChange())
+            return;
+        tables::change(kStyleStep, [item](TableGraphic *table, const KObjTableCellRange &) {
+            const TableChange change(table);
+            table->setStyle(item->style->id);
+            return KObjTableCellRange();
+        });
+    }
+
+private:
+    StyleModel *m_model;
+};
+
+/// Back to a plain grid, without any look of single cells.
+class KxClearTableStyleCommand : public KTriggerCommand {
+public:
+    using KTriggerCommand::KTriggerCommand;
+    void update() override { setEnabled(tables::canChange()); }
+    void onTriggered() override
+    {
+        tables::change(kStyleStep, [](TableGraphic *table, const KObjTableCellRange &) {
+            const TableChange change(table);
+            table->setStyle(table_styles::Plain);
+            for (CellModel *cell : table->cellsIn(table->wholeRange())) {
+                cell->setFill({});
+                for (int line = LeftLine; line < CellPartEnd; ++line)
+                    cell->setLine(CellPart(line), {});
+            }
+            return KObjTableCellRange();
+        });
+    }
+};
+
+const KCommandRegistration<KxVYNTableStyleCommand, KxMainWindow> styles(u"KxVYNTableStyleCommand");
+const KCommandRegistration<KxClearTableStyleCommand, KxMainWindow> clear(u"KxClearTableStyleCommand");
+
+}
