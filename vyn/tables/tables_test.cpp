@@ -1,0 +1,189 @@
+#include "core/base/strings.h"
+#include "core/drawing/dynamic_shape_factory.h"
+#include "core/drawing/shape.h"
+#include "core/markup/dml.h"
+#include "core/text/text_stream.h"
+#include "vyn/model/document/presentation_for_tests.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/tables/markup/table_markup.h"
+#include "vyn/tables/model/table_edit.h"
+#include "vyn/tables/model/table_graphic.h"
+#include "vyn/tables/styles/table_properties.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+using namespace objtable;
+using Range = KObjTableCellRange;
+
+namespace {
+
+constexpr int Size = 1000000; // of a row or column, EMU
+
+class Tables : public testing::Test {
+protected:
+    Tables()
+    {
+        const std::unique_ptr<drawing::KDynamicShapeFactory> factory(slide->getShapeTree()->createDynamicShapeFactory());
+        frame = factory->createNormalShape(drawing::ShapeRect, false);
+        table = adopt<TableGraphic>(frame, new TableGraphic);
+    }
+    /// Cells hold "a", "b" .., row by row.
+    void make(int rows, int columns)
+    {
+        table->initialize(rows, columns, QSize(columns * Size, rows * Size));
+        char16_t letter = u'a';
+        for (CellModel *cell : table->cellsIn(table->wholeRange()))
+            cell->textFrame()->ensureTextStream()->InsertTextEx(0, 0, &letter, 1, nullptr, 0), ++letter;
+    }
+    /// One letter for each place, the same for all places of a merged cell: the first of its text, or a dot.
+    QString grid() const
+    {
+        QString lines;
+        for (int row = 0; row < table->getRowCount(); ++row) {
+            for (int column = 0; column < table->getColCount(); ++column) {
+                const QString text = textOf(row, column);
+                lines += text.isEmpty() ? QLatin1Char('.') : text[0];
+            }
+            lines += QLatin1Char('|');
+        }
+        return lines;
+    }
+    QString textOf(int row, int column) const
+    {
+        AbstractTextStream *text = table->cellAt(row, column)->textFrame()->textstream();
+        return text ? toQString(text->GetTextContent(0)).left(text->GetLength() - 1) : QString();
+    }
+    QByteArray markup() const
+    {
+        xml::Writer out;
+        dml::WriteContext context { out };
+        writeTable(context, frame);
+        return out.finish();
+    }
+
+    TestPresentation p;
+    ISlide *slide = p.addSlide(p.addLayout(p.addMaster()));
+    drawing::AbstractShape *frame;
+    TableGraphic *table;
+};
+
+}
+
+TEST_F(Tables, growAndShrinkAroundMergedCells)
+{
+    // b covers two rows, d and e are one cell.
+    const auto start = [this] {
+        make(3, 3);
+        mergeCells(table, { 0, 2, 1, 2 });
+        mergeCells(table, { 2, 3, 0, 2 });
+    };
+    start();
+    ASSERT_EQ(grid(), "abc|dbf|ggi|");
+    insertRows(table, { 1, 2, 0, 3 }, TableSide::Before);
+    EXPECT_EQ(grid(), "abc|.b.|dbf|ggi|") << "a new row inside of a cell widens it";
+    insertRows(table, { 3, 4, 0, 3 }, TableSide::After);
+    EXPECT_EQ(grid(), "abc|.b.|dbf|ggi|...|");
+    EXPECT_EQ(table->area(4, 0), (Range { 4, 5, 0, 2 })) << "the new row is merged like the one above";
+    deleteRows(table, 0, 2);
+    EXPECT_EQ(grid(), "dbf|ggi|...|") << "a text stays while a part of its cell does";
+    deleteColumns(table, 0, 1);
+    EXPECT_EQ(grid(), "bf|gi|..|");
+    EXPECT_EQ(table->rowBorders().back(), 3 * Size);
+}
+
+TEST_F(Tables, mergeTextsAndSplitAgain)
+{
+    make(2, 2);
+    EXPECT_TRUE(canMergeCells(table, { 0, 2, 0, 1 }));
+    EXPECT_FALSE(canMergeCells(table, { 0, 1, 0, 1 }));
+    mergeCells(table, { 0, 2, 0, 1 });
+    EXPECT_EQ(textOf(0, 0), "a\rc");
+    EXPECT_FALSE(canMergeCells(table, { 0, 1, 0, 2 })) << "would cut through the merged cell";
+
+    EXPECT_EQ(splitCells(table, { 0, 1, 1, 2 }, 1, 2), (Range { 0, 1, 1, 3 }));
+    EXPECT_EQ(grid(), "ab.|add|") << "the cell below now covers both new columns";
+    splitCells(table, { 0, 2, 0, 1 }, 2, 1);
+    EXPECT_EQ(grid(), "ab.|.dd|") << "along the line that is there already";
+    mergeCells(table, table->wholeRange());
+    EXPECT_EQ(table->wholeRange(), (Range { 0, 1, 0, 1 })) << "lines that nobody sees are gone";
+    EXPECT_EQ(table->rowBorders().back(), 2 * Size);
+}
+
+TEST_F(Tables, comeBackWithUndoAndFromFiles)
+{
+    make(4, 4);
+    std::mt19937 random(7);
+    const auto number = [&random](int end) { return int(random() % unsigned(end)); };
+    for (int i = 0; i < 200; ++i) {
+        const QByteArray before = markup();
+        {
+            TestStep step(p);
+            Range cells;
+            cells.firstRow = number(table->getRowCount());
+            cells.endRow = cells.firstRow + 1 + number(table->getRowCount() - cells.firstRow);
+            cells.firstCol = number(table->getColCount());
+            cells.endCol = cells.firstCol + 1 + number(table->getColCount() - cells.firstCol);
+            switch (number(7)) {
+            case 0: insertRows(table, cells, TableSide(number(2))); break;
+            case 1: insertColumns(table, cells, TableSide(number(2))); break;
+            case 2:
+                if (cells.rowCount() < table->getRowCount())
+                    deleteRows(table, cells.firstRow, cells.endRow);
+                break;
+            case 3:
+                if (cells.colCount() < table->getColCount())
+                    deleteColumns(table, cells.firstCol, cells.endCol);
+                break;
+            case 4: mergeCells(table, cells); break;
+            case 5:
+                if (table->getRowCount() < 12 && table->getColCount() < 12)
+                    splitCells(table, cells, 1 + number(3), 1 + number(3));
+                break;
+            case 6: moveColumnBorder(table, number(table->getColCount() + 1), number(5 * Size), number(2)); break;
+            }
+        }
+        const QByteArray after = markup();
+        p.tool->Undo(0, 1);
+        ASSERT_EQ(markup(), before) << i;
+        p.tool->Redo(0, 1);
+        ASSERT_EQ(markup(), after) << i;
+        // Each cell is a rectangle with one text in its first place.
+        for (int row = 0; row < table->getRowCount(); ++row) {
+            for (int column = 0; column < table->getColCount(); ++column) {
+                const Range area = table->area(row, column);
+                const bool isFirst = area.firstRow == row && area.firstCol == column;
+                ASSERT_EQ(bool(table->slot(row, column)->textFrame()), isFirst) << i;
+                ASSERT_EQ(table->area(area.endRow - 1, area.endCol - 1), area) << i;
+            }
+        }
+        xml::Reader reader(after);
+        ASSERT_TRUE(reader.readRoot());
+        dml::ReadContext context { reader };
+        frame->removeChild(table);
+        readTable(context, frame);
+        table = static_cast<TableGraphic *>(frame->getGraphicData());
+        ASSERT_EQ(markup(), after) << i;
+    }
+}
+
+TEST_F(Tables, partsStandOutAsTheStyleSays)
+{
+    make(4, 3);
+    table->setStyle(table_styles::Default);
+    table->setOptions(UseFirstRow | UseBandRow);
+    const auto tint = [this](int row) { return TableProperties(table).fill(row, 1).own.color(); };
+    EXPECT_EQ(tint(0), drawing::Color(drawing::Color::Accent1));
+    EXPECT_EQ(tint(1), tint(3));
+    EXPECT_FALSE(tint(1) == tint(2));
+    table->slot(1, 1)->setFill(drawing::Fill(drawing::Color::fromRgb(0xFF0000)));
+    EXPECT_EQ(tint(1), drawing::Color::fromRgb(0xFF0000));
+
+    LineProp line;
+    bool fromStyle = false;
+    EXPECT_TRUE(TableProperties(table).line(BottomLine, 0, 0, line, &fromStyle));
+    EXPECT_TRUE(fromStyle);
+    EXPECT_EQ(line.outline.width(), 38100);
+    EXPECT_EQ(table_styles::all().size(), 74u);
+}
