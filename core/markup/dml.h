@@ -120,8 +120,8 @@ void keepElement(ReadContext &, const xml::Children &, const char *place);
 /// The same for markup that was read already. `name` is its element's.
 void keepMarkup(ReadContext &, const char *place, const QByteArray &markup, const QString &name);
 /// A part that nobody reads, by its relationship, with all that hangs on it.
-void keepRelationship(const opc::Package &, const QString &part, const QString &id, const QString &place,
-    zav::RawParts &raw);
+void keepRelationship(
+    const opc::Package &, const QString &part, const QString &id, const QString &place, zav::RawParts &raw);
 /// Writes what was kept for that place.
 void writeKept(WriteContext &, const char *place);
 bool hasKept(const WriteContext &, const char *place);

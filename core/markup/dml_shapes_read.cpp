@@ -223,7 +223,7 @@ void ShapeReader::readGraphicFrame(AbstractShape *frame)
     }
 }
 
-/// A diagram, table or chart as a group of shapes. As long as they stay as they are, it is written back as what it was.
+/// A diagram or chart as a group of shapes. As long as they stay as they are, it is written back as what it was.
 /// Runs when all other shapes are there: those have ids that animations and connectors know.
 void ShapeReader::fillFrame(GroupShape *frame, const FrameShapes &shown)
 {

@@ -28,8 +28,7 @@ public:
     {
     }
     const ZVALUE *operator[](uint32_t id) const { return m_bag ? m_bag->ownValue(id) : nullptr; }
-    template <class T>
-    const T *object(uint32_t id) const
+    template <class T> const T *object(uint32_t id) const
     {
         const ZVALUE *value = (*this)[id];
         return value && *value ? static_cast<const T *>(reinterpret_cast<IUnknown *>(*value)) : nullptr;
@@ -170,7 +169,9 @@ void writeBullet(WriteContext &c, const Own &paragraph, const TxListEntry *list)
         return;
     IKBlipAtom *picture = list && list->picture >= 0 && c.host ? c.host->bulletPicture(list->picture) : nullptr;
     switch (int(*type)) {
-    case TxNoList: out.empty("a:buNone"); return;
+    case TxNoList:
+        out.empty("a:buNone");
+        return;
     case TxNumberList:
         out.empty("a:buAutoNum").attribute("type", codeWord(kNumberings, list ? list->style : 3));
         if (list && list->start != 1)
@@ -188,8 +189,8 @@ void writeBullet(WriteContext &c, const Own &paragraph, const TxListEntry *list)
     out.empty("a:buChar").attribute("char", QString(QChar(character ? ushort(*character) : ushort(0x2022))));
 }
 
-void writeParagraphProperties(WriteContext &c, const char *name, const KPropertyBag *bag, const KPropertyBag *defaults,
-    const TxListEntry *list)
+void writeParagraphProperties(
+    WriteContext &c, const char *name, const KPropertyBag *bag, const KPropertyBag *defaults, const TxListEntry *list)
 {
     const Own paragraph(bag);
     xml::Writer &out = c.xml;
@@ -227,7 +228,8 @@ void writeParagraphProperties(WriteContext &c, const char *name, const KProperty
         const auto &tabs = *reinterpret_cast<const TxTabStops *>(*block);
         out.start("a:tabLst");
         for (int i = 0; i < std::min<int>(tabs.count, 32); ++i) { // no more are allowed
-            out.empty("a:tab").attribute("pos", tabs.positions[i] * kTwip)
+            out.empty("a:tab")
+                .attribute("pos", tabs.positions[i] * kTwip)
                 .attribute("algn", word(kTabs, tabs.stops[i].kind));
         }
         out.end();
@@ -415,7 +417,7 @@ void writeBodyProperties(WriteContext &c, const char *name, const AbstractTextFr
             writeGeometry(c, Geometry2D(data.warp));
     }
     if (has(TextFrameData::AutoFit)) {
-        out.empty(data.autoFit == TextAutoFit::None ? "a:noAutofit"
+        out.empty(data.autoFit == TextAutoFit::None        ? "a:noAutofit"
                 : data.autoFit == TextAutoFit::ShapeToText ? "a:spAutoFit"
                                                            : "a:normAutofit");
         if (data.autoFit == TextAutoFit::ShrinkText) {

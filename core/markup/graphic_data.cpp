@@ -5,7 +5,6 @@
 #include "core/drawing/theme.h"
 #include "core/markup/chart_shapes.h"
 #include "core/markup/dml_names.h"
-#include "core/markup/frame_shapes.h"
 #include "core/store/raw_parts.h"
 
 namespace dml {
@@ -138,8 +137,6 @@ FrameShapes findFrameShapes(const ReadContext &c)
             for (xml::Children content(ahead); content.next();) {
                 if (uri == base + QLatin1String("diagram"))
                     return findDiagramDrawing(c, ahead);
-                if (uri == base + QLatin1String("table"))
-                    return { tableAsShapes(ahead, c.package, height), c.part, {} };
                 if (uri != base + QLatin1String("chart"))
                     return {};
                 const opc::Relationship *way = c.package->relationships(c.part).find(ahead.relation("id"_x));

@@ -101,7 +101,8 @@ public:
     /// Null while there is none.
     AbstractTextStream *textstream() const { return m_stream; }
     virtual bool hasText() const;
-    /// The next call of ensureTextStream makes an empty one, in the store of the document that the frame lies in by then.
+    /// The next call of ensureTextStream makes an empty one, in the store of the document that the frame lies in by
+    /// then.
     void dropTextStream() { setTextStream(nullptr); }
 
     /// The sheets that the text's formats come from, nearest first.

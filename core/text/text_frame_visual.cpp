@@ -140,14 +140,15 @@ void AbstractTextframeVisual::setTextRenderOffsetY(double y)
     markRedrawDirty(RedrawContent);
 }
 
-/// How far the text lies behind the start of its area. Text that is too long reaches out on the sides its anchor leaves.
+/// How far the text lies behind the start of its area. Text that is too long reaches out on the sides its anchor
+/// leaves.
 double AbstractTextframeVisual::anchorOffset(double textHeight) const
 {
     const double room = getStreamPage().height() - textHeight;
     TextAnchoringType anchor = textAnchorType();
     // Where the first line stands at the left, the text begins at the far end of its turned area.
-    const bool reversed
-        = verticalType() == TextVerticalType::Stacked || verticalType() == TextVerticalType::MongolianVertical;
+    const bool reversed =
+        verticalType() == TextVerticalType::Stacked || verticalType() == TextVerticalType::MongolianVertical;
     if (reversed && anchor != TextAnchoringType::Middle && anchor != TextAnchoringType::Distributed)
         anchor = anchor == TextAnchoringType::Bottom ? TextAnchoringType::Top : TextAnchoringType::Bottom;
     switch (anchor) {
@@ -223,7 +224,8 @@ QTransform AbstractTextframeVisual::renderMatrix(double textHeight) const
     if (text && (!textWarpLine() || (frame && frame->textAnchorCenter()))) {
         // Lines that nothing breaks reach out on the sides their alignment leaves; the block is as wide as the widest.
         const double width = textWarpLine() ? page.width() : text->naturalWidth();
-        const int align = text->paragraphs().empty() ? TxAlignLeft : text->paragraphs().front().layout->source().para.align;
+        const int align =
+            text->paragraphs().empty() ? TxAlignLeft : text->paragraphs().front().layout->source().para.align;
         if (frame && frame->textAnchorCenter())
             x += textWarpLine() ? (page.width() - text->bounds().width()) / 2 - text->bounds().left()
                                 : (page.width() - width) / 2;
@@ -292,7 +294,8 @@ KTextViewHitBase *AbstractTextframeVisual::createTextViewHit(const QRect &region
 KTextViewHitBase *AbstractTextframeVisual::viewHit() const
 {
     auto *self = const_cast<AbstractTextframeVisual *>(this);
-    // Asked for first: a shape that was resized places its text anew, and only then the lines are known to be out of date.
+    // Asked for first: a shape that was resized places its text anew, and only then the lines are known to be out of
+    // date.
     geometry();
     if (m_viewHit && !m_needReRender)
         return m_viewHit.get();
@@ -348,8 +351,8 @@ void AbstractTextframeVisual::clipOverFlow(zpt::PainterExt *painter, VisualPaint
     if (!across && !down)
         return;
     constexpr double Far = 1e6;
-    painter->setClipRect(rect().adjusted(across ? 0 : -Far, down ? 0 : -Far, across ? 0 : Far, down ? 0 : Far),
-        Qt::IntersectClip);
+    painter->setClipRect(
+        rect().adjusted(across ? 0 : -Far, down ? 0 : -Far, across ? 0 : Far, down ? 0 : Far), Qt::IntersectClip);
 }
 
 HRESULT AbstractTextframeVisual::draw(zpt::PainterExt *painter, DrawContent *content)

@@ -25,7 +25,8 @@ class Tables : public testing::Test {
 protected:
     Tables()
     {
-        const std::unique_ptr<drawing::KDynamicShapeFactory> factory(slide->getShapeTree()->createDynamicShapeFactory());
+        const std::unique_ptr<drawing::KDynamicShapeFactory> factory(
+            slide->getShapeTree()->createDynamicShapeFactory());
         frame = factory->createNormalShape(drawing::ShapeRect, false);
         table = adopt<TableGraphic>(frame, new TableGraphic);
     }
@@ -126,8 +127,12 @@ TEST_F(Tables, comeBackWithUndoAndFromFiles)
             cells.firstCol = number(table->getColCount());
             cells.endCol = cells.firstCol + 1 + number(table->getColCount() - cells.firstCol);
             switch (number(7)) {
-            case 0: insertRows(table, cells, TableSide(number(2))); break;
-            case 1: insertColumns(table, cells, TableSide(number(2))); break;
+            case 0:
+                insertRows(table, cells, TableSide(number(2)));
+                break;
+            case 1:
+                insertColumns(table, cells, TableSide(number(2)));
+                break;
             case 2:
                 if (cells.rowCount() < table->getRowCount())
                     deleteRows(table, cells.firstRow, cells.endRow);
@@ -136,12 +141,16 @@ TEST_F(Tables, comeBackWithUndoAndFromFiles)
                 if (cells.colCount() < table->getColCount())
                     deleteColumns(table, cells.firstCol, cells.endCol);
                 break;
-            case 4: mergeCells(table, cells); break;
+            case 4:
+                mergeCells(table, cells);
+                break;
             case 5:
                 if (table->getRowCount() < 12 && table->getColCount() < 12)
                     splitCells(table, cells, 1 + number(3), 1 + number(3));
                 break;
-            case 6: moveColumnBorder(table, number(table->getColCount() + 1), number(5 * Size), number(2)); break;
+            case 6:
+                moveColumnBorder(table, number(table->getColCount() + 1), number(5 * Size), number(2));
+                break;
             }
         }
         const QByteArray after = markup();

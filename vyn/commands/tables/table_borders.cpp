@@ -13,16 +13,24 @@ namespace {
 
 /// Which lines of a range a command means.
 enum Lines : unsigned {
-    Top = 1, Bottom = 2, Left = 4, Right = 8, InsideH = 16, InsideV = 32, Down = 64, Up = 128,
-    Outside = Top | Bottom | Left | Right, Inside = InsideH | InsideV,
+    Top = 1,
+    Bottom = 2,
+    Left = 4,
+    Right = 8,
+    InsideH = 16,
+    InsideV = 32,
+    Down = 64,
+    Up = 128,
+    Outside = Top | Bottom | Left | Right,
+    Inside = InsideH | InsideV,
 };
 
 constexpr struct {
     ULONG id;
     unsigned lines;
-} kBorders[] = { { 4000, Outside }, { 4001, Outside | Inside }, { 4002, Inside }, { 4003, Outside | Inside | Down | Up },
-    { 4004, Top }, { 4005, Bottom }, { 4006, Left }, { 4007, Right }, { 4008, InsideH }, { 4009, InsideV }, { 4010, Down },
-    { 4011, Up } };
+} kBorders[] = { { 4000, Outside }, { 4001, Outside | Inside }, { 4002, Inside },
+    { 4003, Outside | Inside | Down | Up }, { 4004, Top }, { 4005, Bottom }, { 4006, Left }, { 4007, Right },
+    { 4008, InsideH }, { 4009, InsideV }, { 4010, Down }, { 4011, Up } };
 constexpr ULONG NoBorders = 4003;
 
 drawing::Outline &currentPen()

@@ -27,9 +27,25 @@ using Range = KObjTableCellRange;
 namespace {
 
 enum Id : ULONG {
-    InsertColumnsLeft = 4012, InsertColumnsRight, InsertRowsAbove, InsertRowsBelow, DeleteColumns, DeleteRows, Merge,
-    Split, SelectTable = 4021, SelectColumn, SelectRow, DistributeRows, DistributeColumns, Palette = 4026,
-    SplitUxV = 4035, CellHeight = 4043, CellWidth = 4044, InsertTable = 7047, InsertTableToo = 7013,
+    InsertColumnsLeft = 4012,
+    InsertColumnsRight,
+    InsertRowsAbove,
+    InsertRowsBelow,
+    DeleteColumns,
+    DeleteRows,
+    Merge,
+    Split,
+    SelectTable = 4021,
+    SelectColumn,
+    SelectRow,
+    DistributeRows,
+    DistributeColumns,
+    Palette = 4026,
+    SplitUxV = 4035,
+    CellHeight = 4043,
+    CellWidth = 4044,
+    InsertTable = 7047,
+    InsertTableToo = 7013,
 };
 constexpr int MostLines = 75;
 
@@ -68,7 +84,8 @@ Range afterDeleting(TableGraphic *table, int row, int column)
 
 const GridEdit kEdits[] = {
     { InsertColumnsLeft, { "vyn_objtable", "Insert Columns to the Left", "ObjTable_InsertColumnsLeft" },
-        [](TableGraphic *table, const Range &cells) { return insertColumns(table, cells, TableSide::Before); }, always },
+        [](TableGraphic *table, const Range &cells) { return insertColumns(table, cells, TableSide::Before); },
+        always },
     { InsertColumnsRight, { "vyn_objtable", "Insert Columns to the Right", "ObjTable_InsertColumnsRight" },
         [](TableGraphic *table, const Range &cells) { return insertColumns(table, cells, TableSide::After); }, always },
     { InsertRowsAbove, { "vyn_objtable", "Insert Rows Above", "ObjTable_InsertRowsAbove" },
@@ -122,7 +139,8 @@ class GridCommand final : public KCommandPresentation {
         VynObjTableControl *control = tables::active();
         if (!tables::canChange() || !edit.can(control->table(), cellsFor(edit, control)))
             return E_FAIL;
-        tables::change(edit.name, [&](TableGraphic *table, const Range &) { return edit.edit(table, cellsFor(edit, control)); });
+        tables::change(
+            edit.name, [&](TableGraphic *table, const Range &) { return edit.edit(table, cellsFor(edit, control)); });
         return S_OK;
     }
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
@@ -216,8 +234,8 @@ class CellSizeCommand final : public KCommandPresentation {
         control->table()->ensureLayout();
         const Range cells = tables::cells(control);
         const bool isHeight = (id & 0xFFFF) == CellHeight;
-        const std::vector<int> &lines
-            = isHeight ? control->table()->rowPositions() : control->table()->columnPositions();
+        const std::vector<int> &lines =
+            isHeight ? control->table()->rowPositions() : control->table()->columnPositions();
         const size_t first = size_t(isHeight ? cells.firstRow : cells.firstCol);
         if (lines.size() > first + 1)
             item->setValue(lines[first + 1] - lines[first]);
@@ -289,7 +307,8 @@ HRESULT tables::insert(int rows, int columns)
     drawing::AbstractShape *frame = nullptr;
     {
         KTransToolGuard step(selection::transactionTool(), wstr(name.text()));
-        const std::unique_ptr<drawing::KDynamicShapeFactory> factory(slide->getShapeTree()->createDynamicShapeFactory());
+        const std::unique_ptr<drawing::KDynamicShapeFactory> factory(
+            slide->getShapeTree()->createDynamicShapeFactory());
         frame = makeTable(*factory, rows, columns);
         step.done = frame != nullptr;
     }

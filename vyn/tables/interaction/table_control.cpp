@@ -236,7 +236,9 @@ HRESULT VynObjTableControl::drag(const QPointF &point)
         selectCells(cells);
         return S_OK;
     }
-    case Cells: selectCells(tableVisual()->cellsBetween(m_press, point)); return S_OK;
+    case Cells:
+        selectCells(tableVisual()->cellsBetween(m_press, point));
+        return S_OK;
     case Rows:
         selectCells(tableVisual()->cellsBetween({ box.left(), m_press.y() }, { box.right(), point.y() }));
         return S_OK;
@@ -320,11 +322,20 @@ bool VynObjTableControl::goToNeighbour(int row, int column, ULONG key)
     const KObjTableCellRange area = table()->area(row, column);
     int toRow = area.firstRow, toColumn = area.firstCol;
     switch (key) {
-    case KeyUpArrow: toRow = area.firstRow - 1; break;
-    case KeyDownArrow: toRow = area.endRow; break;
-    case KeyLeft: toColumn = area.firstCol - 1; break;
-    case KeyRight: toColumn = area.endCol; break;
-    default: return false;
+    case KeyUpArrow:
+        toRow = area.firstRow - 1;
+        break;
+    case KeyDownArrow:
+        toRow = area.endRow;
+        break;
+    case KeyLeft:
+        toColumn = area.firstCol - 1;
+        break;
+    case KeyRight:
+        toColumn = area.endCol;
+        break;
+    default:
+        return false;
     }
     if (!table()->slot(toRow, toColumn))
         return false;
@@ -365,9 +376,13 @@ HRESULT VynObjTableControl::keyForCells(ULONG key, ZAV_ShiftState shift)
 {
     const KObjTableCellRange cells = tableSelection()->cells();
     switch (key) {
-    case KeyEscape: tableSelection()->selectModel(table(), ReplaceSelection); return S_OK;
+    case KeyEscape:
+        tableSelection()->selectModel(table(), ReplaceSelection);
+        return S_OK;
     case KeyF2:
-    case KeyEnter: editCell(cells.firstRow, cells.firstCol); return S_OK;
+    case KeyEnter:
+        editCell(cells.firstRow, cells.firstCol);
+        return S_OK;
     case KeyDelete:
     case KeyBackspace: {
         if (!canEdit())
@@ -443,8 +458,8 @@ VynObjTableControl *activeTable(AbstractLayerControl *pane)
         if (auto *table = dynamic_cast<VynObjTableControl *>(control))
             return table;
         const auto *shapes = dynamic_cast<drawing::ShapeTreeSelection *>(control->getSelection());
-        const drawing::AbstractShape *shape
-            = shapes && shapes->getSelectedShapeCount() == 1 ? shapes->getSelectedShape(0) : nullptr;
+        const drawing::AbstractShape *shape =
+            shapes && shapes->getSelectedShapeCount() == 1 ? shapes->getSelectedShape(0) : nullptr;
         auto *table = shape ? dynamic_cast<TableGraphic *>(shape->getGraphicData()) : nullptr;
         if (table)
             return dynamic_cast<VynObjTableControl *>(table->getLayerControl(control->getContext()));

@@ -60,12 +60,18 @@ QByteArray extrasInside(ReadContext &c)
 CellPart lineOf(uint64_t name)
 {
     switch (name) {
-    case "lnL"_x: return LeftLine;
-    case "lnT"_x: return TopLine;
-    case "lnR"_x: return RightLine;
-    case "lnB"_x: return BottomLine;
-    case "lnTlToBr"_x: return DownDiagonal;
-    case "lnBlToTr"_x: return UpDiagonal;
+    case "lnL"_x:
+        return LeftLine;
+    case "lnT"_x:
+        return TopLine;
+    case "lnR"_x:
+        return RightLine;
+    case "lnB"_x:
+        return BottomLine;
+    case "lnTlToBr"_x:
+        return DownDiagonal;
+    case "lnBlToTr"_x:
+        return UpDiagonal;
     }
     return NoLine;
 }
@@ -102,7 +108,8 @@ private:
 void TableReader::readProperties()
 {
     const std::pair<uint64_t, TableOption> options[] = { { "firstRow"_x, UseFirstRow }, { "firstCol"_x, UseFirstCol },
-        { "lastRow"_x, UseLastRow }, { "lastCol"_x, UseLastCol }, { "bandRow"_x, UseBandRow }, { "bandCol"_x, UseBandCol } };
+        { "lastRow"_x, UseLastRow }, { "lastCol"_x, UseLastCol }, { "bandRow"_x, UseBandRow },
+        { "bandCol"_x, UseBandCol } };
     unsigned used = 0;
     for (const auto &[name, option] : options)
         used |= c.xml.boolean(name) ? unsigned(option) : 0u;
@@ -119,7 +126,9 @@ void TableReader::readProperties()
             m_table->setStyle(style->id, style);
             break;
         }
-        case "effectLst"_x: m_table->setEffects(readEffects(c)); break;
+        case "effectLst"_x:
+            m_table->setEffects(readEffects(c));
+            break;
         default:
             if (isFill(c.xml))
                 m_table->setBackground(readFill(c));
@@ -136,7 +145,8 @@ void TableReader::readCellLook(CellModel *cell)
         { "marL"_x, &drawing::AbstractTextFrameProperty::setTextInsetLeft },
         { "marT"_x, &drawing::AbstractTextFrameProperty::setTextInsetTop },
         { "marR"_x, &drawing::AbstractTextFrameProperty::setTextInsetRight },
-        { "marB"_x, &drawing::AbstractTextFrameProperty::setTextInsetBottom } };
+        { "marB"_x, &drawing::AbstractTextFrameProperty::setTextInsetBottom }
+    };
     for (const auto &[name, set] : insets) {
         if (c.xml.has(name))
             (text->*set)(int(std::clamp(length(c.xml, name), -1e8, 1e8)));
@@ -166,9 +176,14 @@ void TableReader::readCell(FileCell &cell)
     zav::RawParts *const outer = std::exchange(c.raw, &kept);
     for (xml::Children child(c.xml); child.next();) {
         switch (c.xml.name()) {
-        case "txBody"_x: readTextBody(c, cell.model->makeTextFrame()); break;
-        case "tcPr"_x: readCellLook(cell.model); break;
-        default: keepElement(c, "tc");
+        case "txBody"_x:
+            readTextBody(c, cell.model->makeTextFrame());
+            break;
+        case "tcPr"_x:
+            readCellLook(cell.model);
+            break;
+        default:
+            keepElement(c, "tc");
         }
     }
     c.raw = outer;
@@ -238,7 +253,9 @@ void TableReader::read()
     zav::RawParts *const outer = std::exchange(c.raw, &kept);
     for (xml::Children child(c.xml); child.next();) {
         switch (c.xml.name()) {
-        case "tblPr"_x: readProperties(); break;
+        case "tblPr"_x:
+            readProperties();
+            break;
         case "tblGrid"_x:
             for (xml::Children column(c.xml); column.next();) {
                 if (c.xml.name() != "gridCol"_x)
@@ -247,7 +264,9 @@ void TableReader::read()
                 m_columnExtras.push_back(extrasInside(c));
             }
             break;
-        case "tr"_x: readRow(); break;
+        case "tr"_x:
+            readRow();
+            break;
         }
     }
     c.raw = outer;

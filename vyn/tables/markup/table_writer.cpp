@@ -72,8 +72,8 @@ void TableWriter::writeCellLook(const CellModel *cell, const VynObjTableTextFram
         if (text->horOverflow() != drawing::TextHorOverflowEnum::Overflow)
             out.attribute("horzOverflow", kHorOverflows[int(text->horOverflow())]);
     }
-    const std::pair<const char *, CellPart> lines[] = { { "a:lnL", LeftLine }, { "a:lnR", RightLine }, { "a:lnT", TopLine },
-        { "a:lnB", BottomLine }, { "a:lnTlToBr", DownDiagonal }, { "a:lnBlToTr", UpDiagonal } };
+    const std::pair<const char *, CellPart> lines[] = { { "a:lnL", LeftLine }, { "a:lnR", RightLine },
+        { "a:lnT", TopLine }, { "a:lnB", BottomLine }, { "a:lnTlToBr", DownDiagonal }, { "a:lnBlToTr", UpDiagonal } };
     for (const auto &[name, part] : lines) {
         if (cell->hasLine(part))
             writeOutline(c, name, cell->line(part));
@@ -115,7 +115,8 @@ void TableWriter::writeCell(int row, int column)
 
 void TableWriter::write()
 {
-    const zav::RawParts *const outer = std::exchange(c.raw, &const_cast<TableGraphic *>(m_table)->getAtom(0)->rawParts());
+    const zav::RawParts *const outer =
+        std::exchange(c.raw, &const_cast<TableGraphic *>(m_table)->getAtom(0)->rawParts());
     c.xml.start("a:tbl");
     writeProperties();
     c.xml.start("a:tblGrid");

@@ -21,8 +21,14 @@ public:
 
     int count() const { return m_rows ? m_table->getRowCount() : m_table->getColCount(); }
     int across() const { return m_rows ? m_table->getColCount() : m_table->getRowCount(); }
-    CellModel *slot(int line, int place) const { return m_rows ? m_table->slot(line, place) : m_table->slot(place, line); }
-    int index(int line, int place) const { return m_rows ? m_table->indexAt(line, place) : m_table->indexAt(place, line); }
+    CellModel *slot(int line, int place) const
+    {
+        return m_rows ? m_table->slot(line, place) : m_table->slot(place, line);
+    }
+    int index(int line, int place) const
+    {
+        return m_rows ? m_table->indexAt(line, place) : m_table->indexAt(place, line);
+    }
     BordersPos borders() const { return m_rows ? m_table->rowBorders() : m_table->columnBorders(); }
     void setBorders(BordersPos borders)
     {
@@ -90,7 +96,8 @@ void Grid::removeLines(int first, int end)
 {
     changeExtras(first, 0, end - first);
     const int rows = m_table->getRowCount(), columns = m_table->getColCount();
-    const auto remove = [this, columns](int row, int column) { m_table->removeChild(m_table->getChild(row * columns + column)); };
+    const auto remove = [this, columns](
+                            int row, int column) { m_table->removeChild(m_table->getChild(row * columns + column)); };
     for (int row = m_rows ? end - 1 : rows - 1; row >= (m_rows ? first : 0); --row) {
         for (int column = m_rows ? columns - 1 : end - 1; column >= (m_rows ? 0 : first); --column)
             remove(row, column);
@@ -135,9 +142,8 @@ void insertLines(TableGraphic *table, bool rows, int at, int lines, int like)
         for (int place = 0; place < grid.across(); ++place) {
             CellModel *slot = grid.slot(line, place);
             const CellModel *model = grid.slot(source, place);
-            const int covered = isInside && grid.index(at - 1, place) == grid.index(at + lines, place)
-                ? grid.index(at - 1, place)
-                : -1;
+            const int covered =
+                isInside && grid.index(at - 1, place) == grid.index(at + lines, place) ? grid.index(at - 1, place) : -1;
             slot->copyLook(*model, true);
             if (covered >= 0) {
                 slot->setIndex(covered);
@@ -218,7 +224,8 @@ void deleteColumns(TableGraphic *table, int first, int end)
     deleteLines(table, false, first, end);
 }
 
-// --------------------------------------------------------------------------------------------------- merging, splitting
+// --------------------------------------------------------------------------------------------------- merging,
+// splitting
 
 bool canMergeCells(const TableGraphic *table, const KObjTableCellRange &range)
 {
@@ -232,7 +239,8 @@ KObjTableCellRange mergeCells(TableGraphic *table, const KObjTableCellRange &wan
     CellModel *first = table->cellAt(range.firstRow, range.firstCol);
     const std::vector<CellModel *> cells = table->cellsIn(range);
     // The new cell ends as the outer cells did.
-    const CellModel *low = table->cellAt(range.endRow - 1, range.firstCol), *right = table->cellAt(range.firstRow, range.endCol - 1);
+    const CellModel *low = table->cellAt(range.endRow - 1, range.firstCol),
+                    *right = table->cellAt(range.firstRow, range.endCol - 1);
     first->setLine(BottomLine, low->line(BottomLine));
     first->setLine(RightLine, right->line(RightLine));
     for (CellModel *cell : cells) {
@@ -341,7 +349,8 @@ void setRowHeight(TableGraphic *table, int first, int end, int height)
 void setColumnWidth(TableGraphic *table, int first, int end, int width)
 {
     const TableChange change(table);
-    table->setColumnBorders(resized(table->columnBorders(), first, end, std::max(width, TableGraphic::NarrowestColumn)));
+    table->setColumnBorders(
+        resized(table->columnBorders(), first, end, std::max(width, TableGraphic::NarrowestColumn)));
 }
 
 void distributeRows(TableGraphic *table, int first, int end)

@@ -265,7 +265,8 @@ void TableGraphic::onSelfAfterTransaction(ZavTransactionType type)
     const QSizeF size = QSizeF(m_columnPositions.back(), m_rowPositions.back()) * EmuPerTwip;
     const QSizeF now = frame()->extents();
     // What a file says is close enough as long as nobody changes the table.
-    if (std::abs(size.width() - now.width()) > 2 * EmuPerTwip || std::abs(size.height() - now.height()) > 2 * EmuPerTwip)
+    if (std::abs(size.width() - now.width()) > 2 * EmuPerTwip
+        || std::abs(size.height() - now.height()) > 2 * EmuPerTwip)
         frame()->setExtents(size);
 }
 

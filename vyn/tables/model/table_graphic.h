@@ -14,7 +14,12 @@ namespace objtable {
 
 /// Which parts of the table its style treats apart.
 enum TableOption : unsigned {
-    UseFirstRow = 1, UseFirstCol = 2, UseLastRow = 4, UseLastCol = 8, UseBandRow = 16, UseBandCol = 32,
+    UseFirstRow = 1,
+    UseFirstCol = 2,
+    UseLastRow = 4,
+    UseLastCol = 8,
+    UseBandRow = 16,
+    UseBandCol = 32,
     NewTableOptions = UseFirstRow | UseBandRow,
 };
 

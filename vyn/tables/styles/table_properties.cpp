@@ -109,7 +109,8 @@ bool TableProperties::ownLine(CellPart part, int row, int column, drawing::Outli
             return take(first(below), TopLine);
         return take(first(area), BottomLine) || take(m_table->slot(area.endRow - 1, area.firstCol), BottomLine);
     }
-    default: return take(first(area), part);
+    default:
+        return take(first(area), part);
     }
 }
 
@@ -128,11 +129,16 @@ bool TableProperties::line(CellPart part, int row, int column, LineProp &out, bo
     if (!m_style)
         return false;
     switch (part) {
-    case LeftLine: return leftLine(row, column, out);
-    case TopLine: return topLine(row, column, out);
-    case RightLine: return rightLine(row, column, out);
-    case BottomLine: return bottomLine(row, column, out);
-    default: return false;
+    case LeftLine:
+        return leftLine(row, column, out);
+    case TopLine:
+        return topLine(row, column, out);
+    case RightLine:
+        return rightLine(row, column, out);
+    case BottomLine:
+        return bottomLine(row, column, out);
+    default:
+        return false;
     }
 }
 
@@ -179,8 +185,7 @@ bool TableProperties::firstRowBottom(const KObjTableCellRange &area, LineProp &o
 bool TableProperties::lastRowTop(const KObjTableCellRange &area, LineProp &out) const
 {
     if (area.firstCol == 0 && uses(UseFirstCol))
-        return m_style->findLine(
-            { { S::SwCell, P::Top }, { S::LastRow, P::Top }, { S::FirstCol, P::InsideH } }, out);
+        return m_style->findLine({ { S::SwCell, P::Top }, { S::LastRow, P::Top }, { S::FirstCol, P::InsideH } }, out);
     if (area.endCol == m_columns && uses(UseLastCol))
         return m_style->findLine({ { S::SeCell, P::Top }, { S::LastRow, P::Top }, { S::LastCol, P::InsideH } }, out);
     return m_style->findLine({ { S::LastRow, P::Top } }, out);
@@ -198,8 +203,7 @@ bool TableProperties::topLine(int row, int column, LineProp &out) const
     const KObjTableCellRange area = m_table->area(row, column);
     return (area.rowCount() == m_rows && uses(UseLastRow) && lastRowTop(area, out))
         || (uses(UseFirstRow) && m_style->findLine({ { S::FirstRow, P::Top } }, out))
-        || (uses(UseBandRow) && m_style->findLine({ { S::Band1H, P::Top } }, out))
-        || wholeLine(row, m_rows, true, out);
+        || (uses(UseBandRow) && m_style->findLine({ { S::Band1H, P::Top } }, out)) || wholeLine(row, m_rows, true, out);
 }
 
 bool TableProperties::rightLine(int row, int column, LineProp &out) const
@@ -256,9 +260,8 @@ bool TableProperties::bottomLine(int row, int column, LineProp &out) const
     }
     if (uses(UseBandRow)) {
         const bool second = (row - uses(UseFirstRow)) % 2;
-        const bool found = second
-            ? m_style->findLine({ { S::Band2H, P::Bottom }, { S::Band1H, P::Top } }, out)
-            : m_style->findLine({ { S::Band1H, P::Bottom }, { S::Band2H, P::Top } }, out);
+        const bool found = second ? m_style->findLine({ { S::Band2H, P::Bottom }, { S::Band1H, P::Top } }, out)
+                                  : m_style->findLine({ { S::Band1H, P::Bottom }, { S::Band2H, P::Top } }, out);
         if (found)
             return true;
     }

@@ -1,7 +1,7 @@
 #pragma once
 // What a cell looks like: by itself, else by the part of the table's style that it belongs to.
-#include "vyn/tables/model/cell_range.h"
 #include "vyn/tables/model/cell_model.h"
+#include "vyn/tables/model/cell_range.h"
 #include "vyn/tables/styles/table_style.h"
 
 namespace objtable {

@@ -25,19 +25,32 @@ bool TableStyle::findLine(std::initializer_list<Place> places, LineProp &out) co
 static int partOf(uint64_t name)
 {
     switch (name) {
-    case "wholeTbl"_x: return TableStyle::WholeTable;
-    case "band1H"_x: return TableStyle::Band1H;
-    case "band2H"_x: return TableStyle::Band2H;
-    case "band1V"_x: return TableStyle::Band1V;
-    case "band2V"_x: return TableStyle::Band2V;
-    case "firstCol"_x: return TableStyle::FirstCol;
-    case "lastCol"_x: return TableStyle::LastCol;
-    case "firstRow"_x: return TableStyle::FirstRow;
-    case "lastRow"_x: return TableStyle::LastRow;
-    case "neCell"_x: return TableStyle::NeCell;
-    case "nwCell"_x: return TableStyle::NwCell;
-    case "seCell"_x: return TableStyle::SeCell;
-    case "swCell"_x: return TableStyle::SwCell;
+    case "wholeTbl"_x:
+        return TableStyle::WholeTable;
+    case "band1H"_x:
+        return TableStyle::Band1H;
+    case "band2H"_x:
+        return TableStyle::Band2H;
+    case "band1V"_x:
+        return TableStyle::Band1V;
+    case "band2V"_x:
+        return TableStyle::Band2V;
+    case "firstCol"_x:
+        return TableStyle::FirstCol;
+    case "lastCol"_x:
+        return TableStyle::LastCol;
+    case "firstRow"_x:
+        return TableStyle::FirstRow;
+    case "lastRow"_x:
+        return TableStyle::LastRow;
+    case "neCell"_x:
+        return TableStyle::NeCell;
+    case "nwCell"_x:
+        return TableStyle::NwCell;
+    case "seCell"_x:
+        return TableStyle::SeCell;
+    case "swCell"_x:
+        return TableStyle::SwCell;
     }
     return -1;
 }
@@ -45,12 +58,18 @@ static int partOf(uint64_t name)
 static int sideOf(uint64_t name)
 {
     switch (name) {
-    case "left"_x: return TablePartStyle::Left;
-    case "top"_x: return TablePartStyle::Top;
-    case "right"_x: return TablePartStyle::Right;
-    case "bottom"_x: return TablePartStyle::Bottom;
-    case "insideH"_x: return TablePartStyle::InsideH;
-    case "insideV"_x: return TablePartStyle::InsideV;
+    case "left"_x:
+        return TablePartStyle::Left;
+    case "top"_x:
+        return TablePartStyle::Top;
+    case "right"_x:
+        return TablePartStyle::Right;
+    case "bottom"_x:
+        return TablePartStyle::Bottom;
+    case "insideH"_x:
+        return TablePartStyle::InsideH;
+    case "insideV"_x:
+        return TablePartStyle::InsideV;
     }
     return -1;
 }
@@ -112,8 +131,12 @@ static void readBackground(dml::ReadContext &c, TableStyle &style)
 {
     for (xml::Children child(c.xml); child.next();) {
         switch (c.xml.name()) {
-        case "fillRef"_x: style.backgroundReference = readReference(c); break;
-        case "effectRef"_x: style.effectReference = readReference(c); break;
+        case "fillRef"_x:
+            style.backgroundReference = readReference(c);
+            break;
+        case "effectRef"_x:
+            style.effectReference = readReference(c);
+            break;
         case "fill"_x:
             for (xml::Children fill(c.xml); fill.next();)
                 style.background = readFill(c);
@@ -129,7 +152,8 @@ static void readBackground(dml::ReadContext &c, TableStyle &style)
 /// Cells take their formats from one part; what it doesn't say comes from the whole table.
 static zbase::tv_stdptr<zav::KStyleSheet> textOf(const TablePartStyle &part, const TablePartStyle *whole)
 {
-    const auto pick = [whole](int own, int TablePartStyle::*member) { return own >= 0 || !whole ? own : whole->*member; };
+    const auto pick = [whole](
+                          int own, int TablePartStyle::*member) { return own >= 0 || !whole ? own : whole->*member; };
     const int bold = pick(part.bold, &TablePartStyle::bold), italic = pick(part.italic, &TablePartStyle::italic);
     const Color color = part.textColor.isEmpty() && whole ? whole->textColor : part.textColor;
     if (bold < 0 && italic < 0 && color.isEmpty())

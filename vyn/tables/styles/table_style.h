@@ -47,8 +47,20 @@ struct TablePartStyle {
 
 struct TableStyle {
     enum Part {
-        WholeTable, Band1H, Band2H, Band1V, Band2V, FirstCol, LastCol, FirstRow, LastRow,
-        NeCell, NwCell, SeCell, SwCell, PartCount
+        WholeTable,
+        Band1H,
+        Band2H,
+        Band1V,
+        Band2V,
+        FirstCol,
+        LastCol,
+        FirstRow,
+        LastRow,
+        NeCell,
+        NwCell,
+        SeCell,
+        SwCell,
+        PartCount
     };
 
     /// Null when the style says nothing of it.

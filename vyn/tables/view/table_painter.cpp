@@ -41,7 +41,8 @@ void TableRenderer::paint(QPainter *painter)
     if (!m_highlight.isEmpty())
         painter->fillRect(m_visual->cellRect(m_highlight), QColor(0x40, 0x80, 0xE0, 0x50));
     for (const Stroke &stroke : m_strokes)
-        strokeOutline(painter, pathOf(stroke), stroke.line, fillBrush(painter, stroke.line.fill(), over(m_visual->rect())));
+        strokeOutline(
+            painter, pathOf(stroke), stroke.line, fillBrush(painter, stroke.line.fill(), over(m_visual->rect())));
 }
 
 void TableRenderer::paintBackground(QPainter *painter)
@@ -84,8 +85,7 @@ OutlineFetcher TableRenderer::look(const LineProp &line) const
     const SchemeColorInterpreter colors = m_theme->colorInterpreter();
     if (!line.isReference())
         return OutlineFetcher(colors, line.outline);
-    return OutlineFetcher(
-        colors.withPhColor(line.reference.color()), m_theme->lineAt(int(line.reference.index())));
+    return OutlineFetcher(colors.withPhColor(line.reference.color()), m_theme->lineAt(int(line.reference.index())));
 }
 
 /// The left and upper cells draw what lies between two, the cells at the edge what lies there.
@@ -140,12 +140,18 @@ QPainterPath TableRenderer::pathOf(const Stroke &stroke) const
         return path;
     };
     switch (stroke.part) {
-    case LeftLine: return line(box.topLeft(), box.bottomLeft());
-    case TopLine: return line(box.topLeft(), box.topRight());
-    case RightLine: return line(box.topRight(), box.bottomRight());
-    case BottomLine: return line(box.bottomLeft(), box.bottomRight());
-    case DownDiagonal: return line(box.topLeft(), box.bottomRight());
-    default: return line(box.topRight(), box.bottomLeft());
+    case LeftLine:
+        return line(box.topLeft(), box.bottomLeft());
+    case TopLine:
+        return line(box.topLeft(), box.topRight());
+    case RightLine:
+        return line(box.topRight(), box.bottomRight());
+    case BottomLine:
+        return line(box.bottomLeft(), box.bottomRight());
+    case DownDiagonal:
+        return line(box.topLeft(), box.bottomRight());
+    default:
+        return line(box.topRight(), box.bottomLeft());
     }
 }
 

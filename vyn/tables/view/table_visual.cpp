@@ -36,7 +36,8 @@ static int neededHeight(CellModel *cell, AbstractContext *context, int width)
     text->setGeometry(QRectF(0, 0, width, text->geometry().height()));
     ZavRenderCache *lines = text->viewHit() ? text->viewHit()->upToDateCache() : nullptr;
     const QMargins inset = text->textInset();
-    return lines ? int(std::ceil(lines->height() + double(inset.top() + inset.bottom()) / TableGraphic::EmuPerTwip)) : 0;
+    return lines ? int(std::ceil(lines->height() + double(inset.top() + inset.bottom()) / TableGraphic::EmuPerTwip))
+                 : 0;
 }
 
 void TableVisual::layOut() const
@@ -122,7 +123,8 @@ void TableVisual::getAutoFitRect(QRectF &rect)
         return borders;
     };
     if (std::abs(rect.width() - now.width()) > 1)
-        table->setColumnBorders(scaled(table->columnBorders(), rect.width() / now.width(), TableGraphic::NarrowestColumn));
+        table->setColumnBorders(
+            scaled(table->columnBorders(), rect.width() / now.width(), TableGraphic::NarrowestColumn));
     if (std::abs(rect.height() - now.height()) > 1) {
         BordersPos rows;
         for (const int position : table->rowPositions())
@@ -202,7 +204,8 @@ int TableVisual::columnAt(double x) const
 
 KObjTableCellRange TableVisual::cellsBetween(const QPointF &from, const QPointF &to) const
 {
-    const int row = rowAt(from.y()), otherRow = rowAt(to.y()), column = columnAt(from.x()), otherColumn = columnAt(to.x());
+    const int row = rowAt(from.y()), otherRow = rowAt(to.y()), column = columnAt(from.x()),
+              otherColumn = columnAt(to.x());
     return { std::min(row, otherRow), std::max(row, otherRow) + 1, std::min(column, otherColumn),
         std::max(column, otherColumn) + 1 };
 }
@@ -300,9 +303,12 @@ ZavHitTest TableVisual::hitTest(double x, double y)
 AbstractVisual *createTableVisual(AbstractModel *model, AbstractContext *context)
 {
     switch (model->getModelType()) {
-    case ModelType::Table: return new TableVisual(context);
-    case ModelType::TableCell: return new CellVisual(context);
-    default: return nullptr;
+    case ModelType::Table:
+        return new TableVisual(context);
+    case ModelType::TableCell:
+        return new CellVisual(context);
+    default:
+        return nullptr;
     }
 }
 

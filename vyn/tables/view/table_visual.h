@@ -1,8 +1,8 @@
 #pragma once
 // A table as one view shows it: its fills and lines, and where its cells lie. The texts paint themselves.
 #include "core/drawing/shape_visual.h"
-#include "vyn/tables/model/cell_range.h"
 #include "vyn/tables/model/cell_model.h"
+#include "vyn/tables/model/cell_range.h"
 
 namespace objtable {
 

@@ -179,8 +179,7 @@ static bool isFinite(std::initializer_list<float> values)
     return std::all_of(values.begin(), values.end(), [](float value) { return std::isfinite(value); });
 }
 
-HRESULT KVynShapes::AddShape(
-    ZavAutoShapeType type, float left, float top, float width, float height, Shape **result)
+HRESULT KVynShapes::AddShape(ZavAutoShapeType type, float left, float top, float width, float height, Shape **result)
 {
     constexpr QSizeF usual(72, 72);
     int form = 0;
@@ -232,8 +231,7 @@ HRESULT KVynShapes::AddTextbox(
     if (!isFinite({ left, top, width, height }) || orientation < zavTextOrientationHorizontal)
         return E_INVALIDARG;
     const auto make = [&](KDynamicShapeFactory &factory) {
-        AbstractShape *box =
-            factory.createTextBox(ShapeRect, true, orientation != zavTextOrientationHorizontal);
+        AbstractShape *box = factory.createTextBox(ShapeRect, true, orientation != zavTextOrientationHorizontal);
         AbstractTextFrame *text = box ? box->textFrame() : nullptr;
         if (!text || FAILED(text->SetOrientation(orientation)))
             return static_cast<AbstractShape *>(nullptr);

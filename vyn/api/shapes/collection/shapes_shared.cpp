@@ -6,8 +6,7 @@
 using namespace oldapi;
 
 /// add: HRESULT (Shape **)
-template <class Face, class Plain, class Add>
-static HRESULT plain(Plain **result, Add &&add)
+template <class Face, class Plain, class Add> static HRESULT plain(Plain **result, Add &&add)
 {
     Face *object = nullptr;
     const HRESULT hr = add(result ? &object : nullptr);
@@ -81,8 +80,8 @@ HRESULT KVynShapes::_AddPicture(BSTR fileName, TriState linkToFile, TriState sav
 HRESULT KVynShapes::_AddOLEObject(float left, float top, float width, float height, BSTR className, BSTR fileName,
     TriState displayAsIcon, BSTR iconFileName, int32_t iconIndex, BSTR iconLabel, TriState link, ZavShape **result)
 {
-    return PLAIN(AddOLEObject(left, top, width, height, className, fileName, displayAsIcon, iconFileName, iconIndex,
-        iconLabel, link, out));
+    return PLAIN(AddOLEObject(
+        left, top, width, height, className, fileName, displayAsIcon, iconFileName, iconIndex, iconLabel, link, out));
 }
 
 HRESULT KVynShapes::_AddChart(int32_t type, float left, float top, float width, float height, ZavShape **result)
@@ -90,8 +89,8 @@ HRESULT KVynShapes::_AddChart(int32_t type, float left, float top, float width, 
     return PLAIN(AddChart(type, left, top, width, height, out));
 }
 
-HRESULT KVynShapes::_AddChart2(int32_t style, int32_t type, float left, float top, float width, float height,
-    BOOL newLayout, ZavShape **result)
+HRESULT KVynShapes::_AddChart2(
+    int32_t style, int32_t type, float left, float top, float width, float height, BOOL newLayout, ZavShape **result)
 {
     return PLAIN(AddChart2(style, type, left, top, width, height, newLayout, out));
 }

@@ -5,11 +5,11 @@
 #include "core/app/window/main_window.h"
 #include "core/drawing/shape.h"
 #include "core/runtime/texts.h"
-#include "vyn/ui/formatting/extra_colors.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/tables/tables.h"
 #include "vyn/tables/interaction/table_control.h"
 #include "vyn/tables/model/table_graphic.h"
+#include "vyn/ui/formatting/extra_colors.h"
 #include "vyn/ui/ribbon/colors/color_models.h"
 
 using zbase::tv_stdptr;
@@ -20,7 +20,8 @@ const KCommandRegistration<KxVynFontColorCommand, KxMainWindow> font(u"KxVynFont
 const KCommandRegistration<KxVynHighlightColorCommand, KxMainWindow> highlight(u"KxVynHighlightColorCommand");
 const KCommandRegistration<KxVynFontOutlineCommand, KxMainWindow> fontOutline(u"KxVynFontOutlineCommand");
 const KCommandRegistration<KxVynFillColorCommand, KxMainWindow> fill(u"KxVynFillColorCommand");
-const KCommandRegistration<KxVynFillColorLineExcludedCommand, KxMainWindow> fillNoLine(u"KxVynFillColorLineExcludedCommand");
+const KCommandRegistration<KxVynFillColorLineExcludedCommand, KxMainWindow> fillNoLine(
+    u"KxVynFillColorLineExcludedCommand");
 const KCommandRegistration<KxVynLineColorCommand, KxMainWindow> line(u"KxVynLineColorCommand");
 const KCommandRegistration<KxVynShadowColorCommand, KxMainWindow> shadow(u"KxVynShadowColorCommand");
 const KCommandRegistration<KxVyn3DColorCommand, KxMainWindow> threeD(u"KxVyn3DColorCommand");
@@ -32,7 +33,8 @@ const KCommandRegistration<KxVynSAFontColorCommand, KxMainWindow> diagramFont(u"
 bool isWholeDiagram()
 {
     const QList<drawing::AbstractShape *> shapes = selection::shapes();
-    return std::any_of(shapes.begin(), shapes.end(), [](const drawing::AbstractShape *shape) { return shape->hasSmartArt(); });
+    return std::any_of(
+        shapes.begin(), shapes.end(), [](const drawing::AbstractShape *shape) { return shape->hasSmartArt(); });
 }
 
 bool isDiagramPart()
@@ -79,7 +81,8 @@ KxVynColorCommand::KxVynColorCommand(QObject *host, QObject *parent, KxColorMode
 void KxVynColorCommand::update()
 {
     const KCommandChangedBlockHelpObject block(this);
-    const bool text = m_kind == KxColorModel::Font || m_kind == KxColorModel::Highlight || m_kind == KxColorModel::FontOutline;
+    const bool text =
+        m_kind == KxColorModel::Font || m_kind == KxColorModel::Highlight || m_kind == KxColorModel::FontOutline;
     // Text may be open with nothing selected: its own commands know. Shapes are coloured here.
     if (text)
         KxColorCommand::update();
@@ -103,7 +106,8 @@ void KxVynColorCommand::onIndexClicked(int index)
     KThemeColorItem color;
     bool none = false;
     // Colours of texts are offered again in other presentations.
-    if (m_kind == KxColorModel::Font && getColorItem(color, none, index) && !none && color.type() != drawing::Color::TypeScheme) {
+    if (m_kind == KxColorModel::Font && getColorItem(color, none, index) && !none
+        && color.type() != drawing::Color::TypeScheme) {
         KxVynExtraColors::of(KxVynExtraColors::Application)->Add(color.toQColor());
         KxVynExtraColors::of(KxVynExtraColors::Presentation)->Add(color.toQColor());
     }

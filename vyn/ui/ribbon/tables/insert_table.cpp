@@ -55,15 +55,15 @@ protected:
         const KSkinColors &c = KAppSkin::instance()->colors();
         QPainter painter(this);
         painter.setPen(c.text);
-        const QString title = m_size.isEmpty() ? QCoreApplication::translate("Tables", "Insert Table")
-                                               : QCoreApplication::translate("Tables", "%1 x %2 Table")
-                                                     .arg(m_size.width())
-                                                     .arg(m_size.height());
+        const QString title = m_size.isEmpty()
+            ? QCoreApplication::translate("Tables", "Insert Table")
+            : QCoreApplication::translate("Tables", "%1 x %2 Table").arg(m_size.width()).arg(m_size.height());
         painter.drawText(QRect(margin(), 0, width(), px(TitleHeight)), Qt::AlignVCenter, title);
         for (int row = 0; row < Rows; ++row) {
             for (int column = 0; column < Columns; ++column) {
                 const bool isMeant = column < m_size.width() && row < m_size.height();
-                const QRect cell(margin() + column * step(), margin() + px(TitleHeight) + row * step(), step() - px(3), step() - px(3));
+                const QRect cell(margin() + column * step(), margin() + px(TitleHeight) + row * step(), step() - px(3),
+                    step() - px(3));
                 painter.setPen(isMeant ? c.accent : c.line);
                 painter.setBrush(isMeant ? QBrush(c.hover) : QBrush(Qt::NoBrush));
                 painter.drawRect(cell);

@@ -107,7 +107,8 @@ int KxVynVpSlideNormal::chrome() const
     frame.initFrom(m_tabs);
     frame.rect = QRect(0, 0, 1000, 1000);
     const QRect contents = m_tabs->style()->subElementRect(QStyle::SE_TabWidgetTabContents, &frame, m_tabs);
-    return (content() == Other ? 0 : KxVynThumbnailViewPage::chrome()) + (m_tabs->documentMode() ? 0 : frame.rect.width() - contents.width());
+    return (content() == Other ? 0 : KxVynThumbnailViewPage::chrome())
+        + (m_tabs->documentMode() ? 0 : frame.rect.width() - contents.width());
 }
 
 /// A narrow column has room for the icons alone.
