@@ -286,6 +286,8 @@ Range tables::cells(VynObjTableControl *control)
 
 void tables::change(const NamedText &name, const Edit &edit)
 {
+    if (!canChange())
+        return;
     VynObjTableControl *control = active();
     const Range cells = tables::cells(control);
     Range after;

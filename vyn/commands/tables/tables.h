@@ -19,7 +19,7 @@ objtable::VynObjTableControl *active();
 bool canChange();
 /// What is selected in it; the whole table when only its frame is.
 KObjTableCellRange cells(objtable::VynObjTableControl *control);
-/// One undo step. The edit answers what is selected afterwards; an empty range leaves the selection.
+/// One undo step; nothing without a table that may be changed. The edit answers what is selected afterwards; an empty range leaves the selection.
 using Edit = std::function<KObjTableCellRange(objtable::TableGraphic *table, const KObjTableCellRange &cells)>;
 void change(const NamedText &name, const Edit &edit);
 
