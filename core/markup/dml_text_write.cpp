@@ -452,6 +452,8 @@ void writeTextBody(WriteContext &c, const char *name, AbstractTextFrame *frame)
     writeListStyle(c, "a:lstStyle", sheet);
     if (stream) {
         TextWriter(c, stream->data()).write();
+    } else if (c.isInCell) {
+        c.xml.empty("a:p");
     } else {
         c.xml.start("a:p").empty("a:endParaRPr");
         c.xml.end();
