@@ -9,7 +9,9 @@
 #include "vyn/interaction/selection/keyboard_selection.h"
 #include "vyn/interaction/selection/master_select_tool.h"
 #include "vyn/interaction/selection/mouse_selection.h"
+#include "vyn/interaction/selection/placeholder_icons.h"
 #include "vyn/interaction/selection/slide_creator.h"
+#include "vyn/model/textedit/text_frame_control.h"
 #include "vyn/view/controls/core_view_services.h"
 #include "vyn/view/panes/pane.h"
 
@@ -122,4 +124,6 @@ void registerPaneInteraction()
 {
     ViewTools::get().paneControl = createPaneUil;
     ViewTools::get().installSlideCreator = installSlideCreator;
+    VynTextFrameControl::parts().placeholderFilter
+        = []() -> VynTextEditFilter * { return zbase::KComObject<VynPlaceholderFilter>::create(); };
 }
