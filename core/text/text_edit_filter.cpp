@@ -405,7 +405,7 @@ HRESULT KTextEditFilter::TxPopMenu(int, int x, int y, int fromKeyboard)
     window->commandBars(object.put());
     const auto bars = object.query<IKCommandBars>();
     zbase::tv_stdptr<IKCommandBar> menu;
-    if (!bars || FAILED(bars->Item(KVariant(u"Text Edit Popup Menu"), menu.put())) || !menu)
+    if (!bars || FAILED(bars->Item(KVariant(contextMenu()), menu.put())) || !menu)
         return NotHandled;
     QPointF at(x, y);
     if (fromKeyboard)

@@ -73,6 +73,7 @@ public:
     void scrollToShow(const QRect &rect);
     virtual HRESULT _TxPopUp_OMath_TextEdit(int x, int y, int fromKeyboard);
     void ShowTouchPoint(bool on);
+    virtual QString contextMenu() const { return QStringLiteral("Text Edit Popup Menu"); }
 
     /// The text editor, made on first use.
     KTxFilterHelper *textEditFilterHelper();

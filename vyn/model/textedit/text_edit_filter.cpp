@@ -1,5 +1,6 @@
 #include "vyn/model/textedit/text_edit_filter.h"
 
+#include "core/drawing/shape.h"
 #include "core/layer/document.h"
 #include "core/layer/layer_control.h"
 #include "core/text/text_frame_control.h"
@@ -34,6 +35,12 @@ void VynTextEditFilter::onTextEditNotyfy()
 {
     if (const auto events = listener())
         events->onTextEdited();
+}
+
+QString VynTextEditFilter::contextMenu() const
+{
+    const bool inShape = dynamic_cast<drawing::AbstractShape *>(control()->textFrame()->getParent());
+    return inShape ? KTextEditFilter::contextMenu() : QStringLiteral("Table Cell Popup Menu");
 }
 
 HRESULT VynExtTextEditFilter::leaveFilter(int selectShape, int *out1, int *out2)

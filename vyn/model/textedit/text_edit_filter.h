@@ -16,6 +16,7 @@ public:
     void onEnterTextEdit() override;
     void onLeaveTextEdit() override;
     void onTextEditNotyfy() override;
+    QString contextMenu() const override;
 
 protected:
     ~VynTextEditFilter() override = default;

@@ -2,6 +2,7 @@
 
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_selection.h"
+#include "core/edit/uil_base.h"
 #include "core/layer/context.h"
 #include "core/layer/layer_types.h"
 #include "core/layer/uil_control.h"
@@ -272,6 +273,15 @@ HRESULT VynObjTableControl::release(const QPointF &point, ZAV_ShiftState shift)
     return S_OK;
 }
 
+/// Several selected cells stay selected; a single one is edited, and its text has the menu.
+HRESULT VynObjTableControl::rightClick(ZAV_MouseEvent event, const QPointF &point)
+{
+    const KObjTableCellRange cells = tableSelection()->cells();
+    if (table()->cellsIn(cells).size() < 2 || cells.united(tableVisual()->cellsBetween(point, point)) != cells)
+        return NotHandled;
+    return event == MouseRightPress ? S_OK : ::showPopupMenu(this, point.x(), point.y(), u"Table Cell Popup Menu");
+}
+
 HRESULT VynObjTableControl::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, double x, double y)
 {
     const QPointF point(x, y);
@@ -283,6 +293,8 @@ HRESULT VynObjTableControl::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, 
             result = drag(point);
         else if (event == MouseRelease && m_drag != NoDrag)
             result = release(point, shift);
+        else if (event == MouseRightPress || event == MouseRightRelease)
+            result = rightClick(event, point);
         else if (event == MouseMove && !(shift & LeftButton)) {
             const ZavHitTest hit = tableVisual()->hitTestSelf(point);
             const bool isBorder = hit.code == HitRowBorder || hit.code == HitColumnBorder;

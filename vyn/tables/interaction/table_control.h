@@ -42,6 +42,7 @@ private:
     HRESULT press(const QPointF &point, ZAV_ShiftState shift);
     HRESULT drag(const QPointF &point);
     HRESULT release(const QPointF &point, ZAV_ShiftState shift);
+    HRESULT rightClick(ZAV_MouseEvent event, const QPointF &point);
     void start(Drag drag);
     void finish();
     void showCursor(int code);
