@@ -3,6 +3,7 @@
 #include "modules/vynapi/api_table.h"
 
 #include <cctype>
+#include <cmath>
 #include <cstring>
 
 namespace script {
@@ -69,6 +70,12 @@ QString Call::fit(const Member &member)
         }
     }
     return QString();
+}
+
+double Call::asWritten(float value)
+{
+    constexpr int Digits = 7;
+    return value == std::floor(value) ? double(value) : QByteArray::number(double(value), 'g', Digits).toDouble();
 }
 
 void *Call::object(size_t n, const GUID &iid)

@@ -65,11 +65,15 @@ public:
 
 private:
     const VARIANT &at(size_t n) const { return m_arguments[n]; }
+    /// What somebody sets to 0.1 also reads as 0.1, though the member keeps fewer digits.
+    static double asWritten(float value);
     static KVariant takeObject(void *value);
     template <class T>
     static KVariant number(T value)
     {
-        if constexpr (std::is_floating_point_v<T> || sizeof(T) > 4)
+        if constexpr (std::is_same_v<T, float>)
+            return KVariant(asWritten(value));
+        else if constexpr (std::is_floating_point_v<T> || sizeof(T) > 4)
             return KVariant(double(value));
         else
             return KVariant(int32_t(value));

@@ -17,6 +17,7 @@
 #include "vyn/api/shapes/formats/form_formats.h"
 #include "vyn/api/shapes/formats/line_format.h"
 #include "vyn/api/shapes/formats/picture_format.h"
+#include "vyn/api/shapes/formats/shape_nodes.h"
 #include "vyn/api/shapes/formats/three_d_format.h"
 #include "vyn/api/shapes/media/media_formats.h"
 #include "vyn/api/shapes/placeholders/placeholders.h"
@@ -419,11 +420,13 @@ MEMBER(HRESULT)::get_Adjustments(ZavAdjustments **result)
 
 MEMBER(HRESULT)::get_Nodes(ZavShapeNodes **result)
 {
-    return ofSingle(result, [&](AbstractShape *shape, ZavShapeNodes **) {
+    return ofSingle(result, [&](AbstractShape *shape, ZavShapeNodes **out) {
         if (shape->canEditPoint() != 0)
             return E_ACCESSDENIED;
-        Z_NOT_WRITTEN();
-        return E_NOTIMPL;
+        auto *nodes = zbase::KComObject<KVynShapeNodes>::create();
+        nodes->init(this, shape);
+        *out = nodes;
+        return S_OK;
     });
 }
 

@@ -45,9 +45,10 @@ QList<double> numbersIn(const VARIANT &array)
     QList<double> numbers;
     for (const KVariant &element : elementsOf(array)) {
         const VariantArg argument(element);
-        if (!argument.isNumber())
+        const QList<double> inner = argument.isArray() ? numbersIn(element) : QList<double>();
+        if (inner.isEmpty() && !argument.isNumber())
             return {};
-        numbers.append(argument.toDouble());
+        argument.isArray() ? numbers.append(inner) : numbers.append(argument.toDouble());
     }
     return numbers;
 }

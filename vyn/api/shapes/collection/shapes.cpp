@@ -224,10 +224,40 @@ HRESULT KVynShapes::AddConnector(
     return addLine("AddConnector", forms[type - 1], { beginX, beginY }, { endX, endY }, result);
 }
 
+HRESULT KVynShapes::AddCallout(int32_t type, float left, float top, float width, float height, Shape **result)
+{
+    constexpr int forms[] = { 109, 109, 111, 112 }; // both first ones have a line of one piece
+    return type < 1 || type > int(std::size(forms))
+        ? E_INVALIDARG
+        : AddShape(ZavAutoShapeType(forms[type - 1]), left, top, width, height, result);
+}
+
+HRESULT KVynShapes::AddTitle(Shape **result)
+{
+    constexpr int Title = 1, CenteredTitle = 3;
+    if (m_tree->getSlide() && GetPlaceholderShape(m_tree->getSlide(), PlaceholderTitle))
+        return E_FAIL;
+    const HRESULT hr = AddPlaceholder(Title, -1, -1, -1, -1, result);
+    return SUCCEEDED(hr) ? hr : AddPlaceholder(CenteredTitle, -1, -1, -1, -1, result);
+}
+
 HRESULT KVynShapes::AddTextbox(
     ZavTextOrientation orientation, float left, float top, float width, float height, Shape **result)
 {
+    return addTextBox("AddTextbox", orientation, TextWrapEnum::Square, { left, top, width, height }, result);
+}
+
+HRESULT KVynShapes::AddLabel(
+    ZavTextOrientation orientation, float left, float top, float width, float height, Shape **result)
+{
+    return addTextBox("AddLabel", orientation, TextWrapEnum::None, { left, top, width, height }, result);
+}
+
+HRESULT KVynShapes::addTextBox(
+    const char *method, ZavTextOrientation orientation, TextWrapEnum wrap, const QRectF &place, Shape **result)
+{
     constexpr QSizeF usual(72, 28);
+    const auto left = float(place.x()), top = float(place.y()), width = float(place.width()), height = float(place.height());
     if (!isFinite({ left, top, width, height }) || orientation < zavTextOrientationHorizontal)
         return E_INVALIDARG;
     const auto make = [&](KDynamicShapeFactory &factory) {
@@ -235,12 +265,12 @@ HRESULT KVynShapes::AddTextbox(
         AbstractTextFrame *text = box ? box->textFrame() : nullptr;
         if (!text || FAILED(text->SetOrientation(orientation)))
             return static_cast<AbstractShape *>(nullptr);
-        text->setTextWrap(TextWrapEnum::Square);
+        text->setTextWrap(wrap);
         text->setAutoFit(TextAutoFit::ShapeToText);
-        setPageRect(box, placeFor({ left, top, width, height }, usual));
+        setPageRect(box, placeFor(place, usual));
         return box;
     };
-    return add("AddTextbox", result, make, orientation, left, top, width, height);
+    return add(method, result, make, orientation, left, top, width, height);
 }
 
 HRESULT KVynShapes::addOutline(const char *method, const QPainterPath &path, Shape **result)

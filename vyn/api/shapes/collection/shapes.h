@@ -3,6 +3,7 @@
 #include "vyn/api/framework/property.h"
 #include "vyn/api/interfaces/shape_faces.h"
 #include "vyn/api/interfaces/shapes.h"
+#include "core/drawing/text_face.h"
 #include "vyn/model/shapes/shape_tree.h"
 
 #include <functional>
@@ -77,11 +78,16 @@ public:
     HRESULT AddOLEControl(BSTR className, float left, float top, float width, float height, Shape **result) override;
 
     // --- Never supported
-    HRESULT AddCallout(int32_t, float, float, float, float, Shape **) override { return E_NOTIMPL; }
-    HRESULT AddLabel(oldapi::ZavTextOrientation, float, float, float, float, Shape **) override { return E_NOTIMPL; }
-    HRESULT AddTitle(Shape **) override { return E_NOTIMPL; }
-    HRESULT _AddCallout(int32_t, float, float, float, float, ZavShape **) override { return E_NOTIMPL; }
-    HRESULT _AddLabel(oldapi::ZavTextOrientation, float, float, float, float, ZavShape **) override { return E_NOTIMPL; }
+    /// 1 to 4: a frame with a line of one, one, two or three pieces.
+    HRESULT AddCallout(int32_t type, float left, float top, float width, float height, Shape **result) override;
+    /// A text box whose lines end only where the text says so.
+    HRESULT AddLabel(
+        oldapi::ZavTextOrientation orientation, float left, float top, float width, float height, Shape **result) override;
+    /// The title that was deleted from a page whose layout has one.
+    HRESULT AddTitle(Shape **result) override;
+    HRESULT _AddCallout(int32_t type, float left, float top, float width, float height, ZavShape **result) override;
+    HRESULT _AddLabel(
+        oldapi::ZavTextOrientation orientation, float left, float top, float width, float height, ZavShape **result) override;
     HRESULT _AddCanvas(float, float, float, float, ZavShape **) override { return E_NOTIMPL; }
     HRESULT _AddWebExtension(float, float, float, float, ZavShape **) override { return E_NOTIMPL; }
 
@@ -119,6 +125,8 @@ public:
 
     /// An outline of one's own, in points of the page. Closed ones are filled.
     HRESULT addOutline(const char *method, const QPainterPath &path, Shape **result);
+    HRESULT addTextBox(const char *method, oldapi::ZavTextOrientation orientation, drawing::TextWrapEnum wrap, const QRectF &place,
+        Shape **result);
 
 protected:
     HRESULT makeItem(int index, IKCoreObject **out) override;

@@ -50,6 +50,17 @@ HRESULT KVynShapes::_AddTextbox(
     return PLAIN(AddTextbox(orientation, left, top, width, height, out));
 }
 
+HRESULT KVynShapes::_AddLabel(
+    ZavTextOrientation orientation, float left, float top, float width, float height, ZavShape **result)
+{
+    return PLAIN(AddLabel(orientation, left, top, width, height, out));
+}
+
+HRESULT KVynShapes::_AddCallout(int32_t type, float left, float top, float width, float height, ZavShape **result)
+{
+    return PLAIN(AddCallout(type, left, top, width, height, out));
+}
+
 HRESULT KVynShapes::_AddPolyline(VARIANT points, ZavShape **result)
 {
     return PLAIN(AddPolyline(points, out));

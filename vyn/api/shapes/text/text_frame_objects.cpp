@@ -83,7 +83,7 @@ HRESULT KTextFrameFace<I>::changeEach(const char *method, Change &&change, const
         if (!(std::abs(value) < Most))                                                                                 \
             return E_INVALIDARG;                                                                                       \
         const auto set = [=](AbstractTextFrame *frame) {                                                               \
-            frame->setTextInset##Side(qRound(value *EmuPerPoint));                                                     \
+            frame->setTextInset##Side(qRound(value * EmuPerPoint));                                                     \
             return S_OK;                                                                                               \
         };                                                                                                             \
         return changeEach("put_Margin" #Side, set, value);                                                             \

@@ -1,0 +1,53 @@
+#pragma once
+#include "core/api/shapes.h"
+#include "core/drawing/shape.h"
+#include "vyn/api/framework/property.h"
+
+#include <QPainterPath>
+
+/// The points of a shape's outline, with the control points of its curves, counted from 1. Places are points on the page
+/// as if the shape weren't turned.
+class KVynShapeNodes : public KCoreObject<oldapi::ZavShapeNodes> {
+    Z_MAP_BEGIN(KVynShapeNodes)
+    Z_ITEM(oldapi::ZavShapeNodes)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void init(IKCoreObject *parent, drawing::AbstractShape *shape);
+    uint32_t GetCount() override;
+    /// They are no objects.
+    IKCoreObject *GetItem(uint32_t) override { return nullptr; }
+    Z_GETTER(int32_t, Count)
+    /// With a curve all of its points go.
+    HRESULT Delete(int32_t index) override;
+    /// Behind a point. A curve with corners has its own control points, others run smoothly to the first one given.
+    HRESULT Insert(int32_t index, oldapi::ZavSegmentType segmentType, oldapi::ZavEditingType editingType, float x1, float y1,
+        float x2, float y2, float x3, float y3) override;
+    /// Corners stay as they are; else the curves on both sides go through the point without a bend.
+    HRESULT SetEditingType(int32_t index, oldapi::ZavEditingType editingType) override;
+    HRESULT SetPosition(int32_t index, float x, float y) override;
+    /// Of what follows the point.
+    HRESULT SetSegmentType(int32_t index, oldapi::ZavSegmentType segmentType) override;
+
+private:
+    struct Segment {
+        bool isCurve = false;
+        QPointF control1, control2, end;
+    };
+    struct Outline {
+        QPointF start;
+        QVector<Segment> segments;
+        bool isClosed = false;
+
+        int count() const;
+        /// Null when there is no such point. segment: which one it belongs to, -1 for the start.
+        QPointF *point(int index, int *segment = nullptr);
+        QPainterPath path() const;
+    };
+    HRESULT read(Outline *outline) const;
+    /// change: HRESULT (Outline &)
+    template <class Change>
+    HRESULT change(const char *method, Change &&change);
+
+    ObjectRef<drawing::AbstractShape> m_shape;
+};
