@@ -18,6 +18,7 @@ using namespace oldapi;
 using zbase::tv_stdptr;
 
 constexpr const char *ApiName = "KApiTextFrame";
+constexpr PresetShapeType TextPaths[]{TextNoShape, TextArchUp, TextArchDown, TextCircle, TextButton};
 
 template <class I> void KTextFrameFace<I>::init(IKCoreObject *parent, TextFrames frames)
 {
@@ -260,17 +261,18 @@ HRESULT KVTextFrame2::get_WarpFormat(ZavWarpFormat *result)
 
 HRESULT KVTextFrame2::put_WarpFormat(ZavWarpFormat value)
 {
-    constexpr int WarpCount = 36;
-    if (value < 0 || value > WarpCount)
-        return E_INVALIDARG;
     return changeEach(
         "put_WarpFormat",
         [=](AbstractTextFrame *frame) {
             auto *shape = dynamic_cast<AbstractShape *>(frame->getParent());
             if (!shape)
                 return E_INVALIDARG;
-            const bool wasBent = frame->textShapeType() != TextNoShape, isBent = value != 0;
-            frame->setPresetTextGeometry(_TxPresetOfWarpFormat(value));
+            const PresetShapeType warp = _TxPresetOfWarpFormat(value);
+            const bool wasBent = frame->textShapeType() != TextNoShape, isBent = warp != TextNoShape;
+            if (value == zavWarpFormatMixed)
+                frame->resetTxWarpGeometry();
+            else
+                frame->setPresetTextGeometry(warp);
             if (frame->verticalType() == TextVerticalType::Horizontal || wasBent == isBent)
                 return S_OK;
             // Bent text runs along its shape: turned text turns the shape, which keeps its place on the page.
@@ -315,12 +317,26 @@ HRESULT KVTextFrame2::put_NoTextRotation(ZavTriState value)
 
 HRESULT KVTextFrame2::get_PathFormat(ZavPathFormat *result)
 {
-    return common(result, [](AbstractTextFrame *) { return zavPathTypeNone; });
+    const HRESULT read = common(result, [](AbstractTextFrame *frame) {
+        const auto *found = std::find(std::begin(TextPaths), std::end(TextPaths), frame->textShapeType());
+        return found == std::end(TextPaths) ? zavPathTypeNone : ZavPathFormat(found - TextPaths);
+    });
+    if (SUCCEEDED(read) && *result == zavPathTypeMixed)
+        *result = zavPathTypeNone;
+    return read;
 }
 
-HRESULT KVTextFrame2::put_PathFormat(ZavPathFormat)
+HRESULT KVTextFrame2::put_PathFormat(ZavPathFormat value)
 {
-    return E_NOTIMPL;
+    if (value < 0 || value >= int(std::size(TextPaths)))
+        return E_INVALIDARG;
+    return changeEach(
+        "put_PathFormat",
+        [=](AbstractTextFrame *frame) {
+            frame->setPresetTextGeometry(TextPaths[value]);
+            return S_OK;
+        },
+        value);
 }
 
 HRESULT KVTextFrame2::get_Angle(float *result)

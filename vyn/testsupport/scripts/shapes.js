@@ -1,0 +1,132 @@
+// Shapes and their formats: written, undone, saved and opened again; connected, grouped, merged, drawn by points. Argument: a folder.
+function same(actual, expected, what) {
+    if (String(actual) !== String(expected))
+        throw new Error("wrong " + what + ": “" + actual + "”, not “" + expected + "”");
+}
+function fails(action) {
+    try {
+        action();
+    } catch (error) {
+        return;
+    }
+    throw new Error("should have failed: " + action);
+}
+const rounded = value => typeof value === "number" ? Math.round(value * 100) / 100 : value;
+const file = arguments[0] + "/shapes.pptx";
+const deck = Application.Presentations.Add(0), slide = deck.Slides.Add(1, 2), shapes = slide.Shapes;
+const box = shapes.AddShape(5, 50, 50, 200, 100);
+box.Name = "box";
+box.TextFrame.TextRange.Text = "Round and round";
+
+// Single properties: [owner, member, value, what is read then]
+const ownersOf = shape => ({
+    shape, fill: shape.Fill, inner: shape.Fill.ForeColor, line: shape.Line, outer: shape.Line.ForeColor, shadow: shape.Shadow,
+    shade: shape.Shadow.ForeColor, glow: shape.Glow, shine: shape.Glow.Color, edge: shape.SoftEdge, mirror: shape.Reflection,
+    solid: shape.ThreeD, rim: shape.ThreeD.ContourColor, frame: shape.TextFrame2
+});
+const owners = ownersOf(box);
+const cases = [
+    ["shape", "Left", 60.5], ["shape", "Top", 70], ["shape", "Width", 220], ["shape", "Height", 90], ["shape", "Rotation", 30],
+    ["shape", "AlternativeText", "A “box” & more"], ["shape", "Title", "box"], ["shape", "LockAspectRatio", true, -1],
+    ["shape", "AutoShapeType", 6], ["shape", "Visible", false, 0], ["shape", "Visible", true, -1],
+    ["inner", "RGB", 0x3366CC], ["inner", "ObjectThemeColor", 6], ["inner", "Brightness", 0.4], ["fill", "Transparency", 0.25],
+    ["line", "Weight", 4.5], ["line", "DashStyle", 4], ["line", "Style", 3], ["outer", "RGB", 0x800000], ["line", "Transparency", 0.5],
+    ["shadow", "Visible", true, -1], ["shadow", "OffsetX", 5], ["shadow", "OffsetY", -3], ["shadow", "Blur", 6], ["shade", "RGB", 0x004080],
+    ["glow", "Radius", 8], ["shine", "ObjectThemeColor", 7], ["edge", "Radius", 2], ["mirror", "Type", 3], ["mirror", "Offset", 4],
+    ["solid", "BevelTopType", 3], ["solid", "BevelTopInset", 7], ["solid", "PresetMaterial", 5], ["solid", "ContourWidth", 2], ["rim", "RGB", 0x00FF00],
+    ["frame", "PathFormat", 2], ["frame", "PathFormat", 0], ["frame", "WarpFormat", 12], ["frame", "Orientation", 3], ["frame", "NoTextRotation", true, -1],
+];
+for (const [name, member, value, read = value] of cases) {
+    const owner = owners[name], before = owner[member];
+    owner[member] = value;
+    same(rounded(owner[member]), read, member);
+    deck.Undo();
+    same(owner[member], before, member + " after undoing");
+    deck.Redo();
+    same(rounded(owner[member]), read, member + " after redoing");
+}
+
+// Connectors follow their shapes
+const ball = shapes.AddShape(9, 400, 250, 100, 80), rod = shapes.AddConnector(1, 0, 0, 10, 10), ends = rod.ConnectorFormat;
+box.Rotation = 0;
+rod.Name = "rod";
+ball.Name = "ball";
+ends.BeginConnect(box, 3);
+ends.EndConnect(ball, 2);
+const endOf = () => [rod.Left + rod.Width, rod.Top + rod.Height].map(Math.round);
+const place = endOf();
+ball.Left += 50;
+same(endOf(), [place[0] + 50, place[1]], "end of a connector whose shape moved");
+ends.EndDisconnect();
+ball.Left -= 50;
+same([endOf(), ends.EndConnected, ends.BeginConnectedShape.Name, ends.BeginConnectionSite], [place[0] + 50, place[1], 0, "box", 3], "loose end");
+ends.EndConnect(ball, 2);
+fails(() => ends.EndConnect(ball, 99));
+fails(() => ball.ConnectorFormat.Type);
+
+// Handles and points
+const arrow = shapes.AddShape(33, 600, 60, 100, 60);
+arrow.Name = "arrow";
+arrow.Adjustments.SetItem(1, 0.75);
+same([arrow.Adjustments.Count, arrow.Adjustments(1)], "2,0.75", "handle");
+fails(() => arrow.Adjustments(3));
+const builder = shapes.BuildFreeform(0, 600, 300);
+builder.AddNodes(0, 0, 700, 310, 0, 0, 0, 0);
+builder.AddNodes(1, 1, 720, 330, 720, 380, 700, 400);
+builder.AddNodes(0, 0, 600, 300, 0, 0, 0, 0);
+const drawn = builder.ConvertToShape(), points = drawn.Nodes;
+drawn.Name = "drawn";
+same([drawn.Type, drawn.Left, drawn.Top, drawn.Height, points.Count].map(Math.round), "5,600,300,100,5", "drawn shape");
+points.SetPosition(1, 580, 290);
+points.Insert(1, 0, 0, 650, 280, 0, 0, 0, 0);
+same([drawn.Left, drawn.Top, points.Count].map(Math.round), "580,280,6", "moved points");
+deck.Undo();
+same([drawn.Top, points.Count].map(Math.round), "290,5", "points after undoing");
+fails(() => points.Delete(9));
+
+// Several become one, and one becomes several
+const pair = () => {
+    const one = shapes.AddShape(1, 100, 400, 100, 80), other = shapes.AddShape(9, 150, 430, 100, 80);
+    return shapes.Range([one.Name, other.Name]);
+};
+const count = shapes.Count;
+const group = pair().Group();
+group.Name = "group";
+group.Left = 300;
+same([shapes.Count, group.GroupItems.Count, group.GroupItems(2).Left, group.GroupItems(1).ParentGroup.Name], [count + 1, 2, 350, "group"], "group");
+same([group.Ungroup().Count, shapes.Count], [2, count + 2], "shapes without their group");
+deck.Undo();
+pair().MergeShapes(1);
+same([shapes.Count, Math.round(shapes(shapes.Count).Left), Math.round(shapes(shapes.Count).Width)], [count + 2, 150, 50], "overlap of two");
+shapes(shapes.Count).Name = "overlap";
+shapes.Title.Delete();
+same(shapes.Title, null, "missing title");
+shapes.AddTitle().TextFrame.TextRange.Text = "Back";
+fails(() => shapes.AddTitle());
+shapes.AddLabel(1, 60, 300, 100, 50).TextFrame.TextRange.Text = "A label that doesn't wrap";
+
+// Ranges change all and answer what is common
+const some = shapes.Range(["ball", "arrow"]);
+some.Fill.TwoColorGradient(1, 1);
+some.Fill.GradientStops.Insert(0x00FFFF, 0.5, 0.1, 2);
+same([some.Fill.Type, ball.Fill.GradientStops.Count, arrow.Fill.GradientStops(2).Color.RGB, some.Width, some.Height], "3,3,65535,100,9999999", "range");
+ball.PickUp();
+drawn.Apply();
+same(drawn.Fill.GradientStops.Count, 3, "picked up format");
+some.Align(0, false);
+same(ball.Left, arrow.Left, "aligned shapes");
+
+// The file keeps all of it
+const state = page => cases.map(([name, member]) => member + " " + rounded(ownersOf(page.Shapes("box"))[name][member]))
+    .concat([...page.Shapes].map(shape => [shape.Name, shape.Type, shape.AutoShapeType, Math.round(shape.Left), Math.round(shape.Top),
+        Math.round(shape.Width), Math.round(shape.Height), shape.Fill.Type, shape.ZOrderPosition])).join("\n");
+const before = state(slide);
+slide.Export(arguments[0] + "/shapes.png", "png");
+deck.SaveAs(file);
+deck.Close();
+const again = Application.Presentations.Open(file), page = again.Slides(1);
+same(state(page), before, "shapes in the file");
+same([page.Shapes("rod").ConnectorFormat.EndConnectedShape.Name, page.Shapes("arrow").Adjustments(1), page.Shapes("drawn").Nodes.Count,
+    page.Shapes("group").GroupItems(1).Left], "ball,0.75,5,300", "what belongs to shapes in the file");
+again.Close();
+print("shapes written, undone, saved and found again");
