@@ -121,7 +121,7 @@ ShapeCreateShareInfo *DrawTool::tool()
     // Other drawing tools, such as that of tables, have handlers of their own.
     auto *active =
         manager ? dynamic_cast<ShapeCreateShareInfo *>(manager->activeShareInfo(ShareDrawingTools)) : nullptr;
-    if (!active || active->type() >= ShareAddSignature || !m_host->canEdit())
+    if (!active || active->type() == ShareAddSignature || !m_host->canEdit())
         return nullptr;
     if (!m_drawing)
         InitHost(m_canvas, m_host);
@@ -316,7 +316,8 @@ HRESULT DrawTool::draw(zpt::PainterExt *painter)
     case Way::Box: {
         const QRectF place = box();
         const bool text = m_tool->type() == ShareCreateTextBox;
-        const Geometry2D form(text ? ShapeRect : PresetShapeType(m_tool->shapeType));
+        const bool plain = text || m_tool->type() == ShareCreatePlaceholder;
+        const Geometry2D form(plain ? ShapeRect : PresetShapeType(m_tool->shapeType));
         painter->translate(place.topLeft());
         for (const PainterPathItem &item : form.paths(place.size() * EmuPerTwip, {}, 1 / EmuPerTwip)) {
             if (item.fill && !text)
@@ -417,7 +418,11 @@ AbstractShape *DrawTool::createBox(KDynamicShapeFactory *factory)
         place = { m_from, QSizeF(width, height) };
     }
     AbstractShape *shape = nullptr;
-    if (m_tool->type() == ShareCreateTextBox) {
+    if (m_tool->type() == ShareCreatePlaceholder) {
+        shape = static_cast<PlaceholderCreateShareInfo *>(m_tool)->make(clicked);
+        if (ShapeVisual *visual = clicked ? m_drawing->visualOf(shape) : nullptr)
+            place.setSize(visual->getAnchorRect().size());
+    } else if (m_tool->type() == ShareCreateTextBox) {
         const bool vertical = static_cast<TextBoxCreateShareInfo *>(m_tool)->vertical;
         shape = factory->createTextBox(ShapeRect, true, vertical);
         AbstractTextFrameProperty *property = shape ? shape->makeTextFrameProperty() : nullptr;

@@ -7,7 +7,12 @@
 #include <QMap>
 #include <QVector>
 
+#include <functional>
+
 class GlobalFilterMgr;
+namespace drawing {
+class AbstractShape;
+}
 
 /// Type of a shared state: class in the high 16 bits, tool in the low ones.
 enum ZAVShareFilterType : uint32_t {
@@ -22,6 +27,7 @@ enum ZAVShareFilterType : uint32_t {
     ShareCreatePolygon = 0x40006,
     ShareCreateTextBox = 0x40007,
     ShareAddSignature = 0x40008,
+    ShareCreatePlaceholder = 0x4000A,
     ShareSelectTool = 0x50000,
     ShareOffScreen = 0xB0000,
 };
@@ -121,6 +127,16 @@ public:
 template <uint32_t Type> class CreateShareInfo : public ShapeCreateShareInfo {
 public:
     uint32_t type() const override { return Type; }
+};
+/// The command that switches it on says what is made; clicked: it keeps its size.
+class PlaceholderCreateShareInfo : public CreateShareInfo<ShareCreatePlaceholder> {
+public:
+    std::function<drawing::AbstractShape *(bool clicked)> make;
+    void clear() override
+    {
+        make = nullptr;
+        CreateShareInfo::clear();
+    }
 };
 class CommonCreateShareInfo : public CreateShareInfo<ShareCreateShape> { };
 class ConnectorCreateShareInfo : public CreateShareInfo<ShareCreateConnector> { };

@@ -180,10 +180,17 @@ WCHAR AbstractTextStream::GetTextChar(int pos)
     return pos >= 0 && pos < GetLength() && SUCCEEDED(GetText(&c, 1, &range)) ? c : WCHAR(0);
 }
 
-static QString shownText(KPlaceholderFilter *filter)
+static QString shownText(AbstractTextStream *stream, int pos, KPlaceholderFilter *filter)
 {
+    // From its font the field knows where it stands.
+    const TxBeanGCPRange own { pos, 1 };
+    zbase::tv_stdptr<IKTextFont> font;
+    stream->GetTextFonts(&own, 0, font.put());
     BSTR text = nullptr;
-    if (FAILED(filter->getText(&text)))
+    filter->SetChpx(font.get());
+    const HRESULT hr = filter->getText(&text);
+    filter->SetChpx(nullptr);
+    if (FAILED(hr))
         return QString();
     const QString shown = bstrToQString(text);
     SysFreeString(text);
@@ -203,7 +210,7 @@ HRESULT AbstractTextStream::TranslateMCText(const WCHAR *text, const TxBeanGCPRa
             continue;
         if (pos >= range.end())
             break;
-        shown += QString::fromUtf16(text + from, pos - range.start - from) + shownText(filter.get());
+        shown += QString::fromUtf16(text + from, pos - range.start - from) + shownText(this, pos, filter.get());
         from = pos - range.start + 1;
     }
     shown += QString::fromUtf16(text + from, range.length - from);
@@ -219,7 +226,7 @@ HRESULT AbstractTextStream::CP2DispRange(int &start, int &length)
         zbase::tv_stdptr<KPlaceholderFilter> filter;
         if (FAILED(GetPlaceholder(i, pos, filter.put())) || pos >= start + length)
             break;
-        (pos < start ? before : inside) += shownText(filter.get()).size() - 1;
+        (pos < start ? before : inside) += shownText(this, pos, filter.get()).size() - 1;
     }
     start += before;
     length += inside;

@@ -141,7 +141,7 @@ GlobalFilterMgr *KVApplication::getGlobalFilterMgr()
         m_filterManager = std::make_unique<GlobalFilterMgr>();
         addShareInfos<SelecttoolShareInfo, FmtPainterShareInfo, TextFmtPainterShareInfo, CommonCreateShareInfo,
             ConnectorCreateShareInfo, CurveCreateShareInfo, FreeCurveCreateShareInfo, LineCreateShareInfo,
-            CalloutCreateShareInfo, PolygonCreateShareInfo, TextBoxCreateShareInfo, SignatureAddShareInfo,
+            CalloutCreateShareInfo, PolygonCreateShareInfo, TextBoxCreateShareInfo, PlaceholderCreateShareInfo, SignatureAddShareInfo,
             OsrShareInfo>(m_filterManager.get());
     }
     return m_filterManager.get();

@@ -1,6 +1,6 @@
 #pragma once
-// What a change of design changes: the masters behind the selected slides.
-#include <vector>
+// What a change of design changes: the masters behind the selected slides. And the masters' own commands.
+#include "vyn/commands/dispatch/command_dispatcher.h"
 
 struct ISlideBase;
 
@@ -8,3 +8,10 @@ struct ISlideBase;
 std::vector<ISlideBase *> selectedMasters();
 /// Colours, fonts or background of a master changed within the open step: all that follows it looks anew, also after undo.
 void announceThemeChange(ISlideBase *master);
+
+CommandRows masterCommands();
+
+/// The dialog that names a design or a layout, which is its object.
+constexpr int RenameMasterDialog = 32785;
+/// The dialog of the placeholders that a master has. Its object are the master's shapes.
+constexpr int MasterLayoutDialog = 32786;

@@ -2,6 +2,7 @@
 
 #include "core/base/com_object.h"
 #include "vyn/commands/design/format_pane.h"
+#include "vyn/commands/design/masters.h"
 #include "vyn/commands/edit/clipboard.h"
 #include "vyn/commands/edit/edit.h"
 #include "vyn/commands/edit/find.h"
@@ -38,6 +39,7 @@ static const CommandRows &allCommands()
                  clipboardCommands,
                  slideCommands,
                  sectionCommands,
+                 masterCommands,
                  selectAllCommands,
                  findCommands,
                  linkCommands,

@@ -9,6 +9,7 @@
 #include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/records/hand_out.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/handout_master.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/master_visitor.h"
@@ -128,6 +129,12 @@ HRESULT KVynObjectCreator::newDefaultSlideLayout(IMaster *master, int position, 
     for (const VynIndividualShape *source : GetHeadersFooters(master)) {
         if (VynIndividualShape *target = GetPlaceholderShape(layout, source->placeholderType()))
             copyPlaceholderText(source, target);
+    }
+    // Without one on the master they would have no place.
+    for (const PlaceholderType each : { PlaceholderDate, PlaceholderFooter, PlaceholderSlideNumber }) {
+        VynIndividualShape *target = GetPlaceholderShape(layout, each);
+        if (target && !GetPlaceholderShape(master, each))
+            layout->getShapeTree()->RemoveShape(target);
     }
     return out ? handOut(layout, out) : S_OK;
 }

@@ -80,6 +80,7 @@ KPresentation::~KPresentation()
     // The history holds slides that need the presentation until their end.
     if (KTransactionTool *history = m_layer->transactionTool())
         history->ResetUndo();
+    m_textFilter->SetSlide(nullptr, 0); // fields of texts copied elsewhere may hold it
 }
 
 HRESULT KPresentation::QueryInterface(const GUID &id, void **out)

@@ -2,6 +2,7 @@
 #include "core/text/text_format.h"
 #include "core/text/text_styles.h"
 #include "vyn/model/document/presentation_for_tests.h"
+#include "vyn/model/layouts/header_footer_placeholders.h"
 #include "vyn/model/layouts/layout_creator.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -240,10 +241,21 @@ TEST(SlideText, NumbersOfSlides)
     VynPlaceholderTextFrame *number = addPlaceholder(slides[0], PlaceholderSlideNumber);
     LayoutCreator::BuildTxBody(static_cast<VynIndividualShape *>(number->getParent()), { 1, PhTextType::SlideNumber }, slides[0]);
     filter->SetSlide(slides[2], 0);
-    BSTR text = nullptr;
-    number->textstream()->TranslateMCText(number->textstream()->GetTextContent(0), { 0, 1 }, &text);
-    EXPECT_EQ(QString::fromUtf16(text), QLatin1String("10"));
-    SysFreeString(text);
+    const auto said = [](drawing::AbstractTextFrame *frame) {
+        BSTR text = nullptr;
+        frame->textstream()->TranslateMCText(frame->textstream()->GetTextContent(0), { 0, 1 }, &text);
+        const QString answer = QString::fromUtf16(text);
+        SysFreeString(text);
+        return answer;
+    };
+    EXPECT_EQ(said(number), QLatin1String("10"));
+
+    // Copied to another presentation it counts the slides there.
+    TestPresentation other;
+    VynPlaceholderTextFrame *copy = addPlaceholder(other.addSlide(other.addLayout(other.addMaster())), PlaceholderSlideNumber);
+    copyPlaceholderText(
+        static_cast<VynIndividualShape *>(number->getParent()), static_cast<VynIndividualShape *>(copy->getParent()));
+    EXPECT_EQ(said(copy), QLatin1String("1"));
 }
 
 TEST(SlideText, PiecesForAnimation)

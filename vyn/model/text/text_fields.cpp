@@ -4,6 +4,7 @@
 #include "core/runtime/texts.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
+#include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/records/header_footer.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -16,6 +17,14 @@ static ISlideBase *slideOf(IKTextFont *font)
     auto *base = dynamic_cast<KTextFontBase *>(font);
     drawing::AbstractTextFrame *frame = base ? base->textFrame() : nullptr;
     return frame ? getSlideBase(frame) : nullptr;
+}
+
+/// Of the presentation that the text is in now: fields come along when slides and masters are copied to another one.
+static tv_stdptr<IKTextFilter> filterOf(ISlideBase *home, const tv_stdptr<IKTextFilter> &first)
+{
+    tv_stdptr<IKTextFilter> own;
+    IPresentation *presentation = home ? home->getPresentation() : nullptr;
+    return presentation && SUCCEEDED(presentation->getTextFilter(own.put())) && own ? own : first;
 }
 
 HRESULT KSlideNumFilter::clone(KPlaceholderFilter **out)
@@ -33,9 +42,10 @@ HRESULT KSlideNumFilter::getText(BSTR *out)
     if (home && !home->isMasterKind())
         RestTextFilter(home);
 
+    const tv_stdptr<IKTextFilter> filter = filterOf(home, m_filter);
     tv_stdptr<ISlideBase> shown;
     int showValues = 0;
-    const HRESULT hr = m_filter->GetSlide(shown.put(), &showValues);
+    const HRESULT hr = filter->GetSlide(shown.put(), &showValues);
     if (FAILED(hr))
         return hr;
     if (!showValues && shown->isMasterKind()) {
@@ -45,7 +55,7 @@ HRESULT KSlideNumFilter::getText(BSTR *out)
     int id = m_slideId, number = 0;
     if (slideCategoryOf(id) != CategorySlide)
         shown->getSlideId(&id);
-    m_filter->GetSlideNumber(&number, &id);
+    filter->GetSlideNumber(&number, &id);
     *out = bstrFrom(QString::number(number));
     return S_OK;
 }
@@ -97,7 +107,7 @@ HRESULT KHeaderFooterFilter::getText(BSTR *out)
     *out = nullptr;
     tv_stdptr<ISlideBase> shown;
     int showValues = 0;
-    if (FAILED(m_filter->GetSlide(shown.put(), &showValues)) || !fieldName(m_kind))
+    if (FAILED(filterOf(slideOf(m_font), m_filter)->GetSlide(shown.put(), &showValues)) || !fieldName(m_kind))
         return E_FAIL;
     if (!showValues && shown->isMasterKind()) {
         *out = SysAllocString(fieldName(m_kind));

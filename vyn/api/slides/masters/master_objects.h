@@ -26,6 +26,8 @@ HRESULT createCustomLayout(IKCoreObject *parent, ISlideLayout *layout, vynoldapi
 /// Of masters alone it is a MasterRange, of layouts alone a CustomLayoutRange.
 HRESULT createMasterRange(
     IKCoreObject *parent, const std::vector<IMasterBase *> &pages, vynoldapi::GeneralMasterRange **out);
+/// All or none: not layouts that slides follow, nor every master.
+bool canDeleteMasters(const std::vector<IMasterBase *> &pages);
 HRESULT createDesign(IKCoreObject *parent, IMaster *master, vynoldapi::Design **out);
 HRESULT createDesigns(KVPresentation *presentation, vynoldapi::Designs **out);
 

@@ -1,7 +1,6 @@
 #include "vyn/api/slides/masters/master_ranges.h"
 
 #include "core/layer/document.h"
-#include "vyn/api/slides/masters/master_objects.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/layouts/default_layouts.h"
@@ -33,6 +32,21 @@ HRESULT createMasterRange(
     if (!pages.empty() && std::all_of(pages.begin(), pages.end(), isLayout))
         return createRange<KVCustomLayoutRange>(parent, pages, out);
     return createRange<KVGeneralMasterRange>(parent, pages, out);
+}
+
+bool canDeleteMasters(const std::vector<IMasterBase *> &pages)
+{
+    int masters = 0, all = 0;
+    for (IMasterBase *page : pages) {
+        const bool isMaster = page->isSlideMaster() != 0;
+        masters += isMaster;
+        const bool goesWithMaster = std::find(pages.begin(), pages.end(), page->getFollowedSlide()) != pages.end();
+        if (!isMaster && !goesWithMaster && page->isUsed())
+            return false;
+    }
+    if (masters)
+        pages.front()->getPresentation()->designs()->getCount(&all);
+    return !pages.empty() && (!masters || masters < all);
 }
 
 // ---- All ranges ----
@@ -120,22 +134,6 @@ template <class Interface> HRESULT KMasterRangeBase<Interface>::Copy()
 {
     const std::vector<ISlideBase *> pages = existing();
     return pages.empty() ? E_FAIL : copyPages(pages);
-}
-
-template <class Interface> bool KMasterRangeBase<Interface>::canDelete() const
-{
-    int masters = 0, all = 0;
-    const std::vector<IMasterBase *> pages = existingAs<IMasterBase>();
-    for (IMasterBase *page : pages) {
-        const bool isMaster = page->isSlideMaster() != 0;
-        masters += isMaster;
-        const bool goesWithMaster = std::find(pages.begin(), pages.end(), page->getFollowedSlide()) != pages.end();
-        if (!isMaster && !goesWithMaster && page->isUsed())
-            return false;
-    }
-    if (masters)
-        pages.front()->getPresentation()->designs()->getCount(&all);
-    return !masters || masters < all;
 }
 
 template <class Interface> HRESULT KMasterRangeBase<Interface>::deletePages()

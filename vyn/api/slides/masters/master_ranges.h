@@ -1,6 +1,7 @@
 #pragma once
 #include "core/base/variant.h"
 #include "vyn/api/interfaces/masters.h"
+#include "vyn/api/slides/masters/master_objects.h"
 #include "vyn/api/slides/page_object.h"
 
 struct IMaster;
@@ -64,7 +65,7 @@ private:
     {
         return m_pages.size() == 1 ? (m_pages.front().get()->*get)(result) : E_FAIL;
     }
-    bool canDelete() const;
+    bool canDelete() const { return canDeleteMasters(existingAs<IMasterBase>()); }
     HRESULT deletePages();
 
     std::vector<zbase::tv_stdptr<Page>> m_pages;

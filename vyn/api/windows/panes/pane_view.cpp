@@ -20,6 +20,7 @@
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_selections.h"
 #include "vyn/view/controls/document_control.h"
 #include "vyn/view/controls/shape_tree_control.h"
 #include "vyn/view/controls/slide_control.h"
@@ -165,6 +166,9 @@ HRESULT KVPane::GetShownSlide(IUnknown **out)
 {
     VynDocumentSelection *selection = m_window ? m_window->documentSelection() : nullptr;
     SlideLayer *slide = selection ? selection->getSingleDisplayedSlide() : nullptr;
+    SlideContainerSelection *container = selection ? selection->getActiveSlideContainerSelection() : nullptr;
+    if (!slide && container)
+        slide = container->getDisplayedSlide(); // the master of notes or handouts
     if (!slide)
         return E_FAIL;
     *out = slide->getSlide();

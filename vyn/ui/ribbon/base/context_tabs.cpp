@@ -57,7 +57,10 @@ KxVynViewContext::KxVynViewContext(QObject *host, QObject *parent, const QString
 bool KxVynViewContext::isCoreVisible()
 {
     // Tabs that are there without a view are hidden in some, the others belong to one.
-    return m_kinds.contains(viewKind(host())) != m_without;
+    const bool isVisible = m_kinds.contains(viewKind(host())) != m_without;
+    if (!isVisible && !m_without)
+        setVisibleRaise(true); // people enter that view for what the tab has
+    return isVisible;
 }
 
 KxVynSlideMasterContext::KxVynSlideMasterContext(QObject *host, QObject *parent)
@@ -69,8 +72,10 @@ KxVynSlideMasterContext::KxVynSlideMasterContext(QObject *host, QObject *parent)
 bool KxVynSlideMasterContext::isCoreVisible()
 {
     const int kind = viewKind(host());
-    if (kind != MasterView && kind != MasterThumbnailsView)
+    if (kind != MasterView && kind != MasterThumbnailsView) {
+        setVisibleRaise(true);
         return false;
+    }
     zbase::tv_stdptr<IKVynView> view;
     zbase::tv_stdptr<IUnknown> shown;
     zbase::tv_stdptr<ISlideBase> slide;

@@ -1,0 +1,547 @@
+#include "core/app/dialog/message_box.h"
+#include "core/app/dialog/shell_dialog.h"
+#include "core/layer/share_info.h"
+#include "core/layer/view.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "vyn/api/application/application.h"
+#include "vyn/api/interfaces/masters.h"
+#include "vyn/api/interfaces/presentation.h"
+#include "vyn/api/interfaces/selection.h"
+#include "vyn/api/interfaces/shapes.h"
+#include "vyn/api/slides/masters/master_objects.h"
+#include "vyn/api/windows/document/document_window.h"
+#include "vyn/api/windows/document/selection.h"
+#include "vyn/commands/design/masters.h"
+#include "vyn/commands/dispatch/active_window.h"
+#include "vyn/commands/dispatch/run_dialog.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/master_design.h"
+#include "vyn/model/slides/master_visitor.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/slide_resize.h"
+
+#include <algorithm>
+
+using zbase::queryInterface;
+using zbase::tv_stdptr;
+
+namespace {
+
+enum Id : ULONG {
+    DuplicateMasters = 7015,
+    NewMaster = 7026,
+    NewLayout = 7027,
+    DeleteMasters = 7028,
+    PreserveMasters = 7029,
+    RenameMaster = 7030,
+    MasterLayout = 7031,
+    CloseSlideMaster = 7044,
+    CloseHandoutMaster = 7045,
+    CloseNotesMaster = 7046,
+    DuplicateLayouts = 7062,
+    HandoutFrames = 7065,
+    ToggleHeader = 7066,
+    ToggleFooter = 7067,
+    ToggleDate = 7068,
+    ToggleNumber = 7069,
+    ToggleSlideImage = 7070,
+    ToggleBody = 7071,
+    DrawPlaceholder = 7088,
+};
+
+const NamedText kNewMaster { "vyn_vynuil", "Insert New Slide Master", "VyINSERTMASTER" };
+const NamedText kNewLayout { "vyn_vynuil", "Insert Layout", "VyINSERTLAYOUT" };
+const NamedText kDuplicate { "vyn_vynuil", "Insert Duplicate Slide", "VyDUPLICATESLIDE" };
+const NamedText kDelete { "vyn_vynuil", "Delete Master", "VyDELETEMASTER" };
+const NamedText kRename { "vyn_vynuil", "Rename Master", "VyRENAMEMASTER" };
+const NamedText kPreserve { "vyn_vynuil", "Preserve Master", "VyPRESERVEMASTER" };
+const NamedText kMasterLayout { "vyn_vynuil", "Master Layout", "VyMASTERLAYOUT" };
+const NamedText kToggle { "vyn_vynuil", "AddPlaceholder", "VyAddPlaceHolder" };
+const NamedText kDeleteUnused { "vyn_vynuil",
+    "The masters you do not want to preserve are never used by any slide. Do you want to delete them?",
+    "VyMessage_DeletePreservedMaster" };
+
+using Pages = std::vector<IMasterBase *>;
+
+int viewType()
+{
+    KVDocumentWindow *window = activeDocumentWindow();
+    int32_t type = 0;
+    return window && SUCCEEDED(window->get_ViewType(&type)) ? type : 0;
+}
+
+Pages selectedPages()
+{
+    const auto info = selection::info();
+    return info && viewType() == ViewType::SlideMaster ? info->GetSelectedMasters() : Pages();
+}
+
+/// The last selected one, or the one that is shown.
+IMasterBase *referencePage()
+{
+    const Pages selected = selectedPages();
+    return selected.empty() ? dynamic_cast<IMasterBase *>(selection::slide().get()) : selected.back();
+}
+
+IMaster *masterOf(IMasterBase *page)
+{
+    return dynamic_cast<IMaster *>(dynamic_cast<ISlideLayout *>(page) ? page->getFollowedSlide() : page);
+}
+
+bool areLayouts(const Pages &pages)
+{
+    return !pages.empty() && dynamic_cast<ISlideLayout *>(pages.front());
+}
+
+int placeOf(ISlideLayout *layout)
+{
+    const IMaster *master = masterOf(layout);
+    int place = 0;
+    while (master && place < const_cast<IMaster *>(master)->followLayoutCount()
+        && const_cast<IMaster *>(master)->followLayout(place) != layout)
+        ++place;
+    return place;
+}
+
+tv_stdptr<vynoldapi::_Presentation> presentationObject()
+{
+    tv_stdptr<vynoldapi::_Presentation> presentation;
+    if (KVDocumentWindow *window = activeDocumentWindow())
+        window->get_Presentation(presentation.put());
+    return presentation;
+}
+
+tv_stdptr<vynoldapi::Design> designOf(IMasterBase *page)
+{
+    tv_stdptr<vynoldapi::Design> design;
+    createDesign(presentationObject().get(), masterOf(page), design.put());
+    return design;
+}
+
+bool isPreserved(IMasterBase *page)
+{
+    int preserved = 0;
+    return SUCCEEDED(masterOf(page)->design()->getPreserved(&preserved)) && preserved;
+}
+
+// ---- What the commands do. `made` is selected afterwards. ----
+
+HRESULT insertMaster(Pages *made)
+{
+    IMasterBase *before = referencePage();
+    tv_stdptr<vynoldapi::Designs> designs;
+    tv_stdptr<vynoldapi::Design> design;
+    if (!masterOf(before) || FAILED(presentationObject()->get_Designs(designs.put())))
+        return E_FAIL;
+    const int index = KCoreMasterBaseVisitor(before->getPresentation()).getMasterIndex(masterOf(before));
+    HRESULT hr = designs->Add(nullptr, index + 2, design.put());
+    if (SUCCEEDED(hr))
+        hr = design->put_Preserved(oldapi::ZavTriState(-1));
+    if (SUCCEEDED(hr))
+        made->push_back(queryInterface<IMaster>(design.get()).get());
+    return hr;
+}
+
+HRESULT insertLayout(Pages *made)
+{
+    IMasterBase *before = referencePage();
+    IMaster *master = masterOf(before);
+    tv_stdptr<vynoldapi::_Master> object;
+    tv_stdptr<vynoldapi::CustomLayouts> layouts;
+    tv_stdptr<vynoldapi::CustomLayout> layout;
+    if (!master || FAILED(createMasterObject(presentationObject().get(), master, object.put()))
+        || FAILED(object->get_CustomLayouts(layouts.put())))
+        return E_FAIL;
+    auto *layoutBefore = dynamic_cast<ISlideLayout *>(before);
+    const int place = layoutBefore ? placeOf(layoutBefore) + 1 : master->followLayoutCount();
+    const HRESULT hr = layouts->Add(place + 1, layout.put());
+    if (SUCCEEDED(hr))
+        made->push_back(master->followLayout(place));
+    return hr;
+}
+
+HRESULT duplicateMasters(const Pages &pages, Pages *made)
+{
+    tv_stdptr<vynoldapi::Designs> designs;
+    if (FAILED(presentationObject()->get_Designs(designs.put())))
+        return E_FAIL;
+    int index = 0;
+    for (IMasterBase *page : pages)
+        index = std::max(index, KCoreMasterBaseVisitor(page->getPresentation()).getMasterIndex(masterOf(page)) + 1);
+    for (IMasterBase *page : pages) {
+        tv_stdptr<vynoldapi::Design> copy;
+        const HRESULT hr = designs->Clone(designOf(page).get(), ++index, copy.put());
+        if (FAILED(hr))
+            return hr;
+        made->push_back(queryInterface<IMaster>(copy.get()).get());
+    }
+    return S_OK;
+}
+
+HRESULT duplicateLayouts(const Pages &pages, Pages *made)
+{
+    IMaster *master = masterOf(pages.back());
+    int place = placeOf(static_cast<ISlideLayout *>(pages.back()));
+    for (IMasterBase *page : pages) {
+        tv_stdptr<ISlideLayout> copy;
+        HRESULT hr = DuplicateLayout(master, static_cast<ISlideLayout *>(page), copy.put());
+        if (SUCCEEDED(hr))
+            hr = moveLayout(copy.get(), master, ++place);
+        if (FAILED(hr))
+            return hr;
+        made->push_back(copy.get());
+    }
+    return S_OK;
+}
+
+HRESULT duplicatePages(Pages *made)
+{
+    const Pages pages = selectedPages();
+    return pages.empty() ? E_FAIL : areLayouts(pages) ? duplicateLayouts(pages, made) : duplicateMasters(pages, made);
+}
+
+/// What stands in the place of the first is shown next.
+HRESULT deletePages(Pages *made)
+{
+    const Pages pages = selectedPages();
+    tv_stdptr<vynoldapi::GeneralMasterRange> range;
+    if (pages.empty() || FAILED(createMasterRange(presentationObject().get(), pages, range.put())))
+        return E_FAIL;
+    IPresentation *presentation = selection::presentation();
+    const int place = KCoreMasterBaseVisitor(presentation).getMasterBaseIndex(pages.front());
+    const HRESULT hr = range->Delete();
+    const KCoreMasterBaseVisitor rest(presentation);
+    if (SUCCEEDED(hr))
+        made->push_back(rest.getMasterBase(std::min(place, rest.getAllMasterBaseCount() - 1)));
+    return hr;
+}
+
+HRESULT renamePage(Pages *)
+{
+    IMasterBase *page = referencePage();
+    tv_stdptr<IUnknown> object;
+    if (auto *layout = dynamic_cast<ISlideLayout *>(page)) {
+        tv_stdptr<vynoldapi::CustomLayout> own;
+        createCustomLayout(presentationObject().get(), layout, own.put());
+        object = tv_stdptr<IUnknown>(own.get());
+    } else {
+        // The name of a design is that of its master.
+        object = tv_stdptr<IUnknown>(designOf(page).get());
+    }
+    return runDialog(RenameMasterDialog, object.get()) == DialogConfirmed ? S_OK : S_FALSE;
+}
+
+HRESULT changeMasterLayout(Pages *)
+{
+    tv_stdptr<vynoldapi::_Master> master;
+    tv_stdptr<vynoldapi::Shapes> shapes;
+    if (FAILED(createMasterObject(presentationObject().get(), masterOf(referencePage()), master.put()))
+        || FAILED(master->get_Shapes(shapes.put())))
+        return E_FAIL;
+    return runDialog(MasterLayoutDialog, shapes.get()) == DialogConfirmed ? S_OK : S_FALSE;
+}
+
+bool arePreserved()
+{
+    const Pages pages = selectedPages();
+    return !pages.empty() && std::all_of(pages.begin(), pages.end(), isPreserved);
+}
+
+/// Masters that no slide uses would go by themselves one day; people may let them go at once.
+HRESULT preserveMasters(Pages *made)
+{
+    const Pages pages = selectedPages();
+    const bool preserve = !arePreserved();
+    int count = 0;
+    selection::presentation()->designs()->getCount(&count);
+    const auto isFree = [](IMasterBase *page) {
+        IMaster *master = masterOf(page);
+        for (int i = 0; i < master->followLayoutCount(); ++i) {
+            if (master->followLayout(i)->isUsed())
+                return false;
+        }
+        return true;
+    };
+    const bool remove = !preserve && count > 1 && std::any_of(pages.begin(), pages.end(), isFree)
+        && KVApplication::getInstance()->showMessage(kDeleteUnused.text(), BoxYesNo | BoxQuestion) == AnswerYes;
+    HRESULT hr = S_OK;
+    for (IMasterBase *page : pages) {
+        const auto design = designOf(page);
+        const HRESULT own = remove && isFree(page) ? design->Delete() : design->put_Preserved(oldapi::ZavTriState(-int(preserve)));
+        hr = FAILED(own) ? own : hr;
+    }
+    if (remove)
+        made->push_back(selection::presentation()->designs()->masterItem(0));
+    return hr;
+}
+
+// ---- When they can ----
+
+bool always()
+{
+    return true;
+}
+
+bool canDelete()
+{
+    return canDeleteMasters(selectedPages());
+}
+
+bool isOneSelected()
+{
+    return selectedPages().size() == 1;
+}
+
+bool areMastersSelected()
+{
+    return !selectedPages().empty() && !areLayouts(selectedPages());
+}
+
+bool areLayoutsSelected()
+{
+    return areLayouts(selectedPages());
+}
+
+// ---- Handlers ----
+
+/// Shown with the slide masters only.
+class MasterCommand final : public KCommandPresentation {
+public:
+    MasterCommand(const NamedText &step, HRESULT (*run)(Pages *), bool (*isPossible)(), bool (*isOn)() = nullptr)
+        : m_step(step)
+        , m_run(run)
+        , m_isPossible(isPossible)
+        , m_isOn(isOn)
+    {
+    }
+
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        const auto info = selection::info();
+        if (!info || viewType() != ViewType::SlideMaster || !m_isPossible())
+            return E_FAIL;
+        Pages made;
+        HRESULT hr = E_FAIL;
+        {
+            KTransToolGuard step(selection::transactionTool(), m_step.characters());
+            hr = m_run(&made);
+            step.done = hr == S_OK;
+        }
+        for (size_t i = 0; hr == S_OK && i < made.size(); ++i)
+            info->SelectMaster(made[i], i > 0);
+        return hr;
+    }
+
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        if (!item)
+            return NotHandled;
+        const bool isShown = viewType() == ViewType::SlideMaster;
+        item->setVisible(isShown);
+        item->setEnabled(isShown && !isActiveDocumentReadOnly() && m_isPossible());
+        item->setChecked(isShown && m_isOn && m_isPossible() && m_isOn());
+        return S_OK;
+    }
+
+private:
+    const NamedText &m_step;
+    HRESULT (*const m_run)(Pages *);
+    bool (*const m_isPossible)();
+    bool (*const m_isOn)();
+};
+
+class KCommand_MasterClose final : public KCommandPresentation {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        KVDocumentWindow *window = activeDocumentWindow();
+        return window ? window->showViewType(ViewType::Normal) : E_FAIL;
+    }
+    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    {
+        if (!item)
+            return NotHandled;
+        const int type = id == CloseSlideMaster ? ViewType::SlideMaster
+            : id == CloseHandoutMaster          ? ViewType::HandoutMaster
+                                                : ViewType::NotesMaster;
+        item->setEnabled(viewType() == type);
+        return S_OK;
+    }
+};
+
+/// One placeholder of a kind on the shown master: there or not.
+class KCommand_AddPlaceHolderBase final : public KCommandPresentation {
+    static PlaceholderType typeOf(ULONG id)
+    {
+        switch (id) {
+        case ToggleHeader: return PlaceholderHeader;
+        case ToggleFooter: return PlaceholderFooter;
+        case ToggleDate: return PlaceholderDate;
+        case ToggleNumber: return PlaceholderSlideNumber;
+        case ToggleSlideImage: return PlaceholderSlideImage;
+        default: return PlaceholderBody;
+        }
+    }
+    static std::vector<VynIndividualShape *> shapes(ULONG id)
+    {
+        std::vector<VynIndividualShape *> shapes;
+        if (const auto page = selection::slide())
+            page->getPlaceholderShapes(shapes, typeOf(id));
+        return shapes;
+    }
+    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        const auto page = selection::slide();
+        if (!page || !page->isMasterKind())
+            return E_FAIL;
+        KTransToolGuard step(selection::transactionTool(), kToggle.characters());
+        const std::vector<VynIndividualShape *> there = shapes(id);
+        if (there.empty())
+            page->addPlaceholder(typeOf(id), false);
+        else
+            page->getShapeTree()->RemoveShape(there.front());
+        step.done = 1;
+        return S_OK;
+    }
+    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    {
+        if (!item)
+            return NotHandled;
+        const auto page = selection::slide();
+        item->setEnabled(page && page->isMasterKind() && !isActiveDocumentReadOnly());
+        item->setChecked(!shapes(id).empty());
+        return S_OK;
+    }
+};
+
+/// How many slides the handout master shows: 1 to 6 for 1, 2, 3, 4, 6 and 9.
+class KCommand_ChangeAmountOfShowSlideFrame final : public KCommandPresentation {
+    static HandoutMasterBackgroundShape *sheet()
+    {
+        const auto page = viewType() == ViewType::HandoutMaster ? selection::slide() : tv_stdptr<ISlideBase>();
+        return page ? dynamic_cast<HandoutMasterBackgroundShape *>(page->getBackground(1)) : nullptr;
+    }
+    HRESULT Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *) override
+    {
+        ZVALUE layout = 5;
+        if (arguments)
+            arguments->getParam(group, stateCode(StateValue, id), nullptr, &layout);
+        HandoutMasterBackgroundShape *background = sheet();
+        if (!background)
+            return E_FAIL;
+        background->setSlideFrameLayout(int(layout));
+        const auto view = queryInterface<IKView>(selection::view());
+        return view ? view->InvalidateRect(nullptr) : S_OK;
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        if (!item)
+            return NotHandled;
+        const HandoutMasterBackgroundShape *background = sheet();
+        item->setEnabled(background);
+        item->setValue(background ? background->slideFrameLayout() : NoValue);
+        return S_OK;
+    }
+};
+
+/// The next drag on the layout places a placeholder of the chosen kind.
+class KCommand_NewLayoutPlaceHolder final : public KCommandPresentation {
+    struct Kind {
+        PlaceholderType type;
+        bool vertical;
+    };
+    static constexpr Kind kKinds[] = { { PlaceholderObject, false }, { PlaceholderObject, true }, { PlaceholderBody, false },
+        { PlaceholderBody, true }, { PlaceholderPicture, false }, { PlaceholderChart, false }, { PlaceholderTable, false },
+        { PlaceholderMedia, false }, { PlaceholderDiagram, false } };
+
+    static GlobalFilterMgr *tools() { return KVApplication::getInstance()->getGlobalFilterMgr(); }
+    static PlaceholderCreateShareInfo *tool()
+    {
+        return dynamic_cast<PlaceholderCreateShareInfo *>(tools()->getShareInfo(ShareCreatePlaceholder));
+    }
+    HRESULT Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *) override
+    {
+        ZVALUE number = 1;
+        if (arguments)
+            arguments->getParam(group, stateCode(StateValue, id), nullptr, &number);
+        if (number < 1 || number > int(std::size(kKinds)) || !tool() || !dynamic_cast<ISlideLayout *>(selection::slide().get()))
+            return E_FAIL;
+        // Chosen again it ends.
+        const bool isOn = tool()->isActive() && tool()->shapeType == number;
+        tools()->deActive(SharePainters);
+        tools()->deActive(ShareDrawingTools);
+        if (isOn)
+            return S_OK;
+        tool()->setActive();
+        tool()->shapeType = int(number);
+        tool()->command = id;
+        tool()->make = [kind = kKinds[number - 1]](bool clicked) -> drawing::AbstractShape * {
+            const auto page = selection::slide();
+            VynIndividualShape *shape = page ? page->addPlaceholder(kind.type, kind.vertical) : nullptr;
+            if (shape && clicked)
+                setClickedSize(shape, kind.vertical);
+            return shape;
+        };
+        return S_OK;
+    }
+    /// 16 by 9 cm on a wide slide, in proportion on others.
+    static void setClickedSize(VynIndividualShape *shape, bool vertical)
+    {
+        constexpr double Long = 453.5433 * 20, Short = 255.1181 * 20, UsualWidth = 19200, UsualHeight = 10800;
+        const QSizeF slide = slideSize(selection::presentation());
+        const double across = slide.width() / UsualWidth, down = slide.height() / UsualHeight;
+        QSizeF size = vertical ? QSizeF(Short, Long) : QSizeF(Long, Short);
+        size = { size.width() * (std::abs(across - 1) > 0.1 ? across : 1), size.height() * (std::abs(down - 1) > 0.1 ? down : 1) };
+        shape->setExtents(size * 635);
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        if (!item)
+            return NotHandled;
+        item->setVisible(viewType() == ViewType::SlideMaster);
+        item->setEnabled(dynamic_cast<ISlideLayout *>(selection::slide().get()) && !isActiveDocumentReadOnly());
+        item->setValue(tool() && tool()->isActive() ? tool()->shapeType : NoValue);
+        return S_OK;
+    }
+};
+
+}
+
+CommandRows masterCommands()
+{
+    static MasterCommand newMaster(kNewMaster, insertMaster, always), newLayout(kNewLayout, insertLayout, always),
+        duplicateMaster(kDuplicate, duplicatePages, areMastersSelected),
+        duplicateLayout(kDuplicate, duplicatePages, areLayoutsSelected), remove(kDelete, deletePages, canDelete),
+        rename(kRename, renamePage, isOneSelected),
+        preserve(kPreserve, preserveMasters, areMastersSelected, arePreserved),
+        layout(kMasterLayout, changeMasterLayout, areMastersSelected);
+    static KCommand_MasterClose close;
+    static KCommand_AddPlaceHolderBase toggle;
+    static KCommand_ChangeAmountOfShowSlideFrame frames;
+    static KCommand_NewLayoutPlaceHolder draw;
+    const std::vector<uint32_t> shown { StateVisible, StateEnabled };
+    CommandRows rows {
+        { CommandRow::Document, NewMaster, shown, &newMaster },
+        { CommandRow::Document, NewLayout, shown, &newLayout },
+        { CommandRow::Document, DuplicateMasters, shown, &duplicateMaster },
+        { CommandRow::Document, DuplicateLayouts, shown, &duplicateLayout },
+        { CommandRow::Document, DeleteMasters, shown, &remove },
+        { CommandRow::Document, RenameMaster, shown, &rename },
+        { CommandRow::Document, PreserveMasters, { StateVisible, StateEnabled, StateChecked }, &preserve },
+        { CommandRow::Document, MasterLayout, shown, &layout },
+        { CommandRow::Document, DrawPlaceholder, { StateVisible, StateEnabled, StateValue }, &draw },
+        { CommandRow::Document, HandoutFrames, { StateEnabled, StateValue }, &frames },
+    };
+    for (const ULONG id : { CloseSlideMaster, CloseHandoutMaster, CloseNotesMaster })
+        rows.push_back({ CommandRow::Document, id, { StateEnabled }, &close });
+    for (const ULONG id : { ToggleHeader, ToggleFooter, ToggleDate, ToggleNumber, ToggleSlideImage, ToggleBody })
+        rows.push_back({ CommandRow::Document, id, { StateEnabled, StateChecked }, &toggle });
+    return rows;
+}
