@@ -1,6 +1,7 @@
 #include "vyn/shell/show/show_window.h"
 
 #include "core/app/application/application.h"
+#include "core/app/window/main_window.h"
 #include "core/base/notify_records.h"
 #include "vyn/api/interfaces/player.h"
 #include "vyn/api/interfaces/faces.h"
@@ -47,9 +48,12 @@ void KxVynShowWindowFullScreen::showOnDisplay()
     m_view->SpecialWindowActivateComing();
     m_view->setFocus();
     if (!m_core->GetWindowState()) {
-        // The place is that of a window with its frame.
-        move(x, y);
-        resize(width, height);
+        // The place is meant with a frame, which this window doesn't have yet.
+        if (const QWidget *main = KxApplication::instance()->currentMainWindow()) {
+            x += main->geometry().x() - main->x();
+            y += main->geometry().y() - main->y();
+        }
+        setGeometry(x, y, width, height);
         show();
         activateWindow();
         return;

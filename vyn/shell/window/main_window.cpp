@@ -174,6 +174,9 @@ bool KxVynMainWindow::event(QEvent *event)
     if (IKMainWindow *core = coreMainWindow()) {
         if (type == QEvent::WindowStateChange)
             core->SetWindowState(shownState());
+        // A new window moves before it has a frame, and not again when it gets one.
+        if (type == QEvent::ActivationChange)
+            tellPlace();
         else if (type == QEvent::ShowToParent || type == QEvent::HideToParent)
             core->SetDisplayState(!isHidden());
     }
@@ -185,18 +188,24 @@ bool KxVynMainWindow::event(QEvent *event)
     return KxMainWindow::event(event);
 }
 
+void KxVynMainWindow::tellPlace()
+{
+    if (coreMainWindow()) {
+        coreMainWindow()->SetSize(width(), height());
+        coreMainWindow()->SetPosition(x(), y());
+    }
+}
+
 void KxVynMainWindow::resizeEvent(QResizeEvent *event)
 {
     KxMainWindow::resizeEvent(event);
-    if (coreMainWindow())
-        coreMainWindow()->SetSize(width(), height());
+    tellPlace();
 }
 
 void KxVynMainWindow::moveEvent(QMoveEvent *event)
 {
     KxMainWindow::moveEvent(event);
-    if (coreMainWindow())
-        coreMainWindow()->SetPosition(x(), y());
+    tellPlace();
 }
 
 static QStringList droppedFiles(const QDropEvent *event)

@@ -58,6 +58,7 @@ private:
     enum Mode { EditMode, SorterMode, FullWindow, NotesMode, PreviewMode, FullWindowAlone, ModeCount };
     static bool fillsWindow(int mode) { return mode == FullWindow || mode == FullWindowAlone; }
 
+    void tellPlace();
     void onDocumentsChanged();
     void activateShownDocument();
     int currentViewType() const;
