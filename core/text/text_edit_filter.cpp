@@ -473,6 +473,18 @@ HRESULT KTextEditFilter::BeginOleDrop()
     return hr;
 }
 
+std::unique_ptr<QMimeData> KTextEditFilter::copyOf(const TxBeanGCPRange &range) const
+{
+    auto data = std::make_unique<QMimeData>();
+    data->setText(control()->textFrame()->textstream()->text(range.start, range.length).replace(QChar(TxParagraphMark), QLatin1Char('\n')));
+    return data;
+}
+
+bool KTextEditFilter::isDragged(int position) const
+{
+    return m_inDrag && position >= m_dragged.start && position <= m_dragged.end();
+}
+
 HRESULT KTextEditFilter::DoTextOleDrop(IDropSource *)
 {
     IKDataTransfer *transfer = m_layerControl->getDataTransfer();
@@ -480,10 +492,8 @@ HRESULT KTextEditFilter::DoTextOleDrop(IDropSource *)
     AbstractTextStream *stream = control()->textFrame()->textstream();
     if (!drag || !stream || m_ranges.isEmpty())
         return E_FAIL;
-    auto *data = new QMimeData;
-    const TxBeanGCPRange range = textSelection()->range();
-    data->setText(stream->text(range.start, range.length).replace(QChar(TxParagraphMark), QLatin1Char('\n')));
-    drag->setMimeData(data);
+    m_dragged = textSelection()->range();
+    drag->setMimeData(copyOf(m_dragged).release());
 
     KTransToolGuard step(m_layerControl->getTransactionTool(),
         zrt::kCachedTr("zav_drawing", "Drag-and-Drop", "DRAWING2_DRAG_DROP"));

@@ -81,6 +81,9 @@ public:
     TextSelection *textSelection() const;
     AbstractTextframeVisual *textframeVisual() const;
     TextFrameControl *control() const;
+    /// The position lies in text that is on its way out of here.
+    bool isDragged(int position) const;
+    bool isDragging() const { return m_inDrag; }
 
     // --- IKTextHost
     void *GetGpHandle() override;
@@ -103,11 +106,14 @@ public:
 
 protected:
     ~KTextEditFilter() override;
+    /// What a drag carries.
+    virtual std::unique_ptr<QMimeData> copyOf(const TxBeanGCPRange &range) const;
 
     LayerUilControl *m_uil = nullptr;
     zbase::tv_stdptr<KTxFilterHelper> m_helper;
     zpt::PainterExt *m_painter = nullptr;
     QRect m_caretRect;
+    TxBeanGCPRange m_dragged;
     bool m_inDrag = false;
     bool m_caretHidden = false;
     bool m_entered = false;

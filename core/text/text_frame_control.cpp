@@ -176,21 +176,37 @@ AbstractVisualFactory *TextFrameControl::getVisualFactory()
     return &factory;
 }
 
+bool TextFrameControl::canDropText(const QMimeData *data)
+{
+    // Files have their names as text, too.
+    return data->hasText() && !data->hasUrls() && m_editFilter && canEdit();
+}
+
+int TextFrameControl::insertDropped(const QMimeData *mime, int position, bool)
+{
+    const QString text = mime->text();
+    const HRESULT hr = m_frame->textstream()->InsertText(
+        position, 0, reinterpret_cast<const WCHAR *>(text.utf16()), text.size(), nullptr, 0);
+    return SUCCEEDED(hr) ? text.size() : -1;
+}
+
 HRESULT TextFrameControl::onDropText(const QPointF &point, const QMimeData *mime)
 {
-    if (!mime || !mime->hasText() || !m_editFilter || m_editFilter->enterFilter() != S_OK)
+    if (!mime || !mime->hasText() || !m_editFilter || m_editFilter->enterFilter() != S_OK || !m_frame->ensureTextStream())
         return E_FAIL;
     KTxFilterHelper *editor = m_editFilter->textEditFilterHelper();
     const int pos = editor->GetCaretPos(int(point.x()), int(point.y()), 0, nullptr, nullptr);
-    const QString text = mime->text();
+    // It would go together with what it came from.
+    if (m_editFilter->isDragged(pos))
+        return E_FAIL;
     KTransToolGuard step(getTransactionTool(), zrt::kCachedTr("zav_drawing", "Drag-and-Drop", "DRAWING2_DRAG_DROP"));
-    const HRESULT hr = m_frame->textstream()->InsertText(pos, 0, reinterpret_cast<const WCHAR *>(text.utf16()), text.size(), nullptr, 0);
-    if (SUCCEEDED(hr)) {
-        getTextSelection(true)->setTextRange(pos, qMin(pos + text.size(), m_frame->textstream()->GetLength() - 1));
-        editor->_DataInsert(nullptr, 0, 1);
-        step.done = 1;
-    }
-    return hr;
+    const int added = insertDropped(mime, pos, m_editFilter->isDragging());
+    if (added < 0)
+        return E_FAIL;
+    getTextSelection(true)->setTextRange(pos, qMin(pos + added, m_frame->textstream()->GetLength() - 1));
+    editor->_DataInsert(nullptr, 0, 1);
+    step.done = 1;
+    return S_OK;
 }
 
 void TextFrameControl::onFocusEnter()

@@ -86,6 +86,7 @@ public:
     virtual TextFrameApiFactory *getApiFactory();
     virtual HRESULT createApiTextFrame(IKCoreObject *parent, IKCoreObject **out);
     AbstractVisualFactory *getVisualFactory() override;
+    bool canDropText(const QMimeData *data) override;
     HRESULT onDropText(const QPointF &point, const QMimeData *mime) override;
     void onFocusEnter() override;
     void onFocusLeave() override;
@@ -93,6 +94,9 @@ public:
     virtual bool canContinueForMathRelatedCmd(ULONG command) const;
 
 protected:
+    /// Answers how many characters came in; negative: none could. ownText: moved within the frame.
+    virtual int insertDropped(const QMimeData *mime, int position, bool ownText);
+
     AbstractTextFrame *m_frame;
     KTextEditFilter *m_editFilter = nullptr; ///< held by the interaction control
     std::unique_ptr<KDgTxCmds> m_textCmds;

@@ -5,6 +5,7 @@
 #include "core/app/view/view_pointer.h"
 
 #include <QApplication>
+#include <QDrag>
 #include <QGestureEvent>
 #include <QKeyEvent>
 #include <QMouseEvent>
@@ -76,6 +77,9 @@ void KxView::startDrag(QMouseEvent *event)
     } else if (answer != NoDrag) {
         m_pointer->dragging = true;
         sendMouse(MouseDragStart, button, shift, from);
+        // A drag of the system has had the release, too.
+        if (findChild<QDrag *>({}, Qt::FindDirectChildrenOnly))
+            m_pointer->button = Qt::NoButton;
     }
 }
 

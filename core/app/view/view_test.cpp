@@ -3,6 +3,7 @@
 #include "core/app/view/view_for_tests.h"
 
 #include <QApplication>
+#include <QDrag>
 #include <QLineEdit>
 #include <QMouseEvent>
 #include <QScrollBar>
@@ -69,6 +70,16 @@ TEST_F(ViewWidget, mouseEventsComeInTheOrderThatToolsRelyOn)
     mouse(QEvent::MouseMove, 4000, 2000, Qt::NoButton);
     mouse(QEvent::MouseButtonRelease, 4000, 2000, Qt::LeftButton);
     EXPECT_EQ(takeLog(), "101 103 10a 106 103 103 107 102");
+}
+
+TEST_F(ViewWidget, aSystemDragTakesTheReleaseButNotTheNextPress)
+{
+    mouse(QEvent::MouseButtonPress, 2000, 2000, Qt::LeftButton);
+    QDrag drag(view); // as text makes one when it leaves its frame
+    mouse(QEvent::MouseMove, 3000, 2000, Qt::NoButton);
+    takeLog();
+    mouse(QEvent::MouseButtonPress, 9000, 9000, Qt::LeftButton);
+    EXPECT_EQ(takeLog(), "101");
 }
 
 TEST_F(ViewWidget, onlyWhatChangedIsRepainted)

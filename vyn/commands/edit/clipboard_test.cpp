@@ -1,6 +1,9 @@
 // Copying, pasting and dropping as people do it in the window.
 #include "core/app/dialog/message_box.h"
+#include "core/app/view/view.h"
 #include "core/drawing/shape.h"
+#include "core/drawing/shape_visual.h"
+#include "core/layer/layer_control.h"
 #include "core/layer/clipboard.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
@@ -89,4 +92,29 @@ TEST_F(ClipboardCommandsTest, filesAndTextCanBeDroppedOnASlide)
     const QPointF error = centres[1] - centres[0] - (places[1] - places[0]);
     EXPECT_LT(error.manhattanLength(), 3);
     EXPECT_EQ(textOf(last()), "dropped\r");
+}
+
+TEST_F(ClipboardCommandsTest, textIsDroppedIntoText)
+{
+    put("text/plain", "from elsewhere");
+    run(Paste);
+    auto *text = dynamic_cast<KTextStreamBase *>(last()->textFrame()->textstream());
+    const auto data = vynMimeData::copyOfText(text, { 0, 4 });
+    ASSERT_TRUE(data);
+    auto *view = qobject_cast<KxView *>(window->currentView());
+    ASSERT_TRUE(view);
+    AbstractContext *context = view->coreView()->GetDocumentControl()->getContext();
+    const auto *visual = dynamic_cast<drawing::ShapeVisual *>(last()->getVisual(context));
+    const auto drop = [&](double x) {
+        const QPointF at = visual->calcTransFromCurrent2Device().map(QPointF(x, visual->rect().height() / 2));
+        QDragEnterEvent enter(at.toPoint(), Qt::CopyAction, data.get(), Qt::LeftButton, {});
+        QCoreApplication::sendEvent(view, &enter);
+        QDropEvent event(at, Qt::CopyAction, data.get(), Qt::LeftButton, {});
+        QCoreApplication::sendEvent(view, &event);
+        return event.isAccepted();
+    };
+    const int before = page()->childCount();
+    EXPECT_TRUE(drop(150));
+    EXPECT_EQ(textOf(last()), "fromfrom elsewhere\r");
+    EXPECT_EQ(page()->childCount(), before);
 }

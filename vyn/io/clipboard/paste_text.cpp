@@ -7,6 +7,7 @@
 #include "core/text/text_stream.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/clipboard/text_formats.h"
+#include "vyn/model/textedit/text_frame_control.h"
 
 using zbase::tv_stdptr;
 
@@ -64,3 +65,15 @@ HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPR
         *added = std::max(count, 0);
     return count < 0 ? E_FAIL : S_OK;
 }
+
+// Drags carry what the clipboard would.
+static const bool s_isRegistered = [] {
+    VynTextFrameControl::Parts &parts = VynTextFrameControl::parts();
+    parts.copyText = vynMimeData::copyOfText;
+    parts.pasteText = [](const QMimeData *data, KTextStreamBase *text, int position, bool keepsLook) {
+        int added = 0;
+        const PasteMode mode = keepsLook ? PasteMode::KeepsFormat : PasteMode::Usual;
+        return SUCCEEDED(pasteText(data, text, { position, 0 }, mode, &added)) ? added : -1;
+    };
+    return true;
+}();

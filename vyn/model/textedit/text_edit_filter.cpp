@@ -3,7 +3,10 @@
 #include "core/drawing/shape.h"
 #include "core/layer/document.h"
 #include "core/layer/layer_control.h"
-#include "core/text/text_frame_control.h"
+#include "core/text/text_stream.h"
+#include "vyn/model/textedit/text_frame_control.h"
+
+#include <QMimeData>
 
 zbase::tv_stdptr<ITextEditEvents> VynTextEditFilter::listener() const
 {
@@ -15,6 +18,14 @@ HRESULT VynTextEditFilter::OnCommand(const GUID *group, ULONG id, ULONG option, 
 {
     // Text is on its way out of the frame.
     return m_inDrag ? S_OK : KTextEditFilter::OnCommand(group, id, option, data);
+}
+
+std::unique_ptr<QMimeData> VynTextEditFilter::copyOf(const TxBeanGCPRange &range) const
+{
+    const auto copy = VynTextFrameControl::parts().copyText;
+    auto *text = dynamic_cast<KTextStreamBase *>(control()->textFrame()->textstream());
+    auto data = copy && text ? copy(text, range) : nullptr;
+    return data ? std::move(data) : KTextEditFilter::copyOf(range);
 }
 
 void VynTextEditFilter::onEnterTextEdit()

@@ -20,6 +20,7 @@ public:
 
 protected:
     ~VynTextEditFilter() override = default;
+    std::unique_ptr<QMimeData> copyOf(const TxBeanGCPRange &range) const override;
 
 private:
     zbase::tv_stdptr<ITextEditEvents> listener() const;

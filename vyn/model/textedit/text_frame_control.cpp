@@ -4,6 +4,7 @@
 #include "core/layer/context.h"
 #include "core/layer/uil_control.h"
 #include "core/text/text_format_painter.h"
+#include "core/text/text_stream.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/placeholder_text_frame.h"
@@ -46,6 +47,13 @@ VynTextEditFilter *VynTextFrameControl::createEditFilter() const
     if (frame && frame->textBoxType() != drawing::TextBoxType::None)
         return KComObject<VynExtTextEditFilter>::create();
     return KComObject<VynTextEditFilter>::create();
+}
+
+int VynTextFrameControl::insertDropped(const QMimeData *mime, int position, bool ownText)
+{
+    auto *text = dynamic_cast<KTextStreamBase *>(textFrame()->textstream());
+    return parts().pasteText && text ? parts().pasteText(mime, text, position, ownText)
+                                     : TextFrameControl::insertDropped(mime, position, ownText);
 }
 
 void VynTextFrameControl::registerTextCmds()

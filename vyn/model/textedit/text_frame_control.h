@@ -19,6 +19,10 @@ public:
         VynTextEditFilter *(*notesFilter)() = nullptr;
         KDgTxCmds *(*commands)() = nullptr;
         drawing::TextFrameApiFactory *(*apiFactory)(VynTextFrameControl *) = nullptr;
+        /// Text with its formats, as drags carry it.
+        std::unique_ptr<QMimeData> (*copyText)(KTextStreamBase *, const TxBeanGCPRange &) = nullptr;
+        /// Answers how many characters came in; negative: none could.
+        int (*pasteText)(const QMimeData *, KTextStreamBase *, int position, bool keepsLook) = nullptr;
     };
     static Parts &parts();
 
@@ -33,6 +37,7 @@ public:
 
 protected:
     virtual VynTextEditFilter *createEditFilter() const;
+    int insertDropped(const QMimeData *mime, int position, bool ownText) override;
 
 private:
     std::unique_ptr<drawing::TextFrameApiFactory> m_apiFactory;
