@@ -11,14 +11,14 @@
 SlideTimeLine::SlideTimeLine(ISlideBase *slide)
     : m_sequences(1)
 {
-    const zav::KDTDAtom *record = slide ? slide->getRecord() : nullptr;
-    if (!record || record->rawParts().isEmpty())
-        return;
-    for (const zav::RawParts::Part &part : record->rawParts().parts()) {
-        if (part.owner != QLatin1String("timing") || !part.contentType.isEmpty() || !part.bytes)
-            continue;
-        readTimeLine(this, part.bytes->read(), record->rawParts(), slide->getThemeAgent());
-    }
+    if (const auto markup = timingMarkup(slide))
+        readTimeLine(this, *markup, slide->getRecord()->rawParts(), slide->getThemeAgent());
+}
+
+SlideTimeLine::SlideTimeLine(ISlideBase *slide, const SlideTiming &timing)
+    : m_sequences(1)
+{
+    readTimeLine(this, timing.markup(), timing.parts(), slide->getThemeAgent());
 }
 
 SlideTimeLine::~SlideTimeLine() = default;

@@ -9,6 +9,7 @@
 #include <memory>
 #include <vector>
 
+class SlideTiming;
 struct ISlideBase;
 namespace drawing {
 class IThemeAgent;
@@ -74,6 +75,8 @@ class SlideTimeLine {
 public:
     /// Without any steps when the slide has no animations.
     explicit SlideTimeLine(ISlideBase *slide);
+    /// Of animations that the slide doesn't have yet.
+    SlideTimeLine(ISlideBase *slide, const SlideTiming &timing);
     ~SlideTimeLine();
     SlideTimeLine(SlideTimeLine &&) noexcept;
 

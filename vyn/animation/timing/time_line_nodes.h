@@ -1,11 +1,8 @@
 #pragma once
 // How SlideTimeLine keeps what a file says.
+#include "vyn/animation/model/slide_timing.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/animation/timing/time_line.h"
-
-#include <limits>
-
-inline constexpr double Endless = std::numeric_limits<double>::infinity();
 
 /// A span of time with what happens in it. Milliseconds, from the begin of the node above.
 struct SlideTimeLine::Node {
@@ -48,9 +45,6 @@ struct SlideTimeLine::Sequence {
 namespace drawing {
 class IThemeAgent;
 }
-namespace zav {
-class RawParts;
-}
 
 /// Fills the line from the markup of a slide's timing. parts: what it refers to; the theme may be null.
-void readTimeLine(SlideTimeLine *line, const QByteArray &markup, const zav::RawParts &parts, drawing::IThemeAgent *theme);
+void readTimeLine(SlideTimeLine *line, const MarkupElement &markup, const zav::RawParts &parts, drawing::IThemeAgent *theme);

@@ -3,23 +3,24 @@
 #include "core/markup/dml.h"
 #include "core/markup/xml_reader.h"
 #include "core/store/raw_parts.h"
+#include "vyn/animation/model/motion_path.h"
 #include "vyn/animation/timing/time_line_nodes.h"
 
 #include <algorithm>
 #include <cmath>
 
-using namespace xml::literals;
-
-static double timeOf(const xml::Reader &reader, uint64_t attribute, double missing)
+static double timeOf(const MarkupElement &element, const char *attribute, double missing)
 {
-    if (!reader.has(attribute))
+    if (!element.has(attribute))
         return missing;
     constexpr double Longest = 1e9;
-    return reader.raw(attribute) == "indefinite" ? Endless : qBound(0.0, reader.number(attribute), Longest);
+    return element.is(attribute, "indefinite") ? Endless : qBound(0.0, element.number(attribute, missing), Longest);
 }
 
 class TimingReader {
 public:
+    using Node = SlideTimeLine::Node;
+
     /// The theme may be null.
     TimingReader(SlideTimeLine &line, const zav::RawParts &parts, drawing::IThemeAgent *theme)
         : m_line(line)
@@ -28,48 +29,78 @@ public:
     {
     }
 
-    /// Of the element that the reader stands on: all sequences in it.
-    void readSequences(xml::Reader &reader)
+    /// All sequences in the element.
+    void readSequences(const MarkupElement &element)
     {
-        for (xml::Children child(reader); child.next();) {
-            if (reader.name() == "cTn"_x && isSequence(reader))
-                readSequence(reader);
-            else if (reader.name() == "cMediaNode"_x)
-                readMediaUse(reader);
+        for (const MarkupElement &child : element.children) {
+            if (child.name == "p:cTn" && (child.is("nodeType", "mainSeq") || child.is("nodeType", "interactiveSeq")))
+                readSequence(child);
+            else if (child.name == "p:cMediaNode")
+                readMediaUse(child);
             else
-                readSequences(reader);
+                readSequences(child);
         }
     }
 
-private:
-    using Node = SlideTimeLine::Node;
-
-    static bool isSequence(const xml::Reader &reader)
+    bool readNode(const MarkupElement &element, Node *node)
     {
-        const uint64_t type = reader.code("nodeType"_x);
-        return type == "mainSeq"_x || type == "interactiveSeq"_x;
+        if (element.name == "p:par" || element.name == "p:seq" || element.name == "p:excl") {
+            if (const MarkupElement *time = element.child("p:cTn"))
+                readTime(*time, node);
+        } else if (element.name == "p:set" || element.name == "p:anim") {
+            readBehaviour(element, node, Node::Value);
+        } else if (element.name == "p:animEffect") {
+            node->isOut = element.is("transition", "out");
+            readFilter(element.value("filter"), node);
+            readBehaviour(element, node, Node::Filter);
+        } else if (element.name == "p:animMotion") {
+            node->path = motionPathOf(element.value("path"));
+            readBehaviour(element, node, Node::Motion);
+        } else if (element.name == "p:animRot") {
+            constexpr double Degree = 60000;
+            node->from = { element.number("from") / Degree, 0 };
+            node->to = { element.has("by") ? node->from.x() + element.number("by") / Degree : element.number("to") / Degree, 0 };
+            readBehaviour(element, node, Node::Rotation);
+        } else if (element.name == "p:animClr") {
+            readBehaviour(element, node, Node::Color);
+        } else if (element.name == "p:animScale") {
+            node->from = node->to = { 1, 1 };
+            readBehaviour(element, node, Node::Scale);
+        } else if (element.name == "p:cmd") {
+            node->kind = Node::Command;
+            node->command = element.value("cmd");
+            node->shape = findShape(element);
+        } else if (element.name == "p:audio") {
+            node->kind = Node::Sound;
+            if (const MarkupElement *time = element.find("p:cTn"))
+                readTime(*time, node);
+            if (const MarkupElement *file = element.find("p:sndTgt"))
+                node->sound = keptSound(*file, m_parts);
+        } else {
+            return false;
+        }
+        finish(node);
+        return true;
     }
 
-    void readSequence(xml::Reader &reader)
+private:
+    void readSequence(const MarkupElement &time)
     {
         SlideTimeLine::Sequence sequence;
-        const bool isMain = reader.code("nodeType"_x) == "mainSeq"_x;
-        for (xml::Children child(reader); child.next();) {
-            if (reader.name() == "stCondLst"_x && !isMain) {
-                for (xml::Children condition(reader); condition.next();)
-                    sequence.trigger = findShape(reader);
-            } else if (reader.name() == "childTnLst"_x) {
-                for (xml::Children step(reader); step.next();) {
-                    m_beginsWithOther = false;
-                    Node node;
-                    if (!readNode(reader, &node))
-                        continue;
-                    node.delay = 0; // until the click
-                    node.holds = true;
-                    if (isMain && sequence.steps.empty())
-                        m_line.m_beginsByItself = m_beginsWithOther;
-                    sequence.steps.push_back(std::move(node));
-                }
+        const bool isMain = time.is("nodeType", "mainSeq");
+        const MarkupElement *conditions = time.child("p:stCondLst");
+        sequence.trigger = conditions && !isMain ? findShape(*conditions) : 0;
+        if (const MarkupElement *steps = time.child("p:childTnLst")) {
+            for (const MarkupElement &step : steps->children) {
+                m_beginsWithOther = false;
+                Node node;
+                if (!readNode(step, &node))
+                    continue;
+                node.delay = 0; // until the click
+                node.holds = true;
+                if (isMain && sequence.steps.empty())
+                    m_line.m_beginsByItself = m_beginsWithOther;
+                sequence.steps.push_back(std::move(node));
             }
         }
         if (isMain)
@@ -78,90 +109,37 @@ private:
             m_line.m_sequences.push_back(std::move(sequence));
     }
 
-    static unsigned findShape(xml::Reader &reader)
+    static unsigned findShape(const MarkupElement &element)
     {
-        unsigned found = 0;
-        for (xml::Children child(reader); child.next();) {
-            const unsigned id = reader.name() == "spTgt"_x ? unsigned(reader.integer("spid"_x)) : findShape(reader);
-            found = found ? found : id;
-        }
-        return found;
+        const MarkupElement *shape = element.find("p:spTgt");
+        return shape ? unsigned(shape->number("spid")) : 0;
     }
 
-    bool readNode(xml::Reader &reader, Node *node)
-    {
-        switch (reader.name()) {
-        case "par"_x:
-        case "seq"_x:
-        case "excl"_x:
-            for (xml::Children child(reader); child.next();) {
-                if (reader.name() == "cTn"_x)
-                    readTime(reader, node);
-            }
-            break;
-        case "set"_x: readBehaviour(reader, node, Node::Value); break;
-        case "anim"_x: readBehaviour(reader, node, Node::Value); break;
-        case "animEffect"_x:
-            node->isOut = reader.code("transition"_x) == "out"_x;
-            readFilter(reader.string("filter"_x), node);
-            readBehaviour(reader, node, Node::Filter);
-            break;
-        case "animMotion"_x:
-            node->path = pathOf(reader.string("path"_x));
-            readBehaviour(reader, node, Node::Motion);
-            break;
-        case "animRot"_x: {
-            constexpr double Degree = 60000;
-            node->from = { reader.number("from"_x) / Degree, 0 };
-            node->to = { reader.has("by"_x) ? node->from.x() + reader.number("by"_x) / Degree : reader.number("to"_x) / Degree, 0 };
-            readBehaviour(reader, node, Node::Rotation);
-            break;
-        }
-        case "animClr"_x: readBehaviour(reader, node, Node::Color); break;
-        case "animScale"_x:
-            node->from = node->to = { 1, 1 };
-            readBehaviour(reader, node, Node::Scale);
-            break;
-        case "cmd"_x:
-            node->kind = Node::Command;
-            node->command = reader.string("cmd"_x);
-            node->shape = findShape(reader);
-            break;
-        case "audio"_x:
-            node->kind = Node::Sound;
-            readSound(reader, node);
-            break;
-        default: return false;
-        }
-        finish(node);
-        return true;
-    }
-
-    void readTime(xml::Reader &reader, Node *node)
+    void readTime(const MarkupElement &time, Node *node)
     {
         const int depth = m_depth++;
         constexpr double Thousand = 1000, Whole = 100000;
-        node->length = timeOf(reader, "dur"_x, -1);
-        node->repeats = timeOf(reader, "repeatCount"_x, Thousand) / Thousand;
-        if (reader.has("repeatDur"_x) && node->length > 0)
-            node->repeats = timeOf(reader, "repeatDur"_x, node->length) / node->length;
-        node->accelerates = qBound(0.0, reader.number("accel"_x) / Whole, 1.0);
-        node->decelerates = qBound(0.0, reader.number("decel"_x) / Whole, 1 - node->accelerates);
-        node->reverses = reader.boolean("autoRev"_x);
-        if (reader.boolean("afterEffect"_x))
-            node->begin = reader.code("masterRel"_x) == "nextClick"_x ? Node::WithNextStep : Node::AfterParent;
-        node->holds = reader.code("fill"_x) == "hold"_x || reader.code("fill"_x) == "freeze"_x;
-        for (xml::Children child(reader); child.next();) {
-            if (reader.name() == "stCondLst"_x) {
-                for (xml::Children condition(reader); condition.next();) {
-                    const double delay = timeOf(reader, "delay"_x, 0);
+        node->length = timeOf(time, "dur", -1);
+        node->repeats = timeOf(time, "repeatCount", Thousand) / Thousand;
+        if (time.has("repeatDur") && node->length > 0)
+            node->repeats = timeOf(time, "repeatDur", node->length) / node->length;
+        node->accelerates = qBound(0.0, time.number("accel") / Whole, 1.0);
+        node->decelerates = qBound(0.0, time.number("decel") / Whole, 1 - node->accelerates);
+        node->reverses = time.isOn("autoRev");
+        if (time.isOn("afterEffect"))
+            node->begin = time.is("masterRel", "nextClick") ? Node::WithNextStep : Node::AfterParent;
+        node->holds = time.is("fill", "hold") || time.is("fill", "freeze");
+        for (const MarkupElement &part : time.children) {
+            if (part.name == "p:stCondLst") {
+                for (const MarkupElement &condition : part.children) {
+                    const double delay = timeOf(condition, "delay", 0);
                     node->delay = std::isinf(delay) ? node->delay : delay;
-                    m_beginsWithOther |= !depth && reader.code("evt"_x) == "onBegin"_x;
+                    m_beginsWithOther |= !depth && condition.is("evt", "onBegin");
                 }
-            } else if (reader.name() == "childTnLst"_x || reader.name() == "subTnLst"_x) {
-                for (xml::Children inner(reader); inner.next();) {
+            } else if (part.name == "p:childTnLst" || part.name == "p:subTnLst") {
+                for (const MarkupElement &inner : part.children) {
                     Node read;
-                    if (readNode(reader, &read))
+                    if (readNode(inner, &read))
                         node->children.push_back(std::move(read));
                 }
             }
@@ -169,46 +147,42 @@ private:
         --m_depth;
     }
 
-    void readBehaviour(xml::Reader &reader, Node *node, Node::Kind kind)
+    void readBehaviour(const MarkupElement &element, Node *node, Node::Kind kind)
     {
-        const bool isSet = reader.name() == "set"_x;
-        node->isStepwise = reader.code("calcmode"_x) == "discrete"_x;
-        if (reader.has("from"_x) && kind == Node::Value)
-            node->keys.push_back({ 0, valueOf(reader.string("from"_x)), {} });
-        if (reader.has("to"_x) && kind == Node::Value)
-            node->keys.push_back({ 1, valueOf(reader.string("to"_x)), {} });
-        for (xml::Children child(reader); child.next();) {
-            switch (reader.name()) {
-            case "cBhvr"_x:
-                for (xml::Children common(reader); common.next();) {
-                    if (reader.name() == "cTn"_x)
-                        readTime(reader, node);
-                    else if (reader.name() == "tgtEl"_x)
-                        node->object = readObject(reader);
-                    else if (reader.name() == "attrNameLst"_x)
-                        node->property = readProperty(reader);
-                }
-                break;
-            case "to"_x:
+        const bool isSet = element.name == "p:set";
+        node->isStepwise = element.is("calcmode", "discrete");
+        if (element.has("from") && kind == Node::Value)
+            node->keys.push_back({ 0, valueOf(element.value("from")), {} });
+        if (element.has("to") && kind == Node::Value)
+            node->keys.push_back({ 1, valueOf(element.value("to")), {} });
+        for (const MarkupElement &part : element.children) {
+            if (part.name == "p:cBhvr") {
+                if (const MarkupElement *time = part.child("p:cTn"))
+                    readTime(*time, node);
+                if (const MarkupElement *target = part.child("p:tgtEl"))
+                    node->object = readObject(*target);
+                if (const MarkupElement *names = part.child("p:attrNameLst"))
+                    node->property = readProperty(*names);
+            } else if (part.name == "p:to") {
                 if (kind == Node::Color || node->property == Node::BodyColor || node->property == Node::TextColor)
-                    node->color = readColor(reader);
+                    node->color = readColor(part);
                 else if (isSet)
-                    node->keys.push_back({ 0, readValue(reader), {} });
+                    node->keys.push_back({ 0, readValue(part), {} });
                 else
-                    node->to = pairOf(reader);
-                break;
-            case "from"_x: node->from = pairOf(reader); break;
-            case "by"_x: node->to = pairOf(reader); break;
-            case "tavLst"_x:
-                for (xml::Children key(reader); key.next();) {
+                    node->to = pairOf(part);
+            } else if (part.name == "p:from") {
+                node->from = pairOf(part);
+            } else if (part.name == "p:by") {
+                node->to = pairOf(part);
+            } else if (part.name == "p:tavLst") {
+                for (const MarkupElement &key : part.children) {
                     constexpr double Whole = 100000;
-                    Node::Key read { qBound(0.0, reader.number("tm"_x) / Whole, 1.0), {}, {} };
-                    if (reader.has("fmla"_x))
-                        read.formula = AnimationFormula(std::string_view(reader.string("fmla"_x).toStdString()));
-                    read.value = readValue(reader);
+                    Node::Key read { qBound(0.0, key.number("tm") / Whole, 1.0), {}, {} };
+                    if (key.has("fmla"))
+                        read.formula = AnimationFormula(std::string_view(key.value("fmla").toStdString()));
+                    read.value = readValue(key);
                     node->keys.push_back(std::move(read));
                 }
-                break;
             }
         }
         node->kind = node->color.isValid() ? Node::Color : kind;
@@ -227,16 +201,19 @@ private:
         m_line.m_objects[size_t(node.object)].isHiddenAtFirst = node.keys.front().value.value({}) > 0;
     }
 
-    /// Of the element, or of a value in it.
-    QColor readColor(xml::Reader &reader) const
+    /// The last one in the element.
+    QColor readColor(const MarkupElement &element) const
     {
         QColor found;
-        for (xml::Children child(reader); child.next();) {
-            if (!dml::isColor(reader)) {
-                const QColor inner = readColor(reader);
+        for (const MarkupElement &child : element.children) {
+            if (!child.name.startsWith("a:")) {
+                const QColor inner = readColor(child);
                 found = inner.isValid() ? inner : found;
                 continue;
             }
+            xml::Reader reader(child.write());
+            if (!reader.readRoot() || !dml::isColor(reader))
+                continue;
             dml::ReadContext context { reader };
             const drawing::Color color = dml::readColor(context);
             found = m_theme ? color.toRgb(m_theme->colorInterpreter()) : color.toRgb();
@@ -244,10 +221,10 @@ private:
         return found;
     }
 
-    static QPointF pairOf(const xml::Reader &reader)
+    static QPointF pairOf(const MarkupElement &element)
     {
         constexpr double Whole = 100000;
-        return { reader.number("x"_x, Whole) / Whole, reader.number("y"_x, Whole) / Whole };
+        return { element.number("x", Whole) / Whole, element.number("y", Whole) / Whole };
     }
 
     static AnimationFormula valueOf(const QString &text)
@@ -258,37 +235,30 @@ private:
     }
 
     /// Of the element's val, or of the element itself.
-    static AnimationFormula readValue(xml::Reader &reader)
+    static AnimationFormula readValue(const MarkupElement &element)
     {
         AnimationFormula found(0.0);
-        for (xml::Children child(reader); child.next();) {
-            if (reader.name() == "strVal"_x || reader.name() == "fltVal"_x || reader.name() == "intVal"_x)
-                found = valueOf(reader.string("val"_x));
-            else if (reader.name() == "boolVal"_x)
-                found = AnimationFormula(double(reader.boolean("val"_x)));
+        for (const MarkupElement &child : element.children) {
+            if (child.name == "p:strVal" || child.name == "p:fltVal" || child.name == "p:intVal")
+                found = valueOf(child.value("val"));
+            else if (child.name == "p:boolVal")
+                found = AnimationFormula(double(child.isOn("val")));
             else
-                found = readValue(reader);
+                found = readValue(child);
         }
         return found;
     }
 
-    int readObject(xml::Reader &reader)
+    int readObject(const MarkupElement &target)
     {
         AnimatedObject object;
-        for (xml::Children target(reader); target.next();) {
-            if (reader.name() != "spTgt"_x)
-                continue;
-            object.shape = unsigned(reader.integer("spid"_x));
-            for (xml::Children part(reader); part.next();) {
-                if (reader.name() != "txEl"_x)
-                    continue;
-                for (xml::Children range(reader); range.next();) {
-                    if (reader.name() == "pRg"_x) {
-                        object.firstParagraph = int(reader.integer("st"_x));
-                        object.lastParagraph = int(reader.integer("end"_x));
-                    }
-                }
-            }
+        const MarkupElement *shape = target.child("p:spTgt");
+        if (!shape)
+            return -1;
+        object.shape = unsigned(shape->number("spid"));
+        if (const MarkupElement *range = shape->find("p:pRg")) {
+            object.firstParagraph = int(range->number("st"));
+            object.lastParagraph = int(range->number("end"));
         }
         if (!object.shape)
             return -1;
@@ -304,17 +274,16 @@ private:
         return int(objects.size()) - 1;
     }
 
-    static Node::Property readProperty(xml::Reader &reader)
+    static Node::Property readProperty(const MarkupElement &list)
     {
         static constexpr std::pair<const char *, Node::Property> names[] = { { "ppt_x", Node::X }, { "ppt_y", Node::Y },
             { "ppt_w", Node::Width }, { "ppt_h", Node::Height }, { "ppt_r", Node::Angle }, { "r", Node::Angle },
             { "style.rotation", Node::Angle }, { "style.opacity", Node::Opacity }, { "style.visibility", Node::Shown },
             { "fillcolor", Node::BodyColor }, { "fill.color", Node::BodyColor }, { "style.color", Node::TextColor } };
         Node::Property found = Node::OtherProperty;
-        for (xml::Children child(reader); child.next();) {
-            const QString text = reader.text();
+        for (const MarkupElement &child : list.children) {
             for (const auto &name : names) {
-                if (text == QLatin1String(name.first))
+                if (child.text == QLatin1String(name.first))
                     found = name.second;
             }
         }
@@ -353,73 +322,18 @@ private:
         }
     }
 
-    static QPainterPath pathOf(const QString &text)
-    {
-        QPainterPath path;
-        QString spaced;
-        for (const QChar c : text) {
-            const bool isCommand = c.isLetter() && c != QLatin1Char('e') && c != QLatin1Char('E');
-            spaced += isCommand ? QLatin1Char(' ') + QString(c) + QLatin1Char(' ') : QString(c == QLatin1Char(',') ? QLatin1Char(' ') : c);
-        }
-        const QStringList words = spaced.simplified().split(QLatin1Char(' '));
-        constexpr int MostWords = 50000;
-        QChar command;
-        std::vector<double> numbers;
-        for (int i = 0; i < words.size() && i < MostWords; ++i) {
-            const QString &word = words[i];
-            bool isNumber = false;
-            const double number = word.toDouble(&isNumber);
-            if (!isNumber) {
-                command = word.isEmpty() ? QChar() : word[0];
-                numbers.clear();
-                if (command.toUpper() == QLatin1Char('Z'))
-                    path.closeSubpath();
-                continue;
-            }
-            numbers.push_back(std::isfinite(number) ? number : 0);
-            const bool isCurve = command.toUpper() == QLatin1Char('C');
-            if (numbers.size() < (isCurve ? 6u : 2u))
-                continue;
-            const QPointF origin = command.isLower() ? path.currentPosition() : QPointF();
-            const auto point = [&](size_t at) { return origin + QPointF(numbers[at], numbers[at + 1]); };
-            if (isCurve)
-                path.cubicTo(point(0), point(2), point(4));
-            else if (command.toUpper() == QLatin1Char('M'))
-                path.moveTo(point(0));
-            else
-                path.lineTo(point(0));
-            numbers.clear();
-        }
-        return path;
-    }
-
-    void readMediaUse(xml::Reader &reader)
+    void readMediaUse(const MarkupElement &element)
     {
         constexpr double Whole = 100000;
-        constexpr int MostSlides = 1000000;
+        constexpr double MostSlides = 1000000;
         MediaUse use;
-        use.slides = int(qBound<int64_t>(1, reader.integer("numSld"_x, 1), MostSlides));
-        use.volume = reader.boolean("mute"_x) ? 0 : qBound(0.0, reader.number("vol"_x, Whole / 2) / Whole, 1.0);
-        for (xml::Children child(reader); child.next();) {
-            if (reader.name() == "cTn"_x)
-                use.loops = reader.raw("repeatCount"_x) == "indefinite";
-            else if (reader.name() == "tgtEl"_x)
-                use.shape = findShape(reader);
-        }
+        use.slides = int(qBound(1.0, element.number("numSld", 1), MostSlides));
+        use.volume = element.isOn("mute") ? 0 : qBound(0.0, element.number("vol", Whole / 2) / Whole, 1.0);
+        if (const MarkupElement *time = element.child("p:cTn"))
+            use.loops = time->is("repeatCount", "indefinite");
+        if (const MarkupElement *target = element.child("p:tgtEl"))
+            use.shape = findShape(*target);
         m_line.m_media.push_back(use);
-    }
-
-    void readSound(xml::Reader &reader, Node *node)
-    {
-        for (xml::Children child(reader); child.next();) {
-            if (reader.name() == "cTn"_x) {
-                readTime(reader, node);
-            } else if (reader.name() == "sndTgt"_x) {
-                node->sound = keptSound(reader, m_parts, "timing");
-            } else {
-                readSound(reader, node);
-            }
-        }
     }
 
     static void finish(Node *node)
@@ -445,9 +359,15 @@ private:
     int m_depth = 0;
 };
 
-void readTimeLine(SlideTimeLine *line, const QByteArray &markup, const zav::RawParts &parts, drawing::IThemeAgent *theme)
+void readTimeLine(SlideTimeLine *line, const MarkupElement &markup, const zav::RawParts &parts, drawing::IThemeAgent *theme)
 {
-    xml::Reader reader("<x>" + markup + "</x>");
-    if (reader.readRoot())
-        TimingReader(*line, parts, theme).readSequences(reader);
+    TimingReader(*line, parts, theme).readSequences(markup);
+}
+
+double lengthOf(const AnimationEffect &effect)
+{
+    SlideTimeLine line(nullptr);
+    TimingReader::Node node;
+    TimingReader(line, {}, nullptr).readNode(effect.markup(), &node);
+    return node.delay + node.whole;
 }

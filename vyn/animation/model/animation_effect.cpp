@@ -1,0 +1,440 @@
+#include "vyn/animation/model/animation_effect.h"
+
+#include "vyn/animation/model/motion_path.h"
+
+#include <QtMath>
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr double Whole = 100000; ///< how files count parts
+constexpr double Thousand = 1000; ///< how they count repetitions
+
+constexpr const char *kKinds[] = { "entr", "exit", "emph", "path", "verb", "mediacall" };
+constexpr const char *kStarts[] = { "clickEffect", "withEffect", "afterEffect" };
+constexpr const char *kUnits[] = { "el", "lt", "wd" };
+
+template <size_t N> int indexOf(const char *const (&names)[N], const QString &name)
+{
+    for (size_t i = 0; i < N; ++i) {
+        if (name == QLatin1String(names[i]))
+            return int(i);
+    }
+    return -1;
+}
+
+QString numberOf(double value) { return QString::number(qint64(std::floor(value + 0.5))); }
+
+MarkupElement *conditionOf(MarkupElement &time)
+{
+    MarkupElement *list = time.child("p:stCondLst");
+    return list ? list->child("p:cond") : nullptr;
+}
+
+double delayOf(const MarkupElement &time)
+{
+    const MarkupElement *condition = conditionOf(const_cast<MarkupElement &>(time));
+    return condition ? qMax(0.0, condition->number("delay")) : 0;
+}
+
+bool isAfterEffect(const MarkupElement &behaviour)
+{
+    const MarkupElement *time = timeOfBehaviour(const_cast<MarkupElement &>(behaviour));
+    return time && time->isOn("afterEffect");
+}
+
+/// All elements that name what the effect moves; not those of conditions.
+template <class Element, class Visit> void visitTargets(Element &element, Visit &&visit)
+{
+    element.visit([&](auto &inner) {
+        if (inner.name != "p:cBhvr" && inner.name != "p:cMediaNode")
+            return;
+        if (auto *target = inner.child("p:tgtEl")) {
+            if (auto *shape = target->child("p:spTgt"))
+                visit(*shape);
+        }
+    });
+}
+
+const std::vector<MarkupElement> kNothing;
+
+}
+
+MarkupElement &partOfTimeNode(MarkupElement &time, const char *name)
+{
+    if (MarkupElement *found = time.child(name))
+        return *found;
+    static constexpr const char *order[]
+        = { "p:stCondLst", "p:endCondLst", "p:endSync", "p:iterate", "p:childTnLst", "p:subTnLst", "p:extLst" };
+    const auto rank = [](const QByteArray &part) {
+        return std::find_if(std::begin(order), std::end(order), [&](const char *own) { return part == own; }) - std::begin(order);
+    };
+    const auto place = std::find_if(time.children.begin(), time.children.end(),
+        [&](const MarkupElement &part) { return rank(part.name) > rank(name); });
+    return *time.children.insert(place, MarkupElement { name });
+}
+
+MarkupElement *timeOfBehaviour(MarkupElement &behaviour)
+{
+    for (const char *common : { "p:cBhvr", "p:cMediaNode" }) {
+        if (MarkupElement *found = behaviour.child(common))
+            return found->child("p:cTn");
+    }
+    return behaviour.child("p:cTn");
+}
+
+AnimationEffect::AnimationEffect(MarkupElement markup)
+    : m_markup(std::move(markup))
+{
+    if (!m_markup.child("p:cTn"))
+        m_markup.add({ "p:cTn" });
+}
+
+MarkupElement &AnimationEffect::time()
+{
+    return *m_markup.child("p:cTn");
+}
+
+const MarkupElement &AnimationEffect::time() const
+{
+    return *m_markup.child("p:cTn");
+}
+
+MarkupElement &AnimationEffect::part(const char *name)
+{
+    return partOfTimeNode(time(), name);
+}
+
+const std::vector<MarkupElement> &AnimationEffect::behaviours() const
+{
+    const MarkupElement *list = time().child("p:childTnLst");
+    return list ? list->children : kNothing;
+}
+
+std::vector<MarkupElement> &AnimationEffect::behaviours()
+{
+    return part("p:childTnLst").children;
+}
+
+int AnimationEffect::id() const
+{
+    return int(time().number("id"));
+}
+
+int AnimationEffect::kind() const
+{
+    return indexOf(kKinds, time().value("presetClass")) + 1;
+}
+
+int AnimationEffect::preset() const
+{
+    return int(time().number("presetID"));
+}
+
+int AnimationEffect::variant() const
+{
+    return int(time().number("presetSubtype"));
+}
+
+// ---- What it moves ----
+
+EffectTarget AnimationEffect::target() const
+{
+    EffectTarget target;
+    visitTargets(m_markup, [&](const MarkupElement &element) {
+        if (target.shape)
+            return;
+        target.shape = unsigned(element.number("spid"));
+        target.isBackground = element.child("p:bg");
+        if (const MarkupElement *range = element.find("p:pRg")) {
+            target.firstParagraph = int(range->number("st"));
+            target.lastParagraph = qMax(target.firstParagraph, int(range->number("end")));
+        }
+    });
+    return target;
+}
+
+void AnimationEffect::setTarget(const EffectTarget &target)
+{
+    const EffectTarget former = this->target();
+    const bool isOtherPart = former.firstParagraph != target.firstParagraph || former.lastParagraph != target.lastParagraph
+        || former.isBackground != target.isBackground;
+    visitTargets(m_markup, [&](MarkupElement &element) {
+        element.set("spid", target.shape);
+        if (!isOtherPart)
+            return;
+        element.children.clear();
+        if (target.isBackground)
+            element.add({ "p:bg" });
+        else if (!target.isWhole())
+            element.add({ "p:txEl" }).add({ "p:pRg" }).set("st", target.firstParagraph).set("end", target.lastParagraph);
+    });
+}
+
+int AnimationEffect::group() const
+{
+    return int(time().number("grpId", -1));
+}
+
+void AnimationEffect::setGroup(int group)
+{
+    time().set("grpId", group < 0 ? QString() : QString::number(group));
+}
+
+// ---- When ----
+
+AnimationEffect::Start AnimationEffect::start() const
+{
+    return Start(qMax(0, indexOf(kStarts, time().value("nodeType"))) + OnClick);
+}
+
+void AnimationEffect::setStart(Start start)
+{
+    time().set("nodeType", kStarts[qBound<int>(OnClick, start, AfterPrevious) - OnClick]);
+}
+
+double AnimationEffect::delay() const
+{
+    return delayOf(time());
+}
+
+static void setDelayOf(MarkupElement &time, double delay)
+{
+    MarkupElement &list = partOfTimeNode(time, "p:stCondLst");
+    MarkupElement *condition = list.child("p:cond");
+    (condition ? *condition : list.add({ "p:cond" })).set("delay", numberOf(delay));
+}
+
+void AnimationEffect::setDelay(double delay)
+{
+    setDelayOf(time(), qMax(0.0, delay));
+}
+
+double AnimationEffect::duration() const
+{
+    const double own = time().number("dur", -1);
+    if (own > 0)
+        return own;
+    double longest = 0;
+    for (const MarkupElement &behaviour : behaviours()) {
+        if (const MarkupElement *inner = timeOfBehaviour(const_cast<MarkupElement &>(behaviour)))
+            longest = qMax(longest, qMax(0.0, inner->number("dur")) + delayOf(*inner));
+    }
+    return longest;
+}
+
+void AnimationEffect::setDuration(double duration)
+{
+    duration = qMax(1.0, duration);
+    if (time().number("dur", -1) > 0) {
+        time().set("dur", numberOf(duration));
+        return;
+    }
+    const double old = qMax(1.0, this->duration()), ratio = duration / old;
+    std::vector<MarkupElement *> times;
+    for (MarkupElement &behaviour : behaviours()) {
+        if (MarkupElement *inner = timeOfBehaviour(behaviour))
+            times.push_back(inner);
+    }
+    const auto isInstant = [](const MarkupElement *inner) { return inner->number("dur") <= 1; };
+    const bool areInstant = std::all_of(times.begin(), times.end(), isInstant);
+    const bool areDelayed = std::any_of(times.begin(), times.end(), [](const MarkupElement *inner) { return delayOf(*inner) > 0; });
+    for (MarkupElement *inner : times) {
+        const double delay = delayOf(*inner), length = inner->number("dur");
+        if (!isInstant(inner) || (areInstant && !areDelayed))
+            inner->set("dur", numberOf(areDelayed ? length * ratio : duration));
+        // What ends an effect stays in its last moment.
+        if (delay > 0)
+            setDelayOf(*inner, isInstant(inner) && delay + 1 >= old ? duration - 1 : delay * ratio);
+    }
+}
+
+double AnimationEffect::repeatCount() const
+{
+    if (!time().is("repeatCount", "indefinite"))
+        return time().number("repeatCount", Thousand) / Thousand;
+    return time().child("p:endCondLst") ? UntilNextClick : UntilSlideEnds;
+}
+
+void AnimationEffect::setRepeatCount(double count)
+{
+    time().removeChildren("p:endCondLst");
+    time().set("repeatCount", count < 0 ? QStringLiteral("indefinite") : count == 1 ? QString() : numberOf(count * Thousand));
+    if (int(count) == UntilNextClick) {
+        MarkupElement &condition = part("p:endCondLst").add({ "p:cond" });
+        condition.set("evt", "onNext").set("delay", 0);
+        condition.add({ "p:tgtEl" }).add({ "p:sldTgt" });
+    }
+}
+
+bool AnimationEffect::turnsBack() const
+{
+    return time().isOn("autoRev");
+}
+
+void AnimationEffect::setTurnsBack(bool on)
+{
+    time().set("autoRev", on ? QStringLiteral("1") : QString());
+}
+
+bool AnimationEffect::rewinds() const
+{
+    return time().is("fill", "remove");
+}
+
+void AnimationEffect::setRewinds(bool on)
+{
+    time().set("fill", on ? "remove" : "hold");
+}
+
+static QString partText(double part)
+{
+    return part > 0 ? numberOf(qMin(part, 1.0) * Whole) : QString();
+}
+
+double AnimationEffect::acceleration() const
+{
+    return time().number("accel") / Whole;
+}
+
+double AnimationEffect::deceleration() const
+{
+    return time().number("decel") / Whole;
+}
+
+void AnimationEffect::setAcceleration(double part)
+{
+    time().set("accel", partText(part));
+}
+
+void AnimationEffect::setDeceleration(double part)
+{
+    time().set("decel", partText(part));
+}
+
+// ---- What follows ----
+
+AnimationEffect::AfterEffect AnimationEffect::afterEffect() const
+{
+    const MarkupElement *list = time().child("p:subTnLst");
+    for (const MarkupElement &behaviour : list ? list->children : kNothing) {
+        if (!isAfterEffect(behaviour))
+            continue;
+        if (behaviour.name == "p:animClr")
+            return Dims;
+        return timeOfBehaviour(const_cast<MarkupElement &>(behaviour))->is("masterRel", "nextClick") ? HidesOnNextClick : Hides;
+    }
+    return Stays;
+}
+
+void AnimationEffect::setAfterEffect(AfterEffect after, const MarkupElement &color)
+{
+    if (MarkupElement *list = time().child("p:subTnLst")) {
+        auto &all = list->children;
+        all.erase(std::remove_if(all.begin(), all.end(), isAfterEffect), all.end());
+        if (all.empty())
+            time().removeChildren("p:subTnLst");
+    }
+    if (after == Stays)
+        return;
+    const bool dims = after == Dims;
+    MarkupElement behaviour { dims ? "p:animClr" : "p:set" };
+    if (dims)
+        behaviour.set("clrSpc", "rgb").set("dir", "cw");
+    MarkupElement &common = behaviour.add({ "p:cBhvr" });
+    if (dims)
+        common.set("override", "childStyle");
+    MarkupElement &inner = common.add({ "p:cTn" });
+    inner.set("dur", 1).set("fill", "hold").set("display", 0).set("masterRel", after == Hides ? "sameClick" : "nextClick").set("afterEffect", 1);
+    if (after == Hides) {
+        MarkupElement &condition = inner.add({ "p:stCondLst" }).add({ "p:cond" });
+        condition.set("evt", "end").set("delay", 0);
+        condition.add({ "p:tn" }).set("val", id());
+    }
+    MarkupElement &place = common.add({ "p:tgtEl" }).add({ "p:spTgt" });
+    visitTargets(std::as_const(m_markup), [&](const MarkupElement &element) {
+        if (place.attributes.empty())
+            place = element;
+    });
+    common.add({ "p:attrNameLst" }).add({ "p:attrName" }).text = QLatin1String(dims ? "ppt_c" : "style.visibility");
+    MarkupElement &value = behaviour.add({ "p:to" });
+    if (!dims)
+        value.add({ "p:strVal" }).set("val", "hidden");
+    else if (!color.name.isEmpty())
+        value.add(color);
+    else
+        value.add({ "a:schemeClr" }).set("val", "bg2");
+    part("p:subTnLst").add(std::move(behaviour));
+}
+
+MarkupElement AnimationEffect::dimColor() const
+{
+    const MarkupElement *list = time().child("p:subTnLst");
+    for (const MarkupElement &behaviour : list ? list->children : kNothing) {
+        const MarkupElement *value = behaviour.name == "p:animClr" && isAfterEffect(behaviour) ? behaviour.child("p:to") : nullptr;
+        if (value && !value->children.empty())
+            return value->children.front();
+    }
+    return {};
+}
+
+// ---- Text ----
+
+AnimationEffect::TextUnit AnimationEffect::textUnit() const
+{
+    const MarkupElement *iterate = time().child("p:iterate");
+    return iterate ? TextUnit(qMax(0, indexOf(kUnits, iterate->value("type")))) : AllAtOnce;
+}
+
+void AnimationEffect::setTextUnit(TextUnit unit, double interval)
+{
+    if (unit == AllAtOnce) {
+        time().removeChildren("p:iterate");
+        return;
+    }
+    MarkupElement &iterate = part("p:iterate");
+    iterate.set("type", kUnits[unit]);
+    iterate.children.clear();
+    iterate.add({ "p:tmPct" }).set("val", numberOf(qMax(0.0, interval) * Whole));
+}
+
+double AnimationEffect::textInterval() const
+{
+    const MarkupElement *iterate = time().child("p:iterate");
+    if (!iterate)
+        return 0;
+    if (const MarkupElement *part = iterate->child("p:tmPct"))
+        return part->number("val") / Whole;
+    const MarkupElement *absolute = iterate->child("p:tmAbs");
+    return absolute ? absolute->number("val") / qMax(1.0, duration()) : 0;
+}
+
+bool AnimationEffect::textRunsBackwards() const
+{
+    const MarkupElement *iterate = time().child("p:iterate");
+    return iterate && iterate->isOn("backwards");
+}
+
+void AnimationEffect::setTextRunsBackwards(bool on)
+{
+    if (MarkupElement *iterate = time().child("p:iterate"))
+        iterate->set("backwards", on ? QStringLiteral("1") : QString());
+}
+
+// ---- Paths ----
+
+QPainterPath AnimationEffect::path() const
+{
+    const MarkupElement *motion = m_markup.find("p:animMotion");
+    return motion ? motionPathOf(motion->value("path")) : QPainterPath();
+}
+
+void AnimationEffect::setPath(const QPainterPath &path)
+{
+    if (MarkupElement *motion = m_markup.find("p:animMotion")) {
+        motion->set("path", textOfMotionPath(path));
+        motion->unset("ptsTypes");
+    }
+}

@@ -1,0 +1,105 @@
+#pragma once
+#include "vyn/animation/model/markup_element.h"
+
+#include <QPainterPath>
+
+#include <limits>
+
+inline constexpr double Endless = std::numeric_limits<double>::infinity();
+
+/// What an effect moves: a shape, or some of its text.
+struct EffectTarget {
+    unsigned shape = 0; ///< its id
+    int firstParagraph = -1, lastParagraph = -1; ///< -1: all of it
+    bool isBackground = false; ///< the shape without its text
+
+    bool isWhole() const { return firstParagraph < 0 && !isBackground; }
+    friend bool operator==(const EffectTarget &a, const EffectTarget &b)
+    {
+        return a.shape == b.shape && a.firstParagraph == b.firstParagraph && a.lastParagraph == b.lastParagraph
+            && a.isBackground == b.isBackground;
+    }
+};
+
+/// One line of the list of a slide's animations: a preset that plays on a target. It is a value that holds its markup,
+/// so whatever a file says beyond these members survives. Times are milliseconds.
+class AnimationEffect {
+public:
+    enum Kind { Entrance = 1, Exit, Emphasis, MotionPath, Verb, Media };
+    enum Start { OnClick = 1, WithPrevious, AfterPrevious };
+    enum AfterEffect { Stays, Dims, Hides, HidesOnNextClick };
+    enum TextUnit { AllAtOnce, ByLetter, ByWord };
+    enum Repeats { UntilNextClick = -2, UntilSlideEnds = -1 };
+
+    /// The element of one effect, "p:par".
+    explicit AnimationEffect(MarkupElement markup);
+
+    /// Unique on the slide, kept when other effects come and go. 0 before the effect belongs to a slide.
+    int id() const;
+    int kind() const;
+    /// The number of the preset within its kind, and which variant of it: directions and the like.
+    int preset() const;
+    int variant() const;
+
+    EffectTarget target() const;
+    /// Also of its after effect and whatever else it does.
+    void setTarget(const EffectTarget &target);
+    /// Effects that were made together, as those of a text by paragraphs, have one number; -1 for none.
+    int group() const;
+    void setGroup(int group);
+
+    Start start() const;
+    void setStart(Start start);
+    double delay() const;
+    void setDelay(double delay);
+    /// Of one pass.
+    double duration() const;
+    void setDuration(double duration);
+    /// A number, or one of Repeats.
+    double repeatCount() const;
+    void setRepeatCount(double count);
+    bool turnsBack() const;
+    void setTurnsBack(bool on);
+    bool rewinds() const;
+    void setRewinds(bool on);
+    /// Parts of the duration, 0 to 1.
+    double acceleration() const;
+    double deceleration() const;
+    void setAcceleration(double part);
+    void setDeceleration(double part);
+
+    AfterEffect afterEffect() const;
+    /// color: markup of the colour that it is dimmed to, such as "<a:srgbClr val="…"/>"; only for Dims.
+    void setAfterEffect(AfterEffect after, const MarkupElement &color = {});
+    /// The colour's element; without a name when the effect doesn't dim.
+    MarkupElement dimColor() const;
+
+    TextUnit textUnit() const;
+    /// interval: between letters or words, in parts of the duration.
+    void setTextUnit(TextUnit unit, double interval = 0.1);
+    double textInterval() const;
+    bool textRunsBackwards() const;
+    void setTextRunsBackwards(bool on);
+
+    /// The way of a motion path from where the shape lies, in parts of the slide. Empty for other effects.
+    QPainterPath path() const;
+    void setPath(const QPainterPath &path);
+
+    const MarkupElement &markup() const { return m_markup; }
+    MarkupElement &markup() { return m_markup; }
+    /// What it does to the target, one element each.
+    const std::vector<MarkupElement> &behaviours() const;
+    std::vector<MarkupElement> &behaviours();
+
+private:
+    MarkupElement &time();
+    const MarkupElement &time() const;
+    MarkupElement &part(const char *name);
+
+    MarkupElement m_markup;
+};
+
+/// Parts of a time node stand in a fixed order. Makes the part when it is missing.
+MarkupElement &partOfTimeNode(MarkupElement &time, const char *name);
+/// The time node of a behaviour; null for what isn't one.
+MarkupElement *timeOfBehaviour(MarkupElement &behaviour);

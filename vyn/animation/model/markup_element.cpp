@@ -1,0 +1,273 @@
+#include "vyn/animation/model/markup_element.h"
+
+#include <QXmlStreamReader>
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+struct Namespace {
+    const char *prefix, *address, *strictAddress = nullptr;
+    bool isExtension = false; ///< older programs don't know it
+};
+constexpr Namespace kNamespaces[] = {
+    { "p", "http://schemas.openxmlformats.org/presentationml/2006/main", "http://purl.oclc.org/ooxml/presentationml/main" },
+    { "a", "http://schemas.openxmlformats.org/drawingml/2006/main", "http://purl.oclc.org/ooxml/drawingml/main" },
+    { "r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships",
+        "http://purl.oclc.org/ooxml/officeDocument/relationships" },
+    { "mc", "http://schemas.openxmlformats.org/markup-compatibility/2006" },
+    { "p14", "http://schemas.microsoft.com/office/powerpoint/2010/main", nullptr, true },
+    { "p15", "http://schemas.microsoft.com/office/powerpoint/2012/main", nullptr, true },
+};
+
+template <class Text> const Namespace *findNamespace(const Text &address)
+{
+    for (const Namespace &known : kNamespaces) {
+        if (address == QLatin1String(known.address) || (known.strictAddress && address == QLatin1String(known.strictAddress)))
+            return &known;
+    }
+    return nullptr;
+}
+
+class ElementReader {
+public:
+    explicit ElementReader(const QByteArray &markup)
+        : m_xml(markup)
+    {
+    }
+
+    MarkupElement read()
+    {
+        MarkupElement holder;
+        if (m_xml.readNextStartElement())
+            readElement(holder, 0);
+        return m_xml.hasError() || holder.children.empty() ? MarkupElement() : std::move(holder.children.front());
+    }
+
+private:
+    /// Puts the element that the reader stands on into the parent.
+    void readElement(MarkupElement &parent, int depth)
+    {
+        constexpr int MaxDepth = 200;
+        if (depth > MaxDepth) {
+            m_xml.raiseError();
+            return;
+        }
+        if (m_xml.name() == QLatin1String("AlternateContent")) {
+            readAlternates(parent, depth);
+            return;
+        }
+        MarkupElement element;
+        element.name = nameOf(m_xml.namespaceUri(), m_xml.prefix(), m_xml.name(), element);
+        for (const QXmlStreamAttribute &attribute : m_xml.attributes()) {
+            const QByteArray name = nameOf(attribute.namespaceUri(), attribute.prefix(), attribute.name(), element);
+            element.attributes.emplace_back(name, attribute.value().toString());
+        }
+        while (!m_xml.atEnd() && m_xml.readNext() != QXmlStreamReader::EndElement) {
+            if (m_xml.isStartElement())
+                readElement(element, depth + 1);
+            else if (m_xml.isCharacters() && !m_xml.isWhitespace())
+                element.text += m_xml.text();
+        }
+        parent.children.push_back(std::move(element));
+    }
+
+    void readAlternates(MarkupElement &parent, int depth)
+    {
+        bool isTaken = false;
+        while (m_xml.readNextStartElement()) {
+            const QStringList needed = m_xml.attributes().value(QLatin1String("Requires")).toString().simplified().split(QLatin1Char(' '), Qt::SkipEmptyParts);
+            const bool isKnown = std::all_of(needed.begin(), needed.end(), [](const QString &prefix) {
+                return std::any_of(std::begin(kNamespaces), std::end(kNamespaces),
+                    [&](const Namespace &known) { return prefix == QLatin1String(known.prefix); });
+            });
+            if (isTaken || !isKnown) {
+                m_xml.skipCurrentElement();
+                continue;
+            }
+            isTaken = true;
+            while (m_xml.readNextStartElement())
+                readElement(parent, depth + 1);
+        }
+    }
+
+    /// What we don't know declares its namespace itself, so that it can stand anywhere.
+    template <class Text>
+    static QByteArray nameOf(const Text &address, const Text &prefix, const Text &name, MarkupElement &element)
+    {
+        const QByteArray local = name.toUtf8();
+        if (address.isEmpty())
+            return local;
+        if (const Namespace *known = findNamespace(address))
+            return QByteArray(known->prefix) + ':' + local;
+        if (prefix == QLatin1String("xml"))
+            return "xml:" + local;
+        const QByteArray own = prefix.toUtf8(), declaration = own.isEmpty() ? "xmlns" : "xmlns:" + own;
+        if (!element.has(declaration.constData()))
+            element.attributes.emplace_back(declaration, address.toString());
+        return own.isEmpty() ? local : own + ':' + local;
+    }
+
+    QXmlStreamReader m_xml;
+};
+
+bool isOfExtension(const QByteArray &name)
+{
+    return std::any_of(std::begin(kNamespaces), std::end(kNamespaces), [&](const Namespace &known) {
+        return known.isExtension && name.startsWith(QByteArray(known.prefix) + ':');
+    });
+}
+
+/// Extension lists are passed over by everybody, so what they hold needs no second form.
+bool hasExtensions(const MarkupElement &element)
+{
+    if (element.name == "p:extLst")
+        return false;
+    return isOfExtension(element.name)
+        || std::any_of(element.attributes.begin(), element.attributes.end(), [](const auto &own) { return isOfExtension(own.first); })
+        || std::any_of(element.children.begin(), element.children.end(), hasExtensions);
+}
+
+void writeElement(const MarkupElement &element, bool withExtensions, const QByteArray &declarations, QByteArray &out)
+{
+    if (!withExtensions && isOfExtension(element.name))
+        return;
+    out += '<' + element.name + declarations;
+    for (const auto &attribute : element.attributes) {
+        if (withExtensions || !isOfExtension(attribute.first))
+            out += ' ' + attribute.first + "=\"" + attribute.second.toHtmlEscaped().toUtf8() + '"';
+    }
+    if (element.children.empty() && element.text.isEmpty()) {
+        out += "/>";
+        return;
+    }
+    out += '>' + element.text.toHtmlEscaped().toUtf8();
+    for (const MarkupElement &child : element.children)
+        writeElement(child, withExtensions || element.name == "p:extLst", {}, out);
+    out += "</" + element.name + '>';
+}
+
+}
+
+MarkupElement MarkupElement::parse(const QByteArray &markup)
+{
+    return ElementReader(markup).read();
+}
+
+QByteArray MarkupElement::write() const
+{
+    const bool isExtended = hasExtensions(*this);
+    QByteArray declarations, needed, out;
+    for (const Namespace &known : kNamespaces) {
+        const QByteArray prefix = QByteArray(known.prefix) + ':';
+        bool isUsed = isExtended && prefix == "mc:";
+        visit([&](const MarkupElement &element) {
+            isUsed |= element.name.startsWith(prefix)
+                || std::any_of(element.attributes.begin(), element.attributes.end(),
+                    [&](const auto &attribute) { return attribute.first.startsWith(prefix); });
+        });
+        if (!isUsed)
+            continue;
+        declarations += QByteArray(" xmlns:") + known.prefix + "=\"" + known.address + '"';
+        if (known.isExtension)
+            needed += (needed.isEmpty() ? "" : " ") + QByteArray(known.prefix);
+    }
+    if (!isExtended) {
+        writeElement(*this, true, declarations, out);
+        return out;
+    }
+    out = "<mc:AlternateContent" + declarations + "><mc:Choice Requires=\"" + needed + "\">";
+    writeElement(*this, true, {}, out);
+    out += "</mc:Choice><mc:Fallback>";
+    writeElement(*this, false, {}, out);
+    return out + "</mc:Fallback></mc:AlternateContent>";
+}
+
+const MarkupElement *MarkupElement::child(const char *name) const
+{
+    const auto found = std::find_if(children.begin(), children.end(), [name](const MarkupElement &own) { return own.name == name; });
+    return found == children.end() ? nullptr : &*found;
+}
+
+const MarkupElement *MarkupElement::find(const char *name) const
+{
+    if (this->name == name)
+        return this;
+    for (const MarkupElement &element : children) {
+        if (const MarkupElement *found = element.find(name))
+            return found;
+    }
+    return nullptr;
+}
+
+MarkupElement &MarkupElement::add(MarkupElement element)
+{
+    children.push_back(std::move(element));
+    return children.back();
+}
+
+void MarkupElement::removeChildren(const char *name)
+{
+    children.erase(std::remove_if(children.begin(), children.end(), [name](const MarkupElement &own) { return own.name == name; }),
+        children.end());
+}
+
+static const QString *findAttribute(const MarkupElement &element, const char *name)
+{
+    for (const auto &attribute : element.attributes) {
+        if (attribute.first == name)
+            return &attribute.second;
+    }
+    return nullptr;
+}
+
+bool MarkupElement::has(const char *attribute) const
+{
+    return findAttribute(*this, attribute);
+}
+
+QString MarkupElement::value(const char *attribute, const QString &missing) const
+{
+    const QString *found = findAttribute(*this, attribute);
+    return found ? *found : missing;
+}
+
+double MarkupElement::number(const char *attribute, double missing) const
+{
+    const QString *found = findAttribute(*this, attribute);
+    if (!found)
+        return missing;
+    bool isNumber = false;
+    // Strict files write shares as "50%", others as thousandths of a percent.
+    const bool isPercent = found->endsWith(QLatin1Char('%'));
+    const double number = (isPercent ? found->chopped(1) : *found).toDouble(&isNumber) * (isPercent ? 1000 : 1);
+    return isNumber && std::isfinite(number) ? number : missing;
+}
+
+bool MarkupElement::isOn(const char *attribute, bool missing) const
+{
+    const QString *found = findAttribute(*this, attribute);
+    return found ? *found == QLatin1String("1") || *found == QLatin1String("true") || *found == QLatin1String("on") : missing;
+}
+
+bool MarkupElement::is(const char *attribute, const char *value) const
+{
+    const QString *found = findAttribute(*this, attribute);
+    return found && *found == QLatin1String(value);
+}
+
+MarkupElement &MarkupElement::set(const char *attribute, const QString &value)
+{
+    const auto found
+        = std::find_if(attributes.begin(), attributes.end(), [attribute](const auto &own) { return own.first == attribute; });
+    if (value.isNull()) {
+        if (found != attributes.end())
+            attributes.erase(found);
+    } else if (found != attributes.end()) {
+        found->second = value;
+    } else {
+        attributes.emplace_back(attribute, value);
+    }
+    return *this;
+}

@@ -1,0 +1,556 @@
+#include "vyn/animation/model/slide_timing.h"
+
+#include "core/store/atom.h"
+#include "vyn/animation/timing/sounds.h"
+#include "vyn/model/slides/slide_base.h"
+
+#include <algorithm>
+#include <cmath>
+#include <set>
+
+namespace {
+
+constexpr char TimingPlace[] = "timing";
+constexpr char SoundRelation[] = "http://schemas.openxmlformats.org/officeDocument/2006/relationships/audio";
+
+QString partPlace(const QString &id)
+{
+    return QLatin1String(TimingPlace) + QLatin1Char('#') + id;
+}
+
+const zav::RawParts::Part *keptTiming(const zav::RawParts &parts)
+{
+    for (const zav::RawParts::Part &part : parts.parts()) {
+        if (part.owner == QLatin1String(TimingPlace) && part.contentType.isEmpty() && part.bytes)
+            return &part;
+    }
+    return nullptr;
+}
+
+bool isSequence(const MarkupElement &element)
+{
+    const MarkupElement *time = element.name == "p:seq" ? element.child("p:cTn") : nullptr;
+    return time && (time->is("nodeType", "mainSeq") || time->is("nodeType", "interactiveSeq"));
+}
+
+unsigned triggerOf(const MarkupElement &sequence)
+{
+    const MarkupElement *time = sequence.child("p:cTn"), *conditions = time ? time->child("p:stCondLst") : nullptr;
+    const MarkupElement *shape = conditions ? conditions->find("p:spTgt") : nullptr;
+    return shape ? unsigned(shape->number("spid")) : 0;
+}
+
+/// Groups of effects that begin together, or after each other, are elements of the same kind as effects.
+bool isGroup(const MarkupElement &element)
+{
+    const MarkupElement *time = element.name == "p:par" ? element.child("p:cTn") : nullptr;
+    if (!time || time->has("presetClass") || time->has("presetID") || time->value("nodeType").endsWith(QLatin1String("Effect")))
+        return false;
+    const MarkupElement *list = time->child("p:childTnLst");
+    return list
+        && std::all_of(list->children.begin(), list->children.end(), [](const MarkupElement &inner) { return inner.name == "p:par"; });
+}
+
+/// A click, or something like it.
+MarkupElement condition(const char *event, unsigned shape = 0)
+{
+    MarkupElement made { "p:cond" };
+    made.set("evt", event).set("delay", 0);
+    MarkupElement &target = made.add({ "p:tgtEl" });
+    if (shape)
+        target.add({ "p:spTgt" }).set("spid", shape);
+    else
+        target.add({ "p:sldTgt" });
+    return made;
+}
+
+MarkupElement newSequence(unsigned trigger)
+{
+    MarkupElement sequence { "p:seq" };
+    sequence.set("concurrent", 1).set("nextAc", "seek");
+    MarkupElement &time = sequence.add({ "p:cTn" });
+    if (!trigger) {
+        time.set("dur", "indefinite").set("nodeType", "mainSeq");
+        sequence.add({ "p:prevCondLst" }).add(condition("onPrev"));
+        sequence.add({ "p:nextCondLst" }).add(condition("onNext"));
+        return sequence;
+    }
+    time.set("restart", "whenNotActive").set("fill", "hold").set("evtFilter", "cancelBubble").set("nodeType", "interactiveSeq");
+    time.add({ "p:stCondLst" }).add(condition("onClick", trigger));
+    MarkupElement &end = time.add({ "p:endSync" });
+    end.set("evt", "end").set("delay", 0);
+    end.add({ "p:rtn" }).set("val", "all");
+    sequence.add({ "p:nextCondLst" }).add(condition("onClick", trigger));
+    return sequence;
+}
+
+/// Puts the effects into the groups that files have: what a click begins, and in it what begins at one moment.
+class SequenceWriter {
+public:
+    /// ids: all that are taken.
+    SequenceWriter(const EffectSequence &sequence, std::set<int> *ids)
+        : m_sequence(sequence)
+        , m_ids(*ids)
+    {
+    }
+
+    MarkupElement write()
+    {
+        MarkupElement out = m_sequence.markup;
+        MarkupElement &time = *out.child("p:cTn");
+        if (!time.has("id"))
+            time.set("id", nextId());
+        MarkupElement steps { "p:childTnLst" };
+        for (size_t i = 0; i < m_sequence.effects.size(); ++i) {
+            const AnimationEffect &effect = m_sequence.effects[i];
+            if (i == 0 || effect.start() == AnimationEffect::OnClick) {
+                m_begin = m_end = 0;
+                MarkupElement &step = steps.add({ "p:par" });
+                m_step = &addGroup(step, m_sequence.trigger ? 0 : Endless);
+                if (i == 0 && !m_sequence.trigger && effect.start() != AnimationEffect::OnClick) {
+                    MarkupElement &begin = step.child("p:cTn")->child("p:stCondLst")->add({ "p:cond" });
+                    begin.set("evt", "onBegin").set("delay", 0).add({ "p:tn" }).set("val", time.value("id"));
+                }
+                m_group = &addGroup(m_step->add({ "p:par" }), 0);
+            } else if (effect.start() == AnimationEffect::AfterPrevious) {
+                m_begin = m_end;
+                m_group = &addGroup(m_step->add({ "p:par" }), m_begin);
+            }
+            m_group->add(effect.markup());
+            const double length = lengthOf(effect);
+            // What never ends gives way after its first pass.
+            m_end = qMax(m_end, m_begin + (std::isfinite(length) ? length : effect.delay() + effect.duration()));
+        }
+        partOfTimeNode(time, "p:childTnLst") = std::move(steps);
+        return out;
+    }
+
+private:
+    /// Groups take the numbers that effects leave, so that these stay known by theirs.
+    int nextId()
+    {
+        while (!m_ids.insert(m_next).second)
+            ++m_next;
+        return m_next;
+    }
+
+    MarkupElement &addGroup(MarkupElement &par, double delay)
+    {
+        MarkupElement &time = par.add({ "p:cTn" });
+        time.set("id", nextId()).set("fill", "hold");
+        time.add({ "p:stCondLst" }).add({ "p:cond" }).set("delay", std::isinf(delay) ? QStringLiteral("indefinite") : QString::number(qRound64(delay)));
+        return time.add({ "p:childTnLst" });
+    }
+
+    const EffectSequence &m_sequence;
+    std::set<int> &m_ids;
+    int m_next = 1;
+    MarkupElement *m_step = nullptr, *m_group = nullptr;
+    double m_begin = 0, m_end = 0; ///< of the group
+};
+
+/// The list that holds the sequences and the videos and sounds.
+MarkupElement *rootList(MarkupElement &timing)
+{
+    MarkupElement *nodes = timing.child("p:tnLst"), *root = nodes ? nodes->child("p:par") : nullptr;
+    MarkupElement *time = root ? root->child("p:cTn") : nullptr;
+    return time ? &partOfTimeNode(*time, "p:childTnLst") : nullptr;
+}
+
+MarkupElement emptyTiming()
+{
+    MarkupElement timing { "p:timing" };
+    MarkupElement &time = timing.add({ "p:tnLst" }).add({ "p:par" }).add({ "p:cTn" });
+    time.set("id", 1).set("dur", "indefinite").set("restart", "never").set("nodeType", "tmRoot");
+    return timing;
+}
+
+void collectIds(const MarkupElement &element, std::set<int> *ids)
+{
+    element.visit([&](const MarkupElement &inner) {
+        if (inner.name == "p:cTn" && inner.has("id"))
+            ids->insert(int(inner.number("id")));
+    });
+}
+
+}
+
+std::shared_ptr<const MarkupElement> timingMarkup(ISlideBase *slide)
+{
+    struct Known {
+        std::weak_ptr<const zbase::ByteSource> bytes;
+        std::shared_ptr<const MarkupElement> markup;
+    };
+    // Ribbon, pane and show ask for the same few slides again and again.
+    static std::vector<Known> known;
+    const zav::KDTDAtom *record = slide ? slide->getRecord() : nullptr;
+    const zav::RawParts::Part *part = record && !record->rawParts().isEmpty() ? keptTiming(record->rawParts()) : nullptr;
+    if (!part)
+        return nullptr;
+    for (const Known &one : known) {
+        if (one.bytes.lock() == part->bytes)
+            return one.markup;
+    }
+    auto read = std::make_shared<const MarkupElement>(MarkupElement::parse(part->bytes->read()));
+    if (read->name.isEmpty())
+        return nullptr;
+    constexpr size_t MostKnown = 8;
+    if (known.size() >= MostKnown)
+        known.erase(known.begin());
+    known.push_back({ part->bytes, read });
+    return read;
+}
+
+SlideTiming::SlideTiming(ISlideBase *slide)
+    : m_slide(slide)
+    , m_former(timingMarkup(slide))
+    , m_rest(m_former ? *m_former : emptyTiming())
+{
+    if (const zav::KDTDAtom *record = slide ? slide->getRecord() : nullptr)
+        m_parts = record->rawParts();
+    sequences.push_back({});
+    if (!rootList(m_rest))
+        m_rest = emptyTiming();
+    std::vector<MarkupElement> rest;
+    for (MarkupElement &element : rootList(m_rest)->children) {
+        if (isSequence(element))
+            readSequence(std::move(element));
+        else
+            rest.push_back(std::move(element));
+    }
+    rootList(m_rest)->children = std::move(rest);
+    if (sequences.front().markup.name.isEmpty())
+        sequences.front().markup = newSequence(0);
+
+    // Effects are known by their ids, which some programs leave out or use twice.
+    std::set<int> ids;
+    for (EffectSequence &sequence : sequences) {
+        for (AnimationEffect &effect : sequence.effects) {
+            if (effect.id() <= 0 || !ids.insert(effect.id()).second) {
+                effect.markup().child("p:cTn")->set("id", freeId());
+                ids.insert(effect.id());
+            }
+        }
+    }
+}
+
+SlideTiming::~SlideTiming() = default;
+
+void SlideTiming::readSequence(MarkupElement element)
+{
+    EffectSequence sequence;
+    MarkupElement &time = *element.child("p:cTn");
+    const bool isMain = time.is("nodeType", "mainSeq");
+    sequence.trigger = isMain ? 0 : triggerOf(element);
+    if (MarkupElement *steps = time.child("p:childTnLst")) {
+        for (MarkupElement &step : steps->children)
+            addEffects(std::move(step), sequence.effects);
+    }
+    time.removeChildren("p:childTnLst");
+    sequence.markup = std::move(element);
+    if (!isMain)
+        sequences.push_back(std::move(sequence));
+    else if (sequences.front().effects.empty())
+        sequences.front() = std::move(sequence);
+}
+
+void SlideTiming::addEffects(MarkupElement element, std::vector<AnimationEffect> &effects)
+{
+    if (!isGroup(element)) {
+        effects.emplace_back(std::move(element));
+        return;
+    }
+    for (MarkupElement &inner : element.child("p:cTn")->child("p:childTnLst")->children)
+        addEffects(std::move(inner), effects);
+}
+
+std::set<int> SlideTiming::ids() const
+{
+    std::set<int> ids;
+    collectIds(m_rest, &ids);
+    for (const EffectSequence &sequence : sequences) {
+        collectIds(sequence.markup, &ids);
+        for (const AnimationEffect &effect : sequence.effects)
+            collectIds(effect.markup(), &ids);
+    }
+    return ids;
+}
+
+int SlideTiming::freeId() const
+{
+    std::set<int> taken = ids();
+    if (m_former)
+        collectIds(*m_former, &taken);
+    return taken.empty() ? 1 : *taken.rbegin() + 1;
+}
+
+SlideTiming::Place SlideTiming::placeOf(int id) const
+{
+    for (size_t i = 0; i < sequences.size(); ++i) {
+        const auto &effects = sequences[i].effects;
+        for (size_t j = 0; j < effects.size(); ++j) {
+            if (effects[j].id() == id)
+                return { int(i), int(j) };
+        }
+    }
+    return {};
+}
+
+AnimationEffect *SlideTiming::find(int id)
+{
+    const auto place = placeOf(id);
+    return place.index < 0 ? nullptr : &sequences[size_t(place.sequence)].effects[size_t(place.index)];
+}
+
+EffectSequence &SlideTiming::sequenceOf(unsigned trigger)
+{
+    for (EffectSequence &sequence : sequences) {
+        if (sequence.trigger == trigger)
+            return sequence;
+    }
+    sequences.push_back({ trigger, {}, newSequence(trigger) });
+    return sequences.back();
+}
+
+AnimationEffect &SlideTiming::insert(AnimationEffect effect, int sequence, int index)
+{
+    // Behaviours have ids, too, and conditions refer to them.
+    int next = freeId();
+    std::vector<std::pair<QString, int>> renamed;
+    effect.markup().visit([&](MarkupElement &element) {
+        if (element.name == "p:cTn") {
+            renamed.emplace_back(element.value("id"), next);
+            element.set("id", next++);
+        }
+    });
+    effect.markup().visit([&](MarkupElement &element) {
+        if (element.name != "p:tn")
+            return;
+        const QString old = element.value("val");
+        for (const auto &pair : renamed) {
+            if (pair.first == old) {
+                element.set("val", pair.second);
+                return;
+            }
+        }
+    });
+    auto &effects = sequences[size_t(sequence)].effects;
+    const int place = index < 0 || index > int(effects.size()) ? int(effects.size()) : index;
+    return *effects.insert(effects.begin() + place, std::move(effect));
+}
+
+void SlideTiming::remove(int id)
+{
+    const auto place = placeOf(id);
+    if (place.index < 0)
+        return;
+    auto &effects = sequences[size_t(place.sequence)].effects;
+    effects.erase(effects.begin() + place.index);
+}
+
+void SlideTiming::removeShape(unsigned shape)
+{
+    for (size_t i = sequences.size(); i-- > 0;) {
+        auto &effects = sequences[i].effects;
+        effects.erase(std::remove_if(effects.begin(), effects.end(),
+                          [shape](const AnimationEffect &effect) { return effect.target().shape == shape; }),
+            effects.end());
+        if (i > 0 && sequences[i].trigger == shape)
+            sequences.erase(sequences.begin() + int(i));
+    }
+    auto &others = rootList(m_rest)->children;
+    others.erase(std::remove_if(others.begin(), others.end(),
+                     [shape](const MarkupElement &element) {
+                         const MarkupElement *target = element.find("p:spTgt");
+                         return target && unsigned(target->number("spid")) == shape;
+                     }),
+        others.end());
+}
+
+// ---- Builds ----
+
+static bool isBuildOf(const MarkupElement &build, const AnimationEffect &effect)
+{
+    return unsigned(build.number("spid")) == effect.target().shape && int(build.number("grpId")) == effect.group();
+}
+
+MarkupElement *SlideTiming::build(const AnimationEffect &effect)
+{
+    MarkupElement *list = m_rest.child("p:bldLst");
+    if (!list || effect.group() < 0)
+        return nullptr;
+    for (MarkupElement &build : list->children) {
+        if (isBuildOf(build, effect))
+            return &build;
+    }
+    return nullptr;
+}
+
+MarkupElement &SlideTiming::ensureBuild(AnimationEffect &effect)
+{
+    if (effect.group() < 0)
+        effect.setGroup(freeGroup(effect.target().shape));
+    if (MarkupElement *found = build(effect))
+        return *found;
+    MarkupElement *list = m_rest.child("p:bldLst");
+    if (!list) {
+        // Extensions come last.
+        const auto place = std::find_if(m_rest.children.begin(), m_rest.children.end(),
+            [](const MarkupElement &part) { return part.name == "p:extLst"; });
+        list = &*m_rest.children.insert(place, MarkupElement { "p:bldLst" });
+    }
+    MarkupElement &made = list->add({ "p:bldP" });
+    made.set("spid", effect.target().shape).set("grpId", effect.group());
+    return made;
+}
+
+int SlideTiming::freeGroup(unsigned shape) const
+{
+    int largest = -1;
+    for (const EffectSequence &sequence : sequences) {
+        for (const AnimationEffect &effect : sequence.effects) {
+            if (effect.target().shape == shape)
+                largest = qMax(largest, effect.group());
+        }
+    }
+    return largest + 1;
+}
+
+// ---- Sounds ----
+
+SlideSound keptSound(const MarkupElement &file, const zav::RawParts &parts)
+{
+    SlideSound sound;
+    const QString owner = partPlace(file.value("r:embed"));
+    for (const zav::RawParts::Part &part : parts.parts()) {
+        if (part.owner == owner && !part.contentType.isEmpty())
+            sound.data = part.bytes;
+    }
+    sound.kind = sound.data ? SlideSound::Plays : SlideSound::None;
+    sound.name = file.value("name");
+    if (sound.name.isEmpty() && sound.data)
+        sound.name = sound.data->name().section(QLatin1Char('/'), -1);
+    return sound;
+}
+
+SlideSound SlideTiming::soundOf(const AnimationEffect &effect) const
+{
+    const MarkupElement *time = effect.markup().child("p:cTn"), *list = time ? time->child("p:subTnLst") : nullptr;
+    const MarkupElement *audio = list ? list->child("p:audio") : nullptr;
+    const MarkupElement *file = audio ? audio->find("p:sndTgt") : nullptr;
+    if (!file) {
+        SlideSound sound;
+        // A command without a target silences what plays.
+        const MarkupElement *command = list ? list->find("p:cmd") : nullptr;
+        if (command && command->is("cmd", "onstopaudio"))
+            sound.kind = SlideSound::StopsPrevious;
+        return sound;
+    }
+    return keptSound(*file, m_parts);
+}
+
+void SlideTiming::setSound(AnimationEffect &effect, const SlideSound &sound)
+{
+    MarkupElement &time = *effect.markup().child("p:cTn");
+    MarkupElement &list = partOfTimeNode(time, "p:subTnLst");
+    list.removeChildren("p:audio");
+    list.removeChildren("p:cmd");
+    const auto addStart = [&](MarkupElement &inner) {
+        inner.set("display", 0).set("masterRel", "sameClick");
+        MarkupElement &begin = inner.add({ "p:stCondLst" }).add({ "p:cond" });
+        begin.set("evt", "begin").set("delay", 0).add({ "p:tn" }).set("val", effect.id());
+    };
+    if (sound.kind == SlideSound::Plays && sound.data) {
+        QString id;
+        for (const zav::RawParts::Part &part : m_parts.parts()) {
+            if (part.owner.startsWith(partPlace({})) && part.bytes == sound.data)
+                id = part.owner.mid(partPlace({}).size());
+        }
+        const auto isTaken = [this](const QString &name) {
+            return std::any_of(m_parts.parts().begin(), m_parts.parts().end(),
+                [&](const zav::RawParts::Part &part) { return part.owner == partPlace(name); });
+        };
+        for (int i = 1; id.isEmpty(); ++i) {
+            const QString name = QStringLiteral("rIdSound%1").arg(i);
+            if (isTaken(name))
+                continue;
+            id = name;
+            const bool isOfPackage = sound.data->name().startsWith(QLatin1String("ppt/"));
+            m_parts.append({ partPlace(id), QLatin1String(SoundRelation), QStringLiteral("audio/wav"),
+                isOfPackage ? sound.data : zbase::byteSource(sound.data->read(), QStringLiteral("ppt/media/audio1.wav")) });
+        }
+        MarkupElement &common = list.add({ "p:audio" }).add({ "p:cMediaNode" });
+        addStart(common.add({ "p:cTn" }));
+        MarkupElement &end = common.child("p:cTn")->add({ "p:endCondLst" });
+        end.add(condition("onStopAudio"));
+        common.add({ "p:tgtEl" }).add({ "p:sndTgt" }).set("r:embed", id).set("name", sound.name);
+    } else if (sound.kind == SlideSound::StopsPrevious) {
+        MarkupElement &command = list.add({ "p:cmd" });
+        command.set("type", "evt").set("cmd", "onstopaudio");
+        MarkupElement &common = command.add({ "p:cBhvr" });
+        addStart(common.add({ "p:cTn" }));
+        common.add({ "p:tgtEl" }).add({ "p:sldTgt" });
+    }
+    if (list.children.empty())
+        time.removeChildren("p:subTnLst");
+}
+
+// ---- Writing ----
+
+MarkupElement SlideTiming::markup() const
+{
+    MarkupElement timing = m_rest;
+    std::set<int> taken = ids();
+    std::vector<MarkupElement> nodes;
+    for (const EffectSequence &sequence : sequences) {
+        if (!sequence.effects.empty())
+            nodes.push_back(SequenceWriter(sequence, &taken).write());
+    }
+    auto &others = rootList(timing)->children;
+    nodes.insert(nodes.end(), others.begin(), others.end());
+    if (nodes.empty())
+        return {};
+    others = std::move(nodes);
+
+    if (MarkupElement *builds = timing.child("p:bldLst")) {
+        const auto isUsed = [this](const MarkupElement &build) {
+            return std::any_of(sequences.begin(), sequences.end(), [&](const EffectSequence &sequence) {
+                return std::any_of(sequence.effects.begin(), sequence.effects.end(), [&](const AnimationEffect &effect) {
+                    return effect.group() < 0 ? unsigned(build.number("spid")) == effect.target().shape : isBuildOf(build, effect);
+                });
+            });
+        };
+        auto &all = builds->children;
+        all.erase(std::remove_if(all.begin(), all.end(), [&](const MarkupElement &build) { return !isUsed(build); }), all.end());
+        if (all.empty())
+            timing.removeChildren("p:bldLst");
+    }
+    return timing;
+}
+
+HRESULT SlideTiming::store()
+{
+    zav::KDTDAtom *record = m_slide ? m_slide->getRecord() : nullptr;
+    if (!record)
+        return E_FAIL;
+    const MarkupElement timing = markup();
+    const QByteArray text = timing.name.isEmpty() ? QByteArray() : timing.write();
+    const MarkupElement former = SlideTiming(m_slide).markup();
+    if (text == (former.name.isEmpty() ? QByteArray() : former.write()))
+        return S_OK;
+    zav::RawParts parts;
+    for (const zav::RawParts::Part &part : m_parts.parts()) {
+        // Sounds go with the last effect that plays them.
+        const QString id = part.owner.startsWith(partPlace({})) ? part.owner.section(QLatin1Char('#'), 1, 1) : QString();
+        if (part.owner != QLatin1String(TimingPlace) && (id.isNull() || text.contains('"' + id.toUtf8() + '"')))
+            parts.append(part);
+    }
+    if (!text.isEmpty()) {
+        const QString name = QLatin1String(text.startsWith("<mc:") ? "AlternateContent" : TimingPlace);
+        parts.append({ QLatin1String(TimingPlace), name, {}, zbase::byteSource(text) });
+    }
+    m_parts = parts;
+    const HRESULT hr = record->setRawParts(std::move(parts));
+    m_former = timingMarkup(m_slide);
+    return hr;
+}

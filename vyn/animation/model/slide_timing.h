@@ -1,0 +1,81 @@
+#pragma once
+#include "core/base/types.h"
+#include "core/store/raw_parts.h"
+#include "vyn/animation/model/animation_effect.h"
+
+#include <memory>
+#include <set>
+
+struct ISlideBase;
+struct SlideSound;
+
+/// Effects that play one after the other: with each click on the slide, or on one shape.
+struct EffectSequence {
+    unsigned trigger = 0; ///< id of the shape; 0 for the slide's own sequence
+    std::vector<AnimationEffect> effects {};
+    MarkupElement markup {}; ///< without its effects
+};
+
+/// The animations of a slide, layout or master. It is a value: change it, then store it within an undo step.
+///
+///     SlideTiming timing(slide);
+///     timing.find(id)->setDelay(500);
+///     timing.store();
+class SlideTiming {
+public:
+    explicit SlideTiming(ISlideBase *slide);
+    ~SlideTiming();
+
+    /// The slide's own is always there and comes first. Effects may be moved, removed and copied freely.
+    std::vector<EffectSequence> sequences;
+
+    /// Null when the effect is gone.
+    AnimationEffect *find(int id);
+    /// Where it stands; -1 and -1 when it is gone.
+    struct Place {
+        int sequence = -1, index = -1;
+    };
+    Place placeOf(int id) const;
+    /// The sequence that a click on the shape plays, made if it is missing. 0: the slide's own.
+    EffectSequence &sequenceOf(unsigned trigger);
+    /// Gives it an id of its own. index: -1 for the end.
+    AnimationEffect &insert(AnimationEffect effect, int sequence = 0, int index = -1);
+    void remove(int id);
+    /// All that it does, and the clicks on it that play something.
+    void removeShape(unsigned shape);
+
+    /// How the text of the effects of one group is taken apart: the element of the build list. Null when nothing says so.
+    MarkupElement *build(const AnimationEffect &effect);
+    /// The same, made if it is missing.
+    MarkupElement &ensureBuild(AnimationEffect &effect);
+    /// A number that no other effects of the shape have.
+    int freeGroup(unsigned shape) const;
+
+    SlideSound soundOf(const AnimationEffect &effect) const;
+    void setSound(AnimationEffect &effect, const SlideSound &sound);
+
+    /// What it would be in a file. Without a name when nothing is animated.
+    MarkupElement markup() const;
+    /// What the markup refers to, by relationship.
+    const zav::RawParts &parts() const { return m_parts; }
+    /// Within the caller's step. A slide whose animations didn't change isn't touched.
+    HRESULT store();
+
+private:
+    void readSequence(MarkupElement element);
+    void addEffects(MarkupElement element, std::vector<AnimationEffect> &effects);
+    std::set<int> ids() const;
+    int freeId() const;
+
+    ISlideBase *m_slide;
+    std::shared_ptr<const MarkupElement> m_former; ///< as the slide holds it; null for nothing
+    MarkupElement m_rest; ///< without the sequences
+    zav::RawParts m_parts;
+};
+
+/// The timing as the slide's file says it, read once. Null when there is none.
+std::shared_ptr<const MarkupElement> timingMarkup(ISlideBase *slide);
+/// How long the effect takes with its delay and all repetitions; Endless when it doesn't end.
+double lengthOf(const AnimationEffect &effect);
+/// What a "p:sndTgt" plays; kind None when it isn't there.
+SlideSound keptSound(const MarkupElement &file, const zav::RawParts &parts);

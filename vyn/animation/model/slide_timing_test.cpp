@@ -1,0 +1,157 @@
+#include "vyn/animation/model/slide_timing.h"
+
+#include "core/markup/xml_reader.h"
+#include "core/store/atom.h"
+#include "vyn/animation/timing/sounds.h"
+#include "vyn/animation/timing/time_line.h"
+#include "vyn/api/application/application_for_tests.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/slide.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+/// An effect that fades and carries things that we don't know.
+QByteArray fade(int id, const char *start, int shape = 7)
+{
+    return "<p:par><p:cTn id=\"" + QByteArray::number(id) + "\" presetID=\"10\" presetClass=\"entr\" presetSubtype=\"0\" fill=\"hold\" nodeType=\""
+        + start + "\" odd=\"kept\"><p:stCondLst><p:cond delay=\"0\"/></p:stCondLst><p:childTnLst><p:animEffect transition=\"in\" filter=\"fade\">"
+          "<p:cBhvr><p:cTn id=\"" + QByteArray::number(id + 100) + "\" dur=\"500\"/><p:tgtEl><p:spTgt spid=\"" + QByteArray::number(shape)
+        + "\"/></p:tgtEl></p:cBhvr></p:animEffect></p:childTnLst></p:cTn></p:par>";
+}
+
+QByteArray group(const QByteArray &inner, const char *delay)
+{
+    return QByteArray("<p:par><p:cTn fill=\"hold\"><p:stCondLst><p:cond delay=\"") + delay + "\"/></p:stCondLst><p:childTnLst>" + inner
+        + "</p:childTnLst></p:cTn></p:par>";
+}
+
+QByteArray timingWith(const QByteArray &steps)
+{
+    return "<p:timing xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\"><p:tnLst><p:par><p:cTn id=\"1\" dur=\"indefinite\" "
+           "nodeType=\"tmRoot\"><p:childTnLst><p:seq concurrent=\"1\"><p:cTn id=\"2\" dur=\"indefinite\" nodeType=\"mainSeq\"><p:childTnLst>"
+        + steps + "</p:childTnLst></p:cTn></p:seq><p:video><p:cMediaNode vol=\"80000\"><p:cTn id=\"90\"/><p:tgtEl><p:spTgt spid=\"5\"/></p:tgtEl>"
+                  "</p:cMediaNode></p:video></p:childTnLst></p:cTn></p:par></p:tnLst><p:bldLst><p:bldP spid=\"7\" grpId=\"0\" animBg=\"1\"/>"
+                  "</p:bldLst><p:extLst><p:ext uri=\"{X}\"><z:z xmlns:z=\"urn:z\" z:a=\"1 &lt; 2\"/></p:ext></p:extLst></p:timing>";
+}
+
+struct SlideTimingTest : testing::Test {
+    SlideTimingTest()
+        : slide(program.addPresentation()->coreDocument()->slides()->item(0))
+    {
+    }
+    void keep(const QByteArray &markup)
+    {
+        zav::RawParts parts;
+        parts.append({ QStringLiteral("timing"), QStringLiteral("timing"), {}, zbase::byteSource(markup) });
+        slide->getRecord()->setRawParts(parts);
+    }
+    QByteArray kept() const
+    {
+        const auto *part = slide->getRecord()->rawParts().find(QStringLiteral("timing"), QStringLiteral("timing"));
+        return part ? part->bytes->read() : QByteArray();
+    }
+
+    TestProgram program;
+    ISlide *slide;
+};
+
+}
+
+TEST_F(SlideTimingTest, effectsAreListedMovedAndKept)
+{
+    const QByteArray before = timingWith(group(group(fade(10, "clickEffect") + fade(11, "withEffect"), "0") + group(fade(12, "afterEffect"), "500"), "indefinite")
+        + group(group(fade(13, "clickEffect", 8), "0"), "indefinite"));
+    keep(before);
+    SlideTiming timing(slide);
+    ASSERT_EQ(timing.sequences.front().effects.size(), 4u);
+    EXPECT_EQ(timing.store(), S_OK);
+    EXPECT_EQ(kept(), before) << "nothing changed";
+
+    auto &effects = timing.sequences.front().effects;
+    std::rotate(effects.begin(), effects.begin() + 3, effects.end()); // the last comes first
+    timing.find(11)->setDuration(2000);
+    timing.find(10)->setStart(AnimationEffect::AfterPrevious);
+    timing.store();
+    const QByteArray after = kept();
+    for (const char *unknown : { "odd=\"kept\"", "<p:video>", "z:a=\"1 &lt; 2\"", "xmlns:z=\"urn:z\"", "animBg=\"1\"" })
+        EXPECT_TRUE(after.contains(unknown)) << unknown;
+
+    SlideTiming again(slide);
+    const int ids[] = { 13, 10, 11, 12 };
+    for (size_t i = 0; i < 4; ++i)
+        EXPECT_EQ(again.sequences.front().effects[i].id(), ids[i]);
+    const SlideTimeLine line(slide);
+    ASSERT_EQ(line.stepCount(), 1) << "only the first waits for a click";
+    // The last begins when the longest before it is over.
+    EXPECT_EQ(line.duration(0, 0), 500 + 2000 + 500);
+}
+
+TEST_F(SlideTimingTest, animationsOfRemovedShapesGo)
+{
+    keep(timingWith(group(group(fade(10, "clickEffect"), "0"), "indefinite")));
+    SlideTiming timing(slide);
+    timing.insert(timing.sequences[0].effects[0], int(&timing.sequenceOf(5) - timing.sequences.data()));
+    timing.store();
+    EXPECT_EQ(SlideTimeLine(slide).sequenceOfShape(5), 1);
+    SlideTiming both(slide);
+    both.removeShape(7);
+    EXPECT_TRUE(both.sequences[0].effects.empty());
+    both.removeShape(5);
+    both.store();
+    EXPECT_TRUE(slide->getRecord()->rawParts().isEmpty()) << kept().constData();
+}
+
+TEST_F(SlideTimingTest, settingsComeBackAsTheyWere)
+{
+    keep(timingWith(group(group(fade(10, "clickEffect"), "0"), "indefinite")));
+    SlideTiming timing(slide);
+    AnimationEffect &effect = timing.sequences[0].effects[0];
+    effect.setDelay(250);
+    effect.setDuration(1500);
+    effect.setRepeatCount(AnimationEffect::UntilNextClick);
+    effect.setTurnsBack(true);
+    effect.setRewinds(true);
+    effect.setAcceleration(0.5);
+    effect.setTextUnit(AnimationEffect::ByWord, 0.2);
+    effect.setTextRunsBackwards(true);
+    effect.setAfterEffect(AnimationEffect::Hides);
+    effect.setTarget({ 9, 1, 2 });
+    timing.setSound(effect, { SlideSound::Plays, QStringLiteral("a \"b\".wav"), zbase::byteSource("RIFF") });
+    timing.store();
+
+    SlideTiming again(slide);
+    const AnimationEffect &read = *again.find(10);
+    EXPECT_EQ(read.delay(), 250);
+    EXPECT_EQ(read.duration(), 1500);
+    EXPECT_EQ(read.repeatCount(), AnimationEffect::UntilNextClick);
+    EXPECT_TRUE(read.turnsBack() && read.rewinds() && read.textRunsBackwards());
+    EXPECT_EQ(read.acceleration(), 0.5);
+    EXPECT_EQ(read.textUnit(), AnimationEffect::ByWord);
+    EXPECT_NEAR(read.textInterval(), 0.2, 1e-9);
+    EXPECT_EQ(read.afterEffect(), AnimationEffect::Hides);
+    EXPECT_EQ(read.target(), (EffectTarget { 9, 1, 2 }));
+    EXPECT_EQ(again.soundOf(read).name, QStringLiteral("a \"b\".wav"));
+    EXPECT_EQ(again.soundOf(read).data->read(), "RIFF");
+    again.setSound(*again.find(10), {});
+    again.store();
+    EXPECT_EQ(slide->getRecord()->rawParts().parts().size(), 1u) << "the sound stays without use";
+}
+
+TEST_F(SlideTimingTest, olderProgramsGetAFormTheyKnow)
+{
+    keep("<mc:AlternateContent xmlns:mc=\"http://schemas.openxmlformats.org/markup-compatibility/2006\" xmlns:q=\"http://schemas.microsoft.com/"
+         "office/powerpoint/2010/main\"><mc:Choice Requires=\"p14\">"
+        + timingWith(group(group(fade(10, "clickEffect").replace("odd=", "q:presetBounceEnd="), "0"), "indefinite"))
+        + "</mc:Choice><mc:Fallback/></mc:AlternateContent>");
+    SlideTiming timing(slide);
+    ASSERT_TRUE(timing.find(10));
+    timing.find(10)->setDelay(1);
+    timing.store();
+    const auto *part = slide->getRecord()->rawParts().find(QStringLiteral("timing"), QStringLiteral("AlternateContent"));
+    ASSERT_TRUE(part);
+    const QByteArray text = part->bytes->read();
+    EXPECT_EQ(text.count("p14:presetBounceEnd"), 1);
+    EXPECT_EQ(text.count("delay=\"1\""), 2);
+}
