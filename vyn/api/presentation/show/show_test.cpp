@@ -241,7 +241,7 @@ TEST_F(ShowTest, clicksPlayAnimationsFirst)
     zav::RawParts parts;
     parts.append({ QStringLiteral("timing"), QStringLiteral("timing"), {},
         zbase::byteSource(QByteArray(
-            "<timing><par><cTn nodeType=\"mainSeq\"><childTnLst><par><cTn fill=\"hold\"><stCondLst><cond delay=\"indefinite\"/>"
+            "<timing xmlns=\"http://schemas.openxmlformats.org/presentationml/2006/main\"><par><cTn nodeType=\"mainSeq\"><childTnLst><par><cTn fill=\"hold\"><stCondLst><cond delay=\"indefinite\"/>"
             "</stCondLst><childTnLst><set><cBhvr><cTn dur=\"1\" fill=\"hold\"/><tgtEl><spTgt spid=\"%1\"/></tgtEl><attrNameLst>"
             "<attrName>style.visibility</attrName></attrNameLst></cBhvr><to><strVal val=\"visible\"/></to></set></childTnLst></cTn>"
             "</par></childTnLst></cTn></par></timing>").replace("%1", QByteArray::number(id))) });
