@@ -24,26 +24,49 @@ const QVector<KOfferedDesign> &KOfferedDesign::all()
     return designs;
 }
 
-HRESULT KOfferedDesign::applyTo(ITheme *theme) const
+HRESULT KOfferedDesign::applyTo(ITheme *theme, int parts) const
 {
     const ThemeBaseStyles *before = theme->baseStyles();
     auto styles = before ? std::make_unique<ThemeBaseStyles>(*before) : std::make_unique<ThemeBaseStyles>();
-    auto *scheme = new ThemeColorScheme;
-    for (int i = 0; i < 12; ++i)
-        scheme->setColor(Color::SchemeColor(i), Color::fromRgb(colors[i]));
-    scheme->setName(QString::fromLatin1(name));
-    auto *fonts = new ThemeFontScheme;
-    const auto collection = [](const char *latin) {
-        FontCollection fonts;
-        fonts.setLatinFont(FontCollection::Font(QString::fromLatin1(latin)));
-        return fonts;
-    };
-    fonts->setMajorFont(collection(headings));
-    fonts->setMinorFont(collection(body));
-    fonts->setName(QString::fromLatin1(name));
-    styles->setColorScheme(scheme);
-    styles->setFontScheme(fonts);
+    if (parts & Colors) {
+        auto *scheme = new ThemeColorScheme;
+        for (int i = 0; i < 12; ++i)
+            scheme->setColor(Color::SchemeColor(i), Color::fromRgb(colors[i]));
+        scheme->setName(QString::fromLatin1(name));
+        styles->setColorScheme(scheme);
+    }
+    if (parts & Fonts) {
+        // Other scripts keep theirs.
+        auto *fonts = before && before->fontScheme() ? new ThemeFontScheme(*before->fontScheme()) : new ThemeFontScheme;
+        const auto withLatin = [](FontCollection fonts, const char *latin) {
+            fonts.setLatinFont(FontCollection::Font(QString::fromLatin1(latin)));
+            return fonts;
+        };
+        fonts->setMajorFont(withLatin(fonts->majorFont(), headings));
+        fonts->setMinorFont(withLatin(fonts->minorFont(), body));
+        fonts->setName(QString::fromLatin1(name));
+        styles->setFontScheme(fonts);
+    }
     theme->setBaseStyles(styles.release());
-    theme->setName(wstr(QString::fromLatin1(name)));
+    if (parts == Whole)
+        theme->setName(wstr(QString::fromLatin1(name)));
     return S_OK;
+}
+
+bool KOfferedDesign::isIn(ITheme *theme, int part) const
+{
+    const ThemeBaseStyles *styles = theme->baseStyles();
+    if (!styles)
+        return false;
+    if (part == Fonts) {
+        const ThemeFontScheme *fonts = styles->fontScheme();
+        return fonts && fonts->majorFont().latinFont().typeface == QLatin1String(headings)
+            && fonts->minorFont().latinFont().typeface == QLatin1String(body);
+    }
+    const ThemeColorScheme *scheme = styles->colorScheme();
+    for (int i = 0; scheme && i < 12; ++i) {
+        if (scheme->getColor(Color::SchemeColor(i)) != Color::fromRgb(colors[i]))
+            return false;
+    }
+    return scheme;
 }

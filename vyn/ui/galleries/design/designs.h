@@ -19,6 +19,9 @@ struct KOfferedDesign {
 
     static const QVector<KOfferedDesign> &all();
     QColor color(int index) const { return QColor(colors[index]); }
+    enum Parts { Colors = 1, Fonts = 2, Whole = 3 };
     /// The theme with these colours and fonts, and with its own effects.
-    HRESULT applyTo(ITheme *theme) const;
+    HRESULT applyTo(ITheme *theme, int parts = Whole) const;
+    /// Colors or Fonts: the theme has them.
+    bool isIn(ITheme *theme, int part) const;
 };
