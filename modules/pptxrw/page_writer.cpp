@@ -293,7 +293,14 @@ QByteArray PageWriter::digest(KPresentation *presentation, ISlideBase *page)
     const PageWriter writer(page);
     writer.write(c);
     writer.writeThemeOverride(c);
-    return QCryptographicHash::hash(out.finish(), QCryptographicHash::Md5);
+    QCryptographicHash hash(QCryptographicHash::Md5);
+    hash.addData(out.finish());
+    // The page itself names links by numbers only.
+    for (const opc::Relationship &way : c.relationships) {
+        if (way.external)
+            hash.addData(way.target.toUtf8());
+    }
+    return hash.result();
 }
 
 }

@@ -2,6 +2,7 @@
 
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
+#include "core/app/dialog/shell_dialog.h"
 #include "core/base/parameters.h"
 #include "core/layer/shell_service.h"
 #include "core/markup/filter_service.h"
@@ -134,8 +135,14 @@ HRESULT saveAsByUser(KVPresentation *presentation)
     if (target.format == FormatPdf) {
         if (!mayFixPages(presentation))
             return S_FALSE;
-        const HRESULT hr = exportPdf(presentation, target.path);
-        if (FAILED(hr))
+        PdfRequest request;
+        request.path = target.path;
+        tv_stdptr<IShellDialog> progress;
+        HRESULT hr = shell->NewDialog(PdfProgressDialog, static_cast<IKPresentationInfo *>(presentation), nullptr,
+            nullptr, &request, progress.put());
+        if (SUCCEEDED(hr))
+            progress->ShowModal();
+        else if (FAILED(hr = exportPdf(presentation, target.path)))
             presentation->application()->showMessage(exportFailureText(target.path, hr), BoxWarning);
         // The presentation itself is not saved by that.
         return FAILED(hr) ? hr : S_FALSE;

@@ -213,6 +213,7 @@ public:
     HRESULT Save() override;
     HRESULT SaveAs(BSTR fileName, VARIANT password, int32_t fileType, oldapi::ZavTriState embedFonts) override;
     HRESULT SaveCopyAs(BSTR fileName, VARIANT fileType, oldapi::ZavTriState embedFonts) override;
+    HRESULT Export(BSTR path, BSTR filterName, int32_t scaleWidth, int32_t scaleHeight) override;
     HRESULT ExportToPdf(BSTR fileName, BSTR openPassword, BSTR rightsPassword) override;
     HRESULT ExportPdfRange(BSTR fileName, int32_t first, int32_t last, BSTR openPassword, BSTR rightsPassword) override;
     HRESULT PrintOut(int32_t first, int32_t last, BSTR printToFile, int32_t copies, oldapi::ZavTriState collate,

@@ -1,7 +1,9 @@
 #include "vyn/api/presentation/output/output.h"
 
 #include "core/base/notify.h"
+#include "core/base/variant.h"
 #include "vyn/api/application/application.h"
+#include "vyn/api/interfaces/slides.h"
 #include "vyn/api/presentation/presentation.h"
 #include "vyn/api/windows/document_windows.h"
 #include "vyn/io/pdf/pdf_exporter.h"
@@ -15,7 +17,12 @@
 #include "vyn/view/printing/print_agent.h"
 
 #include <QCoreApplication>
+#include <QDir>
 #include <QFileInfo>
+
+#include <numeric>
+
+using zbase::tv_stdptr;
 
 namespace {
 
@@ -78,7 +85,38 @@ HRESULT exportPdf(KVPresentation *presentation, const QString &path, int first, 
     return KVynPdfExporter(presentation->model(), settings).ExportPdfFile(path, job, progress);
 }
 
+HRESULT exportPictures(KVPresentation *presentation, const PictureRequest &request, const std::function<bool(int, int)> &goOn)
+{
+    if (!QDir().mkpath(request.folder))
+        return E_ACCESSDENIED;
+    tv_stdptr<vynoldapi::Slides> slides;
+    HRESULT hr = presentation->get_Slides(slides.put());
+    const QString format = request.format.startsWith(QLatin1Char('.')) ? request.format.mid(1) : request.format;
+    for (int i = 0; i < request.slides.size() && SUCCEEDED(hr); ++i) {
+        if (!goOn(i, request.slides.size()))
+            return E_ABORT;
+        const int number = request.slides[i] + 1;
+        tv_stdptr<vynoldapi::_Slide> slide;
+        hr = slides->Item(KVariant(int32_t(number)), slide.put());
+        const QString path = QDir(request.folder).absoluteFilePath(text("Slide%1.%2").arg(number).arg(format));
+        if (SUCCEEDED(hr))
+            hr = slide->Export(zbase::tv_bstr(path).get(), zbase::tv_bstr(format).get(), request.width, request.height);
+    }
+    return hr;
+}
+
 // Members for scripts.
+
+HRESULT KVPresentation::Export(BSTR path, BSTR filterName, int32_t scaleWidth, int32_t scaleHeight)
+{
+    if (!m_model || !mayFixPages(this))
+        return E_FAIL;
+    int count = 0;
+    m_model->slides()->getCount(&count);
+    PictureRequest request { bstrToQString(path), bstrToQString(filterName), scaleWidth, scaleHeight, QVector<int>(count) };
+    std::iota(request.slides.begin(), request.slides.end(), 0);
+    return exportPictures(this, request, [](int, int) { return true; });
+}
 
 HRESULT KVPresentation::ExportToPdf(BSTR fileName, BSTR openPassword, BSTR rightsPassword)
 {

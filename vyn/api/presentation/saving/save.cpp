@@ -208,6 +208,13 @@ HRESULT KVPresentation::Save()
     return save(request);
 }
 
+/// Scripts ask for a PDF as for any other type.
+static bool isPdf(const QString &path, int scriptType)
+{
+    constexpr int PdfType = 32;
+    return scriptType == PdfType && path.endsWith(QLatin1String(".pdf"), Qt::CaseInsensitive);
+}
+
 /// Names without an extension get the one of the format.
 static QString withExtension(const QString &path, int format)
 {
@@ -227,6 +234,8 @@ HRESULT KVPresentation::SaveAs(BSTR fileName, VARIANT password, int32_t fileType
     const QString path = bstrToQString(fileName);
     if (path.isEmpty())
         return E_INVALIDARG;
+    if (isPdf(path, fileType))
+        return ExportToPdf(fileName, nullptr, nullptr);
     KVariant secret;
     VariantCopyInd(secret.put(), &password);
     KSaveRequest request;
@@ -249,6 +258,8 @@ HRESULT KVPresentation::SaveCopyAs(BSTR fileName, VARIANT fileType, oldapi::ZavT
     KVariant type;
     VariantCopyInd(type.put(), &fileType);
     const bool given = SUCCEEDED(VariantChangeType(&type, &type, 0, VT_I4)) && type.lVal;
+    if (given && isPdf(path, type.lVal))
+        return ExportToPdf(fileName, nullptr, nullptr);
     const int format = formatFor(path, given ? type.lVal : ByName);
     const int before = coreDocument()->embedFonts();
     if (embedFonts != oldapi::ZavTriState(-2))

@@ -431,11 +431,11 @@ void KxExportPDFDlg::accept()
     KxShellDialog::accept();
 
     PdfRequest request;
-    request.presentation = m_presentation;
     request.path = m_form.browserLineEdit->text();
     request.openPassword = m_form.filePassword->text();
     request.rightsPassword = m_form.permissionsPassword->text();
     request.closesItself = m_form.cbCloseDialogWhenExport->isChecked();
-    const auto progress = zbase::adoptPtr(new KxExportToPDFProgressDlg(parentWidget(), request));
+    const auto progress = zbase::adoptPtr(new KxExportToPDFProgressDlg(parentWidget()));
+    progress->initialize(objParam(), nullptr, nullptr, &request);
     progress->ShowModal();
 }

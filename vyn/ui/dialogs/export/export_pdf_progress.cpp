@@ -3,7 +3,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/style/style.h"
 #include "core/base/variant.h"
-#include "vyn/api/presentation/output/output.h"
+#include "vyn/api/presentation/presentation.h"
 
 #include <QCoreApplication>
 #include <QDesktopServices>
@@ -13,9 +13,14 @@
 #include <QUrl>
 #include <QVBoxLayout>
 
-KxExportToPDFProgressDlg::KxExportToPDFProgressDlg(QWidget *parent, const PdfRequest &request)
+static const bool s_registered = [] {
+    KxShellDialogFactory::registerDialog(
+        PdfProgressDialog, [](QWidget *parent) -> IShellDialogInit * { return new KxExportToPDFProgressDlg(parent); });
+    return true;
+}();
+
+KxExportToPDFProgressDlg::KxExportToPDFProgressDlg(QWidget *parent)
     : KxShellDialog(parent)
-    , m_request(request)
     , m_info(new QLabel(tr("Preparing for exporting PDF file..."), this))
     , m_bar(new QProgressBar(this))
     , m_open(new QPushButton(tr("&Open File"), this))
@@ -92,8 +97,10 @@ void KxExportToPDFProgressDlg::enterStage(int stage)
 
 void KxExportToPDFProgressDlg::exportToPDF()
 {
-    const HRESULT hr = exportPdf(m_request.presentation.get(), m_request.path, -1, -1, &m_listener, m_request.openPassword,
-        m_request.rightsPassword);
+    auto *presentation = dynamic_cast<KVPresentation *>(objParam());
+    const HRESULT hr = presentation
+        ? exportPdf(presentation, m_request.path, -1, -1, &m_listener, m_request.openPassword, m_request.rightsPassword)
+        : E_FAIL;
     m_finished = true;
     if (hr == IoStoppedByUser) {
         KxShellDialog::accept();

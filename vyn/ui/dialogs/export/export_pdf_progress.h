@@ -1,7 +1,8 @@
 #pragma once
 #include "core/app/dialog/shell_dialog.h"
+#include "core/base/com_object.h"
 #include "core/paint/pdf_generator.h"
-#include "vyn/api/presentation/presentation.h"
+#include "vyn/api/presentation/output/output.h"
 
 #include <QTimer>
 
@@ -9,18 +10,13 @@ class QLabel;
 class QProgressBar;
 class QPushButton;
 
-struct PdfRequest {
-    zbase::tv_stdptr<KVPresentation> presentation;
-    QString path, openPassword, rightsPassword;
-    bool closesItself = false; ///< as soon as the document is there
-};
-
-/// Exports as soon as it is seen, and shows the document afterwards unless the user closes it before.
+/// Exports the presentation, its object, as soon as it is seen, and shows the document afterwards unless the user closes it before.
 class KxExportToPDFProgressDlg : public KxShellDialog {
     Q_OBJECT
 public:
-    KxExportToPDFProgressDlg(QWidget *parent, const PdfRequest &request);
-    int dialogType() const override { return 0x8042; }
+    explicit KxExportToPDFProgressDlg(QWidget *parent = nullptr);
+    int dialogType() const override { return PdfProgressDialog; }
+    void dialogUserdataChanged() override { m_request = *static_cast<const PdfRequest *>(userData()); }
     void reject() override;
 
 protected:
@@ -41,7 +37,7 @@ private:
     void countDown();
     void openDocument();
 
-    const PdfRequest m_request;
+    PdfRequest m_request;
     Listener m_listener { this };
     QLabel *m_info;
     QProgressBar *m_bar;

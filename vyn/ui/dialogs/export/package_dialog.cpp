@@ -1,0 +1,183 @@
+#include "vyn/ui/dialogs/export/package_dialog.h"
+
+#include "core/app/command/command.h"
+#include "core/app/command/command_factory.h"
+#include "core/app/dialog/message_box.h"
+#include "core/app/window/main_window.h"
+#include "vyn/api/application/application.h"
+#include "vyn/api/presentation/file_dialogs.h"
+#include "vyn/api/presentation/output/output.h"
+#include "vyn/api/presentation/output/package.h"
+#include "vyn/commands/dispatch/run_dialog.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/ui/dialogs/export/work_progress.h"
+
+#include <QCheckBox>
+#include <QDesktopServices>
+#include <QDialogButtonBox>
+#include <QDir>
+#include <QFileDialog>
+#include <QFileInfo>
+#include <QGridLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QUrl>
+
+namespace {
+
+const bool s_registered = [] {
+    KxShellDialogFactory::registerDialog(
+        KxPackgeDlg::Id, [](QWidget *parent) -> IShellDialogInit * { return new KxPackgeDlg(parent); });
+    return true;
+}();
+
+class KxPackageBaseCommand : public KTriggerCommand {
+public:
+    using KTriggerCommand::KTriggerCommand;
+    void update() override { setEnabled(selection::presentation() && selection::presentation()->slides()->item(0)); }
+
+protected:
+    void package(bool archiveOnly)
+    {
+        KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+        // The package holds what stands in the file.
+        const QString question = QCoreApplication::translate(
+            "KxPackageBaseCommand", "The file was not saved. Please save the file before the packaging operation.");
+        if (!presentation->hasFile()
+            && presentation->application()->showMessage(question, BoxOkCancel | BoxWarning) != AnswerOk)
+            return;
+        if ((!presentation->hasFile() || !presentation->isSaved()) && saveByUser(presentation) != S_OK)
+            return;
+        runDialog(KxPackgeDlg::Id, static_cast<IKPresentationInfo *>(presentation), archiveOnly ? this : nullptr);
+    }
+};
+
+class KxPackgeCommand : public KxPackageBaseCommand {
+public:
+    using KxPackageBaseCommand::KxPackageBaseCommand;
+    void onTriggered() override { package(false); }
+};
+class KxPackgeToZipCommand : public KxPackageBaseCommand {
+public:
+    using KxPackageBaseCommand::KxPackageBaseCommand;
+    void onTriggered() override { package(true); }
+};
+const KCommandRegistration<KxPackgeCommand, KxMainWindow> s_folder(u"KxPackgeCommand");
+const KCommandRegistration<KxPackgeToZipCommand, KxMainWindow> s_archive(u"KxPackgeToZipCommand");
+
+}
+
+KxPackgeDlg::KxPackgeDlg(QWidget *parent)
+    : KxShellDialog(parent)
+    , m_nameLabel(new QLabel(tr("Folder &name:"), this))
+    , m_name(new QLineEdit(this))
+    , m_location(new QLineEdit(this))
+    , m_archive(new QCheckBox(tr("&Also packaged as compressed file"), this))
+{
+    setWindowTitle(tr("Presentation Package"));
+    setWndClassName(this, "KxPackgeDlg");
+    m_name->setObjectName(QStringLiteral("leFolderName"));
+    m_location->setObjectName(QStringLiteral("leLocation"));
+    m_archive->setObjectName(QStringLiteral("cbCompressFile"));
+    auto *locationLabel = new QLabel(tr("&Location:"), this);
+    m_nameLabel->setBuddy(m_name);
+    locationLabel->setBuddy(m_location);
+    m_name->setMinimumWidth(320);
+    auto *browse = new QPushButton(tr("&Browse..."), this);
+    browse->setAutoDefault(false);
+    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
+    auto *grid = new QGridLayout(this);
+    grid->setSizeConstraint(QLayout::SetFixedSize);
+    grid->addWidget(new QLabel(tr("Package into specified folder:"), this), 0, 0, 1, 3);
+    grid->addWidget(m_nameLabel, 1, 0);
+    grid->addWidget(m_name, 1, 1);
+    grid->addWidget(locationLabel, 2, 0);
+    grid->addWidget(m_location, 2, 1);
+    grid->addWidget(browse, 2, 2);
+    grid->addWidget(m_archive, 3, 0, 1, 2);
+    grid->addWidget(buttons, 4, 0, 1, 3);
+    const auto check = [this, buttons] {
+        buttons->button(QDialogButtonBox::Ok)->setEnabled(!m_name->text().isEmpty() && !m_location->text().isEmpty());
+    };
+    connect(m_name, &QLineEdit::textChanged, this, check);
+    connect(m_location, &QLineEdit::textChanged, this, check);
+    connect(browse, &QPushButton::clicked, this, [this] {
+        const QString chosen = QFileDialog::getExistingDirectory(this, tr("Location"), m_location->text());
+        if (!chosen.isEmpty())
+            m_location->setText(QDir::toNativeSeparators(chosen));
+    });
+    connect(buttons, &QDialogButtonBox::accepted, this, &KxPackgeDlg::accept);
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+}
+
+HRESULT KxPackgeDlg::dialogUpdate()
+{
+    m_presentation = dynamic_cast<KVPresentation *>(objParam());
+    if (!m_presentation || !m_presentation->hasFile())
+        return E_FAIL;
+    const QFileInfo file(m_presentation->fullPath());
+    m_location->setText(QDir::toNativeSeparators(file.absolutePath()));
+    m_name->setText(file.completeBaseName());
+    m_name->selectAll();
+    return S_OK;
+}
+
+void KxPackgeDlg::dialogUserdataChanged()
+{
+    m_archiveOnly = userData() != nullptr;
+    m_archive->setVisible(!m_archiveOnly);
+    m_nameLabel->setText(m_archiveOnly ? tr("Zip file &name:") : tr("Folder &name:"));
+}
+
+bool KxPackgeDlg::complain(const QString &text, QLineEdit *where)
+{
+    zMessageBox(this, text, windowTitle(), BoxWarning);
+    where->setFocus();
+    where->selectAll();
+    return false;
+}
+
+bool KxPackgeDlg::isNameFree()
+{
+    static const QString forbidden = QStringLiteral("\\/:*?\"<>|");
+    const QString name = m_name->text();
+    if (std::any_of(name.begin(), name.end(), [](QChar c) { return forbidden.contains(c); }) || name == QLatin1String("..")
+        || name == QLatin1String("."))
+        return complain(tr("File name contains illegal characters."), m_name);
+    const QDir location(m_location->text());
+    if (!location.exists()) {
+        complain(tr("Specified directory does not exist. Please specify another directory."), m_location);
+        m_location->setText(QDir::toNativeSeparators(QFileInfo(m_presentation->fullPath()).absolutePath()));
+        return false;
+    }
+    const bool archive = m_archiveOnly || m_archive->isChecked();
+    if ((!m_archiveOnly && location.exists(name)) || (archive && location.exists(name + QLatin1String(".zip"))))
+        return complain(tr("File or folder with specified name already exists. Please specify another name."), m_name);
+    return true;
+}
+
+void KxPackgeDlg::accept()
+{
+    if (!isNameFree())
+        return;
+    const PackageRequest request { m_location->text(), m_name->text(), !m_archiveOnly, m_archiveOnly || m_archive->isChecked() };
+    HRESULT hr = S_OK;
+    {
+        const WorkProgress progress(tr("Copying file to folder"), QFileInfo(m_presentation->fullPath()).fileName());
+        hr = packagePresentation(m_presentation.get(), request, [&](int done, int total) { return progress(done, total); });
+    }
+    if (FAILED(hr) && hr != E_ABORT) {
+        complain(exportFailureText(request.name, hr), m_location);
+        return;
+    }
+    KxShellDialog::accept();
+    const QStringList texts = { m_archiveOnly ? tr("Open the compressed file") : tr("Open the folder"), tr("Close") };
+    if (SUCCEEDED(hr)
+        && zMessageBox(nullptr, tr("File package has been completed, you can carry out other operations."),
+               tr("Package has been completed"), BoxOkCancel | BoxInformation | BoxSecondDefault, texts)
+            == AnswerOk)
+        QDesktopServices::openUrl(QUrl::fromLocalFile(
+            QDir(request.location).filePath(request.name + QLatin1String(m_archiveOnly ? ".zip" : ""))));
+}

@@ -1,0 +1,30 @@
+#pragma once
+#include "core/app/dialog/shell_dialog.h"
+#include "vyn/api/presentation/presentation.h"
+
+class QCheckBox;
+class QLabel;
+class QLineEdit;
+
+/// Gathers a presentation, its object, with all files that it leads to in a new folder, an archive, or both.
+/// With user data it makes an archive only.
+class KxPackgeDlg : public KxShellDialog {
+    Q_OBJECT
+public:
+    static constexpr int Id = 32816;
+    explicit KxPackgeDlg(QWidget *parent = nullptr);
+    int dialogType() const override { return Id; }
+    HRESULT dialogUpdate() override;
+    void dialogUserdataChanged() override;
+    void accept() override;
+
+private:
+    bool complain(const QString &text, QLineEdit *where);
+    bool isNameFree();
+
+    zbase::tv_stdptr<KVPresentation> m_presentation;
+    QLabel *m_nameLabel;
+    QLineEdit *m_name, *m_location;
+    QCheckBox *m_archive;
+    bool m_archiveOnly = false;
+};

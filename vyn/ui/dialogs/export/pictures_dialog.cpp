@@ -1,0 +1,158 @@
+#include "vyn/ui/dialogs/export/pictures_dialog.h"
+
+#include "core/app/command/command.h"
+#include "core/app/command/command_factory.h"
+#include "core/app/dialog/message_box.h"
+#include "core/app/style/style.h"
+#include "core/app/window/main_window.h"
+#include "vyn/api/application/application.h"
+#include "vyn/api/presentation/output/output.h"
+#include "vyn/commands/dispatch/run_dialog.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/ui/dialogs/export/work_progress.h"
+#include "vyn/view/panes/pane_lookups.h"
+#include "vyn/view/printing/print_agent.h"
+
+#include <QComboBox>
+#include <QDesktopServices>
+#include <QDialogButtonBox>
+#include <QDir>
+#include <QFileDialog>
+#include <QFileInfo>
+#include <QFormLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QRadioButton>
+#include <QSpinBox>
+#include <QUrl>
+
+#include <numeric>
+
+namespace {
+
+const bool s_registered = [] {
+    KxShellDialogFactory::registerDialog(
+        KxExportPicturesDlg::Id, [](QWidget *parent) -> IShellDialogInit * { return new KxExportPicturesDlg(parent); });
+    return true;
+}();
+
+class KxVynExportPicturesCommand : public KTriggerCommand {
+public:
+    using KTriggerCommand::KTriggerCommand;
+    void update() override { setEnabled(selection::presentation() && selection::presentation()->slides()->item(0)); }
+    void onTriggered() override
+    {
+        runDialog(KxExportPicturesDlg::Id,
+            static_cast<IKPresentationInfo *>(KVApplication::getInstance()->activePresentation()));
+    }
+};
+const KCommandRegistration<KxVynExportPicturesCommand, KxMainWindow> s_command(u"KxVynExportPicturesCommand");
+
+constexpr double TwipsOfPixel = 15;
+
+}
+
+KxExportPicturesDlg::KxExportPicturesDlg(QWidget *parent)
+    : KxShellDialog(parent)
+    , m_folder(new QLineEdit(this))
+    , m_all(new QRadioButton(tr("&All slides"), this))
+    , m_current(new QRadioButton(tr("&Current slide"), this))
+    , m_selected(new QRadioButton(tr("&Selected slides"), this))
+    , m_format(new QComboBox(this))
+    , m_width(new QSpinBox(this))
+{
+    setWindowTitle(tr("Slides as Pictures"));
+    setWndClassName(this, "KxExportPicturesDlg");
+    m_folder->setMinimumWidth(qRound(KQIVStyle::dpiScaled(320)));
+    m_format->addItem(tr("PNG: sharp letters and lines"), QStringLiteral("png"));
+    m_format->addItem(tr("JPEG: small files"), QStringLiteral("jpg"));
+    m_format->addItem(tr("TIFF"), QStringLiteral("tif"));
+    m_format->addItem(tr("Bitmap"), QStringLiteral("bmp"));
+    m_width->setRange(16, 20000);
+    m_width->setSuffix(tr(" pixels"));
+    auto *browse = new QPushButton(tr("&Browse..."), this);
+    browse->setAutoDefault(false);
+    auto *place = new QHBoxLayout;
+    place->addWidget(m_folder, 1);
+    place->addWidget(browse);
+    auto *range = new QHBoxLayout;
+    for (QRadioButton *button : { m_all, m_current, m_selected })
+        range->addWidget(button);
+    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
+    auto *form = new QFormLayout(this);
+    auto *folder = new QLabel(tr("&Folder"), this);
+    folder->setBuddy(m_folder);
+    form->addRow(folder, place);
+    form->addRow(tr("Slides"), range);
+    form->addRow(tr("F&ormat"), m_format);
+    form->addRow(tr("&Width"), m_width);
+    form->addRow(buttons);
+    connect(browse, &QPushButton::clicked, this, [this] {
+        const QString chosen = QFileDialog::getExistingDirectory(this, tr("Folder"), QFileInfo(m_folder->text()).path());
+        if (!chosen.isEmpty())
+            m_folder->setText(chosen);
+    });
+    connect(buttons, &QDialogButtonBox::accepted, this, &KxExportPicturesDlg::accept);
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+}
+
+HRESULT KxExportPicturesDlg::dialogUpdate()
+{
+    m_presentation = dynamic_cast<KVPresentation *>(objParam());
+    if (!m_presentation)
+        return E_FAIL;
+    const QFileInfo file(m_presentation->fullPath());
+    const QString standard = m_presentation->application()->settings()->text(Setting::DefaultFileLocation);
+    const QString folder = m_presentation->hasFile() ? file.absolutePath() : standard.isEmpty() ? QDir::homePath() : standard;
+    m_folder->setText(QDir(folder).filePath(file.completeBaseName()));
+    m_width->setValue(qRound(getSlideSizeF(m_presentation->coreDocument()).width() / TwipsOfPixel));
+    m_all->setChecked(true);
+    m_selected->setEnabled(!printJobOfWindow(m_presentation.get()).choice.selected.empty());
+    return S_OK;
+}
+
+QVector<int> KxExportPicturesDlg::chosenSlides() const
+{
+    const PrintJob job = printJobOfWindow(m_presentation.get());
+    if (m_current->isChecked())
+        return { job.choice.current };
+    if (m_selected->isChecked())
+        return QVector<int>(job.choice.selected.begin(), job.choice.selected.end());
+    int count = 0;
+    m_presentation->coreDocument()->slides()->getCount(&count);
+    QVector<int> all(count);
+    std::iota(all.begin(), all.end(), 0);
+    return all;
+}
+
+void KxExportPicturesDlg::accept()
+{
+    PictureRequest request;
+    request.folder = m_folder->text();
+    request.format = m_format->currentData().toString();
+    request.width = m_width->value();
+    request.slides = chosenSlides();
+    const QStringList there = QDir(request.folder).entryList({ tr("Slide") + QLatin1String("*.") + request.format }, QDir::Files);
+    const QString question = tr("There are pictures of slides in this folder. Do you want to replace them?");
+    if (request.folder.isEmpty()
+        || (!there.isEmpty() && zMessageBox(this, question, windowTitle(), BoxYesNo | BoxQuestion) != AnswerYes))
+        return;
+    HRESULT hr = S_OK;
+    {
+        const WorkProgress progress(windowTitle(), QFileInfo(m_presentation->fullPath()).fileName());
+        hr = exportPictures(m_presentation.get(), request, [&](int done, int total) { return progress(done, total); });
+    }
+    if (FAILED(hr) && hr != E_ABORT) {
+        zMessageBox(this, exportFailureText(request.folder, hr), windowTitle(), BoxWarning);
+        return;
+    }
+    KxShellDialog::accept();
+    const QStringList texts = { tr("Open the folder"), tr("Close") };
+    if (SUCCEEDED(hr)
+        && zMessageBox(nullptr, tr("The pictures are in “%1”.").arg(request.folder), windowTitle(),
+               BoxOkCancel | BoxInformation | BoxSecondDefault, texts)
+            == AnswerOk)
+        QDesktopServices::openUrl(QUrl::fromLocalFile(request.folder));
+}
