@@ -42,6 +42,8 @@ protected:
     void package(bool archiveOnly)
     {
         KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+        if (!presentation)
+            return;
         // The package holds what stands in the file.
         const QString question = QCoreApplication::translate(
             "KxPackageBaseCommand", "The file was not saved. Please save the file before the packaging operation.");

@@ -44,8 +44,8 @@ public:
     void update() override { setEnabled(selection::presentation() && selection::presentation()->slides()->item(0)); }
     void onTriggered() override
     {
-        runDialog(KxExportPicturesDlg::Id,
-            static_cast<IKPresentationInfo *>(KVApplication::getInstance()->activePresentation()));
+        if (KVPresentation *presentation = KVApplication::getInstance()->activePresentation())
+            runDialog(KxExportPicturesDlg::Id, static_cast<IKPresentationInfo *>(presentation));
     }
 };
 const KCommandRegistration<KxVynExportPicturesCommand, KxMainWindow> s_command(u"KxVynExportPicturesCommand");
