@@ -469,11 +469,15 @@ HRESULT _DgCmdInsertPicture(IDataPump *arguments, AbstractLayerControl *target, 
     {
         KTransToolGuard step(
             drawing->getTransactionTool(), zrt::kCachedTr("zav_dguil", "Insert Picture", "DgUil_DlgPictureTitle"));
+        tv_stdptr<IKOpWorkSpace> space;
+        drawing->getWorkSpace(0, 0, space.put());
         for (const QString &path : qAsConst(files)) {
             const Fill picture = pictureFrom(drawing, path);
             AbstractShape *shape = picture.isNull() ? nullptr : placePicture(drawing, picture, path, made.size());
             if (!shape)
                 continue;
+            if (space)
+                space->PictureInserted(shape);
             made.append(shape);
             range->AddShape(shape, -1, 0);
         }

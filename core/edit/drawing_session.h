@@ -46,6 +46,10 @@ struct IKOpWorkSpace : IUnknown {
     virtual HRESULT CreateZavShape(IKShape *shape, oldapi::ZavShape **out) = 0;
     /// The user drew a new shape, whose step is still open: the program may add to it.
     virtual HRESULT ShapeDrawn(IKShape *shape) { return S_OK; }
+    /// The same for a picture that the user chose.
+    virtual HRESULT PictureInserted(IKShape *shape) { return S_OK; }
+    /// The user deletes a shape, within an open step. NotHandled: it just goes.
+    virtual HRESULT DeleteShape(IKShape *shape) { return NotHandled; }
     virtual HRESULT IsShapeEditable(oldapi::ZavShape *shape) { return S_OK; }
     virtual HRESULT AdjustPos(POINT *point) { return S_OK; }
     /// Where shapes may lie; E_NOTIMPL: anywhere.

@@ -236,7 +236,19 @@ HRESULT remove(const Target &target)
     }
     KTransToolGuard step = target.step("Delete Shape", "DgUil_DeleteShape");
     target.control->shapeSelection()->clearSelectionContent();
+    zbase::tv_stdptr<IKOpWorkSpace> space;
+    target.control->getWorkSpace(0, 0, space.put());
+    QList<AbstractShape *> fresh;
     for (AbstractShape *shape : target.shapes) {
+        // The program may leave an empty one in its place, which goes next.
+        ShapeTree *tree = shape->shapeTree();
+        const int index = shape->getIndex(), count = tree->childCount();
+        const bool isOuter = !shape->isChildShape();
+        if (space && space->DeleteShape(shape) != NotHandled) {
+            if (isOuter && tree->childCount() == count)
+                fresh.append(static_cast<AbstractShape *>(tree->getChild(index)));
+            continue;
+        }
         // A group of which one member is left would only be in the way; an empty one even invisible.
         GroupShape *group = shape->isChildShape() ? shape->parentGroup() : nullptr;
         shape->getParent()->removeChild(shape);
@@ -248,6 +260,7 @@ HRESULT remove(const Target &target)
         if (group && group->childCount() == 0)
             group->getParent()->removeChild(group);
     }
+    target.select(fresh);
     step.done = 1;
     return S_OK;
 }

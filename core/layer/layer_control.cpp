@@ -586,6 +586,13 @@ void AbstractLayerControl::onLayerRemoveModel(AbstractModel *, AbstractModel *mo
         uil->OnModelRemoved(model);
 }
 
+void AbstractLayerControl::onLayerRemoveSubLayer(AbstractLayer *layer)
+{
+    // Work that goes on in there would leave its caret behind.
+    if (layer->getModel() && m_context)
+        layer->getModel()->leaveUILOfView(m_context);
+}
+
 void AbstractLayerControl::onSelectionChange(AbstractModel *)
 {
     if (LayerUilControl *uil = getUilControl())

@@ -167,7 +167,7 @@ public:
     virtual void onLayerRemoveModel(AbstractModel *parent, AbstractModel *model);
     virtual void onLayerAfterRemoveModel(AbstractModel *model) { }
     virtual void onLayerAddModel(AbstractModel *parent, AbstractModel *model) { }
-    virtual void onLayerRemoveSubLayer(AbstractLayer *layer) { }
+    virtual void onLayerRemoveSubLayer(AbstractLayer *layer);
     virtual void onLayerAddSubLayer(AbstractLayer *layer) { }
     virtual void onSelectionChange(AbstractModel *model);
     virtual void onFocusEnter();

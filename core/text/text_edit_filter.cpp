@@ -187,7 +187,9 @@ HRESULT KTextEditFilter::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int
     if (!visual || !canResponseOnMouse(event, shift))
         return NotHandled;
     const bool captured = m_uil && m_uil->IsInCaptureState();
-    if (!captured && visual->hitTestSelf(QPointF(x, y)).isEmpty())
+    // Signs on an empty text are for others.
+    constexpr unsigned short TextCode = 0x4000;
+    if (!captured && !(visual->hitTestSelf(QPointF(x, y)).code & TextCode))
         return NotHandled;
     if (!m_entered) {
         const uint32_t action = mouseAction(event);

@@ -81,6 +81,10 @@ struct IVynShapeEx : IUnknown {
     virtual bool IsMedia() = 0;
     /// Buttons with a usual meaning, such as "next", get their action. S_FALSE for other shapes. Makes no step.
     virtual HRESULT ApplyActionButtonDefaults() = 0;
+    /// A new picture takes the place of an empty placeholder. S_FALSE when there is none. Makes no step.
+    virtual HRESULT FillPlaceholder() = 0;
+    /// A placeholder with contents loses these first. Makes no step.
+    virtual HRESULT DeleteByUser() = 0;
 };
 Z_IID(IVynShapeEx, "73F4113F-2A68-48F5-AEE9-7A8E64E53604")
 

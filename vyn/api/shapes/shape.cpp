@@ -22,6 +22,7 @@
 #include "vyn/api/shapes/arrange.h"
 #include "vyn/api/shapes/formats/picture_format.h"
 #include "vyn/api/shapes/pictures.h"
+#include "vyn/api/shapes/placeholders/placeholders.h"
 #include "vyn/api/shapes/related_objects.h"
 #include "vyn/api/shapes/shape_actions.h"
 #include "vyn/api/shapes/shape_objects.h"
@@ -341,6 +342,18 @@ bool KVynShape::IsMedia()
 HRESULT KVynShape::ApplyActionButtonDefaults()
 {
     return document() ? applyActionButtonDefaults(coreShape()) : E_FAIL;
+}
+
+HRESULT KVynShape::FillPlaceholder()
+{
+    auto *shape = dynamic_cast<VynIndividualShape *>(single());
+    return shape && fillEmptyPlaceholder(shape, PlaceholderPicture) ? S_OK : S_FALSE;
+}
+
+HRESULT KVynShape::DeleteByUser()
+{
+    AbstractShape *shape = single();
+    return shape ? deleteByUser(shape) : E_FAIL;
 }
 
 // ---- Text ----

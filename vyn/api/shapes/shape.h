@@ -66,6 +66,8 @@ public:
     bool CanMerge() override;
     bool IsMedia() override;
     HRESULT ApplyActionButtonDefaults() override;
+    HRESULT FillPlaceholder() override;
+    HRESULT DeleteByUser() override;
 
 private:
     HRESULT queryCore(void **out);

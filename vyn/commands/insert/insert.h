@@ -4,12 +4,16 @@
 
 #include <QString>
 
+class AbstractLayerControl;
+struct IKMsgHandler;
 struct IPresentation;
 struct ISlideBase;
 
 CommandRows linkCommands();
 CommandRows headerFooterCommands();
 CommandRows symbolCommands();
+/// Makes the signs in empty placeholders work, for the tools of a page's shapes. With a reference.
+IKMsgHandler *createPlaceholderSigns(AbstractLayerControl *shapes);
 
 enum InsertDialog : int {
     HeaderFooterDialog = 0x8009, ///< user data: HeaderFooterPages

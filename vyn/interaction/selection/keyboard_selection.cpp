@@ -171,9 +171,10 @@ HRESULT KVynKeyboardSelectHandle::goOn()
 
 HRESULT KVynKeyboardSelectHandle::OnWideChar(ULONG character)
 {
+    constexpr ULONG Delete = 0x7F;
     VynSlideControl *slide = host().document->getActiveSlideControl();
     drawing::ShapeTreeControl *shapes = slide ? slide->getShapeTreeControl() : nullptr;
-    if (character < ' ' || m_edits || !shapes || !shapes->selectedShapes().isEmpty()
+    if (character < ' ' || character == Delete || m_edits || !shapes || !shapes->selectedShapes().isEmpty()
         || host().pane->GetPaneKind() != SlideView)
         return NotHandled;
     for (VynIndividualShape *shape : slidePlaceholders(slide->slideLayer()->getSlide())) {

@@ -12,17 +12,17 @@
 #include "vyn/api/application/collections/main_windows.h"
 #include "vyn/api/application/core_entry.h"
 #include "vyn/api/windows/show/slide_show_windows.h"
-#include "vyn/api/windows/window_tools.h"
-#include "vyn/commands/dispatch/command_dispatcher.h"
 #include "vyn/api/windows/window_registration.h"
 #include "vyn/api/windows/window_tools.h"
 #include "vyn/commands/dispatch/command_dispatcher.h"
+#include "vyn/commands/insert/insert.h"
 #include "vyn/shell/application/qt_application.h"
 #include "vyn/shell/show/show_windows.h"
 #include "vyn/shell/startup/api_access.h"
 #include "vyn/shell/startup/end_signals.h"
 #include "vyn/shell/startup/first_document.h"
 #include "vyn/shell/startup/startup_checks.h"
+#include "vyn/view/controls/core_view_services.h"
 
 #include <QTimer>
 
@@ -121,6 +121,7 @@ int run(KxVynApplication &application)
     QApplication::setWindowIcon(KApplication::loadIcon(QStringLiteral("vynmain")));
     registerWindows();
     WindowTools::get().commandDispatcher = createCommandDispatcher;
+    ViewTools::get().shapeFilters.push_back(createPlaceholderSigns);
     if (FAILED(TVGetCoreGlobalEntry()->Initialize())) {
         application.messageBox(
             KApplication::tr("The program can't start: parts of it are missing. Install it again."), BoxError);

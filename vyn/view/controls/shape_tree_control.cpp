@@ -103,13 +103,9 @@ public:
         drawing::ShapeTreeApiFactory *factory = m_control->vynShapeTree()->getApiFactory();
         return factory ? factory->CreateShape(nullptr, shape, out) : E_FAIL;
     }
-    HRESULT ShapeDrawn(IKShape *shape) override
-    {
-        zbase::tv_stdptr<oldapi::ZavShape> object;
-        const HRESULT hr = CreateZavShape(shape, object.put());
-        const auto own = zbase::queryInterface<IVynShapeEx>(object.get());
-        return own ? own->ApplyActionButtonDefaults() : hr;
-    }
+    HRESULT ShapeDrawn(IKShape *shape) override { return tell(shape, &IVynShapeEx::ApplyActionButtonDefaults); }
+    HRESULT PictureInserted(IKShape *shape) override { return tell(shape, &IVynShapeEx::FillPlaceholder); }
+    HRESULT DeleteShape(IKShape *shape) override { return tell(shape, &IVynShapeEx::DeleteByUser); }
     HRESULT GetDefaultShapeExtent(int wantWidth, int *out) override
     {
         *out = defaultTextBoxExtent(m_control->vynShapeTree()->getSlide(), wantWidth);
@@ -124,6 +120,14 @@ public:
     }
 
 private:
+    HRESULT tell(IKShape *shape, HRESULT (IVynShapeEx::*what)())
+    {
+        zbase::tv_stdptr<oldapi::ZavShape> object;
+        CreateZavShape(shape, object.put());
+        const auto own = zbase::queryInterface<IVynShapeEx>(object.get());
+        return own ? (own.get()->*what)() : HRESULT(NotHandled);
+    }
+
     VynShapeTreeControl *m_control;
 };
 

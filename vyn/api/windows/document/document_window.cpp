@@ -243,6 +243,24 @@ HRESULT KVDocumentWindow::runCommand(ULONG command, IDataPump *values)
     return result == NotHandled ? E_FAIL : result;
 }
 
+bool KVDocumentWindow::canRunCommand(ULONG command) const
+{
+    ZVALUE enabled = 0;
+    const auto ask = [&](auto *target) {
+        HRESULT result = NotHandled;
+        for (const uint32_t kind : { StateRefresh, StateEnabled, StateEnd })
+            result = target->Get(nullptr, stateCode(kind, command), nullptr, kind == StateEnabled ? &enabled : nullptr);
+        return result;
+    };
+    KVPane *pane = activePane();
+    HRESULT result = pane ? ask(pane) : NotHandled;
+    for (ICommandDispatcherEx *commands : { activePageDispatcher(), windowDispatcher() }) {
+        if (result == NotHandled && commands)
+            result = ask(commands);
+    }
+    return result != NotHandled && enabled;
+}
+
 // ---- Zoom of the panes ----
 
 namespace {

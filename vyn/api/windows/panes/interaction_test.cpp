@@ -308,3 +308,21 @@ TEST_F(InteractionTest, typingBeginsInTheTitleAndGoesOnToTheNextSlide)
     presentation->coreDocument()->slides()->getCount(&count);
     EXPECT_EQ(count, 9);
 }
+
+TEST_F(InteractionTest, aPlaceholderLosesItsTextBeforeItGoes)
+{
+    use(SlideView);
+    pane->Activate();
+    pane->OnWideChar('a');
+    pane->OnKeyboard(KeyDown, KeyEscape, 0);
+    const auto placeholders = [&] { return slidePlaceholders(presentation->coreDocument()->slides()->item(0)); };
+    const size_t count = placeholders().size();
+    EXPECT_EQ(shapeText(placeholders()[0]), "a");
+    pane->OnKeyboard(KeyDown, KeyDelete, 0);
+    ASSERT_EQ(placeholders().size(), count);
+    EXPECT_EQ(shapeText(placeholders()[0]), "");
+    pane->OnKeyboard(KeyDown, KeyDelete, 0);
+    EXPECT_EQ(placeholders().size(), count - 1);
+    presentation->undo().Undo(0, 2);
+    EXPECT_EQ(shapeText(placeholders()[0]), "a");
+}
