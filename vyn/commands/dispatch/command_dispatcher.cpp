@@ -38,6 +38,7 @@ static const CommandRows &allCommands()
                  editCommands,
                  clipboardCommands,
                  slideCommands,
+                 slidesFromFilesCommands,
                  sectionCommands,
                  masterCommands,
                  selectAllCommands,

@@ -32,12 +32,6 @@ const NamedText deleteStep { "vyn_vynuil", "Delete Slide", "VyDELETESLIDE" };
 const NamedText resetStep { "vyn_vynuil", "Reset Slide", "VyRESETSLIDE" };
 const NamedText hideStep { "vyn_vynuil", "Hide Slide", "VyHIDESLIDE" };
 
-bool showsSlides()
-{
-    IKVynView *view = selection::view();
-    return view && view->GetKind() <= SorterView;
-}
-
 int indexOf(ISlide *slide)
 {
     int index = -1;
@@ -164,6 +158,12 @@ class KCommand_HideSlide final : public SlidesCommand {
 
 }
 
+bool showsSlides()
+{
+    IKVynView *view = selection::view();
+    return view && view->GetKind() <= SorterView;
+}
+
 /// The slides before it, while none is selected.
 static int insertionMark()
 {
@@ -173,8 +173,7 @@ static int insertionMark()
     return shown ? shown->getIndex() + (list->getSeparatorPos() ? 0 : 1) : 0;
 }
 
-/// insert: HRESULT (IPresentation *, int position), which makes the slide there.
-template <class Insert> static HRESULT insertBehindSelection(Insert &&insert)
+HRESULT insertBehindSelection(const QString &name, const std::function<HRESULT(IPresentation *, int)> &insert)
 {
     IPresentation *presentation = selection::presentation();
     if (!presentation)
@@ -182,7 +181,7 @@ template <class Insert> static HRESULT insertBehindSelection(Insert &&insert)
     const std::vector<ISlide *> slides = selection::slides();
     const int position = slides.empty() ? insertionMark() : indexOf(slides.back()) + 1;
     {
-        KTransToolGuard step(selection::transactionTool(), wstr(newSlideStep.text()));
+        KTransToolGuard step(selection::transactionTool(), wstr(name));
         const HRESULT hr = insert(presentation, position);
         if (FAILED(hr))
             return hr;
@@ -194,7 +193,7 @@ template <class Insert> static HRESULT insertBehindSelection(Insert &&insert)
 
 HRESULT insertNewSlide(ISlideBase *layout)
 {
-    return insertBehindSelection([layout](IPresentation *presentation, int position) {
+    return insertBehindSelection(newSlideStep.text(), [layout](IPresentation *presentation, int position) {
         tv_stdptr<ISlide> added;
         return insertSlide(presentation, position, added.put(), layout);
     });
@@ -202,7 +201,7 @@ HRESULT insertNewSlide(ISlideBase *layout)
 
 HRESULT insertPresetSlide(const QString &name)
 {
-    return insertBehindSelection([&name](IPresentation *presentation, int position) {
+    return insertBehindSelection(newSlideStep.text(), [&name](IPresentation *presentation, int position) {
         return KPresetCustomLayoutHelper::newPresetSlide(presentation, name, position);
     });
 }

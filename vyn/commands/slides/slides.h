@@ -2,10 +2,19 @@
 // New, copied, hidden and deleted slides, and slides that look like their layout again.
 #include "vyn/commands/dispatch/command_dispatcher.h"
 
+#include <functional>
+
 class QString;
+struct IPresentation;
 struct ISlideBase;
 
 CommandRows slideCommands();
+CommandRows slidesFromFilesCommands();
+
+/// The active view is one of slides, not of masters.
+bool showsSlides();
+/// One undo step, in which `insert` makes slides at a position (0: before all); the first of them is shown then.
+HRESULT insertBehindSelection(const QString &name, const std::function<HRESULT(IPresentation *, int position)> &insert);
 
 /// A slide behind the selected ones, as one undo step; it is shown then. Null: the layout that suits there.
 HRESULT insertNewSlide(ISlideBase *layout);
