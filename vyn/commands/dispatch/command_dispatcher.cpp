@@ -3,6 +3,7 @@
 #include "core/base/com_object.h"
 #include "vyn/commands/design/format_pane.h"
 #include "vyn/commands/design/masters.h"
+#include "vyn/commands/design/page_setup.h"
 #include "vyn/commands/edit/clipboard.h"
 #include "vyn/commands/edit/edit.h"
 #include "vyn/commands/edit/find.h"
@@ -41,6 +42,7 @@ static const CommandRows &allCommands()
                  slidesFromFilesCommands,
                  sectionCommands,
                  masterCommands,
+                 pageSetupCommands,
                  selectAllCommands,
                  findCommands,
                  linkCommands,

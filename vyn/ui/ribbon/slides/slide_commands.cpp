@@ -8,6 +8,7 @@
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/slides/slide_resize.h"
+#include "vyn/commands/design/page_setup.h"
 #include "vyn/commands/dispatch/selection.h"
 
 namespace {
@@ -69,10 +70,11 @@ public:
     {
         IPresentation *presentation = selection::presentation();
         const QSizeF size = slideSize(presentation);
-        if (size.isEmpty())
+        const QSizeF wanted(qRound(size.height() * m_ratio), size.height());
+        ScaleSlideMode mode = ScaleSlideMode::EnsureFit;
+        if (size.isEmpty() || wanted == size || !askScaleMode(&mode))
             return;
-        changeInStep(KxApplication::coreApplication(), QObject::tr("Slide Size"),
-            [&] { resizeSlides(presentation, { qRound(size.height() * m_ratio) * 1.0, size.height() }, ScaleSlideMode::EnsureFit); });
+        changeInStep(KxApplication::coreApplication(), QObject::tr("Slide Size"), [&] { resizeSlides(presentation, wanted, mode); });
     }
 
 private:

@@ -1,0 +1,314 @@
+#include "vyn/ui/dialogs/document/page_setup_dialog.h"
+
+#include "core/app/style/style.h"
+#include "core/app/widgets/combo_box.h"
+#include "core/app/widgets/unit_edit.h"
+#include "vyn/api/presentation/output/print_helper.h"
+#include "vyn/commands/design/page_setup.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/slide_resize.h"
+
+#include <QDialogButtonBox>
+#include <QGridLayout>
+#include <QGroupBox>
+#include <QLabel>
+#include <QPainter>
+#include <QPushButton>
+#include <QRadioButton>
+#include <QSpinBox>
+
+namespace {
+
+constexpr double TwipsPerCm = 1440 / 2.54;
+
+struct SlideSize {
+    const char *text;
+    int kind; ///< as files store it
+    double width, height;
+};
+constexpr SlideSize kSlideSizes[] = { { QT_TRANSLATE_NOOP("KxDlgPageSetup", "Fullscreen(4:3)"), 1, 25.4, 19.05 },
+    { QT_TRANSLATE_NOOP("KxDlgPageSetup", "Letter Paper(8.5x11 Inch)"), 2, 25.4, 19.05 },
+    { QT_TRANSLATE_NOOP("KxDlgPageSetup", "Ledger Paper(11x17 Inch)"), 8, 33.83, 25.37 },
+    { QT_TRANSLATE_NOOP("KxDlgPageSetup", "A3 Paper(297x420 mm)"), 9, 35.56, 26.67 },
+    { QT_TRANSLATE_NOOP("KxDlgPageSetup", "A4 Paper(210x297 mm)"), 3, 27.51, 19.05 },
+    { QT_TRANSLATE_NOOP("KxDlgPageSetup", "B4(ISO) Paper(250x353 mm)"), 10, 30.07, 22.55 },
+    { QT_TRANSLATE_NOOP("KxDlgPageSetup", "B5(ISO) Paper(176x250 mm)"), 11, 19.91, 14.93 },
+    { QT_TRANSLATE_NOOP("KxDlgPageSetup", "35 mm Slide"), 4, 28.57, 19.05 },
+    { QT_TRANSLATE_NOOP("KxDlgPageSetup", "Overhead"), 5, 25.4, 19.05 },
+    { QT_TRANSLATE_NOOP("KxDlgPageSetup", "Banner"), 6, 20.32, 2.54 },
+    { QT_TRANSLATE_NOOP("KxDlgPageSetup", "Fullscreen(16:9)"), 17, 25.4, 14.29 },
+    { QT_TRANSLATE_NOOP("KxDlgPageSetup", "Fullscreen(16:10)"), 18, 25.4, 15.89 },
+    { QT_TRANSLATE_NOOP("KxDlgPageSetup", "Widescreen"), 101, 33.87, 19.05 } };
+constexpr int CustomKind = 7;
+
+/// Rounding to the hundredths that people see makes no other size.
+bool isSame(const QSizeF &a, const QSizeF &b)
+{
+    return std::abs(a.width() - b.width()) < 0.011 && std::abs(a.height() - b.height()) < 0.011;
+}
+
+QString tr(const char *text)
+{
+    return QCoreApplication::translate("KxDlgPageSetup", text);
+}
+
+const bool s_registered = [] {
+    KxShellDialogFactory::registerDialog(
+        PageSetupDialog, [](QWidget *parent) -> IShellDialogInit * { return new KxPageSetupDlg(parent); });
+    KxShellDialogFactory::registerDialog(
+        ScaleSlidesDialog, [](QWidget *parent) -> IShellDialogInit * { return new KxVynScaleSlideModeDlg(parent); });
+    return true;
+}();
+
+}
+
+// ---- One size ----
+
+KPageSizeFields::KPageSizeFields(QWidget *parent, double least, double most)
+    : QObject(parent)
+    , list(new KComboBoxEx(parent))
+    , width(new KUnitCtrl(parent))
+    , height(new KUnitCtrl(parent))
+    , portrait(new QRadioButton(parent))
+    , landscape(new QRadioButton(parent))
+    , image(new QLabel(parent))
+{
+    const QString tip = tr("Enter %1 to %2 cm of value").arg(least).arg(most);
+    for (KUnitCtrl *side : { width, height }) {
+        const auto unit = [&](const char *name, int decimals, double perCm, double step) {
+            return QStringLiteral("%1, %2, %3, %4, %5").arg(QLatin1String(name)).arg(decimals).arg(least * perCm).arg(most * perCm).arg(step);
+        };
+        side->setUnits({ unit("cm", 2, 1, 0.1), unit("mm", 1, 10, 1), unit("in", 2, 1 / 2.54, 0.1), unit("pt", 1, 72 / 2.54, 6) });
+        side->setCurrentUnitName(KUnitDefine::getInstance()->currentUnitName());
+        side->setToolTip(tip);
+        connect(side, &KUnitCtrl::valueChanged, this, [this] { follow(-1); });
+    }
+    connect(list, qOverload<int>(&QComboBox::activated), this, &KPageSizeFields::choose);
+    connect(portrait, &QRadioButton::clicked, this, &KPageSizeFields::turn);
+    connect(landscape, &QRadioButton::clicked, this, &KPageSizeFields::turn);
+}
+
+void KPageSizeFields::setPresets(const QStringList &names, const QVector<QSizeF> &sizes, const QSizeF &custom)
+{
+    list->clear();
+    list->addItems(names);
+    list->addItem(tr("Custom"));
+    m_sizes = sizes;
+    m_sizes.append(custom);
+}
+
+QSizeF KPageSizeFields::size() const
+{
+    return { width->value(), height->value() };
+}
+
+int KPageSizeFields::preset() const
+{
+    return list->currentIndex() < m_sizes.size() - 1 ? list->currentIndex() : -1;
+}
+
+QSizeF KPageSizeFields::oriented(const QSizeF &size) const
+{
+    const QSizeF lying(std::max(size.width(), size.height()), std::min(size.width(), size.height()));
+    return portrait->isChecked() ? lying.transposed() : lying;
+}
+
+void KPageSizeFields::setSize(const QSizeF &centimetres, int preset)
+{
+    const QSignalBlocker quietWidth(width), quietHeight(height);
+    width->setValue(centimetres.width());
+    height->setValue(centimetres.height());
+    follow(preset);
+}
+
+/// The rest shows what the sizes say.
+void KPageSizeFields::follow(int preset)
+{
+    const bool isPortrait = width->value() < height->value();
+    (isPortrait ? portrait : landscape)->setChecked(true);
+    int found = m_sizes.size() - 1;
+    for (int i = m_sizes.size() - 2; i >= 0; --i) {
+        if (isSame(oriented(m_sizes[i]), size()))
+            found = i;
+    }
+    list->setCurrentIndex(preset >= 0 && preset < m_sizes.size() && isSame(oriented(m_sizes[preset]), size()) ? preset : found);
+
+    const qreal scale = image->devicePixelRatioF();
+    const int side = qRound(KQIVStyle::dpiScaled(32));
+    QPixmap page(QSize(side, side) * scale);
+    page.setDevicePixelRatio(scale);
+    page.fill(Qt::transparent);
+    QPainter painter(&page);
+    painter.setPen(image->palette().color(QPalette::WindowText));
+    QRectF sheet(0, 0, isPortrait ? side * 0.6 : side * 0.85, isPortrait ? side * 0.85 : side * 0.6);
+    sheet.moveCenter(QPointF(side, side) / 2);
+    painter.drawRect(sheet);
+    painter.drawText(sheet, Qt::AlignCenter, QStringLiteral("A"));
+    image->setPixmap(page);
+}
+
+void KPageSizeFields::choose(int preset)
+{
+    const QSizeF wanted = m_sizes.value(preset);
+    if (!wanted.isEmpty())
+        setSize(oriented(wanted), preset);
+}
+
+void KPageSizeFields::turn()
+{
+    if (portrait->isChecked() != (width->value() < height->value()))
+        setSize(size().transposed(), list->currentIndex());
+}
+
+// ---- The dialog ----
+
+KxPageSetupDlg::KxPageSetupDlg(QWidget *parent)
+    : KxShellDialog(parent)
+    , m_slides(new KPageSizeFields(this, 2.54, 142.22))
+    , m_paper(new KPageSizeFields(this, 0.26, 55.87))
+    , m_firstNumber(new QSpinBox(this))
+{
+    setWindowTitle(::tr("Page Setup"));
+    setWndClassName(this, "KxPageSetupDlg");
+    m_firstNumber->setRange(0, 9999);
+
+    const auto sizeGroup = [this](const char *title, KPageSizeFields *fields, const char *width, const char *height) {
+        auto *group = new QGroupBox(::tr(title), this);
+        auto *grid = new QGridLayout(group);
+        grid->addWidget(fields->list, 0, 0, 1, 2);
+        int row = 1;
+        for (const auto &[text, field] : { std::pair(width, fields->width), std::pair(height, fields->height) }) {
+            auto *label = new QLabel(::tr(text), group);
+            label->setBuddy(field);
+            grid->addWidget(label, row, 0);
+            grid->addWidget(field, row++, 1);
+        }
+        grid->setColumnStretch(1, 1);
+        return group;
+    };
+    const auto turnGroup = [this](const char *title, KPageSizeFields *fields, const char *portrait, const char *landscape) {
+        auto *group = new QGroupBox(::tr(title), this);
+        auto *grid = new QGridLayout(group);
+        fields->portrait->setText(::tr(portrait));
+        fields->landscape->setText(::tr(landscape));
+        grid->addWidget(fields->image, 0, 0, 2, 1);
+        grid->addWidget(fields->portrait, 0, 1);
+        grid->addWidget(fields->landscape, 1, 1);
+        grid->setColumnStretch(1, 1);
+        group->setMinimumWidth(group->fontMetrics().horizontalAdvance(group->title()) + KQIVStyle::dpiScaled(24));
+        return group;
+    };
+    QGroupBox *slides = sizeGroup("&Slides size", m_slides, "&Width:", "&Height:");
+    auto *number = new QLabel(::tr("&Number slides from:"), slides);
+    number->setBuddy(m_firstNumber);
+    auto *slidesGrid = static_cast<QGridLayout *>(slides->layout());
+    slidesGrid->addWidget(number, 3, 0);
+    slidesGrid->addWidget(m_firstNumber, 3, 1);
+
+    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
+    auto *grid = new QGridLayout(this);
+    grid->addWidget(slides, 0, 0);
+    grid->addWidget(turnGroup("Slides", m_slides, "Po&rtrait", "&Landscape"), 0, 1);
+    grid->addWidget(sizeGroup("&Paper size", m_paper, "W&idth:", "H&eight:"), 1, 0);
+    grid->addWidget(turnGroup("Notes, handouts and outline", m_paper, "P&ortrait", "L&andscape"), 1, 1);
+    grid->addWidget(buttons, 2, 0, 1, 2);
+    grid->setSizeConstraint(QLayout::SetFixedSize);
+    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+}
+
+int KxPageSetupDlg::dialogType() const
+{
+    return PageSetupDialog;
+}
+
+HRESULT KxPageSetupDlg::dialogUpdate()
+{
+    const auto info = zbase::queryInterface<IKPresentationInfo>(objParam());
+    m_presentation = static_cast<KVPresentation *>(info.get());
+    if (!m_presentation || !m_presentation->model())
+        return E_FAIL;
+    QStringList names;
+    QVector<QSizeF> sizes;
+    int kind = CustomKind, preset = -1, first = 1;
+    m_presentation->model()->pageSetup()->getSlideSizeKind(&kind);
+    for (const SlideSize &size : kSlideSizes) {
+        if (size.kind == kind)
+            preset = sizes.size();
+        names.append(::tr(size.text));
+        sizes.append({ size.width, size.height });
+    }
+    m_slides->setPresets(names, sizes, { 29.7, 21 });
+    m_slides->setSize(slideSize(m_presentation->model()) / TwipsPerCm, preset);
+
+    const KPrintHelper printers(m_presentation.get());
+    names.clear(), sizes.clear();
+    for (const QPageSize &size : printers.GetPaperSizes(printers.GetActivePrinter())) {
+        names.append(size.name());
+        sizes.append(size.size(QPageSize::Millimeter) / 10);
+    }
+    m_paper->setPresets(names, sizes, {});
+    m_paper->setSize(notesSize(m_presentation->model()) / TwipsPerCm);
+
+    m_presentation->model()->pageSetup()->getFirstSlideNumber(&first);
+    m_firstNumber->setValue(first);
+    m_slidesBefore = m_slides->size();
+    m_paperBefore = m_paper->size();
+    return S_OK;
+}
+
+void KxPageSetupDlg::accept()
+{
+    IPresentation *presentation = m_presentation ? m_presentation->model() : nullptr;
+    if (!presentation)
+        return reject();
+    ScaleSlideMode mode = ScaleSlideMode::EnsureFit;
+    const bool isResized = !isSame(m_slides->size(), m_slidesBefore);
+    if (isResized && !askScaleMode(&mode))
+        return;
+    IPageSetup *setup = presentation->pageSetup();
+    setup->setFirstSlideNumber(m_firstNumber->value());
+    const auto twips = [](const QSizeF &centimetres) {
+        return QSizeF(qRound(centimetres.width() * TwipsPerCm), qRound(centimetres.height() * TwipsPerCm));
+    };
+    if (isResized)
+        resizeSlides(presentation, twips(m_slides->size()), mode);
+    setup->setSlideSizeKind(m_slides->preset() < 0 ? CustomKind : kSlideSizes[m_slides->preset()].kind);
+    if (!isSame(m_paper->size(), m_paperBefore))
+        resizeNotes(presentation, twips(m_paper->size()));
+    KxShellDialog::accept();
+}
+
+// ---- How to scale ----
+
+KxVynScaleSlideModeDlg::KxVynScaleSlideModeDlg(QWidget *parent)
+    : KxShellDialog(parent)
+{
+    setWindowTitle(tr("Scale Slide Mode"));
+    setWndClassName(this, "KxVynScaleSlideModeDlg");
+    auto *text = new QLabel(tr("You are scaling to a new slide size. Would you like to maximize the size of your content, or scale "
+                               "it down to ensure it will fit on the new slide ?"), this);
+    text->setWordWrap(true);
+    text->setMinimumWidth(KQIVStyle::dpiScaled(360));
+    auto *buttons = new QDialogButtonBox(this);
+    const auto add = [&](const QString &name, ScaleSlideMode mode) {
+        QPushButton *button = buttons->addButton(name, QDialogButtonBox::AcceptRole);
+        connect(button, &QPushButton::clicked, this, [this, mode] {
+            *static_cast<ScaleSlideMode *>(userData()) = mode;
+            accept();
+        });
+        return button;
+    };
+    add(tr("&Maximize"), ScaleSlideMode::Maximize);
+    add(tr("&Ensure Fit"), ScaleSlideMode::EnsureFit)->setDefault(true);
+    connect(buttons->addButton(tr("&Cancel"), QDialogButtonBox::RejectRole), &QPushButton::clicked, this, &QDialog::reject);
+    auto *column = new QVBoxLayout(this);
+    column->addWidget(text);
+    column->addWidget(buttons);
+    column->setSizeConstraint(QLayout::SetFixedSize);
+}
+
+int KxVynScaleSlideModeDlg::dialogType() const
+{
+    return ScaleSlidesDialog;
+}
