@@ -20,6 +20,8 @@ QPixmap KxSplashScreenDataProvider_2019::picture() const
     font.setPointSizeF(font.pointSizeF() * 1.8);
     painter.setFont(font);
     painter.setPen(c.text);
-    painter.drawText(pixmap.rect().adjusted(0, pixmap.height() / 4 + size, 0, 0), Qt::AlignHCenter | Qt::AlignTop, QCoreApplication::applicationName());
+    painter.drawText(pixmap.rect().adjusted(0, pixmap.height() / 4 + size, 0, 0), Qt::AlignHCenter | Qt::AlignTop, QGuiApplication::applicationDisplayName());
+    painter.setPen(c.line);
+    painter.drawRect(pixmap.rect().adjusted(0, 0, -1, -1));
     return pixmap;
 }

@@ -2,6 +2,7 @@
 
 #include "core/app/application/application.h"
 #include "core/app/application/splash.h"
+#include "core/app/style/skin.h"
 #include "core/runtime/log.h"
 #include "core/runtime/product.h"
 
@@ -25,6 +26,7 @@ void startSplashScreen()
         return;
     auto *splash = new KSplashScreen;
     splash->show();
-    splash->showMessage(KApplication::tr("Loading ZUI"), Qt::AlignRight, Qt::black);
+    splash->showMessage(KApplication::tr("Starting…") + QLatin1Char(' '), Qt::AlignRight | Qt::AlignBottom,
+        KAppSkin::instance()->colors().secondary);
     KApplication::instance()->setSplashScreen(splash);
 }
