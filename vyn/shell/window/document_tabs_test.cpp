@@ -90,6 +90,32 @@ TEST_F(DocumentTabsTest, droppedFilesAreOpened)
     EXPECT_EQ(tabs().size(), 3);
 }
 
+TEST_F(DocumentTabsTest, theFirstSlideIsSeenAtOnce)
+{
+    struct Paints : QObject {
+        bool eventFilter(QObject *, QEvent *event) override { return count += event->type() == QEvent::Paint, false; }
+        int count = 0;
+    } paints;
+    ISlides *slides = second->coreDocument()->slides();
+    const auto change = [&](auto &&what) {
+        {
+            KTransToolGuard step(&second->undo(), u"slides");
+            what();
+            step.done = 1;
+        }
+        paints.count = 0;
+        for (int i = 0; i < 3; ++i)
+            QCoreApplication::processEvents();
+    };
+    QWidget *slide = window->currentView();
+    slide->installEventFilter(&paints);
+    change([&] { slides->remove(slides->item(0)); });
+    EXPECT_GT(paints.count, 0);
+    change([&] { insertSlide(second->coreDocument(), 0, zbase::tv_stdptr<ISlide>().put()); });
+    EXPECT_GT(paints.count, 0);
+    slide->removeEventFilter(&paints);
+}
+
 TEST_F(DocumentTabsTest, oneCancelKeepsAllDocuments)
 {
     edit(first);

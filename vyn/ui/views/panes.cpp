@@ -62,7 +62,6 @@ KxVynPane::KxVynPane(QWidget *parent, IKVynView *view, const QString &name, unsi
     setScrollBarBrowseCommands(KxApplication::findRelativeMainWindowX(this));
     m_horizontal->setVisible(options & ShowHorizontalBar);
     m_vertical->setVisible(options & ShowVerticalBar);
-    m_view->setFocusPolicy(Qt::WheelFocus);
     auto *layout = new QGridLayout(this);
     layout->setSpacing(0);
     layout->setContentsMargins(0, 0, 0, 0);
@@ -107,7 +106,6 @@ KxVynSlidePane::KxVynSlidePane(QWidget *parent, IKVynView *view, const QString &
     setScrollBarBrowseSelectCommand(KxApplication::findRelativeMainWindowX(this));
     m_horizontal->setVisible(options & ShowHorizontalBar);
     m_vertical->setVisible(options & ShowVerticalBar);
-    m_view->setFocusPolicy(Qt::WheelFocus);
     m_view->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Preferred);
 
     auto *grid = new QGridLayout;

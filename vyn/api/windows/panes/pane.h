@@ -69,6 +69,7 @@ public:
     /// The document changed; which bits: DocumentChange. 0: many slides.
     void onDocumentChanged(unsigned changes, int slideId);
     void onSelectionChanged(unsigned flags);
+    void followShownSlide();
     /// Makes one of the pictures that are still missing; false when none is.
     bool loadPendingPreview();
     /// The colours around slides, from the settings of the program.

@@ -145,6 +145,11 @@ void KVPane::onSelectionChanged(unsigned flags)
     if (!m_agent)
         return;
     m_agent->NotifySelection(flags);
+    followShownSlide();
+}
+
+void KVPane::followShownSlide()
+{
     VynDocumentSelection *selection = m_window ? m_window->documentSelection() : nullptr;
     const SlideLayer *shown = selection ? selection->getSingleDisplayedSlide() : nullptr;
     if (std::exchange(m_shownSlide, shown) != shown && !m_agent->IsItemPane())
@@ -158,6 +163,8 @@ void KVPane::onDocumentChanged(unsigned changes, int slideId)
     SlideChange slide;
     slide.slideId = slideId;
     m_agent->Notify(changes, &slide);
+    // The first slide and the last one come and go without being selected.
+    followShownSlide();
     constexpr unsigned viewOptions = 1; // grid, guides, comments
     if (changes & viewOptions)
         InvalidateRect(nullptr);
