@@ -14,12 +14,11 @@ namespace zpt {
 /// painter works around the same gaps.
 class PageDevice::Engine : public QPaintEngine {
 public:
-    Engine(QPainter *document, Fading fading, InkColors colors)
+    Engine(QPainter *document, InkColors colors)
         : QPaintEngine(PaintEngineFeatures(AllFeatures)
             & ~PaintEngineFeatures(
                 PorterDuff | PerspectiveTransform | ObjectBoundingModeGradients | ConicalGradientFill))
         , m_document(document)
-        , m_fading(fading)
         , m_ink(colors)
     {
     }
@@ -174,7 +173,7 @@ private:
         const QPainterPath seen = pathToDevice.map(path);
         m_document->save();
         m_document->resetTransform();
-        if (!keepsShape || m_fading == FadingAsPictures || brush.style() == Qt::ConicalGradientPattern) {
+        if (!keepsShape || brush.style() == Qt::ConicalGradientPattern) {
             drawAsPicture(seen, brush, toDevice);
         } else if (brush.style() == Qt::LinearGradientPattern) {
             QLinearGradient gradient = *static_cast<const QLinearGradient *>(brush.gradient());
@@ -207,13 +206,12 @@ private:
 
     QPainter *m_document;
     QList<Shown> m_shown; ///< latest first
-    const Fading m_fading;
     const Ink m_ink;
     bool m_hasEdge = false; ///< the area that is painted next was more than paper
 };
 
-PageDevice::PageDevice(QPainter *document, Fading fading, InkColors colors)
-    : m_engine(new Engine(document, fading, colors))
+PageDevice::PageDevice(QPainter *document, InkColors colors)
+    : m_engine(new Engine(document, colors))
 {
 }
 

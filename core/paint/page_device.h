@@ -14,10 +14,8 @@ enum class InkColors;
 
 class PageDevice : public QPaintDevice {
 public:
-    /// Documents that ZavPDFGenerator finishes can fade; printers need pictures for it.
-    enum Fading { FadingAsPaint, FadingAsPictures };
     /// The painter is active on the document and outlives this.
-    explicit PageDevice(QPainter *document, Fading fading = FadingAsPaint, InkColors colors = InkColors());
+    explicit PageDevice(QPainter *document, InkColors colors = InkColors());
     ~PageDevice() override;
 
     QPaintEngine *paintEngine() const override;

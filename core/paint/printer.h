@@ -3,6 +3,7 @@
 #include "core/base/types.h"
 
 #include <QObject>
+#include <QPageSize>
 #include <QPrinter>
 #include <QPrinterInfo>
 #include <QRectF>
@@ -47,6 +48,16 @@ namespace zpt {
 zav_qt::QPrinterInfo findPrinterByName(const QString &name, const QPrinterInfo &otherwise = {});
 QRectF printPaperRectInTwips(const QPrinter &printer);
 QRectF printableAreaInTwips(const QPrinter &printer);
+struct PrinterJob {
+    QString title;
+    int copies = 1;
+    bool collate = true;
+    int duplex = 1; ///< KDeviceMode::Duplex
+    int paperSource = 0; ///< as a Windows driver numbers it; 0: the printer's own choice
+    QPageSize paper;
+};
+/// Hands a finished PDF to the print system, which keeps a copy. OLE_E_NOTRUNNING when the printer has vanished.
+HRESULT sendToPrinter(const QString &printer, const QString &document, const PrinterJob &job);
 /// Qt's printers only, no native device or format.
 inline bool queryCrossPlatformPrint()
 {

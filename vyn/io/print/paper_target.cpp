@@ -1,9 +1,10 @@
 #include "vyn/io/print/paper_target.h"
 
-#include "core/paint/page_device.h"
+#include "core/base/files.h"
 #include "core/paint/painter_ext.h"
 #include "core/paint/pdf_generator.h"
 
+#include <QFile>
 #include <QFileInfo>
 #include <QPageSize>
 
@@ -19,84 +20,7 @@ void setUp(zpt::PainterExt &painter)
     painter.setupPageCoordinate();
 }
 
-class PrinterTarget final : public PaperTarget {
-public:
-    PrinterTarget(const QPrinterInfo &info, int paperSource, bool manualDuplex)
-        : m_printer(info)
-    {
-        KDeviceMode mode;
-        m_printer.setFullPage(true);
-        if (SUCCEEDED(_zav_GetPrinterSet()->deviceMode(info.printerName(), &mode)) && !manualDuplex)
-            m_printer.setDuplex(mode.duplex == KDeviceMode::Vertical ? QPrinter::DuplexLongSide
-                    : mode.duplex == KDeviceMode::Horizontal         ? QPrinter::DuplexShortSide
-                                                                     : QPrinter::DuplexNone);
-        else
-            m_printer.setDuplex(QPrinter::DuplexNone);
-        if (paperSource)
-            m_printer.setPaperSource(QPrinter::PaperSource(paperSource));
-    }
-
-    QSizeF paper() const override { return m_printer.paperRectInTwips().size(); }
-    QRect printable() const override { return m_printer.printableAreaInTwips().toAlignedRect(); }
-    void setPaper(const QSizeF &size) override
-    {
-        const bool wide = size.width() > size.height();
-        const QSizeF upright = (wide ? size.transposed() : size) / TwipsPerPoint;
-        const QPageSize wanted(upright, QPageSize::Point, {}, QPageSize::FuzzyMatch);
-        if (!wanted.isEquivalentTo(m_printer.pageLayout().pageSize()))
-            m_printer.setPageSize(wanted);
-        m_printer.setPageOrientation(wide ? QPageLayout::Landscape : QPageLayout::Portrait);
-    }
-    bool takesCopies(int copies, bool collate) override
-    {
-        if (!m_printer.supportsMultipleCopies())
-            return false;
-        m_printer.setCopyCount(copies);
-        m_printer.setCollateCopies(collate);
-        return true;
-    }
-    bool isTwoSided() const override { return m_printer.duplex() != QPrinter::DuplexNone; }
-
-    HRESULT begin(const QString &documentName) override
-    {
-        m_printer.setDocName(documentName);
-        // The printer may have vanished since it was chosen.
-        return m_printer.isValid() && m_document.begin(&m_printer) ? S_OK : OLE_E_NOTRUNNING;
-    }
-    zpt::PainterExt *startPaper() override
-    {
-        if (m_hasPaper && !m_printer.newPage())
-            return nullptr;
-        m_hasPaper = true;
-        m_device.emplace(&m_document, zpt::PageDevice::FadingAsPictures);
-        m_painter.emplace(&*m_device);
-        setUp(*m_painter);
-        return &*m_painter;
-    }
-    HRESULT endPaper() override
-    {
-        m_painter.reset();
-        m_device.reset();
-        return m_printer.printerState() == QPrinter::Error ? E_FAIL : S_OK;
-    }
-    HRESULT finish() override { return m_document.end() && m_printer.printerState() != QPrinter::Error ? S_OK : E_FAIL; }
-    void abort() override
-    {
-        endPaper();
-        m_printer.abort();
-        if (m_document.isActive())
-            m_document.end();
-    }
-
-private:
-    zav_qt::QPrinter m_printer;
-    QPainter m_document;
-    std::optional<zpt::PageDevice> m_device;
-    std::optional<zpt::PainterExt> m_painter;
-    bool m_hasPaper = false;
-};
-
-class DocumentTarget final : public PaperTarget {
+class DocumentTarget : public PaperTarget {
 public:
     explicit DocumentTarget(const QString &path)
         : m_path(path)
@@ -124,11 +48,70 @@ public:
     HRESULT finish() override { return m_generator.endDocument(); }
     void abort() override { m_painter.reset(); }
 
+protected:
+    QString m_path;
+    QSizeF m_paper;
+
 private:
-    const QString m_path;
     zpt::ZavPDFGenerator m_generator;
     std::optional<zpt::PainterExt> m_painter;
-    QSizeF m_paper;
+};
+
+/// The print system gets the finished document, so that a job that is stopped leaves no paper.
+class PrinterTarget final : public DocumentTarget {
+public:
+    PrinterTarget(const QPrinterInfo &info, int paperSource, bool manualDuplex)
+        : DocumentTarget(QString())
+        , m_name(info.printerName())
+        , m_paperOf(info)
+    {
+        KDeviceMode mode;
+        m_paperOf.setFullPage(true);
+        if (!manualDuplex && SUCCEEDED(_zav_GetPrinterSet()->deviceMode(m_name, &mode)))
+            m_job.duplex = mode.duplex;
+        m_job.paperSource = paperSource;
+        m_paper = m_paperOf.paperRectInTwips().size();
+    }
+    ~PrinterTarget() override
+    {
+        if (!m_path.isEmpty())
+            QFile::remove(m_path);
+    }
+
+    QRect printable() const override { return m_paperOf.printableAreaInTwips().toAlignedRect(); }
+    void setPaper(const QSizeF &size) override
+    {
+        const bool wide = size.width() > size.height();
+        const QSizeF upright = (wide ? size.transposed() : size) / TwipsPerPoint;
+        const QPageSize wanted(upright, QPageSize::Point, {}, QPageSize::FuzzyMatch);
+        if (!wanted.isEquivalentTo(m_paperOf.pageLayout().pageSize()))
+            m_paperOf.setPageSize(wanted);
+        m_paperOf.setPageOrientation(wide ? QPageLayout::Landscape : QPageLayout::Portrait);
+        m_paper = m_paperOf.paperRectInTwips().size();
+        m_job.paper = m_paperOf.pageLayout().pageSize();
+    }
+    bool takesCopies(int copies, bool collate) override
+    {
+        m_job.copies = copies;
+        m_job.collate = collate;
+        return true;
+    }
+    HRESULT begin(const QString &documentName) override
+    {
+        m_job.title = documentName;
+        m_path = KTemporaryFileHelper::GenerateFile(QStringLiteral("pdf"));
+        return m_paperOf.isValid() ? DocumentTarget::begin(documentName) : OLE_E_NOTRUNNING;
+    }
+    HRESULT finish() override
+    {
+        const HRESULT hr = DocumentTarget::finish();
+        return FAILED(hr) ? hr : zpt::sendToPrinter(m_name, m_path, m_job);
+    }
+
+private:
+    const QString m_name;
+    zav_qt::QPrinter m_paperOf; ///< knows its sheets and what it reaches of them
+    zpt::PrinterJob m_job;
 };
 
 class PictureTarget final : public PaperTarget {

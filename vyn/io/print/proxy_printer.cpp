@@ -219,9 +219,6 @@ bool KProxyPrinter::printCollated(const std::vector<int> &pages)
                 return false;
             ++m_pagesDone;
         }
-        // The next copy must not begin on the back of this one.
-        if (copy < m_params.copies && pages.size() % 2 && m_target->isTwoSided() && !printPage(0))
-            return false;
     }
     return true;
 }

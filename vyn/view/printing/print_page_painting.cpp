@@ -79,7 +79,7 @@ void KPrintPageLayout::draw(int page, zpt::PainterExt *painter)
     painter->save();
     painter->resetTransform();
     {
-        zpt::PageDevice colorless(painter->painter(), zpt::PageDevice::FadingAsPaint,
+        zpt::PageDevice colorless(painter->painter(),
             m_colorType == 2 ? zpt::InkColors::Greys : zpt::InkColors::BlackAndWhite);
         zpt::PainterExt filtered(&colorless);
         filtered.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
