@@ -10,6 +10,7 @@ std::vector<ISlideBase *> selectedMasters();
 void announceThemeChange(ISlideBase *master);
 
 CommandRows masterCommands();
+CommandRows designFileCommands();
 
 /// The dialog that names a design or a layout, which is its object.
 constexpr int RenameMasterDialog = 32785;

@@ -42,6 +42,7 @@ static const CommandRows &allCommands()
                  slidesFromFilesCommands,
                  sectionCommands,
                  masterCommands,
+                 designFileCommands,
                  pageSetupCommands,
                  selectAllCommands,
                  findCommands,
