@@ -1,65 +1,45 @@
 #include "vyn/view/printing/outline_text.h"
 
 #include "core/drawing/shape.h"
+#include "core/drawing/theme.h"
 #include "core/paint/painter_ext.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
 #include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
 
-#include <QFont>
-#include <QGlyphRun>
-#include <QTextLayout>
-
 constexpr double TwipsPerPoint = 20;
-// Fonts are measured large and scaled down, so that lines break alike on every device.
-constexpr int FontScale = 16;
 
-double PlainLines::layOut(double width, zpt::PainterExt *painter, const QPointF &at) const
+PlainLines::PlainLines(ISlideBase *page, const QString &text, double points, bool bold)
 {
-    QFont font;
-    font.setPixelSize(int(m_points * FontScale));
-    font.setBold(m_bold);
-    font.setHintingPreference(QFont::PreferNoHinting);
-    const double scale = TwipsPerPoint / FontScale;
-    double top = 0;
-    const QStringList paragraphs = QString(m_text).replace(QLatin1Char('\v'), QLatin1Char('\r')).split(QLatin1Char('\r'));
-    for (const QString &paragraph : paragraphs) {
-        QTextLayout layout(paragraph, font);
-        layout.beginLayout();
-        for (QTextLine line = layout.createLine(); line.isValid(); line = layout.createLine()) {
-            line.setLineWidth(width / scale);
-            line.setPosition({ 0, top });
-            top += line.height();
-        }
-        layout.endLayout();
-        if (!painter)
-            continue;
-        const zpt::GraphicsStorer state(painter->painter());
-        painter->translate(at);
-        painter->scale(scale, scale);
-        painter->setPen(Qt::black);
-        layout.draw(painter->painter(), QPointF());
-    }
-    return top * scale;
+    drawing::IThemeAgent *theme = page->getThemeAgent();
+    const drawing::ThemeFontScheme *fonts = theme ? theme->fontScheme() : nullptr;
+    if (fonts && !fonts->minorFont().latinFont().typeface.isEmpty())
+        m_run.font = fonts->minorFont().latinFont().typeface;
+    m_run.text = QString(text).replace(QLatin1Char('\v'), QLatin1Char('\n')).replace(QLatin1Char('\r'), QLatin1Char('\n'));
+    m_run.size = points * TwipsPerPoint;
+    m_run.bold = bold;
 }
 
 double PlainLines::height(double width) const
 {
-    return layOut(width, nullptr, QPointF());
+    return TxBlock({ m_run }, width).size().height();
 }
 
 void PlainLines::draw(zpt::PainterExt *painter, const QRectF &place) const
 {
-    layOut(place.width(), painter, place.topLeft());
+    const zpt::GraphicsStorer state(painter->painter());
+    painter->translate(place.topLeft());
+    TxBlock({ m_run }, place.width()).draw(painter->painter());
 }
 
 OutlineText::OutlineText(ISlideBase *slide, int number)
 {
     constexpr double TitlePoints = 14, TextPoints = 12, LevelIndent = 360;
     const QString title = slideTitleText(slide);
-    m_parts.push_back({ PlainLines(QStringLiteral("%1   %2").arg(number).arg(title), TitlePoints, true), 0 });
+    m_parts.push_back({ PlainLines(slide, QStringLiteral("%1   %2").arg(number).arg(title), TitlePoints, true), 0 });
     for (VynIndividualShape *shape : slidePlaceholders(slide)) {
         const PlaceholderType type = shape->placeholderType();
         if (type != PlaceholderBody && type != PlaceholderSubtitle && type != PlaceholderObject)
@@ -77,7 +57,7 @@ OutlineText::OutlineText(ISlideBase *slide, int number)
                 bag->Release();
             const QString text = stream->text(range.start, range.length - 1);
             if (!text.isEmpty())
-                m_parts.push_back({ PlainLines(text, TextPoints), (level + 1) * LevelIndent });
+                m_parts.push_back({ PlainLines(slide, text, TextPoints), (level + 1) * LevelIndent });
             start = range.start + range.length;
         }
     }

@@ -1,7 +1,8 @@
 #pragma once
 // Plain text on paper: notes beside handouts, and the outline of a presentation.
+#include "core/text/text_block.h"
+
 #include <QRectF>
-#include <QString>
 
 #include <vector>
 
@@ -10,18 +11,15 @@ namespace zpt {
 class PainterExt;
 }
 
-/// Wrapped lines of one size. Lengths are twips.
+/// Wrapped lines of one size, in the font that the theme of a page has for texts. Lengths are twips.
 class PlainLines {
 public:
-    PlainLines(const QString &text, double points, bool bold = false) : m_text(text), m_points(points), m_bold(bold) { }
+    PlainLines(ISlideBase *page, const QString &text, double points, bool bold = false);
     double height(double width) const;
     void draw(zpt::PainterExt *painter, const QRectF &place) const;
 
 private:
-    double layOut(double width, zpt::PainterExt *painter, const QPointF &at) const;
-    QString m_text;
-    double m_points;
-    bool m_bold;
+    TxBlock::Run m_run;
 };
 
 /// A slide as one entry of the outline: its number, its title, and the text of its contents by level.

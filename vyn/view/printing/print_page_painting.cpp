@@ -98,7 +98,7 @@ void KPrintPageLayout::drawColored(int page, zpt::PainterExt *painter)
         return;
     }
     if (m_sheet == PrintSheet::Notes)
-        return;
+        return frameAround(m_area, painter);
     const int perPage = slidesPerPage();
     for (int i = 0; i < perPage && page * perPage + i < itemCount(); ++i) {
         const int item = page * perPage + i;
@@ -170,7 +170,7 @@ void KPrintPageLayout::drawNotesText(int item, const QRectF &frame, zpt::Painter
     }
     const zpt::GraphicsStorer state(painter->painter());
     painter->setClipRect(frame, Qt::IntersectClip);
-    PlainLines(text, 12).draw(painter, frame);
+    PlainLines(notes, text, 12).draw(painter, frame);
 }
 
 void KPrintPageLayout::drawOutline(int page, zpt::PainterExt *painter)

@@ -1,0 +1,109 @@
+#include "vyn/view/printing/print_agent.h"
+
+#include "vyn/model/document/presentation_for_tests.h"
+#include "vyn/model/records/print_options.h"
+#include "vyn/model/slides/slide.h"
+
+#include <gtest/gtest.h>
+
+using zbase::tv_stdptr;
+
+namespace {
+
+struct PrintPages : testing::Test {
+    TestPresentation deck;
+    tv_stdptr<IPrintOption> options;
+    tv_stdptr<IPrintRanges> ranges;
+    PrintJob job;
+
+    PrintPages()
+    {
+        ISlideLayout *layout = deck.addLayout(deck.addMaster());
+        for (int i = 0; i < 10; ++i)
+            deck.addSlide(layout);
+        deck->getPrintOptions(options.put());
+        options->getPrintRanges(ranges.put());
+    }
+    tv_stdptr<IPrintService> service()
+    {
+        tv_stdptr<IPrintService> made;
+        EXPECT_EQ(S_OK, _vyCreatePrintService(deck.document.get(), job, made.put()));
+        return made;
+    }
+    /// Positions from 1, in the order of printing.
+    std::vector<int> printed()
+    {
+        std::vector<int> positions;
+        const auto pages = service();
+        for (int i = 0; i < pages->GetSlideCount(); ++i) {
+            int index = -1;
+            deck->slides()->indexOf(pages->GetSlide(i), &index);
+            positions.push_back(index + 1);
+        }
+        return positions;
+    }
+};
+
+}
+
+TEST_F(PrintPages, takeTheSlidesThatTheOptionsName)
+{
+    using Slides = std::vector<int>;
+    options->setRangeType(IPrintOption::PrintSlideRange);
+    ranges->add(8, 5, nullptr);
+    ranges->add(2, 3, nullptr);
+    ranges->add(9, 2000000000, nullptr);
+    EXPECT_EQ(printed(), Slides({ 8, 7, 6, 5, 2, 3, 9, 10 }));
+    deck->pageSetup()->setFirstSlideNumber(5);
+    ranges->clear();
+    ranges->add(5, 5, nullptr);
+    EXPECT_EQ(printed(), Slides({ 1 }));
+
+    options->setRangeType(IPrintOption::PrintSelection);
+    job.choice.selected = { 3, 0, 2 };
+    EXPECT_EQ(printed(), Slides({ 1, 3, 4 })) << "in the order of the document";
+    deck->slides()->item(2)->setHidden(true);
+    options->setPrintHidden(0);
+    EXPECT_EQ(printed(), Slides({ 1, 4 }));
+}
+
+TEST_F(PrintPages, lieOnThePaperAsTheyShould)
+{
+    const struct {
+        int sheet, pages;
+        bool upright;
+    } cases[] = { { 1, 10, false }, { 2, 5, true }, { 3, 4, true }, { 8, 3, true }, { 4, 2, true }, { 9, 2, true },
+        { 10, 10, true }, { 5, 10, true } };
+    for (const auto &c : cases) {
+        options->setOutputType(c.sheet);
+        const auto pages = service();
+        EXPECT_EQ(pages->GetPageCount(), c.pages) << c.sheet;
+        EXPECT_EQ(pages->GetPageSize().height() > pages->GetPageSize().width(), c.upright) << c.sheet;
+    }
+    // The second of four slides stands beside the first, or below it.
+    options->setOutputType(8);
+    for (const int order : { IPrintOption::RowsFirst, IPrintOption::ColumnsFirst }) {
+        options->setStoredValue(IPrintOption::HandoutOrder, order);
+        const auto pages = service();
+        const QPointF first = pages->GetSlideTransform(0).map(QPointF()), second = pages->GetSlideTransform(1).map(QPointF());
+        EXPECT_EQ(second.x() > first.x(), order == IPrintOption::RowsFirst);
+        EXPECT_EQ(second.y() > first.y(), order == IPrintOption::ColumnsFirst);
+    }
+}
+
+TEST_F(PrintPages, keepToWhatThePrinterReaches)
+{
+    const QRect reached(600, 300, 15000, 11000);
+    const auto placeOfSlide = [&] {
+        const auto pages = service();
+        pages->SetDevice(reached, QSizeF(16838, 11906));
+        const QTransform place = pages->GetSlideTransform(0);
+        return place.mapRect(QRectF(0, 0, 19200, 10800));
+    };
+    const QRectF filled = placeOfSlide();
+    EXPECT_TRUE(QRectF(reached).adjusted(-1, -1, 1, 1).contains(filled));
+    EXPECT_NEAR(filled.width(), reached.width(), 1);
+    // A slide larger than the paper shrinks even where it should keep its size.
+    options->setFitToPage(0);
+    EXPECT_EQ(placeOfSlide(), filled);
+}
