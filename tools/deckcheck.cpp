@@ -5,6 +5,7 @@
 #include "core/markup/filter_service.h"
 #include "core/markup/package.h"
 #include "core/runtime/log.h"
+#include "vyn/io/filters/filter_service.h"
 #include "vyn/io/pdf/pdf_exporter.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/testsupport/edits/random_edits.h"
@@ -71,22 +72,19 @@ private:
 
 Deck::Deck(const QString &path, QString *problem)
 {
-    opc::PackageFault fault = opc::PackageFault::None;
-    opc::Package::open(path, &fault);
-    if (fault == opc::PackageFault::None) {
-        static QStringList told;
-        zrt::setProblemObserver([](const QString &message) { told.append(message); });
-        KModule module(QStringLiteral("pptxrw"));
-        auto *import = module.load() ? module.resolve<FilterTransfer>("filterpluginBuiltinImport") : nullptr;
-        tagFILTERMEDIUM medium = fileMedium(path);
-        const KFilterMediumGuardian guardian(medium);
-        if (!import || FAILED(import(0xFFF00001, nullptr, &medium, static_cast<IPresentation *>(m_document.document.get()))))
-            fault = opc::PackageFault::NoPresentation;
-        *problem = told.join(QLatin1Char('\n'));
+    static QStringList told;
+    zrt::setProblemObserver([](const QString &message) { told.append(message); });
+    const tagFILTERMEDIUM medium = fileMedium(path);
+    const KFilterMediumGuardian guardian(const_cast<tagFILTERMEDIUM &>(medium));
+    uint32_t format = 0;
+    m_isOpen = SUCCEEDED(KVynFilterService().load(
+        &medium, nullptr, static_cast<IPresentation *>(m_document.document.get()), &format));
+    *problem = told.join(QLatin1Char('\n'));
+    if (!m_isOpen) {
+        opc::PackageFault fault = opc::PackageFault::None;
+        opc::Package::open(path, &fault);
+        *problem = opc::faultMessage(fault == opc::PackageFault::None ? opc::PackageFault::NoPresentation : fault, path);
     }
-    m_isOpen = fault == opc::PackageFault::None;
-    if (!m_isOpen)
-        *problem = opc::faultMessage(fault, path);
 }
 
 bool Deck::exportPdf(const QString &path)

@@ -18,6 +18,12 @@ const std::vector<FileType> &fileTypes()
         { FormatPpsx, ".ppsx", 0xFFF00005, "pptxrw", Both, 28, QT_TRANSLATE_NOOP("vyn_vyncore", "Slide Show") },
         { FormatPpsm, ".ppsm", 0xFFF00006, "pptxrw", Both, 29,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Slide Show with Macros") },
+        { FormatPpt, ".ppt", 0xFFF00011, "pptreader", FilterOpen, 1,
+            QT_TRANSLATE_NOOP("vyn_vyncore", "Older Presentation") },
+        { FormatPot, ".pot", 0xFFF00012, "pptreader", FilterOpen, 5,
+            QT_TRANSLATE_NOOP("vyn_vyncore", "Older Template") },
+        { FormatPps, ".pps", 0xFFF00013, "pptreader", FilterOpen, 7,
+            QT_TRANSLATE_NOOP("vyn_vyncore", "Older Slide Show") },
     };
     return types;
 }

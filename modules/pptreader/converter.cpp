@@ -1,0 +1,605 @@
+#include "modules/pptreader/converter.h"
+
+#include "modules/pptreader/shapes.h"
+
+#include <QBuffer>
+
+#include <map>
+
+namespace ppt {
+
+namespace {
+
+constexpr char kNamespaces[][2][80] = {
+    { "xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main" },
+    { "xmlns:r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships" },
+    { "xmlns:p", "http://schemas.openxmlformats.org/presentationml/2006/main" },
+};
+
+void startPart(xml::Writer &w, const char *name)
+{
+    w.start(name);
+    for (const auto &entry : kNamespaces)
+        w.attribute(entry[0], entry[1]);
+}
+
+/// How the program names what binary files call the form of a slide.
+const char *layoutType(int form)
+{
+    switch (form) {
+    case 0: return "title";
+    case 1: return "tx";
+    case 7: return "titleOnly";
+    case 8: return "twoObj";
+    case 9: return "objOverTx";
+    case 0x0A: return "objAndTwoObj";
+    case 0x0B: return "twoObjAndObj";
+    case 0x0D: return "twoObjOverTx";
+    case 0x0E: return "fourObj";
+    case 0x0F: return "objOnly";
+    case 0x10: return "blank";
+    case 0x11: return "vertTitleAndTx";
+    case 0x12: return "vertTitleAndTxOverChart";
+    default: return "cust";
+    }
+}
+
+const char *layoutName(int form)
+{
+    switch (form) {
+    case 0: return "Title Slide";
+    case 1: return "Title and Content";
+    case 7: return "Title Only";
+    case 8: return "Two Content";
+    case 0x0F: return "Content";
+    case 0x10: return "Blank";
+    case 0x11: return "Vertical Title and Text";
+    default: return "Title and Several Contents";
+    }
+}
+
+/// Date, number, header and footer of a page.
+struct HeaderFooter {
+    enum Flag { Date = 1, Today = 2, FixedDate = 4, Number = 8, Header = 0x10, Footer = 0x20 };
+    int flags = 0, dateFormat = 0;
+    QString date, header, footer;
+
+    static HeaderFooter of(const Record &record)
+    {
+        HeaderFooter result;
+        Cursor c = record.find(RtHeadersFootersAtom).cursor();
+        result.dateFormat = c.u16();
+        result.flags = c.u16();
+        result.date = record.find(RtString, 0).string();
+        result.header = record.find(RtString, 1).string();
+        result.footer = record.find(RtString, 2).string();
+        return result;
+    }
+};
+
+/// A master, or the master of title slides: both have shapes, but only the first one has styles.
+struct Master {
+    Page page;
+    QString part;
+    TextStyles styles;
+    ColorScheme colors;
+    const Master *above = nullptr; ///< of a title master
+    std::map<int, QString> layouts; ///< parts by form
+};
+
+class Converter {
+public:
+    Converter(const Deck &deck, opc::PackageWriter &package)
+        : m_deck(deck)
+        , m_package(package)
+        , m_all(deck, package)
+        , m_slides(deck.pages(Deck::Slides))
+        , m_notes(deck.pages(Deck::Notes))
+        , m_defaults(readTextStyles(deck.document().find(RtEnvironment)))
+        , m_footers(HeaderFooter::of(deck.document().find(RtHeadersFooters, 3)))
+    {
+    }
+
+    void run()
+    {
+        readMasters();
+        for (size_t i = 0; i < m_slides.size(); ++i)
+            m_all.slides.insert(m_slides[i].id, slidePart(i));
+        writeNotesMaster();
+        for (size_t i = 0; i < m_slides.size(); ++i)
+            writeSlide(i);
+        for (auto &[id, master] : m_masters) {
+            if (!master.above)
+                writeMaster(master);
+        }
+        writePresentation();
+    }
+
+private:
+    static QString slidePart(size_t index) { return QStringLiteral("ppt/slides/slide%1.xml").arg(index + 1); }
+
+    void readMasters()
+    {
+        int number = 0;
+        const std::vector<Page> pages = m_deck.pages(Deck::Masters);
+        for (const Page &page : pages) {
+            if (page.record.type != RtMainMaster)
+                continue;
+            Master &master = m_masters[page.id];
+            master.page = page;
+            master.part = QStringLiteral("ppt/slideMasters/slideMaster%1.xml").arg(++number);
+            master.styles = readTextStyles(page.record, m_defaults);
+            master.colors = colorScheme(page.record);
+            if (!m_main)
+                m_main = &master;
+        }
+        for (const Page &page : pages) {
+            const auto above = m_masters.find(page.atom().master);
+            if (page.record.type != RtSlide || above == m_masters.end())
+                continue;
+            Master &master = m_masters[page.id];
+            master.page = page;
+            master.above = &above->second;
+            master.styles = above->second.styles;
+            master.colors = colorScheme(page.record);
+        }
+    }
+
+    const Master *masterOf(const Page &slide) const
+    {
+        const auto master = m_masters.find(slide.atom().master);
+        return master == m_masters.end() ? m_main : &master->second;
+    }
+
+    // ---- Layouts ----
+
+    /// One for each form in use, with the places that the first slides give to its placeholders.
+    QString layoutOf(const Master &master, int form)
+    {
+        auto &layouts = const_cast<Master &>(master).layouts;
+        const auto known = layouts.find(form);
+        if (known != layouts.end())
+            return known->second;
+        const QString part = QStringLiteral("ppt/slideLayouts/slideLayout%1.xml").arg(++m_layoutCount);
+        layouts.emplace(form, part);
+        const Master &main = master.above ? *master.above : master;
+        if (master.above)
+            const_cast<Master &>(main).layouts.emplace(-m_layoutCount, part);
+
+        std::map<int, std::pair<const Page *, Shape>> places;
+        for (const Page &slide : m_slides) {
+            if (masterOf(slide) != &master || slide.atom().layout != form)
+                continue;
+            for (Shape &shape : placeholdersOf(slide, m_deck))
+                places.emplace(shape.placeholder.index, std::make_pair(&slide, std::move(shape)));
+        }
+
+        Part p(m_all, part, master.colors);
+        startPart(p.w, "p:sldLayout");
+        p.w.attribute("type", layoutType(form)).attribute("preserve", true);
+        if (master.above)
+            p.w.attribute("showMasterSp", false);
+        p.w.start("p:cSld").attribute("name", layoutName(form));
+        if (master.above)
+            writeBackground(p, master.page);
+        const auto writePlaces = [&] {
+            for (const auto &[index, place] : places) {
+                const Shape &shape = place.second;
+                m_layoutPlaces[part].insert(index, shape.place);
+                writeLayoutPlaceholder(p, shape, shape.text(*place.first).kind(), master.styles);
+            }
+            writeFooterPlaceholders(p);
+        };
+        if (master.above) {
+            // Its own placeholders only say how those of the slides look.
+            PageShapes shapes { master.page, master.styles, {}, true };
+            writeShapeTree(p, shapes);
+            for (const Shape &shape : placeholdersOf(master.page, m_deck))
+                m_layoutPlaces[part].insert(shape.placeholder.index, shape.place);
+        } else {
+            startTree(p.w);
+            writePlaces();
+            p.w.end();
+        }
+        p.w.end();
+        writeMapping(p);
+        p.relate("slideMaster", main.part);
+        p.finish("presentationml.slideLayout");
+        return part;
+    }
+
+    void writeLayoutPlaceholder(Part &p, const Shape &shape, int kind, const TextStyles &styles)
+    {
+        xml::Writer &w = p.w;
+        const int id = p.nextShapeId();
+        const PlaceholderMark &mark = shape.placeholder;
+        w.start("p:sp");
+        w.start("p:nvSpPr");
+        w.empty("p:cNvPr").attribute("id", id).attribute("name", QStringLiteral("Placeholder %1").arg(id));
+        w.empty("p:cNvSpPr");
+        w.start("p:nvPr").empty("p:ph");
+        if (*mark.type)
+            w.attribute("type", mark.type);
+        if (mark.isVertical)
+            w.attribute("orient", "vert");
+        if (*mark.size)
+            w.attribute("sz", mark.size);
+        if (mark.index)
+            w.attribute("idx", mark.index);
+        w.end();
+        w.end();
+        w.start("p:spPr");
+        writePlace(w, "a:xfrm", shape.place);
+        w.end();
+        w.start("p:txBody");
+        w.empty("a:bodyPr");
+        w.start("a:lstStyle");
+        if (kind >= CenteredBody)
+            writeTextLevels(p, styles[size_t(kind)]);
+        w.end();
+        w.start("a:p").empty("a:endParaRPr");
+        w.end();
+        w.end();
+        w.end();
+    }
+
+    void writeFooterPlaceholders(Part &p)
+    {
+        for (const char *type : { "dt", "ftr", "sldNum" })
+            writeFooter(p, type, {}, 0);
+    }
+
+    void writeFooter(Part &p, const char *type, const QString &text, int dateFormat)
+    {
+        static const QHash<QByteArray, int> indexes { { "dt", 12 }, { "ftr", 13 }, { "sldNum", 14 }, { "hdr", 15 } };
+        const bool isNumber = strcmp(type, "sldNum") == 0, isToday = strcmp(type, "dt") == 0 && text.isNull();
+        writePlaceholder(p, { type, indexes.value(type) }, QStringLiteral("Footer"), [&] {
+            xml::Writer &w = p.w;
+            w.start("a:p");
+            if (isNumber || isToday) {
+                w.start("a:fld").attribute("id",
+                    isNumber ? "{B6F15528-21DE-4FAA-801E-634DDDAF4B2B}" : "{5BCAD085-E8A6-8845-BD4E-CB4CCA059FC4}");
+                w.attribute("type",
+                    isNumber ? QStringLiteral("slidenum") : QStringLiteral("datetime%1").arg(qBound(0, dateFormat, 12) + 1));
+                w.empty("a:rPr");
+                w.start("a:t");
+                w.text(isNumber ? QStringLiteral("‹#›") : QString());
+                w.end();
+                w.end();
+            } else if (!text.isEmpty()) {
+                w.start("a:r").start("a:t");
+                w.text(text);
+                w.end();
+                w.end();
+            }
+            w.end();
+        });
+    }
+
+    /// Footers are shown by switches of the slide, which has no shapes for them.
+    void writeFootersOfSlide(Part &p, const Page &slide, const Page::Atom &atom)
+    {
+        constexpr int TitleSlide = 0;
+        const Record own = slide.record.find(RtHeadersFooters);
+        const HeaderFooter footer = own ? HeaderFooter::of(own) : m_footers;
+        if (!atom.showsMasterShapes || (!own && atom.layout == TitleSlide && omitsTitleSlides()))
+            return;
+        for (const Shape &shape : placeholdersOf(slide, m_deck)) {
+            if (shape.placeholder.index >= 12)
+                return;
+        }
+        if (footer.flags & HeaderFooter::Date)
+            writeFooter(p, "dt", footer.flags & HeaderFooter::Today ? QString() : QLatin1String("") + footer.date,
+                footer.dateFormat);
+        if (footer.flags & HeaderFooter::Footer)
+            writeFooter(p, "ftr", footer.footer, 0);
+        if (footer.flags & HeaderFooter::Number)
+            writeFooter(p, "sldNum", {}, 0);
+    }
+
+    bool omitsTitleSlides() const
+    {
+        Cursor c = m_deck.document().find(RtDocumentAtom).cursor();
+        c.skip(37);
+        return c.u8();
+    }
+
+    // ---- Slides ----
+
+    void writeSlide(size_t index)
+    {
+        const Page &slide = m_slides[index];
+        const Page::Atom atom = slide.atom();
+        const Master *master = masterOf(slide);
+        if (!master || slide.record.type != RtSlide)
+            return writeEmptySlide(index);
+        const ColorScheme colors = atom.hasMasterColors ? master->colors : colorScheme(slide.record);
+        const QString layout = layoutOf(*master, atom.layout);
+        Part p(m_all, slidePart(index), colors);
+        p.relate("slideLayout", layout);
+        constexpr int Hidden = 0x4;
+        Cursor show = slide.record.find(RtSlideShowInfo).cursor();
+        show.skip(10);
+        startPart(p.w, "p:sld");
+        if (!atom.showsMasterShapes)
+            p.w.attribute("showMasterSp", false);
+        if (show.u16() & Hidden)
+            p.w.attribute("show", false);
+        p.w.start("p:cSld");
+        if (!atom.hasMasterBackground)
+            writeBackground(p, slide);
+        const PageShapes shapes { slide, master->styles, m_layoutPlaces.value(layout) };
+        writeShapeTree(p, shapes, [&] { writeFootersOfSlide(p, slide, atom); });
+        p.w.end();
+        if (atom.hasMasterColors || colors == master->colors) {
+            writeMapping(p);
+        } else {
+            p.w.start("p:clrMapOvr").empty("a:overrideClrMapping");
+            writeMappingOfColors(p.w);
+            p.w.end();
+            writeThemeOverride(p, index, colors);
+        }
+        writeNotes(p, slide, atom, index);
+        p.finish("presentationml.slide");
+    }
+
+    void writeEmptySlide(size_t index)
+    {
+        Part p(m_all, slidePart(index), {});
+        startPart(p.w, "p:sld");
+        p.w.start("p:cSld");
+        startTree(p.w);
+        if (m_main)
+            p.relate("slideLayout", layoutOf(*m_main, 0x10));
+        p.finish("presentationml.slide");
+    }
+
+    static void writeMapping(Part &p)
+    {
+        p.w.start("p:clrMapOvr").empty("a:masterClrMapping");
+        p.w.end();
+    }
+
+    static void writeMappingOfColors(xml::Writer &w)
+    {
+        constexpr const char *pairs[][2] = { { "bg1", "lt1" }, { "tx1", "dk1" }, { "bg2", "lt2" }, { "tx2", "dk2" },
+            { "accent1", "accent1" }, { "accent2", "accent2" }, { "accent3", "accent3" }, { "accent4", "accent4" },
+            { "accent5", "accent5" }, { "accent6", "accent6" }, { "hlink", "hlink" }, { "folHlink", "folHlink" } };
+        for (const auto &pair : pairs)
+            w.attribute(pair[0], pair[1]);
+    }
+
+    static void writeColors(xml::Writer &w, const ColorScheme &colors)
+    {
+        // What the old eight don't have is near to what their charts used.
+        const struct {
+            const char *name;
+            int color;
+        } names[] = { { "a:dk1", 1 }, { "a:lt1", 0 }, { "a:dk2", 3 }, { "a:lt2", 2 }, { "a:accent1", 4 },
+            { "a:accent2", 5 }, { "a:accent3", 0 }, { "a:accent4", 1 }, { "a:accent5", 4 }, { "a:accent6", 5 },
+            { "a:hlink", 6 }, { "a:folHlink", 7 } };
+        w.start("a:clrScheme").attribute("name", "Colors");
+        for (const auto &entry : names) {
+            const QRgb rgb = colors[size_t(entry.color)] & 0xFFFFFF;
+            w.start(entry.name);
+            w.empty("a:srgbClr").attribute("val", QByteArray::number(rgb, 16).rightJustified(6, '0').toUpper());
+            w.end();
+        }
+        w.end();
+    }
+
+    void writeThemeOverride(Part &slide, size_t index, const ColorScheme &colors)
+    {
+        Part p(m_all, QStringLiteral("ppt/theme/themeOverride%1.xml").arg(index + 1), colors);
+        startPart(p.w, "a:themeOverride");
+        writeColors(p.w, colors);
+        p.finish("themeOverride");
+        slide.relate("themeOverride", p.name);
+    }
+
+    // ---- Masters ----
+
+    void writeTheme(const QString &part, const Master &master)
+    {
+        Part p(m_all, part, master.colors);
+        xml::Writer &w = p.w;
+        startPart(w, "a:theme");
+        w.attribute("name", "Design");
+        w.start("a:themeElements");
+        writeColors(w, master.colors);
+        w.start("a:fontScheme").attribute("name", "Fonts");
+        for (const bool isTitle : { true, false }) {
+            const QString font = themeFont(master, isTitle);
+            w.start(isTitle ? "a:majorFont" : "a:minorFont");
+            w.empty("a:latin").attribute("typeface", font.isEmpty() ? QStringLiteral("Arial") : font);
+            w.empty("a:ea").attribute("typeface", "");
+            w.empty("a:cs").attribute("typeface", "");
+            w.end();
+        }
+        w.end();
+        w.start("a:fmtScheme").attribute("name", "Formats");
+        const auto repeat = [&w](const char *list, const char *entry, auto write) {
+            w.start(list);
+            for (int i = 0; i < 3; ++i) {
+                w.start(entry);
+                write(i);
+                w.end();
+            }
+            w.end();
+        };
+        const auto phColor = [&w](int) { w.empty("a:schemeClr").attribute("val", "phClr"); };
+        repeat("a:fillStyleLst", "a:solidFill", phColor);
+        repeat("a:lnStyleLst", "a:ln", [&](int i) {
+            w.attribute("w", 9525 * (i + 1)).start("a:solidFill");
+            phColor(0);
+            w.end();
+        });
+        repeat("a:effectStyleLst", "a:effectStyle", [&w](int) { w.empty("a:effectLst"); });
+        repeat("a:bgFillStyleLst", "a:solidFill", phColor);
+        p.finish("theme");
+    }
+
+    QString themeFont(const Master &master, bool isTitle) const
+    {
+        return m_deck.font(master.styles[isTitle ? TitleText : BodyText][0].characters.font);
+    }
+
+    void writeMaster(Master &master)
+    {
+        if (master.layouts.empty())
+            layoutOf(master, 1);
+        const QString theme = QStringLiteral("ppt/theme/theme%1.xml").arg(++m_themeCount);
+        writeTheme(theme, master);
+        Part p(m_all, master.part, master.colors);
+        xml::Writer &w = p.w;
+        startPart(w, "p:sldMaster");
+        w.start("p:cSld");
+        writeBackground(p, master.page);
+        writeShapeTree(p, { master.page, master.styles, {}, true });
+        w.end();
+        w.empty("p:clrMap");
+        writeMappingOfColors(w);
+        w.start("p:sldLayoutIdLst");
+        for (const auto &[form, layout] : master.layouts) {
+            w.empty("p:sldLayoutId").attribute("id", int64_t(m_nextId++));
+            w.attribute("r:id", p.relate("slideLayout", layout));
+        }
+        w.end();
+        w.start("p:txStyles");
+        const struct {
+            const char *name;
+            int kind;
+        } styles[] = { { "p:titleStyle", TitleText }, { "p:bodyStyle", BodyText }, { "p:otherStyle", OtherText } };
+        for (const auto &style : styles) {
+            const bool isTitle = style.kind == TitleText;
+            w.start(style.name);
+            writeTextLevels(p, master.styles[size_t(style.kind)], themeFont(master, isTitle), isTitle);
+            w.end();
+        }
+        w.end();
+        p.relate("theme", theme);
+        p.finish("presentationml.slideMaster");
+    }
+
+    // ---- Notes ----
+
+    void writeNotesMaster()
+    {
+        const Page page = m_deck.notesMaster();
+        if (!page.record || !m_main)
+            return;
+        Master master = *m_main;
+        master.colors = colorScheme(page.record);
+        const QString theme = QStringLiteral("ppt/theme/theme%1.xml").arg(++m_themeCount);
+        writeTheme(theme, master);
+        Part p(m_all, QStringLiteral("ppt/notesMasters/notesMaster1.xml"), master.colors);
+        startPart(p.w, "p:notesMaster");
+        p.w.start("p:cSld");
+        writeBackground(p, page);
+        writeShapeTree(p, { page, m_defaults, {}, true });
+        p.w.end();
+        p.w.empty("p:clrMap");
+        writeMappingOfColors(p.w);
+        p.w.start("p:notesStyle");
+        writeTextLevels(p, m_defaults[NotesText]);
+        p.w.end();
+        p.relate("theme", theme);
+        p.finish("presentationml.notesMaster");
+        m_notesMaster = p.name;
+        m_notesColors = master.colors;
+    }
+
+    void writeNotes(Part &slide, const Page &page, const Page::Atom &atom, size_t index)
+    {
+        const auto notes = std::find_if(
+            m_notes.begin(), m_notes.end(), [&](const Page &candidate) { return candidate.id == atom.notes; });
+        if (!atom.notes || notes == m_notes.end() || !notes->record || m_notesMaster.isEmpty())
+            return;
+        Part p(m_all, QStringLiteral("ppt/notesSlides/notesSlide%1.xml").arg(index + 1), m_notesColors);
+        startPart(p.w, "p:notes");
+        p.w.start("p:cSld");
+        writeShapeTree(p, { *notes, m_defaults, {} });
+        p.w.end();
+        writeMapping(p);
+        p.relate("notesMaster", m_notesMaster);
+        p.relate("slide", slide.name);
+        p.finish("presentationml.notesSlide");
+        slide.relate("notesSlide", p.name);
+    }
+
+    // ---- The whole ----
+
+    void writePresentation()
+    {
+        Cursor size = m_deck.document().find(RtDocumentAtom).cursor();
+        const int width = size.i32(), height = size.i32(), notesWidth = size.i32(), notesHeight = size.i32();
+        size.skip(16);
+        const int firstNumber = size.u16();
+        const auto emu = [](int units, int usual) {
+            return units > 0 ? int(qBound(914400.0, units * kEmuPerUnit, 51206400.0)) : usual;
+        };
+        Part p(m_all, QStringLiteral("ppt/presentation.xml"), {});
+        xml::Writer &w = p.w;
+        startPart(w, "p:presentation");
+        if (firstNumber != 1)
+            w.attribute("firstSlideNum", firstNumber);
+        w.start("p:sldMasterIdLst");
+        for (const auto &[id, master] : m_masters) {
+            if (master.above)
+                continue;
+            w.empty("p:sldMasterId").attribute("id", int64_t(m_nextId++));
+            w.attribute("r:id", p.relate("slideMaster", master.part));
+        }
+        w.end();
+        if (!m_notesMaster.isEmpty()) {
+            w.start("p:notesMasterIdLst");
+            w.empty("p:notesMasterId").attribute("r:id", p.relate("notesMaster", m_notesMaster));
+            w.end();
+        }
+        w.start("p:sldIdLst");
+        for (size_t i = 0; i < m_slides.size(); ++i) {
+            constexpr uint32_t Least = 256;
+            w.empty("p:sldId").attribute("id", int64_t(qMax(Least, m_slides[i].id)));
+            w.attribute("r:id", p.relate("slide", slidePart(i)));
+        }
+        w.end();
+        w.empty("p:sldSz").attribute("cx", emu(width, 9144000)).attribute("cy", emu(height, 6858000));
+        w.empty("p:notesSz").attribute("cx", emu(notesWidth, 6858000)).attribute("cy", emu(notesHeight, 9144000));
+        w.start("p:defaultTextStyle");
+        writeTextLevels(p, m_main ? m_main->styles[OtherText] : m_defaults[OtherText]);
+        w.end();
+        p.finish("presentationml.presentation.main");
+        opc::Relationships root;
+        root.append({ QStringLiteral("rId1"),
+            QStringLiteral("http://schemas.openxmlformats.org/officeDocument/2006/relationships/officeDocument"),
+            p.name });
+        m_package.setRelationships({}, root);
+    }
+
+    const Deck &m_deck;
+    opc::PackageWriter &m_package;
+    Conversion m_all;
+    const std::vector<Page> m_slides, m_notes;
+    const TextStyles m_defaults;
+    const HeaderFooter m_footers;
+    std::map<uint32_t, Master> m_masters;
+    const Master *m_main = nullptr;
+    QHash<QString, QHash<int, QRectF>> m_layoutPlaces;
+    QString m_notesMaster;
+    ColorScheme m_notesColors {};
+    int m_layoutCount = 0, m_themeCount = 0;
+    uint32_t m_nextId = 0x80000000;
+};
+
+}
+
+QByteArray packageOf(const Deck &deck)
+{
+    QBuffer buffer;
+    buffer.open(QIODevice::WriteOnly);
+    opc::PackageWriter package(&buffer);
+    Converter(deck, package).run();
+    return package.finish() ? buffer.data() : QByteArray();
+}
+
+}

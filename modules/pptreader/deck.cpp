@@ -1,0 +1,284 @@
+#include "modules/pptreader/deck.h"
+
+#include "core/base/block_bytes.h"
+#include "core/base/compound_file.h"
+
+#include <QSet>
+
+namespace ppt {
+
+static QByteArray streamOf(const StorageEntry &root, const char *name)
+{
+    const std::shared_ptr<StorageEntry> entry = root.find(QLatin1String(name));
+    return entry && entry->data ? gblBytes(entry->data.get()) : QByteArray();
+}
+
+std::unique_ptr<Deck> Deck::open(const QByteArray &file, const AskPassword &, DeckFault *fault)
+{
+    constexpr uint32_t Encrypted = 0xF3D1C4DF;
+    const std::shared_ptr<StorageEntry> root = readCompoundFile(file);
+    *fault = DeckFault::NotADeck;
+    if (!root)
+        return nullptr;
+    std::unique_ptr<Deck> deck(new Deck);
+    deck->m_stream = streamOf(*root, "PowerPoint Document");
+    deck->m_pictures = streamOf(*root, "Pictures");
+    const QByteArray user = streamOf(*root, "Current User");
+    if (deck->m_stream.isEmpty()) {
+        if (root->find(QStringLiteral("PP40")))
+            *fault = DeckFault::TooOld;
+        return nullptr;
+    }
+    Cursor current = recordAt(user, 0).cursor();
+    current.skip(4);
+    const uint32_t token = current.u32();
+    *fault = token == Encrypted ? DeckFault::Encrypted : DeckFault::Damaged;
+    if (token == Encrypted || !deck->readDirectory(current.u32()))
+        return nullptr;
+    deck->readLists();
+    *fault = DeckFault::None;
+    return deck;
+}
+
+/// From the newest edit back to the first: what an edit saved again takes the place of what was there before.
+bool Deck::readDirectory(uint32_t offset)
+{
+    QSet<uint32_t> seen;
+    uint32_t documentNumber = 0;
+    for (bool isFirst = true; isFirst || offset; isFirst = false) {
+        const Record edit = recordAt(m_stream, offset);
+        if (edit.type != RtUserEdit || seen.contains(offset))
+            break;
+        seen.insert(offset);
+        Cursor c = edit.cursor();
+        c.skip(8);
+        offset = c.u32();
+        Cursor directory = recordAt(m_stream, c.u32()).cursor();
+        if (const uint32_t number = c.u32(); !documentNumber)
+            documentNumber = number;
+        while (directory.left() >= 4) {
+            const uint32_t head = directory.u32();
+            const uint32_t first = head & 0xFFFFF;
+            for (uint32_t i = 0; i < head >> 20 && directory.left() >= 4; ++i) {
+                const uint32_t place = directory.u32();
+                if (!m_offsets.contains(first + i))
+                    m_offsets.insert(first + i, place);
+            }
+        }
+    }
+    m_document = object(documentNumber);
+    return m_document.type == RtDocument;
+}
+
+Record Deck::object(uint32_t number) const
+{
+    const auto offset = m_offsets.constFind(number);
+    return offset == m_offsets.constEnd() ? Record() : recordAt(m_stream, *offset);
+}
+
+void Deck::readLists()
+{
+    for (const Record &font : m_document.find(RtEnvironment).find(RtFontCollection).children()) {
+        constexpr int NameSize = 64;
+        if (font.type != RtFont)
+            continue;
+        Record name = font;
+        name.size = qMin(name.size, NameSize);
+        const QString text = name.string();
+        m_fonts.insert(font.instance, text.left(text.indexOf(QChar(0))));
+    }
+    for (const Record &entry : m_document.find(RtExObjList).children()) {
+        if (entry.type != RtExHyperlink)
+            continue;
+        Link link;
+        for (const Record &part : entry.children()) {
+            if (part.type == RtString && part.instance == 1)
+                link.target = part.string();
+            else if (part.type == RtString && part.instance == 3)
+                link.place = part.string();
+        }
+        m_links.insert(entry.find(RtExHyperlinkAtom).cursor().u32(), link);
+    }
+    const Record art = m_document.find(RtDrawingGroup).find(RtArtGroup);
+    m_defaults = art.find(RtOptions);
+    m_pictureEntries = art.find(RtPictureStore).children();
+}
+
+std::vector<Page> Deck::pages(List list) const
+{
+    std::vector<Page> pages;
+    for (const Record &entry : m_document.find(RtSlideList, list).children()) {
+        if (entry.type == RtSlidePersistAtom) {
+            Cursor c = entry.cursor();
+            Page page;
+            page.record = object(c.u32());
+            c.skip(8);
+            page.id = c.u32();
+            pages.push_back(page);
+        } else if (!pages.empty()) {
+            std::vector<OutlineText> &texts = pages.back().texts;
+            if (entry.type == RtTextHeader)
+                texts.emplace_back();
+            if (!texts.empty())
+                texts.back().records.push_back(entry);
+        }
+    }
+    return pages;
+}
+
+Page Deck::notesMaster() const
+{
+    Cursor c = m_document.find(RtDocumentAtom).cursor();
+    c.skip(24);
+    Page page;
+    page.record = object(c.u32());
+    return page;
+}
+
+Page::Atom Page::atom() const
+{
+    enum Flag { MasterObjects = 1, MasterScheme = 2, MasterBackground = 4 };
+    Atom atom;
+    if (record.type == RtNotes) {
+        Cursor c = record.find(RtNotesAtom).cursor();
+        atom.master = c.u32(); // its slide
+        const int flags = c.u16();
+        atom.showsMasterShapes = flags & MasterObjects;
+        atom.hasMasterColors = flags & MasterScheme;
+        atom.hasMasterBackground = flags & MasterBackground;
+        return atom;
+    }
+    Cursor c = record.find(RtSlideAtom).cursor();
+    atom.layout = c.i32();
+    c.skip(8);
+    atom.master = c.u32();
+    atom.notes = c.u32();
+    const int flags = c.u16();
+    atom.showsMasterShapes = flags & MasterObjects;
+    atom.hasMasterColors = flags & MasterScheme;
+    atom.hasMasterBackground = flags & MasterBackground;
+    return atom;
+}
+
+ColorScheme colorScheme(const Record &page)
+{
+    constexpr int OfPage = 1;
+    Cursor c = page.find(RtColorScheme, OfPage).cursor();
+    ColorScheme colors {};
+    if (!c.left())
+        return { 0xFFFFFFFF, 0xFF000000, 0xFF808080, 0xFF000000, 0xFFBBE0E3, 0xFF333399, 0xFF009999, 0xFF99CC00 };
+    for (QRgb &color : colors) {
+        const int red = c.u8(), green = c.u8(), blue = c.u8();
+        c.skip(1);
+        color = qRgb(red, green, blue);
+    }
+    return colors;
+}
+
+// ---- Pictures ----
+
+/// Metafiles are stored without the header that says how large they are.
+static QByteArray placeable(const QByteArray &metafile, const int (&bounds)[4], int widthEmu)
+{
+    constexpr uint32_t Key = 0x9AC6CDD7;
+    constexpr double EmuPerInch = 914400;
+    const int width = bounds[2] - bounds[0];
+    const int unitsPerInch = widthEmu > 0 && width > 0 ? qBound(1, int(width * EmuPerInch / widthEmu), 32767) : 96;
+    uint16_t words[11] = { Key & 0xFFFF, Key >> 16, 0, uint16_t(bounds[0]), uint16_t(bounds[1]), uint16_t(bounds[2]),
+        uint16_t(bounds[3]), uint16_t(unitsPerInch) };
+    for (int i = 0; i < 10; ++i)
+        words[10] ^= words[i];
+    return QByteArray(reinterpret_cast<const char *>(words), sizeof words) + metafile;
+}
+
+static QByteArray unpacked(const QByteArray &packed, uint32_t size)
+{
+    constexpr uint32_t Largest = 200u << 20;
+    if (size > Largest)
+        return {};
+    QByteArray withSize(4, Qt::Uninitialized);
+    for (int i = 0; i < 4; ++i)
+        withSize[i] = char(size >> (24 - 8 * i));
+    return qUncompress(withSize + packed);
+}
+
+/// A bitmap without the header of its file.
+static QByteArray bitmapFile(const QByteArray &dib)
+{
+    constexpr int FileHeader = 14;
+    Cursor c(dib.constData(), dib.size());
+    const uint32_t headerSize = c.u32();
+    c.skip(10);
+    const int bits = c.u16();
+    c.skip(16);
+    const uint32_t used = c.u32();
+    const uint32_t colors = used && used <= 256 ? used : bits <= 8 ? 1u << bits : 0;
+    const uint32_t numbers[3] = { uint32_t(dib.size() + FileHeader), 0, FileHeader + headerSize + colors * 4 };
+    return "BM" + QByteArray(reinterpret_cast<const char *>(numbers), sizeof numbers) + dib;
+}
+
+static Picture readPicture(const Record &blip)
+{
+    constexpr struct {
+        int type;
+        const char *extension, *contentType;
+    } kinds[] = {
+        { 0xF01A, "emf", "image/x-emf" }, { 0xF01B, "wmf", "image/x-wmf" }, { 0xF01D, "jpeg", "image/jpeg" },
+        { 0xF01E, "png", "image/png" }, { 0xF01F, "bmp", "image/bmp" }, { 0xF029, "tiff", "image/tiff" },
+        { 0xF02A, "jpeg", "image/jpeg" },
+    };
+    constexpr int Emf = 0xF01A, Wmf = 0xF01B, Dib = 0xF01F, IdSize = 16;
+    Picture picture;
+    for (const auto &kind : kinds) {
+        if (kind.type != blip.type)
+            continue;
+        picture.extension = kind.extension;
+        picture.contentType = kind.contentType;
+    }
+    Cursor c = blip.cursor();
+    c.skip(blip.instance & 1 ? 2 * IdSize : IdSize);
+    if (blip.type == Emf || blip.type == Wmf) {
+        const uint32_t size = c.u32();
+        const int bounds[4] = { c.i32(), c.i32(), c.i32(), c.i32() };
+        const int width = c.i32();
+        c.skip(4);
+        const uint32_t stored = c.u32();
+        const bool isPacked = c.u8() == 0;
+        c.skip(1);
+        const QByteArray bytes(c.data(), int(qMin(stored, uint32_t(c.left()))));
+        picture.bytes = isPacked ? unpacked(bytes, size) : bytes;
+        if (blip.type == Wmf)
+            picture.bytes = placeable(picture.bytes, bounds, width);
+    } else if (*picture.extension) {
+        c.skip(1);
+        picture.bytes = QByteArray(c.data(), c.left());
+        if (blip.type == Dib)
+            picture.bytes = bitmapFile(picture.bytes);
+    }
+    if (picture.bytes.isEmpty())
+        picture.extension = "";
+    return picture;
+}
+
+Picture Deck::picture(int number) const
+{
+    constexpr int EntrySize = 36;
+    if (number < 1 || size_t(number) > m_pictureEntries.size())
+        return {};
+    const Record &entry = m_pictureEntries[size_t(number - 1)];
+    if (entry.type != RtPictureEntry)
+        return readPicture(entry);
+    Cursor c = entry.cursor();
+    c.skip(28);
+    const uint32_t offset = c.u32();
+    if (const Record blip = recordAt(m_pictures, offset))
+        return readPicture(blip);
+    // Some writers put the picture right behind its entry.
+    Record rest = entry;
+    rest.data += qMin(EntrySize, entry.size);
+    rest.size -= qMin(EntrySize, entry.size);
+    const std::vector<Record> inside = rest.children();
+    return inside.empty() ? Picture() : readPicture(inside.front());
+}
+
+}

@@ -1,0 +1,86 @@
+#pragma once
+// The streams of a binary presentation and what can be found in them by number.
+#include "modules/pptreader/records.h"
+
+#include <QColor>
+#include <QHash>
+#include <QStringList>
+
+#include <array>
+#include <functional>
+#include <memory>
+
+namespace ppt {
+
+/// Eight colours: background, text, shadow, title, fill, accent, link, visited link.
+using ColorScheme = std::array<QRgb, 8>;
+
+/// A text that lies in the list of slides, not on its slide.
+struct OutlineText {
+    std::vector<Record> records; ///< from its header to the next one
+};
+
+/// A slide, master or notes page of the document's lists.
+struct Page {
+    Record record;
+    uint32_t id = 0; ///< slides and masters know each other by it
+    std::vector<OutlineText> texts;
+
+    /// Scheme, master and notes.
+    struct Atom {
+        int layout = 0;
+        uint32_t master = 0, notes = 0;
+        bool showsMasterShapes = true, hasMasterColors = true, hasMasterBackground = true;
+    };
+    Atom atom() const;
+};
+
+struct Link {
+    QString target, place;
+};
+
+struct Picture {
+    QByteArray bytes;
+    const char *extension = ""; ///< empty: there is none
+    const char *contentType = "";
+};
+
+enum class DeckFault { None, NotADeck, Encrypted, TooOld, Damaged };
+
+class Deck {
+public:
+    /// Null with a fault. The password is asked for as long as a text comes that doesn't fit; a null text ends it.
+    using AskPassword = std::function<QString(int attempt)>;
+    static std::unique_ptr<Deck> open(const QByteArray &file, const AskPassword &ask, DeckFault *fault);
+
+    const Record &document() const { return m_document; }
+    /// The newest state of an object that is saved under a number.
+    Record object(uint32_t number) const;
+    Page notesMaster() const;
+
+    enum List { Slides = 0, Masters = 1, Notes = 2 };
+    std::vector<Page> pages(List list) const;
+
+    QString font(int index) const { return m_fonts.value(index); }
+    Link link(uint32_t id) const { return m_links.value(id); }
+    /// By its number in the store, from 1 on.
+    Picture picture(int number) const;
+    /// Formats that shapes have unless they say otherwise.
+    const Record &defaultOptions() const { return m_defaults; }
+
+private:
+    bool readDirectory(uint32_t offset);
+    void readLists();
+
+    QByteArray m_stream, m_pictures;
+    QHash<uint32_t, uint32_t> m_offsets;
+    Record m_document, m_defaults;
+    QHash<int, QString> m_fonts;
+    QHash<uint32_t, Link> m_links;
+    std::vector<Record> m_pictureEntries;
+    std::vector<QByteArray> m_unlocked; ///< decrypted objects
+};
+
+ColorScheme colorScheme(const Record &page);
+
+}

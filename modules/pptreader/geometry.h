@@ -1,0 +1,11 @@
+#pragma once
+#include "modules/pptreader/shape_options.h"
+
+#include <QSizeF>
+
+namespace ppt {
+
+/// a:prstGeom or a:custGeom. `type` as the file numbers it.
+void writeGeometry(Part &part, int type, const Options &options, const QSizeF &size);
+
+}

@@ -1,0 +1,62 @@
+#include "modules/pptreader/records.h"
+
+namespace ppt {
+
+constexpr int kHeaderSize = 8;
+
+static Record read(Cursor &cursor)
+{
+    Record record;
+    record.instance = cursor.u16() >> 4;
+    record.type = cursor.u16();
+    record.size = int(qMin(cursor.u32(), uint32_t(cursor.left())));
+    record.data = cursor.data();
+    cursor.skip(record.size);
+    return record;
+}
+
+std::vector<Record> Record::children() const
+{
+    std::vector<Record> records;
+    Cursor rest = cursor();
+    while (rest.left() >= kHeaderSize)
+        records.push_back(read(rest));
+    return records;
+}
+
+Record Record::find(int type, int instance) const
+{
+    Cursor rest = cursor();
+    while (rest.left() >= kHeaderSize) {
+        const Record record = read(rest);
+        if (record.type == type && (instance < 0 || record.instance == instance))
+            return record;
+    }
+    return {};
+}
+
+QString Record::string() const
+{
+    QString text(size / 2, Qt::Uninitialized);
+    memcpy(text.data(), data, size_t(text.size()) * 2);
+    return text;
+}
+
+Record recordAt(const QByteArray &stream, uint32_t offset)
+{
+    if (offset > uint32_t(stream.size()) || uint32_t(stream.size()) - offset < uint32_t(kHeaderSize))
+        return {};
+    Cursor cursor(stream.constData() + offset, stream.size() - int(offset));
+    return read(cursor);
+}
+
+Record taggedRecord(const Record &owner, const char *tag)
+{
+    for (const Record &entry : owner.find(RtProgTags).children()) {
+        if (entry.type == RtProgBinaryTag && entry.find(RtString).string() == QLatin1String(tag))
+            return entry.find(RtBinaryTagData);
+    }
+    return {};
+}
+
+}

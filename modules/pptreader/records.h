@@ -1,0 +1,90 @@
+#pragma once
+// Binary presentations are trees of records. Everything here is a view into bytes that someone else keeps.
+#include <QByteArray>
+#include <QString>
+
+#include <cstring>
+#include <vector>
+
+namespace ppt {
+
+/// Reads little-endian numbers one after the other; past the end they are 0.
+class Cursor {
+public:
+    Cursor(const char *data, int size)
+        : m_data(data)
+        , m_left(size)
+    {
+    }
+
+    template <class T>
+    T read()
+    {
+        T value {};
+        if (m_left >= int(sizeof(T)))
+            memcpy(&value, m_data, sizeof(T));
+        skip(int(sizeof(T)));
+        return value;
+    }
+    int32_t i32() { return read<int32_t>(); }
+    uint32_t u32() { return read<uint32_t>(); }
+    int i16() { return read<int16_t>(); }
+    int u16() { return read<uint16_t>(); }
+    int u8() { return read<uint8_t>(); }
+
+    const char *data() const { return m_data; }
+    int left() const { return m_left; }
+    void skip(int count)
+    {
+        count = qBound(0, count, m_left);
+        m_data += count;
+        m_left -= count;
+    }
+
+private:
+    const char *m_data;
+    int m_left;
+};
+
+enum RecordType : uint16_t {
+    RtDocument = 0x03E8, RtDocumentAtom = 0x03E9, RtSlide = 0x03EE, RtSlideAtom = 0x03EF, RtNotes = 0x03F0,
+    RtNotesAtom = 0x03F1, RtEnvironment = 0x03F2, RtSlidePersistAtom = 0x03F3, RtMainMaster = 0x03F8,
+    RtSlideShowInfo = 0x03F9, RtLaterShapeId = 0x041F, RtLaterFooter = 0x0420, RtExObjList = 0x0409, RtDrawingGroup = 0x040B, RtDrawing = 0x040C, RtList = 0x07D0,
+    RtFontCollection = 0x07D5, RtColorScheme = 0x07F0, RtExObjRef = 0x0BC1, RtPlaceholder = 0x0BC3,
+    RtOutlineTextRef = 0x0F9E, RtTextHeader = 0x0F9F, RtTextChars = 0x0FA0, RtTextStyle = 0x0FA1,
+    RtTextLevels = 0x0FA2, RtMasterTextStyle = 0x0FA3, RtTextRuler = 0x0FA6, RtTextBytes = 0x0FA8,
+    RtTextStyle9 = 0x0FAC, RtMasterTextStyle9 = 0x0FAD, RtOutlineTextStyle9 = 0x0FAE, RtFont = 0x0FB7,
+    RtString = 0x0FBA, RtExOleObjAtom = 0x0FC3, RtExOleEmbed = 0x0FCC, RtExHyperlinkAtom = 0x0FD3,
+    RtExHyperlink = 0x0FD7, RtSlideNumberField = 0x0FD8, RtHeadersFooters = 0x0FD9, RtHeadersFootersAtom = 0x0FDA,
+    RtTextLinkRange = 0x0FDF, RtSlideList = 0x0FF0, RtInteractiveInfo = 0x0FF2, RtInteractiveInfoAtom = 0x0FF3,
+    RtUserEdit = 0x0FF5, RtCurrentUser = 0x0FF6, RtDateTimeField = 0x0FF7, RtGenericDateField = 0x0FF8,
+    RtHeaderField = 0x0FF9, RtFooterField = 0x0FFA, RtRtfDateTimeField = 0x1015, RtExOleObjStorage = 0x1011,
+    RtProgTags = 0x1388, RtProgBinaryTag = 0x138A, RtBinaryTagData = 0x138B, RtPersistDirectory = 0x1772,
+    RtCryptSession = 0x2F14, RtComment = 0x2EE0, RtCommentAtom = 0x2EE1,
+
+    RtArtGroup = 0xF000, RtPictureStore = 0xF001, RtPage = 0xF002, RtShapeGroup = 0xF003, RtShape = 0xF004,
+    RtPictureEntry = 0xF007, RtGroupSpace = 0xF009, RtShapeAtom = 0xF00A, RtOptions = 0xF00B, RtTextBox = 0xF00D,
+    RtChildAnchor = 0xF00F, RtAnchor = 0xF010, RtClientData = 0xF011, RtOptions2 = 0xF121, RtOptions3 = 0xF122,
+};
+
+struct Record {
+    int type = 0, instance = 0;
+    const char *data = nullptr;
+    int size = 0;
+
+    explicit operator bool() const { return data; }
+    Cursor cursor() const { return Cursor(data, size); }
+    /// The records inside. Those that claim more than is there are cut.
+    std::vector<Record> children() const;
+    /// The first of that type; an empty record without one. -1: any instance.
+    Record find(int type, int instance = -1) const;
+    /// All bytes as UTF-16.
+    QString string() const;
+};
+
+/// The record that starts at an offset; an empty one where none can be.
+Record recordAt(const QByteArray &stream, uint32_t offset);
+/// What programs of a later version added to a record: the contents of the binary tag of that name, as records.
+Record taggedRecord(const Record &owner, const char *tag);
+
+}

@@ -1,0 +1,285 @@
+#include "modules/pptreader/shape_options.h"
+
+#include <QBuffer>
+#include <QImage>
+#include <QtMath>
+
+namespace ppt {
+
+constexpr double kOne = 65536;
+
+void Options::add(const Record &options)
+{
+    constexpr uint16_t IsPicture = 0x4000, HasData = 0x8000;
+    constexpr int EntrySize = 6;
+    Cursor entries = options.cursor();
+    Cursor data = options.cursor();
+    data.skip(options.instance * EntrySize);
+    for (int i = 0; i < options.instance && entries.left() >= EntrySize; ++i) {
+        const int head = entries.u16();
+        const uint32_t value = entries.u32();
+        const int id = head & ~(IsPicture | HasData);
+        const bool isKnown = has(id);
+        if (head & HasData) {
+            const int size = int(qMin(value, uint32_t(data.left())));
+            if (!isKnown)
+                m_data.insert(id, QByteArray(data.data(), size));
+            data.skip(size);
+        }
+        // Switches are known one by one.
+        constexpr int LastOfGroup = 63;
+        const uint32_t old = m_values.value(id);
+        if (isKnown && (id & LastOfGroup) == LastOfGroup) {
+            const uint32_t news = value >> 16 & ~(old >> 16);
+            m_values[id] = old | news << 16 | (value & news);
+        } else if (!isKnown) {
+            m_values.insert(id, value);
+        }
+    }
+}
+
+double Options::fraction(int option, double usual) const
+{
+    return has(option) ? int32_t(value(option)) / kOne : usual;
+}
+
+QString Options::text(int option) const
+{
+    Record record;
+    const QByteArray bytes = data(option);
+    record.data = bytes.constData();
+    record.size = bytes.size();
+    const QString text = record.string();
+    const int end = text.indexOf(QChar(0));
+    return end < 0 ? text : text.left(end);
+}
+
+bool Options::isOn(int option, int bit, bool usual) const
+{
+    return isSet(option, bit) ? value(option) & uint32_t(bit) : usual;
+}
+
+// ---- Colours ----
+
+/// A colour that refers to another one of the shape leads there.
+static uint32_t plainColor(const Options &options, uint32_t color)
+{
+    constexpr uint32_t Computed = 0x10000000;
+    for (int i = 0; i < 4 && color & Computed; ++i) {
+        switch (color & 0xFF) {
+        case 0xF2:
+        case 0xF1: color = options.value(LineColor, 0x08000001); break;
+        case 0xF5: color = options.value(FillBackColor, 0x08000000); break;
+        default: color = options.value(FillColor, 0x08000004); break;
+        }
+    }
+    return color;
+}
+
+static void writeColor(Part &part, const Options &options, uint32_t color, double opacity = 1)
+{
+    enum Change { Darker = 1, Lighter = 2 };
+    constexpr uint32_t FromScheme = 0x08000000, Computed = 0x10000000;
+    xml::Writer &w = part.w;
+    const uint32_t plain = plainColor(options, color);
+    if (plain & FromScheme) {
+        w.start("a:schemeClr").attribute("val", kSchemeNames[plain & 7]);
+    } else {
+        const QRgb rgb = qRgb(plain & 0xFF, plain >> 8 & 0xFF, plain >> 16 & 0xFF) & 0xFFFFFF;
+        w.start("a:srgbClr").attribute("val", QByteArray::number(rgb, 16).rightJustified(6, '0').toUpper());
+    }
+    const int change = color & Computed ? color >> 8 & 0xF : 0;
+    const int rest = qRound((color >> 16 & 0xFF) / 255.0 * 100000);
+    if (change == Darker || change == Lighter)
+        w.empty("a:lumMod").attribute("val", rest);
+    if (change == Lighter)
+        w.empty("a:lumOff").attribute("val", 100000 - rest);
+    if (opacity < 1)
+        w.empty("a:alpha").attribute("val", qRound(qBound(0.0, opacity, 1.0) * 100000));
+    w.end();
+}
+
+static QRgb rgbOf(const Part &part, const Options &options, uint32_t color)
+{
+    const uint32_t plain = plainColor(options, color);
+    return plain & 0x08000000 ? part.colors[plain & 7]
+                              : qRgb(plain & 0xFF, plain >> 8 & 0xFF, plain >> 16 & 0xFF);
+}
+
+// ---- Fills ----
+
+static void writeGradient(Part &part, const Options &options, int type)
+{
+    enum { FromCorner = 5, FromShape = 6 };
+    struct Stop {
+        uint32_t color;
+        double place, opacity;
+    };
+    std::vector<Stop> stops;
+    const double front = options.fraction(FillOpacity, 1), back = options.fraction(FillBackOpacity, 1);
+    const QByteArray list = options.data(FillStops);
+    Cursor c(list.constData(), list.size());
+    const int count = c.u16();
+    c.skip(4);
+    for (int i = 0; i < count && c.left() >= 8; ++i) {
+        const uint32_t color = c.u32();
+        stops.push_back({ color, c.i32() / kOne, front + (back - front) * (count > 1 ? double(i) / (count - 1) : 0) });
+    }
+    const Stop first { options.value(FillColor, 0x08000004), 0, front };
+    const Stop last { options.value(FillBackColor, 0x08000000), 1, back };
+    if (stops.size() < 2)
+        stops = { first, last };
+
+    // The focus is where the second colour lies: at the end, in the middle, or at the start.
+    const int focus = qBound(-100, int32_t(options.value(FillFocus)), 100);
+    const bool isReversed = std::abs(focus) < 50 ? focus >= 0 : focus < 0;
+    if (isReversed) {
+        std::reverse(stops.begin(), stops.end());
+        for (Stop &stop : stops)
+            stop.place = 1 - stop.place;
+    }
+    if (const double middle = std::abs(focus) / 100.0; middle > 0.01 && middle < 0.99) {
+        std::vector<Stop> both;
+        for (const Stop &stop : stops)
+            both.push_back({ stop.color, stop.place * middle, stop.opacity });
+        for (auto stop = stops.rbegin() + 1; stop != stops.rend(); ++stop)
+            both.push_back({ stop->color, 1 - stop->place * (1 - middle), stop->opacity });
+        stops = both;
+    }
+
+    xml::Writer &w = part.w;
+    w.start("a:gradFill").attribute("rotWithShape", true);
+    w.start("a:gsLst");
+    for (const Stop &stop : stops) {
+        w.start("a:gs").attribute("pos", qRound(qBound(0.0, stop.place, 1.0) * 100000));
+        writeColor(part, options, stop.color, stop.opacity);
+        w.end();
+    }
+    w.end();
+    if (type == FromCorner || type == FromShape) {
+        const auto side = [&](int option) { return qRound(qBound(0.0, options.fraction(option, 0), 1.0) * 100000); };
+        w.start("a:path").attribute("path", "rect");
+        w.empty("a:fillToRect").attribute("l", side(FillToLeft)).attribute("t", side(FillToTop));
+        w.attribute("r", 100000 - side(FillToRight)).attribute("b", 100000 - side(FillToBottom));
+        w.end();
+    } else {
+        const double angle = std::fmod(90 - options.fraction(FillAngle, 0) + 720, 360);
+        w.empty("a:lin").attribute("ang", qRound(angle * 60000)).attribute("scaled", true);
+    }
+    w.end();
+}
+
+/// Patterns are pictures of two colours, which the fill replaces by its own.
+static QString relatePattern(Part &part, const Options &options)
+{
+    const Picture picture = part.deck.picture(int(options.value(FillPicture)));
+    QImage pattern = QImage::fromData(picture.bytes).convertToFormat(QImage::Format_RGB32);
+    constexpr int Largest = 64;
+    if (pattern.isNull() || pattern.width() > Largest || pattern.height() > Largest)
+        return {};
+    const QRgb front = rgbOf(part, options, options.value(FillColor, 0x08000004));
+    const QRgb back = rgbOf(part, options, options.value(FillBackColor, 0x08000000));
+    for (int y = 0; y < pattern.height(); ++y) {
+        for (int x = 0; x < pattern.width(); ++x)
+            pattern.setPixel(x, y, qGray(pattern.pixel(x, y)) < 128 ? front : back);
+    }
+    QByteArray bytes;
+    QBuffer buffer(&bytes);
+    pattern.save(&buffer, "PNG");
+    return part.relatePicture(bytes, "png", "image/png");
+}
+
+void writeFill(Part &part, const Options &options, Unstated unstated)
+{
+    enum Type { Solid, Pattern, Texture, Stretched, FirstGradient, LastGradient = 8 };
+    constexpr int Filled = 0x10;
+    xml::Writer &w = part.w;
+    if (unstated == Unstated::Inherited && !options.isSet(FillSwitches, Filled))
+        return;
+    if (!options.isOn(FillSwitches, Filled, true)) {
+        w.empty("a:noFill");
+        return;
+    }
+    const int type = int(options.value(FillType));
+    const QString picture = type == Pattern ? relatePattern(part, options)
+        : type == Texture || type == Stretched ? part.relatePicture(int(options.value(FillPicture)))
+                                                : QString();
+    if (!picture.isEmpty()) {
+        w.start("a:blipFill");
+        w.empty("a:blip").attribute("r:embed", picture);
+        if (type == Stretched) {
+            w.start("a:stretch").empty("a:fillRect");
+            w.end();
+        } else {
+            w.empty("a:tile").attribute("tx", 0).attribute("ty", 0).attribute("sx", 100000).attribute("sy", 100000);
+            w.attribute("flip", "none").attribute("algn", "tl");
+        }
+        w.end();
+    } else if (type >= FirstGradient && type <= LastGradient) {
+        writeGradient(part, options, type);
+    } else {
+        w.start("a:solidFill");
+        writeColor(part, options, options.value(FillColor, 0x08000004), options.fraction(FillOpacity, 1));
+        w.end();
+    }
+}
+
+// ---- Lines ----
+
+static void writeEnd(xml::Writer &w, const char *name, const Options &options, int kind, int width, int length)
+{
+    static constexpr const char *kinds[] = { "none", "triangle", "stealth", "diamond", "oval", "arrow" };
+    static constexpr const char *sizes[] = { "sm", "med", "lg" };
+    const uint32_t type = options.value(kind);
+    if (!options.has(kind) || type >= std::size(kinds))
+        return;
+    w.empty(name).attribute("type", kinds[type]);
+    w.attribute("w", sizes[qMin(2u, options.value(width, 1))]);
+    w.attribute("len", sizes[qMin(2u, options.value(length, 1))]);
+}
+
+void writeLine(Part &part, const Options &options, Unstated unstated)
+{
+    constexpr int Drawn = 0x8;
+    constexpr uint32_t UsualWidth = 9525;
+    static constexpr const char *dashes[] = { "solid", "sysDash", "sysDot", "sysDashDot", "sysDashDotDot", "dot", "dash",
+        "lgDash", "dashDot", "lgDashDot", "lgDashDotDot" };
+    static constexpr const char *styles[] = { "sng", "dbl", "thickThin", "thinThick", "tri" };
+    xml::Writer &w = part.w;
+    if (unstated == Unstated::Inherited && !options.isSet(LineSwitches, Drawn))
+        return;
+    w.start("a:ln").attribute("w", int(qMin(options.value(LineWidth, UsualWidth), 20116800u)));
+    if (const uint32_t style = options.value(LineStyle); style && style < std::size(styles))
+        w.attribute("cmpd", styles[style]);
+    if (!options.isOn(LineSwitches, Drawn, true)) {
+        w.empty("a:noFill");
+        w.end();
+        return;
+    }
+    w.start("a:solidFill");
+    writeColor(part, options, options.value(LineColor, 0x08000001), options.fraction(LineOpacity, 1));
+    w.end();
+    if (const uint32_t dash = options.value(LineDashes); dash && dash < std::size(dashes))
+        w.empty("a:prstDash").attribute("val", dashes[dash]);
+    writeEnd(w, "a:headEnd", options, LineStart, LineStartWidth, LineStartLength);
+    writeEnd(w, "a:tailEnd", options, LineEnd, LineEndWidth, LineEndLength);
+    w.end();
+}
+
+void writeShadow(Part &part, const Options &options)
+{
+    constexpr int Shown = 0x2, UsualOffset = 25400;
+    if (!options.isOn(ShadowSwitches, Shown, false))
+        return;
+    const double x = int32_t(options.value(ShadowX, UsualOffset)), y = int32_t(options.value(ShadowY, UsualOffset));
+    const double angle = std::fmod(qRadiansToDegrees(std::atan2(y, x)) + 360, 360);
+    xml::Writer &w = part.w;
+    w.start("a:effectLst");
+    w.start("a:outerShdw").attribute("dist", qRound(std::hypot(x, y))).attribute("dir", qRound(angle * 60000));
+    w.attribute("algn", "ctr").attribute("rotWithShape", false);
+    writeColor(part, options, options.value(ShadowColor, 0x08000002), options.fraction(ShadowOpacity, 1));
+    w.end();
+    w.end();
+}
+
+}

@@ -1,0 +1,46 @@
+#pragma once
+// The formats of a drawn shape: numbered properties, of which a file holds those that differ from the usual.
+#include "modules/pptreader/part.h"
+
+namespace ppt {
+
+enum Option : int {
+    Rotation = 4, TextLeft = 129, TextTop, TextRight, TextBottom, TextWrap, TextAnchor = 135, TextFlow, TextSwitches = 191,
+    ArtText = 192, ArtTextAlign = 194, ArtTextSize = 195, ArtTextFont = 197, ArtTextSwitches = 255, CropTop = 256, CropBottom, CropLeft,
+    CropRight, PictureNumber, SpaceLeft = 320, SpaceTop, SpaceRight, SpaceBottom, PathKind, Vertices, Segments,
+    FirstAdjustment, FillType = 384, FillColor, FillOpacity, FillBackColor, FillBackOpacity, FillPicture = 390,
+    FillAngle = 395, FillFocus, FillToLeft, FillToTop, FillToRight, FillToBottom, FillStops = 407, FillSwitches = 447,
+    LineColor = 448, LineOpacity, LineWidth = 459, LineStyle = 461, LineDashes = 462, LineStart = 464, LineEnd,
+    LineStartWidth, LineStartLength, LineEndWidth, LineEndLength, LineJoin, LineCap, LineSwitches = 511,
+    ShadowColor = 513, ShadowOpacity = 516, ShadowX, ShadowY, ShadowSwitches = 575, ShapeName = 896,
+    ShapeDescription = 897, TableSwitches = 927, TableRows = 928, ShapeSwitches = 959
+};
+
+class Options {
+public:
+    /// What is known already wins.
+    void add(const Record &options);
+
+    bool has(int option) const { return m_values.contains(option); }
+    uint32_t value(int option, uint32_t usual = 0) const { return m_values.value(option, usual); }
+    /// 65536 is one.
+    double fraction(int option, double usual) const;
+    QByteArray data(int option) const { return m_data.value(option); }
+    QString text(int option) const;
+    /// Several switches share a property, each with a bit that says whether it counts.
+    bool isSet(int option, int bit) const { return value(option) & uint32_t(bit) << 16; }
+    bool isOn(int option, int bit, bool usual) const;
+
+private:
+    QHash<int, uint32_t> m_values;
+    QHash<int, QByteArray> m_data;
+};
+
+/// Whether a shape has what it doesn't mention: from what it follows, or as all new shapes do.
+enum class Unstated { Inherited, Usual };
+
+void writeFill(Part &part, const Options &options, Unstated unstated);
+void writeLine(Part &part, const Options &options, Unstated unstated);
+void writeShadow(Part &part, const Options &options);
+
+}

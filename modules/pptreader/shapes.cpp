@@ -1,0 +1,452 @@
+#include "modules/pptreader/shapes.h"
+
+#include "core/drawing/shape_types.h"
+#include "modules/pptreader/geometry.h"
+
+#include <QtMath>
+
+namespace ppt {
+
+constexpr int kDeepest = 60; ///< groups in groups
+
+// ---- Reading ----
+
+static PlaceholderMark readPlaceholder(const Record &client)
+{
+    static constexpr struct {
+        const char *type;
+        int index; ///< 0: that of the shape
+        bool isVertical = false;
+    } kinds[] = {
+        { nullptr, 0 }, { "title", 0 }, { "body", 1 }, { "ctrTitle", 0 }, { "subTitle", 1 }, { "sldImg", 2 },
+        { "body", 3 }, { "dt", 12 }, { "sldNum", 14 }, { "ftr", 13 }, { "hdr", 15 }, { "sldImg", 2 }, { "body", 3 },
+        { "title", 0 }, { "body", 0 }, { "ctrTitle", 0 }, { "subTitle", 0 }, { "title", 0, true }, { "body", 0, true },
+        { "", 0 }, { "chart", 0 }, { "tbl", 0 }, { "clipArt", 0 }, { "dgm", 0 }, { "media", 0 }, { "", 0, true },
+        { "pic", 0 },
+    };
+    static constexpr const char *sizes[] = { "", "half", "quarter" };
+    constexpr int FirstWithoutTitle = 10, FirstOfLater = 20;
+    const Record atom = client.find(RtPlaceholder), footer = client.find(RtLaterFooter);
+    if (!atom && !footer)
+        return {};
+    Cursor c = atom.cursor();
+    int position = c.i32();
+    const size_t kind = size_t(atom ? c.u8() : footer.cursor().u8());
+    const int size = c.u8();
+    if (kind >= std::size(kinds) || !kinds[kind].type)
+        return {};
+    // Later versions have layouts, whose shapes they name here.
+    if (position < 0)
+        position = FirstOfLater + int(client.find(RtLaterShapeId).cursor().u32() & 0xFFFF);
+    PlaceholderMark mark;
+    mark.type = kinds[kind].type;
+    mark.isVertical = kinds[kind].isVertical;
+    mark.size = size < 3 ? sizes[size] : "";
+    const bool isTitle = strcmp(mark.type, "title") == 0 || strcmp(mark.type, "ctrTitle") == 0;
+    mark.index = isTitle ? 0 : kinds[kind].index ? kinds[kind].index : position ? position : FirstWithoutTitle;
+    return mark;
+}
+
+Shape::Shape(const Record &record, const Deck &deck)
+    : record(record)
+{
+    const Record atom = record.find(RtShapeAtom);
+    type = atom.instance;
+    Cursor c = atom.cursor();
+    c.skip(4);
+    flags = c.u32();
+    for (const int kind : { RtOptions, RtOptions2, RtOptions3 })
+        options.add(record.find(kind));
+    placeholder = readPlaceholder(client());
+    if (!placeholder)
+        options.add(deck.defaultOptions());
+
+    if (const Record child = record.find(RtChildAnchor)) {
+        Cursor a = child.cursor();
+        const int left = a.i32(), top = a.i32(), right = a.i32();
+        place = QRectF(QPointF(left, top), QPointF(right, a.i32()));
+    } else if (const Record anchor = record.find(RtAnchor)) {
+        Cursor a = anchor.cursor();
+        const bool isSmall = anchor.size < 16;
+        const auto next = [&] { return isSmall ? a.i16() : a.i32(); };
+        const int top = next(), left = next(), right = next();
+        place = QRectF(QPointF(left, top), QPointF(right, next()));
+    }
+    place = place.normalized();
+    // Shapes that lie on their side have the place that they cover.
+    const double angle = std::fmod(std::abs(options.fraction(Rotation, 0)), 180);
+    if (angle >= 45 && angle < 135) {
+        const QPointF center = place.center();
+        place.setSize(place.size().transposed());
+        place.moveCenter(center);
+    }
+}
+
+Text Shape::text(const Page &page) const
+{
+    const Record box = record.find(RtTextBox);
+    std::vector<Record> records = box.children();
+    Record later = taggedRecord(client(), "___PPT9").find(RtTextStyle9);
+    if (const Record outside = box.find(RtOutlineTextRef)) {
+        const uint32_t number = outside.cursor().u32();
+        if (number < page.texts.size()) {
+            const std::vector<Record> &text = page.texts[number].records;
+            records.insert(records.end(), text.begin(), text.end());
+        }
+    }
+    return Text(records, later);
+}
+
+static Record drawingOf(const Page &page)
+{
+    return page.record.find(RtDrawing).find(RtPage);
+}
+
+std::vector<Shape> placeholdersOf(const Page &page, const Deck &deck)
+{
+    std::vector<Shape> shapes;
+    for (const Record &record : drawingOf(page).find(RtShapeGroup).children()) {
+        if (record.type != RtShape)
+            continue;
+        Shape shape(record, deck);
+        if (shape.placeholder && !shape.has(Shape::Deleted))
+            shapes.push_back(std::move(shape));
+    }
+    return shapes;
+}
+
+// ---- Writing ----
+
+static int emu(double units)
+{
+    return int(qBound(-2e9, units * kEmuPerUnit, 2e9));
+}
+
+static void writeRect(xml::Writer &w, const char *offset, const char *size, const QRectF &place)
+{
+    w.empty(offset).attribute("x", emu(place.x())).attribute("y", emu(place.y()));
+    w.empty(size).attribute("cx", emu(place.width())).attribute("cy", emu(place.height()));
+}
+
+void writePlace(xml::Writer &w, const char *name, const QRectF &place)
+{
+    w.start(name);
+    writeRect(w, "a:off", "a:ext", place);
+    w.end();
+}
+
+static void startTransform(xml::Writer &w, const char *name, const Shape &shape)
+{
+    w.start(name);
+    if (const int rotation = qRound(shape.options.fraction(Rotation, 0) * 60000))
+        w.attribute("rot", rotation);
+    if (shape.has(Shape::FlipsAcross))
+        w.attribute("flipH", true);
+    if (shape.has(Shape::FlipsDown))
+        w.attribute("flipV", true);
+}
+
+static void writeProperties(Part &part, const char *fallback, const Shape &shape)
+{
+    constexpr int Hidden = 0x2;
+    xml::Writer &w = part.w;
+    const int id = part.nextShapeId();
+    const QString name = shape.options.text(ShapeName), description = shape.options.text(ShapeDescription);
+    w.start("p:cNvPr").attribute("id", id);
+    w.attribute("name", name.isEmpty() ? QLatin1String(fallback) + QString::number(id) : name);
+    if (!description.isEmpty())
+        w.attribute("descr", description);
+    if (shape.options.isOn(ShapeSwitches, Hidden, false))
+        w.attribute("hidden", true);
+    for (const Record &record : shape.client().children()) {
+        if (record.type == RtInteractiveInfo)
+            writeAction(part, { record, record.instance == 1 });
+    }
+    w.end();
+}
+
+static void writePlaceholderMark(xml::Writer &w, const PlaceholderMark &mark)
+{
+    w.start("p:nvPr");
+    if (mark) {
+        w.empty("p:ph");
+        if (*mark.type)
+            w.attribute("type", mark.type);
+        if (mark.isVertical)
+            w.attribute("orient", "vert");
+        if (*mark.size)
+            w.attribute("sz", mark.size);
+        if (mark.index)
+            w.attribute("idx", mark.index);
+    }
+    w.end();
+}
+
+static void writeBodyProperties(xml::Writer &w, const Shape &shape, const char *warp)
+{
+    constexpr int FitsShape = 0x2;
+    static constexpr const char *flows[] = { "horz", "eaVert", "vert270", "vert", "horz", "vert" };
+    static constexpr const char *anchors[] = { "t", "ctr", "b" };
+    const Options &o = shape.options;
+    w.start("a:bodyPr");
+    if (const uint32_t flow = o.value(TextFlow); o.has(TextFlow) && flow < std::size(flows))
+        w.attribute("vert", flows[flow]);
+    if (o.has(TextWrap))
+        w.attribute("wrap", o.value(TextWrap) == 2 ? "none" : "square");
+    const struct {
+        Option option;
+        const char *name;
+    } insets[] = { { TextLeft, "lIns" }, { TextTop, "tIns" }, { TextRight, "rIns" }, { TextBottom, "bIns" } };
+    for (const auto &inset : insets) {
+        if (o.has(inset.option))
+            w.attribute(inset.name, int32_t(o.value(inset.option)));
+    }
+    if (const uint32_t anchor = o.value(TextAnchor); o.has(TextAnchor) && anchor < 6) {
+        w.attribute("anchor", anchors[anchor % 3]);
+        w.attribute("anchorCtr", anchor >= 3);
+    }
+    if (warp)
+        w.start("a:prstTxWarp").attribute("prst", warp).empty("a:avLst"), w.end();
+    if (o.isOn(TextSwitches, FitsShape, false))
+        w.empty("a:spAutoFit");
+    w.end();
+}
+
+/// Letters that are stretched to a form take the fill and line of the shape.
+static void writeArtText(Part &part, const Shape &shape)
+{
+    enum Switch { Bold = 0x20, Italic = 0x10 };
+    static constexpr const char *aligns[] = { "just", "ctr", "l", "r", "just", "just" };
+    constexpr double UsualSize = 36;
+    xml::Writer &w = part.w;
+    const Options &o = shape.options;
+    const uint32_t align = o.value(ArtTextAlign, 1);
+    for (const QString &line : o.text(ArtText).split(QRegExp(QStringLiteral("\r\n?|\n|\v")))) {
+        w.start("a:p");
+        w.empty("a:pPr").attribute("algn", align < std::size(aligns) ? aligns[align] : "ctr");
+        w.start("a:r");
+        w.start("a:rPr").attribute("sz", qBound(100, qRound(o.fraction(ArtTextSize, UsualSize) * 100), 400000));
+        w.attribute("b", o.isOn(ArtTextSwitches, Bold, false)).attribute("i", o.isOn(ArtTextSwitches, Italic, false));
+        writeLine(part, o, Unstated::Usual);
+        writeFill(part, o, Unstated::Usual);
+        writeShadow(part, o);
+        if (const QString font = o.text(ArtTextFont); !font.isEmpty())
+            w.empty("a:latin").attribute("typeface", font);
+        w.end();
+        w.start("a:t");
+        w.text(line);
+        w.end();
+        w.end();
+        w.end();
+    }
+}
+
+static void writeText(Part &part, const PageShapes &page, const Shape &shape, const QByteArray &warp)
+{
+    const Text text = shape.text(page.page);
+    const bool isArt = !warp.isEmpty();
+    if (!shape.record.find(RtTextBox) && !isArt && !shape.placeholder)
+        return;
+    xml::Writer &w = part.w;
+    w.start("p:txBody");
+    writeBodyProperties(w, shape, isArt ? warp.constData() : nullptr);
+    w.start("a:lstStyle");
+    if (page.isLayout && text.kind() >= CenteredBody)
+        writeTextLevels(part, page.styles[size_t(text.kind())]);
+    w.end();
+    if (isArt)
+        writeArtText(part, shape);
+    else
+        text.write(part, page.styles);
+    w.end();
+}
+
+static void writePicture(Part &part, const Shape &shape, const QString &picture)
+{
+    xml::Writer &w = part.w;
+    const Options &o = shape.options;
+    w.start("p:pic");
+    w.start("p:nvPicPr");
+    writeProperties(part, "Picture ", shape);
+    w.start("p:cNvPicPr");
+    w.empty("a:picLocks").attribute("noChangeAspect", true);
+    w.end();
+    writePlaceholderMark(w, shape.placeholder);
+    w.end();
+    w.start("p:blipFill");
+    w.empty("a:blip").attribute("r:embed", picture);
+    const auto crop = [&](Option side) { return qRound(qBound(-20.0, o.fraction(side, 0), 20.0) * 100000); };
+    if (crop(CropLeft) || crop(CropTop) || crop(CropRight) || crop(CropBottom)) {
+        w.empty("a:srcRect").attribute("l", crop(CropLeft)).attribute("t", crop(CropTop));
+        w.attribute("r", crop(CropRight)).attribute("b", crop(CropBottom));
+    }
+    w.start("a:stretch").empty("a:fillRect");
+    w.end();
+    w.end();
+    w.start("p:spPr");
+    startTransform(w, "a:xfrm", shape);
+    writeRect(w, "a:off", "a:ext", shape.place);
+    w.end();
+    writeGeometry(part, shape.type, o, shape.place.size());
+    // Only what is said: pictures have no frame of themselves.
+    constexpr int Filled = 0x10, Drawn = 0x8;
+    if (o.isOn(FillSwitches, Filled, false))
+        writeFill(part, o, Unstated::Usual);
+    if (o.isOn(LineSwitches, Drawn, false))
+        writeLine(part, o, Unstated::Usual);
+    writeShadow(part, o);
+    w.end();
+    w.end();
+}
+
+static void writeShape(Part &part, const PageShapes &page, const Shape &shape)
+{
+    if (shape.has(Shape::Deleted))
+        return;
+    if (shape.options.value(PictureNumber)) {
+        const QString picture = part.relatePicture(int(shape.options.value(PictureNumber)));
+        if (!picture.isEmpty()) {
+            writePicture(part, shape, picture);
+            return;
+        }
+    }
+    xml::Writer &w = part.w;
+    const bool isArt = shape.type >= drawing::OldWordArtFirst && shape.type <= drawing::OldWordArtLast;
+    const QByteArray warp = isArt ? drawing::presetShapeName(drawing::presetOfOldType(shape.type)) : QByteArray();
+    const bool isConnector = shape.has(Shape::Connector) && !shape.record.find(RtTextBox);
+    const Unstated unstated = shape.placeholder ? Unstated::Inherited : Unstated::Usual;
+    w.start(isConnector ? "p:cxnSp" : "p:sp");
+    w.start(isConnector ? "p:nvCxnSpPr" : "p:nvSpPr");
+    writeProperties(part, isConnector ? "Connector " : "Shape ", shape);
+    w.empty(isConnector ? "p:cNvCxnSpPr" : "p:cNvSpPr");
+    if (shape.type == drawing::OldTextBox && !shape.placeholder)
+        w.attribute("txBox", true);
+    writePlaceholderMark(w, shape.placeholder);
+    w.end();
+    w.start("p:spPr");
+    if (!shape.placeholder || page.inheritedPlaces.value(shape.placeholder.index) != shape.place) {
+        startTransform(w, "a:xfrm", shape);
+        writeRect(w, "a:off", "a:ext", shape.place);
+        w.end();
+    }
+    writeGeometry(part, isArt ? 1 : shape.type, shape.options, shape.place.size());
+    if (isArt) {
+        w.empty("a:noFill");
+        w.start("a:ln").empty("a:noFill");
+        w.end();
+    } else {
+        const bool isLine = shape.type == drawing::OldLine || isConnector;
+        if (!isLine)
+            writeFill(part, shape.options, unstated);
+        writeLine(part, shape.options, unstated);
+        writeShadow(part, shape.options);
+    }
+    w.end();
+    if (!isConnector)
+        writeText(part, page, shape, warp);
+    w.end();
+}
+
+static void writeGroup(Part &part, const PageShapes &page, const Record &group, int depth)
+{
+    const std::vector<Record> members = group.children();
+    if (members.empty() || depth > kDeepest)
+        return;
+    const Shape own(members.front(), part.deck);
+    if (own.has(Shape::Deleted))
+        return;
+    Cursor c = own.record.find(RtGroupSpace).cursor();
+    const int left = c.i32(), top = c.i32(), right = c.i32();
+    const QRectF space(QPointF(left, top), QPointF(right, c.i32()));
+    xml::Writer &w = part.w;
+    w.start("p:grpSp");
+    w.start("p:nvGrpSpPr");
+    writeProperties(part, "Group ", own);
+    w.empty("p:cNvGrpSpPr");
+    w.empty("p:nvPr");
+    w.end();
+    w.start("p:grpSpPr");
+    startTransform(w, "a:xfrm", own);
+    writeRect(w, "a:off", "a:ext", own.place);
+    writeRect(w, "a:chOff", "a:chExt", space);
+    w.end();
+    w.end();
+    for (size_t i = 1; i < members.size(); ++i) {
+        if (members[i].type == RtShapeGroup)
+            writeGroup(part, page, members[i], depth + 1);
+        else if (members[i].type == RtShape)
+            writeShape(part, page, Shape(members[i], part.deck));
+    }
+    w.end();
+}
+
+void startTree(xml::Writer &w)
+{
+    w.start("p:spTree");
+    w.start("p:nvGrpSpPr");
+    w.empty("p:cNvPr").attribute("id", 1).attribute("name", "");
+    w.empty("p:cNvGrpSpPr");
+    w.empty("p:nvPr");
+    w.end();
+    w.start("p:grpSpPr");
+    w.start("a:xfrm");
+    for (const auto &pair : { "a:off", "a:ext", "a:chOff", "a:chExt" }) {
+        const bool isSize = strstr(pair, "xt");
+        w.empty(pair).attribute(isSize ? "cx" : "x", 0).attribute(isSize ? "cy" : "y", 0);
+    }
+    w.end();
+    w.end();
+}
+
+void writeShapeTree(Part &part, const PageShapes &page, const std::function<void()> &writeMore)
+{
+    startTree(part.w);
+    const std::vector<Record> members = drawingOf(page.page).find(RtShapeGroup).children();
+    for (size_t i = 1; i < members.size(); ++i) { // the first one stands for the page
+        if (members[i].type == RtShapeGroup)
+            writeGroup(part, page, members[i], 1);
+        else if (members[i].type == RtShape)
+            writeShape(part, page, Shape(members[i], part.deck));
+    }
+    if (writeMore)
+        writeMore();
+    part.w.end();
+}
+
+void writeBackground(Part &part, const Page &page)
+{
+    const Record record = drawingOf(page).find(RtShape);
+    if (!record)
+        return;
+    Options options;
+    options.add(record.find(RtOptions));
+    options.add(part.deck.defaultOptions());
+    part.w.start("p:bg");
+    part.w.start("p:bgPr");
+    writeFill(part, options, Unstated::Usual);
+    part.w.empty("a:effectLst");
+    part.w.end();
+    part.w.end();
+}
+
+void writePlaceholder(
+    Part &part, const PlaceholderMark &mark, const QString &name, const std::function<void()> &writeText)
+{
+    xml::Writer &w = part.w;
+    const int id = part.nextShapeId();
+    w.start("p:sp");
+    w.start("p:nvSpPr");
+    w.empty("p:cNvPr").attribute("id", id).attribute("name", name + QLatin1Char(' ') + QString::number(id));
+    w.empty("p:cNvSpPr");
+    writePlaceholderMark(w, mark);
+    w.end();
+    w.empty("p:spPr");
+    w.start("p:txBody");
+    w.empty("a:bodyPr");
+    w.empty("a:lstStyle");
+    writeText();
+    w.end();
+    w.end();
+}
+
+}

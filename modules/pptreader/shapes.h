@@ -1,0 +1,58 @@
+#pragma once
+// The shapes of a page, as elements of its shape tree.
+#include "modules/pptreader/shape_options.h"
+#include "modules/pptreader/text.h"
+
+#include <QRectF>
+
+namespace ppt {
+
+constexpr double kEmuPerUnit = 914400.0 / 576;
+
+/// What a placeholder waits for, and where it stands in the order of its page.
+struct PlaceholderMark {
+    const char *type = nullptr; ///< null: no placeholder. Empty: it takes anything
+    int index = 0;
+    const char *size = "";
+    bool isVertical = false;
+
+    explicit operator bool() const { return type; }
+};
+
+/// One drawn shape as the file has it.
+struct Shape {
+    Shape(const Record &record, const Deck &deck);
+
+    Record record;
+    int type = 0;
+    uint32_t flags = 0;
+    Options options;
+    QRectF place; ///< units of the page, or of the group around it
+    PlaceholderMark placeholder;
+
+    enum Flag : uint32_t { Group = 1, Deleted = 8, FlipsAcross = 0x40, FlipsDown = 0x80, Connector = 0x100 };
+    bool has(Flag flag) const { return flags & flag; }
+    Record client() const { return record.find(RtClientData); }
+    Text text(const Page &page) const;
+};
+
+/// What the shapes of a page need to know.
+struct PageShapes {
+    const Page &page;
+    TextStyles styles; ///< of the master
+    QHash<int, QRectF> inheritedPlaces; ///< of placeholders, by index, that needn't be repeated
+    bool isLayout = false; ///< placeholders give formats, not texts
+};
+
+/// The shapes that lie directly on a page, without groups.
+std::vector<Shape> placeholdersOf(const Page &page, const Deck &deck);
+/// p:spTree with all of them.
+void writeShapeTree(Part &part, const PageShapes &shapes, const std::function<void()> &writeMore = {});
+/// p:bg, when the page has a background of its own.
+void writeBackground(Part &part, const Page &page);
+/// An element p:sp of a placeholder that has nothing of its own.
+void writePlaceholder(Part &part, const PlaceholderMark &mark, const QString &name, const std::function<void()> &writeText);
+void writePlace(xml::Writer &w, const char *name, const QRectF &place);
+void startTree(xml::Writer &w);
+
+}

@@ -1,0 +1,357 @@
+#include "modules/pptreader/text.h"
+
+#include <algorithm>
+
+namespace ppt {
+
+constexpr double kEmuPerUnit = 914400.0 / 576;
+
+// ---- Reading ----
+
+Text::Text(const std::vector<Record> &records, const Record &later)
+{
+    Action action;
+    for (const Record &record : records) {
+        Cursor c = record.cursor();
+        switch (record.type) {
+        case RtTextHeader: m_kind = qBound(0, c.i32(), int(TextKinds) - 1); break;
+        case RtTextChars: m_text = record.string(); break;
+        case RtTextBytes: m_text = QString::fromLatin1(record.data, record.size); break;
+        case RtTextStyle: readStyles(c); break;
+        case RtTextRuler: readRuler(c); break;
+        case RtTextLevels:
+            for (int end = 0; c.left() >= 6;) {
+                end += int(qMin(c.u32(), 0xFFFFFu));
+                m_paragraphs.push_back({ end, qBound(0, c.u16(), 4), {} });
+            }
+            break;
+        case RtSlideNumberField:
+        case RtDateTimeField:
+        case RtGenericDateField:
+        case RtHeaderField:
+        case RtFooterField:
+        case RtRtfDateTimeField: {
+            const int position = c.i32();
+            m_fields.push_back({ position, record.type, record.type == RtDateTimeField ? c.u8() : 0 });
+            break;
+        }
+        case RtInteractiveInfo: action = { record, record.instance == 1 }; break;
+        case RtTextLinkRange: {
+            const int start = c.i32();
+            if (action.info)
+                m_links.push_back({ start, c.i32(), action });
+            break;
+        }
+        default: break;
+        }
+    }
+    m_numberings = readNumberings(later);
+    // Every text has a last paragraph without its mark.
+    if (m_text.endsWith(QLatin1Char('\r')))
+        m_text.chop(1);
+}
+
+void Text::readStyles(Cursor c)
+{
+    const int length = m_text.size() + 1;
+    m_paragraphs.clear();
+    m_characters.clear();
+    for (int end = 0; end < length && c.left();) {
+        end += int(qMin(c.u32(), uint32_t(length)));
+        ParagraphRun run { end, qBound(0, c.u16(), 4), {} };
+        run.format.read(c);
+        m_paragraphs.push_back(run);
+    }
+    for (int end = 0; end < length && c.left();) {
+        end += int(qMin(c.u32(), uint32_t(length)));
+        CharRun run { end, {} };
+        run.format.read(c);
+        m_characters.push_back(run);
+    }
+}
+
+/// Margins of the levels of this text.
+void Text::readRuler(Cursor c)
+{
+    enum Mask : uint32_t { DefaultTab = 1, Levels = 2, Tabs = 4, FirstMargin = 8, FirstIndent = 0x100 };
+    const uint32_t mask = c.u32();
+    ParagraphFormat levels[5];
+    c.skip(mask & Levels ? 2 : 0);
+    c.skip(mask & DefaultTab ? 2 : 0);
+    std::vector<Tab> tabs;
+    if (mask & Tabs) {
+        for (int count = qMin(c.u16(), 100); count > 0; --count) {
+            const int position = c.i16();
+            tabs.push_back({ position, c.u16() });
+        }
+    }
+    for (int i = 0; i < 5; ++i) {
+        ParagraphFormat &format = levels[i];
+        if (mask & FirstMargin << i) {
+            format.leftMargin = c.i16();
+            format.mask |= ParagraphFormat::LeftMargin;
+        }
+        if (mask & FirstIndent << i) {
+            format.indent = c.i16();
+            format.mask |= ParagraphFormat::Indent;
+        }
+        if (!tabs.empty()) {
+            format.tabs = tabs;
+            format.mask |= ParagraphFormat::Tabs;
+        }
+    }
+    for (ParagraphRun &run : m_paragraphs) {
+        ParagraphFormat format = levels[run.level];
+        format.merge(run.format);
+        run.format = format;
+    }
+    if (m_paragraphs.empty())
+        m_paragraphs.push_back({ m_text.size() + 1, 0, levels[0] });
+}
+
+const Text::ParagraphRun &Text::paragraphAt(int position) const
+{
+    static const ParagraphRun plain { 0, 0, {} };
+    const auto run = std::find_if(
+        m_paragraphs.begin(), m_paragraphs.end(), [position](const ParagraphRun &run) { return position < run.end; });
+    return run == m_paragraphs.end() ? plain : *run;
+}
+
+const CharFormat &Text::charactersAt(int position, int *end) const
+{
+    static const CharFormat plain;
+    const auto run = std::find_if(
+        m_characters.begin(), m_characters.end(), [position](const CharRun &run) { return position < run.end; });
+    *end = run == m_characters.end() ? m_text.size() : run->end;
+    return run == m_characters.end() ? plain : run->format;
+}
+
+// ---- Writing ----
+
+static void writeSpacing(xml::Writer &w, const char *name, int value)
+{
+    w.start(name);
+    if (value >= 0)
+        w.empty("a:spcPct").attribute("val", value * 1000);
+    else // points, from 576 to an inch
+        w.empty("a:spcPts").attribute("val", qRound(-value * 12.5));
+    w.end();
+}
+
+static void writeParagraphFormat(
+    Part &part, const char *name, const ParagraphFormat &f, const ParagraphFormat &inherited, int level)
+{
+    using P = ParagraphFormat;
+    static constexpr const char *aligns[] = { "l", "ctr", "r", "just", "dist", "thaiDist", "justLow" };
+    static constexpr const char *fontAligns[] = { "base", "t", "ctr", "b" };
+    static constexpr const char *tabKinds[] = { "l", "ctr", "r", "dec" };
+    static constexpr const char *schemes[] = { "alphaLcPeriod", "alphaUcPeriod", "arabicParenR", "arabicPeriod",
+        "romanLcParenBoth", "romanLcParenR", "romanLcPeriod", "romanUcPeriod", "alphaLcParenBoth", "alphaLcParenR",
+        "alphaUcParenBoth", "alphaUcParenR", "arabicParenBoth", "arabicPlain", "romanUcParenBoth", "romanUcParenR" };
+    xml::Writer &w = part.w;
+    ParagraphFormat whole = inherited;
+    whole.merge(f);
+    w.start(name);
+    // What counts is the first line's distance from the others.
+    if (f.mask & (P::LeftMargin | P::Indent)) {
+        w.attribute("marL", qRound(qMax(0, whole.leftMargin) * kEmuPerUnit));
+        w.attribute("indent", qRound((whole.indent - whole.leftMargin) * kEmuPerUnit));
+    }
+    if (level > 0)
+        w.attribute("lvl", level);
+    if (f.has(P::Align) && f.align < int(std::size(aligns)))
+        w.attribute("algn", aligns[f.align]);
+    if (f.has(P::Direction))
+        w.attribute("rtl", f.direction == 1);
+    if (f.has(P::FontAlign) && f.fontAlign < int(std::size(fontAligns)))
+        w.attribute("fontAlgn", fontAligns[f.fontAlign]);
+
+    if (f.has(P::LineSpacing))
+        writeSpacing(w, "a:lnSpc", f.lineSpacing);
+    if (f.has(P::SpaceBefore))
+        writeSpacing(w, "a:spcBef", f.spaceBefore);
+    if (f.has(P::SpaceAfter))
+        writeSpacing(w, "a:spcAft", f.spaceAfter);
+
+    const bool hasBullet = whole.bulletFlags & P::HasBullet;
+    if (hasBullet && f.mask & (P::HasBullet | P::BulletChar | P::BulletColor | P::BulletSize | P::BulletFont)) {
+        if (whole.bulletFlags & P::BulletHasColor && whole.has(P::BulletColor)) {
+            w.start("a:buClr");
+            part.writeTextColor(whole.bulletColor);
+            w.end();
+        }
+        if (whole.bulletFlags & P::BulletHasSize && whole.bulletSize > 0)
+            w.empty("a:buSzPct").attribute("val", qBound(25, whole.bulletSize, 400) * 1000);
+        if (const QString font = part.deck.font(whole.bulletFont);
+            whole.bulletFlags & P::BulletHasFont && whole.has(P::BulletFont) && !font.isEmpty())
+            w.empty("a:buFont").attribute("typeface", font);
+    }
+    if (f.numbering >= 0 && f.numbering < int(std::size(schemes))) {
+        w.empty("a:buAutoNum").attribute("type", schemes[f.numbering]);
+        if (f.firstNumber > 1)
+            w.attribute("startAt", f.firstNumber);
+    } else if (f.has(P::HasBullet) && !hasBullet) {
+        w.empty("a:buNone");
+    } else if (hasBullet && f.mask & (P::HasBullet | P::BulletChar)) {
+        const ushort sign = whole.has(P::BulletChar) && whole.bulletChar ? whole.bulletChar : 0x2022;
+        w.empty("a:buChar").attribute("char", QString(QChar(sign)));
+    }
+    if (f.has(P::Tabs) && !f.tabs.empty()) {
+        w.start("a:tabLst");
+        for (const Tab &tab : f.tabs) {
+            w.empty("a:tab").attribute("pos", qRound(tab.position * kEmuPerUnit));
+            w.attribute("algn", tabKinds[tab.kind & 3]);
+        }
+        w.end();
+    }
+}
+
+struct ThemeFont {
+    QString name;
+    bool isTitle = false;
+};
+
+static void writeCharFormat(Part &part, const char *name, const CharFormat &f, const std::vector<Action> &actions,
+    const ThemeFont &theme = {})
+{
+    xml::Writer &w = part.w;
+    w.start(name);
+    if (f.has(CharFormat::Size) && f.size > 0)
+        w.attribute("sz", f.size * 100);
+    if (f.has(CharFormat::Bold))
+        w.attribute("b", bool(f.styles & CharFormat::Bold));
+    if (f.has(CharFormat::Italic))
+        w.attribute("i", bool(f.styles & CharFormat::Italic));
+    if (f.has(CharFormat::Underline))
+        w.attribute("u", f.styles & CharFormat::Underline ? "sng" : "none");
+    if (f.has(CharFormat::Position))
+        w.attribute("baseline", f.position * 1000);
+    if (f.has(CharFormat::Color)) {
+        w.start("a:solidFill");
+        part.writeTextColor(f.color);
+        w.end();
+    }
+    if (f.has(CharFormat::Shadow)) {
+        w.start("a:effectLst");
+        if (f.styles & CharFormat::Shadow) {
+            w.start("a:outerShdw").attribute("dist", 25400).attribute("dir", 2700000).attribute("algn", "tl");
+            part.writeTextColor(2u << 24);
+            w.end();
+        }
+        w.end();
+    }
+    const auto writeFont = [&](CharFormat::Mask bit, const char *element, int index) {
+        const QString font = f.has(bit) ? part.deck.font(index) : QString();
+        if (!font.isEmpty() && font == theme.name && bit == CharFormat::Font)
+            w.empty(element).attribute("typeface", theme.isTitle ? "+mj-lt" : "+mn-lt");
+        else if (!font.isEmpty())
+            w.empty(element).attribute("typeface", font);
+    };
+    writeFont(CharFormat::Font, "a:latin", f.font);
+    writeFont(CharFormat::OldAsianFont, "a:ea", f.asianFont);
+    writeFont(CharFormat::SymbolFont, "a:sym", f.symbolFont);
+    for (const Action &action : actions)
+        writeAction(part, action);
+    w.end();
+}
+
+void writeTextLevels(Part &part, const TextLevels &levels, const QString &themeFont, bool isTitle)
+{
+    static constexpr const char *names[] = { "a:lvl1pPr", "a:lvl2pPr", "a:lvl3pPr", "a:lvl4pPr", "a:lvl5pPr" };
+    for (size_t i = 0; i < levels.size(); ++i) {
+        writeParagraphFormat(part, names[i], levels[i].paragraph, {}, 0);
+        writeCharFormat(part, "a:defRPr", levels[i].characters, {}, { themeFont, isTitle });
+        part.w.end();
+    }
+}
+
+void Text::write(Part &part, const TextStyles &styles) const
+{
+    for (int start = 0; start <= m_text.size();) {
+        int end = m_text.indexOf(QLatin1Char('\r'), start);
+        if (end < 0)
+            end = m_text.size();
+        writeParagraph(part, styles[size_t(m_kind)], start, end);
+        start = end + 1;
+    }
+}
+
+void Text::writeParagraph(Part &part, const TextLevels &levels, int start, int end) const
+{
+    const ParagraphRun &run = paragraphAt(start);
+    ParagraphFormat format = run.format;
+    int runEnd = 0;
+    const size_t later = size_t(charactersAt(start, &runEnd).styles >> 10 & 0xF);
+    if (later < m_numberings.size() && m_numberings[later].scheme >= 0) {
+        format.numbering = m_numberings[later].scheme;
+        format.firstNumber = m_numberings[later].first;
+    }
+    part.w.start("a:p");
+    writeParagraphFormat(part, "a:pPr", format, levels[size_t(run.level)].paragraph, run.level);
+    part.w.end();
+    for (int position = start; position < end;) {
+        const CharFormat &characters = charactersAt(position, &runEnd);
+        int next = qMin(runEnd, end);
+        const Field *field = nullptr;
+        for (const Field &candidate : m_fields) {
+            if (candidate.position == position)
+                field = &candidate;
+            else if (candidate.position > position)
+                next = qMin(next, candidate.position);
+        }
+        if (field)
+            next = position + 1;
+        for (const LinkRange &link : m_links) {
+            for (const int border : { link.start, link.end }) {
+                if (border > position)
+                    next = qMin(next, border);
+            }
+        }
+        writePiece(part, position, next, characters, field);
+        position = next;
+    }
+    writeCharFormat(part, "a:endParaRPr", charactersAt(end, &runEnd), {});
+    part.w.end();
+}
+
+/// Fields stand for one character; lines end with a mark that is an element of its own.
+void Text::writePiece(Part &part, int start, int end, const CharFormat &format, const Field *field) const
+{
+    xml::Writer &w = part.w;
+    std::vector<Action> actions;
+    for (const LinkRange &link : m_links) {
+        if (link.start <= start && start < link.end)
+            actions.push_back(link.action);
+    }
+    const QString text = m_text.mid(start, end - start);
+    if (field && (field->type == RtSlideNumberField || field->type == RtDateTimeField)) {
+        const bool isNumber = field->type == RtSlideNumberField;
+        w.start("a:fld").attribute("id", isNumber ? "{B6F15528-21DE-4FAA-801E-634DDDAF4B2B}" : "{5BCAD085-E8A6-8845-BD4E-CB4CCA059FC4}");
+        w.attribute("type",
+            isNumber ? QStringLiteral("slidenum") : QStringLiteral("datetime%1").arg(qBound(0, field->format, 12) + 1));
+        writeCharFormat(part, "a:rPr", format, actions);
+        w.start("a:t");
+        w.text(isNumber ? QStringLiteral("‹#›") : text);
+        w.end();
+        w.end();
+        return;
+    }
+    const QStringList lines = text.split(QLatin1Char('\v'));
+    for (int i = 0; i < lines.size(); ++i) {
+        if (i > 0) {
+            w.start("a:br");
+            writeCharFormat(part, "a:rPr", format, {});
+            w.end();
+        }
+        if (lines[i].isEmpty())
+            continue;
+        w.start("a:r");
+        writeCharFormat(part, "a:rPr", format, actions);
+        w.start("a:t");
+        w.text(lines[i]);
+        w.end();
+        w.end();
+    }
+}
+
+}

@@ -1,0 +1,72 @@
+#pragma once
+// Formats of characters and paragraphs as binary files state them: only what a bit of the mask names is there.
+#include "modules/pptreader/records.h"
+
+#include <array>
+
+namespace ppt {
+
+struct CharFormat {
+    enum Mask : uint32_t {
+        Bold = 1, Italic = 2, Underline = 4, Shadow = 0x10, Styles = 0x3EB7, Font = 0x10000, Size = 0x20000,
+        Color = 0x40000, Position = 0x80000, OldAsianFont = 0x200000, AnsiFont = 0x400000, SymbolFont = 0x800000
+    };
+    uint32_t mask = 0;
+    int styles = 0, font = 0, asianFont = 0, symbolFont = 0;
+    int size = 0; ///< points
+    int position = 0; ///< per cent of the size, above the line
+    uint32_t color = 0;
+
+    bool has(Mask bit) const { return mask & bit; }
+    void read(Cursor &c);
+    /// Takes over what the other one states.
+    void merge(const CharFormat &other);
+};
+
+struct Tab {
+    int position, kind;
+};
+
+struct ParagraphFormat {
+    enum Mask : uint32_t {
+        HasBullet = 1, BulletHasFont = 2, BulletHasColor = 4, BulletHasSize = 8, BulletFont = 0x10, BulletColor = 0x20,
+        BulletSize = 0x40, BulletChar = 0x80, LeftMargin = 0x100, Indent = 0x400, Align = 0x800, LineSpacing = 0x1000,
+        SpaceBefore = 0x2000, SpaceAfter = 0x4000, DefaultTab = 0x8000, FontAlign = 0x10000, Wrapping = 0xE0000,
+        Tabs = 0x100000, Direction = 0x200000
+    };
+    uint32_t mask = 0;
+    int bulletFlags = 0, bulletFont = 0, bulletSize = 0;
+    ushort bulletChar = 0;
+    uint32_t bulletColor = 0;
+    int align = 0, lineSpacing = 0, spaceBefore = 0, spaceAfter = 0, fontAlign = 0, direction = 0;
+    int leftMargin = 0, indent = 0; ///< of the following lines and of the first; 576 to an inch
+    std::vector<Tab> tabs;
+    int numbering = -1, firstNumber = 1; ///< how later versions number paragraphs
+
+    bool has(Mask bit) const { return mask & bit; }
+    void read(Cursor &c);
+    void merge(const ParagraphFormat &other);
+};
+
+struct LevelFormat {
+    ParagraphFormat paragraph;
+    CharFormat characters;
+};
+using TextLevels = std::array<LevelFormat, 5>;
+
+/// The kinds of texts, by which they find their formats.
+enum TextKind : int {
+    TitleText = 0, BodyText = 1, NotesText = 2, OtherText = 4, CenteredBody = 5, CenteredTitle = 6, HalfBody = 7,
+    QuarterBody = 8, TextKinds
+};
+/// Of a master or of the document's defaults, with what the kinds build upon.
+using TextStyles = std::array<TextLevels, TextKinds>;
+TextStyles readTextStyles(const Record &owner, const TextStyles &defaults = {});
+
+/// What later versions added to the paragraphs of a text, in its order.
+struct Numbering {
+    int scheme = -1, first = 1;
+};
+std::vector<Numbering> readNumberings(const Record &styles);
+
+}
