@@ -13,8 +13,8 @@ void writeAction(Part &part, const Action &action)
 {
     enum Kind { RunProgram = 2, Jump = 3, Hyperlink = 4 };
     enum Target { ToSlide = 7, ToPresentation = 9, ToFile = 10 };
-    static constexpr const char *jumps[]
-        = { "", "nextslide", "previousslide", "firstslide", "lastslide", "lastslideviewed", "endshow" };
+    static constexpr const char *jumps[] = { "", "nextslide", "previousslide", "firstslide", "lastslide",
+        "lastslideviewed", "endshow" };
     Cursor c = action.info.find(RtInteractiveInfoAtom).cursor();
     c.skip(4);
     const Link link = part.deck.link(c.u32());

@@ -27,34 +27,56 @@ void startPart(xml::Writer &w, const char *name)
 const char *layoutType(int form)
 {
     switch (form) {
-    case 0: return "title";
-    case 1: return "tx";
-    case 7: return "titleOnly";
-    case 8: return "twoObj";
-    case 9: return "objOverTx";
-    case 0x0A: return "objAndTwoObj";
-    case 0x0B: return "twoObjAndObj";
-    case 0x0D: return "twoObjOverTx";
-    case 0x0E: return "fourObj";
-    case 0x0F: return "objOnly";
-    case 0x10: return "blank";
-    case 0x11: return "vertTitleAndTx";
-    case 0x12: return "vertTitleAndTxOverChart";
-    default: return "cust";
+    case 0:
+        return "title";
+    case 1:
+        return "tx";
+    case 7:
+        return "titleOnly";
+    case 8:
+        return "twoObj";
+    case 9:
+        return "objOverTx";
+    case 0x0A:
+        return "objAndTwoObj";
+    case 0x0B:
+        return "twoObjAndObj";
+    case 0x0D:
+        return "twoObjOverTx";
+    case 0x0E:
+        return "fourObj";
+    case 0x0F:
+        return "objOnly";
+    case 0x10:
+        return "blank";
+    case 0x11:
+        return "vertTitleAndTx";
+    case 0x12:
+        return "vertTitleAndTxOverChart";
+    default:
+        return "cust";
     }
 }
 
 const char *layoutName(int form)
 {
     switch (form) {
-    case 0: return "Title Slide";
-    case 1: return "Title and Content";
-    case 7: return "Title Only";
-    case 8: return "Two Content";
-    case 0x0F: return "Content";
-    case 0x10: return "Blank";
-    case 0x11: return "Vertical Title and Text";
-    default: return "Title and Several Contents";
+    case 0:
+        return "Title Slide";
+    case 1:
+        return "Title and Content";
+    case 7:
+        return "Title Only";
+    case 8:
+        return "Two Content";
+    case 0x0F:
+        return "Content";
+    case 0x10:
+        return "Blank";
+    case 0x11:
+        return "Vertical Title and Text";
+    default:
+        return "Title and Several Contents";
     }
 }
 
@@ -260,7 +282,8 @@ private:
                 w.start("a:fld").attribute("id",
                     isNumber ? "{B6F15528-21DE-4FAA-801E-634DDDAF4B2B}" : "{5BCAD085-E8A6-8845-BD4E-CB4CCA059FC4}");
                 w.attribute("type",
-                    isNumber ? QStringLiteral("slidenum") : QStringLiteral("datetime%1").arg(qBound(0, dateFormat, 12) + 1));
+                    isNumber ? QStringLiteral("slidenum")
+                             : QStringLiteral("datetime%1").arg(qBound(0, dateFormat, 12) + 1));
                 w.empty("a:rPr");
                 w.start("a:t");
                 w.text(isNumber ? QStringLiteral("‹#›") : QString());

@@ -2,6 +2,7 @@
 
 #include "core/base/block_bytes.h"
 #include "core/base/compound_file.h"
+#include "modules/pptreader/lock.h"
 
 #include <QSet>
 
@@ -13,9 +14,8 @@ static QByteArray streamOf(const StorageEntry &root, const char *name)
     return entry && entry->data ? gblBytes(entry->data.get()) : QByteArray();
 }
 
-std::unique_ptr<Deck> Deck::open(const QByteArray &file, const AskPassword &, DeckFault *fault)
+std::unique_ptr<Deck> Deck::open(const QByteArray &file, const AskPassword &ask, DeckFault *fault)
 {
-    constexpr uint32_t Encrypted = 0xF3D1C4DF;
     const std::shared_ptr<StorageEntry> root = readCompoundFile(file);
     *fault = DeckFault::NotADeck;
     if (!root)
@@ -30,10 +30,14 @@ std::unique_ptr<Deck> Deck::open(const QByteArray &file, const AskPassword &, De
         return nullptr;
     }
     Cursor current = recordAt(user, 0).cursor();
-    current.skip(4);
-    const uint32_t token = current.u32();
-    *fault = token == Encrypted ? DeckFault::Encrypted : DeckFault::Damaged;
-    if (token == Encrypted || !deck->readDirectory(current.u32()))
+    current.skip(8);
+    const uint32_t lock = deck->readDirectory(current.u32());
+    *fault = DeckFault::Encrypted;
+    if (lock && !deck->unlock(deck->object(lock), ask))
+        return nullptr;
+    deck->m_document = deck->object(deck->m_documentNumber);
+    *fault = DeckFault::Damaged;
+    if (deck->m_document.type != RtDocument)
         return nullptr;
     deck->readLists();
     *fault = DeckFault::None;
@@ -41,10 +45,10 @@ std::unique_ptr<Deck> Deck::open(const QByteArray &file, const AskPassword &, De
 }
 
 /// From the newest edit back to the first: what an edit saved again takes the place of what was there before.
-bool Deck::readDirectory(uint32_t offset)
+uint32_t Deck::readDirectory(uint32_t offset)
 {
     QSet<uint32_t> seen;
-    uint32_t documentNumber = 0;
+    uint32_t lock = 0;
     for (bool isFirst = true; isFirst || offset; isFirst = false) {
         const Record edit = recordAt(m_stream, offset);
         if (edit.type != RtUserEdit || seen.contains(offset))
@@ -54,8 +58,12 @@ bool Deck::readDirectory(uint32_t offset)
         c.skip(8);
         offset = c.u32();
         Cursor directory = recordAt(m_stream, c.u32()).cursor();
-        if (const uint32_t number = c.u32(); !documentNumber)
-            documentNumber = number;
+        const uint32_t document = c.u32();
+        c.skip(8);
+        if (isFirst) {
+            m_documentNumber = document;
+            lock = c.u32();
+        }
         while (directory.left() >= 4) {
             const uint32_t head = directory.u32();
             const uint32_t first = head & 0xFFFFF;
@@ -66,8 +74,25 @@ bool Deck::readDirectory(uint32_t offset)
             }
         }
     }
-    m_document = object(documentNumber);
-    return m_document.type == RtDocument;
+    return lock;
+}
+
+bool Deck::unlock(const Record &lock, const AskPassword &ask)
+{
+    const Lock known(lock);
+    QString password;
+    for (int attempt = 0; !known.opensWith(password); ++attempt) {
+        password = ask && known.isKnown() ? ask(attempt) : QString();
+        if (password.isNull())
+            return false;
+    }
+    const Record plain = lock;
+    for (auto entry = m_offsets.constBegin(); entry != m_offsets.constEnd(); ++entry) {
+        if (recordAt(m_stream, *entry).data != plain.data)
+            known.openObject(&m_stream, *entry, entry.key());
+    }
+    known.openPictures(&m_pictures);
+    return true;
 }
 
 Record Deck::object(uint32_t number) const
@@ -223,8 +248,12 @@ static Picture readPicture(const Record &blip)
         int type;
         const char *extension, *contentType;
     } kinds[] = {
-        { 0xF01A, "emf", "image/x-emf" }, { 0xF01B, "wmf", "image/x-wmf" }, { 0xF01D, "jpeg", "image/jpeg" },
-        { 0xF01E, "png", "image/png" }, { 0xF01F, "bmp", "image/bmp" }, { 0xF029, "tiff", "image/tiff" },
+        { 0xF01A, "emf", "image/x-emf" },
+        { 0xF01B, "wmf", "image/x-wmf" },
+        { 0xF01D, "jpeg", "image/jpeg" },
+        { 0xF01E, "png", "image/png" },
+        { 0xF01F, "bmp", "image/bmp" },
+        { 0xF029, "tiff", "image/tiff" },
         { 0xF02A, "jpeg", "image/jpeg" },
     };
     constexpr int Emf = 0xF01A, Wmf = 0xF01B, Dib = 0xF01F, IdSize = 16;

@@ -49,7 +49,7 @@ enum class DeckFault { None, NotADeck, Encrypted, TooOld, Damaged };
 
 class Deck {
 public:
-    /// Null with a fault. The password is asked for as long as a text comes that doesn't fit; a null text ends it.
+    /// Null with a fault. Locked ones ask for a password until one fits or the answer is null.
     using AskPassword = std::function<QString(int attempt)>;
     static std::unique_ptr<Deck> open(const QByteArray &file, const AskPassword &ask, DeckFault *fault);
 
@@ -69,16 +69,18 @@ public:
     const Record &defaultOptions() const { return m_defaults; }
 
 private:
-    bool readDirectory(uint32_t offset);
+    /// Answers where the lock is described; 0 without one.
+    uint32_t readDirectory(uint32_t offset);
+    bool unlock(const Record &lock, const AskPassword &ask);
     void readLists();
 
     QByteArray m_stream, m_pictures;
     QHash<uint32_t, uint32_t> m_offsets;
+    uint32_t m_documentNumber = 0;
     Record m_document, m_defaults;
     QHash<int, QString> m_fonts;
     QHash<uint32_t, Link> m_links;
     std::vector<Record> m_pictureEntries;
-    std::vector<QByteArray> m_unlocked; ///< decrypted objects
 };
 
 ColorScheme colorScheme(const Record &page);

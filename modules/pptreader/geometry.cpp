@@ -72,18 +72,26 @@ double converted(Measure measure, double value, const QSizeF &size)
     const double share = value / kSpace * 100000;
     const double shorter = qMax(1e-6, qMin(size.width(), size.height()));
     switch (measure) {
-    case Measure::OfWidth: return share * size.width() / shorter;
-    case Measure::OfHeight: return share * size.height() / shorter;
-    case Measure::FromRight: return (100000 - share) * size.width() / shorter;
-    case Measure::FromBottom: return (100000 - share) * size.height() / shorter;
-    case Measure::FromCenter: return share - 50000;
-    case Measure::ToCenter: return 50000 - share;
-    case Measure::Thickness: return 100000 - 2 * share;
+    case Measure::OfWidth:
+        return share * size.width() / shorter;
+    case Measure::OfHeight:
+        return share * size.height() / shorter;
+    case Measure::FromRight:
+        return (100000 - share) * size.width() / shorter;
+    case Measure::FromBottom:
+        return (100000 - share) * size.height() / shorter;
+    case Measure::FromCenter:
+        return share - 50000;
+    case Measure::ToCenter:
+        return 50000 - share;
+    case Measure::Thickness:
+        return 100000 - 2 * share;
     case Measure::Angle: {
         const double degrees = value / 65536;
         return (degrees < 0 ? degrees + 360 : degrees) * 60000;
     }
-    default: return share;
+    default:
+        return share;
     }
 }
 
@@ -163,11 +171,20 @@ public:
             const int segment = c.u16();
             const int times = qMax(1, segment & 0x1FFF);
             switch (segment >> 13) {
-            case Line: repeat(times, "a:lnTo", 1); break;
-            case Curve: repeat(times, "a:cubicBezTo", 3); break;
-            case Move: repeat(1, "a:moveTo", 1); break;
-            case Close: m_w.empty("a:close"); break;
-            default: break;
+            case Line:
+                repeat(times, "a:lnTo", 1);
+                break;
+            case Curve:
+                repeat(times, "a:cubicBezTo", 3);
+                break;
+            case Move:
+                repeat(1, "a:moveTo", 1);
+                break;
+            case Close:
+                m_w.empty("a:close");
+                break;
+            default:
+                break;
             }
         }
     }

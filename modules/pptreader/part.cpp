@@ -14,8 +14,8 @@ Part::Part(Conversion &conversion, const QString &name, const ColorScheme &color
 
 QString Part::relate(const char *type, const QString &target, bool external)
 {
-    const QString fullType
-        = QLatin1String("http://schemas.openxmlformats.org/officeDocument/2006/relationships/") + QLatin1String(type);
+    const QString fullType =
+        QLatin1String("http://schemas.openxmlformats.org/officeDocument/2006/relationships/") + QLatin1String(type);
     for (const opc::Relationship &known : m_relationships) {
         if (known.type == fullType && known.target == target && known.external == external)
             return known.id;
@@ -28,8 +28,7 @@ QString Part::relatePicture(int number)
 {
     if (!all.pictures.contains(number)) {
         const Picture picture = deck.picture(number);
-        const QString part
-            = QStringLiteral("ppt/media/image%1.%2").arg(number).arg(QLatin1String(picture.extension));
+        const QString part = QStringLiteral("ppt/media/image%1.%2").arg(number).arg(QLatin1String(picture.extension));
         if (*picture.extension)
             all.package.add(part, QLatin1String(picture.contentType), picture.bytes);
         all.pictures.insert(number, *picture.extension ? part : QString());
@@ -40,8 +39,7 @@ QString Part::relatePicture(int number)
 
 QString Part::relatePicture(const QByteArray &bytes, const char *extension, const char *contentType)
 {
-    const QString part
-        = all.package.freeName(QStringLiteral("ppt/media/pattern%1.") + QLatin1String(extension));
+    const QString part = all.package.freeName(QStringLiteral("ppt/media/pattern%1.") + QLatin1String(extension));
     all.package.add(part, QLatin1String(contentType), bytes);
     return relate("image", part);
 }

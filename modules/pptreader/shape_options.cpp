@@ -68,9 +68,15 @@ static uint32_t plainColor(const Options &options, uint32_t color)
     for (int i = 0; i < 4 && color & Computed; ++i) {
         switch (color & 0xFF) {
         case 0xF2:
-        case 0xF1: color = options.value(LineColor, 0x08000001); break;
-        case 0xF5: color = options.value(FillBackColor, 0x08000000); break;
-        default: color = options.value(FillColor, 0x08000004); break;
+        case 0xF1:
+            color = options.value(LineColor, 0x08000001);
+            break;
+        case 0xF5:
+            color = options.value(FillBackColor, 0x08000000);
+            break;
+        default:
+            color = options.value(FillColor, 0x08000004);
+            break;
         }
     }
     return color;
@@ -102,8 +108,7 @@ static void writeColor(Part &part, const Options &options, uint32_t color, doubl
 static QRgb rgbOf(const Part &part, const Options &options, uint32_t color)
 {
     const uint32_t plain = plainColor(options, color);
-    return plain & 0x08000000 ? part.colors[plain & 7]
-                              : qRgb(plain & 0xFF, plain >> 8 & 0xFF, plain >> 16 & 0xFF);
+    return plain & 0x08000000 ? part.colors[plain & 7] : qRgb(plain & 0xFF, plain >> 8 & 0xFF, plain >> 16 & 0xFF);
 }
 
 // ---- Fills ----
@@ -201,9 +206,9 @@ void writeFill(Part &part, const Options &options, Unstated unstated)
         return;
     }
     const int type = int(options.value(FillType));
-    const QString picture = type == Pattern ? relatePattern(part, options)
+    const QString picture = type == Pattern    ? relatePattern(part, options)
         : type == Texture || type == Stretched ? part.relatePicture(int(options.value(FillPicture)))
-                                                : QString();
+                                               : QString();
     if (!picture.isEmpty()) {
         w.start("a:blipFill");
         w.empty("a:blip").attribute("r:embed", picture);
@@ -242,8 +247,8 @@ void writeLine(Part &part, const Options &options, Unstated unstated)
 {
     constexpr int Drawn = 0x8;
     constexpr uint32_t UsualWidth = 9525;
-    static constexpr const char *dashes[] = { "solid", "sysDash", "sysDot", "sysDashDot", "sysDashDotDot", "dot", "dash",
-        "lgDash", "dashDot", "lgDashDot", "lgDashDotDot" };
+    static constexpr const char *dashes[] = { "solid", "sysDash", "sysDot", "sysDashDot", "sysDashDotDot", "dot",
+        "dash", "lgDash", "dashDot", "lgDashDot", "lgDashDotDot" };
     static constexpr const char *styles[] = { "sng", "dbl", "thickThin", "thinThick", "tri" };
     xml::Writer &w = part.w;
     if (unstated == Unstated::Inherited && !options.isSet(LineSwitches, Drawn))

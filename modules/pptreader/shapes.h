@@ -51,7 +51,8 @@ void writeShapeTree(Part &part, const PageShapes &shapes, const std::function<vo
 /// p:bg, when the page has a background of its own.
 void writeBackground(Part &part, const Page &page);
 /// An element p:sp of a placeholder that has nothing of its own.
-void writePlaceholder(Part &part, const PlaceholderMark &mark, const QString &name, const std::function<void()> &writeText);
+void writePlaceholder(
+    Part &part, const PlaceholderMark &mark, const QString &name, const std::function<void()> &writeText);
 void writePlace(xml::Writer &w, const char *name, const QRectF &place);
 void startTree(xml::Writer &w);
 

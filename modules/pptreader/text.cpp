@@ -14,11 +14,21 @@ Text::Text(const std::vector<Record> &records, const Record &later)
     for (const Record &record : records) {
         Cursor c = record.cursor();
         switch (record.type) {
-        case RtTextHeader: m_kind = qBound(0, c.i32(), int(TextKinds) - 1); break;
-        case RtTextChars: m_text = record.string(); break;
-        case RtTextBytes: m_text = QString::fromLatin1(record.data, record.size); break;
-        case RtTextStyle: readStyles(c); break;
-        case RtTextRuler: readRuler(c); break;
+        case RtTextHeader:
+            m_kind = qBound(0, c.i32(), int(TextKinds) - 1);
+            break;
+        case RtTextChars:
+            m_text = record.string();
+            break;
+        case RtTextBytes:
+            m_text = QString::fromLatin1(record.data, record.size);
+            break;
+        case RtTextStyle:
+            readStyles(c);
+            break;
+        case RtTextRuler:
+            readRuler(c);
+            break;
         case RtTextLevels:
             for (int end = 0; c.left() >= 6;) {
                 end += int(qMin(c.u32(), 0xFFFFFu));
@@ -35,14 +45,17 @@ Text::Text(const std::vector<Record> &records, const Record &later)
             m_fields.push_back({ position, record.type, record.type == RtDateTimeField ? c.u8() : 0 });
             break;
         }
-        case RtInteractiveInfo: action = { record, record.instance == 1 }; break;
+        case RtInteractiveInfo:
+            action = { record, record.instance == 1 };
+            break;
         case RtTextLinkRange: {
             const int start = c.i32();
             if (action.info)
                 m_links.push_back({ start, c.i32(), action });
             break;
         }
-        default: break;
+        default:
+            break;
         }
     }
     m_numberings = readNumberings(later);
@@ -211,8 +224,8 @@ struct ThemeFont {
     bool isTitle = false;
 };
 
-static void writeCharFormat(Part &part, const char *name, const CharFormat &f, const std::vector<Action> &actions,
-    const ThemeFont &theme = {})
+static void writeCharFormat(
+    Part &part, const char *name, const CharFormat &f, const std::vector<Action> &actions, const ThemeFont &theme = {})
 {
     xml::Writer &w = part.w;
     w.start(name);
@@ -326,7 +339,8 @@ void Text::writePiece(Part &part, int start, int end, const CharFormat &format, 
     const QString text = m_text.mid(start, end - start);
     if (field && (field->type == RtSlideNumberField || field->type == RtDateTimeField)) {
         const bool isNumber = field->type == RtSlideNumberField;
-        w.start("a:fld").attribute("id", isNumber ? "{B6F15528-21DE-4FAA-801E-634DDDAF4B2B}" : "{5BCAD085-E8A6-8845-BD4E-CB4CCA059FC4}");
+        w.start("a:fld").attribute(
+            "id", isNumber ? "{B6F15528-21DE-4FAA-801E-634DDDAF4B2B}" : "{5BCAD085-E8A6-8845-BD4E-CB4CCA059FC4}");
         w.attribute("type",
             isNumber ? QStringLiteral("slidenum") : QStringLiteral("datetime%1").arg(qBound(0, field->format, 12) + 1));
         writeCharFormat(part, "a:rPr", format, actions);

@@ -8,8 +8,18 @@ namespace ppt {
 
 struct CharFormat {
     enum Mask : uint32_t {
-        Bold = 1, Italic = 2, Underline = 4, Shadow = 0x10, Styles = 0x3EB7, Font = 0x10000, Size = 0x20000,
-        Color = 0x40000, Position = 0x80000, OldAsianFont = 0x200000, AnsiFont = 0x400000, SymbolFont = 0x800000
+        Bold = 1,
+        Italic = 2,
+        Underline = 4,
+        Shadow = 0x10,
+        Styles = 0x3EB7,
+        Font = 0x10000,
+        Size = 0x20000,
+        Color = 0x40000,
+        Position = 0x80000,
+        OldAsianFont = 0x200000,
+        AnsiFont = 0x400000,
+        SymbolFont = 0x800000
     };
     uint32_t mask = 0;
     int styles = 0, font = 0, asianFont = 0, symbolFont = 0;
@@ -29,10 +39,25 @@ struct Tab {
 
 struct ParagraphFormat {
     enum Mask : uint32_t {
-        HasBullet = 1, BulletHasFont = 2, BulletHasColor = 4, BulletHasSize = 8, BulletFont = 0x10, BulletColor = 0x20,
-        BulletSize = 0x40, BulletChar = 0x80, LeftMargin = 0x100, Indent = 0x400, Align = 0x800, LineSpacing = 0x1000,
-        SpaceBefore = 0x2000, SpaceAfter = 0x4000, DefaultTab = 0x8000, FontAlign = 0x10000, Wrapping = 0xE0000,
-        Tabs = 0x100000, Direction = 0x200000
+        HasBullet = 1,
+        BulletHasFont = 2,
+        BulletHasColor = 4,
+        BulletHasSize = 8,
+        BulletFont = 0x10,
+        BulletColor = 0x20,
+        BulletSize = 0x40,
+        BulletChar = 0x80,
+        LeftMargin = 0x100,
+        Indent = 0x400,
+        Align = 0x800,
+        LineSpacing = 0x1000,
+        SpaceBefore = 0x2000,
+        SpaceAfter = 0x4000,
+        DefaultTab = 0x8000,
+        FontAlign = 0x10000,
+        Wrapping = 0xE0000,
+        Tabs = 0x100000,
+        Direction = 0x200000
     };
     uint32_t mask = 0;
     int bulletFlags = 0, bulletFont = 0, bulletSize = 0;
@@ -56,8 +81,15 @@ using TextLevels = std::array<LevelFormat, 5>;
 
 /// The kinds of texts, by which they find their formats.
 enum TextKind : int {
-    TitleText = 0, BodyText = 1, NotesText = 2, OtherText = 4, CenteredBody = 5, CenteredTitle = 6, HalfBody = 7,
-    QuarterBody = 8, TextKinds
+    TitleText = 0,
+    BodyText = 1,
+    NotesText = 2,
+    OtherText = 4,
+    CenteredBody = 5,
+    CenteredTitle = 6,
+    HalfBody = 7,
+    QuarterBody = 8,
+    TextKinds
 };
 /// Of a master or of the document's defaults, with what the kinds build upon.
 using TextStyles = std::array<TextLevels, TextKinds>;

@@ -156,7 +156,9 @@ HRESULT saveAsByUser(KVPresentation *presentation)
 
 HRESULT saveByUser(KVPresentation *presentation)
 {
-    return presentation->hasFile() && !presentation->IsReadOnly() ? presentation->Save() : saveAsByUser(presentation);
+    const bool canReplace
+        = presentation->hasFile() && !presentation->IsReadOnly() && canSaveFormat(presentation->format());
+    return canReplace ? presentation->Save() : saveAsByUser(presentation);
 }
 
 HRESULT openByUser(KVApplication *application)

@@ -20,12 +20,18 @@ using Icons = KVynPlaceholderPictViewer;
 static uint32_t commandOf(int icon)
 {
     switch (icon) {
-    case Icons::Chart: return 41098;
-    case Icons::Table: return 7047;
-    case Icons::Picture: return 41100;
-    case Icons::Media: return 7074;
-    case Icons::SmartArt: return 41252;
-    default: return 0;
+    case Icons::Chart:
+        return 41098;
+    case Icons::Table:
+        return 7047;
+    case Icons::Picture:
+        return 41100;
+    case Icons::Media:
+        return 7074;
+    case Icons::SmartArt:
+        return 41252;
+    default:
+        return 0;
     }
 }
 

@@ -71,6 +71,12 @@ QStringList openPatterns()
     return patterns;
 }
 
+bool canSaveFormat(int format)
+{
+    const FileType *type = fileType(format);
+    return type && type->directions & FilterSave;
+}
+
 bool isXmlPackage(int format)
 {
     return format >= FormatPptx && format <= FormatPpsm;

@@ -50,6 +50,8 @@ PresentationFormat formatOfScriptNumber(int number);
 /// "*.pptx", of all types that can be opened.
 QStringList openPatterns();
 
+/// Some formats are only read.
+bool canSaveFormat(int format);
 /// Packages of XML, as opposed to older formats.
 bool isXmlPackage(int format);
 /// Slides become one picture each.

@@ -1,0 +1,156 @@
+#include "core/base/filter_medium.h"
+#include "core/base/module_loader.h"
+#include "core/base/storage.h"
+#include "core/drawing/shape.h"
+#include "core/markup/content_events.h"
+#include "core/markup/filter_service.h"
+#include "vyn/model/document/presentation_for_tests.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+#include <gtest/gtest.h>
+
+#include <QDir>
+#include <random>
+
+namespace {
+
+template <class... Numbers> QByteArray bytes(Numbers... numbers)
+{
+    QByteArray all;
+    (all.append(reinterpret_cast<const char *>(&numbers), sizeof numbers), ...);
+    return all;
+}
+
+using U = uint32_t;
+using H = uint16_t;
+
+QByteArray record(int type, const QByteArray &data, int instance = 0)
+{
+    return bytes(H(instance << 4), H(type), U(data.size())) + data;
+}
+
+QByteArray utf16(const QString &text)
+{
+    return QByteArray(reinterpret_cast<const char *>(text.utf16()), text.size() * 2);
+}
+
+/// A master and a slide with a title, whose second letter is bold, and a red ellipse.
+QByteArray smallDeck()
+{
+    const QByteArray slideAtom = record(0x3EF, bytes(U(7), U(0), U(0), U(0x80000000), U(0), H(7), H(0)));
+    const QByteArray masterAtom = record(0x3EF, bytes(U(1), U(0), U(0), U(0), U(0), H(7), H(0)));
+    const QByteArray page =
+        record(0xF004, record(0xF00A, bytes(U(1), U(5))) + record(0xF009, bytes(U(0), U(0), U(0), U(0))));
+    const QByteArray text = record(0xF9F, bytes(U(0))) + record(0xFA0, utf16("Hi there"))
+        + record(0xFA1, bytes(U(9), H(0), U(0)) + bytes(U(1), U(0), U(1), U(1), H(1), U(7), U(0)));
+    const QByteArray title = record(0xF004,
+        record(0xF00A, bytes(U(2), U(0xA00)), 1) + record(0xF010, bytes(H(576), H(576), H(1152), H(1152)))
+            + record(0xF011, record(0xBC3, bytes(U(0), H(0x0D), H(0)))) + record(0xF00D, text));
+    const QByteArray ellipse = record(0xF004,
+        record(0xF00A, bytes(U(3), U(0xA00)), 3) + record(0xF00B, bytes(H(385), U(0x0000FF)), 1)
+            + record(0xF010, bytes(H(0), H(0), H(576), H(1152))));
+    const auto drawing = [&](const QByteArray &shapes) {
+        return record(0x40C, record(0xF002, record(0xF003, page + shapes)));
+    };
+    const auto list = [](int kind, U object, U id) {
+        return record(0xFF0, record(0x3F3, bytes(object, U(0), U(0), id, U(0))), kind);
+    };
+    const QByteArray objects[] = {
+        record(0x3E8,
+            record(0x3E9, bytes(U(5760), U(4320), U(4320), U(5760), U(0), U(0), U(0), U(0), H(1), H(0), U(0)))
+                + list(1, 2, 0x80000000) + list(0, 3, 256)),
+        record(0x3F8, masterAtom + drawing({})),
+        record(0x3EE, slideAtom + drawing(title + ellipse)),
+    };
+    QByteArray stream, places = bytes(U(3u << 20 | 1));
+    for (const QByteArray &object : objects) {
+        places += bytes(U(stream.size()));
+        stream += object;
+    }
+    const U directory = U(stream.size());
+    stream += record(0x1772, places);
+    const U edit = U(stream.size());
+    stream += record(0xFF5, bytes(U(0), U(0), U(0), directory, U(1), U(3), U(0)));
+
+    zbase::tv_stdptr<IStorage> storage;
+    StgCreateDocfile(nullptr, STGM_CREATE | STGM_READWRITE | STGM_SHARE_EXCLUSIVE, 0, storage.put());
+    const auto add = [&](const WCHAR *name, const QByteArray &data) {
+        zbase::tv_stdptr<IStream> out;
+        storage->CreateStream(name, STGM_CREATE | STGM_READWRITE | STGM_SHARE_EXCLUSIVE, 0, 0, out.put());
+        writeToStream(out.get(), data);
+    };
+    add(u"PowerPoint Document", stream);
+    add(u"Current User", record(0xFF6, bytes(U(20), U(0xE391C05F), edit)));
+    return storageToBytes(storage.get());
+}
+
+HRESULT read(TestPresentation &presentation, const QByteArray &file, IKFilterEventNotify *notifier = nullptr)
+{
+    KModule module(QStringLiteral("pptreader"));
+    auto *run = module.load() ? module.resolve<FilterTransfer>("filterpluginBuiltinImport") : nullptr;
+    tagFILTERMEDIUM medium;
+    const KFilterMediumGuardian guardian(medium);
+    medium.kind = MediumStream;
+    createStreamOnBytes(file, &medium.stream);
+    return run ? run(0, notifier, &medium, static_cast<IPresentation *>(presentation.document.get())) : E_FAIL;
+}
+
+struct Answers : zbase::KFakeUnknown<IKFilterEventNotify> {
+    QStringList passwords;
+    HRESULT onEvent(uint32_t event, ZVALUE, VARIANT *value) override
+    {
+        if (event != OpenPassword)
+            return S_OK;
+        if (passwords.isEmpty())
+            return E_FAIL;
+        value->vt = VT_BSTR;
+        value->bstrVal = bstrFrom(passwords.takeFirst());
+        return S_OK;
+    }
+};
+
+}
+
+TEST(BinaryPresentations, becomeSlidesLikeOthers)
+{
+    TestPresentation p;
+    ASSERT_EQ(S_OK, read(p, smallDeck()));
+    ISlide *slide = p->slides()->item(0);
+    ASSERT_TRUE(slide);
+    EXPECT_EQ("Hi there", slideTitleText(slide));
+    EXPECT_EQ(2, slide->getShapeTree()->childCount());
+}
+
+/// Whatever is in them, files end in a document or an error.
+TEST(BinaryPresentations, survivesDamage)
+{
+    const QByteArray whole = smallDeck();
+    std::mt19937 random(5);
+    for (int i = 0; i < 300; ++i) {
+        QByteArray file = whole;
+        for (int changes = 1 + i % 6; changes > 0; --changes)
+            file[int(random() % unsigned(file.size()))] = char(random());
+        if (i % 3 == 0)
+            file.truncate(int(random() % unsigned(file.size())));
+        TestPresentation p;
+        read(p, file);
+    }
+}
+
+TEST(BinaryPresentations, openWithTheirPassword)
+{
+    const QDir folder(qEnvironmentVariable("VYN_SAMPLES") + "/ppt");
+    if (!folder.exists())
+        GTEST_SKIP();
+    QFile file(folder.filePath("Password_Protected-hello.ppt"));
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    const QByteArray locked = file.readAll();
+    Answers user;
+    user.passwords = QStringList { "wrong" };
+    TestPresentation first, second;
+    EXPECT_EQ(IoStoppedByUser, read(first, locked, &user)) << "gave up";
+    user.passwords = QStringList { "wrong", "hello" };
+    EXPECT_EQ(S_OK, read(second, locked, &user));
+    EXPECT_TRUE(second->slides()->item(0));
+}
