@@ -326,6 +326,11 @@ HRESULT ZavPDFGenerator::writeFinished(const QString &path)
             pdf.emptyPDF();
         else
             pdf.processFile(QFile::encodeName(d->pages).constData());
+        QPDFObjectHandle info = pdf.getTrailer().getKey("/Info");
+        for (auto entry = m_info.constBegin(); info.isDictionary() && entry != m_info.constEnd(); ++entry) {
+            if (!entry->isEmpty())
+                info.replaceKey("/" + utf8(entry.key()), QPDFObjectHandle::newUnicodeString(utf8(*entry)));
+        }
         mendGradientMasks(pdf);
         writeAnnotations(pdf);
         writeBookmarks(pdf);

@@ -2,6 +2,7 @@
 // Page generators: paint devices that become documents, one page after the other.
 #include "core/base/unknown.h"
 
+#include <QMap>
 #include <QRectF>
 #include <QSizeF>
 #include <QString>
@@ -78,6 +79,8 @@ public:
     /// The first opens the document, the second guards its permissions.
     void setPasswords(const QString &open, const QString &permissions);
     void setCreator(const QString &creator) { m_creator = creator; }
+    /// What readers tell of the document: Title, Author, Subject, Keywords.
+    void setInfo(const QMap<QString, QString> &info) { m_info = info; }
     virtual void setFontEmbedding(bool) { }
 
     virtual HRESULT beginDocument(const QString &path, int resolution, int option) = 0;
@@ -106,6 +109,7 @@ protected:
 
     IKPdfExportNotify *m_notify;
     QString m_path, m_openPassword, m_permissionPassword, m_creator;
+    QMap<QString, QString> m_info;
     int m_permissions = 0;
     int m_currentPage = -1;
     std::vector<std::unique_ptr<CommonAnnotation>> m_annotations;

@@ -99,6 +99,7 @@ HRESULT KVynPdfExporter::write(const QString &path, const PrintJob &job)
     generator.setPermissions(m_settings.withheld);
     generator.setPasswords(m_settings.openPassword, m_settings.rightsPassword);
     generator.setCreator(m_settings.creator);
+    generator.setInfo(m_settings.info);
     hr = generator.beginDocument(path, 72, 1);
     if (FAILED(hr))
         return hr;

@@ -13,6 +13,7 @@ struct PdfSettings {
     int withheld = 0; ///< of CommonGenerator::Withheld
     QString openPassword, rightsPassword;
     QString creator;
+    QMap<QString, QString> info; ///< see CommonGenerator::setInfo
 };
 
 class KVynPdfExporter : public zbase::KFakeUnknown<IKPdfExportNotify> {

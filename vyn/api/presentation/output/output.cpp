@@ -2,6 +2,8 @@
 
 #include "core/base/notify.h"
 #include "core/base/variant.h"
+#include "core/runtime/document_properties.h"
+#include "core/runtime/product.h"
 #include "vyn/api/application/application.h"
 #include "vyn/api/interfaces/slides.h"
 #include "vyn/api/presentation/presentation.h"
@@ -78,6 +80,14 @@ HRESULT exportPdf(KVPresentation *presentation, const QString &path, int first, 
     settings.openPassword = openPassword;
     settings.rightsPassword = rightsPassword;
     settings.withheld = presentation->application()->settings()->number(Setting::PdfRights);
+    zbase::tv_bstr creator;
+    creator.attach(_zav_GetProductInfo(3));
+    settings.creator = creator.toQString();
+    IKDocumentProperties *properties = presentation->properties(BuiltinProperties);
+    constexpr std::pair<const char *, int> info[]
+        = { { "Title", PropTitle }, { "Author", PropAuthor }, { "Subject", PropSubject }, { "Keywords", PropKeywords } };
+    for (const auto &[name, property] : info)
+        settings.info.insert(QLatin1String(name), documentProperty(properties, property).toQString());
     PrintJob job;
     job.wholePage = true;
     job.first = first;
