@@ -21,8 +21,10 @@ static void exportSlides(benchmark::State &state)
     slides->getCount(&own);
     for (int i = own; i < state.range(0); ++i)
         duplicateSlide(slides->item(i % own), i, zbase::tv_stdptr<ISlide>().put());
+    PdfRequest request;
+    request.path = program.file("deck.pdf");
     for (auto _ : state) {
-        if (FAILED(exportPdf(presentation, program.file("deck.pdf"))))
+        if (FAILED(exportPdf(presentation, request)))
             state.SkipWithError("The export failed");
     }
 }

@@ -137,12 +137,13 @@ HRESULT saveAsByUser(KVPresentation *presentation)
             return S_FALSE;
         PdfRequest request;
         request.path = target.path;
+        request.asSlides = true;
         tv_stdptr<IShellDialog> progress;
         HRESULT hr = shell->NewDialog(PdfProgressDialog, static_cast<IKPresentationInfo *>(presentation), nullptr,
             nullptr, &request, progress.put());
         if (SUCCEEDED(hr))
             progress->ShowModal();
-        else if (FAILED(hr = exportPdf(presentation, target.path)))
+        else if (FAILED(hr = exportPdf(presentation, request)))
             presentation->application()->showMessage(exportFailureText(target.path, hr), BoxWarning);
         // The presentation itself is not saved by that.
         return FAILED(hr) ? hr : S_FALSE;

@@ -72,7 +72,7 @@ TEST(PdfExport, writesThePagesThatTheOptionsAskFor)
         Deck deck;
         deck.options->setOutputType(c.sheet);
         PrintJob job;
-        job.first = c.first, job.last = c.last;
+        job.choice.first = c.first, job.choice.last = c.last;
         ASSERT_EQ(S_OK, deck.write(job)) << c.sheet;
         EXPECT_TRUE(deck.info().contains(QStringLiteral("Pages: %1 ").arg(c.pages))) << c.sheet << qPrintable(deck.info());
     }

@@ -1,10 +1,7 @@
 #include "vyn/view/printing/print_agent.h"
 
 #include "vyn/model/document/presentation.h"
-#include "vyn/model/records/print_options.h"
 #include "vyn/model/slides/slide.h"
-
-#include <algorithm>
 
 namespace {
 
@@ -47,15 +44,6 @@ HRESULT _vyCreatePrintService(IPresentation *presentation, const PrintJob &job, 
     auto *document = dynamic_cast<VynDocumentLayer *>(presentation);
     if (!out || !document)
         return E_INVALIDARG;
-    if (job.first > 0 && job.last > 0) {
-        zbase::tv_stdptr<IPrintOption> options;
-        zbase::tv_stdptr<IPrintRanges> ranges;
-        if (FAILED(presentation->getPrintOptions(options.put())) || FAILED(options->getPrintRanges(ranges.put())))
-            return E_FAIL;
-        options->setRangeType(IPrintOption::PrintSlideRange);
-        ranges->clear();
-        ranges->add(std::min(job.first, job.last), std::max(job.first, job.last), nullptr);
-    }
     *out = zbase::KComObject<KPrintAgent>::create(document, presentation, job);
     return S_OK;
 }

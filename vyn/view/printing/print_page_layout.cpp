@@ -95,7 +95,10 @@ void KPrintPageLayout::reloadSettings(const QSizeF &device)
     m_outlinePages = 0;
     int sheet = 1, order = 1, frame = 1, fit = 0, orientation = IPageSetup::Portrait;
     tv_stdptr<IPrintOption> options;
-    if (SUCCEEDED(m_presentation->getPrintOptions(options.put()))) {
+    if (m_job.plainSlides) {
+        frame = 0;
+        fit = 1;
+    } else if (SUCCEEDED(m_presentation->getPrintOptions(options.put()))) {
         options->getOutputType(&sheet);
         options->getFrameSlides(&frame);
         options->getFitToPage(&fit);

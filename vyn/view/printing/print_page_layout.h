@@ -31,7 +31,7 @@ enum class PrintSheet {
 
 struct PrintJob {
     PrintChoice choice;
-    int first = -1, last = -1; ///< slide numbers of a range instead of what the options say
+    bool plainSlides = false; ///< in colour, whatever the options say
     bool wholePage = false; ///< slides fill their pages, as in a PDF
     bool usesPrintableArea = true; ///< all that the printer reaches; else there are margins around it
 };

@@ -49,14 +49,28 @@ private:
     int m_count = 0;
 };
 
+/// By their numbers; backwards when the end comes first.
+void addRange(Collector &collector, IPresentation *presentation, int start, int end)
+{
+    int first = 1;
+    if (IPageSetup *setup = presentation->pageSetup())
+        setup->getFirstSlideNumber(&first);
+    // Only numbers that exist are walked, so that "1-2000000000" costs nothing.
+    start = std::clamp(start, first - 1, first + collector.count());
+    end = std::clamp(end, first - 1, first + collector.count());
+    for (int step = start <= end ? 1 : -1, number = start;; number += step) {
+        collector.add(number - first);
+        if (number == end)
+            break;
+    }
+}
+
 void addRanges(Collector &collector, IPresentation *presentation, IPrintOption *options)
 {
     tv_stdptr<IPrintRanges> ranges;
-    int count = 0, first = 1;
+    int count = 0;
     if (FAILED(options->getPrintRanges(ranges.put())) || FAILED(ranges->getCount(&count)))
         return;
-    if (IPageSetup *setup = presentation->pageSetup())
-        setup->getFirstSlideNumber(&first);
     for (int i = 0; i < count; ++i) {
         tv_stdptr<IPrintRange> range;
         int start = 0, end = 0;
@@ -64,14 +78,7 @@ void addRanges(Collector &collector, IPresentation *presentation, IPrintOption *
             continue;
         range->getStart(&start);
         range->getEnd(&end);
-        // Only numbers that exist are walked, so that "1-2000000000" costs nothing.
-        start = std::clamp(start, first - 1, first + collector.count());
-        end = std::clamp(end, first - 1, first + collector.count());
-        for (int step = start <= end ? 1 : -1, number = start;; number += step) {
-            collector.add(number - first);
-            if (number == end)
-                break;
-        }
+        addRange(collector, presentation, start, end);
     }
 }
 
@@ -104,7 +111,11 @@ std::vector<tv_stdptr<ISlide>> collectPrintSlides(IPresentation *presentation, c
     options->getPrintHidden(&hidden);
     options->getRangeType(&range);
     Collector collector(presentation, hidden != 0);
-    switch (range) {
+    if (choice.first > 0 && choice.last > 0) {
+        addRange(collector, presentation, std::min(choice.first, choice.last), std::max(choice.first, choice.last));
+        return std::move(collector.found);
+    }
+    switch (choice.everySlide ? int(IPrintOption::PrintAll) : range) {
     case IPrintOption::PrintAll:
         for (int i = 0; i < collector.count(); ++i)
             collector.add(i);

@@ -73,12 +73,11 @@ PrintJob printJobOfWindow(KVPresentation *presentation)
     return job;
 }
 
-HRESULT exportPdf(KVPresentation *presentation, const QString &path, int first, int last, IKPdfExportNotify *progress,
-    const QString &openPassword, const QString &rightsPassword)
+HRESULT exportPdf(KVPresentation *presentation, const PdfRequest &request, IKPdfExportNotify *progress)
 {
     PdfSettings settings;
-    settings.openPassword = openPassword;
-    settings.rightsPassword = rightsPassword;
+    settings.openPassword = request.openPassword;
+    settings.rightsPassword = request.rightsPassword;
     settings.withheld = presentation->application()->settings()->number(Setting::PdfRights);
     zbase::tv_bstr creator;
     creator.attach(_zav_GetProductInfo(3));
@@ -88,10 +87,12 @@ HRESULT exportPdf(KVPresentation *presentation, const QString &path, int first, 
         = { { "Title", PropTitle }, { "Author", PropAuthor }, { "Subject", PropSubject }, { "Keywords", PropKeywords } };
     for (const auto &[name, property] : info)
         settings.info.insert(QLatin1String(name), documentProperty(properties, property).toQString());
-    PrintJob job;
+    PrintJob job = printJobOfWindow(presentation);
     job.wholePage = true;
-    job.first = first;
-    job.last = last;
+    job.plainSlides = job.choice.everySlide = request.asSlides;
+    job.choice.first = request.first;
+    job.choice.last = request.last;
+    const QString path = QFileInfo(request.path).absoluteFilePath();
     return KVynPdfExporter(presentation->model(), settings).ExportPdfFile(path, job, progress);
 }
 
@@ -135,8 +136,11 @@ HRESULT KVPresentation::ExportToPdf(BSTR fileName, BSTR openPassword, BSTR right
 
 HRESULT KVPresentation::ExportPdfRange(BSTR fileName, int32_t first, int32_t last, BSTR openPassword, BSTR rightsPassword)
 {
-    const QString path = bstrToQString(fileName);
-    return path.isEmpty() ? E_INVALIDARG
-                          : exportPdf(this, QFileInfo(path).absoluteFilePath(), first, last, nullptr,
-                                bstrToQString(openPassword), bstrToQString(rightsPassword));
+    PdfRequest request;
+    request.path = bstrToQString(fileName);
+    request.openPassword = bstrToQString(openPassword);
+    request.rightsPassword = bstrToQString(rightsPassword);
+    request.first = first;
+    request.last = last;
+    return request.path.isEmpty() ? E_INVALIDARG : exportPdf(this, request);
 }

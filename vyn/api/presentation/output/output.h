@@ -11,17 +11,18 @@ class KVPresentation;
 struct IKPdfExportNotify;
 struct PrintJob;
 
-/// Writes slides from one number to another, or all. Progress and passwords may be missing.
-HRESULT exportPdf(KVPresentation *presentation, const QString &path, int first = -1, int last = -1,
-    IKPdfExportNotify *progress = nullptr, const QString &openPassword = {}, const QString &rightsPassword = {});
+struct PdfRequest {
+    QString path, openPassword, rightsPassword;
+    int first = -1, last = -1; ///< numbers of slides instead of those that the print options name
+    bool asSlides = false; ///< all slides as they are, whatever the print options say
+    bool closesItself = false; ///< for PdfProgressDialog: as soon as the document is there
+};
+/// The progress may be null.
+HRESULT exportPdf(KVPresentation *presentation, const PdfRequest &request, IKPdfExportNotify *progress = nullptr);
 /// Asks where to and what of the presentation, its object, and exports that.
 constexpr int ExportPdfDialog = 0x8021;
 /// Exports at once and shows how far it is. User data: a PdfRequest.
 constexpr int PdfProgressDialog = 0x8042;
-struct PdfRequest {
-    QString path, openPassword, rightsPassword;
-    bool closesItself = false; ///< as soon as the document is there
-};
 
 struct PictureRequest {
     QString folder, format; ///< "png"

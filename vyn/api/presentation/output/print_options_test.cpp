@@ -3,6 +3,9 @@
 #include "core/api/enums.h"
 #include "core/base/variant.h"
 #include "vyn/api/application/application_for_tests.h"
+#include "vyn/api/interfaces/slides.h"
+
+#include <QProcess>
 
 #include <gtest/gtest.h>
 
@@ -102,4 +105,30 @@ TEST_F(PrintOptionsTest, goWithTheFile)
     EXPECT_TRUE(presentation->isSaved());
     options->put_FrameSlides(zavTrue);
     EXPECT_FALSE(presentation->isSaved());
+}
+
+/// Who saves a PDF wants the slides, though he printed handouts of some before.
+TEST_F(PrintOptionsTest, doNotConcernSavedPdfs)
+{
+    constexpr int PdfType = 32;
+    tv_stdptr<vynoldapi::Slides> slides;
+    tv_stdptr<vynoldapi::_Slide> added;
+    presentation->get_Slides(slides.put());
+    for (int i = 0; i < 3; ++i)
+        slides->Add(1, VySlideLayout(12), added.put());
+    options->put_OutputType(4);
+    const auto pages = [&](const char *name) {
+        QProcess reader;
+        reader.start(QStringLiteral("pdfinfo"), { program.file(name) });
+        reader.waitForFinished();
+        return QString::fromUtf8(reader.readAllStandardOutput()).section(QStringLiteral("Pages:"), 1).trimmed().left(1);
+    };
+    const auto path = [&](const char *name) { return tv_bstr(program.file(name)); };
+    ASSERT_EQ(presentation->ExportPdfRange(path("range.pdf").get(), 3, 4, nullptr, nullptr), S_OK);
+    ASSERT_EQ(presentation->ExportToPdf(path("handouts.pdf").get(), nullptr, nullptr), S_OK);
+    ASSERT_EQ(presentation->SaveAs(path("slides.pdf").get(), KVariant::missing(), PdfType, {}), S_OK);
+    EXPECT_EQ(pages("handouts.pdf"), QStringLiteral("1"));
+    EXPECT_EQ(pages("slides.pdf"), QStringLiteral("4"));
+    EXPECT_EQ(get(&Options::get_RangeType), 1) << "a range is for one document only";
+    EXPECT_FALSE(presentation->hasFile());
 }

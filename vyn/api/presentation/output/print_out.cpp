@@ -228,8 +228,8 @@ HRESULT KVPresentation::PrintOut(int32_t first, int32_t last, BSTR printToFile, 
         sender->FireCoreNotify(&notice);
     }
     PrintJob job = printJobOfWindow(this);
-    job.first = first;
-    job.last = last;
+    job.choice.first = first;
+    job.choice.last = last;
     PrinterChoice choice;
     choice.file = bstrToQString(printToFile);
     choice.pictures = bstrToQString(pictures);

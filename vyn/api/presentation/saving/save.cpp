@@ -10,6 +10,7 @@
 #include "vyn/api/application/application.h"
 #include "vyn/api/application/backup/backup_files.h"
 #include "vyn/api/presentation/document_properties.h"
+#include "vyn/api/presentation/output/output.h"
 #include "vyn/api/presentation/presentation.h"
 #include "vyn/api/presentation/presentations.h"
 #include "vyn/api/presentation/saving/preview.h"
@@ -215,6 +216,14 @@ static bool isPdf(const QString &path, int scriptType)
     return scriptType == PdfType && path.endsWith(QLatin1String(".pdf"), Qt::CaseInsensitive);
 }
 
+static HRESULT savePdf(KVPresentation *presentation, const QString &path)
+{
+    PdfRequest request;
+    request.path = path;
+    request.asSlides = true;
+    return exportPdf(presentation, request);
+}
+
 /// Names without an extension get the one of the format.
 static QString withExtension(const QString &path, int format)
 {
@@ -235,7 +244,7 @@ HRESULT KVPresentation::SaveAs(BSTR fileName, VARIANT password, int32_t fileType
     if (path.isEmpty())
         return E_INVALIDARG;
     if (isPdf(path, fileType))
-        return ExportToPdf(fileName, nullptr, nullptr);
+        return savePdf(this, path);
     KVariant secret;
     VariantCopyInd(secret.put(), &password);
     KSaveRequest request;
@@ -259,7 +268,7 @@ HRESULT KVPresentation::SaveCopyAs(BSTR fileName, VARIANT fileType, oldapi::ZavT
     VariantCopyInd(type.put(), &fileType);
     const bool given = SUCCEEDED(VariantChangeType(&type, &type, 0, VT_I4)) && type.lVal;
     if (given && isPdf(path, type.lVal))
-        return ExportToPdf(fileName, nullptr, nullptr);
+        return savePdf(this, path);
     const int format = formatFor(path, given ? type.lVal : ByName);
     const int before = coreDocument()->embedFonts();
     if (embedFonts != oldapi::ZavTriState(-2))

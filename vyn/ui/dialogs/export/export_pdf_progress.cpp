@@ -98,9 +98,7 @@ void KxExportToPDFProgressDlg::enterStage(int stage)
 void KxExportToPDFProgressDlg::exportToPDF()
 {
     auto *presentation = dynamic_cast<KVPresentation *>(objParam());
-    const HRESULT hr = presentation
-        ? exportPdf(presentation, m_request.path, -1, -1, &m_listener, m_request.openPassword, m_request.rightsPassword)
-        : E_FAIL;
+    const HRESULT hr = presentation ? exportPdf(presentation, m_request, &m_listener) : E_FAIL;
     m_finished = true;
     if (hr == IoStoppedByUser) {
         KxShellDialog::accept();
