@@ -64,6 +64,16 @@ double eased(double t, double accelerates, double decelerates)
     return 1 - rate * rest * rest / (2 * decelerates);
 }
 
+double paced(double t, const std::vector<std::pair<double, double>> &pace)
+{
+    for (size_t i = 1; i < pace.size(); ++i) {
+        const auto &before = pace[i - 1], &after = pace[i];
+        if (t <= after.first && after.first > before.first)
+            return before.second + (t - before.first) / (after.first - before.first) * (after.second - before.second);
+    }
+    return pace.back().second;
+}
+
 }
 
 /// Puts the nodes' doings into the looks.
@@ -92,6 +102,8 @@ struct StepPlayer {
         double progress = isTimed ? at / node.once : 1;
         if (node.accelerates > 0 || node.decelerates > 0)
             progress = eased(progress, node.accelerates, node.decelerates);
+        if (!node.pace.empty())
+            progress = paced(progress, node.pace);
         if (node.kind == Node::Group) {
             const double now = isTimed ? progress * node.once : at;
             for (const Node &child : node.children) {
@@ -116,12 +128,28 @@ struct StepPlayer {
             ++next;
         if (next == 0)
             return valueOf(node.keys.front(), number(node.keys.front()));
-        const Node::Key &before = node.keys[next - 1];
-        if (next == node.keys.size() || node.isStepwise)
-            return valueOf(before, number(before));
-        const Node::Key &after = node.keys[next];
-        const double part = (progress - before.time) / (after.time - before.time);
+        if (node.isStepwise || node.keys.size() == 1)
+            return valueOf(node.keys[next - 1], number(node.keys[next - 1]));
+        // A formula counts until the next key, also with the value of that.
+        next = qMin(next, node.keys.size() - 1);
+        const Node::Key &before = node.keys[next - 1], &after = node.keys[next];
+        const double span = after.time - before.time, part = span > 0 ? qBound(0.0, (progress - before.time) / span, 1.0) : 1;
         return valueOf(before, number(before) + part * (number(after) - number(before)));
+    }
+
+    /// How it is without the node, for changes of it.
+    static double valueIn(const ObjectLook &look, Node::Property property, const QRectF &place)
+    {
+        switch (property) {
+        case Node::X: return place.center().x() + look.shift.x();
+        case Node::Y: return place.center().y() + look.shift.y();
+        case Node::Width: return place.width() * look.scaleX;
+        case Node::Height: return place.height() * look.scaleY;
+        case Node::Angle: return look.rotation;
+        case Node::Opacity: return look.opacity;
+        case Node::Shear: return look.shear;
+        default: return 0;
+        }
     }
 
     static void apply(const Node &node, double progress, ObjectLook &look, const QRectF &place)
@@ -130,7 +158,9 @@ struct StepPlayer {
         case Node::Value: {
             if (node.keys.empty())
                 break;
-            const double value = valueAt(node, progress, place);
+            const double value = node.isChange
+                ? valueIn(look, node.property, place) + progress * node.keys.back().value.value({ place, progress })
+                : valueAt(node, progress, place);
             switch (node.property) {
             case Node::X: look.shift.setX(value - place.center().x()); break;
             case Node::Y: look.shift.setY(value - place.center().y()); break;
@@ -139,6 +169,11 @@ struct StepPlayer {
             case Node::Angle: look.rotation = value; break;
             case Node::Opacity: look.opacity = qBound(0.0, value, 1.0); break;
             case Node::Shown: look.isVisible = value > 0.5; break;
+            case Node::Shear: look.shear = value; break;
+            case Node::FontSize: look.textScale = 1 + progress * (node.keys.back().value.value({}) - 1); break;
+            case Node::Bold: look.isBold = value > 0.5; break;
+            case Node::Italic: look.isItalic = value > 0.5; break;
+            case Node::Underline: look.isUnderlined = value > 0.5; break;
             default: break;
             }
             break;
@@ -154,12 +189,18 @@ struct StepPlayer {
             look.mask = mask;
             break;
         }
-        case Node::Color:
-            if (node.property == Node::BodyColor)
-                look.body = { node.color, progress };
-            else if (node.property == Node::TextColor)
-                look.text = { node.color, progress };
+        case Node::Color: {
+            const bool isAll = node.property == Node::AllColors;
+            const ObjectLook::Shade shade { node.shade.hue * progress, node.shade.saturation * progress, node.shade.lightness * progress };
+            const ObjectLook::Tint tint { node.color, node.isStepwise ? 1 : progress };
+            if (isAll || node.property == Node::BodyColor)
+                node.color.isValid() ? void(look.body = tint) : void(look.bodyShade = shade);
+            if (isAll || node.property == Node::TextColor)
+                node.color.isValid() ? void(look.text = tint) : void(look.textShade = shade);
+            if ((isAll || node.property == Node::LineColor) && node.color.isValid())
+                look.line = tint;
             break;
+        }
         case Node::Motion:
             if (!node.path.isEmpty())
                 look.shift = node.path.pointAtPercent(progress);

@@ -39,10 +39,19 @@ struct ObjectLook {
         double strength = 0;
     };
     bool isVisible = true;
-    Tint body, text;
+    /// How much hue, saturation and lightness of its own colours change. Parts of the whole.
+    struct Shade {
+        double hue = 0, saturation = 0, lightness = 0;
+        bool isNone() const { return hue == 0 && saturation == 0 && lightness == 0; }
+    };
+    Tint body, text, line;
+    Shade bodyShade, textShade;
     QPointF shift; ///< parts of the slide's width and height
     double scaleX = 1, scaleY = 1;
     double rotation = 0; ///< degrees, clockwise
+    double shear = 0; ///< how far the top leans to the right, in parts of the height
+    double textScale = 1;
+    bool isBold = false, isItalic = false, isUnderlined = false; ///< also of letters that aren't by themselves
     double opacity = 1;
     Mask mask;
 };

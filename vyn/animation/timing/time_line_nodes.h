@@ -9,7 +9,8 @@ struct SlideTimeLine::Node {
     enum Kind { Group, Visibility, Value, Filter, Motion, Rotation, Scale, Color, Sound, Command };
     /// What stays behind an effect comes when it is over, or with the next click.
     enum Begin { WithParent, AfterParent, WithNextStep };
-    enum Property { X, Y, Width, Height, Angle, Opacity, Shown, BodyColor, TextColor, OtherProperty };
+    enum Property { X, Y, Width, Height, Angle, Opacity, Shown, Shear, BodyColor, TextColor, LineColor, AllColors, FontSize, Bold,
+        Italic, Underline, OtherProperty };
     struct Key {
         double time; ///< 0 to 1
         AnimationFormula value, formula; ///< the formula counts with the value
@@ -26,10 +27,13 @@ struct SlideTimeLine::Node {
     Property property = OtherProperty;
     std::vector<Key> keys;
     bool isStepwise = false;
+    bool isChange = false; ///< the last key is added to what there is
+    std::vector<std::pair<double, double>> pace; ///< how far it is at what part of its time
     bool isOut = false; ///< a filter that takes away
     ObjectLook::Mask filter { TransitionEffect::FadeSmoothly, 0, false };
     QPainterPath path;
     QColor color;
+    ObjectLook::Shade shade;
     QPointF from, to;
     SlideSound sound;
     QString command; ///< for a video or sound

@@ -126,6 +126,8 @@ private:
         node->accelerates = qBound(0.0, time.number("accel") / Whole, 1.0);
         node->decelerates = qBound(0.0, time.number("decel") / Whole, 1 - node->accelerates);
         node->reverses = time.isOn("autoRev");
+        for (const QString &pair : time.value("tmFilter").split(QLatin1Char(';'), Qt::SkipEmptyParts))
+            node->pace.emplace_back(pair.section(QLatin1Char(','), 0, 0).toDouble(), pair.section(QLatin1Char(','), 1).toDouble());
         if (time.isOn("afterEffect"))
             node->begin = time.is("masterRel", "nextClick") ? Node::WithNextStep : Node::AfterParent;
         node->holds = time.is("fill", "hold") || time.is("fill", "freeze");
@@ -155,6 +157,10 @@ private:
             node->keys.push_back({ 0, valueOf(element.value("from")), {} });
         if (element.has("to") && kind == Node::Value)
             node->keys.push_back({ 1, valueOf(element.value("to")), {} });
+        if (element.has("by") && kind == Node::Value) {
+            node->keys.push_back({ 1, valueOf(element.value("by")), {} });
+            node->isChange = true;
+        }
         for (const MarkupElement &part : element.children) {
             if (part.name == "p:cBhvr") {
                 if (const MarkupElement *time = part.child("p:cTn"))
@@ -164,7 +170,7 @@ private:
                 if (const MarkupElement *names = part.child("p:attrNameLst"))
                     node->property = readProperty(*names);
             } else if (part.name == "p:to") {
-                if (kind == Node::Color || node->property == Node::BodyColor || node->property == Node::TextColor)
+                if (kind == Node::Color || isColor(node->property))
                     node->color = readColor(part);
                 else if (isSet)
                     node->keys.push_back({ 0, readValue(part), {} });
@@ -174,8 +180,14 @@ private:
                 node->from = pairOf(part);
             } else if (part.name == "p:by") {
                 node->to = pairOf(part);
+                if (const MarkupElement *shade = part.child("p:hsl")) {
+                    constexpr double Turn = 21600000, Whole = 100000;
+                    node->shade = { shade->number("h") / Turn, shade->number("s") / Whole, shade->number("l") / Whole };
+                }
             } else if (part.name == "p:tavLst") {
                 for (const MarkupElement &key : part.children) {
+                    if (isColor(node->property))
+                        node->color = readColor(key);
                     constexpr double Whole = 100000;
                     Node::Key read { qBound(0.0, key.number("tm") / Whole, 1.0), {}, {} };
                     if (key.has("fmla"))
@@ -186,7 +198,10 @@ private:
             }
         }
         node->kind = node->color.isValid() ? Node::Color : kind;
-        if (node->color.isValid() && node->object >= 0)
+        if (isSet)
+            node->isStepwise = true;
+        const bool changesText = node->property >= Node::FontSize && node->property <= Node::Underline;
+        if ((node->kind == Node::Color || changesText) && node->object >= 0)
             m_line.m_objects[size_t(node->object)].isRecolored = true;
         if (isSet && node->property == Node::Shown)
             noteVisibility(*node);
@@ -229,8 +244,10 @@ private:
 
     static AnimationFormula valueOf(const QString &text)
     {
-        if (text == QLatin1String("visible") || text == QLatin1String("hidden"))
-            return AnimationFormula(double(text == QLatin1String("visible")));
+        for (const char *on : { "visible", "bold", "italic", "true" }) {
+            if (text == QLatin1String(on))
+                return AnimationFormula(1.0);
+        }
         return AnimationFormula(std::string_view(text.toStdString()));
     }
 
@@ -274,12 +291,19 @@ private:
         return int(objects.size()) - 1;
     }
 
+    static bool isColor(Node::Property property)
+    {
+        return property == Node::BodyColor || property == Node::TextColor || property == Node::LineColor || property == Node::AllColors;
+    }
+
     static Node::Property readProperty(const MarkupElement &list)
     {
         static constexpr std::pair<const char *, Node::Property> names[] = { { "ppt_x", Node::X }, { "ppt_y", Node::Y },
             { "ppt_w", Node::Width }, { "ppt_h", Node::Height }, { "ppt_r", Node::Angle }, { "r", Node::Angle },
             { "style.rotation", Node::Angle }, { "style.opacity", Node::Opacity }, { "style.visibility", Node::Shown },
-            { "fillcolor", Node::BodyColor }, { "fill.color", Node::BodyColor }, { "style.color", Node::TextColor } };
+            { "fillcolor", Node::BodyColor }, { "fill.color", Node::BodyColor }, { "style.color", Node::TextColor }, { "stroke.color", Node::LineColor },
+            { "ppt_c", Node::AllColors }, { "xshear", Node::Shear }, { "style.fontSize", Node::FontSize }, { "style.fontWeight", Node::Bold },
+            { "style.fontStyle", Node::Italic }, { "style.textDecorationUnderline", Node::Underline } };
         Node::Property found = Node::OtherProperty;
         for (const MarkupElement &child : list.children) {
             for (const auto &name : names) {

@@ -4,9 +4,16 @@
 
 #include <QPainter>
 
+#include <cmath>
+
 SlideScene::SlideScene(SlideImgGenerator *generator, ISlide *slide, const QSize &pixels, double ratio, bool withAnimations)
+    : SlideScene(generator, slide, pixels, ratio, SlideTimeLine(withAnimations ? slide : nullptr))
+{
+}
+
+SlideScene::SlideScene(SlideImgGenerator *generator, ISlide *slide, const QSize &pixels, double ratio, SlideTimeLine line)
     : m_slide(slide)
-    , m_timeLine(std::make_unique<SlideTimeLine>(withAnimations ? slide : nullptr))
+    , m_timeLine(std::make_unique<SlideTimeLine>(std::move(line)))
     , m_pixels(pixels)
     , m_ratio(ratio)
 {
@@ -35,6 +42,39 @@ bool SlideScene::isShown(unsigned shape, const std::vector<PlayedStep> &played) 
     return true;
 }
 
+/// A part with other colours; the same picture when they are its own.
+static QImage coloredPart(QImage image, const ObjectLook::Tint &tint, const ObjectLook::Shade &shade)
+{
+    if (!shade.isNone()) {
+        image = image.convertToFormat(QImage::Format_ARGB32);
+        // Most pixels are like their neighbours.
+        QRgb last = 0, changed = 0;
+        for (int y = 0; y < image.height(); ++y) {
+            auto *pixels = reinterpret_cast<QRgb *>(image.scanLine(y));
+            for (int x = 0; x < image.width(); ++x) {
+                if (!qAlpha(pixels[x]))
+                    continue;
+                if (pixels[x] != last) {
+                    last = pixels[x];
+                    const QColor color = QColor::fromRgba(last).toHsl();
+                    const double hue = qMax(0.0, color.hslHueF()) + shade.hue;
+                    changed = QColor::fromHslF(hue - std::floor(hue), qBound(0.0, color.hslSaturationF() + shade.saturation, 1.0),
+                        qBound(0.0, color.lightnessF() + shade.lightness, 1.0), color.alphaF()).rgba();
+                }
+                pixels[x] = changed;
+            }
+        }
+        image = image.convertToFormat(QImage::Format_ARGB32_Premultiplied);
+    }
+    if (tint.strength > 0) {
+        QPainter colors(&image);
+        colors.setCompositionMode(QPainter::CompositionMode_SourceAtop);
+        colors.setOpacity(tint.strength);
+        colors.fillRect(QRectF(QPointF(), QSizeF(image.size()) / image.devicePixelRatio()), tint.color);
+    }
+    return image;
+}
+
 void SlideScene::paintPart(QPainter *painter, const SlidePart &part, const ObjectLook &look) const
 {
     if (!look.isVisible || look.opacity <= 0)
@@ -44,26 +84,21 @@ void SlideScene::paintPart(QPainter *painter, const SlidePart &part, const Objec
     painter->save();
     if (look.opacity < 1)
         painter->setOpacity(painter->opacity() * look.opacity);
-    if (look.rotation != 0 || look.scaleX != 1 || look.scaleY != 1) {
+    const double textScale = part.isText ? look.textScale : 1;
+    if (look.rotation != 0 || look.scaleX != 1 || look.scaleY != 1 || look.shear != 0 || textScale != 1) {
         const QRectF &place = m_places[size_t(part.object)];
         const QPointF centre(place.center().x() * page.width(), place.center().y() * page.height());
         painter->translate(centre + shift);
         painter->rotate(look.rotation);
-        painter->scale(look.scaleX, look.scaleY);
+        painter->scale(look.scaleX * textScale, look.scaleY * textScale);
+        painter->shear(look.shear, 0);
         painter->translate(-centre);
         painter->setRenderHint(QPainter::SmoothPixmapTransform);
     } else {
         // Whole pixels keep letters sharp, and are quick.
         painter->translate(QPointF((shift * m_ratio).toPoint()) / m_ratio);
     }
-    const ObjectLook::Tint &tint = part.isText ? look.text : look.body;
-    QImage image = part.image;
-    if (tint.strength > 0) {
-        QPainter colors(&image);
-        colors.setCompositionMode(QPainter::CompositionMode_SourceAtop);
-        colors.setOpacity(tint.strength);
-        colors.fillRect(QRectF(QPointF(), QSizeF(image.size()) / m_ratio), tint.color);
-    }
+    const QImage image = coloredPart(part.image, part.isText ? look.text : look.body, part.isText ? look.textShade : look.bodyShade);
     if (look.mask.effect) {
         const QRect area = QRectF(part.place, QSizeF(part.image.size()) / m_ratio).toAlignedRect();
         ::paintPart(painter, image, area, look.mask.effect, look.mask.progress, look.mask.isRest);

@@ -12,6 +12,8 @@ class SlideScene {
 public:
     /// pixels: of the device. Without animations, a slide is one picture and has no steps.
     SlideScene(SlideImgGenerator *generator, ISlide *slide, const QSize &pixels, double ratio, bool withAnimations);
+    /// With a time line that the slide doesn't have itself.
+    SlideScene(SlideImgGenerator *generator, ISlide *slide, const QSize &pixels, double ratio, SlideTimeLine line);
     ~SlideScene();
 
     ISlide *slide() const { return m_slide.get(); }

@@ -1,0 +1,367 @@
+#include "vyn/animation/presets/preset_effects.h"
+
+#include "core/drawing/fill.h"
+#include "core/drawing/shape.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_ids.h"
+#include "core/text/text_stream.h"
+#include "vyn/animation/presets/preset_steps.h"
+
+#include <QRandomGenerator>
+
+#include <algorithm>
+
+namespace {
+
+constexpr double Thousandths = 1000;
+
+bool isSeen(const QString &text)
+{
+    return !text.trimmed().isEmpty();
+}
+
+/// The one that takes the place of a random effect.
+const AnimationPreset &chosen(const AnimationPreset &preset)
+{
+    if (!preset.isRandom)
+        return preset;
+    std::vector<const AnimationPreset *> all;
+    for (const AnimationPreset &other : animationPresets()) {
+        if (other.kind == preset.kind && !other.isRandom && !other.group.isEmpty())
+            all.push_back(&other);
+    }
+    return all.empty() ? preset : *all[size_t(QRandomGenerator::global()->bounded(int(all.size())))];
+}
+
+const AnimationPreset::Variant *findVariant(const AnimationPreset &preset, int number)
+{
+    for (const AnimationPreset::Variant &variant : preset.variants) {
+        if (variant.number == (number ? number : preset.variant))
+            return &variant;
+    }
+    return nullptr;
+}
+
+/// Writes preset and behaviours into the effect; its id, target, start and delay stay.
+void fill(AnimationEffect *effect, const AnimationPreset &preset, int variantNumber, const EffectTarget &target)
+{
+    static constexpr const char *kinds[] = { "entr", "exit", "emph", "path", "verb", "mediacall" };
+    MarkupElement &time = *effect->markup().child("p:cTn");
+    const AnimationPreset::Variant *variant = findVariant(preset, variantNumber);
+    time.set("presetID", preset.inFiles).set("presetClass", kinds[qBound(1, preset.kind, 6) - 1]);
+    time.set("presetSubtype", variant ? variant->inFiles : preset.subtype);
+    time.set("fill", preset.passes ? QString() : QStringLiteral("hold"));
+    effect->setAcceleration(preset.accelerates);
+    effect->setDeceleration(preset.decelerates);
+    effect->behaviours() = behavioursOf(preset, variant, target.shape);
+    effect->setTarget(target);
+}
+
+/// Finds behaviours by what they change, in the order of the effect.
+template <class Visit> void visitBehaviours(const AnimationEffect &effect, Visit &&visit)
+{
+    for (const MarkupElement &behaviour : effect.behaviours()) {
+        const MarkupElement *name = behaviour.find("p:attrName");
+        visit(const_cast<MarkupElement &>(behaviour), name ? name->text : QString());
+    }
+}
+
+void setText(AnimationEffect *effect, const char *attribute, const QString &value)
+{
+    visitBehaviours(*effect, [&](MarkupElement &behaviour, const QString &name) {
+        MarkupElement *text = behaviour.find("p:strVal");
+        if (name == QLatin1String(attribute) && text)
+            text->set("val", value);
+    });
+}
+
+QString textOf(const AnimationEffect &effect, const char *attribute)
+{
+    QString found;
+    visitBehaviours(effect, [&](MarkupElement &behaviour, const QString &name) {
+        const MarkupElement *text = behaviour.find("p:strVal");
+        if (found.isNull() && name == QLatin1String(attribute) && text)
+            found = text->value("val");
+    });
+    return found;
+}
+
+}
+
+AnimationEffect makeEffect(const AnimationPreset &wanted, const EffectTarget &target, int variant)
+{
+    const AnimationPreset &preset = chosen(wanted);
+    AnimationEffect effect({ "p:par" });
+    fill(&effect, preset, variant, target);
+    effect.setStart(preset.kind == AnimationEffect::Media ? AnimationEffect::AfterPrevious : AnimationEffect::OnClick);
+    effect.setDelay(0);
+    if (preset.letters >= 0)
+        effect.setTextUnit(AnimationEffect::ByLetter, preset.letters);
+    else if (preset.letterDelay >= 0)
+        effect.setTextUnit(AnimationEffect::ByLetter, preset.letterDelay / qMax(1.0, effect.duration()));
+    return effect;
+}
+
+void changePreset(AnimationEffect *effect, const AnimationPreset &preset, int variant)
+{
+    fill(effect, chosen(preset), variant, effect->target());
+}
+
+bool setVariant(AnimationEffect *effect, int number)
+{
+    const AnimationPreset *preset = presetOf(*effect);
+    const AnimationPreset::Variant *variant = preset && number ? findVariant(*preset, number) : nullptr;
+    if (!variant)
+        return false;
+    const double duration = effect->duration();
+    const EffectTarget target = effect->target();
+    effect->behaviours() = behavioursOf(*preset, variant, target.shape);
+    effect->setTarget(target);
+    effect->markup().child("p:cTn")->set("presetSubtype", variant->inFiles);
+    effect->setDuration(duration);
+    return true;
+}
+
+// ---- Paragraphs ----
+
+std::vector<AnimatedParagraph> paragraphsOf(const drawing::AbstractShape *shape)
+{
+    std::vector<AnimatedParagraph> found;
+    drawing::AbstractTextFrame *frame = shape && shape->hasTextFrame() ? const_cast<drawing::AbstractShape *>(shape)->textFrame() : nullptr;
+    const auto *text = frame && frame->hasText() ? dynamic_cast<const KTextStreamBase *>(frame->textstream()) : nullptr;
+    if (!text)
+        return found;
+    int start = 0;
+    for (const TxPara &paragraph : text->data().paras) {
+        found.push_back({ int(getPropBagValue(paragraph.pap.get(), Pap::Level)), text->data().text.mid(start, paragraph.length - 1) });
+        start += paragraph.length;
+    }
+    return found;
+}
+
+/// Effects for the paragraphs of a text, made like the given one.
+static std::vector<AnimationEffect> takeApart(const AnimationEffect &whole, const std::vector<AnimatedParagraph> &paragraphs, TextBuild build)
+{
+    std::vector<AnimationEffect> effects;
+    for (int i = 0; i < int(paragraphs.size()); ++i) {
+        if (!isSeen(paragraphs[size_t(i)].text))
+            continue;
+        AnimationEffect effect = whole;
+        effect.setTarget({ whole.target().shape, i, i });
+        const bool waits = build >= TextBuild::ByParagraph && paragraphs[size_t(i)].level <= int(build) - int(TextBuild::ByParagraph);
+        if (!effects.empty())
+            effect.setStart(waits ? whole.start() == AnimationEffect::WithPrevious ? AnimationEffect::AfterPrevious : whole.start()
+                                  : AnimationEffect::WithPrevious);
+        effects.push_back(std::move(effect));
+    }
+    return effects;
+}
+
+static void writeBuild(MarkupElement *element, TextBuild build)
+{
+    element->unset("bldLvl");
+    element->set("build", build == TextBuild::AsOneObject ? QString() : build == TextBuild::AllAtOnce ? QStringLiteral("allAtOnce") : QStringLiteral("p"));
+    if (build > TextBuild::ByParagraph)
+        element->set("bldLvl", int(build) - 1);
+}
+
+/// Takes an effect of a whole shape apart, if that is wanted and it has text, and puts the pieces in its place.
+static std::vector<int> insertBuilt(SlideTiming *timing, AnimationEffect effect, const drawing::AbstractShape *shape, TextBuild build,
+    int sequence, int index)
+{
+    const std::vector<AnimatedParagraph> paragraphs = paragraphsOf(shape);
+    std::vector<AnimationEffect> effects;
+    if (build != TextBuild::AsOneObject)
+        effects = takeApart(effect, paragraphs, build);
+    if (effects.empty()) {
+        build = TextBuild::AsOneObject;
+        effects.push_back(std::move(effect));
+    }
+    std::vector<int> ids;
+    for (AnimationEffect &piece : effects) {
+        if (!paragraphs.empty()) {
+            MarkupElement &element = timing->ensureBuild(piece);
+            writeBuild(&element, build);
+            const bool hasLook = !shape->isPlaceholder() && shape->fill().type() != drawing::FillNone;
+            element.set("animBg", build == TextBuild::AsOneObject && hasLook ? QStringLiteral("1") : QString());
+        }
+        ids.push_back(timing->insert(std::move(piece), sequence, index < 0 ? -1 : index++).id());
+    }
+    return ids;
+}
+
+std::vector<int> addPreset(SlideTiming *timing, drawing::AbstractShape *shape, const AnimationPreset &preset, TextBuild build,
+    int sequence, int index)
+{
+    AnimationEffect effect = makeEffect(preset, { shape->id() });
+    if (!paragraphsOf(shape).empty())
+        effect.setGroup(timing->freeGroup(shape->id()));
+    return insertBuilt(timing, std::move(effect), shape, build, sequence, index);
+}
+
+TextBuild textBuild(SlideTiming *timing, const AnimationEffect &effect)
+{
+    const MarkupElement *build = timing->build(effect);
+    if (!build || !build->has("build") || build->is("build", "whole"))
+        return effect.target().isWhole() || build ? TextBuild::AsOneObject : TextBuild::ByParagraph;
+    return build->is("build", "allAtOnce") ? TextBuild::AllAtOnce : TextBuild(int(TextBuild::ByParagraph) + int(build->number("bldLvl", 1)) - 1);
+}
+
+std::vector<int> setTextBuild(SlideTiming *timing, int id, drawing::AbstractShape *shape, TextBuild build)
+{
+    const SlideTiming::Place place = timing->placeOf(id);
+    if (place.index < 0)
+        return {};
+    auto &effects = timing->sequences[size_t(place.sequence)].effects;
+    const AnimationEffect &own = effects[size_t(place.index)];
+    const unsigned target = own.target().shape;
+    const int group = own.group();
+    const auto isOfGroup = [&](const AnimationEffect &effect) {
+        return effect.id() == id || (group >= 0 && effect.group() == group && effect.target().shape == target && effect.kind() == own.kind());
+    };
+    const int first = int(std::find_if(effects.begin(), effects.end(), isOfGroup) - effects.begin());
+    AnimationEffect whole = effects[size_t(first)];
+    whole.setTarget({ target });
+    std::vector<int> others;
+    for (const AnimationEffect &effect : effects) {
+        if (isOfGroup(effect))
+            others.push_back(effect.id());
+    }
+    for (const int other : others)
+        timing->remove(other);
+    return insertBuilt(timing, std::move(whole), shape, build, place.sequence, first);
+}
+
+// ---- Options ----
+
+drawing::Color effectColor(const AnimationEffect &effect)
+{
+    drawing::Color color;
+    bool isFound = false;
+    effect.markup().visit([&](const MarkupElement &element) {
+        if (!isFound && element.name.startsWith("a:") && element.name.endsWith("Clr")) {
+            color = colorOf(element);
+            isFound = true;
+        }
+    });
+    return color;
+}
+
+void setEffectColor(AnimationEffect *effect, const drawing::Color &color)
+{
+    const MarkupElement element = markupOf(color);
+    visitBehaviours(*effect, [&](MarkupElement &behaviour, const QString &) {
+        behaviour.visit([&](MarkupElement &inner) {
+            for (MarkupElement &child : inner.children) {
+                if (child.name.startsWith("a:") && child.name.endsWith("Clr"))
+                    child = element;
+            }
+        });
+    });
+}
+
+double effectAmount(const AnimationEffect &effect, AnimationPreset::Option option)
+{
+    const MarkupElement &markup = effect.markup();
+    constexpr double Degree = 60000, Percent = 100;
+    switch (option) {
+    case AnimationPreset::Size: {
+        const MarkupElement *scale = markup.find("p:animScale"), *by = scale ? scale->child("p:by") : nullptr;
+        if (!by)
+            return Percent;
+        const double x = by->number("x") / Thousandths, y = by->number("y") / Thousandths;
+        return x == Percent ? y : x;
+    }
+    case AnimationPreset::Angle: {
+        const MarkupElement *turn = markup.find("p:animRot");
+        return turn ? turn->number("by") / Degree : 0;
+    }
+    case AnimationPreset::Opacity: return textOf(effect, "style.opacity").toDouble() * Percent;
+    case AnimationPreset::FontSize: {
+        double factor = 1;
+        visitBehaviours(effect, [&](MarkupElement &behaviour, const QString &name) {
+            if (name == QLatin1String("style.fontSize"))
+                factor = behaviour.number("to", 1);
+        });
+        return factor * Percent;
+    }
+    default: return 0;
+    }
+}
+
+void setEffectAmount(AnimationEffect *effect, AnimationPreset::Option option, double amount)
+{
+    constexpr double Degree = 60000, Percent = 100;
+    MarkupElement &markup = effect->markup();
+    const QString part = QString::number(amount / Percent);
+    switch (option) {
+    case AnimationPreset::Size: {
+        const Growth growth = effectGrowth(*effect);
+        if (MarkupElement *scale = markup.find("p:animScale"); scale && scale->child("p:by")) {
+            const int64_t size = qRound64(amount * Thousandths), same = qRound64(Percent * Thousandths);
+            scale->child("p:by")->set("x", growth == Growth::Height ? same : size).set("y", growth == Growth::Width ? same : size);
+        }
+        break;
+    }
+    case AnimationPreset::Angle:
+        if (MarkupElement *turn = markup.find("p:animRot"))
+            turn->set("by", int64_t(qRound64(amount * Degree)));
+        break;
+    case AnimationPreset::Opacity:
+        setText(effect, "style.opacity", part);
+        for (MarkupElement &behaviour : effect->behaviours()) {
+            if (behaviour.has("prLst"))
+                behaviour.set("prLst", QStringLiteral("opacity: ") + part);
+        }
+        break;
+    case AnimationPreset::FontSize:
+        visitBehaviours(*effect, [&](MarkupElement &behaviour, const QString &name) {
+            if (name == QLatin1String("style.fontSize"))
+                behaviour.set("to", part);
+        });
+        break;
+    default: break;
+    }
+}
+
+Growth effectGrowth(const AnimationEffect &effect)
+{
+    const MarkupElement *scale = effect.markup().find("p:animScale"), *by = scale ? scale->child("p:by") : nullptr;
+    constexpr double Same = 100000;
+    if (!by || by->number("x") == by->number("y"))
+        return Growth::Both;
+    return by->number("x") == Same ? Growth::Height : Growth::Width;
+}
+
+void setEffectGrowth(AnimationEffect *effect, Growth growth)
+{
+    const double size = effectAmount(*effect, AnimationPreset::Size);
+    MarkupElement *scale = effect->markup().find("p:animScale"), *by = scale ? scale->child("p:by") : nullptr;
+    if (!by)
+        return;
+    const int64_t changed = qRound64(size * Thousandths), same = 100000;
+    by->set("x", growth == Growth::Height ? same : changed).set("y", growth == Growth::Width ? same : changed);
+}
+
+QString effectFont(const AnimationEffect &effect)
+{
+    return textOf(effect, "style.fontFamily");
+}
+
+void setEffectFont(AnimationEffect *effect, const QString &family)
+{
+    setText(effect, "style.fontFamily", family);
+}
+
+EffectFontStyle effectFontStyle(const AnimationEffect &effect)
+{
+    return { textOf(effect, "style.fontWeight") == QLatin1String("bold"), textOf(effect, "style.fontStyle") == QLatin1String("italic"),
+        textOf(effect, "style.textDecorationUnderline") == QLatin1String("true") };
+}
+
+void setEffectFontStyle(AnimationEffect *effect, const EffectFontStyle &style)
+{
+    setText(effect, "style.fontWeight", style.isBold ? QStringLiteral("bold") : QStringLiteral("normal"));
+    setText(effect, "style.fontStyle", style.isItalic ? QStringLiteral("italic") : QStringLiteral("normal"));
+    setText(effect, "style.textDecorationUnderline", style.isUnderlined ? QStringLiteral("true") : QStringLiteral("false"));
+}

@@ -1,0 +1,59 @@
+#pragma once
+#include "core/drawing/color.h"
+#include "vyn/animation/model/slide_timing.h"
+#include "vyn/animation/presets/presets.h"
+
+#include <vector>
+
+namespace drawing {
+class AbstractShape;
+}
+
+/// How the text of a shape is taken apart.
+enum class TextBuild {
+    AsOneObject = 0, ///< it moves with its shape
+    AllAtOnce = 1, ///< each paragraph moves alone, all of them at the same time
+    ByParagraph = 2, ///< each paragraph of the first level waits for its turn; 3 and so on: of deeper levels, too
+};
+
+/// An effect that belongs to no slide yet. variant: 0 for the one at first.
+AnimationEffect makeEffect(const AnimationPreset &preset, const EffectTarget &target, int variant = 0);
+/// Adds it to the end of a sequence, or before the effect at the index, and gives the ids of what was made: one effect,
+/// or one for each paragraph.
+std::vector<int> addPreset(SlideTiming *timing, drawing::AbstractShape *shape, const AnimationPreset &preset,
+    TextBuild build = TextBuild::AsOneObject, int sequence = 0, int index = -1);
+/// Another preset for the same thing at the same time. Its own duration comes with it.
+void changePreset(AnimationEffect *effect, const AnimationPreset &preset, int variant = 0);
+/// Keeps everything that people set: times, colours, after effect. False when the preset has no such variant.
+bool setVariant(AnimationEffect *effect, int variant);
+
+/// How the text of the effect's shape is taken apart.
+TextBuild textBuild(SlideTiming *timing, const AnimationEffect &effect);
+/// Makes the effects that are needed out of those that were made together with this one, and gives their ids.
+std::vector<int> setTextBuild(SlideTiming *timing, int id, drawing::AbstractShape *shape, TextBuild build);
+
+// What AnimationPreset::Option asks for. Getters give what the effect does first.
+drawing::Color effectColor(const AnimationEffect &effect);
+void setEffectColor(AnimationEffect *effect, const drawing::Color &color);
+/// Font size and size in percent, angle in degrees, opacity in percent of what is seen.
+double effectAmount(const AnimationEffect &effect, AnimationPreset::Option option);
+void setEffectAmount(AnimationEffect *effect, AnimationPreset::Option option, double amount);
+/// Of a size: which of width and height change.
+enum class Growth { Width = 1, Height = 2, Both = 3 };
+Growth effectGrowth(const AnimationEffect &effect);
+void setEffectGrowth(AnimationEffect *effect, Growth growth);
+QString effectFont(const AnimationEffect &effect);
+void setEffectFont(AnimationEffect *effect, const QString &family);
+struct EffectFontStyle {
+    bool isBold = false, isItalic = false, isUnderlined = false;
+};
+EffectFontStyle effectFontStyle(const AnimationEffect &effect);
+void setEffectFontStyle(AnimationEffect *effect, const EffectFontStyle &style);
+
+/// One paragraph as animations see it.
+struct AnimatedParagraph {
+    int level = 0; ///< 0 is the first
+    QString text {};
+};
+/// Empty when the shape has no text.
+std::vector<AnimatedParagraph> paragraphsOf(const drawing::AbstractShape *shape);

@@ -1,0 +1,122 @@
+#include "vyn/animation/presets/preset_effects.h"
+
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
+#include "vyn/animation/timing/time_line.h"
+#include "vyn/api/shapes/shapes_for_tests.h"
+
+#include <cmath>
+
+namespace {
+
+struct PresetEffectsTest : ShapesTest {
+    drawing::AbstractShape *shapeWith(const char16_t *text)
+    {
+        box();
+        drawing::AbstractShape *shape = slide()->getShapeTree()->childAt(slide()->getShapeTree()->childCount() - 1);
+        shape->makeTextFrame()->ensureTextStream()->InsertText(0, 0, text, int(std::char_traits<char16_t>::length(text)), nullptr, 0);
+        return shape;
+    }
+};
+
+}
+
+TEST_F(PresetEffectsTest, everyPresetPlaysAndIsKnownAgain)
+{
+    int counts[7] = {};
+    for (const AnimationPreset &preset : animationPresets()) {
+        ASSERT_TRUE(preset.kind) << qPrintable(preset.name);
+        counts[preset.kind] += !preset.group.isEmpty();
+        std::vector<int> variants { 0 };
+        for (const AnimationPreset::Variant &variant : preset.variants)
+            variants.push_back(variant.number);
+        for (const int variant : variants) {
+            SCOPED_TRACE(qPrintable(preset.name + QString::number(variant)));
+            if (preset.isRandom)
+                continue;
+            SlideTiming timing(slide());
+            const int id = timing.insert(makeEffect(preset, { 7 }, variant)).id();
+            const AnimationEffect &effect = *timing.find(id);
+            EXPECT_EQ(presetOf(effect), &preset);
+            EXPECT_EQ(variantOf(effect), variant ? variant : preset.variant);
+            EXPECT_EQ(effect.target().shape, 7u);
+            EXPECT_FALSE(timing.markup().write().contains('{')) << "a word without its value";
+            const SlideTimeLine line(slide(), timing);
+            ASSERT_EQ(line.stepCount(), 1);
+            if (preset.kind == AnimationEffect::Media)
+                continue;
+            ASSERT_EQ(line.objects().size(), 1u);
+            EXPECT_EQ(line.objects()[0].isHiddenAtFirst, preset.kind == AnimationEffect::Entrance);
+            const std::vector<QRectF> place { { 0.2, 0.3, 0.4, 0.2 } };
+            const ObjectLook end = line.looks({ { 0, 0, 1e7 } }, place)[0];
+            EXPECT_EQ(end.isVisible, preset.kind != AnimationEffect::Exit && preset.number != 11);
+            if (preset.kind == AnimationEffect::Entrance && preset.number != 28) {
+                EXPECT_NEAR(end.shift.x(), 0, 1e-6);
+                EXPECT_NEAR(end.shift.y(), 0, 1e-6);
+                EXPECT_NEAR(end.scaleX, 1, 1e-6);
+                EXPECT_NEAR(end.scaleY, 1, 1e-6);
+                EXPECT_NEAR(std::fmod(end.rotation, 360), 0, 1e-6);
+            }
+        }
+    }
+    const int expected[] = { 0, 52, 52, 31, 64, 0, 0 };
+    for (int kind = 1; kind < 7; ++kind)
+        EXPECT_EQ(counts[kind], expected[kind]) << kind;
+}
+
+TEST_F(PresetEffectsTest, variantsAndPresetsChangeWhatPeopleSetBefore)
+{
+    AnimationEffect effect = makeEffect(*findPreset(AnimationEffect::Entrance, 2), { 7, 1, 1 });
+    effect.setDuration(3000);
+    effect.setDelay(200);
+    effect.setStart(AnimationEffect::AfterPrevious);
+    EXPECT_TRUE(setVariant(&effect, 4));
+    EXPECT_TRUE(effect.markup().write().contains("0-#ppt_w/2"));
+    EXPECT_EQ(effect.duration(), 3000);
+    EXPECT_FALSE(setVariant(&effect, 16)) << "it doesn't come horizontally";
+    changePreset(&effect, *findPreset(AnimationEffect::Exit, 10));
+    EXPECT_EQ(effect.delay(), 200);
+    EXPECT_EQ(effect.start(), AnimationEffect::AfterPrevious);
+    EXPECT_EQ(effect.target(), (EffectTarget { 7, 1, 1 }));
+    EXPECT_EQ(effect.duration(), 500);
+}
+
+TEST_F(PresetEffectsTest, optionsOfEmphases)
+{
+    const auto made = [](int number) { return makeEffect(*findPreset(AnimationEffect::Emphasis, number), { 7 }); };
+    AnimationEffect grows = made(59), turns = made(61), fades = made(62), letters = made(57), fills = made(54);
+    setEffectAmount(&grows, AnimationPreset::Size, 40);
+    setEffectGrowth(&grows, Growth::Height);
+    EXPECT_EQ(effectAmount(grows, AnimationPreset::Size), 40);
+    EXPECT_EQ(effectGrowth(grows), Growth::Height);
+    setEffectAmount(&turns, AnimationPreset::Angle, -90);
+    EXPECT_EQ(effectAmount(turns, AnimationPreset::Angle), -90);
+    setEffectAmount(&fades, AnimationPreset::Opacity, 25);
+    EXPECT_EQ(effectAmount(fades, AnimationPreset::Opacity), 25);
+    EXPECT_TRUE(fades.markup().write().contains("opacity: 0.25"));
+    setEffectAmount(&letters, AnimationPreset::FontSize, 400);
+    EXPECT_EQ(effectAmount(letters, AnimationPreset::FontSize), 400);
+    setEffectColor(&fills, drawing::Color::fromRgb(0x12AB34));
+    EXPECT_EQ(effectColor(fills).toRgb(), QColor(0x12, 0xAB, 0x34));
+}
+
+TEST_F(PresetEffectsTest, textIsTakenApart)
+{
+    drawing::AbstractShape *shape = shapeWith(u"one\r\rthree\rfour");
+    const AnimationPreset &fade = *findPreset(AnimationEffect::Entrance, 10);
+    SlideTiming timing(slide());
+    const auto whole = addPreset(&timing, shape, fade);
+    ASSERT_EQ(whole.size(), 1u);
+    EXPECT_EQ(textBuild(&timing, *timing.find(whole[0])), TextBuild::AsOneObject);
+    const auto pieces = setTextBuild(&timing, whole[0], shape, TextBuild::ByParagraph);
+    ASSERT_EQ(pieces.size(), 3u) << "empty paragraphs don't count";
+    EXPECT_EQ(timing.find(pieces[1])->target(), (EffectTarget { shape->id(), 2, 2 }));
+    EXPECT_EQ(timing.find(pieces[1])->start(), AnimationEffect::OnClick);
+    EXPECT_EQ(textBuild(&timing, *timing.find(pieces[2])), TextBuild::ByParagraph);
+    const auto together = setTextBuild(&timing, pieces[2], shape, TextBuild::AllAtOnce);
+    ASSERT_EQ(together.size(), 3u);
+    EXPECT_EQ(timing.find(together[2])->start(), AnimationEffect::WithPrevious);
+    EXPECT_EQ(setTextBuild(&timing, together[0], shape, TextBuild::AsOneObject).size(), 1u);
+    EXPECT_EQ(timing.sequences[0].effects.size(), 1u);
+    EXPECT_TRUE(timing.sequences[0].effects[0].target().isWhole());
+}

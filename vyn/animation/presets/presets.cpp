@@ -1,0 +1,140 @@
+#include "vyn/animation/presets/presets.h"
+
+#include "core/app/application/resource_file.h"
+#include "vyn/animation/model/animation_effect.h"
+
+#include <QCoreApplication>
+#include <QFile>
+
+namespace {
+
+constexpr const char *kKinds[] = { "entrance", "exit", "emphasis", "path", "verb", "media" };
+constexpr std::pair<const char *, AnimationPreset::Option> kOptions[] = { { "color", AnimationPreset::Color },
+    { "font", AnimationPreset::Font }, { "fontSize", AnimationPreset::FontSize }, { "fontStyle", AnimationPreset::FontStyle },
+    { "size", AnimationPreset::Size }, { "angle", AnimationPreset::Angle }, { "opacity", AnimationPreset::Opacity } };
+
+QString translated(const QString &text)
+{
+    return QCoreApplication::translate("AnimationPreset", text.toUtf8().constData());
+}
+
+/// "2/4": as scripts count, and in files.
+std::pair<int, int> numbersOf(const QString &text)
+{
+    return { text.section(QLatin1Char('/'), 0, 0).toInt(), text.section(QLatin1Char('/'), 1, 1).toInt() };
+}
+
+void readSettings(const QString &text, AnimationPreset *preset)
+{
+    for (const QString &setting : text.split(QLatin1Char(' '), Qt::SkipEmptyParts)) {
+        const QString name = setting.section(QLatin1Char('='), 0, 0), value = setting.section(QLatin1Char('='), 1);
+        if (name == QLatin1String("accel"))
+            preset->accelerates = value.toDouble();
+        else if (name == QLatin1String("decel"))
+            preset->decelerates = value.toDouble();
+        else if (name == QLatin1String("letters"))
+            preset->letters = value.toDouble();
+        else if (name == QLatin1String("letterDelay"))
+            preset->letterDelay = value.toInt();
+        else if (name == QLatin1String("variant"))
+            preset->variant = value.toInt();
+        else if (name == QLatin1String("subtype"))
+            preset->subtype = value.toInt();
+        else if (name == QLatin1String("passes"))
+            preset->passes = true;
+        else if (name == QLatin1String("random"))
+            preset->isRandom = true;
+        else if (name == QLatin1String("text"))
+            preset->isForText = true;
+        for (const auto &option : kOptions) {
+            if (name == QLatin1String("asks") && value == QLatin1String(option.first))
+                preset->option = option.second;
+        }
+    }
+}
+
+AnimationPreset::Variant readVariant(const QString &line)
+{
+    const QStringList parts = line.split(QLatin1String(" | "));
+    AnimationPreset::Variant variant;
+    std::tie(variant.number, variant.inFiles) = numbersOf(parts[0].section(QLatin1Char(' '), 1, 1));
+    variant.name = translated(parts[0].section(QLatin1Char(' '), 2));
+    for (int i = 1; i < parts.size(); ++i)
+        variant.values.emplace_back(parts[i].section(QLatin1Char('='), 0, 0), parts[i].section(QLatin1Char('='), 1));
+    return variant;
+}
+
+std::vector<AnimationPreset> readTable()
+{
+    std::vector<AnimationPreset> presets;
+    QFile file(appResourceFile(QStringLiteral("res/tables/animations.txt")));
+    if (!file.open(QFile::ReadOnly))
+        return presets;
+    for (const QString &line : QString::fromUtf8(file.readAll()).split(QLatin1Char('\n'))) {
+        if (line.isEmpty() || line.startsWith(QLatin1Char('#')))
+            continue;
+        if (line.startsWith(QLatin1Char(' '))) {
+            const QString step = line.trimmed();
+            if (presets.empty())
+                continue;
+            if (step.startsWith(QLatin1String("variant ")))
+                presets.back().variants.push_back(readVariant(step));
+            else
+                presets.back().steps.append(step);
+            continue;
+        }
+        const QStringList parts = line.split(QLatin1String(" | "));
+        AnimationPreset preset;
+        const QString kind = parts[0].section(QLatin1Char(' '), 0, 0);
+        for (size_t i = 0; i < std::size(kKinds); ++i) {
+            if (kind == QLatin1String(kKinds[i]))
+                preset.kind = int(i) + 1;
+        }
+        std::tie(preset.number, preset.inFiles) = numbersOf(parts[0].section(QLatin1Char(' '), 1));
+        preset.group = parts.value(1) == QLatin1String("-") ? QString() : translated(parts.value(1));
+        preset.name = translated(parts.value(2));
+        readSettings(parts.value(3), &preset);
+        presets.push_back(std::move(preset));
+    }
+    return presets;
+}
+
+template <class Fits> const AnimationPreset *findWhere(Fits &&fits)
+{
+    for (const AnimationPreset &preset : animationPresets()) {
+        if (fits(preset))
+            return &preset;
+    }
+    return nullptr;
+}
+
+}
+
+const std::vector<AnimationPreset> &animationPresets()
+{
+    static const std::vector<AnimationPreset> presets = readTable();
+    return presets;
+}
+
+const AnimationPreset *findPreset(int kind, int number)
+{
+    return findWhere([&](const AnimationPreset &preset) { return preset.kind == kind && preset.number == number; });
+}
+
+const AnimationPreset *presetOf(const AnimationEffect &effect)
+{
+    return findWhere(
+        [&](const AnimationPreset &preset) { return preset.kind == effect.kind() && preset.inFiles == effect.preset(); });
+}
+
+int variantOf(const AnimationEffect &effect)
+{
+    const AnimationPreset *preset = presetOf(effect);
+    if (!preset)
+        return 0;
+    for (const AnimationPreset::Variant &variant : preset->variants) {
+        if (variant.inFiles == effect.variant())
+            return variant.number;
+    }
+    return preset->variant;
+}
