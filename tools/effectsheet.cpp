@@ -45,9 +45,9 @@ int main(int argc, char **argv)
     shape->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"Some words", 10, nullptr, 0);
     step.done = 1;
 
-    constexpr int columns = 4, width = 100, height = 56, top = 14;
+    const int columns = only < 0 ? 4 : 1, width = only < 0 ? 150 : 480, height = width * 9 / 16, top = 14;
     constexpr double moments[] = { 0.15, 0.5, 0.85 };
-    constexpr int cell = 3 * (width + 3) + 12;
+    const int cell = 3 * (width + 3) + 12;
     std::vector<const AnimationPreset *> presets;
     for (const AnimationPreset &preset : animationPresets()) {
         if (preset.kind == kind && !preset.isRandom && (only < 0 || preset.number == only))

@@ -346,6 +346,10 @@ SingleVisualRenderer::~SingleVisualRenderer() = default;
 
 void SingleVisualRenderer::initLayers()
 {
+    if (environment().lines == PaintLines::Only) {
+        addLayer(new OutlineLayer(this));
+        return;
+    }
     if (effects().hasVisibleEffect()) {
         addOuterShadowLayer();
         addGlowLayer();
@@ -358,7 +362,8 @@ void SingleVisualRenderer::initLayers()
         addLayer(new OverlayLayer(this));
     if (!m_model->shape3DProps().isNull())
         addLayer(new BevelLayer(this));
-    addLayer(new OutlineLayer(this));
+    if (environment().lines != PaintLines::Not)
+        addLayer(new OutlineLayer(this));
     addLayer(new ContentLayer(this));
 }
 

@@ -25,6 +25,9 @@ class AbstractVisual;
 /// What of a visual is painted.
 enum class PaintShare { Whole, OnlyWithin, Nothing };
 
+/// Shapes may be painted in two pictures, so that their lines can change alone.
+enum class PaintLines { WithShape, Not, Only };
+
 struct KDrawingEnvParam {
     IKView *view = nullptr;
     bool background = true; ///< of the slide
@@ -43,5 +46,6 @@ struct KDrawingEnvParam {
     bool printing = false;
     /// For pictures of single objects; null paints everything.
     std::function<PaintShare(const AbstractVisual *)> share;
+    PaintLines lines = PaintLines::WithShape;
     std::function<void()> callback; ///< between shapes, so that long output can be cancelled
 };

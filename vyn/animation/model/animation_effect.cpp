@@ -400,6 +400,15 @@ void AnimationEffect::setTextUnit(TextUnit unit, double interval)
     iterate.add({ "p:tmPct" }).set("val", numberOf(qMax(0.0, interval) * Whole));
 }
 
+void AnimationEffect::setTextDelay(TextUnit unit, double delay)
+{
+    setTextUnit(unit);
+    if (MarkupElement *iterate = time().child("p:iterate")) {
+        iterate->children.clear();
+        iterate->add({ "p:tmAbs" }).set("val", numberOf(qMax(0.0, delay)));
+    }
+}
+
 double AnimationEffect::textInterval() const
 {
     const MarkupElement *iterate = time().child("p:iterate");

@@ -78,6 +78,8 @@ public:
     /// interval: between letters or words, in parts of the duration.
     void setTextUnit(TextUnit unit, double interval = 0.1);
     double textInterval() const;
+    /// The same with milliseconds, for effects that take no time or never end.
+    void setTextDelay(TextUnit unit, double delay);
     bool textRunsBackwards() const;
     void setTextRunsBackwards(bool on);
 

@@ -88,8 +88,9 @@ MarkupElement newSequence(unsigned trigger)
 class SequenceWriter {
 public:
     /// ids: all that are taken.
-    SequenceWriter(const EffectSequence &sequence, std::set<int> *ids)
+    SequenceWriter(const EffectSequence &sequence, std::set<int> *ids, ISlideBase *slide)
         : m_sequence(sequence)
+        , m_slide(slide)
         , m_ids(*ids)
     {
     }
@@ -117,7 +118,7 @@ public:
                 m_group = &addGroup(m_step->add({ "p:par" }), m_begin);
             }
             m_group->add(effect.markup());
-            const double length = lengthOf(effect);
+            const double length = lengthOf(effect, m_slide);
             // What never ends gives way after its first pass.
             m_end = qMax(m_end, m_begin + (std::isfinite(length) ? length : effect.delay() + effect.duration()));
         }
@@ -143,6 +144,7 @@ private:
     }
 
     const EffectSequence &m_sequence;
+    ISlideBase *const m_slide;
     std::set<int> &m_ids;
     int m_next = 1;
     MarkupElement *m_step = nullptr, *m_group = nullptr;
@@ -504,7 +506,7 @@ MarkupElement SlideTiming::markup() const
     std::vector<MarkupElement> nodes;
     for (const EffectSequence &sequence : sequences) {
         if (!sequence.effects.empty())
-            nodes.push_back(SequenceWriter(sequence, &taken).write());
+            nodes.push_back(SequenceWriter(sequence, &taken, m_slide).write());
     }
     auto &others = rootList(timing)->children;
     nodes.insert(nodes.end(), others.begin(), others.end());

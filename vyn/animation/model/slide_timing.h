@@ -76,6 +76,7 @@ private:
 /// The timing as the slide's file says it, read once. Null when there is none.
 std::shared_ptr<const MarkupElement> timingMarkup(ISlideBase *slide);
 /// How long the effect takes with its delay and all repetitions; Endless when it doesn't end.
-double lengthOf(const AnimationEffect &effect);
+/// The slide tells how many letters there are; it may be null.
+double lengthOf(const AnimationEffect &effect, ISlideBase *slide);
 /// What a "p:sndTgt" plays; kind None when it isn't there.
 SlideSound keptSound(const MarkupElement &file, const zav::RawParts &parts);

@@ -98,7 +98,7 @@ AnimationEffect makeEffect(const AnimationPreset &wanted, const EffectTarget &ta
     if (preset.letters >= 0)
         effect.setTextUnit(AnimationEffect::ByLetter, preset.letters);
     else if (preset.letterDelay >= 0)
-        effect.setTextUnit(AnimationEffect::ByLetter, preset.letterDelay / qMax(1.0, effect.duration()));
+        effect.setTextDelay(AnimationEffect::ByLetter, preset.letterDelay);
     return effect;
 }
 

@@ -143,19 +143,19 @@ private:
             put(F::Number, number);
             return true;
         }
-        take('#');
+        const bool isOwn = take('#');
         const char *from = m_at;
         while (m_at < m_end && ((*m_at >= 'a' && *m_at <= 'z') || *m_at == '_' || (*m_at >= '0' && *m_at <= '9')))
             ++m_at;
-        return word({ from, size_t(m_at - from) });
+        return word({ from, size_t(m_at - from) }, isOwn);
     }
-    bool word(std::string_view name)
+    bool word(std::string_view name, bool isOwn)
     {
         static constexpr std::pair<std::string_view, F::Kind> variables[] = { { "ppt_x", F::X }, { "ppt_y", F::Y },
             { "ppt_w", F::Width }, { "ppt_h", F::Height } };
         for (const auto &variable : variables) {
             if (variable.first == name) {
-                put(variable.second);
+                put(isOwn ? variable.second : F::Kind(variable.second + F::PresentX - F::X));
                 return true;
             }
         }
@@ -197,6 +197,7 @@ double AnimationFormula::value(const FormulaValues &values) const
 {
     std::array<double, 2 * MaxDepth + 8> stack;
     size_t top = 0; // of what lies on it
+    const QRectF &present = values.present.isNull() ? values.place : values.present;
     const auto binary = [&](double result) { stack[--top - 1] = result; };
     for (const Step &step : m_steps) {
         if (top >= stack.size() - 1)
@@ -208,6 +209,10 @@ double AnimationFormula::value(const FormulaValues &values) const
         case Y: stack[top++] = values.place.center().y(); break;
         case Width: stack[top++] = values.place.width(); break;
         case Height: stack[top++] = values.place.height(); break;
+        case PresentX: stack[top++] = present.center().x(); break;
+        case PresentY: stack[top++] = present.center().y(); break;
+        case PresentWidth: stack[top++] = present.width(); break;
+        case PresentHeight: stack[top++] = present.height(); break;
         case Progress: stack[top++] = values.progress; break;
         case Add: binary(a + b); break;
         case Subtract: binary(a - b); break;

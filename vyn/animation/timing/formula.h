@@ -5,9 +5,11 @@
 #include <vector>
 
 /// What the formulas of animations count with: where the object lies, as parts of the slide, and how far the time went.
+/// "#ppt_x" is where it lies, "ppt_x" where it is by now.
 struct FormulaValues {
     QRectF place;
     double progress = 0;
+    QRectF present {}; ///< where earlier effects left it; the same as place when null
 };
 
 /// A formula such as "#ppt_x+(cos(2*pi*$)*0.1)", made once and counted for each frame.
@@ -23,7 +25,7 @@ public:
 
 private:
     friend class FormulaReader;
-    enum Kind { Number, X, Y, Width, Height, Progress, Add, Subtract, Multiply, Divide, Modulo, Power, Negate, Call, Call2 };
+    enum Kind { Number, X, Y, Width, Height, PresentX, PresentY, PresentWidth, PresentHeight, Progress, Add, Subtract, Multiply, Divide, Modulo, Power, Negate, Call, Call2 };
     struct Step {
         Kind kind;
         double number = 0; ///< or which function

@@ -11,8 +11,9 @@
 
 class SlideTiming;
 struct ISlideBase;
-namespace drawing {
-class IThemeAgent;
+struct MarkupElement;
+namespace zav {
+class RawParts;
 }
 
 /// What moves on a slide: a shape, or some of its paragraphs.
@@ -21,6 +22,12 @@ struct AnimatedObject {
     int firstParagraph = -1, lastParagraph = -1; ///< -1: the whole shape
     bool isHiddenAtFirst = false;
     bool isRecolored = false; ///< now or then
+
+    /// Letters or words that move one after the other are objects of their own.
+    int whole = -1; ///< of a piece: the object that it belongs to
+    int start = 0, length = 0; ///< of a piece: its characters in the text of the shape
+    int letter = 0, word = 0; ///< of a piece: which one of the object it is
+    int firstPiece = -1, pieces = 0; ///< of an object that is taken apart
 
     bool isWhole() const { return firstParagraph < 0; }
 };
@@ -82,6 +89,8 @@ struct PlayedStep {
 /// The animations of a slide, as they stand in its file. Each click plays a step.
 class SlideTimeLine {
 public:
+    struct Node; ///< of time_line_nodes.h
+
     /// Without any steps when the slide has no animations.
     explicit SlideTimeLine(ISlideBase *slide);
     /// Of animations that the slide doesn't have yet.
@@ -107,8 +116,8 @@ public:
 
 private:
     friend class TimingReader;
-    friend struct StepPlayer;
-    struct Node;
+    friend class StepPlayer;
+    friend void readTimeLine(SlideTimeLine *, const MarkupElement &, const zav::RawParts &, ISlideBase *);
     struct Sequence;
 
     std::vector<AnimatedObject> m_objects;

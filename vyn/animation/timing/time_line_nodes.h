@@ -4,6 +4,8 @@
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/animation/timing/time_line.h"
 
+#include <functional>
+
 /// A span of time with what happens in it. Milliseconds, from the begin of the node above.
 struct SlideTimeLine::Node {
     enum Kind { Group, Visibility, Value, Filter, Motion, Rotation, Scale, Color, Sound, Command };
@@ -23,6 +25,12 @@ struct SlideTimeLine::Node {
     bool reverses = false, holds = false;
     double once = 0, whole = 0; ///< how long it takes, and with all repetitions
 
+    /// Its text begins piece by piece.
+    int unit = 0; ///< AnimationEffect::TextUnit
+    double interval = 0; ///< milliseconds
+    int units = 0;
+    bool runsBackwards = false;
+
     int object = -1;
     Property property = OtherProperty;
     std::vector<Key> keys;
@@ -35,6 +43,7 @@ struct SlideTimeLine::Node {
     QColor color;
     ObjectLook::Shade shade;
     QPointF from, to;
+    bool isFromPresent = false; ///< from how large it is by now
     SlideSound sound;
     QString command; ///< for a video or sound
     unsigned shape = 0;
@@ -46,9 +55,11 @@ struct SlideTimeLine::Sequence {
     std::vector<Node> steps;
 };
 
-namespace drawing {
-class IThemeAgent;
-}
 
-/// Fills the line from the markup of a slide's timing. parts: what it refers to; the theme may be null.
-void readTimeLine(SlideTimeLine *line, const MarkupElement &markup, const zav::RawParts &parts, drawing::IThemeAgent *theme);
+/// Pieces of a text as animations take it apart: where the letter or word begins, and its length.
+using TextPieces = std::function<std::vector<std::pair<int, int>>(const AnimatedObject &object, int unit)>;
+/// Reads the text from the slide.
+TextPieces textPiecesOf(ISlideBase *slide);
+
+/// Fills the line from the markup of a slide's timing. parts: what it refers to; the slide may be null.
+void readTimeLine(SlideTimeLine *line, const MarkupElement &markup, const zav::RawParts &parts, ISlideBase *slide);

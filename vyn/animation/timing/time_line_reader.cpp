@@ -4,7 +4,10 @@
 #include "core/markup/xml_reader.h"
 #include "core/store/raw_parts.h"
 #include "vyn/animation/model/motion_path.h"
+#include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/timing/time_line_nodes.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
 
 #include <algorithm>
 #include <cmath>
@@ -21,11 +24,12 @@ class TimingReader {
 public:
     using Node = SlideTimeLine::Node;
 
-    /// The theme may be null.
-    TimingReader(SlideTimeLine &line, const zav::RawParts &parts, drawing::IThemeAgent *theme)
+    /// The slide may be null.
+    TimingReader(SlideTimeLine &line, const zav::RawParts &parts, ISlideBase *slide)
         : m_line(line)
         , m_parts(parts)
-        , m_theme(theme)
+        , m_theme(slide ? slide->getThemeAgent() : nullptr)
+        , m_textPieces(textPiecesOf(slide))
     {
     }
 
@@ -45,8 +49,11 @@ public:
     bool readNode(const MarkupElement &element, Node *node)
     {
         if (element.name == "p:par" || element.name == "p:seq" || element.name == "p:excl") {
-            if (const MarkupElement *time = element.child("p:cTn"))
+            if (const MarkupElement *time = element.child("p:cTn")) {
                 readTime(*time, node);
+                if (const MarkupElement *iterate = time->child("p:iterate"))
+                    readIteration(*iterate, node);
+            }
         } else if (element.name == "p:set" || element.name == "p:anim") {
             readBehaviour(element, node, Node::Value);
         } else if (element.name == "p:animEffect") {
@@ -65,6 +72,8 @@ public:
             readBehaviour(element, node, Node::Color);
         } else if (element.name == "p:animScale") {
             node->from = node->to = { 1, 1 };
+            node->isChange = element.child("p:by");
+            node->isFromPresent = !node->isChange && !element.child("p:from");
             readBehaviour(element, node, Node::Scale);
         } else if (element.name == "p:cmd") {
             node->kind = Node::Command;
@@ -147,6 +156,57 @@ private:
             }
         }
         --m_depth;
+    }
+
+    /// The text of the target begins letter by letter, or word by word.
+    void readIteration(const MarkupElement &iterate, Node *node)
+    {
+        const auto child = std::find_if(node->children.begin(), node->children.end(), [](const Node &own) { return own.object >= 0; });
+        node->unit = iterate.is("type", "lt") ? AnimationEffect::ByLetter : iterate.is("type", "wd") ? AnimationEffect::ByWord : 0;
+        if (!node->unit || child == node->children.end())
+            return;
+        node->object = child->object;
+        node->units = takeApart(node->object, node->unit);
+        node->runsBackwards = iterate.isOn("backwards");
+        constexpr double Whole = 100000, Longest = 1e6;
+        const MarkupElement *part = iterate.child("p:tmPct"), *absolute = iterate.child("p:tmAbs");
+        m_intervalPart = part ? qBound(0.0, part->number("val") / Whole, 10.0) : 0;
+        node->interval = absolute ? qBound(0.0, absolute->number("val"), Longest) : 0;
+    }
+
+    /// Gives the number of letters or words; 0 when the text stays whole.
+    int takeApart(int index, int unit)
+    {
+        if (!m_textPieces)
+            return 0;
+        auto &objects = m_line.m_objects;
+        if (!objects[size_t(index)].pieces) {
+            // Later effects may count in words; letters know theirs.
+            constexpr size_t MostPieces = 500;
+            auto letters = m_textPieces(objects[size_t(index)], AnimationEffect::ByLetter);
+            const auto words = m_textPieces(objects[size_t(index)], AnimationEffect::ByWord);
+            if (letters.size() > MostPieces)
+                letters = words;
+            if (letters.empty() || letters.size() > MostPieces)
+                return 0;
+            const int first = int(objects.size());
+            size_t word = 0;
+            for (size_t i = 0; i < letters.size(); ++i) {
+                while (word + 1 < words.size() && words[word + 1].first <= letters[i].first)
+                    ++word;
+                AnimatedObject piece = objects[size_t(index)];
+                piece.whole = index;
+                piece.letter = int(i);
+                piece.word = int(word);
+                std::tie(piece.start, piece.length) = letters[i];
+                objects.push_back(piece);
+                m_known.push_back(true);
+            }
+            objects[size_t(index)].firstPiece = first;
+            objects[size_t(index)].pieces = int(letters.size());
+        }
+        const AnimatedObject &last = objects[size_t(objects[size_t(index)].firstPiece + objects[size_t(index)].pieces - 1)];
+        return (unit == AnimationEffect::ByWord ? last.word : last.letter) + 1;
     }
 
     void readBehaviour(const MarkupElement &element, Node *node, Node::Kind kind)
@@ -281,7 +341,7 @@ private:
             return -1;
         auto &objects = m_line.m_objects;
         const auto found = std::find_if(objects.begin(), objects.end(), [&](const AnimatedObject &other) {
-            return other.shape == object.shape && other.firstParagraph == object.firstParagraph
+            return other.whole < 0 && other.shape == object.shape && other.firstParagraph == object.firstParagraph
                 && other.lastParagraph == object.lastParagraph;
         });
         if (found != objects.end())
@@ -360,7 +420,7 @@ private:
         m_line.m_media.push_back(use);
     }
 
-    static void finish(Node *node)
+    void finish(Node *node)
     {
         if (node->kind == Node::Group && node->length < 0) {
             for (const Node &child : node->children) {
@@ -370,6 +430,11 @@ private:
         } else {
             node->once = qMax(0.0, node->length);
         }
+        if (node->units) {
+            if (m_intervalPart > 0 && std::isfinite(node->once))
+                node->interval = m_intervalPart * node->once;
+            node->once += (node->units - 1) * node->interval;
+        }
         node->whole = node->once == 0 ? 0 : node->once * (node->reverses ? 2 : 1) * node->repeats;
         if (!node->keys.empty())
             std::stable_sort(node->keys.begin(), node->keys.end(), [](const auto &a, const auto &b) { return a.time < b.time; });
@@ -378,20 +443,54 @@ private:
     SlideTimeLine &m_line;
     const zav::RawParts &m_parts;
     drawing::IThemeAgent *m_theme;
+    TextPieces m_textPieces; ///< null when the text can't be seen
+    double m_intervalPart = 0; ///< of the effect that is read
     std::vector<bool> m_known; ///< of each object, whether it is there at first
     bool m_beginsWithOther = false; ///< the present step
     int m_depth = 0;
 };
 
-void readTimeLine(SlideTimeLine *line, const MarkupElement &markup, const zav::RawParts &parts, drawing::IThemeAgent *theme)
+TextPieces textPiecesOf(ISlideBase *slide)
 {
-    TimingReader(*line, parts, theme).readSequences(markup);
+    if (!slide || !slide->getShapeTree())
+        return {};
+    return [slide](const AnimatedObject &object, int unit) {
+        std::vector<std::pair<int, int>> pieces;
+        const drawing::AbstractShape *shape = slide->getShapeTree()->find(object.shape);
+        int start = 0, number = 0;
+        for (const AnimatedParagraph &paragraph : paragraphsOf(shape)) {
+            const QString &text = paragraph.text;
+            const bool isOwn = object.isWhole() || (number >= object.firstParagraph && number <= object.lastParagraph);
+            for (int i = 0; isOwn && i < text.size(); ++i) {
+                if (text[i].isSpace())
+                    continue;
+                int end = i + 1;
+                while (end < text.size() && (unit == AnimationEffect::ByWord ? !text[end].isSpace() : text[end].isMark() || text[end].isLowSurrogate()))
+                    ++end;
+                pieces.emplace_back(start + i, end - i);
+                i = end - 1;
+            }
+            start += text.size() + 1;
+            ++number;
+        }
+        return pieces;
+    };
 }
 
-double lengthOf(const AnimationEffect &effect)
+void readTimeLine(SlideTimeLine *line, const MarkupElement &markup, const zav::RawParts &parts, ISlideBase *slide)
+{
+    TimingReader(*line, parts, slide).readSequences(markup);
+    // Letters are hidden with their text.
+    for (AnimatedObject &object : line->m_objects) {
+        if (object.whole >= 0)
+            object.isHiddenAtFirst = line->m_objects[size_t(object.whole)].isHiddenAtFirst;
+    }
+}
+
+double lengthOf(const AnimationEffect &effect, ISlideBase *slide)
 {
     SlideTimeLine line(nullptr);
     TimingReader::Node node;
-    TimingReader(line, {}, nullptr).readNode(effect.markup(), &node);
+    TimingReader(line, {}, slide).readNode(effect.markup(), &node);
     return node.delay + node.whole;
 }

@@ -1,8 +1,12 @@
 #include "vyn/animation/timing/time_line.h"
 
 #include "core/store/atom.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
+#include "vyn/animation/presets/preset_effects.h"
 #include "vyn/api/application/application_for_tests.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 
 #include <gtest/gtest.h>
@@ -181,4 +185,40 @@ TEST_F(TimeLineTest, damagedMarkupDoesNoHarm)
             }
         }
     }
+}
+
+TEST_F(TimeLineTest, lettersComeOneAfterTheOther)
+{
+    auto *shape = slide->getShapeTree()->createIndividualShape(drawing::ShapeRect);
+    shape->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"ab cd\refg", 9, nullptr, 0);
+    SlideTiming timing(slide);
+    AnimationEffect effect = makeEffect(*findPreset(AnimationEffect::Entrance, 10), { shape->id() });
+    effect.setTextUnit(AnimationEffect::ByLetter, 0.5);
+    const int id = timing.insert(effect).id();
+    const SlideTimeLine letters(slide, timing);
+    ASSERT_EQ(letters.objects().size(), 1u + 7u) << "blanks and ends of paragraphs don't count";
+    EXPECT_EQ(letters.duration(0, 0), 500 + 6 * 250);
+    EXPECT_EQ(letters.objects()[5].start, 6);
+    EXPECT_FALSE(look(letters, 700, 4).isVisible);
+    EXPECT_NEAR(look(letters, 700, 2).opacity, 0.9, 1e-9);
+    EXPECT_TRUE(look(letters, 99999, 7).isVisible);
+
+    timing.find(id)->setTextUnit(AnimationEffect::ByWord, 1);
+    timing.find(id)->setTextRunsBackwards(true);
+    const SlideTimeLine words(slide, timing);
+    EXPECT_EQ(words.duration(0, 0), 3 * 500);
+    EXPECT_FALSE(look(words, 400, 1).isVisible);
+    EXPECT_TRUE(look(words, 400, 7).isVisible) << "the last word comes first";
+}
+
+TEST_F(TimeLineTest, exitsBeginWhereShapesAreByNow)
+{
+    SlideTiming timing(slide);
+    timing.insert(makeEffect(*findPreset(AnimationEffect::MotionPath, 149), { 7 })); // to the right by a quarter
+    timing.insert(makeEffect(*findPreset(AnimationEffect::Exit, 2), { 7 }));
+    const SlideTimeLine line(slide, timing);
+    const QRectF place(0.2, 0.4, 0.4, 0.2);
+    const ObjectLook leaving = line.looks({ { 0, 0, 9999 }, { 0, 1, 250 } }, { place })[0];
+    EXPECT_NEAR(leaving.shift.x(), 0.25, 1e-9);
+    EXPECT_NEAR(leaving.shift.y(), 0.3, 1e-9);
 }

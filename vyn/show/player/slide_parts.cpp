@@ -53,7 +53,8 @@ private:
     struct Kind {
         int object = -1;
         AbstractShape *textOf = nullptr; ///< paragraphs of that shape
-        bool isText = false;
+        SlidePart::Layer layer = SlidePart::Whole;
+        int lineOf = -1; ///< the kind whose lines these are
         QSet<const AbstractModel *> above {}; ///< groups and shapes in which its parts lie
     };
 
@@ -69,6 +70,11 @@ private:
     {
         return std::any_of(m_objects.begin(), m_objects.end(),
             [shape](const AnimatedObject &object) { return object.shape == shape && !object.isWhole(); });
+    }
+    bool isTextTakenApart(unsigned shape) const
+    {
+        const int whole = wholeObject(shape);
+        return hasParagraphs(shape) || (whole >= 0 && m_objects[size_t(whole)].pieces);
     }
     bool moves(const AbstractShape *shape) const
     {
@@ -122,21 +128,25 @@ private:
         if (object >= 0) {
             m_kinds.push_back({ object });
             put(shape, m_kinds.size() - 1);
-            if (m_objects[size_t(object)].isRecolored && shape->textFrame() && !hasParagraphs(shape->id())) {
-                m_kinds.push_back({ object, nullptr, true });
+            if (m_objects[size_t(object)].isRecolored)
+                m_kinds.push_back({ object, nullptr, SlidePart::Line, int(m_kinds.size()) - 1 });
+            if (m_objects[size_t(object)].isRecolored && shape->textFrame() && !isTextTakenApart(shape->id())) {
+                m_kinds.push_back({ object, nullptr, SlidePart::Text });
                 put(shape->textFrame(), m_kinds.size() - 1);
             }
         } else {
             put(shape, stillKind());
         }
-        if (hasParagraphs(shape->id()) && shape->textFrame()) {
-            m_kinds.push_back({ -1, shape, true });
+        if (isTextTakenApart(shape->id()) && shape->textFrame()) {
+            m_kinds.push_back({ -1, shape, SlidePart::Text });
             put(shape->textFrame(), m_kinds.size() - 1);
         }
     }
 
     PaintShare shareOf(const AbstractVisual *visual, size_t kind) const
     {
+        if (m_kinds[kind].lineOf >= 0)
+            kind = size_t(m_kinds[kind].lineOf);
         for (const AbstractModel *model = visual->getModel(); model; model = model->getParent()) {
             const auto found = m_kindOf.constFind(model);
             if (found == m_kindOf.constEnd())
@@ -169,6 +179,8 @@ private:
     {
         if (kind == 0)
             return { QPoint(), m_pixels };
+        if (m_kinds[kind].lineOf >= 0)
+            kind = size_t(m_kinds[kind].lineOf);
         QRectF twips;
         for (auto member = m_kindOf.begin(); member != m_kindOf.end(); ++member) {
             AbstractVisual *visual = *member == kind ? const_cast<AbstractModel *>(member.key())->getVisual(slide->getContext()) : nullptr;
@@ -200,19 +212,43 @@ private:
             KDrawingEnvParam environment;
             if (m_kinds.size() > 1)
                 environment.share = [this, kind](const AbstractVisual *visual) { return shareOf(visual, kind); };
+            if (m_kinds[kind].lineOf >= 0)
+                environment.lines = PaintLines::Only;
+            else if (kind + 1 < m_kinds.size() && m_kinds[kind + 1].lineOf == int(kind))
+                environment.lines = PaintLines::Not;
             slide->paint(&painter, environment);
             painter.end();
             if (m_kinds[kind].textOf)
                 takeParagraphs(slide, m_kinds[kind].textOf, painter.image(), area.topLeft());
             else
-                addPart(painter.image(), area.topLeft(), m_kinds[kind].object, m_kinds[kind].isText);
+                addPart(painter.image(), area.topLeft(), m_kinds[kind].object, m_kinds[kind].layer);
+            if (m_kinds[kind].layer == SlidePart::Text && !m_kinds[kind].textOf)
+                placeText(slide, m_objects[size_t(m_kinds[kind].object)].shape, &m_parts.back());
         }
     }
 
-    void addPart(QImage image, const QPoint &corner, int object, bool isText)
+    QRectF onSlide(const QRectF &twips) const
+    {
+        return { twips.x() / m_page.width(), twips.y() / m_page.height(), twips.width() / m_page.width(), twips.height() / m_page.height() };
+    }
+
+    void placeText(AbstractVisual *slide, unsigned id, SlidePart *part) const
+    {
+        AbstractShape *shape = m_slide->getShapeTree()->find(id);
+        auto *frame = shape && shape->textFrame()
+            ? dynamic_cast<drawing::AbstractTextframeVisual *>(shape->textFrame()->getVisual(slide->getContext())) : nullptr;
+        if (!frame)
+            return;
+        const QTransform toSlide = frame->calcTransFromCurrent2AncestorVisual(slide);
+        part->text = onSlide(toSlide.mapRect(frame->calcTextRegion(nullptr, true, 0)));
+        const TxBeanGCPRange first { 0, 1 };
+        part->lineHeight = frame->calcTextRegion(&first, true, 0).height() / m_page.height();
+    }
+
+    void addPart(QImage image, const QPoint &corner, int object, SlidePart::Layer layer)
     {
         image.setDevicePixelRatio(m_ratio);
-        m_parts.push_back({ image, QPointF(corner) / m_ratio, object, isText });
+        m_parts.push_back({ image, QPointF(corner) / m_ratio, object, layer });
     }
 
     /// The picture holds the whole text; each moving piece gets the lines that are its own.
@@ -221,12 +257,14 @@ private:
         auto *frame = dynamic_cast<drawing::AbstractTextframeVisual *>(shape->textFrame()->getVisual(slide->getContext()));
         AbstractTextStream *stream = shape->textFrame()->textstream();
         if (!frame || !stream)
-            return addPart(text, corner, -1, true);
+            return addPart(text, corner, -1, SlidePart::Text);
         const QTransform toSlide = frame->calcTransFromCurrent2AncestorVisual(slide);
         QTransform toPixels = toSlide;
         toPixels *= QTransform::fromScale(m_pixels.width() / m_page.width(), m_pixels.height() / m_page.height());
         const int count = stream->GetParaCount();
         const bool isVertical = frame->isVertical();
+        const TxBeanGCPRange letter { 0, 1 };
+        const double lineHeight = frame->calcTextRegion(&letter, true, 0).height() / m_page.height();
         std::vector<QRectF> lines;
         for (int i = 0; i < count; ++i) {
             TxBeanGCPRange range;
@@ -253,8 +291,8 @@ private:
             }
             return band;
         };
-        const auto take = [&](int first, int last, int object) {
-            const QPolygonF band = toPixels.map(QPolygonF(bandOf(first, last))).translated(-corner);
+        const auto takeBand = [&](const QRectF &place, int object) {
+            const QPolygonF band = toPixels.map(QPolygonF(place)).translated(-corner);
             const QRect area = band.boundingRect().toAlignedRect() & text.rect();
             if (area.isEmpty())
                 return;
@@ -266,11 +304,22 @@ private:
             painter.setClipPath(path);
             painter.drawImage(-area.topLeft(), text);
             painter.end();
-            addPart(piece, corner + area.topLeft(), object, true);
+            addPart(piece, corner + area.topLeft(), object, SlidePart::Text);
+            if (object >= 0)
+                m_parts.back().lineHeight = lineHeight;
         };
+        const auto take = [&](int first, int last, int object) { takeBand(bandOf(first, last), object); };
         for (size_t i = 0; i < m_objects.size(); ++i) {
             const AnimatedObject &object = m_objects[i];
-            if (object.shape != shape->id() || object.isWhole() || object.firstParagraph >= count)
+            if (object.shape != shape->id() || object.whole >= 0)
+                continue;
+            if (object.pieces) {
+                takePieces(object, *frame, toSlide, takeBand);
+                for (int line = 0; line < count; ++line)
+                    taken[size_t(line)] = taken[size_t(line)] || object.isWhole() || (line >= object.firstParagraph && line <= object.lastParagraph);
+                continue;
+            }
+            if (object.isWhole() || object.firstParagraph >= count)
                 continue;
             const int last = qBound(object.firstParagraph, object.lastParagraph, count - 1);
             QRectF box;
@@ -286,6 +335,29 @@ private:
         for (int line = 0; line < count; ++line) {
             if (!taken[size_t(line)] && !lines[size_t(line)].isEmpty())
                 take(line, line, -1);
+        }
+    }
+
+    /// Letters or words, cut where the next one begins. A bullet goes with the first of its paragraph.
+    template <class Take>
+    void takePieces(const AnimatedObject &object, drawing::AbstractTextframeVisual &frame, const QTransform &toSlide, Take &&take)
+    {
+        std::vector<QRectF> boxes;
+        for (int i = 0; i < object.pieces; ++i) {
+            const AnimatedObject &piece = m_objects[size_t(object.firstPiece + i)];
+            const TxBeanGCPRange range { piece.start, piece.length };
+            boxes.push_back(frame.calcTextRegion(&range, true, 0));
+        }
+        const auto isSameLine = [](const QRectF &a, const QRectF &b) { return a.top() < b.center().y() && b.top() < a.center().y(); };
+        for (size_t i = 0; i < boxes.size(); ++i) {
+            QRectF cut = boxes[i];
+            const double edge = cut.height() / 2;
+            if (i == 0 || !isSameLine(boxes[i - 1], cut))
+                cut.setLeft(cut.left() - 3 * edge);
+            const bool isLast = i + 1 == boxes.size() || !isSameLine(boxes[i + 1], cut);
+            cut.setRight(isLast ? cut.right() + edge : boxes[i + 1].left());
+            m_places[size_t(object.firstPiece) + i] = onSlide(toSlide.mapRect(boxes[i]));
+            take(cut, object.firstPiece + int(i));
         }
     }
 

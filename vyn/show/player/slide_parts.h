@@ -11,7 +11,11 @@ struct SlidePart {
     QImage image;
     QPointF place; ///< of its corner on the slide, in units of the painter
     int object = -1; ///< -1 for what stays as it is
-    bool isText = false; ///< alone, so that it can have a colour of its own
+    /// What can have a colour of its own.
+    enum Layer { Whole, Line, Text };
+    Layer layer = Whole;
+    QRectF text {}; ///< where it lies, in parts of the slide; null when that is the place of the object
+    double lineHeight = 0; ///< of text, in parts of the slide's height
 };
 
 /// Paints a slide in parts, the lowest first: each object alone, and between them what belongs to none.
