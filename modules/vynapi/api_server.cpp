@@ -1,7 +1,8 @@
 #include "modules/vynapi/api_server.h"
 
 #include "modules/vynapi/api_dispatch.h"
-#include "modules/vynapi/open_steps.h"
+#include "modules/vynapi/event_listener.h"
+#include "modules/vynapi/script_session.h"
 
 #include <QDir>
 #include <QJsonArray>
@@ -69,6 +70,10 @@ private:
         };
         if (fault.error != QJsonParseError::NoError)
             return fail(QStringLiteral("This is no request: ") + fault.errorString());
+        if (request.contains(QLatin1String("listen"))) {
+            listen(request.value(QLatin1String("listen")).toBool());
+            return reply;
+        }
         IUnknown *object = m_objects.at(request.value(QLatin1String("object")).toInt());
         if (!object)
             return fail(QStringLiteral("There is no object of this number"));
@@ -81,6 +86,7 @@ private:
             arguments.push_back(m_objects.fromOutside(request.value(QLatin1String("value")).toVariant()));
         for (const QJsonValue &given : request.value(QLatin1String("arguments")).toArray())
             arguments.push_back(m_objects.fromOutside(given.toVariant()));
+        const script::QuietProgram quiet;
         const script::Outcome outcome = script::access(object, member,
             sets        ? script::Access::Write
                 : calls ? script::Access::Call
@@ -97,8 +103,26 @@ private:
         return reply;
     }
 
+    void listen(bool on)
+    {
+        m_listener.reset();
+        if (!on)
+            return;
+        m_listener = std::make_unique<script::EventListener>(
+            m_objects.at(0), [this](IUnknown *sender, int event, int value, const QString &file) {
+                const QVariant object = m_objects.toOutside(KVariant(sender));
+                const QJsonObject news { { QStringLiteral("event"), event },
+                    { QStringLiteral("sender"), QJsonValue::fromVariant(object) }, { QStringLiteral("value"), value },
+                    { QStringLiteral("file"), file } };
+                if (!m_left)
+                    m_socket->write(QJsonDocument(news).toJson(QJsonDocument::Compact) + '\n');
+                return false; // nobody waits for an answer
+            });
+    }
+
     QLocalSocket *const m_socket;
     script::ObjectTable m_objects;
+    std::unique_ptr<script::EventListener> m_listener;
     bool m_working = false, m_left = false;
 };
 

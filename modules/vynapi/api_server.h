@@ -8,6 +8,8 @@
 ///     {"object": 0, "member": "Presentations"}            reads a value; without "object" of the application
 ///     {"object": 1, "member": "Item", "arguments": [1]}   calls a method; without a member the default one
 ///     {"object": 2, "member": "Name", "value": "Intro"}   sets a value
+///     {"listen": true}                                    tells of events from now on, such as
+///                                                         {"event": 23, "sender": {"$object": 1}, "value": 0, "file": "/a.pptx"}
 ///     {"result": {"$object": 3}} or {"error": "Slides has no such item"}, and the "id" of the request if it had one
 /// Objects are numbers, which last as long as the connection.
 class ApiServer {

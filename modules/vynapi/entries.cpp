@@ -1,7 +1,7 @@
 #include "core/base/com_object.h"
 #include "modules/vynapi/api_dispatch.h"
 #include "modules/vynapi/api_server.h"
-#include "modules/vynapi/open_steps.h"
+#include "modules/vynapi/script_session.h"
 #include "modules/vynapi/script_engine.h"
 #include "vyn/api/application/application.h"
 #include "vyn/api/interfaces/api_entry.h"
@@ -14,6 +14,7 @@
 #include <memory>
 #include <thread>
 
+#include <poll.h>
 #include <unistd.h>
 
 namespace {
@@ -62,6 +63,7 @@ private:
 };
 
 int s_wakeUp[2] = { -1, -1 };
+constexpr int LongestStep = 5000; // milliseconds
 
 void onStopSignal(int number)
 {
@@ -82,8 +84,13 @@ public:
         m_oldTerminate = std::signal(SIGTERM, onStopSignal);
         m_thread = std::thread([engine] {
             char what = 0;
-            if (read(s_wakeUp[0], &what, 1) == 1 && what == 's')
-                engine->interrupt();
+            if (read(s_wakeUp[0], &what, 1) != 1 || what != 's')
+                return;
+            engine->interrupt();
+            // The script ends at its next step. When there is none, the program does.
+            pollfd end { s_wakeUp[0], POLLIN, 0 };
+            if (poll(&end, 1, LongestStep) == 0)
+                _exit(1);
         });
     }
     ~StopWatch()
@@ -125,6 +132,7 @@ extern "C" Q_DECL_EXPORT int VynRunScript(IUnknown *application, const QString &
         std::fflush(stdout);
     });
     const StopWatch watch(&engine);
+    const script::QuietProgram quiet;
     const QString error = engine.run(QString::fromUtf8(file.readAll()), path);
     script::commitOpenSteps();
     if (!error.isEmpty())

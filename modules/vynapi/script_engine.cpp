@@ -71,6 +71,7 @@ static const char s_prelude[] = R"JS((function (host, application, constants, sc
         Object.defineProperty(all, name, { value: constants[name] });
     all.Application = wrap(application);
     all.arguments = scriptArguments;
+    all.listen = handler => host.listen((event, sender, value, file) => handler(event, toScript(sender), value, file));
     all.print = (...given) => host.print(given.map(String).join(" "));
 }))JS";
 
@@ -194,6 +195,17 @@ QString ScriptEngine::describe(int object)
         : Outcome();
     const QString text = name.value.toQString();
     return text.isEmpty() ? kind : QStringLiteral("%1 “%2”").arg(kind, text);
+}
+
+void ScriptEngine::listen(const QJSValue &handler)
+{
+    m_listener = std::make_unique<EventListener>(
+        m_objects.at(0), [this, handler](IUnknown *sender, int event, int value, const QString &file) {
+            const QJSValue answer = QJSValue(handler).call({ event, toScript(KVariant(sender)), value, file });
+            if (answer.isError())
+                print(answer.toString());
+            return !answer.isError() && answer.toBool();
+        });
 }
 
 void ScriptEngine::print(const QString &text)

@@ -5,7 +5,9 @@
 #include <QStringList>
 
 #include <functional>
+#include <memory>
 
+#include "modules/vynapi/event_listener.h"
 #include "modules/vynapi/script_values.h"
 
 namespace script {
@@ -32,6 +34,8 @@ public:
     Q_INVOKABLE QString describe(int object);
     Q_INVOKABLE bool isShared(int object) const { return m_objects.isShared(object); }
     Q_INVOKABLE void print(const QString &text);
+    /// The function hears of the application's events from now on, instead of the one before.
+    Q_INVOKABLE void listen(const QJSValue &handler);
 
 private:
     QJSValue toScript(const VARIANT &value);
@@ -40,6 +44,7 @@ private:
     QJSValue m_anchor; ///< the engine maps and unmaps memory for each call while it holds no value at all
     Printer m_printer;
     ObjectTable m_objects;
+    std::unique_ptr<EventListener> m_listener;
     bool m_interrupted = false;
 };
 

@@ -158,13 +158,13 @@ void *KVApplication::getImageCacheMgr()
 
 tv_stdptr<IKShellService> KVApplication::shellService() const
 {
-    return zbase::queryInterface<IKShellService>(m_shell);
+    return zbase::queryInterface<IKShellService>(showsAlerts() ? m_shell : nullptr);
 }
 
 int KVApplication::showMessage(const QString &text, uint32_t flags)
 {
     const auto shell = shellService();
-    return shell && showsAlerts() ? shell->MessageBoxA(wstr(text), nullptr, flags) : 0;
+    return shell ? shell->MessageBoxA(wstr(text), nullptr, flags) : 0;
 }
 
 // ---- What is active ----

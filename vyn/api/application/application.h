@@ -73,6 +73,7 @@ public:
     KRecentFiles *recentFiles(); ///< made on first request
     /// Boxes and dialogs; null when nobody could see them.
     zbase::tv_stdptr<IKShellService> shellService() const;
+    enum Alerts { NoAlerts = 1, AllAlerts = 2 };
     bool showsAlerts() const { return m_alerts == AllAlerts; }
     KVPresentation *activePresentation();
 
@@ -129,7 +130,7 @@ public:
     HRESULT automationApplication(IUnknown **out) override;
     IUnknown *uilGlobal() override { return nullptr; }
     void setShellApplication(IUnknown *shell) override { m_shell = shell; }
-    IUnknown *shellApplication() override { return m_shell; }
+    IUnknown *shellApplication() override { return showsAlerts() ? m_shell : nullptr; }
     IUnknown *busyTipService() override { return nullptr; }
     IUnknown *toolTipService() override { return nullptr; }
     HRESULT TryToQuit() override;
@@ -250,8 +251,6 @@ protected:
     virtual ~KVApplication();
 
 private:
-    enum Alerts { NoAlerts = 1, AllAlerts = 2 };
-
     enum { ExitChecks = 3 }; ///< the number of this program among those that watch their end
 
     void setUpSettings();

@@ -2,6 +2,7 @@
 // Further faces of the application object, for whoever lies below it. Found with QueryInterface.
 #include "core/base/strings.h"
 #include "core/base/unknown.h"
+#include "vyn/api/interfaces/events.h"
 
 #include <QRect>
 #include <QVector>
@@ -57,20 +58,9 @@ struct IMischanceManager : IUnknown {
 };
 Z_IID(IMischanceManager, "CBF0C2CF-8C5D-4CBF-A8AC-A2F89F387DCF")
 
-/// What the application tells scripts and add-ins. Before an operation the answer 1 stops it.
-enum ApplicationEvent : int32_t {
-    EventBeforeOpen = 1,
-    EventBeforeQuit = 5,
-    EventBeforeClose = 6,
-    EventAfterSave = 17,
-    EventAfterClose = 22,
-    EventAfterOpen = 23,
-    EventBeforeSave = 29,
-    EventOpenFailed = 32, ///< value: why
-};
-
 struct IEventNotify : IUnknown {
-    /// `name` is the file concerned. `answer` may stay untouched.
+    /// An ApplicationEvent. `name` is the file concerned. Before an operation the answer 1 stops it; it may stay
+    /// untouched.
     virtual HRESULT Notify(IUnknown *sender, int32_t event, int32_t value, const WCHAR *name, int32_t *answer) = 0;
 };
 Z_IID(IEventNotify, "F67878B9-4BCB-4EE1-BD2B-7756FCDFF7E6")

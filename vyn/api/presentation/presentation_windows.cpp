@@ -118,6 +118,10 @@ HRESULT KVPresentation::Close(VARIANT_BOOL saveChanges)
     if (m_closing || IsDestroyed())
         return S_FALSE;
     const tv_stdptr<KVPresentation> hold(this);
+    const tv_stdptr<KVApplication> program(application());
+    IUnknown *const self = static_cast<vynoldapi::_Presentation *>(this);
+    if (!program->fireEvent(self, EventBeforeClose, 0, fullPath()))
+        return S_FALSE;
     m_closing = true;
     zavCloseNotify going(NotifyDocumentGoing, this);
     zavQueryCloseNotify question(this, saveChanges != VARIANT_FALSE);
@@ -128,6 +132,7 @@ HRESULT KVPresentation::Close(VARIANT_BOOL saveChanges)
     }
     zavCloseNotify closed(NotifyClose, this);
     FireCoreNotify(&closed);
+    program->fireEvent(self, EventAfterClose, 0, fullPath());
     m_closing = false;
     m_autoSave.removeBackup();
     Destroy();

@@ -4,6 +4,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/base/notify_records.h"
 #include "core/runtime/texts.h"
+#include "vyn/api/application/application.h"
 #include "vyn/api/presentation/file_dialogs.h"
 #include "vyn/api/presentation/presentation.h"
 
@@ -22,7 +23,8 @@ static const NamedText ChangedButReadOnly { "vyn_vynuil",
 bool mayCloseDocument(IKDocument *document, const zavQueryCloseNotify &query)
 {
     auto *presentation = dynamic_cast<KVPresentation *>(document);
-    if (!presentation || presentation->isSaved() || !query.save || !query.mayPrompt)
+    if (!presentation || presentation->isSaved() || !query.save || !query.mayPrompt
+        || !presentation->application()->showsAlerts())
         return true;
     QString question = (presentation->IsReadOnly() ? ChangedButReadOnly : Changed).text();
     question.replace(QLatin1String("%s"), QFileInfo(presentation->fullPath()).fileName());

@@ -11,7 +11,8 @@ function fails(action, what) {
     }
     throw new Error("should have failed: " + what);
 }
-const file = arguments[0] + "/edited.pptx";
+const file = arguments[0] + "/edited.pptx", heard = [];
+listen((event, sender, value, name) => { heard.push(event + name.slice(arguments[0].length)); });
 const made = Application.Presentations.Add(0);
 for (const name of ["A", "B", "C"])
     made.Slides.Add(made.Slides.Count + 1, vyLayoutTitle).Name = name;
@@ -79,5 +80,13 @@ for (const name of [file, arguments[0] + "/copy.pptx"]) {
     same([again.Tags("MADE BY"), again.ReadOnly], "script,-1", "tag, and the state of a file opened to read");
     again.Close();
 }
+same(heard.slice(0, 6).concat(heard.slice(-1)), ["29/edited.pptx", "17/edited.pptx", "6/edited.pptx", "22/edited.pptx",
+    "1/edited.pptx", "23/edited.pptx", "22/copy.pptx"], "events");
+const kept = Application.Presentations.Open(file, "", "", 0, 0, 0);
+listen(event => event === EventBeforeClose);
+kept.Close();
+same(kept.Name, "edited.pptx", "a presentation that a listener keeps open");
+listen(() => {});
+kept.Close();
 same(fails(() => title.Left, "a shape of a closed presentation"), "Shape.Left can't be used: the object was deleted", "message");
 print("edited, undone, saved and found again");

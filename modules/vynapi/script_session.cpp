@@ -1,10 +1,22 @@
-#include "modules/vynapi/open_steps.h"
+#include "modules/vynapi/script_session.h"
 
 #include "vyn/api/application/application.h"
 #include "vyn/api/presentation/presentation.h"
 #include "vyn/api/presentation/presentations.h"
 
 namespace script {
+
+QuietProgram::QuietProgram()
+{
+    KVApplication *application = KVApplication::getInstance();
+    application->get_StateWord(&m_alerts);
+    application->put_StateWord(KVApplication::NoAlerts);
+}
+
+QuietProgram::~QuietProgram()
+{
+    KVApplication::getInstance()->put_StateWord(m_alerts);
+}
 
 void commitOpenSteps()
 {

@@ -1,0 +1,20 @@
+#pragma once
+#include <cstdint>
+
+namespace script {
+
+/// Nobody is asked or told anything while this lives: what goes wrong is the script's business.
+class QuietProgram {
+public:
+    QuietProgram();
+    ~QuietProgram();
+    QuietProgram(const QuietProgram &) = delete;
+
+private:
+    int32_t m_alerts = 0; ///< as they were
+};
+
+/// Commits what scripts have begun and not ended: until then, nobody could undo anything.
+void commitOpenSteps();
+
+}
