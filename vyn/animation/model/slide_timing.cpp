@@ -378,10 +378,15 @@ static bool isBuildOf(const MarkupElement &build, const AnimationEffect &effect)
 
 MarkupElement *SlideTiming::build(const AnimationEffect &effect)
 {
-    MarkupElement *list = m_rest.child("p:bldLst");
+    return const_cast<MarkupElement *>(std::as_const(*this).build(effect));
+}
+
+const MarkupElement *SlideTiming::build(const AnimationEffect &effect) const
+{
+    const MarkupElement *list = m_rest.child("p:bldLst");
     if (!list || effect.group() < 0)
         return nullptr;
-    for (MarkupElement &build : list->children) {
+    for (const MarkupElement &build : list->children) {
         if (isBuildOf(build, effect))
             return &build;
     }

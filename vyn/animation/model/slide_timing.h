@@ -45,6 +45,7 @@ public:
     void removeShape(unsigned shape);
 
     /// How the text of the effects of one group is taken apart: the element of the build list. Null when nothing says so.
+    const MarkupElement *build(const AnimationEffect &effect) const;
     MarkupElement *build(const AnimationEffect &effect);
     /// The same, made if it is missing.
     MarkupElement &ensureBuild(AnimationEffect &effect);

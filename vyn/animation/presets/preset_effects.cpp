@@ -234,6 +234,13 @@ std::vector<int> setTextBuild(SlideTiming *timing, int id, drawing::AbstractShap
 
 // ---- Options ----
 
+drawing::Color schemeColor(const char *name)
+{
+    MarkupElement element { "a:schemeClr" };
+    element.set("val", name);
+    return colorOf(element);
+}
+
 drawing::Color effectColor(const AnimationEffect &effect)
 {
     drawing::Color color;

@@ -32,6 +32,9 @@ TextBuild textBuild(SlideTiming *timing, const AnimationEffect &effect);
 /// Makes the effects that are needed out of those that were made together with this one, and gives their ids.
 std::vector<int> setTextBuild(SlideTiming *timing, int id, drawing::AbstractShape *shape, TextBuild build);
 
+/// A colour of the theme by its name in files, such as "accent2".
+drawing::Color schemeColor(const char *name);
+
 // What AnimationPreset::Option asks for. Getters give what the effect does first.
 drawing::Color effectColor(const AnimationEffect &effect);
 void setEffectColor(AnimationEffect *effect, const drawing::Color &color);

@@ -6,6 +6,8 @@
 #include <QCoreApplication>
 #include <QFile>
 
+#include <algorithm>
+
 namespace {
 
 constexpr const char *kKinds[] = { "entrance", "exit", "emphasis", "path", "verb", "media" };
@@ -96,6 +98,15 @@ std::vector<AnimationPreset> readTable()
         readSettings(parts.value(3), &preset);
         presets.push_back(std::move(preset));
     }
+    // The table counts as scripts do; people look for kinds and groups.
+    const auto rank = [](const AnimationPreset &preset) {
+        static const int kinds[] = { 9, 0, 2, 1, 3, 9, 9 };
+        static const QString groups[] = { translated(QStringLiteral("Basic")), translated(QStringLiteral("Lines and Curves")),
+            translated(QStringLiteral("Subtle")), translated(QStringLiteral("Moderate")), translated(QStringLiteral("Exciting")) };
+        const auto group = std::find(std::begin(groups), std::end(groups), preset.group);
+        return std::make_pair(kinds[qBound(0, preset.kind, 6)], int(group - std::begin(groups)));
+    };
+    std::stable_sort(presets.begin(), presets.end(), [&](const auto &a, const auto &b) { return rank(a) < rank(b); });
     return presets;
 }
 

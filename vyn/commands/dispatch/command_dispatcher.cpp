@@ -1,6 +1,7 @@
 #include "vyn/commands/dispatch/command_dispatcher.h"
 
 #include "core/base/com_object.h"
+#include "vyn/commands/animations/animations.h"
 #include "vyn/commands/design/format_pane.h"
 #include "vyn/commands/design/masters.h"
 #include "vyn/commands/design/page_setup.h"
@@ -53,6 +54,7 @@ static const CommandRows &allCommands()
                  shapeCommands,
                  showCommands,
                  transitionCommands,
+                 animationCommands,
                  commentCommands,
                  tableCommands,
                  formatPaneCommands,

@@ -30,8 +30,6 @@ public:
     QImage picture(const std::vector<PlayedStep> &played) const;
 
 private:
-    void paintPart(QPainter *painter, const SlidePart &part, const ObjectLook &look) const;
-
     zbase::tv_stdptr<ISlide> m_slide;
     std::unique_ptr<SlideTimeLine> m_timeLine;
     std::vector<QRectF> m_places; ///< of the objects, as parts of the slide

@@ -1,11 +1,14 @@
 #include "vyn/ui/ribbon/transitions/transition_preview.h"
 
+#include "core/app/application/application.h"
 #include "core/app/command/command_factory.h"
 #include "core/app/command/legacy_command.h"
 #include "core/app/window/main_window.h"
 #include "core/app/window/sub_window.h"
 #include "vyn/api/interfaces/panes.h"
 #include "vyn/api/presentation/show/player_module.h"
+#include "vyn/api/interfaces/settings.h"
+#include "vyn/commands/animations/animations.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/transitions/transitions.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -210,7 +213,8 @@ void playTransition(KxMainWindow *window)
     });
 }
 
-void playAnimations(KxMainWindow *window)
+/// line: makes the time line of the slide; without steps nothing is played.
+template <class Line> static void playTimeLine(KxMainWindow *window, Line &&line)
 {
     KxVynView *view = slidePane(window);
     const auto shown = selection::slide();
@@ -221,13 +225,45 @@ void playAnimations(KxMainWindow *window)
     delete view->findChild<QWidget *>(PreviewPlayer::Name(), Qt::FindDirectChildrenOnly);
     const double ratio = view->devicePixelRatioF();
     SlideImgGenerator generator(slide->getPresentation()->documentLayer(), SlideView);
-    const auto scene = std::make_shared<SlideScene>(&generator, slide, place.size() * ratio, ratio, true);
+    const auto scene = std::make_shared<SlideScene>(&generator, slide, place.size() * ratio, ratio, line(slide));
     const StepsInTurn steps(scene->timeLine());
     if (scene->timeLine().stepCount() == 0)
         return;
     new PreviewPlayer(view, place, int(steps.duration), [scene, steps](QPainter *painter, const QRect &area, int time) {
         scene->paint(painter, area.topLeft(), steps.playedAt(time));
     });
+}
+
+void playAnimations(KxMainWindow *window)
+{
+    playTimeLine(window, [](ISlide *slide) { return SlideTimeLine(slide); });
+}
+
+void playChangedAnimations(KxMainWindow *window)
+{
+    const auto application = KxApplication::coreApplication();
+    tv_stdptr<IKSettings> settings;
+    if (!application || FAILED(application->queryService(iidOf<IKSettings>(), settings.putVoid())) || !settings
+        || !settings->number(Setting::PlayAutoPreviewEffect))
+        return;
+    const std::vector<int> chosen = animations::selected();
+    playTimeLine(window, [&chosen](ISlide *slide) {
+        SlideTiming timing(slide);
+        for (EffectSequence &sequence : timing.sequences) {
+            auto &effects = sequence.effects;
+            effects.erase(std::remove_if(effects.begin(), effects.end(),
+                              [&](const AnimationEffect &effect) { return std::find(chosen.begin(), chosen.end(), effect.id()) == chosen.end(); }),
+                effects.end());
+        }
+        return SlideTimeLine(slide, timing);
+    });
+}
+
+void playPreset(KxMainWindow *window, const AnimationPreset &preset)
+{
+    const auto timing = animations::preview(preset);
+    if (timing)
+        playTimeLine(window, [&timing](ISlide *slide) { return SlideTimeLine(slide, *timing); });
 }
 
 void playChangedTransition(KxMainWindow *window)

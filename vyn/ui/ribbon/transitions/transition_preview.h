@@ -1,5 +1,6 @@
 #pragma once
 class KxMainWindow;
+struct AnimationPreset;
 
 /// Lets the slide that is shown come into view once, in its place in the window.
 void playTransition(KxMainWindow *window);
@@ -7,3 +8,7 @@ void playTransition(KxMainWindow *window);
 void playChangedTransition(KxMainWindow *window);
 /// The steps of the slide in that pane, one after the other.
 void playAnimations(KxMainWindow *window);
+/// The same after a change of them, when the user wants it; only what is selected.
+void playChangedAnimations(KxMainWindow *window);
+/// How the selected shapes would move if they had that effect.
+void playPreset(KxMainWindow *window, const AnimationPreset &preset);

@@ -1,0 +1,61 @@
+#pragma once
+#include "core/base/ptr.h"
+#include "vyn/animation/presets/preset_effects.h"
+#include "vyn/commands/dispatch/command_dispatcher.h"
+#include "vyn/model/slides/slide_base.h"
+
+#include <functional>
+
+/// How texts are animated, when effects start, and what deletes them.
+CommandRows animationCommands();
+
+/// What the Animations tab, the animation pane and their menus work with.
+namespace animations {
+/// The slide, layout or master that is shown; null where nothing can be animated.
+zbase::tv_stdptr<ISlideBase> slide();
+/// Somebody may change its animations.
+bool canChange();
+
+/// The effects that commands change, by id: those chosen in a list, else all of the selected shapes.
+std::vector<int> selected();
+/// Somebody chose these in a list. It counts until other shapes are selected.
+void choose(const std::vector<int> &ids);
+
+/// One undo step. False takes it back.
+HRESULT change(const std::function<bool(SlideTiming &timing)> &change);
+/// The same for each selected effect.
+HRESULT changeSelected(const std::function<void(SlideTiming &timing, AnimationEffect &effect)> &change);
+
+enum class Others { Go, Stay };
+/// Gives the selected shapes, or the selected paragraphs of a text, an effect; null only takes away what they have.
+/// The new effects are selected then.
+HRESULT apply(const AnimationPreset *preset, Others others);
+/// The animations as they would be then, to be played; null when nothing can be animated.
+std::unique_ptr<SlideTiming> preview(const AnimationPreset &preset);
+
+/// One place earlier or later among the others of their sequence.
+bool canMove(int by);
+HRESULT move(int by);
+
+/// What all have in common, else the other value.
+template <class T, class Get> T common(T none, Get &&get)
+{
+    const auto shown = slide();
+    if (!shown)
+        return none;
+    SlideTiming timing(shown.get());
+    bool isFirst = true;
+    T found = none;
+    for (const int id : selected()) {
+        const AnimationEffect *effect = timing.find(id);
+        if (!effect)
+            continue;
+        const T own = get(*effect);
+        if (!isFirst && !(own == found))
+            return none;
+        found = own;
+        isFirst = false;
+    }
+    return found;
+}
+}

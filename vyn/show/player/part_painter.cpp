@@ -1,0 +1,217 @@
+#include "vyn/show/player/part_painter.h"
+
+#include "vyn/animation/presets/preset_effects.h"
+#include "vyn/show/player/transition_painter.h"
+
+#include <QPainter>
+
+#include <cmath>
+
+/// A part with other colours; the same picture when they are its own.
+static QImage coloredPart(QImage image, const ObjectLook::Tint &tint, const ObjectLook::Shade &shade)
+{
+    if (!shade.isNone()) {
+        image = image.convertToFormat(QImage::Format_ARGB32);
+        // Most pixels are like their neighbours.
+        QRgb last = 0, changed = 0;
+        for (int y = 0; y < image.height(); ++y) {
+            auto *pixels = reinterpret_cast<QRgb *>(image.scanLine(y));
+            for (int x = 0; x < image.width(); ++x) {
+                if (!qAlpha(pixels[x]))
+                    continue;
+                if (pixels[x] != last) {
+                    last = pixels[x];
+                    const QColor color = QColor::fromRgba(last).toHsl();
+                    const double hue = qMax(0.0, color.hslHueF()) + shade.hue;
+                    changed = QColor::fromHslF(hue - std::floor(hue), qBound(0.0, color.hslSaturationF() + shade.saturation, 1.0),
+                        qBound(0.0, color.lightnessF() + shade.lightness, 1.0), color.alphaF()).rgba();
+                }
+                pixels[x] = changed;
+            }
+        }
+        image = image.convertToFormat(QImage::Format_ARGB32_Premultiplied);
+    }
+    if (tint.strength > 0) {
+        QPainter colors(&image);
+        colors.setCompositionMode(QPainter::CompositionMode_SourceAtop);
+        colors.setOpacity(tint.strength);
+        colors.fillRect(QRectF(QPointF(), QSizeF(image.size()) / image.devicePixelRatio()), tint.color);
+    }
+    return image;
+}
+
+/// From the first to the last letter in these rows; null when there are none. color: out, that of a letter.
+static QRect lettersIn(const QImage &text, int top, int bottom, QRgb *color)
+{
+    QRect found;
+    constexpr int Solid = 200;
+    for (int y = qMax(0, top); y < qMin(bottom, text.height()); ++y) {
+        const auto *pixels = reinterpret_cast<const QRgb *>(text.constScanLine(y));
+        for (int x = 0; x < text.width(); ++x) {
+            if (qAlpha(pixels[x]) < Solid)
+                continue;
+            found |= QRect(x, y, 1, 1);
+            *color = pixels[x];
+        }
+    }
+    return found;
+}
+
+/// Letters that become bold, slanted or underlined for a while: as near as their picture comes to it.
+/// area: of the text in it, pixels.
+static QImage restyledText(const QImage &text, const ObjectLook &look, const QRectF &area, double lineHeight)
+{
+    QImage image(text.size(), QImage::Format_ARGB32_Premultiplied);
+    image.fill(0);
+    QPainter painter(&image);
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    QImage letters = text;
+    letters.setDevicePixelRatio(1);
+    const int lines = qMax(1, qRound(area.height() / qMax(1.0, lineHeight)));
+    for (int i = 0; i < lines; ++i) {
+        // What reaches beyond the first and last line belongs to them.
+        const double top = i ? area.top() + i * area.height() / lines : 0;
+        const double bottom = i + 1 < lines ? area.top() + (i + 1) * area.height() / lines : text.height();
+        const QRectF line(0, top, text.width(), bottom - top);
+        const double base = area.top() + (i + 1) * area.height() / lines;
+        painter.save();
+        if (look.isItalic) {
+            constexpr double Slant = -0.2;
+            painter.translate(0, base);
+            painter.shear(Slant, 0);
+            painter.translate(0, -base);
+        }
+        painter.drawImage(line, letters, line);
+        constexpr double Weight = 0.04, Below = 0.17;
+        if (look.isBold)
+            painter.drawImage(line.translated(qMax(1.0, lineHeight * Weight), 0), letters, line);
+        QRgb color = 0;
+        const QRect own = look.isUnderlined ? lettersIn(letters, int(top), int(bottom), &color) : QRect();
+        if (!own.isNull())
+            painter.fillRect(QRectF(own.left(), base - lineHeight * Below, own.width(), qMax(1.0, lineHeight * Weight)), QColor::fromRgba(color));
+        painter.restore();
+    }
+    painter.end();
+    image.setDevicePixelRatio(text.devicePixelRatio());
+    return image;
+}
+
+void paintAnimatedPart(QPainter *painter, const SlidePart &part, const ObjectLook &look, const QRectF &place, const QSizeF &page, double ratio)
+{
+    if (!look.isVisible || look.opacity <= 0)
+        return;
+    const QPointF shift(look.shift.x() * page.width(), look.shift.y() * page.height());
+    painter->save();
+    if (look.opacity < 1)
+        painter->setOpacity(painter->opacity() * look.opacity);
+    const bool isText = part.layer == SlidePart::Text;
+    const double textScale = isText ? look.textScale : 1;
+    if (look.rotation != 0 || look.scaleX != 1 || look.scaleY != 1 || look.shear != 0 || textScale != 1) {
+        const QPointF centre(place.center().x() * page.width(), place.center().y() * page.height());
+        painter->translate(centre + shift);
+        painter->rotate(look.rotation);
+        painter->scale(look.scaleX, look.scaleY);
+        painter->shear(look.shear, 0);
+        painter->translate(-centre);
+        if (textScale != 1) {
+            const QPointF text = (part.text.isNull() ? place : part.text).center();
+            const QPointF own(text.x() * page.width(), text.y() * page.height());
+            painter->translate(own);
+            painter->scale(textScale, textScale);
+            painter->translate(-own);
+        }
+        painter->setRenderHint(QPainter::SmoothPixmapTransform);
+    } else {
+        // Whole pixels keep letters sharp, and are quick.
+        painter->translate(QPointF((shift * ratio).toPoint()) / ratio);
+    }
+    QImage image = coloredPart(part.image, isText ? look.text : part.layer == SlidePart::Line ? look.line : look.body,
+        isText ? look.textShade : look.bodyShade);
+    if (isText && (look.isBold || look.isItalic || look.isUnderlined)) {
+        const QRectF text(part.text.x() * page.width(), part.text.y() * page.height(), part.text.width() * page.width(), part.text.height() * page.height());
+        const QRectF area = part.text.isNull() ? QRectF(image.rect())
+                                               : QRectF((text.topLeft() - part.place) * ratio, text.size() * ratio);
+        image = restyledText(image, look, area, part.lineHeight * page.height() * ratio);
+    }
+    if (look.mask.effect) {
+        const QRect area = QRectF(part.place, QSizeF(part.image.size()) / ratio).toAlignedRect();
+        paintPart(painter, image, area, look.mask.effect, look.mask.progress, look.mask.isRest);
+    } else {
+        painter->drawImage(part.place, image);
+    }
+    painter->restore();
+}
+
+// ---- Pictures of effects ----
+
+static QPainterPath star(const QRectF &place)
+{
+    constexpr int Points = 5;
+    constexpr double Inner = 0.42, FullTurn = 2 * M_PI;
+    QPainterPath path;
+    for (int i = 0; i < 2 * Points; ++i) {
+        const double angle = FullTurn * i / (2 * Points) - FullTurn / 4, radius = i % 2 ? Inner : 1;
+        const QPointF point(place.center().x() + std::cos(angle) * radius * place.width() / 2,
+            place.center().y() + std::sin(angle) * radius * place.height() / 2);
+        if (i)
+            path.lineTo(point);
+        else
+            path.moveTo(point);
+    }
+    path.closeSubpath();
+    return path;
+}
+
+static void paintWay(QPainter *painter, const QPainterPath &way, const QSize &pixels, const QColor &color)
+{
+    const QRectF bounds = way.boundingRect();
+    constexpr double Filled = 0.75;
+    const double scale = Filled * qMin(pixels.width() / qMax(1e-3, bounds.width()), pixels.height() / qMax(1e-3, bounds.height()));
+    QTransform fit;
+    fit.translate(pixels.width() / 2.0, pixels.height() / 2.0);
+    fit.scale(scale, scale);
+    fit.translate(-bounds.center().x(), -bounds.center().y());
+    painter->strokePath(fit.map(way), QPen(color, qMax(1.0, pixels.height() / 16.0), Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+    constexpr double Dot = 0.06;
+    painter->setPen(Qt::NoPen);
+    painter->setBrush(color);
+    painter->drawEllipse(fit.map(way.pointAtPercent(0)), Dot * pixels.height(), Dot * pixels.height());
+}
+
+QImage effectPicture(const AnimationPreset &preset, const QSize &pixels, const QColor &color, int variant)
+{
+    QImage picture(pixels, QImage::Format_ARGB32_Premultiplied);
+    picture.fill(0);
+    QPainter painter(&picture);
+    painter.setRenderHint(QPainter::Antialiasing);
+    SlideTiming timing(nullptr);
+    const AnimationEffect &effect = timing.insert(makeEffect(preset, { 1 }, variant));
+    if (preset.kind == AnimationEffect::MotionPath) {
+        paintWay(&painter, effect.path(), pixels, color);
+        return picture;
+    }
+    // The page is larger than the picture, so that it shows mostly the star.
+    constexpr double Size = 0.6;
+    const QRectF place((1 - Size * pixels.height() / pixels.width()) / 2, (1 - Size) / 2, Size * pixels.height() / pixels.width(), Size);
+    SlidePart part;
+    part.object = 0;
+    part.image = QImage(pixels, QImage::Format_ARGB32_Premultiplied);
+    part.image.fill(0);
+    QPainter shape(&part.image);
+    shape.setRenderHint(QPainter::Antialiasing);
+    const QPainterPath outline = star({ place.x() * pixels.width(), place.y() * pixels.height(), place.width() * pixels.width(), place.height() * pixels.height() });
+    shape.fillPath(outline, color);
+    shape.end();
+    const SlideTimeLine line(nullptr, timing);
+    const double length = line.duration(0, 0);
+    constexpr double Middle = 0.6, Second = 1000;
+    const auto looks = line.looks({ { 0, 0, Middle * (std::isfinite(length) ? length : Second) } }, { place });
+    painter.setOpacity(0.25);
+    painter.strokePath(outline, QPen(color, 1));
+    painter.setOpacity(1);
+    ObjectLook look = looks.empty() ? ObjectLook() : looks.front();
+    // What comes or goes at once has no middle.
+    look.isVisible = look.isVisible || length <= 1;
+    paintAnimatedPart(&painter, part, look, place, pixels, 1);
+    return picture;
+}

@@ -1,0 +1,11 @@
+#pragma once
+#include "vyn/show/player/slide_parts.h"
+
+class QPainter;
+
+/// Paints a part as it looks at one moment. place: of its object, in parts of the page; page: in units of the painter.
+void paintAnimatedPart(QPainter *painter, const SlidePart &part, const ObjectLook &look, const QRectF &place, const QSizeF &page, double ratio);
+
+struct AnimationPreset;
+/// What tells an effect from the others: a star in the midst of it, or the way that it takes.
+QImage effectPicture(const AnimationPreset &preset, const QSize &pixels, const QColor &color, int variant = 0);

@@ -1,0 +1,405 @@
+// The effects of the selected shapes in the ribbon, and below a button what can be set of them.
+#include "core/app/application/application.h"
+#include "core/app/command/command_factory.h"
+#include "core/app/gallery/gallery_command.h"
+#include "core/app/style/draw_help.h"
+#include "core/app/window/main_window.h"
+#include "core/drawing/theme_agent.h"
+#include "vyn/commands/animations/animations.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/show/player/part_painter.h"
+#include "vyn/ui/ribbon/transitions/transition_preview.h"
+
+#include <QColorDialog>
+#include <QCoreApplication>
+#include <QFontDatabase>
+#include <QInputDialog>
+#include <QPainter>
+#include <QTimer>
+
+#include <functional>
+
+namespace {
+
+int px(double size)
+{
+    return qRound(KQIVStyle::dpiScaled(size));
+}
+
+/// Coming is green, going red, everything between yellow, as lights are.
+QColor colorOfKind(int kind)
+{
+    switch (kind) {
+    case AnimationEffect::Entrance: return QColor(0x3F, 0xA0, 0x4D);
+    case AnimationEffect::Exit: return QColor(0xC8, 0x3C, 0x32);
+    case AnimationEffect::Emphasis: return QColor(0xE0, 0xA0, 0x20);
+    default: return QColor(0x3A, 0x74, 0xB8);
+    }
+}
+
+class EffectItem : public KGalleryModelAbstractItem {
+public:
+    /// preset: null for none.
+    EffectItem(KGalleryAbstractModel *model, const AnimationPreset *preset)
+        : KGalleryModelAbstractItem(model)
+        , preset(preset)
+    {
+        setText(preset ? preset->name : QCoreApplication::translate("AnimationPreset", "None"));
+        setDetail(text());
+        setHSpace(px(2));
+        setVSpace(px(2));
+    }
+    QSize sizeHint(ViewType) const override { return { px(76), px(54) }; }
+    void drawContent(QPainter *painter, const QRect &rect, ViewType) override
+    {
+        const QSize size(px(48), px(30));
+        const double ratio = painter->device()->devicePixelRatioF();
+        if (m_picture.isNull()) {
+            m_picture = preset && !preset->isRandom ? effectPicture(*preset, size * ratio, colorOfKind(preset->kind)) : QImage(size * ratio, QImage::Format_ARGB32);
+            if (!preset || preset->isRandom)
+                drawSign(&m_picture);
+            m_picture.setDevicePixelRatio(ratio);
+        }
+        const KSkinColors &colors = KAppSkin::instance()->colors();
+        QRect place(rect.topLeft() + QPoint(0, px(3)), size);
+        place.moveLeft(rect.center().x() - size.width() / 2);
+        const QRect name(rect.left(), place.bottom(), rect.width(), rect.bottom() - place.bottom());
+        painter->save();
+        painter->setOpacity(model()->isEnable() ? 1 : 0.4);
+        painter->drawImage(place.topLeft(), m_picture);
+        QFont font = QApplication::font();
+        font.setPixelSize(px(11));
+        painter->setFont(font);
+        painter->setPen(colors.text);
+        painter->drawText(name, Qt::AlignCenter, painter->fontMetrics().elidedText(text(), Qt::ElideRight, name.width()));
+        painter->restore();
+    }
+
+    const AnimationPreset *const preset;
+
+private:
+    /// A star of its own colour for nothing, a question for whatever comes.
+    void drawSign(QImage *picture) const
+    {
+        picture->fill(0);
+        QPainter painter(picture);
+        painter.setPen(KAppSkin::instance()->colors().secondary);
+        QFont font = QApplication::font();
+        font.setPixelSize(picture->height() * 3 / 4);
+        painter.setFont(font);
+        painter.drawText(picture->rect(), Qt::AlignCenter, preset ? QStringLiteral("?") : QStringLiteral("\u2606"));
+    }
+    QImage m_picture;
+};
+
+class EffectModel : public KGalleryAbstractModel {
+public:
+    explicit EffectModel(KGalleryCommand *command)
+        : KGalleryAbstractModel(KxApplication::coreApplication(), command)
+        , m_command(command)
+    {
+        addElement(new EffectItem(this, nullptr));
+        int kind = 0;
+        QString group;
+        for (const AnimationPreset &preset : animationPresets()) {
+            if (preset.group.isEmpty())
+                continue;
+            if (preset.kind != kind || preset.group != group) {
+                kind = preset.kind;
+                group = preset.group;
+                addHeader(nameOfKind(kind) + QStringLiteral(" \u2013 ") + group);
+            }
+            addElement(new EffectItem(this, &preset));
+        }
+        setDirty(false);
+        m_wait.setSingleShot(true);
+        constexpr int Patience = 350;
+        m_wait.setInterval(Patience);
+        QObject::connect(&m_wait, &QTimer::timeout, this, [this] {
+            const auto *item = dynamic_cast<EffectItem *>(element(hoveredIndex()));
+            if (item && item->preset)
+                playPreset(m_command->mainWindow(), *item->preset);
+        });
+    }
+    static QString nameOfKind(int kind)
+    {
+        static constexpr const char *names[] = { "Entrance", "Exit", "Emphasis", "Motion Paths" };
+        return QCoreApplication::translate("AnimationPreset", names[qBound(1, kind, 4) - 1]);
+    }
+    bool isEnable() const override { return m_enabled; }
+    void setEnabled(bool enabled)
+    {
+        if (std::exchange(m_enabled, enabled) != enabled)
+            changed();
+    }
+    /// The effect under the mouse shows itself on the slide.
+    void hoverIndex(int index) override
+    {
+        KGalleryAbstractModel::hoverIndex(index);
+        if (index >= 0 && m_enabled)
+            m_wait.start();
+        else
+            m_wait.stop();
+    }
+    void mark(const AnimationPreset *preset, bool isMixed)
+    {
+        int found = -1;
+        for (int i = 0; i < count(); ++i) {
+            const auto *item = dynamic_cast<EffectItem *>(element(i));
+            if (!isMixed && item && item->preset == preset)
+                found = i;
+        }
+        if (found != currentIndex())
+            setCurrentIndex(found);
+    }
+
+private:
+    KGalleryCommand *m_command;
+    QTimer m_wait;
+    bool m_enabled = false;
+};
+
+/// The effect that all of them have; null when they have none or differ.
+const AnimationPreset *commonPreset(bool *isMixed = nullptr)
+{
+    const auto ids = animations::selected();
+    const AnimationPreset *preset
+        = animations::common<const AnimationPreset *>(nullptr, [](const AnimationEffect &effect) { return presetOf(effect); });
+    if (isMixed)
+        *isMixed = !ids.empty() && !preset;
+    return preset;
+}
+
+bool hasTarget()
+{
+    return animations::canChange() && (!selection::shapes().isEmpty() || !animations::selected().empty());
+}
+
+class KxVynAnimaCommand : public KGalleryCommand {
+public:
+    KxVynAnimaCommand(QObject *host, QObject *parent)
+        : KGalleryCommand(host, parent)
+        , m_model(new EffectModel(this))
+    {
+        setDataSource(m_model);
+    }
+    void update() override
+    {
+        const bool can = hasTarget();
+        m_model->setEnabled(can);
+        setEnabled(can);
+        bool isMixed = false;
+        const AnimationPreset *preset = commonPreset(&isMixed);
+        m_model->mark(preset, isMixed);
+    }
+
+protected:
+    void onIndexClicked(int index) override
+    {
+        const auto *item = dynamic_cast<EffectItem *>(m_model->element(index));
+        if (!item)
+            return;
+        if (SUCCEEDED(animations::apply(item->preset, animations::Others::Go)) && item->preset)
+            playChangedAnimations(mainWindow());
+    }
+
+private:
+    EffectModel *m_model;
+};
+
+// ---- Effect options ----
+
+/// One thing to choose below the button.
+class OptionItem : public KGalleryModelAbstractItem {
+public:
+    using Set = std::function<void(AnimationEffect *)>;
+    OptionItem(KGalleryAbstractModel *model, const QString &name, bool isChosen, Set set, const QImage &picture = {}, const QColor &color = {})
+        : KGalleryModelAbstractItem(model)
+        , set(std::move(set))
+        , m_picture(picture)
+        , m_color(color)
+    {
+        setText(name);
+        setDetail(name);
+        setChecked(isChosen);
+    }
+    QSize sizeHint(ViewType) const override { return { px(200), px(28) }; }
+    void drawContent(QPainter *painter, const QRect &rect, ViewType) override
+    {
+        const KSkinColors &colors = KAppSkin::instance()->colors();
+        const QRect sign(rect.left() + px(6), rect.top() + px(4), px(32), rect.height() - px(8));
+        painter->save();
+        if (!m_picture.isNull())
+            painter->drawImage(sign, m_picture);
+        else if (m_color.isValid())
+            painter->fillRect(sign.adjusted(px(6), px(1), -px(6), -px(1)), m_color);
+        if (isChecked()) {
+            painter->setPen(colors.accent);
+            painter->drawRect(sign.adjusted(-1, -1, 0, 0));
+        }
+        painter->setPen(colors.text);
+        painter->drawText(rect.adjusted(px(46), 0, -px(4), 0), Qt::AlignVCenter | Qt::AlignLeft, text());
+        painter->restore();
+    }
+    const Set set;
+
+private:
+    const QImage m_picture;
+    const QColor m_color;
+};
+
+class KxVynAnimationPropertyCommand : public KGalleryCommand {
+public:
+    KxVynAnimationPropertyCommand(QObject *host, QObject *parent)
+        : KGalleryCommand(host, parent)
+        , m_model(new OptionModel(this))
+    {
+        m_model->setColumns(1);
+        setDataSource(m_model);
+    }
+    void update() override
+    {
+        const AnimationPreset *preset = animations::canChange() ? commonPreset() : nullptr;
+        setEnabled(preset && (!preset->variants.empty() || preset->option != AnimationPreset::NoOption));
+    }
+    QWidget *createExtendedWidget(QWidget *parent) override
+    {
+        fill(commonPreset());
+        return KGalleryCommand::createExtendedWidget(parent);
+    }
+
+protected:
+    void onIndexClicked(int index) override
+    {
+        const auto *item = dynamic_cast<OptionItem *>(m_model->element(index));
+        if (!item)
+            return;
+        const auto ids = animations::selected();
+        if (FAILED(animations::changeSelected([&](SlideTiming &, AnimationEffect &effect) { item->set(&effect); })))
+            return;
+        animations::choose(ids);
+        playChangedAnimations(mainWindow());
+    }
+
+private:
+    struct OptionModel : KGalleryAbstractModel {
+        explicit OptionModel(QObject *parent)
+            : KGalleryAbstractModel(KxApplication::coreApplication(), parent)
+        {
+        }
+        bool isEnable() const override { return true; }
+    };
+
+    template <class Set> void add(const QString &name, bool isChosen, Set &&set, const QImage &picture = {}, const QColor &color = {})
+    {
+        m_model->addElement(new OptionItem(m_model, name, isChosen, std::forward<Set>(set), picture, color));
+    }
+
+    void fill(const AnimationPreset *preset)
+    {
+        m_model->clear();
+        if (!preset)
+            return;
+        const int now = animations::common(0, [](const AnimationEffect &effect) { return variantOf(effect); });
+        for (const AnimationPreset::Variant &variant : preset->variants) {
+            const int number = variant.number;
+            add(variant.name, number == now, [number](AnimationEffect *effect) { setVariant(effect, number); },
+                effectPicture(*preset, { px(32), px(20) }, colorOfKind(preset->kind), number));
+        }
+        switch (preset->option) {
+        case AnimationPreset::Color: addColors(); break;
+        case AnimationPreset::Font: addFonts(); break;
+        case AnimationPreset::FontStyle: addFontStyles(); break;
+        case AnimationPreset::Size:
+            addAmounts(preset->option, { { 25, "Tiny" }, { 50, "Smaller" }, { 150, "Larger" }, { 400, "Huge" } });
+            addGrowth();
+            break;
+        case AnimationPreset::FontSize:
+            addAmounts(preset->option, { { 25, "Tiny" }, { 50, "Smaller" }, { 150, "Larger" }, { 400, "Huge" } });
+            break;
+        case AnimationPreset::Angle:
+            addAmounts(preset->option, { { 90, "Quarter Spin" }, { 180, "Half Spin" }, { 360, "Full Spin" }, { 720, "Two Spins" },
+                { -360, "Full Spin, Counterclockwise" } });
+            break;
+        case AnimationPreset::Opacity:
+            addAmounts(preset->option, { { 75, "25%" }, { 50, "50%" }, { 25, "75%" }, { 0, "100%" } });
+            break;
+        default: break;
+        }
+        m_model->setDirty(false);
+    }
+
+    void addAmounts(AnimationPreset::Option option, const std::vector<std::pair<double, const char *>> &choices)
+    {
+        const double now = animations::common(-1.0, [option](const AnimationEffect &effect) { return effectAmount(effect, option); });
+        for (const auto &choice : choices) {
+            const double amount = choice.first;
+            add(QCoreApplication::translate("AnimationPreset", choice.second), qFuzzyCompare(amount + 1e4, now + 1e4),
+                [option, amount](AnimationEffect *effect) { setEffectAmount(effect, option, amount); });
+        }
+    }
+
+    void addGrowth()
+    {
+        m_model->addSpacing();
+        const Growth now = animations::common(Growth::Both, [](const AnimationEffect &effect) { return effectGrowth(effect); });
+        static constexpr std::pair<Growth, const char *> choices[]
+            = { { Growth::Width, "Horizontal" }, { Growth::Height, "Vertical" }, { Growth::Both, "Both" } };
+        for (const auto &choice : choices) {
+            const Growth growth = choice.first;
+            add(QCoreApplication::translate("AnimationPreset", choice.second), growth == now,
+                [growth](AnimationEffect *effect) { setEffectGrowth(effect, growth); });
+        }
+    }
+
+    void addColors()
+    {
+        const auto slide = animations::slide();
+        static constexpr std::pair<const char *, const char *> scheme[] = { { "tx1", "Text 1" }, { "bg1", "Background 1" }, { "tx2", "Text 2" },
+            { "bg2", "Background 2" }, { "accent1", "Accent 1" }, { "accent2", "Accent 2" }, { "accent3", "Accent 3" }, { "accent4", "Accent 4" },
+            { "accent5", "Accent 5" }, { "accent6", "Accent 6" } };
+        for (const auto &choice : scheme) {
+            const drawing::Color color = schemeColor(choice.first);
+            const QColor shown = slide && slide->getThemeAgent() ? color.toRgb(slide->getThemeAgent()->colorInterpreter()) : color.toRgb();
+            add(QCoreApplication::translate("AnimationPreset", choice.second), false,
+                [color](AnimationEffect *effect) { setEffectColor(effect, color); }, {}, shown);
+        }
+        static constexpr std::pair<unsigned, const char *> standard[]
+            = { { 0xC00000, "Dark Red" }, { 0xFF0000, "Red" }, { 0xFFC000, "Orange" }, { 0xFFFF00, "Yellow" }, { 0x00B050, "Green" },
+                  { 0x0070C0, "Blue" }, { 0x7030A0, "Purple" } };
+        for (const auto &choice : standard) {
+            const drawing::Color color = drawing::Color::fromRgb(choice.first);
+            add(QCoreApplication::translate("AnimationPreset", choice.second), false,
+                [color](AnimationEffect *effect) { setEffectColor(effect, color); }, {}, QColor::fromRgb(choice.first));
+        }
+    }
+
+    void addFonts()
+    {
+        const QString now = animations::common(QString(), [](const AnimationEffect &effect) { return effectFont(effect); });
+        for (const QString &family : QFontDatabase().families())
+            add(family, family == now, [family](AnimationEffect *effect) { setEffectFont(effect, family); });
+    }
+
+    void addFontStyles()
+    {
+        static constexpr std::pair<bool EffectFontStyle::*, const char *> choices[] = { { &EffectFontStyle::isBold, "Bold" },
+            { &EffectFontStyle::isItalic, "Italic" }, { &EffectFontStyle::isUnderlined, "Underline" } };
+        for (const auto &choice : choices) {
+            const auto member = choice.first;
+            const bool isOn = animations::common(false, [member](const AnimationEffect &effect) { return effectFontStyle(effect).*member; });
+            add(QCoreApplication::translate("AnimationPreset", choice.second), isOn, [member, isOn](AnimationEffect *effect) {
+                EffectFontStyle style = effectFontStyle(*effect);
+                style.*member = !isOn;
+                setEffectFontStyle(effect, style);
+            });
+        }
+    }
+
+    OptionModel *m_model;
+};
+
+const KCommandRegistration<KxVynAnimaCommand, KxMainWindow> gallery(u"KxVynAnimaCommand");
+const KCommandRegistration<KxVynAnimationPropertyCommand, KxMainWindow> options(u"KxVynAnimationPropertyCommand");
+
+}

@@ -1,0 +1,103 @@
+// When the selected effects start, how long they take, and in what order they come.
+#include "core/app/command/command_factory.h"
+#include "core/app/command/legacy_command.h"
+#include "core/app/command/spin_command.h"
+#include "core/app/window/main_window.h"
+#include "vyn/commands/animations/animations.h"
+
+#include <QCoreApplication>
+
+namespace {
+
+constexpr double Second = 1000;
+
+/// The same effects stay selected, though the slide has others now.
+void changeAll(const std::function<void(AnimationEffect &)> &change)
+{
+    const auto ids = animations::selected();
+    if (SUCCEEDED(animations::changeSelected([&](SlideTiming &, AnimationEffect &effect) { change(effect); })))
+        animations::choose(ids);
+}
+
+class SecondsCommand : public KxSpinboxCommand {
+public:
+    SecondsCommand(QObject *host, QObject *parent)
+        : KxSpinboxCommand(host, parent)
+    {
+        setDecimals(2);
+        setStep(0.25);
+        setSuffix(QStringLiteral("s"));
+        setUpperBound(59);
+    }
+    double getValue() const override { return m_seconds; }
+    void update() override
+    {
+        const double now = animations::common(-Second, [this](const AnimationEffect &effect) { return read(effect); }) / Second;
+        setEnabled(animations::canChange() && !animations::selected().empty());
+        if (std::exchange(m_seconds, now) != now)
+            notifyChanged();
+    }
+    void onValueChanged(double value) override
+    {
+        changeAll([this, value](AnimationEffect &effect) { write(&effect, value * Second); });
+    }
+
+protected:
+    virtual double read(const AnimationEffect &effect) const = 0;
+    virtual void write(AnimationEffect *effect, double milliseconds) const = 0;
+
+private:
+    double m_seconds = -1;
+};
+
+class KxVynAnimationDurationEditCommand : public SecondsCommand {
+    using SecondsCommand::SecondsCommand;
+    double read(const AnimationEffect &effect) const override { return effect.duration(); }
+    void write(AnimationEffect *effect, double milliseconds) const override { effect->setDuration(milliseconds); }
+};
+
+class KxVynAnimationDelayTimeEditCommand : public SecondsCommand {
+    using SecondsCommand::SecondsCommand;
+    double read(const AnimationEffect &effect) const override { return effect.delay(); }
+    void write(AnimationEffect *effect, double milliseconds) const override { effect->setDelay(milliseconds); }
+};
+
+class KxVynAnimationStartPlayCommand : public KComboBoxCommand {
+public:
+    KxVynAnimationStartPlayCommand(QObject *host, QObject *parent)
+        : KComboBoxCommand(host, parent)
+    {
+        QStringList names;
+        for (const char *name : { "On Click", "With Previous", "After Previous" })
+            names.append(QCoreApplication::translate("AnimationPreset", name));
+        setItems(names.join(QLatin1Char(';')));
+    }
+    void update() override
+    {
+        setEnabled(animations::canChange() && !animations::selected().empty());
+        const int start = animations::common(0, [](const AnimationEffect &effect) { return int(effect.start()); });
+        if (isNeedUpdate() && start - 1 != selectedIndex())
+            setSelectedIndex(start - 1);
+    }
+    void comboBoxTriggered(const QString &text) override
+    {
+        const int index = itemList().indexOf(text);
+        if (index >= 0)
+            changeAll([index](AnimationEffect &effect) { effect.setStart(AnimationEffect::Start(index + 1)); });
+    }
+};
+
+template <int By> class MoveCommand : public KTriggerCommand {
+public:
+    using KTriggerCommand::KTriggerCommand;
+    void update() override { setEnabled(animations::canMove(By)); }
+    void onTriggered() override { animations::move(By); }
+};
+
+const KCommandRegistration<KxVynAnimationDurationEditCommand, KxMainWindow> duration(u"KxVynAnimationDurationEditCommand");
+const KCommandRegistration<KxVynAnimationDelayTimeEditCommand, KxMainWindow> delay(u"KxVynAnimationDelayTimeEditCommand");
+const KCommandRegistration<KxVynAnimationStartPlayCommand, KxMainWindow> start(u"KxVynAnimationStartPlayCommand");
+const KCommandRegistration<MoveCommand<-1>, KxMainWindow> earlier(u"KxVynAnimationEarlierCommand");
+const KCommandRegistration<MoveCommand<1>, KxMainWindow> later(u"KxVynAnimationLaterCommand");
+
+}
