@@ -12,6 +12,7 @@
 #include "modules/pptxrw/document_parts.h"
 #include "modules/pptxrw/kept.h"
 #include "modules/pptxrw/page_writer.h"
+#include "modules/pptxrw/view_settings.h"
 #include "modules/pptxrw/words.h"
 #include "vyn/model/design/default_themes.h"
 #include "vyn/model/design/theme.h"
@@ -197,6 +198,7 @@ void DeckReader::readPresentation(dml::ReadContext &c)
         }
     }
     readPresentationProperties(related(m_main, "presProps"));
+    readViewProperties(markupOf(related(m_main, "viewProps")), m_presentation);
     keepOtherParts(c, kKnownParts);
     if (!m_presentation->designs()->masterItem(0))
         addDefaultDesign();

@@ -4,6 +4,7 @@
 #include "core/base/strings.h"
 #include "core/drawing/color.h"
 #include "modules/pptxrw/kept.h"
+#include "modules/pptxrw/view_settings.h"
 #include "modules/pptxrw/words.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/comment_authors.h"
@@ -31,6 +32,11 @@ tv_stdptr<ISlideShowSettings> DeckReader::showSettings()
 void DeckReader::readExtensions(dml::ReadContext &c)
 {
     for (xml::Children extension(c.xml); extension.next();) {
+        if (c.xml.string("uri"_x) == QLatin1String(kGuidesExtension)) {
+            for (xml::Children list(c.xml); list.next();)
+                readGuides(c.xml, m_presentation);
+            continue;
+        }
         if (c.xml.string("uri"_x) != QLatin1String("{521415D9-36F7-43E2-AB2F-B90AF26B5E84}")) {
             dml::keepElement(c, "presentation/extLst");
             continue;

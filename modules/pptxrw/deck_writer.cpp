@@ -8,6 +8,7 @@
 #include "core/text/text_styles.h"
 #include "modules/pptxrw/kept.h"
 #include "modules/pptxrw/page_writer.h"
+#include "modules/pptxrw/view_settings.h"
 #include "modules/pptxrw/words.h"
 #include "vyn/model/design/default_themes.h"
 #include "vyn/model/design/theme.h"
@@ -254,6 +255,7 @@ void DeckWriter::writePresentation(const char *mainType)
                 raw.remove(part.owner, part.name);
         }
     }
+    const QByteArray viewProperties = m_isWhole ? updateViewProperties(raw, m_presentation) : QByteArray();
     nameParts();
     xml::Writer out;
     dml::WriteContext c = context(out, QStringLiteral("ppt/presentation.xml"), &raw);
@@ -333,6 +335,11 @@ void DeckWriter::writePresentation(const char *mainType)
     writeExtensions(c);
     if (m_isWhole)
         writePresentationProperties(c);
+    if (!viewProperties.isEmpty()) {
+        const QString part = m_package.freeNameLike(QStringLiteral("ppt/viewProps.xml"));
+        m_package.add(part, QLatin1String(kType) + QLatin1String("presentationml.viewProps+xml"), viewProperties);
+        c.relate("viewProps", part);
+    }
     writeAuthors(c);
     m_package.add(c.part, QLatin1String(mainType), out.finish());
 

@@ -8,6 +8,7 @@ struct IKDocumentProperties;
 struct IMaster;
 struct IMasterBase;
 struct INotesPage;
+struct ISections;
 struct ISlide;
 struct ISlideLayout;
 struct ISlideShowSettings;
@@ -54,6 +55,7 @@ private:
     void writeEmbeddedFonts(dml::WriteContext &);
     void writeNamedShows(dml::WriteContext &);
     void writeExtensions(dml::WriteContext &);
+    void writeSections(dml::WriteContext &, ISections *);
     void writeSource(dml::WriteContext &);
     void writePresentationProperties(dml::WriteContext &presentation);
     void writePrintSettings(dml::WriteContext &);

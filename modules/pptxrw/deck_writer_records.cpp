@@ -7,6 +7,7 @@
 #include "core/text/embedded_fonts.h"
 #include "modules/pptxrw/document_parts.h"
 #include "modules/pptxrw/kept.h"
+#include "modules/pptxrw/view_settings.h"
 #include "modules/pptxrw/words.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/comment_authors.h"
@@ -138,11 +139,23 @@ void DeckWriter::writeExtensions(dml::WriteContext &c)
         writeSource(c);
         return;
     }
-    if (FAILED(m_presentation->getSections(sections.put())) || !sections || !sections->getCount()) {
+    const bool hasSections
+        = SUCCEEDED(m_presentation->getSections(sections.put())) && sections && sections->getCount();
+    if (!hasSections && !hasGuides(m_presentation)) {
         pptxrw::writeExtensions(c, "presentation/extLst");
         return;
     }
     c.xml.start("p:extLst");
+    if (hasSections)
+        writeSections(c, sections.get());
+    if (hasGuides(m_presentation))
+        writeGuides(c.xml, m_presentation);
+    dml::writeKept(c, "presentation/extLst");
+    c.xml.end();
+}
+
+void DeckWriter::writeSections(dml::WriteContext &c, ISections *sections)
+{
     c.xml.start("p:ext").attribute("uri", "{521415D9-36F7-43E2-AB2F-B90AF26B5E84}");
     c.xml.start("p14:sectionLst").attribute("xmlns:p14", "http://schemas.microsoft.com/office/powerpoint/2010/main");
     for (int i = 0; i < sections->getCount(); ++i) {
@@ -159,8 +172,6 @@ void DeckWriter::writeExtensions(dml::WriteContext &c)
         c.xml.end();
     }
     c.xml.end();
-    c.xml.end();
-    dml::writeKept(c, "presentation/extLst");
     c.xml.end();
 }
 

@@ -7,6 +7,7 @@
 #include "modules/pptxrw/small_file_for_tests.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/testsupport/edits/random_edits.h"
+#include "vyn/view/guides/guide_lines.h"
 
 #include <QDir>
 
@@ -116,6 +117,45 @@ TEST(DeckWriter, theFormatDecidesAboutMacros)
         EXPECT_TRUE(package->contentType(main->target).endsWith(QLatin1String(c.type))) << c.type;
         EXPECT_EQ(c.macros, !related(*package, main->target, "vbaProject").isEmpty()) << c.type;
     }
+}
+
+TEST(DeckWriter, gridAndGuidesStayWithTheDocument)
+{
+    TestPresentation old;
+    SmallFile file;
+    file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
+    file.add("ppt/main.xml", "presentation.main", "<p:presentation><p:sldSz cx=\"9144000\" cy=\"6858000\"/></p:presentation>",
+        { { "viewProps", "ppt/view.xml" } });
+    file.add("ppt/view.xml", "viewProps",
+        "<p:viewPr lastView=\"sldView\"><p:slideViewPr><p:cSldViewPr><p:guideLst><p:guide orient=\"horz\" pos=\"1080\"/>"
+        "<p:guide pos=\"4320\"/></p:guideLst></p:cSldViewPr></p:slideViewPr>"
+        "<p:gridSpacing cx=\"78028800\" cy=\"78028800\"/></p:viewPr>");
+    ASSERT_EQ(S_OK, readBytes(old, file.bytes()));
+    const auto settings = [](TestPresentation &p) {
+        float grid = 0;
+        p->getGridDistance(&grid);
+        QString text = QString::number(std::lround(grid * 635));
+        for (const KGuideLine &guide : KVynGuideLines::of(p.document.get())->guides())
+            text += QStringLiteral(" %1%2%3").arg(guide.vertical ? 'v' : 'h').arg(guide.position, 0, 'f', 2).arg(guide.color.name());
+        return text.toStdString();
+    };
+    EXPECT_EQ(settings(old), "76200 h0.25#a4a3a4 v0.75#a4a3a4") << "as older programs write them";
+
+    KVynGuideLines *guides = KVynGuideLines::of(old.document.get());
+    guides->RemoveGuide(1);
+    guides->SetGuideColor(0, Qt::red);
+    old->setGridDistance(200);
+    const QByteArray bytes = savedBytes(old);
+    TestPresentation again, fresh;
+    ASSERT_EQ(S_OK, readBytes(again, bytes));
+    EXPECT_EQ(settings(again), "127000 h0.25#ff0000");
+    EXPECT_TRUE(related(*opc::Package::fromBytes(bytes), "ppt/presentation.xml", "viewProps").contains("lastView=\"sldView\""));
+
+    fresh.addSlide(fresh.addLayout(fresh.addMaster()));
+    fresh->setGridDistance(200);
+    TestPresentation copy;
+    ASSERT_EQ(S_OK, readBytes(copy, savedBytes(fresh)));
+    EXPECT_EQ(settings(copy).substr(0, 6), "127000");
 }
 
 TEST(DeckWriter, nothingLeadsToWhatWasDeleted)

@@ -1,5 +1,6 @@
 #include "core/app/ribbon/menu.h"
 
+#include "core/app/application/idle.h"
 #include "core/app/command/list_commands.h"
 #include "core/app/popup/popup.h"
 
@@ -81,6 +82,27 @@ void KMenuWidget::addEntries(const KAbstractListCommand *list)
     }
 }
 
+namespace {
+
+/// A menu that may hold a gallery: a choice there ends all menus.
+class SubMenu : public QMenu {
+public:
+    using QMenu::QMenu;
+
+protected:
+    bool event(QEvent *event) override
+    {
+        if (int(event->type()) != ClosePopupEvent)
+            return QMenu::event(event);
+        for (QWidget *menu = this; qobject_cast<QMenu *>(menu); menu = menu->parentWidget())
+            menu->close();
+        event->accept();
+        return true;
+    }
+};
+
+}
+
 void KMenuWidget::addCommand(KCommand *command)
 {
     if (!command->isVisible())
@@ -112,7 +134,7 @@ void KMenuWidget::addCommand(KCommand *command)
     QAction *action = nullptr;
     if (opens) {
         // Filled when it opens, since most sub-menus never do.
-        auto *menu = new QMenu(text, this);
+        auto *menu = new SubMenu(text, this);
         action = menu->menuAction();
         addMenu(menu);
         connect(menu, &QMenu::aboutToShow, menu, [this, menu, command = QPointer<KCommand>(command)] {

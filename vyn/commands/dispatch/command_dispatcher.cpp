@@ -60,6 +60,7 @@ static const CommandRows &allCommands()
                  formatPaneCommands,
                  viewTypeCommands,
                  viewOptionCommands,
+                 guideCommands,
                  zoomCommands,
              }) {
             const CommandRows own = area();

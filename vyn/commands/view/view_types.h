@@ -1,6 +1,10 @@
 #pragma once
 #include "vyn/commands/dispatch/command_dispatcher.h"
 
+#include <functional>
+
+class KVynGuideLines;
+
 enum ViewDialog : int { ZoomDialog = 0x800C, GridDialog = 0x800F };
 /// Its object is the view, or the presentation.
 HRESULT showViewDialog(ViewDialog id, IUnknown *object);
@@ -9,5 +13,8 @@ HRESULT showViewDialog(ViewDialog id, IUnknown *object);
 CommandRows viewTypeCommands();
 /// Rulers, grid, guides, comments, task panes, full screen.
 CommandRows viewOptionCommands();
+CommandRows guideCommands();
+/// Changes those of the presentation in front. They are no part of its undo steps.
+HRESULT changeGuides(const std::function<void(KVynGuideLines *)> &change);
 /// The box with zooms, and the dialog.
 CommandRows zoomCommands();

@@ -32,6 +32,7 @@ public:
     virtual ~KVynGuideLines() = default;
 
     const std::vector<KGuideLine> &guides() const { return m_guides; }
+    void SetGuides(std::vector<KGuideLine> guides) { m_guides = std::move(guides); }
     /// Answers the one that lies there already, if any.
     int AddGuide(const KGuideLine &guide);
     /// Half a centimetre after the current guide, or after the middle of the slide; the next free place. -1 at the

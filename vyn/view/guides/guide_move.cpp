@@ -8,6 +8,7 @@
 #include "core/paint/painter_ext.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/view/controls/document_control.h"
@@ -111,6 +112,9 @@ HRESULT KVynGuideMove::drop()
 {
     const int dragged = std::exchange(m_dragged, -1);
     const KGuideLine guide = guides()->guides()[size_t(dragged)];
+    const auto presentation = zbase::queryInterface<vynoldapi::_Presentation>(m_control->getDocument());
+    if (presentation && (m_copying || guide.position != m_start))
+        presentation->put_Saved(oldapi::ZavTriState(VARIANT_FALSE));
     const bool outside = guide.position < 0 || guide.position > 1;
     if (outside || guides()->IsCovered(dragged))
         guides()->RemoveGuide(dragged);

@@ -23,7 +23,8 @@ void kxVynColorModel::updateDynamicPart()
         _transformExtraClrs(KxVynExtraColors::of(KxVynExtraColors::Application), 10);
         _transformExtraClrs(KxVynExtraColors::of(KxVynExtraColors::Presentation), 20);
     }
-    _addNoColor(m_noColor);
+    if (!m_noColor.isEmpty())
+        _addNoColor(m_noColor);
 }
 
 KxVynHighlightColorModel::KxVynHighlightColorModel()

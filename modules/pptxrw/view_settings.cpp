@@ -1,0 +1,130 @@
+#include "modules/pptxrw/view_settings.h"
+
+#include "vyn/model/document/presentation.h"
+#include "vyn/view/guides/guide_lines.h"
+#include "vyn/view/panes/pane_lookups.h"
+
+#include <cmath>
+
+using namespace xml::literals;
+
+namespace pptxrw {
+
+constexpr double kGuideUnit = 2.5; // twips
+constexpr double kTwip = 635;
+
+static void addGuide(xml::Reader &reader, KPresentation *presentation, std::vector<KGuideLine> &guides)
+{
+    const QSizeF slide = getSlideSizeF(presentation);
+    KGuideLine guide;
+    guide.vertical = reader.string("orient"_x) != QLatin1String("horz");
+    guide.position = reader.number("pos"_x) * kGuideUnit / (guide.vertical ? slide.width() : slide.height());
+    for (xml::Children color(reader); color.next();) {
+        for (xml::Children value(reader); value.next();) {
+            const QColor read(QLatin1Char('#') + reader.string("val"_x));
+            if (read.isValid())
+                guide.color = read;
+        }
+    }
+    constexpr size_t Most = 1000;
+    if (guide.position >= 0 && guide.position <= 1 && guides.size() < Most)
+        guides.push_back(guide);
+}
+
+void readGuides(xml::Reader &reader, KPresentation *presentation)
+{
+    std::vector<KGuideLine> guides;
+    for (xml::Children guide(reader); guide.next();)
+        addGuide(reader, presentation, guides);
+    KVynGuideLines::of(presentation)->SetGuides(std::move(guides));
+}
+
+bool hasGuides(KPresentation *presentation)
+{
+    zbase::tv_stdptr<IUnknown> guides;
+    presentation->getGuideLines(0, guides.put());
+    return bool(guides);
+}
+
+void writeGuides(xml::Writer &out, KPresentation *presentation)
+{
+    const QSizeF slide = getSlideSizeF(presentation);
+    out.start("p:ext").attribute("uri", kGuidesExtension);
+    out.start("p15:sldGuideLst").attribute("xmlns:p15", "http://schemas.microsoft.com/office/powerpoint/2012/main");
+    int id = 0;
+    for (const KGuideLine &guide : KVynGuideLines::of(presentation)->guides()) {
+        out.start("p15:guide").attribute("id", ++id);
+        if (!guide.vertical)
+            out.attribute("orient", "horz");
+        out.attribute("pos", int(std::lround(guide.at(slide) / kGuideUnit))).attribute("userDrawn", true);
+        out.start("p15:clr").empty("a:srgbClr").attribute("val", guide.color.name().mid(1).toUpper());
+        out.end();
+        out.end();
+    }
+    out.end();
+    out.end();
+}
+
+void readViewProperties(const QByteArray &markup, KPresentation *presentation)
+{
+    xml::Reader reader(markup);
+    if (!reader.readRoot())
+        return;
+    for (xml::Children child(reader); child.next();) {
+        if (reader.name() == "gridSpacing"_x) {
+            // Some writers tell it 1024 times too large.
+            constexpr double Widest = 1828800;
+            const double wide = reader.number("cx"_x), spacing = wide > Widest ? wide / 1024 : wide;
+            if (spacing >= kTwip && spacing <= Widest)
+                presentation->setGridDistance(float(spacing / kTwip));
+        } else if (reader.name() == "slideViewPr"_x && !hasGuides(presentation)) {
+            std::vector<KGuideLine> guides;
+            for (xml::Children view(reader); view.next();) {
+                for (xml::Children list(reader); list.next();) {
+                    if (reader.name() != "guideLst"_x)
+                        continue;
+                    for (xml::Children guide(reader); guide.next();)
+                        addGuide(reader, presentation, guides);
+                }
+            }
+            if (!guides.empty())
+                KVynGuideLines::of(presentation)->SetGuides(std::move(guides));
+        }
+    }
+}
+
+static QByteArray withGrid(QByteArray markup, int spacing, bool isUsual)
+{
+    const QByteArray number = QByteArray::number(spacing);
+    const QByteArray element = "<p:gridSpacing cx=\"" + number + "\" cy=\"" + number + "\"/>";
+    const int end = markup.lastIndexOf("</p:viewPr>"), old = markup.lastIndexOf("<p:gridSpacing", end);
+    if (const int stop = old < 0 ? -1 : markup.indexOf("/>", old); stop >= 0)
+        return markup.replace(old, stop + 2 - old, element);
+    if (end < 0 || isUsual)
+        return markup;
+    const bool isExtended = markup.left(end).trimmed().endsWith("</p:extLst>");
+    return markup.insert(isExtended ? markup.lastIndexOf("<p:extLst", end) : end, element);
+}
+
+QByteArray updateViewProperties(zav::RawParts &raw, KPresentation *presentation)
+{
+    constexpr int Usual = 72008;
+    float twips = 0;
+    presentation->getGridDistance(&twips);
+    const int spacing = int(std::lround(twips * kTwip));
+    const bool isUsual = spacing == Usual;
+    for (zav::RawParts::Part part : zav::RawParts(raw).parts()) {
+        if (!part.name.endsWith(QLatin1String("/viewProps")) || part.contentType.isEmpty())
+            continue;
+        raw.remove(part.owner, part.name);
+        part.bytes = zbase::byteSource(withGrid(part.bytes->read(), spacing, isUsual), part.bytes->name());
+        raw.append(part);
+        return {};
+    }
+    return isUsual ? QByteArray()
+                   : withGrid("<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"yes\"?>\n"
+                              "<p:viewPr xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\"></p:viewPr>",
+                         spacing, false);
+}
+
+}

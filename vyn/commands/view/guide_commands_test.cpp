@@ -1,0 +1,42 @@
+#include "vyn/api/windows/document/document_window.h"
+#include "vyn/api/windows/window_tools.h"
+#include "vyn/commands/view/view_types.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/shell/window/window_for_tests.h"
+#include "vyn/view/guides/guide_lines.h"
+
+namespace {
+struct Commands {
+    Commands() { WindowTools::get().commandDispatcher = createCommandDispatcher; }
+    ~Commands() { WindowTools::get().commandDispatcher = nullptr; }
+};
+struct GuideCommandsTest : Commands, WindowTest {
+    /// How many there are afterwards: across and down.
+    std::pair<int, int> run(ULONG command)
+    {
+        const auto window = zbase::queryInterface<IKWindow>(second->GetActiveDocumentWindow());
+        EXPECT_EQ(S_OK, dynamic_cast<KVDocumentWindow *>(window.get())->runCommand(command)) << command;
+        int vertical = 0;
+        for (const KGuideLine &guide : guides()->guides())
+            vertical += guide.vertical;
+        return { int(guides()->guides().size()) - vertical, vertical };
+    }
+    KVynGuideLines *guides() { return KVynGuideLines::of(second->coreDocument()); }
+};
+}
+
+TEST_F(GuideCommandsTest, theMenuOfAGuideAddsAndDeletes)
+{
+    enum { NewHorizontal = 3090, NewVertical, DeleteOne = 3093, DeleteVertical, DeleteHorizontal, DeleteAll };
+    using Counts = std::pair<int, int>;
+    EXPECT_EQ(run(NewHorizontal), Counts(2, 1));
+    EXPECT_FALSE(second->isSaved()) << "they are saved with the document";
+    EXPECT_EQ(run(NewVertical), Counts(2, 2));
+    EXPECT_EQ(run(DeleteOne), Counts(2, 2)) << "none was pointed at";
+    guides()->SetCurrentGuide(0, {});
+    EXPECT_EQ(run(DeleteOne), Counts(1, 2));
+    EXPECT_EQ(run(DeleteVertical), Counts(1, 0));
+    EXPECT_EQ(run(NewVertical), Counts(1, 1));
+    EXPECT_EQ(run(DeleteHorizontal), Counts(0, 1));
+    EXPECT_EQ(run(DeleteAll), Counts(0, 0));
+}
