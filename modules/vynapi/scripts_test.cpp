@@ -82,3 +82,24 @@ TEST_F(Scripts, haveNothingBeyondTheObjects)
 {
     EXPECT_EQ("undefined undefined undefined\n", run("print(typeof Qt, typeof XMLHttpRequest, typeof require)"));
 }
+
+TEST_F(Scripts, saveOtherKindsOfFiles)
+{
+    const QString folder = program.folder.path() + QLatin1Char('/');
+    const QByteArray make = "const folder = arguments[0], p = Application.Presentations.Add(0), s = p.Slides.Add(1, 1);"
+                            "s.Shapes(1).TextFrame.TextRange.Text = 'Größe\\nzwei';"
+                            "s.HeadersFooters.SlideNumber.Visible = true;"
+                            "p.Slides.Add(2, vyLayoutBlank).Shapes.AddTextbox(1, 0, 0, 50, 50).TextFrame.TextRange.Text = 'box';";
+    EXPECT_EQ("Presentation1 0\n", run(make + "p.SaveAs(folder + 'deck.txt'); p.SaveAs(folder + 'deck', '', 32); p.SaveCopyAs(folder + 'two.png');"
+                                             "print(p.Name, p.Saved)", { folder }));
+    const auto read = [&](const char *name) {
+        QFile file(folder + QLatin1String(name));
+        file.open(QFile::ReadOnly);
+        return file.readAll();
+    };
+    EXPECT_EQ("Slide 1:\r\nGröße\r\nzwei\r\n\r\n\r\nSlide 2:\r\nbox\r\n", read("deck.txt").toStdString());
+    EXPECT_TRUE(read("deck.pdf").startsWith("%PDF"));
+    EXPECT_TRUE(read("two/Slide2.png").startsWith("\x89PNG"));
+    // Never a presentation under a name that says something else.
+    EXPECT_NE(std::string::npos, run(make + "p.SaveAs(folder + 'deck.odp')", { folder }).find("doesn't know this kind of file"));
+}

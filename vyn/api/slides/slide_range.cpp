@@ -187,15 +187,23 @@ static HRESULT removeSlides(const std::vector<ISlide *> &slides)
 
 HRESULT KVSlideRange::Cut()
 {
-    return change("Cut", [&] {
-        const HRESULT hr = Copy();
-        return SUCCEEDED(hr) ? removeSlides(inOrder()) : hr;
+    const HRESULT hr = change("Cut", [&] {
+        const HRESULT copied = Copy();
+        return SUCCEEDED(copied) ? removeSlides(inOrder()) : copied;
     });
+    if (SUCCEEDED(hr))
+        m_slides.clear();
+    return hr;
 }
 
 HRESULT KVSlideRange::Delete()
 {
-    return m_slides.empty() ? S_FALSE : change("Delete", [&] { return removeSlides(inOrder()); });
+    if (m_slides.empty())
+        return S_FALSE;
+    const HRESULT hr = change("Delete", [&] { return removeSlides(inOrder()); });
+    if (SUCCEEDED(hr))
+        m_slides.clear();
+    return hr;
 }
 
 HRESULT KVSlideRange::MoveTo(int32_t toPos)

@@ -10,9 +10,9 @@
 #include "vyn/api/application/application.h"
 #include "vyn/api/application/backup/backup_files.h"
 #include "vyn/api/presentation/document_properties.h"
-#include "vyn/api/presentation/output/output.h"
 #include "vyn/api/presentation/presentation.h"
 #include "vyn/api/presentation/presentations.h"
+#include "vyn/api/presentation/saving/export_as.h"
 #include "vyn/api/presentation/saving/preview.h"
 #include "vyn/api/windows/document_windows.h"
 #include "vyn/io/filters/file_types.h"
@@ -209,21 +209,6 @@ HRESULT KVPresentation::Save()
     return save(request);
 }
 
-/// Scripts ask for a PDF as for any other type.
-static bool isPdf(const QString &path, int scriptType)
-{
-    constexpr int PdfType = 32;
-    return scriptType == PdfType && path.endsWith(QLatin1String(".pdf"), Qt::CaseInsensitive);
-}
-
-static HRESULT savePdf(KVPresentation *presentation, const QString &path)
-{
-    PdfRequest request;
-    request.path = path;
-    request.asSlides = true;
-    return exportPdf(presentation, request);
-}
-
 /// Names without an extension get the one of the format.
 static QString withExtension(const QString &path, int format)
 {
@@ -243,8 +228,8 @@ HRESULT KVPresentation::SaveAs(BSTR fileName, VARIANT password, int32_t fileType
     const QString path = bstrToQString(fileName);
     if (path.isEmpty())
         return E_INVALIDARG;
-    if (isPdf(path, fileType))
-        return savePdf(this, path);
+    if (const HRESULT exported = exportAs(this, path, fileType); exported != NotHandled)
+        return exported;
     KVariant secret;
     VariantCopyInd(secret.put(), &password);
     KSaveRequest request;
@@ -267,8 +252,8 @@ HRESULT KVPresentation::SaveCopyAs(BSTR fileName, VARIANT fileType, oldapi::ZavT
     KVariant type;
     VariantCopyInd(type.put(), &fileType);
     const bool given = SUCCEEDED(VariantChangeType(&type, &type, 0, VT_I4)) && type.lVal;
-    if (given && isPdf(path, type.lVal))
-        return savePdf(this, path);
+    if (const HRESULT exported = exportAs(this, path, given ? type.lVal : ByName); exported != NotHandled)
+        return exported;
     const int format = formatFor(path, given ? type.lVal : ByName);
     const int before = coreDocument()->embedFonts();
     if (embedFonts != oldapi::ZavTriState(-2))

@@ -1,0 +1,80 @@
+#include "vyn/io/export/slides_text.h"
+
+#include "core/runtime/texts.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
+#include "vyn/io/clipboard/text_formats.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/tables/model/cell_model.h"
+#include "vyn/tables/model/table_graphic.h"
+
+using drawing::AbstractShape;
+
+namespace {
+
+const QString kLineEnd = QStringLiteral("\r\n");
+
+QString textOf(drawing::AbstractTextFrame *frame)
+{
+    auto *stream = frame && frame->hasText() ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr;
+    QString text = stream ? plainTextOf(stream, { 0, stream->GetLength() - 1 }) : QString();
+    return text.replace(QLatin1Char('\n'), kLineEnd);
+}
+
+void appendTable(const objtable::TableGraphic *table, QString *out)
+{
+    for (int row = 0; row < table->getRowCount(); ++row) {
+        for (int column = 0; column < table->getColCount(); ++column) {
+            const objtable::CellModel *cell = table->slot(row, column);
+            if (cell && cell->textFrame())
+                *out += textOf(cell->textFrame()) + QLatin1Char('\t');
+        }
+        *out += kLineEnd;
+    }
+}
+
+/// Slides repeat these, or they show no text.
+bool saysNothing(const AbstractShape *shape)
+{
+    const VynIndividualShape *placeholder = asPlaceholder(shape);
+    if (!placeholder)
+        return false;
+    switch (placeholder->placeholderType()) {
+    case PlaceholderDate:
+    case PlaceholderSlideNumber:
+    case PlaceholderChart:
+    case PlaceholderPicture: return true;
+    default: return false;
+    }
+}
+
+void append(AbstractShape *shape, QString *out)
+{
+    if (shape->isGroupShape()) {
+        const auto *group = static_cast<const drawing::GroupShape *>(shape);
+        for (int i = 0; i < group->childCount(); ++i)
+            append(group->childAt(i), out);
+    } else if (const auto *table = dynamic_cast<const objtable::TableGraphic *>(shape->getGraphicData())) {
+        appendTable(table, out);
+    } else if (!saysNothing(shape) && shape->textFrame()) {
+        *out += textOf(shape->textFrame()) + kLineEnd;
+    }
+}
+
+}
+
+QString slidesAsText(IPresentation *presentation)
+{
+    static constexpr NamedText header { "vyn_vyncore", "Slide %1:", "KVyn2TxtExportTool" };
+    QString text;
+    for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i) {
+        text += (i ? kLineEnd : QString()) + header.text().arg(i + 1) + kLineEnd;
+        if (drawing::GroupShape *shapes = slide->getShapeTree())
+            append(shapes, &text);
+    }
+    return text;
+}
