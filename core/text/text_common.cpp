@@ -111,11 +111,17 @@ HRESULT txReadRuns(IKTextRange *range, const TxFontVisit &visit)
 HRESULT txChangeRuns(IKTextRange *range, const TxFontVisit &change)
 {
     return forEachRun(range, [&](KTextFontBase *font, const TxBeanGCPRange &part) -> HRESULT {
-        const HRESULT hr = change(font);
-        if (hr != S_OK)
-            return hr;
-        return part.length ? range->GetTextStream()->SetTextFont(&part, 1, font, TxMerge, 0, 0, nullptr)
-                           : qMin(range->SetTextFont(font, 0, 0, 0), S_OK);
+        if (!part.length) {
+            const HRESULT hr = change(font);
+            return hr == S_OK ? qMin(range->SetTextFont(font, 0, 0, 0), S_OK) : hr;
+        }
+        // The stream's own font knows where formats go: on masters, to the styles.
+        ITextStream *stream = range->GetTextStream();
+        zbase::tv_stdptr<IKTextFont> own;
+        HRESULT hr = stream->GetTextFonts(&part, 0, own.put());
+        if (SUCCEEDED(hr))
+            hr = change(own.get());
+        return hr == S_OK ? stream->SetTextFont(&part, 1, own.get(), TxMerge, 0, 0, nullptr) : hr;
     });
 }
 

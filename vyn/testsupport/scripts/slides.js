@@ -136,6 +136,10 @@ deck.Fonts.Replace("Courier New", "Liberation Mono");
 deck.Fonts.Replace(usual, "Liberation Serif");
 same([words.Font.Name, heading.Name], "Liberation Mono,Liberation Serif", "replaced fonts");
 fails(() => deck.Fonts.Replace("Courier New", "Arial"), "replacing a font that nothing has");
+const bodies = deck.Designs(1).SlideMaster.TextStyles(3).Levels;
+bodies(1).Font.Color.RGB = 0x010203;
+bodies(1).Font.Size = 19;
+same([words.Font.Color.RGB, words.Font.Size, bodies.Count], [0x010203, 19, 5], "text that follows its master");
 theme.Colors(6).RGB = 0x112233;
 same([theme.Count, theme.Colors(6).RGB, slide.ColorScheme.Colors(6).RGB], [12, 0x112233, 0x112233], "colour of a theme");
 

@@ -1,11 +1,11 @@
 #include "vyn/api/slides/masters/master.h"
 
 #include "core/base/strings.h"
-#include "core/runtime/log.h"
 #include "vyn/api/collections/tags.h"
 #include "vyn/api/slides/masters/custom_layouts.h"
 #include "vyn/api/slides/masters/master_objects.h"
 #include "vyn/api/slides/masters/office_theme.h"
+#include "vyn/api/slides/masters/text_styles.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
@@ -114,10 +114,9 @@ HRESULT KVMaster::put_ColorScheme(vynoldapi::ColorScheme *value)
     return change("put_ColorScheme", [&](ISlideBase *) { return applyColorScheme({ page() }, value); });
 }
 
-HRESULT KVMaster::get_TextStyles(vynoldapi::TextStyles **)
+HRESULT KVMaster::get_TextStyles(vynoldapi::TextStyles **result)
 {
-    Z_NOT_WRITTEN();
-    return E_NOTIMPL;
+    return createTextStyles(this, page(), result);
 }
 
 HRESULT KVMaster::get_Theme(oldapi::ZavOfficeTheme **result)
