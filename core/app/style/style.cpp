@@ -758,6 +758,9 @@ QRect KQIVStyle::subControlRect(ComplexControl control, const QStyleOptionComple
         if (part == SC_SpinBoxEditField)
             return visualRect(option->direction, rect, rect.adjusted(px(2), 1, -buttons, -1));
     }
+    // Letters reach over the width that is counted for them.
+    if (control == CC_GroupBox && part == SC_GroupBoxLabel)
+        return QProxyStyle::subControlRect(control, option, part, widget).adjusted(0, 0, px(3), 0);
     return QProxyStyle::subControlRect(control, option, part, widget);
 }
 

@@ -102,6 +102,8 @@ public:
     bool hasPresentations() const { return !m_livePresentations.empty(); }
     /// Tells the listeners of every open presentation that views look different.
     void firePresentationsChanged();
+    /// An IKDisableBackup::BackupMode; the minutes are for timed ones.
+    void setBackupMode(int mode, int minutes);
     /// False when a listener asks to stop.
     bool fireEvent(IUnknown *sender, ApplicationEvent event, int32_t value, const QString &name);
     void beginFileOperation() { ++m_fileOperations; }

@@ -28,6 +28,16 @@ int KVApplication::getBackupMode()
                                                         : NoTimedBackup;
 }
 
+void KVApplication::setBackupMode(int mode, int minutes)
+{
+    if (mode < NoTimedBackup || mode > IncrementalBackup)
+        return;
+    m_settings->SetValue(Setting::EnableIncBackup, mode == IncrementalBackup);
+    m_settings->SetValue(Setting::AutoSave, mode == TimedBackup);
+    if (mode == TimedBackup)
+        m_settings->SetValue(Setting::AutoSaveTimeCycle, qMax(1, minutes));
+}
+
 void KVApplication::startBackups()
 {
     constexpr int Minute = 60000;

@@ -3,6 +3,8 @@
 #include "core/base/variant.h"
 #include "core/layer/command_bars.h"
 #include "vyn/api/application/application.h"
+#include "vyn/api/interfaces/document_window.h"
+#include "vyn/api/interfaces/faces.h"
 #include "vyn/api/presentation/presentation.h"
 #include "vyn/api/presentation/presentations.h"
 
@@ -116,7 +118,16 @@ int KVApplication::getThumbnailAndOutlinePos()
 
 HRESULT KVApplication::setThumbnailAndOutlinePos(int position)
 {
-    return m_settings->SetValue(Setting::ThumbnailAndOutlinePos, position);
+    const HRESULT hr = m_settings->SetValue(Setting::ThumbnailAndOutlinePos, position);
+    for (uint32_t i = 0; i < m_presentations->GetCount(); ++i) {
+        IKCoreObjects *windows = m_presentations->presentationAt(i)->GetDocumentWindows();
+        for (uint32_t n = 0; windows && n < windows->GetCount(); ++n) {
+            auto *window = dynamic_cast<IKVynWindow *>(windows->GetItem(n));
+            if (IKThumbnailWindow *thumbnails = window ? window->GetThumbnailWindow() : nullptr)
+                thumbnails->SetPosition(position);
+        }
+    }
+    return hr;
 }
 
 HRESULT KVApplication::showCommandBar(const WCHAR *name, int show)

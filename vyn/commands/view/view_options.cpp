@@ -1,10 +1,12 @@
 // What is shown around and over slides.
 #include "core/api/enums.h"
 #include "core/app/application/application.h"
+#include "core/app/dialog/message_box.h"
 #include "core/app/taskpane/task_pane.h"
 #include "core/app/window/main_window.h"
 #include "core/layer/input.h"
 #include "core/layer/view.h"
+#include "core/runtime/dirs.h"
 #include "vyn/api/application/application.h"
 #include "vyn/api/application/services/options.h"
 #include "vyn/api/interfaces/panes.h"
@@ -13,11 +15,14 @@
 #include "vyn/api/windows/main_window.h"
 #include "vyn/commands/view/view_types.h"
 
+#include <QCoreApplication>
+#include <QGuiApplication>
+
 #include <functional>
 
 namespace {
 
-enum Id : ULONG { Cascade = 3020, Guides = 3098, Ruler = 7002, GridAndGuides = 7003, Grid = 7023, TaskPane = 42019, FullScreen = 42053, Comments = 42059 };
+enum Id : ULONG { About = 1008, Cascade = 3020, Guides = 3098, Ruler = 7002, GridAndGuides = 7003, Grid = 7023, TaskPane = 42019, FullScreen = 42053, Options = 42069, Comments = 42059 };
 
 /// On or off, for the whole program or the active document.
 class SwitchCommand : public KCommandPresentation {
@@ -130,6 +135,34 @@ class KCommand_GridDlg final : public KCommandPresentation {
     }
 };
 
+class KCommand_Options final : public KCommandSystem {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        return showViewDialog(OptionsDialog, nullptr);
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        item->setEnabled(true);
+        return S_OK;
+    }
+};
+
+class KCommand_About final : public KCommandSystem {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        KVApplication::getInstance()->showMessage(
+            QCoreApplication::translate("vyn_vynuil", "%1\n\nVersion %2\nMakes, edits, shows and prints presentations.")
+                .arg(QGuiApplication::applicationDisplayName(), zrt::info::version()),
+            BoxInformation);
+        return S_OK;
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        item->setEnabled(true);
+        return S_OK;
+    }
+};
+
 KVMainWindow *mainWindow()
 {
     return static_cast<KVMainWindow *>(
@@ -166,12 +199,16 @@ CommandRows viewOptionCommands()
     static KCommand_Ruler ruler;
     static KCommand_TaskPane taskPane;
     static KCommand_GridDlg gridDialog;
+    static KCommand_Options options;
+    static KCommand_About about;
     constexpr auto Document = CommandRow::Document;
     return {
         { Document, Grid, { StateEnabled, StateChecked }, &grid },
         { Document, Ruler, { StateEnabled, StateChecked }, &ruler },
         { Document, GridAndGuides, { StateEnabled }, &gridDialog },
         { CommandRow::MainWindow, TaskPane, { StateEnabled, StateChecked }, &taskPane },
+        { CommandRow::MainWindow, About, { StateEnabled }, &about },
+        { CommandRow::MainWindow, Options, { StateEnabled }, &options },
         { Document, Guides, { StateEnabled, StateChecked }, &guides },
         { Document, Comments, { StateEnabled, StateChecked }, &comments },
         { Document, Cascade, { StateEnabled }, &cascade },

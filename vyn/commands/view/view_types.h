@@ -5,8 +5,8 @@
 
 class KVynGuideLines;
 
-enum ViewDialog : int { ZoomDialog = 0x800C, GridDialog = 0x800F };
-/// Its object is the view, or the presentation.
+enum ViewDialog : int { ZoomDialog = 0x800C, GridDialog = 0x800F, OptionsDialog = 0x8015 };
+/// Its object is the view, the presentation, or nothing.
 HRESULT showViewDialog(ViewDialog id, IUnknown *object);
 
 /// Which view of its document a window shows.

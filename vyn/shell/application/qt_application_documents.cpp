@@ -84,12 +84,7 @@ void KxVynApplication::setAutoSaveFilePath(const QString &path)
 
 void KxVynApplication::setBackupMode(int mode, int minutes)
 {
-    if (mode < IKDisableBackup::NoTimedBackup || mode > IKDisableBackup::IncrementalBackup)
-        return;
-    settings()->SetValue(Setting::EnableIncBackup, mode == IKDisableBackup::IncrementalBackup);
-    settings()->SetValue(Setting::AutoSave, mode == IKDisableBackup::TimedBackup);
-    if (mode == IKDisableBackup::TimedBackup)
-        settings()->SetValue(Setting::AutoSaveTimeCycle, qMax(1, minutes));
+    KVApplication::getInstance()->setBackupMode(mode, minutes);
 }
 
 int KxVynApplication::GetBackupKeepCacheDays()

@@ -6,6 +6,7 @@
 #include "core/app/style/skin.h"
 #include "core/app/window/main_window.h"
 #include "core/base/notify_records.h"
+#include "vyn/api/application/application.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/api/presentation/presentation.h"
@@ -89,7 +90,9 @@ KxVynSubWindow::KxVynSubWindow(QWidget *parent, IKWindow *window)
 
     m_thumbnailNotify = std::make_unique<ThumbnailNotify>(vynWindow()->GetThumbnailWindow(), this);
     m_documentNotify = std::make_unique<DocumentNotify>(window->GetPresentation(), this);
-    vynWindow()->GetThumbnailWindow()->SetPosition(IKThumbnailWindow::BeforeSlide);
+    const bool isBehind = KVApplication::getInstance()->getThumbnailAndOutlinePos() == IKThumbnailWindow::AfterSlide;
+    vynWindow()->GetThumbnailWindow()->SetPosition(
+        isBehind ? IKThumbnailWindow::AfterSlide : IKThumbnailWindow::BeforeSlide);
     if (const auto events = zbase::queryInterface<IGeneralEvent>(window))
         Set_WindowEvent(events.get());
 }
