@@ -9,6 +9,7 @@
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/document/document_selection.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/view/controls/core_view_services.h"
 #include "vyn/view/panes/pane.h"
 
 static bool isOnSection(const PaneHit &hit)
@@ -101,6 +102,8 @@ HRESULT KVynMouseSelectHandle::press(const PaneHit &hit, ZAV_ShiftState shift)
 HRESULT KVynMouseSelectHandle::click(const PaneHit &hit, ZAV_ShiftState shift)
 {
     IVynSelectTool *tool = m_control->selectTool();
+    if (hit.part == PaneHit::AnimationMark && host().pane->GetPaneKind() == ThumbnailsView && ViewTools::get().playShownSlide)
+        ViewTools::get().playShownSlide();
     const bool page = hit.part == PaneHit::OnSlide || hit.part == PaneHit::BesideSlide;
     if (page && shift & CtrlKey && !(shift & ShiftKey) && m_wasSelected)
         return tool->AddToSelection(hit.target, false);

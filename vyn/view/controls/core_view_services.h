@@ -62,5 +62,8 @@ struct ViewTools {
     /// The automation object of a slide, master or layout; out with a reference.
     HRESULT (*slideObject)(VynSlideControl *control, IKCoreObject **out) = nullptr;
 
+    /// Plays how the slide in front comes and moves.
+    void (*playShownSlide)() = nullptr;
+
     static ViewTools &get();
 };

@@ -18,6 +18,7 @@
 #include "vyn/show/player/slide_scene.h"
 #include "vyn/show/player/transition_painter.h"
 #include "vyn/ui/views/document_view.h"
+#include "vyn/view/controls/core_view_services.h"
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/painting/coord_service.h"
 #include "vyn/view/panes/pane.h"
@@ -175,6 +176,19 @@ const KCommandRegistration<KxAnimaPreviewCommand, KxMainWindow> animations(u"KxA
 const KCommandRegistration<KxVynSlidePreviewListCommand, KxMainWindow> preview(u"KxVynSlidePreviewListCommand");
 
 }
+
+/// The mark beside a thumbnail plays what it stands for.
+static const bool s_registered = [] {
+    ViewTools::get().playShownSlide = [] {
+        KxMainWindow *window = KxApplication::instance()->currentMainWindow();
+        const auto slide = selection::slide();
+        if (slide && hasEffects(slide.get()))
+            playAnimations(window);
+        else
+            playTransition(window);
+    };
+    return true;
+}();
 
 void playTransition(KxMainWindow *window)
 {
