@@ -221,6 +221,8 @@ public:
         BSTR pictures, int32_t announceProgress, IUnknown *progress) override;
     HRESULT get_GridDistance(float *result) override;
     HRESULT put_GridDistance(float value) override;
+    HRESULT get_SnapToGrid(oldapi::ZavTriState *result) override;
+    HRESULT put_SnapToGrid(oldapi::ZavTriState value) override;
     HRESULT get_Designs(vynoldapi::Designs **result) override;
     HRESULT get_FarEastLineBreakLevel(int32_t *result) override;
     HRESULT put_FarEastLineBreakLevel(int32_t value) override;

@@ -4,6 +4,7 @@
 #include "core/runtime/services.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "vyn/api/application/application.h"
 #include "vyn/api/collections/extra_colors.h"
 #include "vyn/api/collections/fonts.h"
 #include "vyn/api/collections/page_setup.h"
@@ -251,6 +252,16 @@ HRESULT KVPresentation::get_GridDistance(float *result)
     const HRESULT hr = m_model->getGridDistance(&twips);
     *result = twips / TwipsPerPoint;
     return hr;
+}
+
+HRESULT KVPresentation::get_SnapToGrid(ZavTriState *result)
+{
+    return answer(result, application()->settings()->number(Setting::SnapToGrid) != 0);
+}
+
+HRESULT KVPresentation::put_SnapToGrid(ZavTriState value)
+{
+    return application()->settings()->SetValue(Setting::SnapToGrid, int(value) != 0);
 }
 
 HRESULT KVPresentation::put_GridDistance(float value)
