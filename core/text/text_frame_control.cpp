@@ -159,17 +159,6 @@ void TextFrameControl::registerTextCmds()
     m_textCmds->RegisterTo(this);
 }
 
-TextFrameApiFactory *TextFrameControl::getApiFactory()
-{
-    static TextFrameApiFactory none;
-    return &none;
-}
-
-HRESULT TextFrameControl::createApiTextFrame(IKCoreObject *, IKCoreObject **)
-{
-    return E_NOTIMPL;
-}
-
 AbstractVisualFactory *TextFrameControl::getVisualFactory()
 {
     static TextFrameFactory factory;
@@ -242,12 +231,4 @@ static const bool s_isRegistered = [] {
     return true;
 }();
 
-}
-
-drawing::TextFrameApiFactory *_TxGetTextFrameApiFactory(IKTextFrame *face)
-{
-    drawing::AbstractTextFrame *frame = face ? face->textFrameObject() : nullptr;
-    AbstractContext *context = frame ? frame->getActiveContext() : nullptr;
-    auto *control = context ? dynamic_cast<drawing::TextFrameControl *>(frame->getLayerControl(context)) : nullptr;
-    return control ? control->getApiFactory() : nullptr;
 }

@@ -221,24 +221,3 @@ void _TxClearAllResidualCache(bool)
 {
     // Layouts in use share the fonts, and only the main thread may look at them: Qt drops what nobody needs by itself.
 }
-
-// --------------------------------------------------------------------------------------------------- automation objects
-
-HRESULT __TxCreateColorFormat(
-    IKCoreObject *parent, IKTextFrame *frame, int kind, int stop, const WCHAR *name, IKCoreObject **out)
-{
-    drawing::TextFrameApiFactory *factory = _TxGetTextFrameApiFactory(frame);
-    return factory ? factory->CreateColorFormat(parent, nullptr, nullptr, kind, stop, name, out) : E_FAIL;
-}
-
-HRESULT __TxCreateGradientStops(IKTextFrame *frame, IKCoreObject *parent, int line, IKCoreObject **out)
-{
-    drawing::TextFrameApiFactory *factory = _TxGetTextFrameApiFactory(frame);
-    return factory ? factory->CreateGradientStops(parent, frame, nullptr, line, out) : E_FAIL;
-}
-
-HRESULT __TxCreateGradientStop(IKTextFrame *frame, IKCoreObject *parent, int line, int index, IKCoreObject **out)
-{
-    drawing::TextFrameApiFactory *factory = _TxGetTextFrameApiFactory(frame);
-    return factory ? factory->CreateGradientStop(parent, frame, nullptr, line, index, out) : E_FAIL;
-}

@@ -107,10 +107,3 @@ private:
 void _TxTermSegmentation();
 /// May run on a worker thread.
 void _TxClearAllResidualCache(bool reserved);
-
-// --- Automation objects, made by the program's factory for the frame
-
-HRESULT __TxCreateColorFormat(IKCoreObject *parent, IKTextFrame *frame, int kind, int stop, const WCHAR *name,
-    IKCoreObject **out);
-HRESULT __TxCreateGradientStops(IKTextFrame *frame, IKCoreObject *parent, int line, IKCoreObject **out);
-HRESULT __TxCreateGradientStop(IKTextFrame *frame, IKCoreObject *parent, int line, int index, IKCoreObject **out);

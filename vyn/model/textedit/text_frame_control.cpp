@@ -66,13 +66,6 @@ void VynTextFrameControl::registerTextCmds()
     m_textCmds->RegisterTo(this);
 }
 
-drawing::TextFrameApiFactory *VynTextFrameControl::getApiFactory()
-{
-    if (!m_apiFactory && parts().apiFactory)
-        m_apiFactory.reset(parts().apiFactory(this));
-    return m_apiFactory ? m_apiFactory.get() : TextFrameControl::getApiFactory();
-}
-
 void VynTextFrameControl::onFocusLeave()
 {
     LayerUilControl *uil = getUilControl();

@@ -18,7 +18,6 @@ public:
         VynTextEditFilter *(*placeholderFilter)() = nullptr;
         VynTextEditFilter *(*notesFilter)() = nullptr;
         KDgTxCmds *(*commands)() = nullptr;
-        drawing::TextFrameApiFactory *(*apiFactory)(VynTextFrameControl *) = nullptr;
         /// Text with its formats, as drags carry it.
         std::unique_ptr<QMimeData> (*copyText)(KTextStreamBase *, const TxBeanGCPRange &) = nullptr;
         /// Answers how many characters came in; negative: none could.
@@ -29,7 +28,6 @@ public:
     HRESULT initUilControl() override;
     void registerTextCmds() override;
     AbstractVisualFactory *getVisualFactory() override;
-    drawing::TextFrameApiFactory *getApiFactory() override;
     void onFocusLeave() override;
     bool canContinueForMathRelatedCmd(ULONG command) const override;
 
@@ -40,7 +38,6 @@ protected:
     int insertDropped(const QMimeData *mime, int position, bool ownText) override;
 
 private:
-    std::unique_ptr<drawing::TextFrameApiFactory> m_apiFactory;
     KTextFormatPainter *m_formatPainter = nullptr; ///< held by the interaction control
 };
 
