@@ -205,6 +205,8 @@ void ShapeReader::placeText(AbstractShape *shape)
 
 void ShapeReader::readGraphicFrame(AbstractShape *frame)
 {
+    if (!frame->isGroupShape())
+        frame->setPresetGeometry(ShapeRect); // connectors dock at its sides
     for (xml::Children child(c.xml); child.next();) {
         switch (c.xml.name()) {
         case "nvGraphicFramePr"_x: readNonVisual(frame); break;

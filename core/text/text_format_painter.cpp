@@ -35,6 +35,13 @@ PickedFormat &picked()
     return format;
 }
 
+template <class Holder, class Value>
+void setHeld(zav::KPropertyBagRef &bag, uint32_t id, const Value &value)
+{
+    const auto holder = zbase::adoptPtr(Holder::NewInstance(value));
+    bag.set(id, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(holder.get())));
+}
+
 }
 
 KTextFormatPainter::~KTextFormatPainter()
@@ -94,6 +101,15 @@ HRESULT KTextFormatPainter::pickUp(IKTextRange *range)
     }
     for (const uint32_t id : kParagraphIds)
         format.paragraph.set(id, para->GetPropA(id, nullptr, nullptr));
+    // What nothing says has to be said where it goes: something else may be inherited there.
+    if (!font->GetPropA(Chp::FontSize, nullptr))
+        format.characters.set(Chp::FontSize, TxDefaultFontSize);
+    if (!font->GetPropA(Chp::TextColor, nullptr))
+        setHeld<drawing::DlFill>(format.characters, Chp::TextColor, drawing::Fill(drawing::Color(drawing::Color::Text1)));
+    if (!para->GetPropA(Pap::BulletFont, nullptr, nullptr))
+        setHeld<drawing::DlTextBulletFont>(format.paragraph, Pap::BulletFont, drawing::TextBulletFont::followText());
+    if (!para->GetPropA(Pap::BulletColor, nullptr, nullptr))
+        setHeld<drawing::DlTextBulletColor>(format.paragraph, Pap::BulletColor, drawing::TextBulletColor::followText());
     picked() = format;
     return S_OK;
 }

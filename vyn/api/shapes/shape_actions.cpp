@@ -99,7 +99,7 @@ HRESULT setSide(AbstractShape *shape, ShapeSide side, float value)
     } else {
         const bool isWidth = side == ShapeSide::Width;
         const double before = isWidth ? rect.width() : rect.height(), after = std::max(0.f, value);
-        const double factor = shape->testLock(LockAspect) && before > 0 ? after / before : 1;
+        const double factor = !shape->testLock(LockAspect) ? 1 : before > 0 ? after / before : 0;
         rect.setSize(isWidth ? QSizeF(after, rect.height() * factor) : QSizeF(rect.width() * factor, after));
     }
     return setPageRect(shape, rect);
@@ -189,10 +189,11 @@ int autoShapeTypeOf(const AbstractShape *shape)
 {
     const int form = shape->geometryType();
     int type = zavShapeMixed;
-    const HRESULT hr = shape->isVml() && form >= VmlShapeBase ? OplConvertToZavShapeType(form - VmlShapeBase, &type)
-        : form == ShapeCustom                                 ? E_FAIL
+    const HRESULT hr = form == ShapeCustom                    ? E_FAIL
+        : shape->isVml() && form >= VmlShapeBase              ? OplConvertToZavShapeType(form - VmlShapeBase, &type)
                                                               : DmlConvertToZavShapeType(form, &type);
-    return SUCCEEDED(hr) ? type : zavShapeNotPrimitive;
+    // Lines and the like have a form of their own that no shape can be given.
+    return SUCCEEDED(hr) ? type : form == ShapeCustom || shape->isPlaceholder() ? zavShapeNotPrimitive : zavShapeMixed;
 }
 
 /// Where the shape's docking points are, in its own box.

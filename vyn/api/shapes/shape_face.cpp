@@ -110,8 +110,12 @@ static HRESULT plainer(Self *self, HRESULT (Self::*get)(Face **), Object **resul
     }                                                                                                                  \
     MEMBER(HRESULT)::put_##Name(float value)                                                                           \
     {                                                                                                                  \
-        return changeEach(                                                                                             \
-            "put_" #Name, [=](AbstractShape *shape) { return setSide(shape, ShapeSide::Name, value); }, value);        \
+        const auto set = [=](AbstractShape *shape) {                                                                   \
+            /* Among others a table stays as large as its cells. */                                                    \
+            const bool isSize = ShapeSide::Name == ShapeSide::Width || ShapeSide::Name == ShapeSide::Height;           \
+            return IsRange && isSize && shape->hasTable() ? S_FALSE : setSide(shape, ShapeSide::Name, value);          \
+        };                                                                                                             \
+        return changeEach("put_" #Name, set, value);                                                                   \
     }
 SIDE(Left)
 SIDE(Top)

@@ -133,8 +133,14 @@ static HRESULT cornersOf(const TextPiece &piece, QPolygonF *corners)
     if (!visual)
         return E_FAIL;
     const TxBeanGCPRange range = piece.visible();
-    *corners = visual->calcTransFromCurrent2Root().map(QPolygonF(visual->calcTextRegion(&range, true, 0)));
-    return corners->size() >= 4 ? S_OK : E_FAIL;
+    QPolygonF region(visual->calcTextRegion(&range, true, 0));
+    if (region.size() < 4)
+        return E_FAIL;
+    // The prompt of an empty placeholder is laid out, but nobody's text.
+    if (!range.length)
+        region = QVector<QPointF> { region[0], region[0], region[3], region[3] };
+    *corners = visual->calcTransFromCurrent2Root().map(region);
+    return S_OK;
 }
 
 MEMBER::bounds(float *result, double (*side)(const QRectF &))

@@ -35,10 +35,12 @@ static void takeLook(KTextStreamBase *text, const TxBeanGCPRange &range, const z
 
 HRESULT pasteText(const QMimeData *data, KTextStreamBase *text, const TxBeanGCPRange &old, PasteMode mode, int *added)
 {
+    if (!data || !text)
+        return E_FAIL;
     const QByteArray piece = vynMimeData::ownData(data, vynMimeData::TextPiece);
     const bool asPlain = mode == PasteMode::PlainText;
     const QString html = !asPlain && piece.isEmpty() && (mode == PasteMode::KeepsFormat || !data->hasText()) ? htmlIn(data) : QString();
-    if (!data || !text || (piece.isEmpty() && html.isEmpty() && !data->hasText()))
+    if (piece.isEmpty() && html.isEmpty() && !data->hasText())
         return E_FAIL;
     if (text->isEditLocked())
         return E_ACCESSDENIED;

@@ -23,9 +23,22 @@ public:
     {
     }
 
-    Fill fill() override { return fills()->_getFill(m_shape); }
-    HRESULT setFill(const Fill &fill) override { return fills()->_setFill(m_shape, fill); }
-    HRESULT showFill(bool show) override { return fills()->_setFillVisible(m_shape, show); }
+    Fill fill() override
+    {
+        return m_shape->isBackgroundFillUsed() ? Fill(FillBackground) : fills()->_getFill(m_shape);
+    }
+    HRESULT setFill(const Fill &fill) override
+    {
+        useBackground(fill.type() == FillBackground);
+        return fills()->_setFill(m_shape, fill);
+    }
+    HRESULT showFill(bool show) override
+    {
+        if (show && m_shape->isBackgroundFillUsed())
+            return S_OK;
+        useBackground(false);
+        return fills()->_setFillVisible(m_shape, show);
+    }
     Outline line() override { return lines()->_getLine(m_shape); }
     Outline ownLine() override { return lines()->_lineSelf(m_shape); }
     HRESULT setLine(const Outline &line) override
@@ -60,6 +73,12 @@ public:
 private:
     KFillFormat_Imp *fills() { return Imp_Helper::GetFillFormatImp(m_shape); }
     KLineFormat_Imp *lines() { return Imp_Helper::GetLineFormatImp(m_shape); }
+    /// A flag of its own, as in files.
+    void useBackground(bool use)
+    {
+        if (m_shape->isBackgroundFillUsed() != use)
+            m_shape->setBackgroundFillUsed(use);
+    }
     HRESULT changed(unsigned hint)
     {
         m_shape->notifyModelChanged(hint);
