@@ -11,8 +11,8 @@ class VynTextFrameControl : public drawing::TextFrameControl {
 public:
     using TextFrameControl::TextFrameControl;
 
-    /// What lies above the models and takes part in editing. Each maker answers a new object with one reference (the
-    /// commands and automation factories are plain objects); a null maker leaves it to the text engine.
+    /// What lies above the models and takes part in editing. Each maker answers a new object with one reference (commands
+    /// are plain objects); a null maker leaves it to the text engine.
     struct Parts {
         KTextFormatPainter *(*formatPainter)() = nullptr;
         VynTextEditFilter *(*placeholderFilter)() = nullptr;
