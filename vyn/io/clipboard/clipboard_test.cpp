@@ -54,15 +54,17 @@ TEST_F(ClipboardTest, textSurvivesTheWayThroughAnotherProgram)
     const auto first = box(), second = box();
     KTextStreamBase *text = textOf(first.get()), *copy = textOf(second.get());
     ASSERT_GT(insertHtml(text, 0,
-                  "<p style=\"font-size:20pt\">one <b>two</b> <i><u>three</u></i> &lt;4&gt;</p>"
+                  "<p style=\"font-size:20pt\">one <b>two</b> <i><u>three</u></i> &lt;4&gt; <a href=\"http://a.b/c\">five</a></p>"
                   "<ul><li>point</li><ol><li>number</li></ol></ul>"),
         0);
     const QString formats = runs(text);
-    EXPECT_TRUE(formats.startsWith("[20 one [b20 two[20  [iu20 three[20  <4>")) << formats.toStdString();
+    EXPECT_TRUE(formats.startsWith("[20 one [b20 two[20  [iu20 three[20  <4> ")) << formats.toStdString();
     const auto data = vynMimeData::copyOfText(text, { 0, text->GetLength() - 1 });
     ASSERT_TRUE(data);
-    EXPECT_EQ(data->text(), "one two three <4>\npoint\nnumber");
+    EXPECT_EQ(data->text(), "one two three <4> five\npoint\nnumber");
+    EXPECT_TRUE(data->html().contains("<a href=\"http://a.b/c\">"));
     ASSERT_GT(insertHtml(copy, 0, data->html()), 0);
+    EXPECT_TRUE(htmlOf(copy, { 0, copy->GetLength() - 1 }).contains("<a href=\"http://a.b/c\">"));
     EXPECT_EQ(runs(copy).toStdString(), formats.toStdString());
     const int lists[] = { TxNoList, TxBulletList, TxNumberList }, levels[] = { 0, 0, 1 };
     for (int i = 0; i < 3; ++i) {

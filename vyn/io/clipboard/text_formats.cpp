@@ -4,9 +4,12 @@
 #include "core/drawing/fill.h"
 #include "core/drawing/theme_agent.h"
 #include "core/text/text_format.h"
+#include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
+#include "vyn/model/document/presentation.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 #include <QMimeData>
 #include <QRegularExpression>
@@ -14,6 +17,7 @@
 #include <QTextCodec>
 #include <QTextDocument>
 #include <QTextList>
+#include <QUrl>
 
 using zbase::tv_stdptr;
 
@@ -171,14 +175,39 @@ int insertPlainText(KTextStreamBase *text, int position, const QString &plain)
     return text->GetLength() - before;
 }
 
+/// Makes the characters lead to an address.
+static void setLink(KTextStreamBase *text, KTextFontBase *font, const QString &address)
+{
+    constexpr int OpensLink = 7;
+    auto *presentation = dynamic_cast<KPresentation *>(getDocumentLayer(text->GetTextFrame()));
+    tv_stdptr<IKActionSettingsImpl> actions;
+    tv_stdptr<IKActionSettingImpl> click;
+    tv_stdptr<IKHyperlinkMgr> links;
+    tv_stdptr<IKHyperlink> link;
+    if (!presentation || FAILED(presentation->createActionSettings(actions.put()))
+        || FAILED(actions->GetItem(IKActionSettingsImpl::MouseClick, click.put())) || FAILED(presentation->hyperlinkManager(links.put()))
+        || FAILED(links->Create(link.put())))
+        return;
+    link->SetAddress(wstr(address));
+    click->SetAction(OpensLink);
+    click->SetHyperlink(link.get());
+    font->SetHyperlink(reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(actions.get())));
+}
+
 /// Only what the markup says: the rest goes on following the text around it.
 static void applyFormat(KTextFontBase *font, const QTextCharFormat &format)
 {
+    // Headings are so much larger than the text around them.
+    constexpr double larger[] = { 1, 1.2, 1.5, 2 };
+    const int step = qBound(0, format.intProperty(QTextFormat::FontSizeAdjustment), 3);
+    int around = 0;
+    if (step && SUCCEEDED(font->GetSize(&around)) && around)
+        font->SetSize(qRound(around * larger[step] / TwipsPerPoint) * TwipsPerPoint);
     if (format.hasProperty(QTextFormat::FontWeight))
         font->SetBold(format.fontWeight() >= QFont::DemiBold);
     if (format.hasProperty(QTextFormat::FontItalic))
         font->SetItalic(format.fontItalic());
-    if (format.fontUnderline())
+    if (format.fontUnderline() && !format.isAnchor())
         font->SetUnderline(1);
     if (format.fontStrikeOut())
         font->SetStrikeThrough(1);
@@ -264,7 +293,10 @@ int insertHtml(KTextStreamBase *text, int position, const QString &html)
             position = run.end();
             tv_stdptr<KTextFontBase> font;
             if (SUCCEEDED(text->GetCurTextFont(text->LocateSpanGCP(run.start), font.put(), nullptr))) {
-                applyFormat(font.get(), part.fragment().charFormat());
+                const QTextCharFormat format = part.fragment().charFormat();
+                applyFormat(font.get(), format);
+                if (QUrl(format.anchorHref()).scheme().size() > 1)
+                    setLink(text, font.get(), format.anchorHref());
                 text->SetTextFont(&run, 1, font.get(), TxReplace, 0, 0, nullptr);
             }
         }
