@@ -14,6 +14,7 @@
 #include "vyn/api/shapes/shape_actions.h"
 #include "vyn/api/shapes/shape_objects.h"
 #include "vyn/io/clipboard/clipboard_data.h"
+#include "vyn/io/clipboard/keep_look.h"
 #include "vyn/io/clipboard/paste_text.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -38,8 +39,9 @@ public:
             createShapes(document, tree, m_shapes.put());
     }
 
-    HRESULT pasteShapes(const QByteArray &package)
+    HRESULT pasteShapes(const QByteArray &copied)
     {
+        const QByteArray package = m_wish.mode == PasteMode::KeepsFormat ? withOwnLook(copied) : copied;
         tv_stdptr<IStream> stream;
         ShapePointers added;
         HRESULT hr = package.isEmpty() ? E_FAIL : createStreamOnBytes(package, stream.put());

@@ -362,8 +362,8 @@ class KCommand_PasteSpecial final : public KCommandPresentation {
             type = given.lVal;
         else if (const HRESULT asked = askForType(&type); asked != S_OK)
             return asked;
-        const PasteMode mode = type == PastePlainText ? PasteMode::PlainText : PasteMode::KeepsFormat;
-        return paste(onClipboard(), { type, type == PastePages ? PasteMode::Usual : mode });
+        const PasteMode mode = type == PastePlainText ? PasteMode::PlainText : type == PasteHtml ? PasteMode::KeepsFormat : PasteMode::Usual;
+        return paste(onClipboard(), { type, mode });
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {

@@ -3,11 +3,15 @@
 #include "core/layer/input.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
+#include "core/drawing/theme.h"
+#include "core/drawing/theme_agent.h"
 #include "core/text/text_stream.h"
+#include "vyn/api/shapes/shape_clipboard.h"
 #include "vyn/api/shapes/shapes_for_tests.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/clipboard/paste_formats.h"
 #include "vyn/io/clipboard/text_formats.h"
+#include "vyn/model/slides/master.h"
 
 using vynMimeData::ownData;
 using zbase::tv_stdptr;
@@ -126,5 +130,27 @@ TEST_F(ClipboardTest, slidesTellWhatTheyAreAndComeAsAnObject)
     for (const int size : { 0, 3, 7, 15 }) {
         torn.setData(data->formats().filter("Data Descriptor").value(0), ownData(data.get(), vynMimeData::Descriptor).left(size));
         EXPECT_EQ(vynMimeData::contentKindOf(&torn), vynMimeData::NothingKnown) << size;
+    }
+}
+
+TEST_F(ClipboardTest, shapesKeepTheColoursOfTheirDesignWhenAskedTo)
+{
+    using namespace drawing;
+    const auto shown = [](AbstractShape *shape) { return shape->themeAgent()->colorInterpreter().toRgb(shape->fill().color()); };
+    AbstractShape *source = shapeBehind(box().get());
+    source->setFill(Fill(Color(Color::Accent2)));
+    const QColor wanted = shown(source);
+    const auto data = vynMimeData::copyOfShapes({ source });
+    // A presentation whose second accent is another colour.
+    VynShapeTree *page = program.addPresentation()->coreDocument()->slides()->item(0)->getShapeTree();
+    tv_stdptr<ITheme> theme;
+    static_cast<IMaster *>(page->getSlide()->getFollowedSlide()->getFollowedSlide())->getTheme(theme.put());
+    auto *other = new ThemeColorScheme(*page->getSlide()->getThemeAgent()->colorScheme());
+    other->setColor(Color::Accent2, Color::fromRgb(0x010203));
+    theme->setColorScheme(other, new SchemeColorMapping);
+    for (const PasteMode mode : { PasteMode::Usual, PasteMode::KeepsFormat }) {
+        ShapeList added;
+        ASSERT_EQ(S_OK, pasteOntoPage(data.get(), page, { PasteDefault, mode }, &added));
+        EXPECT_EQ(shown(added.first()) == wanted, mode == PasteMode::KeepsFormat) << int(mode);
     }
 }

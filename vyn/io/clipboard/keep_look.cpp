@@ -1,0 +1,135 @@
+#include "vyn/io/clipboard/keep_look.h"
+
+#include "core/markup/package.h"
+#include "core/markup/xml_reader.h"
+
+#include <QBuffer>
+#include <QHash>
+#include <QRegularExpression>
+
+using namespace xml::literals;
+
+namespace {
+
+struct Look {
+    QHash<QByteArray, QByteArray> colors; ///< by the names of the theme, as six digits
+    QHash<QByteArray, QByteArray> mapping; ///< from the names that shapes use
+    QHash<QByteArray, QByteArray> fonts; ///< "+mj-lt" and the like
+};
+
+QByteArray bytesOf(const QString &text) { return text.toUtf8(); }
+
+void readColors(xml::Reader &reader, Look &look)
+{
+    for (xml::Children color(reader); color.next();) {
+        const QByteArray name = QByteArray(reader.localName().data(), int(reader.localName().size()));
+        for (xml::Children value(reader); value.next();)
+            look.colors.insert(name, bytesOf(reader.has("lastClr"_x) ? reader.string("lastClr"_x) : reader.string("val"_x)));
+    }
+}
+
+void readFonts(xml::Reader &reader, Look &look)
+{
+    for (xml::Children role(reader); role.next();) {
+        const char *prefix = reader.name() == "majorFont"_x ? "+mj-" : "+mn-";
+        for (xml::Children font(reader); font.next();) {
+            const char *script = reader.name() == "latin"_x ? "lt" : reader.name() == "ea"_x ? "ea" : reader.name() == "cs"_x ? "cs" : nullptr;
+            if (script && !reader.string("typeface"_x).isEmpty())
+                look.fonts.insert(QByteArray(prefix) + script, bytesOf(reader.string("typeface"_x).toHtmlEscaped()));
+        }
+    }
+}
+
+void readTheme(const QByteArray &theme, Look &look)
+{
+    xml::Reader reader(theme);
+    if (!reader.readRoot())
+        return;
+    for (xml::Children elements(reader); elements.next();) {
+        if (reader.name() != "themeElements"_x)
+            continue;
+        for (xml::Children scheme(reader); scheme.next();) {
+            if (reader.name() == "clrScheme"_x)
+                readColors(reader, look);
+            else if (reader.name() == "fontScheme"_x)
+                readFonts(reader, look);
+        }
+    }
+}
+
+/// bg1="lt1" …, of the master or of the page itself.
+void readMapping(const QByteArray &markup, const char *element, Look &look)
+{
+    const int start = markup.indexOf(element), end = markup.indexOf('>', start);
+    static const QRegularExpression pair(QStringLiteral("(\\w+)=\"(\\w+)\""));
+    QRegularExpressionMatchIterator found
+        = pair.globalMatch(start < 0 ? QString() : QString::fromLatin1(markup.mid(start, end - start)));
+    while (found.hasNext()) {
+        const QRegularExpressionMatch match = found.next();
+        look.mapping.insert(match.captured(1).toLatin1(), match.captured(2).toLatin1());
+    }
+}
+
+/// Replaces what stands between `before` and the next quotation mark.
+template <class Change> QByteArray replaced(const QByteArray &markup, const QByteArray &before, Change &&change)
+{
+    QByteArray out;
+    int done = 0;
+    for (int at = markup.indexOf(before); at >= 0; at = markup.indexOf(before, done)) {
+        const int start = at + before.size(), end = markup.indexOf('"', start);
+        if (end < 0)
+            break;
+        out += markup.mid(done, at - done) + change(markup.mid(start, end - start));
+        done = end;
+    }
+    return out + markup.mid(done);
+}
+
+QByteArray withLook(QByteArray markup, const Look &look)
+{
+    const QByteArray schemeColor = "<a:schemeClr val=\"", font = " typeface=\"";
+    bool isWhole = true;
+    markup = replaced(markup, schemeColor, [&](const QByteArray &name) {
+        const QByteArray color = look.colors.value(look.mapping.value(name, name));
+        isWhole = isWhole && color.size() == 6;
+        return "<a:srgbClr val=\"" + color;
+    });
+    if (!isWhole)
+        return {};
+    markup.replace("</a:schemeClr>", "</a:srgbClr>");
+    return replaced(markup, font, [&](const QByteArray &name) { return font + look.fonts.value(name, name); });
+}
+
+}
+
+QByteArray withOwnLook(const QByteArray &bytes)
+{
+    const auto package = opc::Package::fromBytes(bytes);
+    const opc::Relationship *main = package ? package->relationships({}).first("officeDocument") : nullptr;
+    const opc::Relationship *slide = main ? package->relationships(main->target).first("slide") : nullptr;
+    const opc::Relationship *layout = slide ? package->relationships(slide->target).first("slideLayout") : nullptr;
+    const opc::Relationship *master = layout ? package->relationships(layout->target).first("slideMaster") : nullptr;
+    const opc::Relationship *theme = master ? package->relationships(master->target).first("theme") : nullptr;
+    if (!theme)
+        return bytes;
+    Look look;
+    readTheme(package->read(theme->target), look);
+    readMapping(package->read(master->target), "<p:clrMap ", look);
+    const QByteArray page = package->read(slide->target);
+    readMapping(page, "<a:overrideClrMapping ", look);
+    const QByteArray fixed = withLook(page, look);
+    if (fixed.isEmpty())
+        return bytes;
+    QBuffer buffer;
+    buffer.open(QIODevice::WriteOnly);
+    opc::PackageWriter writer(&buffer);
+    for (const QString &part : package->partNames()) {
+        if (part == slide->target)
+            writer.add(part, package->contentType(part), fixed);
+        else
+            writer.add(part, package->contentType(part), package->source(part));
+        writer.setRelationships(part, package->relationships(part));
+    }
+    writer.setRelationships({}, package->relationships({}));
+    return writer.finish() ? buffer.data() : bytes;
+}
