@@ -4,17 +4,43 @@
 #include "core/base/stream.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/master_visitor.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/slide_scale.h"
+
+#include <set>
 
 using namespace vynMimeData;
 using zbase::tv_stdptr;
 
-/// countOf: int (), of the collection that grows.
-template <class Count>
-static HRESULT import(const QMimeData *data, SlidesImportEnvParam how, Count &&countOf, int *count)
+/// What comes from larger or smaller pages is fitted to those of its new place.
+static KSlideScale scaleOf(const SlidesImportEnvParam &how)
+{
+    constexpr double EmuPerTwip = 635, Same = 1;
+    float width = 0, height = 0;
+    how.target->pageSetup()->getSlideWidth(&width);
+    how.target->pageSetup()->getSlideHeight(&height);
+    const QSizeF from(how.sourceWidth / EmuPerTwip, how.sourceHeight / EmuPerTwip), to(width, height);
+    const bool isSame = from.isEmpty() || (qAbs(from.width() - to.width()) <= Same && qAbs(from.height() - to.height()) <= Same);
+    return KSlideScale(isSame ? to : from, to, ScaleSlideMode::Fit);
+}
+
+static bool changesSize(const KSlideScale &scale) { return scale.getWidthRatio() != 1 || scale.getHeightRatio() != 1; }
+
+static std::set<IMaster *> mastersOf(IPresentation *presentation)
+{
+    std::set<IMaster *> masters;
+    for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i)
+        masters.insert(master);
+    return masters;
+}
+
+/// countOf: int (), of the collection that grows. fit: void (const KSlideScale &, int added), when the sizes differ.
+template <class Count, class Fit>
+static HRESULT import(const QMimeData *data, SlidesImportEnvParam how, Count &&countOf, Fit &&fit, int *count)
 {
     tv_stdptr<IStream> stream;
     const QByteArray package = ownData(data, SlidesPackage);
@@ -22,9 +48,19 @@ static HRESULT import(const QMimeData *data, SlidesImportEnvParam how, Count &&c
         return E_FAIL;
     how.source = stream.get();
     const int before = countOf();
+    const std::set<IMaster *> known = mastersOf(how.target);
     const HRESULT hr = importPages(&how);
+    const int added = countOf() - before;
     if (count)
-        *count = countOf() - before;
+        *count = added;
+    const KSlideScale scale = scaleOf(how);
+    if (FAILED(hr) || !changesSize(scale))
+        return hr;
+    for (IMaster *master : mastersOf(how.target)) {
+        if (!known.count(master))
+            scale.updateMasterAndLayoutShapeState(master);
+    }
+    fit(scale, added);
     return hr;
 }
 
@@ -53,6 +89,10 @@ HRESULT pasteSlides(const QMimeData *data, IPresentation *presentation, int posi
             presentation->slides()->getCount(&slides);
             return slides;
         },
+        [&](const KSlideScale &scale, int added) {
+            for (int i = 0; i < added; ++i)
+                scale.updateSlideShapeState(presentation->slides()->item(position + i));
+        },
         count);
 }
 
@@ -72,7 +112,7 @@ HRESULT pasteMasters(const QMimeData *data, IPresentation *presentation, int pos
     how.target = presentation;
     how.kind = SlidesImportEnvParam::Designs;
     how.position = position;
-    return import(data, how, [presentation] { return masterCount(presentation); }, count);
+    return import(data, how, [presentation] { return masterCount(presentation); }, [](const KSlideScale &, int) {}, count);
 }
 
 HRESULT pasteLayouts(const QMimeData *data, IMaster *master, int position, int *count)
@@ -84,5 +124,9 @@ HRESULT pasteLayouts(const QMimeData *data, IMaster *master, int position, int *
     how.kind = SlidesImportEnvParam::Layouts;
     how.design = master;
     how.position = changeLayoutApiPosToContainerIndex(master, position);
-    return import(data, how, [master] { return master->followLayoutCount(); }, count);
+    const auto fit = [=](const KSlideScale &scale, int added) {
+        for (int i = 0; i < added; ++i)
+            scale.updateMasterShapeState(master->followLayout(position + i));
+    };
+    return import(data, how, [master] { return master->followLayoutCount(); }, fit, count);
 }

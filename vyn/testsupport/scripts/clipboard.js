@@ -43,3 +43,14 @@ same([to.Slides.Count, to.Slides.Item(1).Shapes.Item("Box").Name], "3,Box", "sli
 same(to.Designs.Count, 1, "designs: pasted slides take that of their new place");
 from.Slides.Item(1).Cut();
 same(from.Slides.Count, 1, "slides after one was cut");
+
+// Slides of another size are fitted to those around them
+const wide = Application.Presentations.Add(0), square = Application.Presentations.Add(0);
+for (const deck of [wide, square]) deck.Slides.Add(1, vyLayoutBlank);
+square.PageSetup.SlideWidth = square.PageSetup.SlideHeight = wide.PageSetup.SlideHeight;
+const edge = wide.PageSetup.SlideWidth - 100;
+wide.Slides.Item(1).Shapes.AddShape(1, edge, 0, 100, 100);
+wide.Slides.Item(1).Copy();
+const fitted = square.Slides.Paste().Item(1).Shapes.Item(1);
+if (fitted.Left + fitted.Width > square.PageSetup.SlideWidth + 1 || Math.abs(fitted.Width - fitted.Height) > 0.5)
+    throw new Error("the shape lies at " + fitted.Left + ", " + fitted.Width + " wide, " + fitted.Height + " high");
