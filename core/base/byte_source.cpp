@@ -1,12 +1,16 @@
 #include "core/base/byte_source.h"
 
+#include <QFileInfo>
+#include <QTemporaryFile>
+
 #include <array>
 
 namespace zbase {
 
 namespace {
 
-uint32_t crc32(const QByteArray &bytes)
+/// Of all bytes so far; begins with 0.
+uint32_t crc32(const QByteArray &bytes, uint32_t before = 0)
 {
     static const auto table = [] {
         std::array<uint32_t, 256> values {};
@@ -18,7 +22,7 @@ uint32_t crc32(const QByteArray &bytes)
         }
         return values;
     }();
-    uint32_t crc = ~0u;
+    uint32_t crc = ~before;
     for (const char c : bytes)
         crc = table[(crc ^ uint8_t(c)) & 0xFF] ^ (crc >> 8);
     return ~crc;
@@ -43,6 +47,54 @@ private:
     uint32_t m_checksum;
 };
 
+class FileCopy final : public ByteSource {
+public:
+    /// False when it can't be copied whole.
+    bool copy(QFile &source)
+    {
+        constexpr int Piece = 1 << 20;
+        m_name = QFileInfo(source.fileName()).fileName();
+        if (!m_file.open())
+            return false;
+        while (!source.atEnd()) {
+            const QByteArray piece = source.read(Piece);
+            if (piece.isEmpty() || m_file.write(piece) != piece.size())
+                return false;
+            m_checksum = crc32(piece, m_checksum);
+            m_size += piece.size();
+        }
+        return m_file.flush();
+    }
+    int64_t size() const override { return m_size; }
+    uint32_t checksum() const override { return m_checksum; }
+    QByteArray read() const override
+    {
+        QFile file(m_file.fileName()); // each reader with a place of its own
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    }
+    QString name() const override { return m_name; }
+
+private:
+    QTemporaryFile m_file;
+    QString m_name;
+    int64_t m_size = 0;
+    uint32_t m_checksum = 0;
+};
+
+}
+
+ByteSourcePtr fileSource(const QString &path)
+{
+    constexpr qint64 Large = 8 << 20;
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly) || !file.size())
+        return nullptr;
+    if (file.size() < Large) {
+        const QByteArray bytes = file.readAll();
+        return bytes.size() == file.size() ? byteSource(bytes, QFileInfo(path).fileName()) : nullptr;
+    }
+    const auto copy = std::make_shared<FileCopy>();
+    return copy->copy(file) ? copy : nullptr;
 }
 
 ByteSourcePtr byteSource(const QByteArray &bytes, const QString &name)

@@ -26,5 +26,8 @@ using ByteSourcePtr = std::shared_ptr<const ByteSource>;
 
 /// A source over bytes that are in memory already.
 ByteSourcePtr byteSource(const QByteArray &bytes, const QString &name = {});
+/// The file as it is now, whatever happens to it later. Large ones are copied beside other temporary files and take no
+/// memory. Null when it can't be read, or when there is no room for the copy.
+ByteSourcePtr fileSource(const QString &path);
 
 }

@@ -74,8 +74,15 @@ public:
         for (const QString &file : files) {
             constexpr int FromFile = 1;
             tv_stdptr<IKBlipAtom> picture;
-            if (SUCCEEDED(pictures->pictureStore()->createFromFile(FromFile, file, picture.put())) && SUCCEEDED(insert(picture.get())))
+            tv_stdptr<vynoldapi::Shape> medium;
+            if (SUCCEEDED(pictures->pictureStore()->createFromFile(FromFile, file, picture.put()))) {
+                if (SUCCEEDED(insert(picture.get())))
+                    result = S_OK;
+            } else if (SUCCEEDED(m_shapes->AddMediaObject(
+                           zbase::tv_bstr(file).get(), oldapi::zavFalse, oldapi::zavTrue, -1, -1, -1, -1, medium.put()))) {
+                m_added.append(shapeBehind(medium.get()));
                 result = S_OK;
+            }
         }
         return result;
     }
@@ -154,7 +161,7 @@ HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish
         switch (best.format) {
         case PasteFormat::None: return E_FAIL;
         case PasteFormat::Shapes: return page.pasteShapes(ownData(data, Drawings));
-        case PasteFormat::Files: return page.pasteFiles(pictureFilesIn(data));
+        case PasteFormat::Files: return page.pasteFiles(insertableFilesIn(data));
         case PasteFormat::FormattedText:
         case PasteFormat::Text: return page.pasteText(data, wish.mode);
         case PasteFormat::Html: return page.pasteText(data, PasteMode::KeepsFormat);
@@ -163,7 +170,7 @@ HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish
         }
     }
     case PasteShapes: return page.pasteShapes(ownData(data, Drawings));
-    case PasteFiles: return page.pasteFiles(pictureFilesIn(data));
+    case PasteFiles: return page.pasteFiles(insertableFilesIn(data));
     case PastePlainText: return data->hasText() ? page.pasteText(data, PasteMode::PlainText) : E_FAIL;
     case PasteHtml: return data->hasHtml() ? page.pasteText(data, PasteMode::KeepsFormat) : E_FAIL;
     default: break;

@@ -50,6 +50,7 @@ static const CommandRows &allCommands()
                  linkCommands,
                  headerFooterCommands,
                  symbolCommands,
+                 mediaCommands,
                  textDialogCommands,
                  shapeCommands,
                  showCommands,

@@ -14,6 +14,7 @@ CommandRows headerFooterCommands();
 CommandRows symbolCommands();
 /// Makes the signs in empty placeholders work, for the tools of a page's shapes. With a reference.
 IKMsgHandler *createPlaceholderSigns(AbstractLayerControl *shapes);
+CommandRows mediaCommands();
 
 enum InsertDialog : int {
     HeaderFooterDialog = 0x8009, ///< user data: HeaderFooterPages

@@ -75,14 +75,15 @@ PasteFormat ownFormat(const QMimeData *data)
 
 bool isPicture(PasteFormat format) { return format != F::None && (bit(format) & Pictures); }
 
-QStringList pictureFilesIn(const QMimeData *data)
+QStringList insertableFilesIn(const QMimeData *data)
 {
     QStringList files;
     if (!data || !data->hasUrls())
         return files;
     for (const QUrl &url : data->urls()) {
         const QString path = url.toLocalFile();
-        if (!path.isEmpty() && QMimeDatabase().mimeTypeForFile(path).name().startsWith(QLatin1String("image/")))
+        const QString kind = path.isEmpty() ? QString() : QMimeDatabase().mimeTypeForFile(path).name().section('/', 0, 0);
+        if (kind == QLatin1String("image") || kind == QLatin1String("video") || kind == QLatin1String("audio"))
             files.append(path);
     }
     return files;
@@ -111,7 +112,7 @@ std::vector<OfferedFormat> offeredFormats(const QMimeData *data)
     if (const PasteFormat own = ownFormat(data); own != F::None)
         all.push_back({ Best, { own, {} } });
     // File managers offer the names as text, too, which nobody wants.
-    if (!pictureFilesIn(data).isEmpty())
+    if (!insertableFilesIn(data).isEmpty())
         all.push_back({ FilePriority, { F::Files, QStringLiteral("text/uri-list") } });
     const QStringList types = data->formats();
     for (const auto &known : kForeignFormats) {

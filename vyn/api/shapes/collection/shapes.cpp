@@ -20,6 +20,7 @@
 #include "vyn/api/shapes/collection/freeform_builder.h"
 #include "vyn/api/shapes/collection/text_box_placement.h"
 #include "vyn/api/shapes/formats/picture_format.h"
+#include "vyn/api/shapes/media/new_medium.h"
 #include "vyn/api/shapes/pictures.h"
 #include "vyn/api/shapes/placeholders/placeholders.h"
 #include "vyn/api/shapes/shape_actions.h"
@@ -29,6 +30,7 @@
 #include "vyn/api/shapes/tables.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
+#include "vyn/model/records/action_settings.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
@@ -399,6 +401,32 @@ HRESULT KVynShapes::AddPicture(BSTR fileName, TriState linkToFile, TriState save
         return shape;
     };
     return add("AddPicture", result, make, fileName, linkToFile, saveWithDocument, left, top, width, height);
+}
+
+HRESULT KVynShapes::AddMediaObject(BSTR fileName, TriState linkToFile, TriState saveWithDocument, float left, float top,
+    float width, float height, Shape **result)
+{
+    const QString path = bstrToQString(fileName);
+    if (!document() || !isFinite({ left, top, width, height }))
+        return document() ? E_INVALIDARG : E_FAIL;
+    NewMedium medium;
+    const HRESULT hr = readMedium(m_tree.get(), path, linkToFile != zavFalse && saveWithDocument == zavFalse, &medium);
+    if (FAILED(hr))
+        return hr;
+    const auto make = [&](KDynamicShapeFactory &factory) {
+        AbstractShape *shape = placePicture(factory, medium.face, { left, top, width, height }, medium.isVideo);
+        if (!shape)
+            return shape;
+        shape->setMedia(medium.atom.get());
+        shape->setMediaType(medium.isVideo ? MediaVideoFile : MediaSoundFile);
+        shape->setDescription(QFileInfo(path).completeBaseName());
+        // A click in the show plays it, in other programs too.
+        constexpr int PlaysMedium = 12;
+        if (const auto click = ShapeAction(shape, IKActionSettingsImpl::MouseClick).record(true))
+            click->SetAction(PlaysMedium);
+        return shape;
+    };
+    return add("AddMediaObject", result, make, fileName, linkToFile, saveWithDocument, left, top, width, height);
 }
 
 HRESULT KVynShapes::InsertPicture(IKBlipAtom *picture, const QRectF &place, bool toPlaceholder, ZavShape **out)

@@ -106,7 +106,7 @@ HRESULT KVynShapes::_AddChart2(
     return PLAIN(AddChart2(style, type, left, top, width, height, newLayout, out));
 }
 
-// ---- Tables, charts, media and objects come from rooms of their own ----
+// ---- Tables, charts and objects come from rooms of their own ----
 
 HRESULT KVynShapes::AddChart(int32_t type, float left, float top, float width, float height, Shape **result)
 {
@@ -115,12 +115,6 @@ HRESULT KVynShapes::AddChart(int32_t type, float left, float top, float width, f
 }
 
 HRESULT KVynShapes::AddChart2(int32_t, int32_t, float, float, float, float, BOOL, Shape **)
-{
-    Z_NOT_WRITTEN();
-    return E_NOTIMPL;
-}
-
-HRESULT KVynShapes::AddMediaObject(BSTR, TriState, TriState, float, float, float, float, Shape **)
 {
     Z_NOT_WRITTEN();
     return E_NOTIMPL;

@@ -1,0 +1,85 @@
+// A picture that stands for a video on its slide, and how long a medium is.
+#include "vyn/api/shapes/media/new_medium.h"
+
+#include <QAbstractVideoSurface>
+#include <QEventLoop>
+#include <QImage>
+#include <QMediaPlayer>
+#include <QTimer>
+#include <QUrl>
+
+namespace {
+
+/// Waits for the first picture that is not black: many videos begin in the dark.
+class FirstPicture final : public QAbstractVideoSurface {
+public:
+    explicit FirstPicture(QEventLoop *loop)
+        : m_loop(loop)
+    {
+    }
+    QList<QVideoFrame::PixelFormat> supportedPixelFormats(QAbstractVideoBuffer::HandleType type) const override
+    {
+        return type == QAbstractVideoBuffer::NoHandle ? QList { QVideoFrame::Format_RGB32, QVideoFrame::Format_ARGB32 }
+                                                      : QList<QVideoFrame::PixelFormat>();
+    }
+    bool present(const QVideoFrame &frame) override
+    {
+        QVideoFrame copy(frame);
+        if (m_isFound || !copy.map(QAbstractVideoBuffer::ReadOnly))
+            return m_isFound;
+        const QImage shared(
+            copy.bits(), copy.width(), copy.height(), copy.bytesPerLine(), QVideoFrame::imageFormatFromPixelFormat(copy.pixelFormat()));
+        image = shared.copy();
+        copy.unmap();
+        constexpr int Dark = 24;
+        const QImage small = image.scaled(8, 8, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+        for (int i = 0; i < 64 && !m_isFound; ++i)
+            m_isFound = qGray(small.pixel(i % 8, i / 8)) > Dark;
+        if (m_isFound)
+            m_loop->quit();
+        return true;
+    }
+    QImage image;
+
+private:
+    QEventLoop *m_loop;
+    bool m_isFound = false;
+};
+
+}
+
+extern "C" __attribute__((visibility("default"))) HRESULT _pl_MediumFace(const QString *path, QImage *face, qint64 *length)
+{
+    constexpr int Patience = 3000;
+    QEventLoop loop;
+    FirstPicture picture(&loop);
+    QMediaPlayer player;
+    player.setMuted(true);
+    if (face) // a sound has none: its length is enough
+        player.setVideoOutput(&picture);
+    else
+        QObject::connect(&player, &QMediaPlayer::durationChanged, &loop, [&loop](qint64 found) {
+            if (found > 0)
+                loop.quit();
+        });
+    QObject::connect(&player, QOverload<QMediaPlayer::Error>::of(&QMediaPlayer::error), &loop, &QEventLoop::quit);
+    QObject::connect(&player, &QMediaPlayer::mediaStatusChanged, &loop, [&loop](QMediaPlayer::MediaStatus status) {
+        if (status == QMediaPlayer::EndOfMedia || status == QMediaPlayer::InvalidMedia)
+            loop.quit();
+    });
+    QTimer::singleShot(Patience, &loop, &QEventLoop::quit);
+    player.setMedia(QUrl::fromLocalFile(*path));
+    player.play();
+    loop.exec(QEventLoop::ExcludeUserInputEvents);
+    if (face && !picture.image.isNull() && player.duration() <= 0) { // told a little later
+        constexpr int Moment = 300;
+        QObject::connect(&player, &QMediaPlayer::durationChanged, &loop, &QEventLoop::quit);
+        QTimer::singleShot(Moment, &loop, &QEventLoop::quit);
+        loop.exec(QEventLoop::ExcludeUserInputEvents);
+    }
+    *length = player.duration();
+    player.stop();
+    if (face)
+        *face = picture.image;
+    return face && face->isNull() ? E_FAIL : S_OK;
+}

@@ -1,0 +1,20 @@
+#pragma once
+#include "core/base/ptr.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/fill.h"
+
+class QString;
+class VynShapeTree;
+
+/// A sound or video that a shape is to get.
+struct NewMedium {
+    zbase::tv_stdptr<IKExObjAtom> atom;
+    drawing::Fill face; ///< what the slide shows of it
+    bool isVideo = false;
+};
+/// link: the file stays where it is. E_INVALIDARG for a file of another kind.
+HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium *out);
+
+/// The entry of the player module: a picture of a video, null for sounds, and the length in milliseconds. Waits for them,
+/// but not long.
+using MediumFaceEntry = HRESULT(const QString *path, class QImage *face, qint64 *length);

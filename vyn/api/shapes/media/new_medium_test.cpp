@@ -1,0 +1,50 @@
+#include "core/drawing/data_mgr.h"
+#include "vyn/api/shapes/shapes_for_tests.h"
+
+#include <QtEndian>
+
+/// A tenth of a second of silence.
+static QByteArray silence()
+{
+    const auto number = [](auto value) {
+        const auto little = qToLittleEndian(value);
+        return QByteArray(reinterpret_cast<const char *>(&little), sizeof little);
+    };
+    const QByteArray samples(800, char(0x80));
+    return "RIFF" + number(quint32(36 + samples.size())) + "WAVEfmt " + number(quint32(16)) + number(quint16(1)) + number(quint16(1))
+        + number(quint32(8000)) + number(quint32(8000)) + number(quint16(1)) + number(quint16(8)) + "data" + number(quint32(samples.size()))
+        + samples;
+}
+
+TEST_F(ShapesTest, soundsLieInThePresentationOrStayWhereTheyAre)
+{
+    const QString path = program.file("beep.wav"), text = program.file("notes.txt"), saved = program.file("saved.pptx");
+    const auto write = [](const QString &name, const QByteArray &bytes) {
+        QFile file(name);
+        file.open(QIODevice::WriteOnly);
+        file.write(bytes);
+    };
+    write(path, silence());
+    write(text, "words");
+    const auto add = [&](const QString &name, bool linked) {
+        zbase::tv_stdptr<vynoldapi::Shape> shape;
+        return shapes->AddMediaObject(zbase::tv_bstr(name).get(), linked ? oldapi::zavTrue : oldapi::zavFalse,
+            linked ? oldapi::zavFalse : oldapi::zavTrue, -1, -1, -1, -1, shape.put());
+    };
+    const int before = slide()->getShapeTree()->childCount();
+    EXPECT_EQ(E_INVALIDARG, add(text, false));
+    EXPECT_EQ(E_INVALIDARG, add(program.file("none.wav"), false));
+    ASSERT_EQ(S_OK, add(path, false));
+    ASSERT_EQ(S_OK, add(path, true));
+    ASSERT_EQ(S_OK, presentation->SaveAs(zbase::tv_bstr(saved).get(), KVariant(), 11, oldapi::ZavTriState(-2)));
+    QFile::remove(path); // the one that lies in the presentation goes on
+    KVPresentation *again = program.open(saved);
+    ASSERT_TRUE(again);
+    VynShapeTree *page = again->coreDocument()->slides()->item(0)->getShapeTree();
+    ASSERT_EQ(page->childCount(), before + 2);
+    IKExObjAtom *embedded = page->childAt(before)->media(), *linked = page->childAt(before + 1)->media();
+    ASSERT_TRUE(embedded && linked);
+    EXPECT_EQ(embedded->data() ? embedded->data()->read() : QByteArray(), silence());
+    EXPECT_FALSE(linked->data());
+    EXPECT_TRUE(linked->text(MediaLink).endsWith("beep.wav"));
+}
