@@ -423,6 +423,32 @@ int SlideTiming::freeGroup(unsigned shape) const
     return largest + 1;
 }
 
+// ---- Videos and sounds on the slide ----
+
+MarkupElement *SlideTiming::medium(unsigned shape)
+{
+    for (MarkupElement &element : rootList(m_rest)->children) {
+        MarkupElement *use = element.name == "p:video" || element.name == "p:audio" ? element.child("p:cMediaNode") : nullptr;
+        const MarkupElement *target = use ? use->find("p:spTgt") : nullptr;
+        if (target && unsigned(target->number("spid")) == shape)
+            return use;
+    }
+    return nullptr;
+}
+
+MarkupElement &SlideTiming::ensureMedium(unsigned shape, bool isVideo)
+{
+    if (MarkupElement *found = medium(shape))
+        return *found;
+    const int id = freeId();
+    MarkupElement &use = rootList(m_rest)->add({ isVideo ? "p:video" : "p:audio" }).add({ "p:cMediaNode" });
+    MarkupElement &time = use.add({ "p:cTn" });
+    time.set("id", id).set("fill", "hold").set("display", 0);
+    time.add({ "p:stCondLst" }).add({ "p:cond" }).set("delay", "indefinite");
+    use.add({ "p:tgtEl" }).add({ "p:spTgt" }).set("spid", shape);
+    return use;
+}
+
 // ---- Sounds ----
 
 SlideSound keptSound(const MarkupElement &file, const zav::RawParts &parts)

@@ -52,6 +52,11 @@ public:
     /// A number that no other effects of the shape have.
     int freeGroup(unsigned shape) const;
 
+    /// How a video or sound on the slide is played: a "p:cMediaNode". Null when nothing says so.
+    MarkupElement *medium(unsigned shape);
+    /// The same, made if it is missing.
+    MarkupElement &ensureMedium(unsigned shape, bool isVideo);
+
     SlideSound soundOf(const AnimationEffect &effect) const;
     void setSound(AnimationEffect &effect, const SlideSound &sound);
 

@@ -3,9 +3,19 @@
 #include "core/base/strings.h"
 #include "core/drawing/blip.h"
 #include "core/drawing/data_mgr.h"
-#include "core/runtime/log.h"
+#include "core/layer/change_hints.h"
+#include "vyn/animation/model/slide_timing.h"
+#include "vyn/animation/timing/time_line.h"
 #include "vyn/api/framework/api_call.h"
+#include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/shapes/formats/picture_format.h"
+#include "vyn/api/shapes/pictures.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QUrl>
 
 #include <cmath>
 #include <cstring>
@@ -84,7 +94,7 @@ HRESULT KVynLinkFormat::put_SourceFullName(BSTR value)
         value);
 }
 
-// Only objects of other programs are brought up to date; pictures are read when they show.
+// Pictures and media are read when they show. Only objects of other programs are brought up to date.
 
 HRESULT KVynLinkFormat::get_AutoUpdate(int32_t *result)
 {
@@ -97,20 +107,61 @@ HRESULT KVynLinkFormat::get_AutoUpdate(int32_t *result)
 
 HRESULT KVynLinkFormat::put_AutoUpdate(int32_t)
 {
-    Z_NOT_WRITTEN();
-    return E_NOTIMPL;
+    const AbstractShape *shape = living();
+    return !shape ? E_FAIL : shape->isOleObjectShape() ? E_NOTIMPL : S_OK;
 }
 
 HRESULT KVynLinkFormat::Update()
 {
-    Z_NOT_WRITTEN();
-    return E_NOTIMPL;
+    AbstractShape *shape = living();
+    if (!shape || shape->isOleObjectShape())
+        return shape ? E_NOTIMPL : E_FAIL;
+    shape->notifyModelChanged(ChangeHint::Fill);
+    return S_OK;
+}
+
+/// The file that a link means; relative ones start where the presentation lies.
+static QString fileOfLink(IKDocument *document, const QString &link)
+{
+    BSTR folder = nullptr;
+    if (const auto presentation = zbase::queryInterface<vynoldapi::_Presentation>(document))
+        presentation->get_Path(&folder);
+    const QUrl url(link);
+    const QString path = url.isLocalFile() ? url.toLocalFile() : QUrl::fromPercentEncoding(link.toUtf8());
+    const QString whole = QDir(bstrToQString(folder)).absoluteFilePath(path);
+    SysFreeString(folder);
+    return whole;
 }
 
 HRESULT KVynLinkFormat::BreakLink()
 {
-    Z_NOT_WRITTEN();
-    return E_NOTIMPL;
+    AbstractShape *shape = living();
+    if (!shape || shape->isOleObjectShape())
+        return shape ? E_NOTIMPL : E_FAIL;
+    IKDocument *document = documentOf(shape);
+    // What the link led to stays in the document.
+    return apiCall(this, document, "KVynLinkFormat", "BreakLink", [&] {
+        if (IKExObjAtom *media = shape->media()) {
+            const QString link = media->text(MediaLink);
+            if (media->data() || link.isEmpty())
+                return S_FALSE;
+            QFile file(fileOfLink(document, link));
+            const HRESULT hr = file.open(QIODevice::ReadOnly)
+                ? media->setData(zbase::byteSource(file.readAll(), QFileInfo(file).fileName()))
+                : E_FAIL;
+            return SUCCEEDED(hr) ? media->setText(MediaLink, {}) : hr;
+        }
+        auto *page = dynamic_cast<VynShapeTree *>(shape->shapeTree());
+        if (!shape->isLinkedPicture() || !page)
+            return S_FALSE;
+        Fill picture = pictureOf(shape), read;
+        const HRESULT hr = readPicture(page, fileOfLink(document, picture.blip().blipAtom()->fileName()), false, &read);
+        if (FAILED(hr))
+            return hr;
+        picture.setBlip(read.blip());
+        setPictureOf(shape, picture);
+        return S_OK;
+    });
 }
 
 // ---- Sounds and films ----
@@ -241,16 +292,34 @@ HRESULT KVynMediaFormat::put_FadeOutDuration(int32_t value)
 
 // The volume belongs to the slide's timing, which plays the medium.
 
-HRESULT KVynMediaFormat::get_Volume(float *)
+constexpr double WholeVolume = 100000;
+
+HRESULT KVynMediaFormat::get_Volume(float *result)
 {
-    Z_NOT_WRITTEN();
-    return E_NOTIMPL;
+    if (!result || !media())
+        return result ? E_FAIL : E_INVALIDARG;
+    SlideTiming timing(getSlideBase(m_shape.get()));
+    const MarkupElement *use = timing.medium(m_shape->id());
+    *result = !use ? float(MediaUse().volume) : use->isOn("mute") ? 0 : float(use->number("vol", WholeVolume / 2) / WholeVolume);
+    return S_OK;
 }
 
-HRESULT KVynMediaFormat::put_Volume(float)
+HRESULT KVynMediaFormat::put_Volume(float value)
 {
-    Z_NOT_WRITTEN();
-    return E_NOTIMPL;
+    if (!media())
+        return E_FAIL;
+    if (!(value >= 0 && value <= 1))
+        return E_INVALIDARG;
+    return apiCall(
+        this, documentOf(m_shape.get()), "KVynMediaFormat", "put_Volume",
+        [&] {
+            SlideTiming timing(getSlideBase(m_shape.get()));
+            MarkupElement &use = timing.ensureMedium(m_shape->id(), media()->mediaKind() == MediaVideo);
+            use.unset("mute");
+            use.set("vol", qRound(value * WholeVolume));
+            return timing.store();
+        },
+        value);
 }
 
 HRESULT KVynMediaFormat::get_IsEmbedded(VARIANT_BOOL *result)
