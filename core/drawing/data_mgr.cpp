@@ -7,6 +7,8 @@
 #include "core/store/property_bag.h"
 
 #include <algorithm>
+#include <cmath>
+#include <cstring>
 #include <vector>
 
 namespace drawing {
@@ -308,6 +310,36 @@ HRESULT copyMedia(IKDataLayer *data, IKExObjAtom *source, IKExObjAtom **out)
         ZVALUE value = 0;
         if (SUCCEEDED(source->GetProperty(i, &value)))
             (*out)->SetProperty(i, value);
+    }
+    return S_OK;
+}
+
+static constexpr std::pair<int, float MediaCut::*> kCutParts[] = { { MediaTrimStart, &MediaCut::start },
+    { MediaTrimEnd, &MediaCut::end }, { MediaFadeIn, &MediaCut::fadeIn }, { MediaFadeOut, &MediaCut::fadeOut } };
+
+MediaCut mediaCutOf(IKMediaProperties *medium)
+{
+    MediaCut cut;
+    for (const auto &[property, part] : kCutParts) {
+        ZVALUE bits = 0;
+        float value = 0;
+        if (SUCCEEDED(medium->GetProperty(property, &bits))) {
+            const auto word = uint32_t(bits);
+            std::memcpy(&value, &word, sizeof value);
+        }
+        cut.*part = std::isfinite(value) && value > 0 ? value : 0;
+    }
+    return cut;
+}
+
+HRESULT setMediaCut(IKMediaProperties *medium, const MediaCut &cut)
+{
+    for (const auto &[property, part] : kCutParts) {
+        uint32_t word = 0;
+        std::memcpy(&word, &(cut.*part), sizeof word);
+        const HRESULT hr = medium->SetProperty(property, ZVALUE(word));
+        if (FAILED(hr))
+            return hr;
     }
     return S_OK;
 }

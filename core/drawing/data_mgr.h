@@ -57,6 +57,15 @@ struct IKExObjAtom : IKMediaProperties {
 };
 Z_NAMED_IID(IKExObjAtom)
 
+/// Milliseconds: what is left out at both ends, and how long it takes to grow loud and to fade.
+struct MediaCut {
+    float start = 0, end = 0, fadeIn = 0, fadeOut = 0;
+
+    bool isWhole() const { return !start && !end && !fadeIn && !fadeOut; }
+};
+MediaCut mediaCutOf(IKMediaProperties *medium);
+HRESULT setMediaCut(IKMediaProperties *medium, const MediaCut &cut);
+
 /// A medium with the same contents in another store.
 HRESULT copyMedia(IKDataLayer *data, IKExObjAtom *source, IKExObjAtom **out);
 

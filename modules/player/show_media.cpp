@@ -55,6 +55,9 @@ public:
         : slide(slide)
         , shape(shape->id())
         , slidesLeft(use.slides)
+        , m_cut(mediaCutOf(shape->media()))
+        , m_volume(use.volume * 100)
+        , m_loops(use.loops)
         , m_place(pageRectOf(shape))
         , m_page(pageSizeOf(shape))
         , m_rotation(rotationOf(shape))
@@ -76,13 +79,16 @@ public:
         }
         if (shape->media()->mediaKind() == MediaVideo)
             m_player.setVideoOutput(&m_frames);
-        m_player.setVolume(qRound(use.volume * 100));
+        m_player.setVolume(qRound(m_cut.fadeIn ? 0 : m_volume));
         m_player.setMedia(QUrl::fromLocalFile(path));
-        if (use.loops) {
-            QObject::connect(&m_player, &QMediaPlayer::mediaStatusChanged, &m_player, [this](QMediaPlayer::MediaStatus status) {
-                if (status == QMediaPlayer::EndOfMedia)
-                    m_player.play();
-            });
+        QObject::connect(&m_player, &QMediaPlayer::mediaStatusChanged, &m_player, [this](QMediaPlayer::MediaStatus status) {
+            if (status == QMediaPlayer::EndOfMedia)
+                end();
+        });
+        if (!m_cut.isWhole()) {
+            constexpr int Often = 40;
+            m_player.setNotifyInterval(Often);
+            QObject::connect(&m_player, &QMediaPlayer::positionChanged, &m_player, [this](qint64 position) { follow(position); });
         }
     }
 
@@ -92,11 +98,13 @@ public:
             m_player.stop();
         } else if (command.startsWith(QLatin1String("playFrom"))) {
             const double seconds = command.section(QLatin1Char('('), 1).section(QLatin1Char(')'), 0, 0).toDouble();
-            m_player.setPosition(qint64(seconds * 1000));
+            m_player.setPosition(qint64(m_cut.start + seconds * 1000));
             m_player.play();
         } else if (command == QLatin1String("pause") || m_player.state() == QMediaPlayer::PlayingState) {
             m_player.pause();
         } else {
+            if (m_player.state() == QMediaPlayer::StoppedState && m_cut.start)
+                m_player.setPosition(qint64(m_cut.start));
             m_player.play();
         }
     }
@@ -120,6 +128,32 @@ public:
     int slidesLeft;
 
 private:
+    void end()
+    {
+        if (!m_loops)
+            return m_player.stop();
+        m_player.setPosition(qint64(m_cut.start));
+        m_player.play();
+    }
+    /// Keeps to the part that is to be heard, and grows loud and fades in it.
+    void follow(qint64 position)
+    {
+        const double last = double(m_player.duration()) - m_cut.end;
+        if (m_player.state() != QMediaPlayer::PlayingState || last <= 0)
+            return;
+        if (m_cut.end && position >= last)
+            return end();
+        double part = 1;
+        if (m_cut.fadeIn)
+            part = qMin(part, (double(position) - m_cut.start) / m_cut.fadeIn);
+        if (m_cut.fadeOut)
+            part = qMin(part, (last - double(position)) / m_cut.fadeOut);
+        m_player.setVolume(qRound(m_volume * qBound(0.0, part, 1.0)));
+    }
+
+    const MediaCut m_cut;
+    const double m_volume; ///< percent
+    const bool m_loops;
     QRectF m_place; ///< points
     QSizeF m_page;
     double m_rotation;

@@ -71,7 +71,7 @@ extern "C" __attribute__((visibility("default"))) HRESULT _pl_MediumFace(const Q
     player.setMedia(QUrl::fromLocalFile(*path));
     player.play();
     loop.exec(QEventLoop::ExcludeUserInputEvents);
-    if (face && !picture.image.isNull() && player.duration() <= 0) { // told a little later
+    if (player.duration() <= 0 && (!face || !picture.image.isNull())) { // told a little later, also without a loudspeaker
         constexpr int Moment = 300;
         QObject::connect(&player, &QMediaPlayer::durationChanged, &loop, &QEventLoop::quit);
         QTimer::singleShot(Moment, &loop, &QEventLoop::quit);

@@ -14,6 +14,14 @@ QString mediaDigest(const IKExObjAtom *medium)
     return data ? QStringLiteral("%1-%2").arg(data->size()).arg(data->checksum()) : medium->text(MediaLink);
 }
 
+QString mediaUseDigest(IKExObjAtom *medium)
+{
+    const MediaCut cut = mediaCutOf(medium);
+    const QString digest = mediaDigest(medium);
+    return cut.isWhole() ? digest
+                         : QStringLiteral("%1-%2-%3-%4-%5").arg(digest).arg(cut.start).arg(cut.end).arg(cut.fadeIn).arg(cut.fadeOut);
+}
+
 QString writeMediaPart(dml::WriteContext &c, const IKExObjAtom *medium)
 {
     const zbase::ByteSourcePtr data = medium->data();

@@ -15,6 +15,8 @@ constexpr char kMediaRelation[] = "http://schemas.microsoft.com/office/2007/rela
 
 /// Tells media apart.
 QString mediaDigest(const IKExObjAtom *medium);
+/// The same, and how it is cut.
+QString mediaUseDigest(IKExObjAtom *medium);
 /// The medium's part, written the first time. Empty for links.
 QString writeMediaPart(dml::WriteContext &, const IKExObjAtom *medium);
 /// A path of this computer as relationships write it; other addresses stay.

@@ -83,6 +83,33 @@ KPlaceholderFilter *ReadHost::createSlideNumber()
         : nullptr;
 }
 
+/// How the medium is cut, out of the extension that was just kept.
+static void readMediaCut(dml::ReadContext &c, IKExObjAtom *medium)
+{
+    const zav::RawParts::Part *kept =
+        c.raw->find(QLatin1String(c.area) + QStringLiteral("nvPr/mediaExtension"), QStringLiteral("ext"));
+    xml::Reader reader(kept ? kept->bytes->read() : QByteArray());
+    if (!reader.readRoot())
+        return;
+    MediaCut cut;
+    for (xml::Children media(reader); media.next();) {
+        for (xml::Children part(reader); part.next();) {
+            if (reader.name() == "trim"_x) {
+                cut.start = float(reader.number("st"_x));
+                cut.end = float(reader.number("end"_x));
+            } else if (reader.name() == "fade"_x) {
+                cut.fadeIn = float(reader.number("in"_x));
+                cut.fadeOut = float(reader.number("out"_x));
+            }
+        }
+    }
+    if (cut.isWhole())
+        return;
+    c.raw->remove(QStringLiteral("nvPr/mediaDigest"), mediaUseDigest(medium));
+    setMediaCut(medium, cut);
+    c.raw->append({ QStringLiteral("nvPr/mediaDigest"), mediaUseDigest(medium), {}, zbase::byteSource({}) });
+}
+
 /// p:nvPr
 void ReadHost::readApplicationProperties(dml::ReadContext &c, AbstractShape *shape)
 {
@@ -122,6 +149,8 @@ void ReadHost::readApplicationProperties(dml::ReadContext &c, AbstractShape *sha
             for (xml::Children extension(c.xml); extension.next();) {
                 const bool isMedium = c.xml.string("uri"_x) == QLatin1String(kMediaExtension);
                 dml::keepElement(c, isMedium ? "nvPr/mediaExtension" : "nvPr/extLst");
+                if (isMedium && shape->media())
+                    readMediaCut(c, shape->media());
             }
             break;
         default: dml::keepElement(c, "nvPr/media");

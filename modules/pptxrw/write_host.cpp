@@ -82,8 +82,8 @@ void WriteHost::writeApplicationProperties(dml::WriteContext &c, AbstractShape *
         if (placeholder.hasCustomPrompt())
             out.attribute("hasCustomPrompt", true);
     }
-    const IKExObjAtom *medium = shape->media();
-    const bool isAsRead = medium ? c.raw->find(QStringLiteral("nvPr/mediaDigest"), mediaDigest(medium)) != nullptr
+    IKExObjAtom *medium = shape->media();
+    const bool isAsRead = medium ? c.raw->find(QStringLiteral("nvPr/mediaDigest"), mediaUseDigest(medium)) != nullptr
                                  : !c.raw->find(QStringLiteral("nvPr/mediaDigest"), QString());
     if (isAsRead)
         dml::writeKept(c, "nvPr/media");
@@ -117,7 +117,7 @@ void WriteHost::writeMedia(dml::WriteContext &c, const IKExObjAtom *medium)
         c.xml.empty(element).attribute("r:link", c.relate(type, fileAddress(link), true));
 }
 
-void WriteHost::writeMediaExtension(dml::WriteContext &c, const IKExObjAtom *medium)
+void WriteHost::writeMediaExtension(dml::WriteContext &c, IKExObjAtom *medium)
 {
     const QString part = writeMediaPart(c, medium);
     if (part.isEmpty())
@@ -125,9 +125,15 @@ void WriteHost::writeMediaExtension(dml::WriteContext &c, const IKExObjAtom *med
     const opc::Relationship way { c.relationships.freeId(), QLatin1String(kMediaRelation), part, false };
     c.relationships.append(way);
     c.xml.start("p:ext").attribute("uri", kMediaExtension);
-    c.xml.empty("p14:media")
+    c.xml.start("p14:media")
         .attribute("xmlns:p14", "http://schemas.microsoft.com/office/powerpoint/2010/main")
         .attribute("r:embed", way.id);
+    const MediaCut cut = mediaCutOf(medium);
+    if (cut.start || cut.end)
+        c.xml.empty("p14:trim").attribute("st", QString::number(cut.start)).attribute("end", QString::number(cut.end));
+    if (cut.fadeIn || cut.fadeOut)
+        c.xml.empty("p14:fade").attribute("in", QString::number(cut.fadeIn)).attribute("out", QString::number(cut.fadeOut));
+    c.xml.end();
     c.xml.end();
 }
 

@@ -49,7 +49,7 @@ public:
 private:
     void writeAction(dml::WriteContext &, const char *name, IKActionSettingImpl *);
     void writeMedia(dml::WriteContext &, const IKExObjAtom *);
-    void writeMediaExtension(dml::WriteContext &, const IKExObjAtom *);
+    void writeMediaExtension(dml::WriteContext &, IKExObjAtom *);
 
     KPresentation *m_presentation;
     const PageNames &m_pages;

@@ -16,6 +16,7 @@
 #include <QColorDialog>
 #include <QLocale>
 #include <QMenu>
+#include <QThread>
 #include <QWindow>
 
 KxApplication::KxApplication(int &argc, char **argv, const QString &programKey, const QString &suiteKey)
@@ -239,7 +240,7 @@ void KxApplication::removeMainWindow(KxMainWindow *window)
         m_current = m_mainWindows.isEmpty() ? nullptr : m_mainWindows.last().data();
     window->hide();
     window->deleteLater();
-    if (m_mainWindows.isEmpty())
+    if (m_mainWindows.isEmpty() && thread()->loopLevel() > 0) // not while a script runs
         quit();
 }
 

@@ -5,6 +5,8 @@
 #include "vyn/shell/registration/legacy_command_names.h"
 #include "vyn/shell/window/main_window.h"
 
+#include <QThread>
+
 #include <limits>
 
 KxVynApplication *KxVynApplication::s_instance = nullptr;
@@ -67,7 +69,8 @@ void KxVynApplication::releaseHold()
 
 bool KxVynApplication::appCoreNotify(IKApplication *, zavNotify *notify)
 {
-    if (notify->code == NotifyQuit)
+    // Scripts run without the program's own loop and go on; quitting would stop every loop that they need later.
+    if (notify->code == NotifyQuit && thread()->loopLevel() > 0)
         quit();
     if (notify->code != NotifyQueryQuit)
         return true;

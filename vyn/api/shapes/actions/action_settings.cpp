@@ -5,6 +5,7 @@
 #include "core/runtime/log.h"
 #include "core/text/text_format.h"
 #include "vyn/animation/timing/sounds.h"
+#include "vyn/api/presentation/show/player_module.h"
 #include "vyn/api/shapes/formats/format_object.h"
 #include "vyn/api/shapes/shape_actions.h"
 #include "vyn/model/document/document_layer.h"
@@ -544,8 +545,13 @@ HRESULT KVSoundEffect::ImportFromFile(BSTR fileName)
 
 HRESULT KVSoundEffect::Play()
 {
-    Z_NOT_WRITTEN();
-    return E_NOTIMPL;
+    return withSound(false, [](IKSoundEffect *effect) {
+        tv_stdptr<IKExObjAtom> medium;
+        const HRESULT hr = effect->GetSound(medium.put());
+        if (SUCCEEDED(hr) && medium && medium->data())
+            playSlideSound({ SlideSound::Plays, medium->text(MediaName), medium->data() });
+        return hr;
+    });
 }
 
 // ---- Buttons ----

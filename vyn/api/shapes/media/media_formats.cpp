@@ -9,16 +9,15 @@
 #include "vyn/api/framework/api_call.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/shapes/formats/picture_format.h"
+#include "vyn/api/shapes/media/new_medium.h"
 #include "vyn/api/shapes/pictures.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <QDir>
-#include <QFileInfo>
 #include <QUrl>
 
 #include <cmath>
-#include <cstring>
 
 using namespace drawing;
 using zbase::tv_stdptr;
@@ -145,10 +144,8 @@ HRESULT KVynLinkFormat::BreakLink()
             const QString link = media->text(MediaLink);
             if (media->data() || link.isEmpty())
                 return S_FALSE;
-            QFile file(fileOfLink(document, link));
-            const HRESULT hr = file.open(QIODevice::ReadOnly)
-                ? media->setData(zbase::byteSource(file.readAll(), QFileInfo(file).fileName()))
-                : E_FAIL;
+            const zbase::ByteSourcePtr bytes = zbase::fileSource(fileOfLink(document, link));
+            const HRESULT hr = bytes ? media->setData(bytes) : E_FAIL;
             return SUCCEEDED(hr) ? media->setText(MediaLink, {}) : hr;
         }
         auto *page = dynamic_cast<VynShapeTree *>(shape->shapeTree());
@@ -182,39 +179,23 @@ IKExObjAtom *KVynMediaFormat::media() const
     return documentOf(m_shape.get()) ? m_shape->media() : nullptr;
 }
 
-static float floatOf(IKExObjAtom *media, int property)
-{
-    ZVALUE bits = 0;
-    float value = 0;
-    if (SUCCEEDED(media->GetProperty(property, &bits))) {
-        const auto word = uint32_t(bits);
-        std::memcpy(&value, &word, sizeof value);
-    }
-    return std::isfinite(value) && value > 0 ? value : 0;
-}
-
-static HRESULT setFloat(IKExObjAtom *media, int property, float value)
-{
-    uint32_t word = 0;
-    std::memcpy(&word, &value, sizeof word);
-    return media->SetProperty(property, ZVALUE(word));
-}
-
 HRESULT KVynMediaFormat::times(Times *out) const
 {
     IKExObjAtom *media = this->media();
-    ZVALUE length = 0;
-    if (!media || FAILED(media->GetProperty(MediaLength, &length)))
+    const qint64 length =
+        media ? lengthOfMedium(media, fileOfLink(documentOf(m_shape.get()), media->text(MediaLink))) : 0;
+    if (!length)
         return E_FAIL;
     out->length = float(length);
-    out->start = floatOf(media, MediaTrimStart);
-    out->end = out->length - floatOf(media, MediaTrimEnd);
+    const MediaCut cut = mediaCutOf(media);
+    out->start = cut.start;
+    out->end = out->length - cut.end;
     if (out->start > out->end) {
         out->start = 0;
         out->end = out->length;
     }
-    out->fadeIn = floatOf(media, MediaFadeIn);
-    out->fadeOut = floatOf(media, MediaFadeOut);
+    out->fadeIn = cut.fadeIn;
+    out->fadeOut = cut.fadeOut;
     return S_OK;
 }
 
@@ -230,11 +211,7 @@ HRESULT KVynMediaFormat::change(const char *method, Set &&set, int32_t value)
     return apiCall(
         this, documentOf(m_shape.get()), "KVynMediaFormat", method,
         [&] {
-            IKExObjAtom *media = this->media();
-            setFloat(media, MediaTrimStart, times.start);
-            setFloat(media, MediaTrimEnd, times.length - times.end);
-            setFloat(media, MediaFadeIn, times.fadeIn);
-            return setFloat(media, MediaFadeOut, times.fadeOut);
+            return setMediaCut(media(), { times.start, times.length - times.end, times.fadeIn, times.fadeOut });
         },
         value);
 }

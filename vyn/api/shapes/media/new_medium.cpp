@@ -4,11 +4,15 @@
 #include "core/drawing/picture_tools.h"
 #include "vyn/model/shapes/shape_tree.h"
 
+#include <QDir>
 #include <QFileInfo>
 #include <QImage>
 #include <QMimeDatabase>
 #include <QPainter>
 #include <QPainterPath>
+#include <QTemporaryFile>
+
+#include <map>
 
 using zbase::tv_stdptr;
 
@@ -40,6 +44,13 @@ static QImage sign(bool isVideo)
     return image;
 }
 
+static bool lookInto(const QString &path, QImage *face, qint64 *length)
+{
+    KModule player(QStringLiteral("player"));
+    auto *look = player.load() ? player.resolve<MediumFaceEntry>("_pl_MediumFace") : nullptr;
+    return look && SUCCEEDED(look(&path, face, length));
+}
+
 HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium *out)
 {
     const QFileInfo file(path);
@@ -62,9 +73,7 @@ HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium
 
     QImage face;
     qint64 length = 0;
-    KModule player(QStringLiteral("player"));
-    auto *look = player.load() ? player.resolve<MediumFaceEntry>("_pl_MediumFace") : nullptr;
-    if (!look || FAILED(look(&path, out->isVideo ? &face : nullptr, &length)) || face.isNull())
+    if (!lookInto(path, out->isVideo ? &face : nullptr, &length) || face.isNull())
         face = sign(out->isVideo);
     if (length > 0)
         out->atom->SetProperty(MediaLength, ZVALUE(length));
@@ -75,4 +84,29 @@ HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium
     if (SUCCEEDED(hr))
         out->face = drawing::pictureFill(data.get(), picture.get());
     return hr;
+}
+
+qint64 lengthOfMedium(IKExObjAtom *medium, const QString &link)
+{
+    ZVALUE told = 0;
+    if (SUCCEEDED(medium->GetProperty(MediaLength, &told)) && told)
+        return qint64(told);
+    static std::map<std::weak_ptr<const zbase::ByteSource>, qint64, std::owner_less<>> known;
+    const zbase::ByteSourcePtr data = medium->data();
+    const auto found = known.find(data);
+    if (data && found != known.end())
+        return found->second;
+
+    qint64 length = 0;
+    if (data) {
+        const QString name = data->name().isEmpty() ? medium->text(MediaName) : data->name();
+        QTemporaryFile file(QDir::tempPath() + QLatin1String("/vyn-medium-XXXXXX.") + name.section(QLatin1Char('.'), -1).left(5));
+        const QByteArray bytes = data->read();
+        if (file.open() && file.write(bytes) == bytes.size() && file.flush())
+            lookInto(file.fileName(), nullptr, &length);
+        known[data] = std::max<qint64>(length, 0);
+    } else if (QFileInfo(link).isFile()) {
+        lookInto(link, nullptr, &length);
+    }
+    return std::max<qint64>(length, 0);
 }

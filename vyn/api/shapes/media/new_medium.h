@@ -15,6 +15,10 @@ struct NewMedium {
 /// link: the file stays where it is. E_INVALIDARG for a file of another kind.
 HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium *out);
 
+/// Milliseconds; 0 when nobody can tell. link: the file of a medium that isn't embedded. Files don't say how long their
+/// media are, so the first question may take a moment.
+qint64 lengthOfMedium(IKExObjAtom *medium, const QString &link);
+
 /// The entry of the player module: a picture of a video, null for sounds, and the length in milliseconds. Waits for them,
 /// but not long.
 using MediumFaceEntry = HRESULT(const QString *path, class QImage *face, qint64 *length);

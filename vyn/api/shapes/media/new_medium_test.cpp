@@ -1,4 +1,5 @@
 #include "core/drawing/data_mgr.h"
+#include "vyn/api/shapes/media/media_formats.h"
 #include "vyn/api/shapes/shapes_for_tests.h"
 
 #include <QtEndian>
@@ -36,7 +37,19 @@ TEST_F(ShapesTest, soundsLieInThePresentationOrStayWhereTheyAre)
     EXPECT_EQ(E_INVALIDARG, add(program.file("none.wav"), false));
     ASSERT_EQ(S_OK, add(path, false));
     ASSERT_EQ(S_OK, add(path, true));
-    ASSERT_EQ(S_OK, presentation->SaveAs(zbase::tv_bstr(saved).get(), KVariant(), 11, oldapi::ZavTriState(-2)));
+    drawing::AbstractShape *first = slide()->getShapeTree()->childAt(before);
+    first->media()->SetProperty(MediaLength, 1000); // in milliseconds; enough for what follows
+    zbase::tv_stdptr<vynoldapi::MediaFormat> format;
+    ASSERT_EQ(S_OK, createMediaFormat(nullptr, first, format.put()));
+    EXPECT_EQ(S_OK, format->put_Volume(0.25f));
+    EXPECT_EQ(S_OK, format->put_EndPoint(900));
+    EXPECT_EQ(S_OK, format->put_FadeInDuration(300));
+    EXPECT_EQ(E_INVALIDARG, format->put_StartPoint(700)); // nothing would be left but the fade
+    ASSERT_EQ(S_OK, presentation->SaveCopyAs(zbase::tv_bstr(saved).get(), KVariant(), oldapi::ZavTriState(-2)));
+    zbase::tv_stdptr<vynoldapi::LinkFormat> link;
+    ASSERT_EQ(S_OK, createLinkFormat(nullptr, slide()->getShapeTree()->childAt(before + 1), link.put()));
+    EXPECT_EQ(S_OK, link->BreakLink());
+    EXPECT_TRUE(slide()->getShapeTree()->childAt(before + 1)->media()->data());
     QFile::remove(path); // the one that lies in the presentation goes on
     KVPresentation *again = program.open(saved);
     ASSERT_TRUE(again);
@@ -47,4 +60,11 @@ TEST_F(ShapesTest, soundsLieInThePresentationOrStayWhereTheyAre)
     EXPECT_EQ(embedded->data() ? embedded->data()->read() : QByteArray(), silence());
     EXPECT_FALSE(linked->data());
     EXPECT_TRUE(linked->text(MediaLink).endsWith("beep.wav"));
+    const MediaCut cut = mediaCutOf(embedded);
+    EXPECT_EQ(cut.end, 100);
+    EXPECT_EQ(cut.fadeIn, 300);
+    float volume = 0;
+    ASSERT_EQ(S_OK, createMediaFormat(nullptr, page->childAt(before), format.put()));
+    EXPECT_EQ(S_OK, format->get_Volume(&volume));
+    EXPECT_FLOAT_EQ(volume, 0.25f);
 }
