@@ -8,6 +8,7 @@
 #include "vyn/tables/markup/table_markup.h"
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
+#include "vyn/tables/model/table_paste.h"
 #include "vyn/tables/styles/table_properties.h"
 
 #include <gtest/gtest.h>
@@ -33,6 +34,10 @@ protected:
     /// Cells hold "a", "b" .., row by row.
     void make(int rows, int columns)
     {
+        if (table->getChildCount()) {
+            frame->removeChild(table);
+            table = adopt<TableGraphic>(frame, new TableGraphic);
+        }
         table->initialize(rows, columns, QSize(columns * Size, rows * Size));
         char16_t letter = u'a';
         for (CellModel *cell : table->cellsIn(table->wholeRange()))
@@ -62,6 +67,25 @@ protected:
         dml::WriteContext context { out };
         writeTable(context, frame);
         return out.finish();
+    }
+
+    /// A block of cells, each named by a letter, as grid() tells them.
+    static CellBlock block(const QString &grid)
+    {
+        const QStringList lines = grid.split('|', Qt::SkipEmptyParts);
+        CellBlock block { lines.size(), lines[0].size(), {} };
+        const QString letters = lines.join(QString());
+        for (int i = 0; i < letters.size(); ++i) {
+            if (letters.indexOf(letters[i]) != i)
+                continue;
+            const int last = letters.lastIndexOf(letters[i]);
+            block.cells.push_back({ { i / block.columns, last / block.columns + 1, i % block.columns, last % block.columns + 1 },
+                [letter = letters[i].unicode()](CellModel *cell) {
+                    const char16_t text = letter;
+                    cell->makeTextFrame()->ensureTextStream()->InsertTextEx(0, 0, &text, 1, nullptr, 0);
+                } });
+        }
+        return block;
     }
 
     TestPresentation p;
@@ -112,6 +136,40 @@ TEST_F(Tables, mergeTextsAndSplitAgain)
     EXPECT_EQ(table->rowBorders().back(), 2 * Size);
 }
 
+TEST_F(Tables, takeCellsFromElsewhere)
+{
+    const struct {
+        const char *source;
+        Range merged, selected;
+        const char *expected;
+        Range filled;
+    } cases[] = {
+        { "x|", {}, { 0, 2, 0, 3 }, "xxx|xxx|ghi|", { 0, 2, 0, 3 } },
+        { "xy|zw|", {}, { 2, 3, 2, 3 }, "abc.|def.|ghxy|..zw|", { 2, 4, 2, 4 } },
+        { "xy|", {}, { 0, 3, 0, 3 }, "xyx|xyx|xyx|", { 0, 3, 0, 3 } },
+        { "xy|zw|", { 0, 2, 0, 2 }, { 0, 1, 0, 1 }, "xyc|zwf|ghi|", { 0, 2, 0, 2 } },
+        { "xx|yz|", {}, { 1, 2, 1, 2 }, "abc|dxx|gyz|", { 1, 3, 1, 3 } },
+        { "xxy|", {}, { 0, 2, 2, 3 }, "abx|dex|ghi|", { 0, 2, 2, 3 } }, // what has no room is cut off
+    };
+    for (const auto &c : cases) {
+        make(3, 3);
+        if (!c.merged.isEmpty())
+            mergeCells(table, c.merged);
+        EXPECT_EQ(pasteCells(table, c.selected, block(c.source)), c.filled) << c.source;
+        EXPECT_EQ(grid(), c.expected) << c.source;
+    }
+    // Of another table, and back again.
+    const auto other = ObjectRef<drawing::AbstractShape>::adopt(frame->cloneShape());
+    const QByteArray before = markup();
+    {
+        TestStep step(p);
+        pasteCells(table, { 1, 2, 1, 2 }, cellsOf(static_cast<TableGraphic *>(other->getGraphicData())));
+    }
+    EXPECT_EQ(grid(), "abx.|dabx|gdex|.ghi|");
+    p.tool->Undo(0, 1);
+    EXPECT_EQ(markup(), before);
+}
+
 TEST_F(Tables, comeBackWithUndoAndFromFiles)
 {
     make(4, 4);
@@ -126,7 +184,7 @@ TEST_F(Tables, comeBackWithUndoAndFromFiles)
             cells.endRow = cells.firstRow + 1 + number(table->getRowCount() - cells.firstRow);
             cells.firstCol = number(table->getColCount());
             cells.endCol = cells.firstCol + 1 + number(table->getColCount() - cells.firstCol);
-            switch (number(7)) {
+            switch (number(8)) {
             case 0:
                 insertRows(table, cells, TableSide(number(2)));
                 break;
@@ -150,6 +208,10 @@ TEST_F(Tables, comeBackWithUndoAndFromFiles)
                 break;
             case 6:
                 moveColumnBorder(table, number(table->getColCount() + 1), number(5 * Size), number(2));
+                break;
+            case 7:
+                if (table->getRowCount() < 12 && table->getColCount() < 12)
+                    pasteCells(table, cells, block("xxy|xxz|uvz|"));
                 break;
             }
         }

@@ -13,9 +13,11 @@
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/shapes/shape_actions.h"
 #include "vyn/api/shapes/shape_objects.h"
+#include "vyn/api/shapes/table_clipboard.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/clipboard/keep_look.h"
 #include "vyn/io/clipboard/paste_text.h"
+#include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/model/shapes/shape_tree.h"
 
@@ -86,6 +88,13 @@ public:
         }
         return result;
     }
+    HRESULT pasteTable(const objtable::CellBlock &cells)
+    {
+        AbstractShape *table = addTable(m_tree, cells);
+        if (table)
+            m_added.append(table);
+        return table ? S_OK : E_FAIL;
+    }
     HRESULT pasteText(const QMimeData *data, PasteMode mode)
     {
         tv_stdptr<vynoldapi::Shape> box;
@@ -103,6 +112,13 @@ public:
         if (SUCCEEDED(hr))
             m_added.append(shape);
         return hr;
+    }
+
+    HRESULT pasteMarkup(const QMimeData *data, PasteMode mode)
+    {
+        const bool keepsLook = mode == PasteMode::KeepsFormat;
+        const objtable::CellBlock cells = cellsInHtml(htmlIn(data), keepsLook ? CellLook::Own : CellLook::OfTable);
+        return cells.cells.empty() ? pasteText(data, PasteMode::KeepsFormat) : pasteTable(cells);
     }
 
 private:
@@ -160,19 +176,21 @@ HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish
         const OfferedFormat best = choosePasteFormat(data, SlideView, wish.mode);
         switch (best.format) {
         case PasteFormat::None: return E_FAIL;
-        case PasteFormat::Shapes: return page.pasteShapes(ownData(data, Drawings));
+        case PasteFormat::Shapes: return page.pasteShapes(copiedShapes(data));
         case PasteFormat::Files: return page.pasteFiles(insertableFilesIn(data));
         case PasteFormat::FormattedText:
-        case PasteFormat::Text: return page.pasteText(data, wish.mode);
-        case PasteFormat::Html: return page.pasteText(data, PasteMode::KeepsFormat);
+        case PasteFormat::Text:
+            return wish.tabsMakeTable && hasTabs(data->text()) ? page.pasteTable(cellsInText(data->text()))
+                                                               : page.pasteText(data, wish.mode);
+        case PasteFormat::Html: return page.pasteMarkup(data, wish.mode);
         case PasteFormat::Slides: return page.pastePicture(data, { PasteFormat::Image, {} });
         default: return isPicture(best.format) ? page.pastePicture(data, best) : E_FAIL;
         }
     }
-    case PasteShapes: return page.pasteShapes(ownData(data, Drawings));
+    case PasteShapes: return page.pasteShapes(copiedShapes(data));
     case PasteFiles: return page.pasteFiles(insertableFilesIn(data));
     case PastePlainText: return data->hasText() ? page.pasteText(data, PasteMode::PlainText) : E_FAIL;
-    case PasteHtml: return data->hasHtml() ? page.pasteText(data, PasteMode::KeepsFormat) : E_FAIL;
+    case PasteHtml: return data->hasHtml() ? page.pasteMarkup(data, PasteMode::KeepsFormat) : E_FAIL;
     default: break;
     }
     for (const auto &[type, format] : kTypes) {

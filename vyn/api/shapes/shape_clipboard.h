@@ -30,6 +30,8 @@ struct PasteWish {
     PasteMode mode = PasteMode::Usual;
     /// Pictures go into an empty placeholder of the page that takes them.
     bool fillsPlaceholder = false;
+    /// Plain text with tabs.
+    bool tabsMakeTable = false;
 };
 /// On top of the page, inside the caller's undo step; `added` gets the new shapes. Slides and masters come as pictures.
 /// E_FAIL when the data has nothing like that.

@@ -27,8 +27,11 @@
 #include "vyn/api/shapes/shape_objects.h"
 #include "vyn/api/slides/masters/master_objects.h"
 #include "vyn/api/slides/slide_clipboard.h"
+#include "vyn/api/shapes/table_clipboard.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/tables/tables.h"
 #include "vyn/io/clipboard/paste_text.h"
+#include "vyn/io/clipboard/table_formats.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -36,6 +39,7 @@
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/tables/interaction/table_control.h"
 
 #include <QMimeData>
 
@@ -91,6 +95,13 @@ bool worksOnPages()
     return kind == ThumbnailsView || kind == SorterView || kind == MasterThumbnailsView;
 }
 
+/// The table whose cells are selected, or one of whose texts is edited; null when neither.
+objtable::VynObjTableControl *tableWithCells()
+{
+    objtable::VynObjTableControl *control = worksOnPages() ? nullptr : tables::active();
+    return control && !control->selectedCells().isEmpty() ? control : nullptr;
+}
+
 /// Null when there is nothing to copy.
 std::unique_ptr<QMimeData> copied()
 {
@@ -98,6 +109,8 @@ std::unique_ptr<QMimeData> copied()
         return copyOfText(dynamic_cast<KTextStreamBase *>(edited->textFrame()->textstream()), selection::rangeIn(edited));
     if (worksOnPages())
         return copyOfPages(selectedPages());
+    if (objtable::VynObjTableControl *control = tableWithCells())
+        return copyOfCells(control->table(), control->selectedCells());
     const QList<AbstractShape *> shapes = selection::shapes();
     return copyOfShapes({ shapes.begin(), shapes.end() });
 }
@@ -118,6 +131,10 @@ HRESULT removeSelected()
             if (FAILED(hr))
                 return hr;
         }
+        return S_OK;
+    }
+    if (objtable::VynObjTableControl *control = tableWithCells()) {
+        clearTexts(control->table(), control->selectedCells());
         return S_OK;
     }
     for (AbstractShape *shape : selection::shapes())
@@ -234,6 +251,33 @@ HRESULT pasteIntoShape(AbstractShape *shape, const QMimeData *data, PasteMode mo
     return S_OK;
 }
 
+HRESULT pasteIntoSelectedCells(objtable::VynObjTableControl *control, const QMimeData *data, PasteMode mode)
+{
+    KObjTableCellRange cells = control->selectedCells();
+    control->endTextEditing();
+    {
+        KTransToolGuard step(selection::transactionTool(), wstr(pasteStep.text()));
+        const HRESULT hr = pasteIntoCells(data, control->table(), &cells, mode);
+        if (FAILED(hr))
+            return hr;
+        step.done = 1;
+    }
+    control->selectCells(cells);
+    return S_OK;
+}
+
+/// Only asked where there is no text that would simply take them.
+bool wantsTable(const QMimeData *data)
+{
+    constexpr uint32_t YesNoQuestion = 0x24;
+    constexpr int Yes = 6;
+    static const NamedText text { "vyn_vyncore", "The contents you pasted contains tabs. Do you want to paste tabs as a table?", "VYNFindCsv" };
+    static const NamedText caption { "vyn_vyncore", "Paste Tips", "VYNPasteTip" };
+    const auto shell = KVApplication::getInstance()->shellService();
+    return data->hasText() && hasTabs(data->text()) && shell
+        && shell->MessageBoxA(wstr(text.text()), wstr(caption.text()), YesNoQuestion) == Yes;
+}
+
 struct Wish {
     int type = PasteDefault; ///< PasteDataType or PastePages
     PasteMode mode = PasteMode::Usual;
@@ -255,6 +299,9 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
         format = PasteFormat::Text;
     else if (wish.type != PasteDefault && wish.type != PastePages)
         format = PasteFormat::Image; // onto the page, whatever it is
+    objtable::VynObjTableControl *table = wish.type == PasteDefault ? tableWithCells() : nullptr;
+    if (table && (hasCells(data, wish.mode) || (isText(format) && !selection::editedText())))
+        return pasteIntoSelectedCells(table, data, wish.mode);
     if (isText(format)) {
         if (drawing::TextFrameControl *edited = selection::editedText())
             return pasteIntoEdited(edited, data, wish.mode);
@@ -267,8 +314,10 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
     case PasteFormat::Slides: return pasteSlidesBehindSelection(data, wish.design, name);
     case PasteFormat::Masters:
     case PasteFormat::Layouts: return pasteAmongMasters(data, wish.design, name);
-    default: return pasteShapes(data, { PasteDataType(wish.type), wish.mode, true }, name);
+    default: break;
     }
+    const bool asksForTable = format == PasteFormat::Text && wish.type == PasteDefault && wish.mode == PasteMode::Usual;
+    return pasteShapes(data, { PasteDataType(wish.type), wish.mode, true, asksForTable && wantsTable(data) }, name);
 }
 
 // ---- Commands

@@ -9,26 +9,25 @@
 #include "core/runtime/texts.h"
 #include "core/text/text_stream.h"
 #include "vyn/io/clipboard/render_pictures.h"
+#include "vyn/io/clipboard/unpacked_copy.h"
+#include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/clipboard/text_formats.h"
-#include "vyn/model/document/presentation.h"
-#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/tables/model/table_edit.h"
+#include "vyn/tables/model/table_graphic.h"
 
 #include <QBuffer>
-#include <QImage>
 #include <QtEndian>
 
+using namespace objtable;
 using zbase::tv_stdptr;
 
 namespace vynMimeData {
 
 static const char SourceName[] = "Presentation";
 static const CLSID PresentationClass = guidFromText("CF4F55F4-8F87-4D47-80BB-5808164BB3F8");
-
-static const char *formatOf(ContentKind kind)
-{
-    return kind == ShapesCopied ? Drawings : kind == TextCopied ? TextPiece : SlidesPackage;
-}
 
 static QString typeOf(const char *format) { return clipboardMimeType(QLatin1String(format)); }
 
@@ -100,11 +99,11 @@ static QByteArray objectDescriptor()
 
 // ---- The data
 
-VynMimeData::VynMimeData(ContentKind kind, const QByteArray &package, const QString &source)
+VynMimeData::VynMimeData(ContentKind kind, const char *format, const QByteArray &package, const QString &source)
     : m_kind(kind)
     , m_package(package)
 {
-    setData(typeOf(formatOf(kind)), package);
+    setData(typeOf(format), package);
     setData(typeOf(Descriptor), describe(kind));
     setData(typeOf(SourceName), source.toUtf8());
 }
@@ -129,7 +128,7 @@ QVariant VynMimeData::retrieveData(const QString &format, QVariant::Type type) c
     if (!hasPicture() || !(isPng || format == QLatin1String("application/x-qt-image")))
         return QMimeData::retrieveData(format, type);
     if (m_picture.isNull())
-        m_picture = renderCopied(m_package, m_kind == ShapesCopied);
+        m_picture = renderCopied(m_package, hasShapes());
     if (!isPng)
         return m_picture;
     QBuffer png;
@@ -140,6 +139,12 @@ QVariant VynMimeData::retrieveData(const QString &format, QVariant::Type type) c
 QByteArray ownData(const QMimeData *data, const char *format)
 {
     return data && data->hasFormat(typeOf(format)) ? data->data(typeOf(format)) : QByteArray();
+}
+
+QByteArray copiedShapes(const QMimeData *data)
+{
+    const QByteArray drawings = ownData(data, Drawings);
+    return drawings.isEmpty() ? ownData(data, Table) : drawings;
 }
 
 bool comesFrom(const QMimeData *data, IPresentation *presentation)
@@ -157,9 +162,10 @@ template <class Export> static QByteArray exported(Export &&write)
                                                                                                : QByteArray();
 }
 
-static std::unique_ptr<QMimeData> dataFor(ContentKind kind, const QByteArray &package, const QString &source)
+static std::unique_ptr<QMimeData> dataFor(
+    ContentKind kind, const char *format, const QByteArray &package, const QString &source = {})
 {
-    return package.isEmpty() ? nullptr : std::make_unique<VynMimeData>(kind, package, source);
+    return package.isEmpty() ? nullptr : std::make_unique<VynMimeData>(kind, format, package, source);
 }
 
 static QString identityOf(ISlideBase *page)
@@ -172,7 +178,7 @@ std::unique_ptr<QMimeData> copyOfText(KTextStreamBase *text, const TxBeanGCPRang
 {
     if (!text || range.length < 1)
         return nullptr;
-    auto data = dataFor(TextCopied, exported([&](IStream *out) { return exportText(out, text, range); }), {});
+    auto data = dataFor(TextCopied, TextPiece, exported([&](IStream *out) { return exportText(out, text, range); }));
     if (data) {
         data->setText(plainTextOf(text, range));
         data->setHtml(htmlOf(text, range));
@@ -180,11 +186,63 @@ std::unique_ptr<QMimeData> copyOfText(KTextStreamBase *text, const TxBeanGCPRang
     return data;
 }
 
+static const TableGraphic *tableOf(const drawing::AbstractShape *shape)
+{
+    return dynamic_cast<const TableGraphic *>(const_cast<drawing::AbstractShape *>(shape)->getGraphicData());
+}
+
+static QByteArray packageOf(const ShapePointers &shapes)
+{
+    return exported([&](IStream *out) { return exportShapes(out, shapes); });
+}
+
 std::unique_ptr<QMimeData> copyOfShapes(const ShapePointers &shapes)
 {
-    return shapes.empty() ? nullptr
-                          : dataFor(ShapesCopied, exported([&](IStream *out) { return exportShapes(out, shapes); }),
-                              identityOf(getSlideBase(shapes.front())));
+    if (shapes.empty())
+        return nullptr;
+    const TableGraphic *table = shapes.size() == 1 ? tableOf(shapes.front()) : nullptr;
+    auto data = dataFor(ShapesCopied, table ? Table : Drawings, packageOf(shapes), identityOf(getSlideBase(shapes.front())));
+    if (data && table)
+        data->setHtml(htmlOf(table, table->wholeRange()));
+    return data;
+}
+
+/// The whole table went out; the rest of it is cut off where nobody sees it.
+static QByteArray onlyCells(const QByteArray &package, const KObjTableCellRange &cells)
+{
+    const UnpackedCopy copy(package);
+    drawing::AbstractShape *frame = copy.slide() ? copy.slide()->getShapeTree()->childAt(0) : nullptr;
+    auto *table = const_cast<TableGraphic *>(frame ? tableOf(frame) : nullptr);
+    if (!table)
+        return {};
+    const KObjTableCellRange whole = table->wholeRange();
+    // A bit beside the cells that they are copies of.
+    constexpr double Step = 200 * TableGraphic::EmuPerTwip;
+    const QPointF place(table->columnBorders()[size_t(cells.firstCol)] + Step, table->rowBorders()[size_t(cells.firstRow)] + Step);
+    if (cells.endRow < whole.endRow)
+        deleteRows(table, cells.endRow, whole.endRow);
+    if (cells.firstRow > 0)
+        deleteRows(table, 0, cells.firstRow);
+    if (cells.endCol < whole.endCol)
+        deleteColumns(table, cells.endCol, whole.endCol);
+    if (cells.firstCol > 0)
+        deleteColumns(table, 0, cells.firstCol);
+    frame->setOffset(frame->offset() + place);
+    frame->setExtents(QSizeF(table->columnBorders().back(), table->rowBorders().back()));
+    return packageOf({ frame });
+}
+
+std::unique_ptr<QMimeData> copyOfCells(const TableGraphic *table, const KObjTableCellRange &wanted)
+{
+    const KObjTableCellRange cells = table->expanded(wanted);
+    const QByteArray package = packageOf({ table->frame() });
+    auto data = dataFor(CellsCopied, Table, cells == table->wholeRange() ? package : onlyCells(package, cells),
+        identityOf(getSlideBase(table->frame())));
+    if (data) {
+        data->setText(plainTextOf(table, cells));
+        data->setHtml(htmlOf(table, cells));
+    }
+    return data;
 }
 
 std::unique_ptr<QMimeData> copyOfPages(const PageList &pages)
@@ -194,7 +252,7 @@ std::unique_ptr<QMimeData> copyOfPages(const PageList &pages)
     const int category = pages.front()->getCategory();
     const ContentKind kind = category == CategoryLayout ? LayoutsCopied : category == CategorySlide ? SlidesCopied : MastersCopied;
     IPresentation *presentation = pages.front()->getPresentation();
-    return dataFor(kind, exported([&](IStream *out) { return exportPages(out, presentation, pages); }), identityOf(pages.front()));
+    return dataFor(kind, SlidesPackage, exported([&](IStream *out) { return exportPages(out, presentation, pages); }), identityOf(pages.front()));
 }
 
 const QMimeData *onClipboard() { return zav_io::ClipboardManager::Instance()->getClipboard()->getData(); }

@@ -1,15 +1,22 @@
 #pragma once
 #include "vyn/io/filters/presentation_module.h"
 
+#include <QImage>
 #include <QMimeData>
 
 #include <memory>
+
+namespace objtable {
+class TableGraphic;
+}
+struct KObjTableCellRange;
 
 namespace vynMimeData {
 
 /// The formats of our own, by their names on the clipboard.
 constexpr char SlidesPackage[] = "PowerPoint 14.0 Slides Package"; ///< slides, masters or layouts
 constexpr char Drawings[] = "Art::GVML ClipFormat"; ///< shapes
+constexpr char Table[] = "Art::Table ClipFormat"; ///< the same, of one table alone
 constexpr char TextPiece[] = "Art::Text ClipFormat";
 constexpr char Descriptor[] = "Talvane Data Descriptor"; ///< what there is: see ContentKind
 constexpr char EmbeddedFile[] = "Embed Source"; ///< slides as an object for documents of other programs
@@ -20,6 +27,7 @@ enum ContentKind : int {
     SlidesCopied = 2,
     ShapesCopied = 4,
     TextCopied = 8,
+    CellsCopied = 0x10,
     LayoutsCopied = 0x1001,
     MastersCopied = 0x1002
 };
@@ -28,8 +36,8 @@ enum ContentKind : int {
 /// programs are made when one asks.
 class VynMimeData : public QMimeData {
 public:
-    /// source: tells the presentation that it came from (KPresentation::identity).
-    VynMimeData(ContentKind kind, const QByteArray &package, const QString &source = {});
+    /// format: of our own, for the package. source: tells the presentation that it came from (KPresentation::identity).
+    VynMimeData(ContentKind kind, const char *format, const QByteArray &package, const QString &source = {});
 
     ContentKind contentKind() const { return m_kind; }
     QStringList formats() const override;
@@ -39,7 +47,8 @@ protected:
     QVariant retrieveData(const QString &format, QVariant::Type type) const override;
 
 private:
-    bool hasPicture() const { return m_kind == SlidesCopied || m_kind == ShapesCopied; }
+    bool hasShapes() const { return m_kind == ShapesCopied || m_kind == CellsCopied; }
+    bool hasPicture() const { return m_kind == SlidesCopied || hasShapes(); }
 
     const ContentKind m_kind;
     const QByteArray m_package;
@@ -50,12 +59,16 @@ private:
 ContentKind contentKindOf(const QMimeData *data);
 /// Null when there is none.
 QByteArray ownData(const QMimeData *data, const char *format);
+/// What importShapes reads; empty when there are no shapes.
+QByteArray copiedShapes(const QMimeData *data);
 /// Copied from that presentation, by this program or another one that runs.
 bool comesFrom(const QMimeData *data, IPresentation *presentation);
 
 // Copies of things as they are now; null when there is nothing to copy, or when it can't be written.
 std::unique_ptr<QMimeData> copyOfText(KTextStreamBase *text, const TxBeanGCPRange &range);
 std::unique_ptr<QMimeData> copyOfShapes(const ShapePointers &shapes);
+/// A table of these cells alone, and their texts.
+std::unique_ptr<QMimeData> copyOfCells(const objtable::TableGraphic *table, const KObjTableCellRange &cells);
 /// Slides, layouts or masters: all of one kind.
 std::unique_ptr<QMimeData> copyOfPages(const PageList &pages);
 

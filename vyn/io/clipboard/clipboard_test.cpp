@@ -10,8 +10,12 @@
 #include "vyn/api/shapes/shapes_for_tests.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/clipboard/paste_formats.h"
+#include "vyn/api/shapes/table_clipboard.h"
+#include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/model/slides/master.h"
+#include "vyn/tables/model/table_edit.h"
+#include "vyn/tables/model/table_graphic.h"
 
 using vynMimeData::ownData;
 using zbase::tv_stdptr;
@@ -153,4 +157,43 @@ TEST_F(ClipboardTest, shapesKeepTheColoursOfTheirDesignWhenAskedTo)
         ASSERT_EQ(S_OK, pasteOntoPage(data.get(), page, { PasteDefault, mode }, &added));
         EXPECT_EQ(shown(added.first()) == wanted, mode == PasteMode::KeepsFormat) << int(mode);
     }
+}
+
+TEST_F(ClipboardTest, cellsStayCellsOnEveryWay)
+{
+    using objtable::TableGraphic;
+    const auto tableIn = [](drawing::AbstractShape *shape) { return shape ? dynamic_cast<TableGraphic *>(shape->getGraphicData()) : nullptr; };
+    const auto textOf = [](const TableGraphic *table) { return plainTextOf(table, table->wholeRange()); };
+    // Quotes hold a text with breaks together; other quotes are characters.
+    TableGraphic *table = tableIn(addTable(slide()->getShapeTree(), cellsInText("a\tb \"q\"\tc\r\n\t\"e\nf\"\ng\n")));
+    ASSERT_TRUE(table);
+    EXPECT_EQ(table->wholeRange(), (KObjTableCellRange { 0, 3, 0, 3 }));
+    EXPECT_EQ(textOf(table), "a\tb \"q\"\tc\n\t\"e\nf\"\t\ng\t\t");
+    mergeCells(table, { 0, 2, 0, 1 });
+
+    const auto data = vynMimeData::copyOfCells(table, { 0, 1, 0, 2 });
+    ASSERT_TRUE(data);
+    EXPECT_EQ(data->text(), "a\tb \"q\"\n\t\"e\nf\"") << "merged cells come whole";
+    EXPECT_TRUE(hasCells(data.get(), PasteMode::Usual));
+    QMimeData fromElsewhere, onlyText;
+    fromElsewhere.setHtml(data->html());
+    fromElsewhere.setText(data->text());
+    onlyText.setText(data->text());
+    for (const QMimeData *source : { static_cast<const QMimeData *>(data.get()), &std::as_const(fromElsewhere), &std::as_const(onlyText) }) {
+        ShapeList added;
+        ASSERT_EQ(S_OK, pasteOntoPage(source, slide()->getShapeTree(), { PasteDefault, PasteMode::Usual, false, true }, &added));
+        const TableGraphic *copy = tableIn(added.value(0));
+        ASSERT_TRUE(copy);
+        EXPECT_EQ(textOf(copy), data->text());
+        EXPECT_EQ(copy->area(0, 0).rowCount(), source == &onlyText ? 1 : 2);
+
+        KObjTableCellRange cells { 2, 3, 2, 3 };
+        TableGraphic *target = tableIn(addTable(slide()->getShapeTree(), cellsInText("1\t2\t3\n4\t5\t6\n7\t8\t9")));
+        ASSERT_EQ(S_OK, pasteIntoCells(source, target, &cells, PasteMode::Usual));
+        EXPECT_EQ(textOf(target), "1\t2\t3\t\n4\t5\t6\t\n7\t8\ta\tb \"q\"\n\t\t\t\"e\nf\"");
+        EXPECT_EQ(slide()->getShapeTree()->childAt(slide()->getShapeTree()->childCount() - 1), target->frame()) << "nothing else is left";
+    }
+    QMimeData page;
+    page.setHtml("<p>See</p><table><tr><td>a</td><td>b</td></tr></table>");
+    EXPECT_FALSE(hasCells(&page, PasteMode::Usual));
 }

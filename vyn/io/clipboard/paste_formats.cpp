@@ -2,6 +2,7 @@
 
 #include "core/layer/input.h"
 #include "vyn/io/clipboard/clipboard_data.h"
+#include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/clipboard/text_formats.h"
 
 #include <QMimeDatabase>
@@ -63,7 +64,8 @@ PasteFormat ownFormat(const QMimeData *data)
 {
     switch (contentKindOf(data)) {
     case SlidesCopied: return F::Slides;
-    case ShapesCopied: return F::Shapes;
+    case ShapesCopied:
+    case CellsCopied: return F::Shapes;
     case TextCopied: return F::FormattedText;
     case LayoutsCopied: return F::Layouts;
     case MastersCopied: return F::Masters;
@@ -152,8 +154,11 @@ OfferedFormat choosePasteFormat(const QMimeData *data, int pane, PasteMode mode)
                 [&](const OfferedFormat &other) { return isPicture(other.format) && (bit(other.format) & accepted->formats); });
             if (onlyPicture && picture != offered.end())
                 return *picture;
-            // Web pages bring formats that suit no slide: plain text is what people mean, unless they ask for more.
-            if (onlyPicture || (mode != PasteMode::KeepsFormat && plain.format != F::None && !isFromSpreadsheet(data)))
+            // Web pages bring formats that suit no slide: plain text is what people mean, unless they ask for more. Tables
+            // stay tables.
+            if (onlyPicture
+                || (mode != PasteMode::KeepsFormat && plain.format != F::None && !isFromSpreadsheet(data)
+                    && cellsInHtml(htmlIn(data), CellLook::OfTable).cells.empty()))
                 continue;
         }
         // Slides among masters give their masters, masters among slides their slides.

@@ -1,18 +1,11 @@
 #include "vyn/io/clipboard/render_pictures.h"
 
-#include "core/base/filter_medium.h"
-#include "core/base/module_loader.h"
-#include "core/base/stream.h"
 #include "core/drawing/shape_visual.h"
-#include "core/markup/filter_service.h"
 #include "core/paint/painter_ext.h"
-#include "core/store/data_layer.h"
-#include "vyn/model/document/presentation.h"
+#include "vyn/io/clipboard/unpacked_copy.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/view/images/slide_image_generator.h"
-
-using zbase::tv_stdptr;
 
 namespace {
 
@@ -75,21 +68,7 @@ QImage renderShapes(KPresentation *presentation, ISlide *slide)
 
 QImage renderCopied(const QByteArray &package, bool onlyShapes)
 {
-    tv_stdptr<IKDataLayer> store;
-    tv_stdptr<KPresentation> presentation;
-    _zav_CreateDataLayer(store.put());
-    KPresentation::create(store.get(), presentation.put());
-    tagFILTERMEDIUM medium;
-    medium.kind = MediumStream;
-    createStreamOnBytes(package, &medium.stream);
-    const KFilterMediumGuardian guardian(medium);
-    KModule module(QStringLiteral("pptxrw"));
-    auto *read = module.load() ? module.resolve<FilterTransfer>("filterpluginBuiltinImport") : nullptr;
-    QImage picture;
-    if (read && SUCCEEDED(read(0xFFF00001, nullptr, &medium, static_cast<IPresentation *>(presentation.get())))) {
-        if (ISlide *slide = presentation->slides()->item(0))
-            picture = onlyShapes ? renderShapes(presentation.get(), slide) : renderSlide(presentation.get(), slide);
-    }
-    presentation->terminate();
-    return picture;
+    const UnpackedCopy copied(package);
+    ISlide *slide = copied.slide();
+    return !slide ? QImage() : onlyShapes ? renderShapes(copied.get(), slide) : renderSlide(copied.get(), slide);
 }

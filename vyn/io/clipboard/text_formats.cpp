@@ -131,7 +131,17 @@ QString plainTextOf(KTextStreamBase *text, const TxBeanGCPRange &range)
 
 QString htmlOf(KTextStreamBase *text, const TxBeanGCPRange &range)
 {
-    QString out = QStringLiteral("<html><head><meta charset=\"utf-8\"></head><body>");
+    return htmlPage(htmlParagraphsOf(text, range));
+}
+
+QString htmlPage(const QString &body)
+{
+    return QStringLiteral("<html><head><meta charset=\"utf-8\"></head><body>%1</body></html>").arg(body);
+}
+
+QString htmlParagraphsOf(KTextStreamBase *text, const TxBeanGCPRange &range)
+{
+    QString out;
     Lists lists(&out);
     for (int at = range.start; at < range.end();) {
         tv_stdptr<KTextParaBase> para;
@@ -161,7 +171,7 @@ QString htmlOf(KTextStreamBase *text, const TxBeanGCPRange &range)
         at = std::max(where.end(), at);
     }
     lists.goTo(0, false);
-    return out + QLatin1String("</body></html>");
+    return out;
 }
 
 int insertPlainText(KTextStreamBase *text, int position, const QString &plain)
@@ -270,14 +280,17 @@ int insertHtml(KTextStreamBase *text, int position, const QString &html)
     QTextBlock last = document.lastBlock();
     while (last.isValid() && last.text().trimmed().isEmpty())
         last = last.previous();
-    if (!last.isValid())
-        return -1;
+    return last.isValid() ? insertBlocks(text, position, document.begin(), last) : -1;
+}
+
+int insertBlocks(KTextStreamBase *text, int position, const QTextBlock &first, const QTextBlock &last)
+{
     const int begin = position, before = text->GetLength();
     // What the markup leaves open looks like the text around it, not like the piece before.
     const TxData &data = text->data();
     const int span = data.spanAt(position > 0 && data.text.at(position - 1) != QChar(TxParagraphMark) ? position - 1 : position);
     const zav::KPropertyBagRef around = span < 0 ? emptyTextBag() : data.spans[span].chp;
-    for (QTextBlock block = document.begin(); block.isValid(); block = block.next()) {
+    for (QTextBlock block = first; block.isValid(); block = block.next()) {
         const int start = position;
         for (auto part = block.begin(); !part.atEnd(); ++part) {
             QString characters = part.fragment().text();
@@ -307,7 +320,7 @@ int insertHtml(KTextStreamBase *text, int position, const QString &html)
             ++position;
         }
         // A piece of a line takes the place of characters, not of the paragraph that it comes into.
-        if (block.textList() || last != document.begin())
+        if (block.textList() || last != first || before == 1)
             formatParagraph(text, start, block);
         if (isLast)
             break;

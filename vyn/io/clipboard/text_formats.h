@@ -4,12 +4,16 @@
 
 class KTextStreamBase;
 class QMimeData;
+class QTextBlock;
 struct TxBeanGCPRange;
 
 /// Fields as what they show; one line feed for each paragraph and line.
 QString plainTextOf(KTextStreamBase *text, const TxBeanGCPRange &range);
 /// Characters, links and lists as they look, with nothing left to styles.
 QString htmlOf(KTextStreamBase *text, const TxBeanGCPRange &range);
+/// Without the page around them.
+QString htmlParagraphsOf(KTextStreamBase *text, const TxBeanGCPRange &range);
+QString htmlPage(const QString &body);
 
 // These put text in at a position, as part of the caller's step, and answer how many characters came in; negative: none could.
 
@@ -17,6 +21,7 @@ QString htmlOf(KTextStreamBase *text, const TxBeanGCPRange &range);
 int insertPlainText(KTextStreamBase *text, int position, const QString &plain);
 /// With the formats that the markup names itself.
 int insertHtml(KTextStreamBase *text, int position, const QString &html);
+int insertBlocks(KTextStreamBase *text, int position, const QTextBlock &first, const QTextBlock &last);
 
 /// Nothing but one picture, as browsers copy them. `source` gets its address.
 bool isOnePicture(const QString &html, QString *source = nullptr);

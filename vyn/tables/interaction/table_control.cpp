@@ -16,6 +16,7 @@
 #include "vyn/model/textedit/text_frame_control.h"
 #include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
+#include "vyn/tables/model/table_paste.h"
 #include "vyn/tables/model/table_selection.h"
 #include "vyn/tables/view/table_visual.h"
 
@@ -400,12 +401,7 @@ HRESULT VynObjTableControl::keyForCells(ULONG key, ZAV_ShiftState shift)
         if (!canEdit())
             return S_OK;
         KTransToolGuard step(getTransactionTool(), zrt::kCachedTr("vyn_objtable", "Clear", "ObjTable_Clear"));
-        for (CellModel *cell : table()->cellsIn(cells)) {
-            AbstractTextStream *text = cell->textFrame() ? cell->textFrame()->textstream() : nullptr;
-            const TxBeanGCPRange all { 0, text ? text->GetLength() - 1 : 0 };
-            if (all.length > 0)
-                text->DeleteText(&all, 1, 1, 0);
-        }
+        clearTexts(table(), cells);
         step.done = 1;
         return S_OK;
     }

@@ -1,0 +1,230 @@
+#include "vyn/io/clipboard/table_formats.h"
+
+#include "core/drawing/fetcher.h"
+#include "core/drawing/shape.h"
+#include "core/drawing/theme_agent.h"
+#include "core/text/text_ids.h"
+#include "core/text/text_stream.h"
+#include "vyn/io/clipboard/text_formats.h"
+#include "vyn/tables/model/table_graphic.h"
+#include "vyn/tables/styles/table_properties.h"
+
+#include <QTextDocument>
+#include <QTextTable>
+
+using namespace objtable;
+using Range = KObjTableCellRange;
+
+namespace {
+
+KTextStreamBase *textOf(const CellModel *cell)
+{
+    return cell && cell->textFrame() ? dynamic_cast<KTextStreamBase *>(cell->textFrame()->textstream()) : nullptr;
+}
+
+template <class Row, class Cell> void forEach(const TableGraphic *table, const Range &range, Row &&startRow, Cell &&visit)
+{
+    for (int row = range.firstRow; row < range.endRow; ++row) {
+        startRow(row);
+        for (int column = range.firstCol; column < range.endCol; ++column)
+            visit(row, column, table->area(row, column));
+    }
+}
+
+/// The look of cells as style sheets name it.
+class CellStyles {
+public:
+    explicit CellStyles(const TableGraphic *table)
+        : m_look(table)
+        , m_theme(table->frame()->themeAgent())
+    {
+    }
+    QString at(int row, int column) const
+    {
+        QString style = QStringLiteral("padding:3.6pt 7.2pt;");
+        const TableProperties::Fill fill = m_look.fill(row, column);
+        const bool isReference = fill.own.isNull() && fill.reference.index();
+        const drawing::FillFetcher shown(colors(isReference ? &fill.reference : nullptr),
+            isReference ? m_theme->fillAt(int(fill.reference.index())) : fill.own);
+        if (shown.isVisible() && shown.type() == drawing::FillSolid)
+            style += QStringLiteral("background-color:%1;").arg(shown.fillColor().name());
+        constexpr struct {
+            CellPart part;
+            const char *name;
+        } sides[] = { { LeftLine, "left" }, { TopLine, "top" }, { RightLine, "right" }, { BottomLine, "bottom" } };
+        for (const auto &side : sides) {
+            LineProp line;
+            if (!m_look.line(side.part, row, column, line))
+                continue;
+            const drawing::OutlineFetcher outline(colors(line.isReference() ? &line.reference : nullptr),
+                line.isReference() ? m_theme->lineAt(int(line.reference.index())) : line.outline);
+            if (outline.isVisible())
+                style += QStringLiteral("border-%1:%2pt solid %3;")
+                             .arg(QLatin1String(side.name))
+                             .arg(std::max(1, qRound(outline.lineWidth() / TwipsPerPoint)))
+                             .arg(outline.fill().fillColor().name());
+        }
+        return style;
+    }
+
+private:
+    static constexpr double TwipsPerPoint = 20;
+    drawing::SchemeColorInterpreter colors(const drawing::StyleMatrixReference *reference) const
+    {
+        const drawing::SchemeColorInterpreter plain = m_theme->colorInterpreter();
+        return reference ? plain.withPhColor(reference->color()) : plain;
+    }
+
+    TableProperties m_look;
+    drawing::IThemeAgent *const m_theme;
+};
+
+}
+
+QString plainTextOf(const TableGraphic *table, const Range &range)
+{
+    QString plain;
+    forEach(
+        table, range,
+        [&](int row) {
+            if (row > range.firstRow)
+                plain += '\n';
+        },
+        [&](int row, int column, const Range &area) {
+            if (column > range.firstCol)
+                plain += '\t';
+            KTextStreamBase *text = area.firstRow == row && area.firstCol == column ? textOf(table->slot(row, column)) : nullptr;
+            QString cell = text ? plainTextOf(text, { 0, text->GetLength() - 1 }) : QString();
+            if (cell.contains('\t') || cell.contains('\n'))
+                cell = '"' + cell.replace('"', QLatin1String("\"\"")) + '"';
+            plain += cell;
+        });
+    return plain;
+}
+
+QString htmlOf(const TableGraphic *table, const Range &range)
+{
+    const CellStyles styles(table);
+    QString html = QStringLiteral("<table style=\"border-collapse:collapse\">");
+    forEach(
+        table, range, [&](int row) { html += QLatin1String(row > range.firstRow ? "</tr><tr>" : "<tr>"); },
+        [&](int row, int column, const Range &whole) {
+            const Range area = whole.intersected(range);
+            if (area.firstRow != row || area.firstCol != column)
+                return;
+            html += QLatin1String("<td");
+            if (area.rowCount() > 1)
+                html += QStringLiteral(" rowspan=\"%1\"").arg(area.rowCount());
+            if (area.colCount() > 1)
+                html += QStringLiteral(" colspan=\"%1\"").arg(area.colCount());
+            html += QStringLiteral(" style=\"%1\">").arg(styles.at(row, column));
+            if (KTextStreamBase *text = textOf(table->cellAt(row, column)))
+                html += htmlParagraphsOf(text, { 0, text->GetLength() - 1 });
+            html += QLatin1String("</td>");
+        });
+    return htmlPage(html + QLatin1String("</tr></table>"));
+}
+
+// ---- Plain text
+
+static QString withoutLast(const QString &characters, const QString &plain)
+{
+    int end = plain.size();
+    while (end > 0 && characters.contains(plain[end - 1]))
+        --end;
+    return plain.left(end);
+}
+
+bool hasTabs(const QString &plain) { return withoutLast(QStringLiteral("\r\n\t"), plain).contains('\t'); }
+
+CellBlock cellsInText(const QString &plain)
+{
+    const QString text = withoutLast(QStringLiteral("\r\n"), plain).replace(QLatin1String("\r\n"), QLatin1String("\n"));
+    CellBlock block { 1, 1, {} };
+    block.repeats = false;
+    int column = 0;
+    const auto add = [&](const QString &cell) {
+        block.columns = std::max(block.columns, column + 1);
+        block.cells.push_back({ { block.rows - 1, block.rows, column, column + 1 }, [cell](CellModel *to) {
+                                   insertPlainText(dynamic_cast<KTextStreamBase *>(to->makeTextFrame()->ensureTextStream()), 0, cell);
+                               } });
+    };
+    for (int at = 0;; ++at) {
+        QString cell;
+        // Quotes hold a cell together when they end where it ends.
+        int quote = at < text.size() && text[at] == '"' ? at + 1 : text.size();
+        while (quote < text.size() && (text[quote] != '"' || (quote + 1 < text.size() && text[quote + 1] == '"')))
+            quote += text[quote] == '"' ? 2 : 1;
+        const bool isQuoted = quote < text.size() && (quote + 1 == text.size() || text[quote + 1] == '\t' || text[quote + 1] == '\n');
+        if (isQuoted) {
+            cell = text.mid(at + 1, quote - at - 1).replace(QLatin1String("\"\""), QLatin1String("\""));
+            at = quote + 1;
+        } else {
+            const int start = at;
+            while (at < text.size() && text[at] != '\t' && text[at] != '\n' && text[at] != '\v')
+                ++at;
+            cell = text.mid(start, at - start);
+        }
+        add(cell);
+        if (at >= text.size())
+            return block;
+        column = text[at] == '\t' ? column + 1 : 0;
+        block.rows += column == 0;
+    }
+}
+
+// ---- Markup
+
+static QTextTable *onlyTableIn(const QTextDocument &document)
+{
+    QTextTable *table = nullptr;
+    for (auto part = document.rootFrame()->begin(); !part.atEnd(); ++part) {
+        if (part.currentFrame()) {
+            if (table)
+                return nullptr;
+            table = qobject_cast<QTextTable *>(part.currentFrame());
+        } else if (!part.currentBlock().text().trimmed().isEmpty()) {
+            return nullptr;
+        }
+    }
+    return table && table->rows() * table->columns() > 1 ? table : nullptr;
+}
+
+static void writeCell(CellModel *to, const QTextTableCell &from, CellLook look)
+{
+    auto *text = dynamic_cast<KTextStreamBase *>(to->makeTextFrame()->ensureTextStream());
+    insertBlocks(text, 0, from.firstCursorPosition().block(), from.lastCursorPosition().block());
+    if (look == CellLook::Own) {
+        const QBrush background = from.format().background();
+        if (background.style() == Qt::SolidPattern)
+            to->setFill(drawing::Fill(drawing::Color::fromQColor(background.color())));
+        return;
+    }
+    zav::KPropertyBagRef own(getDefaultTextPropTable());
+    for (const uint32_t id : { uint32_t(Chp::FontSize), uint32_t(Chp::TextColor), uint32_t(Chp::FontLatin) })
+        own.set(id, 0);
+    text->SetTextProp({ 0, text->GetLength() }, own.get(), TxRemoveIds, 0, 0, nullptr);
+}
+
+CellBlock cellsInHtml(const QString &html, CellLook look)
+{
+    CellBlock block;
+    if (!html.contains(QLatin1String("<table"), Qt::CaseInsensitive))
+        return block;
+    const auto document = std::make_shared<QTextDocument>();
+    document->setHtml(html);
+    const QTextTable *table = onlyTableIn(*document);
+    if (!table)
+        return block;
+    block.rows = table->rows();
+    block.columns = table->columns();
+    for (int row = 0; row < block.rows; ++row) {
+        for (int column = 0; column < block.columns; ++column) {
+            const QTextTableCell cell = table->cellAt(row, column);
+            if (cell.row() == row && cell.column() == column)
+                block.cells.push_back({ { row, row + cell.rowSpan(), column, column + cell.columnSpan() },
+                    [document, cell, look](CellModel *to) { writeCell(to, cell, look); } });
+        }
+    }
+    return block;
+}

@@ -1,0 +1,28 @@
+#include "vyn/io/clipboard/unpacked_copy.h"
+
+#include "core/base/filter_medium.h"
+#include "core/base/module_loader.h"
+#include "core/base/stream.h"
+#include "core/markup/filter_service.h"
+#include "core/store/data_layer.h"
+
+using zbase::tv_stdptr;
+
+UnpackedCopy::UnpackedCopy(const QByteArray &package)
+{
+    constexpr uint32_t XmlPresentation = 0xFFF00001;
+    tv_stdptr<IKDataLayer> store;
+    _zav_CreateDataLayer(store.put());
+    KPresentation::create(store.get(), m_presentation.put());
+    tagFILTERMEDIUM medium;
+    medium.kind = MediumStream;
+    createStreamOnBytes(package, &medium.stream);
+    const KFilterMediumGuardian guardian(medium);
+    KModule module(QStringLiteral("pptxrw"));
+    auto *read = module.load() ? module.resolve<FilterTransfer>("filterpluginBuiltinImport") : nullptr;
+    m_isRead = read && SUCCEEDED(read(XmlPresentation, nullptr, &medium, static_cast<IPresentation *>(m_presentation.get())));
+}
+
+UnpackedCopy::~UnpackedCopy() { m_presentation->terminate(); }
+
+ISlide *UnpackedCopy::slide() const { return m_isRead ? m_presentation->slides()->item(0) : nullptr; }

@@ -1,0 +1,121 @@
+#include "vyn/tables/model/table_paste.h"
+
+#include "core/text/text_stream.h"
+#include "vyn/tables/model/table_edit.h"
+#include "vyn/tables/model/table_graphic.h"
+
+namespace objtable {
+
+using Range = KObjTableCellRange;
+
+static Range moved(const Range &range, int rows, int columns)
+{
+    return { range.firstRow + rows, range.endRow + rows, range.firstCol + columns, range.endCol + columns };
+}
+
+static void copyText(VynObjTableTextFrame *from, VynObjTableTextFrame *to)
+{
+    auto *text = from ? dynamic_cast<KTextStreamBase *>(from->textstream()) : nullptr;
+    if (!text)
+        return;
+    to->setFrameProperties(*from);
+    text->CopyDataTo(dynamic_cast<KTextStreamBase *>(to->ensureTextStream()));
+}
+
+CellBlock cellsOf(const TableGraphic *table)
+{
+    CellBlock block { table->getRowCount(), table->getColCount(), {} };
+    for (const CellModel *cell : table->cellsIn(table->wholeRange())) {
+        int row = 0, column = 0;
+        table->find(cell, &row, &column);
+        block.cells.push_back({ table->area(row, column), [cell](CellModel *to) { copyText(cell->textFrame(), to->makeTextFrame()); } });
+    }
+    return block;
+}
+
+/// Every place of merged cells becomes a cell of its own.
+static void separate(TableGraphic *table, const Range &range)
+{
+    for (const CellModel *cell : table->cellsIn(range)) {
+        int row = 0, column = 0;
+        table->find(cell, &row, &column);
+        const Range area = table->area(row, column);
+        for (int i = 0; i < area.rowCount() * area.colCount(); ++i) {
+            CellModel *slot = table->slot(area.firstRow + i / area.colCount(), area.firstCol + i % area.colCount());
+            if (slot == cell)
+                continue;
+            slot->setIndex(table->newIndex());
+            slot->copyLook(*cell, true);
+            slot->makeTextFrame();
+            slot->continueText(*cell);
+        }
+    }
+}
+
+static void clearText(CellModel *cell)
+{
+    AbstractTextStream *text = cell->textFrame() ? cell->textFrame()->textstream() : nullptr;
+    const TxBeanGCPRange all { 0, text ? text->GetLength() - 1 : 0 };
+    if (all.length > 0)
+        text->DeleteText(&all, 1, 1, 0);
+}
+
+void clearTexts(TableGraphic *table, const Range &range)
+{
+    for (CellModel *cell : table->cellsIn(range))
+        clearText(cell);
+}
+
+static void write(CellModel *cell, const CellBlock::Cell &source)
+{
+    clearText(cell);
+    source.write(cell);
+}
+
+Range pasteCells(TableGraphic *table, const Range &selected, const CellBlock &block)
+{
+    const TableChange change(table);
+    Range area = table->expanded(selected);
+    const std::vector<CellModel *> cells = table->cellsIn(area);
+    if (block.cells.size() == 1) {
+        for (CellModel *cell : cells)
+            write(cell, block.cells.front());
+        return area;
+    }
+    if (cells.size() == 1 && (block.rows > area.rowCount() || block.columns > area.colCount())) {
+        area = { area.firstRow, area.firstRow + block.rows, area.firstCol, area.firstCol + block.columns };
+        const Range whole = table->wholeRange();
+        if (area.endRow > whole.endRow)
+            insertRows(table, { 2 * whole.endRow - area.endRow, whole.endRow, 0, whole.endCol }, TableSide::After);
+        if (area.endCol > whole.endCol)
+            insertColumns(table, { 0, 1, 2 * whole.endCol - area.endCol, whole.endCol }, TableSide::After);
+    }
+    separate(table, area);
+    std::vector<Range> merged;
+    for (int row = area.firstRow; row < area.endRow; row += block.rows) {
+        for (int column = area.firstCol; column < area.endCol; column += block.columns) {
+            for (const CellBlock::Cell &source : block.cells) {
+                const Range place = moved(source.area, row, column).intersected(area);
+                if (place.isEmpty())
+                    continue;
+                write(table->slot(place.firstRow, place.firstCol), source);
+                if (!place.isSingle())
+                    merged.push_back(place);
+            }
+            if (!block.repeats)
+                break;
+        }
+        if (!block.repeats)
+            break;
+    }
+    // From the end: lines that no cell needs any more go away with the last cell that covers them.
+    for (auto place = merged.rbegin(); place != merged.rend(); ++place) {
+        for (int i = 1; i < place->rowCount() * place->colCount(); ++i) {
+            clearText(table->slot(place->firstRow + i / place->colCount(), place->firstCol + i % place->colCount()));
+        }
+        mergeCells(table, *place);
+    }
+    return table->expanded(area.intersected(table->wholeRange()));
+}
+
+}

@@ -1,0 +1,32 @@
+#pragma once
+// Cells that come into a table from elsewhere.
+#include "vyn/tables/model/cell_range.h"
+
+#include <functional>
+#include <vector>
+
+namespace objtable {
+
+class CellModel;
+class TableGraphic;
+
+struct CellBlock {
+    struct Cell {
+        KObjTableCellRange area;
+        std::function<void(CellModel *to)> write; ///< into one whose text has been emptied
+    };
+    int rows = 0, columns = 0;
+    std::vector<Cell> cells;
+    bool repeats = true; ///< as often as there is room among the selected cells
+};
+
+/// As long as the table lives.
+CellBlock cellsOf(const TableGraphic *table);
+
+void clearTexts(TableGraphic *table, const KObjTableCellRange &range);
+
+/// A single selected cell is where the block starts, and the table grows as it needs to. Several take no more than they
+/// have room for, and one copied cell fills them all. Answers what was filled. Belongs into a transaction.
+KObjTableCellRange pasteCells(TableGraphic *table, const KObjTableCellRange &selected, const CellBlock &block);
+
+}
