@@ -125,3 +125,18 @@ HRESULT exportPicture(const QList<AbstractShape *> &shapes, const QString &path,
     }
     return image.save(path, format.constData()) ? S_OK : E_FAIL;
 }
+
+HRESULT exportAs(const QList<AbstractShape *> &shapes, const QString &path, int filter, int width, int height)
+{
+    const char *const extensions[] = { "gif", "jpg", "png", "bmp", "wmf", "emf" };
+    if (path.isEmpty() || filter < 0 || filter >= int(std::size(extensions)))
+        return E_INVALIDARG;
+    if (shapes.isEmpty())
+        return E_FAIL;
+    const QString extension = QLatin1Char('.') + QLatin1String(extensions[filter]);
+    const QSizeF page = pageSizeOf(shapes.first());
+    const double factor = width > 0 && page.width() > 0 ? width / page.width()
+        : height > 0 && page.height() > 0               ? height / page.height()
+                                                        : 1;
+    return exportPicture(shapes, path.endsWith(extension, Qt::CaseInsensitive) ? path : path + extension, factor);
+}

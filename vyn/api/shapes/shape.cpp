@@ -18,6 +18,8 @@
 #include "core/text/text_frame_control.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_range.h"
+#include "vyn/animation/model/shape_effects.h"
+#include "vyn/animation/model/slide_timing.h"
 #include "vyn/api/shapes/actions/action_settings.h"
 #include "vyn/api/shapes/arrange.h"
 #include "vyn/api/shapes/formats/picture_format.h"
@@ -28,6 +30,9 @@
 #include "vyn/api/shapes/shape_objects.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 using namespace drawing;
 using namespace oldapi;
@@ -139,34 +144,58 @@ HRESULT KVynShape::ExportImage(BSTR fileName)
 
 HRESULT KVynShape::Export(BSTR fileName, int32_t filter, int32_t scaleWidth, int32_t scaleHeight, int32_t)
 {
-    const char *const extensions[] = { "gif", "jpg", "png", "bmp", "wmf", "emf" };
-    const AbstractShape *shape = single();
-    if (!SysStringLen(fileName) || filter < 0 || filter >= int(std::size(extensions)))
-        return E_INVALIDARG;
-    if (!shape)
-        return E_FAIL;
-    const QString extension = QLatin1Char('.') + QLatin1String(extensions[filter]);
-    QString path = bstrToQString(fileName);
-    if (!path.endsWith(extension, Qt::CaseInsensitive))
-        path += extension;
-    // The wanted size is that of the whole page.
-    const QSizeF page = pageSizeOf(shape);
-    const double factor = scaleWidth > 0 && page.width() > 0 ? scaleWidth / page.width()
-        : scaleHeight > 0 && page.height() > 0               ? scaleHeight / page.height()
-                                                             : 1;
-    return exportPicture(shapes(), path, factor);
+    return exportAs(shapes(), bstrToQString(fileName), filter, scaleWidth, scaleHeight);
+}
+
+// ---- Animations that go from shape to shape ----
+
+namespace {
+
+struct PickedAnimations {
+    std::unique_ptr<SlideTiming> slide; ///< as it was then
+    unsigned shape = 0;
+};
+
+PickedAnimations &pickedAnimations()
+{
+    static PickedAnimations picked;
+    return picked;
+}
+
 }
 
 HRESULT KVynShape::PickupAnimation()
 {
-    Z_NOT_WRITTEN();
-    return E_NOTIMPL;
+    const AbstractShape *shape = single();
+    ISlideBase *page = shape ? getSlideBase(shape) : nullptr;
+    if (!page)
+        return E_FAIL;
+    auto slide = std::make_unique<SlideTiming>(page);
+    const auto isAnimated = [id = shape->id()](const EffectSequence &sequence) {
+        return std::any_of(sequence.effects.begin(), sequence.effects.end(),
+            [=](const AnimationEffect &effect) { return effect.target().shape == id; });
+    };
+    if (std::none_of(slide->sequences.begin(), slide->sequences.end(), isAnimated))
+        return E_FAIL;
+    pickedAnimations() = { std::move(slide), shape->id() };
+    return S_OK;
 }
 
 HRESULT KVynShape::ApplyAnimation()
 {
-    Z_NOT_WRITTEN();
-    return E_NOTIMPL;
+    return changeEach("ApplyAnimation", [](AbstractShape *shape) {
+        const PickedAnimations &picked = pickedAnimations();
+        while (shape->parentGroup() && shape->isChildShape())
+            shape = shape->parentGroup();
+        ISlideBase *page = getSlideBase(shape);
+        const int type = page ? page->getSlideLayer()->getLayerType() : 0;
+        if (type != LayerType::Slide && type != LayerType::SlideMaster && type != LayerType::SlideLayout)
+            return E_FAIL;
+        SlideTiming timing(page);
+        if (!picked.slide || !copyShapeEffects(*picked.slide, picked.shape, &timing, shape->id()))
+            return S_FALSE;
+        return timing.store();
+    });
 }
 
 // ---- What the program asks: the shape behind ----

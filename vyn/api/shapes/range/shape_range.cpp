@@ -5,6 +5,7 @@
 #include "core/edit/merge_shapes.h"
 #include "core/edit/shape_tree_control.h"
 #include "vyn/api/shapes/arrange.h"
+#include "vyn/api/shapes/pictures.h"
 #include "vyn/api/shapes/shape.h"
 #include "vyn/api/shapes/shape_actions.h"
 #include "vyn/api/shapes/shape_lookup.h"
@@ -109,6 +110,11 @@ HRESULT KVynShapeRange::Duplicate(ZavShapeRange **result)
     if (result)
         *result = copies;
     return hr;
+}
+
+HRESULT KVynShapeRange::Export(BSTR fileName, int32_t filter, int32_t scaleWidth, int32_t scaleHeight)
+{
+    return exportAs(shapes(), bstrToQString(fileName), filter, scaleWidth, scaleHeight);
 }
 
 HRESULT KVynShapeRange::Group(vynoldapi::Shape **result)

@@ -20,6 +20,7 @@ public:
     HRESULT Distribute(oldapi::ZavDistributeCmd command, oldapi::ZavTriState relativeToPage) override;
     using KShapeFace::Duplicate;
     HRESULT Duplicate(oldapi::ZavShapeRange **result) override;
+    HRESULT Export(BSTR fileName, int32_t filter, int32_t scaleWidth, int32_t scaleHeight) override;
     HRESULT Group(vynoldapi::Shape **result) override;
     HRESULT Regroup(vynoldapi::Shape **result) override;
     HRESULT Ungroup(vynoldapi::ShapeRange **result) override;
