@@ -202,7 +202,13 @@ HRESULT KVynColorFormat::replaceColor(const char *method, const Color &fresh, in
 
 HRESULT KVynColorFormat::get_RGB(int32_t *result)
 {
-    return readColor(result, [](const Color &color, FormatItem &item) { return automationRgb(color.toRgb(item.colors())); });
+    constexpr auto Differs = int32_t(0x80000001); // no colour
+    return common(
+        reach(), result,
+        [this](FormatItem &item) {
+            return int32_t(automationRgb(colorOf(item, m_kind, m_stop).toRgb(item.colors())));
+        },
+        Differs);
 }
 
 HRESULT KVynColorFormat::put_RGB(int32_t value)

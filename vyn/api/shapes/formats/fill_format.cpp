@@ -421,7 +421,6 @@ PROPERTY(FillPicture, TextureAlignment, int32_t, value >= AlignTopLeft && value 
     fill.tileAlignment(), fill.setTileAlignment(RectangleAlignment(value)))
 
 READ(RotateWithObject, ZavTriState, triState(fill.rotateWithShape()))
-READ(Transparency, float, 1 - Imp_Helper::_getTransparency(fill) / 100.0)
 
 HRESULT KVynFillFormat::put_RotateWithObject(ZavTriState value)
 {
@@ -434,6 +433,11 @@ HRESULT KVynFillFormat::put_RotateWithObject(ZavTriState value)
                 fill.setRotateWithShape(wantedState(value, fill.rotateWithShape()));
         },
         value);
+}
+
+HRESULT KVynFillFormat::get_Transparency(float *result)
+{
+    return read<Fill>(result, [](const Fill &fill) { return 1 - Imp_Helper::_getTransparency(fill) / 100.0; }, -1.f);
 }
 
 HRESULT KVynFillFormat::put_Transparency(float value)

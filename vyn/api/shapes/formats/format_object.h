@@ -50,9 +50,16 @@ protected:
                                                                                                 : FormatReach::AsSelected;
     }
 
-    /// What all objects answer. get: T (FormatItem &).
+    /// Numbers have no value that can't be one.
+    template <class T>
+    static constexpr T mixed()
+    {
+        return std::is_floating_point_v<T> ? T(0) : T(-2);
+    }
+
+    /// What all objects answer. get: T (FormatItem &). mixed: what goes with S_FALSE when they differ.
     template <class T, class Get>
-    HRESULT common(FormatReach reach, T *result, Get &&get)
+    HRESULT common(FormatReach reach, T *result, Get &&get, T mixed = KFormatObject::mixed<T>())
     {
         if (!result)
             return E_INVALIDARG;
@@ -67,15 +74,16 @@ protected:
             return S_OK;
         });
         if (SUCCEEDED(hr))
-            *result = hr == S_OK ? value : mixedValue<T>();
+            *result = hr == S_OK ? value : mixed;
         return hr;
     }
     /// The same for members of one part of the look. get: (const Part &).
     template <class Part, class T, class Get>
-    HRESULT read(T *result, Get &&get)
+    HRESULT read(T *result, Get &&get, T mixed = KFormatObject::mixed<T>())
     {
-        return common(reachOf<Part>(), result,
-            [&](FormatItem &item) { return T(get(partOf(item, static_cast<const Part *>(nullptr)))); });
+        return common(
+            reachOf<Part>(), result,
+            [&](FormatItem &item) { return T(get(partOf(item, static_cast<const Part *>(nullptr)))); }, mixed);
     }
     /// The whole part. When the objects differ, that of the first one with S_FALSE.
     template <class Part>

@@ -127,7 +127,7 @@ HRESULT KVynLineFormat::get_Weight(float *result)
         if (shape && shape->hasSvg() && shape->svg().hasStrokeWidth())
             return float(shape->svg().getStrokeWidth());
         return float(item.line().width() / EmuPerPoint);
-    });
+    }, -2.f);
 }
 
 HRESULT KVynLineFormat::put_Weight(float value)
@@ -163,7 +163,7 @@ HRESULT KVynLineFormat::get_Transparency(float *result)
         if (shape && shape->hasSvg())
             return float(1 - shape->svg().getStrokeOpacity());
         return float(1 - Imp_Helper::_getTransparency(item.line().fill()) / 100.0);
-    });
+    }, -1.f);
 }
 
 HRESULT KVynLineFormat::put_Transparency(float value)

@@ -44,7 +44,7 @@ static HRESULT commonOfPictures(FormatTarget &target, T *result, Get &&get)
     });
     if (FAILED(hr) || !found)
         return E_FAIL;
-    *result = hr == S_OK ? value : mixedValue<T>();
+    *result = hr == S_OK ? value : std::is_floating_point_v<T> ? T(0) : mixedValue<T>();
     return hr;
 }
 
@@ -130,8 +130,11 @@ void setClearColor(Effects &effects, int32_t rgb)
 template <class T, class Get>
 HRESULT KVynPictureFormat::readEffects(T *result, Get &&get)
 {
-    return commonOfPictures(
+    const HRESULT hr = commonOfPictures(
         *m_target, result, [&](AbstractShape *shape) { return T(get(pictureOf(shape).blip().effects())); });
+    if (hr == S_FALSE && std::is_floating_point_v<T>)
+        *result = T(0.5); // as if nothing was changed
+    return hr;
 }
 
 template <class Change, class... T>
@@ -286,10 +289,16 @@ struct Crop {
     {
         if (frame.width() <= 0 || frame.height() <= 0 || picture.width() <= 0 || picture.height() <= 0)
             return E_INVALIDARG;
-        Fill fill = pictureOf(shape);
-        fill.setSourceRectangle({ (frame.left() - picture.left()) / picture.width(),
+        const RelativeRectangle hidden { (frame.left() - picture.left()) / picture.width(),
             (frame.top() - picture.top()) / picture.height(), (picture.right() - frame.right()) / picture.width(),
-            (picture.bottom() - frame.bottom()) / picture.height() });
+            (picture.bottom() - frame.bottom()) / picture.height() };
+        constexpr double Furthest = 10000; // files can't hold much more
+        for (const double side : { hidden.left, hidden.top, hidden.right, hidden.bottom }) {
+            if (std::abs(side) > Furthest)
+                return E_INVALIDARG;
+        }
+        Fill fill = pictureOf(shape);
+        fill.setSourceRectangle(hidden);
         if (frame != placeOf(*shape)) {
             shape->setExtents(frame.size());
             shape->setOffset(frame.topLeft());
