@@ -2,6 +2,7 @@
 
 #include "core/base/ptr.h"
 #include "core/base/storage.h"
+#include "core/markup/flat_package.h"
 #include "core/markup/package_encryption.h"
 #include "core/markup/zip_archive.h"
 
@@ -66,6 +67,23 @@ QByteArray zipOf(const QString &name, int64_t claimed, const QByteArray &packed)
     return buffer.data();
 }
 
+}
+
+TEST(Package, isTheSameAsOneText)
+{
+    const std::unique_ptr<Package> package = Package::fromBytes(smallPackage());
+    QBuffer flat;
+    flat.open(QIODevice::WriteOnly);
+    ASSERT_TRUE(opc::writeFlat(*package, &flat));
+    const std::unique_ptr<Package> back = Package::fromBytes(opc::archiveOf(flat.data()));
+    ASSERT_TRUE(back);
+    for (const QString &part : { QStringLiteral("ppt/presentation.xml"), QStringLiteral("ppt/media/image 1.png") }) {
+        EXPECT_TRUE(back->read(part).endsWith(package->read(part))) << part.toStdString();
+        EXPECT_EQ(back->contentType(part), package->contentType(part));
+    }
+    EXPECT_EQ(back->relationships("ppt/slides/slide1.xml").find("rId7")->target, "http://example.org/a?b=1#c");
+    EXPECT_TRUE(opc::archiveOf("<html/>").isEmpty());
+    EXPECT_TRUE(opc::archiveOf("no markup").isEmpty());
 }
 
 TEST(Package, isReadAsItWasWritten)

@@ -4,6 +4,7 @@
 #include "core/markup/content_events.h"
 #include "core/markup/document_passwords.h"
 #include "core/markup/filter_service.h"
+#include "core/markup/flat_package.h"
 #include "core/markup/package_encryption.h"
 #include "core/paint/variant_image.h"
 #include "core/runtime/log.h"
@@ -16,6 +17,7 @@
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/notes_master.h"
 
+#include <QBuffer>
 #include <QCoreApplication>
 #include <QFileInfo>
 #include <QFile>
@@ -27,6 +29,7 @@ using namespace xml::literals;
 using zbase::tv_stdptr;
 
 static constexpr uint32_t kFirstFormat = 0xFFF00001; ///< opens all kinds of presentation packages
+static constexpr uint32_t kFlatFormat = 0xFFF00010;
 
 static HRESULT resultOf(opc::PackageFault fault)
 {
@@ -72,11 +75,17 @@ static HRESULT unlock(const tagFILTERMEDIUM *medium, IKFilterEventNotify *notifi
 
 static std::unique_ptr<opc::Package> openPackage(const tagFILTERMEDIUM *medium, opc::PackageFault &fault)
 {
-    if (medium->kind == MediumFile)
-        return opc::Package::open(QString::fromUtf16(medium->name), &fault);
     QByteArray bytes;
+    std::unique_ptr<opc::Package> package;
     fault = opc::PackageFault::NoAccess;
-    return readMedium(medium, &bytes) ? opc::Package::fromBytes(bytes, &fault) : nullptr;
+    if (medium->kind == MediumFile)
+        package = opc::Package::open(QString::fromUtf16(medium->name), &fault);
+    else if (readMedium(medium, &bytes))
+        package = opc::Package::fromBytes(bytes, &fault);
+    if (fault != opc::PackageFault::NotAPackage || !readMedium(medium, &bytes))
+        return package;
+    const QByteArray archive = opc::archiveOf(bytes);
+    return archive.isEmpty() ? nullptr : opc::Package::fromBytes(archive, &fault);
 }
 
 static KPresentation *presentationOf(IUnknown *target)
@@ -155,9 +164,20 @@ ENTRY HRESULT filterpluginBuiltinExport(
     KPresentation *presentation = source ? presentationOf(source) : nullptr;
     if (!medium || !presentation)
         return E_INVALIDARG;
-    return saveTo(medium, presentation, [&](QIODevice *device) {
+    const auto write = [&](QIODevice *device) {
         opc::PackageWriter package(device);
         return DeckWriter(presentation, package).writeDocument(id);
+    };
+    if (id != kFlatFormat)
+        return saveTo(medium, presentation, write);
+    return saveTo(medium, presentation, [&](QIODevice *device) {
+        QBuffer archive;
+        archive.open(QIODevice::WriteOnly);
+        const HRESULT result = write(&archive);
+        if (FAILED(result))
+            return result;
+        const std::unique_ptr<opc::Package> package = opc::Package::fromBytes(archive.data());
+        return package && opc::writeFlat(*package, device) ? S_OK : STG_E_WRITEFAULT;
     });
 }
 

@@ -4,6 +4,9 @@
 #include "core/markup/filter_service.h"
 
 #include <QCoreApplication>
+#include <QDir>
+#include <QMimeData>
+#include <QUrl>
 
 const std::vector<FileType> &fileTypes()
 {
@@ -18,6 +21,7 @@ const std::vector<FileType> &fileTypes()
         { FormatPpsx, ".ppsx", 0xFFF00005, "pptxrw", Both, 28, QT_TRANSLATE_NOOP("vyn_vyncore", "Slide Show") },
         { FormatPpsm, ".ppsm", 0xFFF00006, "pptxrw", Both, 29,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Slide Show with Macros") },
+        { FormatXml, ".xml", 0xFFF00010, "pptxrw", Both, 34, QT_TRANSLATE_NOOP("vyn_vyncore", "XML Presentation") },
         { FormatPpt, ".ppt", 0xFFF00011, "pptreader", FilterOpen, 1,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Older Presentation") },
         { FormatPot, ".pot", 0xFFF00012, "pptreader", FilterOpen, 5,
@@ -71,6 +75,16 @@ QStringList openPatterns()
     return patterns;
 }
 
+QStringList presentationsIn(const QMimeData *data)
+{
+    QStringList paths;
+    for (const QUrl &url : data ? data->urls() : QList<QUrl>()) {
+        if (url.isLocalFile() && QDir::match(openPatterns(), url.fileName().toLower()))
+            paths.append(url.toLocalFile());
+    }
+    return paths;
+}
+
 bool canSaveFormat(int format)
 {
     const FileType *type = fileType(format);
@@ -79,7 +93,7 @@ bool canSaveFormat(int format)
 
 bool isXmlPackage(int format)
 {
-    return format >= FormatPptx && format <= FormatPpsm;
+    return (format >= FormatPptx && format <= FormatPpsm) || format == FormatXml;
 }
 
 bool isPictureFormat(int format)

@@ -4,6 +4,8 @@
 
 #include <QStringList>
 
+class QMimeData;
+
 /// The numbers stand in settings and save requests.
 enum PresentationFormat : int {
     FormatUnknown = 0,
@@ -49,6 +51,8 @@ PresentationFormat formatOfPath(const QString &path);
 PresentationFormat formatOfScriptNumber(int number);
 /// "*.pptx", of all types that can be opened.
 QStringList openPatterns();
+/// Presentations on this computer that are dragged here.
+QStringList presentationsIn(const QMimeData *data);
 
 /// Some formats are only read.
 bool canSaveFormat(int format);

@@ -22,11 +22,9 @@
 
 #include <QApplication>
 #include <QCloseEvent>
-#include <QDir>
 #include <QMimeData>
 #include <QScopedValueRollback>
 #include <QTimer>
-#include <QUrl>
 
 #include <algorithm>
 
@@ -208,25 +206,15 @@ void KxVynMainWindow::moveEvent(QMoveEvent *event)
     tellPlace();
 }
 
-static QStringList droppedFiles(const QDropEvent *event)
-{
-    QStringList paths;
-    for (const QUrl &url : event->mimeData()->urls()) {
-        if (url.isLocalFile() && QDir::match(openPatterns(), url.fileName().toLower()))
-            paths.append(url.toLocalFile());
-    }
-    return paths;
-}
-
 void KxVynMainWindow::dragEnterEvent(QDragEnterEvent *event)
 {
-    if (!droppedFiles(event).isEmpty())
+    if (!presentationsIn(event->mimeData()).isEmpty())
         event->acceptProposedAction();
 }
 
 void KxVynMainWindow::dropEvent(QDropEvent *event)
 {
-    const QStringList paths = droppedFiles(event);
+    const QStringList paths = presentationsIn(event->mimeData());
     event->acceptProposedAction();
     // The other program waits until the drop has ended.
     QTimer::singleShot(0, this, [this, paths] {

@@ -8,6 +8,7 @@
 #include "core/base/notify_records.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/panes.h"
+#include "vyn/io/filters/file_types.h"
 #include "vyn/ui/comments/comment_card.h"
 #include "vyn/view/controls/document_control.h"
 
@@ -261,6 +262,9 @@ bool KxVynView::viewGetViewZoomPointNotify(IKView *, zavNotify *notify)
 
 void KxVynView::dragEnterEvent(QDragEnterEvent *event)
 {
+    // The window opens them, wherever they fall.
+    if (!presentationsIn(event->mimeData()).isEmpty())
+        return event->ignore();
     KxView::dragEnterEvent(event);
     if (event->isAccepted() && program())
         program()->enterDropProcess();

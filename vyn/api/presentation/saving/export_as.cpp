@@ -35,7 +35,6 @@ constexpr struct {
     { 23, "emf", Unknown },
     { 12, "htm", Unknown },
     { 0, "html", Unknown },
-    { 34, "xml", Unknown },
     { 40, "vyd", Unknown },
     { 41, "vyt", Unknown },
     { 42, "uof", Unknown },

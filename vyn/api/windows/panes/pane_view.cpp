@@ -28,7 +28,9 @@
 #include "vyn/view/panes/pane.h"
 #include "vyn/view/visuals/document_visual.h"
 
+#include <QMimeData>
 #include <QScreen>
+#include <QUrl>
 
 void KVPane::SetClientSize(int width, int height)
 {
@@ -111,6 +113,10 @@ IZAVDropTargetManager *KVPane::GetDropTargetManager()
 
 bool KVPane::CanDrop(const QMimeData *data)
 {
+    // File managers offer the path of any file as text.
+    const QList<QUrl> urls = data ? data->urls() : QList<QUrl>();
+    if (!urls.isEmpty() && urls.first().isLocalFile() && insertableFilesIn(data).isEmpty())
+        return false;
     drawing::ShapeTreeControl *shapes = GetShownShapeTreeControl();
     const PasteFormat format = shapes && shapes->canEdit() ? choosePasteFormat(data, m_kind).format : PasteFormat::None;
     return format != PasteFormat::None && format != PasteFormat::Slides && format != PasteFormat::Masters
