@@ -161,7 +161,7 @@ TEST(Presentations, SavingTellsWhatAKindOfFileLoses)
     EXPECT_EQ(deck->format(), FormatPptm);
 
     edit(deck);
-    program.shell.kind = 7;
+    program.shell.kind = 8; // behind all kinds of presentations
     program.shell.chosen = program.file("deck.pdf");
     EXPECT_EQ(saveAsByUser(deck), S_FALSE);
     EXPECT_TRUE(read(program.shell.chosen).startsWith("%PDF"));
