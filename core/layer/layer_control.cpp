@@ -297,7 +297,8 @@ AbstractLayerControl *AbstractLayerControl::findTarget(ZAV_MouseEvent event, ZAV
 
     // Who would get the message by its place: the deepest hit, unless a control on the way hits nothing.
     QList<AbstractLayerControl *> hitPath;
-    if (AbstractLayerControl *hit = layerHitTest(event, shift, point)) {
+    AbstractLayerControl *hit = layerHitTest(event, shift, point);
+    if (hit) {
         hitPath = pathTo(this, hit);
         for (int i = 0; i < hitPath.size(); ++i) {
             if (!hitPath[i]->layerHitTest(event, shift, mapPt2DestLayer(hitPath[i], point)))
@@ -333,7 +334,8 @@ AbstractLayerControl *AbstractLayerControl::findTarget(ZAV_MouseEvent event, ZAV
         return this;
     if (!hitPath.isEmpty())
         return hitPath.last();
-    return active.isEmpty() ? this : active.last();
+    // What lies here covers the layers below, where somebody may be at work.
+    return active.isEmpty() || hit == this ? this : active.last();
 }
 
 AbstractLayerControl *AbstractLayerControl::childTowardsTarget(

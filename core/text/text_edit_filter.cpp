@@ -1,6 +1,7 @@
 #include "core/text/text_edit_filter.h"
 
 #include "core/base/variant.h"
+#include "core/drawing/shape.h"
 #include "core/layer/application.h"
 #include "core/layer/command_bars.h"
 #include "core/layer/context.h"
@@ -148,7 +149,23 @@ bool KTextEditFilter::HitControlHandleTypeUil(ZAV_MouseEvent, ZAV_ShiftState, QP
     if (!m_entered || !visual)
         return false;
     // The margin around the text is left to the shape, which is grabbed there.
-    return visual->getRenderRect().contains(point) || visual->calcTextRegion(nullptr, true, 0).contains(point);
+    return (visual->getRenderRect().contains(point) || visual->calcTextRegion(nullptr, true, 0).contains(point))
+        && !isCovered(point);
+}
+
+bool KTextEditFilter::isCovered(const QPointF &point) const
+{
+    AbstractLayerControl *above = m_layerControl->getSupLayerControl();
+    const auto *own = dynamic_cast<AbstractShape *>(control()->textFrame()->getParent());
+    if (!above || !own)
+        return false;
+    const QPointF outside = m_layerControl->mapPt2DestLayer(above, point);
+    ZavHitTest hit;
+    above->hitTest(outside.x(), outside.y(), 0, &hit);
+    if (hit.kind != HitShape && hit.kind != HitText)
+        return false;
+    const AbstractShape *top = shapeOf(static_cast<IKShape *>(hit.object));
+    return top && top != own;
 }
 
 void KTextEditFilter::OnFocusLeave()

@@ -108,6 +108,8 @@ protected:
     ~KTextEditFilter() override;
     /// What a drag carries.
     virtual std::unique_ptr<QMimeData> copyOf(const TxBeanGCPRange &range) const;
+    /// Another shape lies over the text there.
+    bool isCovered(const QPointF &point) const;
 
     LayerUilControl *m_uil = nullptr;
     zbase::tv_stdptr<KTxFilterHelper> m_helper;

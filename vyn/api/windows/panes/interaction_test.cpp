@@ -1,5 +1,7 @@
 // What people do with mouse and keys in the panes of a document window.
 #include "core/app/view/ime.h"
+#include "core/drawing/dynamic_shape_factory.h"
+#include "core/drawing/shape_visual.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/view.h"
 #include "core/store/trans_guard.h"
@@ -325,4 +327,30 @@ TEST_F(InteractionTest, aPlaceholderLosesItsTextBeforeItGoes)
     EXPECT_EQ(placeholders().size(), count - 1);
     presentation->undo().Undo(0, 2);
     EXPECT_EQ(shapeText(placeholders()[0]), "a");
+}
+
+TEST_F(InteractionTest, shapesOverTheEditedTextAreClicked)
+{
+    use(SlideView);
+    pane->Activate();
+    pane->OnWideChar('a');
+    drawing::ShapeTreeControl *shapes = pane->GetShownShapeTreeControl();
+    drawing::AbstractShape *title = shapes->selectedShapes().value(0);
+    ASSERT_TRUE(title);
+    const QRectF place = shapes->visualOf(title)->getAnchorRect();
+    drawing::AbstractShape *above = nullptr;
+    {
+        KTransToolGuard step(&presentation->undo(), u"add");
+        const std::unique_ptr<drawing::KDynamicShapeFactory> factory(shapes->getShapeTree()->createDynamicShapeFactory());
+        above = factory->createNormalShape(drawing::ShapeRect, false);
+        above->setFill(drawing::Fill(drawing::Color::fromRgb(0x00FF00)));
+        shapes->visualOf(above)->setAnchorRect(place.adjusted(600, 600, -600, -600));
+        step.done = 1;
+    }
+    const QPointF twips = shapes->getLayerTransform().map(place.center());
+    POINT point { qRound(twips.x()), qRound(twips.y()) };
+    pane->LPtoDP(&point, 1);
+    for (const uint32_t action : { MousePress, MouseRelease, MouseClick })
+        pane->OnMouse(int(action), 0, 0, point.x, point.y);
+    EXPECT_EQ(shapes->selectedShapes(), QList<drawing::AbstractShape *> { above });
 }
