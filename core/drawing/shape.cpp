@@ -652,7 +652,13 @@ constexpr int HostControlType = 201;
 
 bool AbstractShape::isOleObjectShape() const
 {
-    return control() && data().oldType != HostControlType;
+    if (control())
+        return data().oldType != HostControlType;
+    // Files of other programs lie in the frame as they came.
+    const std::vector<zav::RawParts::Part> &parts = rawParts().parts();
+    return std::any_of(parts.begin(), parts.end(), [](const zav::RawParts::Part &part) {
+        return part.owner == QLatin1String("graphicData") && part.name.endsWith(QLatin1String("/presentationml/2006/ole"));
+    });
 }
 
 bool AbstractShape::isControlShape() const

@@ -667,8 +667,8 @@ private:
     const AlignTo m_choice;
 };
 
-/// Objects of other programs, which can't be opened on this system, and kinds of diagrams that nobody makes any more.
-/// They stay in the document as they are.
+/// Objects that only their own program can change, and kinds of diagrams that nobody makes any more. They stay in the
+/// document as they are.
 class KCmdUnavailable : public KCommandPresentation {
 public:
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
@@ -728,10 +728,6 @@ ICommandHandle *getCmdEditOrgChart()
     return unavailable();
 }
 ICommandHandle *getCmdEditDiagram()
-{
-    return unavailable();
-}
-ICommandHandle *getCmdInsertObject()
 {
     return unavailable();
 }

@@ -28,7 +28,6 @@ enum DrawnShape : int {
 ICommandHandle *getCmdCreateShape();
 ICommandHandle *getCmdCreation();
 ICommandHandle *getCmdInsertWordArt();
-ICommandHandle *getCmdInsertObject();
 ICommandHandle *getCmdSelectTool();
 ICommandHandle *getCmdOleControlMenu();
 ICommandHandle *getCmdShapeSelection();

@@ -92,9 +92,14 @@ opc::Relationship writePart(opc::PackageWriter &package, const zav::RawParts &ra
 NewIds writeParts(WriteContext &c, const QString &place)
 {
     NewIds ids;
-    if (!c.package)
-        return ids;
     const QString begin = place + QLatin1Char('#');
+    if (!c.package) { // only compared
+        for (const zav::RawParts::Part &part : c.raw->parts()) {
+            if (part.owner.startsWith(begin))
+                ids.insert(part.owner.mid(begin.size()), QStringLiteral("%1-%2").arg(part.bytes->size()).arg(part.bytes->checksum()));
+        }
+        return ids;
+    }
     std::vector<const zav::RawParts::Part *> targets;
     opc::Relationships taken = c.relationships;
     for (const zav::RawParts::Part &part : c.raw->parts()) {

@@ -50,7 +50,7 @@ static const CommandRows &allCommands()
                  linkCommands,
                  headerFooterCommands,
                  symbolCommands,
-                 mediaCommands,
+                 mediaCommands, objectCommands,
                  textDialogCommands,
                  shapeCommands,
                  showCommands,

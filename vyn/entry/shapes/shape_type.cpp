@@ -20,7 +20,7 @@ static ZavShapeType typeOfControl(const AbstractShape *shape)
 {
     int type = zavShapeTypeMixed;
     if (!shape->control())
-        return zavAutoShape;
+        return zavEmbeddedOleObject;
     shape->control()->GetType(&type);
     return static_cast<ZavShapeType>(type);
 }

@@ -122,6 +122,7 @@ int run(KxVynApplication &application)
     registerWindows();
     WindowTools::get().commandDispatcher = createCommandDispatcher;
     ViewTools::get().shapeFilters.push_back(createPlaceholderSigns);
+    ViewTools::get().shapeFilters.push_back(createObjectOpener);
     if (FAILED(TVGetCoreGlobalEntry()->Initialize())) {
         application.messageBox(
             KApplication::tr("The program can't start: parts of it are missing. Install it again."), BoxError);

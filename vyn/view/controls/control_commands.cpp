@@ -56,7 +56,7 @@ const Command kSlideCommands[] = {
     { "InsertArrow", 41093, E | C, getCmdCreation }, { "InsertRectangle", 41094, E | C, getCmdCreation },
     { "InsertOval", 41095, E | C, getCmdCreation }, { "InsertTextboxHorizontal", 41096, E | C, getCmdCreation },
     { "InsertTextboxVertical", 41097, E | C, getCmdCreation }, { "InsertSignature", 41278, E, getCmdCreation },
-    { "InsertWordArt", 41080, E | C, getCmdInsertWordArt }, { "InsertObject", 42022, E, getCmdInsertObject },
+    { "InsertWordArt", 41080, E | C, getCmdInsertWordArt },
 };
 
 const Command kShapeCommands[] = {
@@ -94,7 +94,6 @@ const Command kShapeCommands[] = {
     { "WordArtCharacterSpacing", 41088, X | E }, { "WordArtCharacterSpacingCustom", 41089, S | E },
     { "EditText", 41101, E | V }, { "AddText", 41102, E | V }, { "ConnectorType", 41071, X | E },
     { "FormatPainter", 42028, E | C | Editing }, { "Formatting", 41207, E | V },
-    { "EditObject", 42018, T | V | E, getCmdEditOleObject },
     { "EditObjectVerbList", 41206, L | E | I | Editing, getCmdEditOleObject },
     { "ConvertObject", 41229, E | V | Editing, getCmdConvertOleObject },
     { "ObjectLinks", 41230, E | V | Editing, getCmdOleObjectLinks }, { "DeleteObject", 41231, E | Editing },

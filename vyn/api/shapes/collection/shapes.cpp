@@ -21,6 +21,7 @@
 #include "vyn/api/shapes/collection/text_box_placement.h"
 #include "vyn/api/shapes/formats/picture_format.h"
 #include "vyn/api/shapes/media/new_medium.h"
+#include "vyn/api/shapes/media/object_sign.h"
 #include "vyn/api/shapes/pictures.h"
 #include "vyn/api/shapes/placeholders/placeholders.h"
 #include "vyn/api/shapes/shape_actions.h"
@@ -29,6 +30,7 @@
 #include "vyn/api/shapes/shape_objects.h"
 #include "vyn/api/shapes/tables.h"
 #include "vyn/io/clipboard/clipboard_data.h"
+#include "vyn/io/objects/embedded_file.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -427,6 +429,41 @@ HRESULT KVynShapes::AddMediaObject(BSTR fileName, TriState linkToFile, TriState 
         return shape;
     };
     return add("AddMediaObject", result, make, fileName, linkToFile, saveWithDocument, left, top, width, height);
+}
+
+HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float height, BSTR className, BSTR fileName,
+    TriState displayAsIcon, BSTR iconFileName, int32_t iconIndex, BSTR iconLabel, TriState link, Shape **result)
+{
+    const QString path = bstrToQString(fileName);
+    const QFileInfo file(path);
+    if (!document() || !isFinite({ left, top, width, height }))
+        return document() ? E_INVALIDARG : E_FAIL;
+    // There are no programs here that make empty objects.
+    if (path.isEmpty())
+        return E_NOTIMPL;
+    const bool isLinked = link != zavFalse;
+    const zbase::ByteSourcePtr bytes = file.isFile() ? zbase::fileSource(path) : nullptr;
+    if (!bytes)
+        return file.exists() ? STG_E_ACCESSDENIED : STG_E_FILENOTFOUND;
+    zbase::tv_stdptr<IKDrawingDataMgr> data;
+    zbase::tv_stdptr<IKBlipAtom> sign;
+    HRESULT hr = m_tree->GetDrawingDataMgr(data.put());
+    if (SUCCEEDED(hr))
+        hr = data->pictureStore()->createFromImage(BlipPng, signOfFile(path, bstrToQString(iconLabel)), sign.put());
+    if (FAILED(hr))
+        return hr;
+    const EmbeddedFile object { isLinked ? file.absoluteFilePath() : file.fileName(), isLinked ? QByteArray() : bytes->read(), isLinked };
+    const auto make = [&](KDynamicShapeFactory &factory) {
+        AbstractShape *shape = placePicture(factory, pictureFill(data.get(), sign.get()), { left, top, width, height }, false);
+        if (shape) {
+            shape->setNameValue(QStringLiteral("Object %1").arg(shape->id() - 1));
+            shape->setDescription(file.fileName());
+            embedFile(shape, object);
+        }
+        return shape;
+    };
+    return add("AddOLEObject", result, make, left, top, width, height, className, fileName, displayAsIcon, iconFileName, iconIndex,
+        iconLabel, link);
 }
 
 HRESULT KVynShapes::InsertPicture(IKBlipAtom *picture, const QRectF &place, bool toPlaceholder, ZavShape **out)

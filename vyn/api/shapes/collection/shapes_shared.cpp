@@ -120,13 +120,6 @@ HRESULT KVynShapes::AddChart2(int32_t, int32_t, float, float, float, float, BOOL
     return E_NOTIMPL;
 }
 
-HRESULT KVynShapes::AddOLEObject(
-    float, float, float, float, BSTR, BSTR, TriState, BSTR, int32_t, BSTR, TriState, Shape **)
-{
-    Z_NOT_WRITTEN();
-    return E_NOTIMPL;
-}
-
 HRESULT KVynShapes::AddOLEControl(BSTR, float, float, float, float, Shape **)
 {
     Z_NOT_WRITTEN();

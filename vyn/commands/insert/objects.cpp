@@ -1,0 +1,191 @@
+#include "core/api/enums.h"
+#include "core/app/application/application.h"
+#include "core/app/dialog/file_dialog.h"
+#include "core/app/dialog/message_box.h"
+#include "core/base/com_object.h"
+#include "core/base/parameters.h"
+#include "core/base/variant.h"
+#include "core/drawing/shape_selection.h"
+#include "core/edit/shape_tree_control.h"
+#include "core/layer/input.h"
+#include "core/layer/msg_handler.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "vyn/api/application/application.h"
+#include "vyn/api/interfaces/shapes.h"
+#include "vyn/api/presentation/presentation.h"
+#include "vyn/api/shapes/shape_objects.h"
+#include "vyn/api/windows/document/document_window.h"
+#include "vyn/commands/dispatch/active_window.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/insert/insert.h"
+#include "vyn/commands/insert/opened_objects.h"
+#include "vyn/io/objects/embedded_file.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
+
+#include <QCoreApplication>
+#include <QFileInfo>
+#include <QMimeDatabase>
+#include <QSaveFile>
+#include <QTimer>
+
+using drawing::AbstractShape;
+using zbase::tv_stdptr;
+
+namespace {
+
+enum Id : ULONG { SaveObject = 41201, EditObject = 42018, InsertObject = 42022 };
+
+QString text(const char *source) { return QCoreApplication::translate("vyn_vynuil", source); }
+
+void tell(const QString &message) { KVApplication::getInstance()->showMessage(message, BoxInformation); }
+
+class KCommand_InsertObject final : public KCommandPresentation {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        static const NamedText name { "vyn_vynuil", "Insert Object", "VyINSERTOBJECT" };
+        const auto page = selection::slide();
+        KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+        const QString path
+            = page && presentation ? askForFile(nullptr, name.text(), { QCoreApplication::translate("vyn_vynuil", "All Files (*)") }) : QString();
+        if (path.isEmpty())
+            return S_FALSE;
+        tv_stdptr<vynoldapi::Shapes> shapes;
+        tv_stdptr<vynoldapi::Shape> added;
+        HRESULT hr = createShapes(static_cast<vynoldapi::_Presentation *>(presentation), page->getShapeTree(), shapes.put());
+        {
+            using namespace oldapi;
+            KTransToolGuard step(selection::transactionTool(), wstr(name.text()));
+            if (SUCCEEDED(hr))
+                hr = shapes->AddOLEObject(-1, -1, -1, -1, nullptr, zbase::tv_bstr(path).get(), zavTrue, nullptr, 0, nullptr, zavFalse,
+                    added.put());
+            step.done = SUCCEEDED(hr);
+        }
+        if (FAILED(hr))
+            tell(text("“%1” can't be read.").arg(path));
+        else
+            added->Select(KVariant(true));
+        return hr;
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        if (!item)
+            return NotHandled;
+        item->setEnabled(selection::slide() && !isActiveDocumentReadOnly());
+        return S_OK;
+    }
+};
+
+/// A presentation from somewhere must not start programs by itself.
+bool isWanted(const QString &name)
+{
+    const QMimeType type = QMimeDatabase().mimeTypeForFile(name, QMimeDatabase::MatchExtension);
+    const QStringList programs { QStringLiteral("application/x-executable"), QStringLiteral("application/x-shellscript"),
+        QStringLiteral("application/x-desktop"), QStringLiteral("application/java-archive"), QStringLiteral("application/x-ms-dos-executable") };
+    const bool isProgram = std::any_of(programs.begin(), programs.end(), [&](const QString &program) { return type.inherits(program); });
+    const auto shell = KVApplication::getInstance()->shellService();
+    const QString question = text("“%1” is a program. Start it only if you know where this presentation comes from.").arg(name);
+    return !isProgram || (shell && shell->MessageBoxA(wstr(question), nullptr, BoxYesNo | BoxWarning | BoxSecondDefault) == AnswerYes);
+}
+
+class KCommand_EditObject final : public KCommandPresentation {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        AbstractShape *shape = selection::singleShape();
+        KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+        if (!presentation || !hasEmbeddedFile(shape))
+            return E_FAIL;
+        const QString name = embeddedFile(shape).name;
+        if (!isWanted(name))
+            return S_FALSE;
+        const HRESULT hr = OpenedObjects::get().open(presentation, shape);
+        if (FAILED(hr))
+            tell(name.isEmpty() ? text("Only the program that made this object can open it.")
+                                : text("There is no program that opens “%1”.").arg(name));
+        return hr;
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        if (!item)
+            return NotHandled;
+        const bool can = hasEmbeddedFile(selection::singleShape());
+        item->setVisible(can);
+        item->setEnabled(can);
+        return S_OK;
+    }
+};
+
+class KCommand_SaveObject final : public KCommandPresentation {
+    static QString askForPlace(const QString &name)
+    {
+        static const NamedText title { "vyn_vynuil", "Save Object to File", "VySAVEOBJECT" };
+        const auto shell = KVApplication::getInstance()->shellService();
+        KROStringsMapImpl parameters;
+        parameters.addString(QStringLiteral("Title"), title.text());
+        parameters.addString(QStringLiteral("DefaultFileName"), name);
+        parameters.addString(QStringLiteral("DefaultExt"), QFileInfo(name).suffix());
+        parameters.addString(QStringLiteral("Filter"), text("All Files") + QLatin1String("|*"));
+        tv_stdptr<IROStringsMap> answer;
+        return shell && shell->InputBox(SaveFileBox, &parameters, answer.put()) == InputChosen && answer ? mapValue(answer.get(), u"FileNames")
+                                                                                                        : QString();
+    }
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        const EmbeddedFile object = embeddedFile(selection::singleShape());
+        const QString path = object.name.isEmpty() || object.isLinked ? QString() : askForPlace(object.name);
+        if (path.isEmpty())
+            return S_FALSE;
+        QSaveFile file(path);
+        if (file.open(QIODevice::WriteOnly) && file.write(object.bytes) == object.bytes.size() && file.commit())
+            return S_OK;
+        tell(text("“%1” can't be written.").arg(path));
+        return STG_E_WRITEFAULT;
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        if (!item)
+            return NotHandled;
+        item->setEnabled(hasEmbeddedFile(selection::singleShape()));
+        return S_OK;
+    }
+};
+
+/// A double click opens the file behind a shape instead of making it write.
+class ObjectOpener : public KFilterUil {
+public:
+    HRESULT OnMouse(ZAV_MouseEvent event, ZAV_ShiftState, int x, int y) override
+    {
+        if (event != MouseDoubleClick)
+            return NotHandled;
+        ZavHitTest hit;
+        m_layerControl->hitTest(x, y, 0, &hit);
+        if (hit.isEmpty() || !hasEmbeddedFile(selection::singleShape()))
+            return NotHandled;
+        // The pane is done with its event before a dialog covers it.
+        QTimer::singleShot(0, qApp, [] {
+            if (KVDocumentWindow *window = activeDocumentWindow())
+                window->runCommand(EditObject);
+        });
+        return S_OK;
+    }
+};
+
+}
+
+IKMsgHandler *createObjectOpener(AbstractLayerControl *shapes)
+{
+    auto *opener = zbase::KComObject<ObjectOpener>::create();
+    opener->setLayerControl(shapes);
+    return opener;
+}
+
+CommandRows objectCommands()
+{
+    static KCommand_InsertObject insert;
+    static KCommand_EditObject edit;
+    static KCommand_SaveObject save;
+    return { { CommandRow::Document, InsertObject, { StateEnabled }, &insert },
+        { CommandRow::Document, SaveObject, { StateEnabled }, &save },
+        { CommandRow::Document, EditObject, { StateVisible, StateEnabled }, &edit } };
+}

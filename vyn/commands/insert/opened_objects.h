@@ -1,0 +1,36 @@
+#pragma once
+#include "core/base/types.h"
+#include "core/layer/object.h"
+
+#include <QFileSystemWatcher>
+#include <QTemporaryDir>
+
+#include <list>
+
+class KVPresentation;
+namespace drawing {
+class AbstractShape;
+}
+
+/// Embedded files that other programs have open. What those save comes back into the presentation.
+class OpenedObjects {
+public:
+    static OpenedObjects &get();
+    /// E_FAIL when nobody knows how to open it.
+    HRESULT open(KVPresentation *presentation, drawing::AbstractShape *shape);
+
+private:
+    struct Object {
+        QTemporaryDir folder;
+        QString path;
+        QString presentation; ///< its identity
+        ObjectRef<drawing::AbstractShape> shape;
+        QByteArray bytes; ///< as the presentation has them
+    };
+
+    OpenedObjects();
+    void takeBack();
+
+    QFileSystemWatcher m_watcher;
+    std::list<Object> m_objects;
+};

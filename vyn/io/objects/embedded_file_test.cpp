@@ -1,0 +1,79 @@
+#include "vyn/io/objects/embedded_file.h"
+
+#include "core/drawing/fill.h"
+#include "vyn/api/shapes/shapes_for_tests.h"
+
+#include <QDir>
+#include <QFile>
+
+TEST_F(ShapesTest, embeddedFilesComeBackFromThePresentation)
+{
+    const struct {
+        const char *name;
+        QByteArray bytes;
+        bool isLinked;
+    } files[] = {
+        { "notes.txt", "some words", false },
+        { "sheet.xlsx", "PK\3\4 not really", false }, // as a part of its own
+        { "old.bin", QByteArray("\xD0\xCF\x11\xE0 or nearly", 14), false },
+        { "linked.txt", "stays", true },
+    };
+    const int before = slide()->getShapeTree()->childCount();
+    for (const auto &file : files) {
+        QFile out(program.file(file.name));
+        out.open(QIODevice::WriteOnly);
+        out.write(file.bytes);
+        out.close();
+        zbase::tv_stdptr<vynoldapi::Shape> added;
+        ASSERT_EQ(S_OK, shapes->AddOLEObject(-1, -1, -1, -1, nullptr, zbase::tv_bstr(program.file(file.name)).get(), oldapi::zavTrue, nullptr, 0,
+                            nullptr, file.isLinked ? oldapi::zavTrue : oldapi::zavFalse, added.put()));
+    }
+    const QString saved = program.file("saved.pptx");
+    ASSERT_EQ(S_OK, presentation->SaveCopyAs(zbase::tv_bstr(saved).get(), KVariant(), oldapi::ZavTriState(-2)));
+    KVPresentation *again = program.open(saved);
+    ASSERT_TRUE(again);
+    VynShapeTree *page = again->coreDocument()->slides()->item(0)->getShapeTree();
+    ASSERT_EQ(page->childCount(), before + 4);
+    for (int i = 0; i < 4; ++i) {
+        drawing::AbstractShape *shape = page->childAt(before + i);
+        ASSERT_TRUE(hasEmbeddedFile(shape)) << i;
+        EXPECT_TRUE(shape->picture().blip().blipAtom()) << i;
+        const EmbeddedFile file = embeddedFile(shape);
+        EXPECT_EQ(file.isLinked, files[i].isLinked);
+        EXPECT_TRUE(file.name.endsWith(QString(files[i].name).section('.', 1))) << file.name.toStdString();
+        EXPECT_EQ(replaceEmbeddedFile(shape, "changed"), file.isLinked ? E_FAIL : S_OK);
+        if (file.isLinked) {
+            EXPECT_EQ(file.name, program.file(files[i].name));
+        } else {
+            EXPECT_EQ(file.bytes, files[i].bytes);
+            EXPECT_EQ(embeddedFile(shape).bytes, "changed");
+        }
+    }
+    // Slides that nobody changed are copied from the old file: this one was.
+    const QString copy = program.file("copy.pptx");
+    ASSERT_EQ(S_OK, again->SaveCopyAs(zbase::tv_bstr(copy).get(), KVariant(), oldapi::ZavTriState(-2)));
+    again = program.open(copy);
+    ASSERT_TRUE(again);
+    EXPECT_EQ(embeddedFile(again->coreDocument()->slides()->item(0)->getShapeTree()->childAt(before)).bytes, "changed");
+}
+
+TEST(EmbeddedFiles, ofOtherProgramsCanBeTakenOut)
+{
+    const QDir samples(qEnvironmentVariable("VYN_SAMPLES") + "/pptx");
+    if (!samples.exists("shp-access-ole-object.pptx"))
+        GTEST_SKIP();
+    TestProgram program;
+    QStringList names;
+    for (const char *name : { "shp-access-ole-object.pptx", "45541_Footer.pptx" }) {
+        KVPresentation *deck = program.open(samples.filePath(name));
+        ASSERT_TRUE(deck) << name;
+        for (int i = 0; ISlide *slide = deck->coreDocument()->slides()->item(i); ++i) {
+            for (int n = 0; n < slide->getShapeTree()->childCount(); ++n) {
+                const drawing::AbstractShape *shape = slide->getShapeTree()->childAt(n);
+                if (hasEmbeddedFile(shape))
+                    names.append(embeddedFile(shape).name);
+            }
+        }
+    }
+    EXPECT_EQ(names.join(' ').toStdString(), "Microsoft_Excel_Worksheet.xlsx  object.ppt ");
+}
