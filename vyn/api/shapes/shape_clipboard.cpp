@@ -74,17 +74,13 @@ public:
             return E_FAIL;
         HRESULT result = E_FAIL;
         for (const QString &file : files) {
-            constexpr int FromFile = 1;
-            tv_stdptr<IKBlipAtom> picture;
-            tv_stdptr<vynoldapi::Shape> medium;
-            if (SUCCEEDED(pictures->pictureStore()->createFromFile(FromFile, file, picture.put()))) {
-                if (SUCCEEDED(insert(picture.get())))
-                    result = S_OK;
-            } else if (SUCCEEDED(m_shapes->AddMediaObject(
-                           zbase::tv_bstr(file).get(), oldapi::zavFalse, oldapi::zavTrue, -1, -1, -1, -1, medium.put()))) {
-                m_added.append(shapeBehind(medium.get()));
-                result = S_OK;
-            }
+            const int before = m_added.size();
+            if (FAILED(insertFile(pictures.get(), zbase::tv_bstr(file), file)) || m_added.size() == before)
+                continue;
+            // All would lie in the same place.
+            constexpr double Step = 500 * 635; // 500 twips
+            m_added.last()->setOffset(m_added.last()->offset() + QPointF(Step, Step) * before);
+            result = S_OK;
         }
         return result;
     }
@@ -134,6 +130,22 @@ private:
         return hr;
     }
 
+    HRESULT insertFile(IKDrawingDataMgr *pictures, const zbase::tv_bstr &name, const QString &file)
+    {
+        using namespace oldapi;
+        constexpr int FromFile = 1;
+        tv_stdptr<IKBlipAtom> picture;
+        if (SUCCEEDED(pictures->pictureStore()->createFromFile(FromFile, file, picture.put())))
+            return insert(picture.get());
+        tv_stdptr<vynoldapi::Shape> added;
+        HRESULT hr = m_shapes->AddMediaObject(name.get(), zavFalse, zavTrue, -1, -1, -1, -1, added.put());
+        if (hr == E_INVALIDARG) // some other file
+            hr = m_shapes->AddOLEObject(-1, -1, -1, -1, nullptr, name.get(), zavFalse, nullptr, 0, nullptr, zavFalse, added.put());
+        if (SUCCEEDED(hr))
+            m_added.append(shapeBehind(added.get()));
+        return hr;
+    }
+
     VynShapeTree *const m_tree;
     const PasteWish &m_wish;
     ShapeList &m_added;
@@ -177,7 +189,7 @@ HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish
         switch (best.format) {
         case PasteFormat::None: return E_FAIL;
         case PasteFormat::Shapes: return page.pasteShapes(copiedShapes(data));
-        case PasteFormat::Files: return page.pasteFiles(insertableFilesIn(data));
+        case PasteFormat::Files: return page.pasteFiles(filesIn(data));
         case PasteFormat::FormattedText:
         case PasteFormat::Text:
             return wish.tabsMakeTable && hasTabs(data->text()) ? page.pasteTable(cellsInText(data->text()))
@@ -188,7 +200,7 @@ HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish
         }
     }
     case PasteShapes: return page.pasteShapes(copiedShapes(data));
-    case PasteFiles: return page.pasteFiles(insertableFilesIn(data));
+    case PasteFiles: return page.pasteFiles(filesIn(data));
     case PastePlainText: return data->hasText() ? page.pasteText(data, PasteMode::PlainText) : E_FAIL;
     case PasteHtml: return data->hasHtml() ? page.pasteMarkup(data, PasteMode::KeepsFormat) : E_FAIL;
     default: break;

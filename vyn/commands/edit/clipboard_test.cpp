@@ -79,8 +79,8 @@ TEST_F(ClipboardCommandsTest, filesAndTextCanBeDroppedOnASlide)
     QMimeData file, text, other;
     file.setUrls({ QUrl::fromLocalFile(path) });
     text.setText("dropped");
-    other.setUrls({ QUrl::fromLocalFile("/etc/passwd") });
-    other.setText("/etc/passwd"); // as file managers do
+    other.setUrls({ QUrl::fromLocalFile("/etc") });
+    other.setText("/etc"); // as file managers do
     EXPECT_FALSE(view->CanDrop(&other));
     const QPoint places[] = { { 3000, 2000 }, { 5000, 2400 } };
     for (int i = 0; i < 2; ++i) {

@@ -5,7 +5,7 @@
 #include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/clipboard/text_formats.h"
 
-#include <QMimeDatabase>
+#include <QFileInfo>
 #include <QUrl>
 #include <QtEndian>
 
@@ -77,16 +77,12 @@ PasteFormat ownFormat(const QMimeData *data)
 
 bool isPicture(PasteFormat format) { return format != F::None && (bit(format) & Pictures); }
 
-QStringList insertableFilesIn(const QMimeData *data)
+QStringList filesIn(const QMimeData *data)
 {
     QStringList files;
-    if (!data || !data->hasUrls())
-        return files;
-    for (const QUrl &url : data->urls()) {
-        const QString path = url.toLocalFile();
-        const QString kind = path.isEmpty() ? QString() : QMimeDatabase().mimeTypeForFile(path).name().section('/', 0, 0);
-        if (kind == QLatin1String("image") || kind == QLatin1String("video") || kind == QLatin1String("audio"))
-            files.append(path);
+    for (const QUrl &url : data && data->hasUrls() ? data->urls() : QList<QUrl>()) {
+        if (url.isLocalFile() && QFileInfo(url.toLocalFile()).isFile())
+            files.append(url.toLocalFile());
     }
     return files;
 }
@@ -114,7 +110,7 @@ std::vector<OfferedFormat> offeredFormats(const QMimeData *data)
     if (const PasteFormat own = ownFormat(data); own != F::None)
         all.push_back({ Best, { own, {} } });
     // File managers offer the names as text, too, which nobody wants.
-    if (!insertableFilesIn(data).isEmpty())
+    if (!filesIn(data).isEmpty())
         all.push_back({ FilePriority, { F::Files, QStringLiteral("text/uri-list") } });
     const QStringList types = data->formats();
     for (const auto &known : kForeignFormats) {

@@ -40,7 +40,7 @@ std::vector<OfferedFormat> offeredFormats(const QMimeData *data);
 OfferedFormat choosePasteFormat(const QMimeData *data, int pane, PasteMode mode = PasteMode::Usual);
 bool isPicture(PasteFormat format);
 
-/// Pictures, videos and sounds on this computer, which can be put on a slide.
-QStringList insertableFilesIn(const QMimeData *data);
+/// Those on this computer. Any can be put on a slide.
+QStringList filesIn(const QMimeData *data);
 /// What copied cells of a spreadsheet come from writes their formats so that they are worth keeping.
 bool isFromSpreadsheet(const QMimeData *data);

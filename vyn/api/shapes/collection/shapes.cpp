@@ -441,7 +441,10 @@ HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float heigh
     // There are no programs here that make empty objects.
     if (path.isEmpty())
         return E_NOTIMPL;
+    constexpr qint64 Largest = 1 << 30; // the wrapping counts in 32 bits
     const bool isLinked = link != zavFalse;
+    if (!isLinked && file.size() > Largest)
+        return E_OUTOFMEMORY;
     const zbase::ByteSourcePtr bytes = file.isFile() ? zbase::fileSource(path) : nullptr;
     if (!bytes)
         return file.exists() ? STG_E_ACCESSDENIED : STG_E_FILENOTFOUND;

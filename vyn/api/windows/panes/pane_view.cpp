@@ -113,9 +113,9 @@ IZAVDropTargetManager *KVPane::GetDropTargetManager()
 
 bool KVPane::CanDrop(const QMimeData *data)
 {
-    // File managers offer the path of any file as text.
+    // File managers offer the path of a folder as text.
     const QList<QUrl> urls = data ? data->urls() : QList<QUrl>();
-    if (!urls.isEmpty() && urls.first().isLocalFile() && insertableFilesIn(data).isEmpty())
+    if (!urls.isEmpty() && urls.first().isLocalFile() && filesIn(data).isEmpty())
         return false;
     drawing::ShapeTreeControl *shapes = GetShownShapeTreeControl();
     const PasteFormat format = shapes && shapes->canEdit() ? choosePasteFormat(data, m_kind).format : PasteFormat::None;
