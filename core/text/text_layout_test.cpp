@@ -10,6 +10,9 @@
 
 #include <QImage>
 #include <QPainter>
+#include <QPdfWriter>
+#include <QProcess>
+#include <QTemporaryDir>
 
 namespace {
 
@@ -247,4 +250,46 @@ TEST(TextBlock, isAsLargeAsWhatItDraws)
     }
     EXPECT_TRUE(QRect(180, 180, int(block.size().width()) + 40, int(block.size().height()) + 40).contains(ink));
     EXPECT_GT(ink.width(), block.size().width() * 0.85);
+}
+
+TEST(TextBlock, showsEmojiInDocumentsAndAfterwards)
+{
+    TxBlock::Run run;
+    run.text = QString::fromUtf8("😀");
+    run.size = 600;
+    const TxBlock block({ run });
+    const auto yellow = [](const QImage &image) {
+        int count = 0;
+        for (int y = 0; y < image.height(); ++y) {
+            for (int x = 0; x < image.width(); ++x) {
+                const QColor color = image.pixelColor(x, y);
+                count += color.red() > 200 && color.green() > 150 && color.blue() < 100;
+            }
+        }
+        return double(count) / (image.width() * image.height());
+    };
+    QImage image(800, 800, QImage::Format_RGB32);
+    const auto draw = [&](QPaintDevice *device) {
+        QPainter painter(device);
+        painter.setWindow(0, 0, 800, 800);
+        block.draw(&painter);
+    };
+    image.fill(Qt::white);
+    draw(&image);
+    const double expected = yellow(image);
+    ASSERT_GT(expected, 0.1);
+
+    QTemporaryDir folder;
+    const QString path = folder.filePath("page");
+    {
+        QPdfWriter writer(path);
+        writer.setPageSize(QPageSize(QSizeF(100, 100), QPageSize::Point));
+        writer.setPageMargins({});
+        draw(&writer);
+    }
+    QProcess::execute("pdftoppm", { "-png", "-singlefile", path, path });
+    EXPECT_NEAR(expected, yellow(QImage(path + ".png")), 0.03);
+    image.fill(Qt::white);
+    draw(&image);
+    EXPECT_NEAR(expected, yellow(image), 0.001);
 }

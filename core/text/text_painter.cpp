@@ -3,6 +3,7 @@
 #include "core/drawing/blip.h"
 #include "core/drawing/effect_painter.h"
 #include "core/drawing/fill_painter.h"
+#include "core/drawing/look_image.h"
 #include "core/drawing/outline_painter.h"
 #include "core/drawing/text_warp.h"
 #include "core/paint/painter_ext.h"
@@ -12,6 +13,7 @@
 #include "core/text/text_frame.h"
 
 #include <QCryptographicHash>
+#include <QHash>
 #include <QPainter>
 #include <QRawFont>
 
@@ -377,10 +379,32 @@ void TxPainter::drawItem(QPainter *painter, const Item &item) const
         painter->restore();
 }
 
+/// Its letters are coloured pictures, such as emoji.
+static bool hasPictures(const QRawFont &font)
+{
+    thread_local QHash<QString, bool> known;
+    const QString family = font.familyName();
+    if (!known.contains(family))
+        known.insert(family, !font.fontTable("CBLC").isEmpty() || !font.fontTable("COLR").isEmpty());
+    return known.value(family);
+}
+
 void TxPainter::drawGlyphs(QPainter *painter, const Item &item, QPointF offset, const QColor &color) const
 {
     const TxParagraph::Piece &piece = *item.piece;
     const QPointF at = QPointF(item.baseline.x(), item.baseline.y() - piece.rise) + offset;
+    if (drawing::IsPdfEngine(painter) && hasPictures(piece.glyphs.rawFont())) {
+        // Qt would leave a gap in the document, and could not draw them on the screen any more either.
+        // The heights it tells for pictures are wrong.
+        const QRectF letters = piece.glyphs.boundingRect();
+        const double size = piece.glyphs.rawFont().pixelSize() * piece.scale;
+        const QRectF box(letters.left() * piece.scale, -1.25 * size, letters.width() * piece.scale, 1.75 * size);
+        drawing::LookImage image(painter, box.translated(at).adjusted(-size / 4, 0, size / 4, 0));
+        if (image.isNull())
+            return;
+        image.paint([&](QPainter *p) { drawGlyphs(p, item, offset, color); });
+        return image.draw(painter);
+    }
     painter->setPen(color);
     if (piece.scale == 1 && !piece.upright) {
         painter->drawGlyphRun(at, piece.glyphs);
