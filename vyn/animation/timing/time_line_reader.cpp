@@ -415,9 +415,14 @@ private:
         use.volume = element.isOn("mute") ? 0 : qBound(0.0, element.number("vol", Whole / 2) / Whole, 1.0);
         if (const MarkupElement *time = element.child("p:cTn"))
             use.loops = time->is("repeatCount", "indefinite");
-        if (const MarkupElement *target = element.child("p:tgtEl"))
+        const MarkupElement *target = element.child("p:tgtEl");
+        if (target)
             use.shape = findShape(*target);
         m_line.m_media.push_back(use);
+        // What it plays is painted by itself.
+        const int object = target && !element.isOn("showWhenStopped", true) ? readObject(*target) : -1;
+        if (object >= 0)
+            m_line.m_objects[size_t(object)].isHiddenAtFirst = m_known[size_t(object)] = true;
     }
 
     void finish(Node *node)

@@ -50,7 +50,7 @@ static const CommandRows &allCommands()
                  linkCommands,
                  headerFooterCommands,
                  symbolCommands,
-                 mediaCommands, objectCommands,
+                 mediaCommands, objectCommands, drawingCommands,
                  textDialogCommands,
                  shapeCommands,
                  showCommands,

@@ -16,6 +16,7 @@ CommandRows symbolCommands();
 IKMsgHandler *createPlaceholderSigns(AbstractLayerControl *shapes);
 /// Opens embedded files by a double click. With a reference.
 IKMsgHandler *createObjectOpener(AbstractLayerControl *shapes);
+CommandRows drawingCommands();
 CommandRows mediaCommands();
 CommandRows objectCommands();
 

@@ -5,14 +5,20 @@
 #include "core/base/variant.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "vyn/animation/model/slide_timing.h"
+#include "vyn/animation/presets/media_playback.h"
 #include "vyn/api/application/application.h"
+#include "vyn/api/interfaces/selection.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/presentation/presentation.h"
 #include "vyn/api/shapes/shape_objects.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/insert/insert.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/shape_tree.h"
-#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 #include <QCoreApplication>
 
@@ -20,7 +26,7 @@ using zbase::tv_stdptr;
 
 namespace {
 
-enum Id : ULONG { Movie = 7007, Sound = 7008, LocalVideo = 7074, Video = 7075, LinkedVideo = 7077, LinkedSound = 7078 };
+enum Id : ULONG { BackgroundMusic = 3041, Movie = 7007, Sound = 7008, LocalVideo = 7074, Video = 7075, LinkedVideo = 7077, LinkedSound = 7078 };
 
 struct Kind {
     bool isVideo, isLinked;
@@ -29,6 +35,7 @@ struct Kind {
 
 Kind kindOf(ULONG id)
 {
+    static const NamedText musicTitle { "vyn_vynuil", "Insert Background Music", "VyInsertBackgroundMusic" };
     static const NamedText movieTitle { "vyn_vynuil", "Insert Movie", "DgDesc_InsertMovie" },
         soundTitle { "vyn_vynuil", "Insert Sound", "DgDesc_InsertSound" },
         movieStep { "vyn_vynuil", "Insert Movie from File", "VyMOVIEFILE" },
@@ -39,16 +46,54 @@ Kind kindOf(ULONG id)
         noSound { "vyn_vynuil",
             "Qiv Presentation cannot insert sound from the selected file. Please check the path and file name and try again.",
             "VY_Cannot_InsertSound" };
-    const bool isVideo = id != Sound && id != LinkedSound;
-    return { isVideo, id == LinkedVideo || id == LinkedSound, isVideo ? movieTitle : soundTitle, isVideo ? movieStep : soundStep,
+    const bool isVideo = id != Sound && id != LinkedSound && id != BackgroundMusic;
+    return { isVideo, id == LinkedVideo || id == LinkedSound, isVideo ? movieTitle : id == BackgroundMusic ? musicTitle : soundTitle, isVideo ? movieStep : soundStep,
         isVideo ? noMovie : noSound };
+}
+
+bool isMusic(const MediaPlayback &playback) { return playback.startsByItself && playback.loops && playback.slides > 1; }
+
+/// People often think of music only later; most want it from the start.
+void offerFirstSlide()
+{
+    constexpr uint32_t YesNoQuestion = 0x24;
+    static const NamedText question { "vyn_vynuil", "The first slide has no background music. Do you want to add it?", "VyAddBkMusicToFirstSlide" };
+    const std::vector<ISlide *> selected = selection::slides();
+    IPresentation *presentation = selection::presentation();
+    int position = 0;
+    if (selected.empty() || FAILED(presentation->slides()->indexOf(selected.front(), &position)) || position < 1)
+        return;
+    for (int i = 0; i <= position; ++i) {
+        ISlide *slide = presentation->slides()->item(i);
+        SlideTiming timing(slide);
+        for (int n = 0; n < slide->getShapeTree()->childCount(); ++n) {
+            const drawing::AbstractShape *shape = slide->getShapeTree()->childAt(n);
+            if (shape->hasMedia() && isMusic(mediaPlayback(timing, shape->id())))
+                return;
+        }
+    }
+    const auto shell = KVApplication::getInstance()->shellService();
+    const auto info = selection::info();
+    if (info && shell && shell->MessageBoxA(wstr(question.text()), nullptr, YesNoQuestion) == AnswerYes)
+        info->SelectSlide(presentation->slides()->item(0), false);
+}
+
+/// Through the whole show, without a sign of it.
+HRESULT makeMusic(const drawing::AbstractShape *shape)
+{
+    SlideTiming timing(getSlideBase(shape));
+    MediaPlayback playback = mediaPlayback(timing, shape->id());
+    playback.startsByItself = playback.loops = playback.isHidden = true;
+    playback.slides = AllSlides;
+    setMediaPlayback(timing, shape->id(), false, playback, 0);
+    return timing.store();
 }
 
 class KCommand_Media final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         const Kind kind = kindOf(id);
-        const auto page = selection::slide();
+        auto page = selection::slide();
         KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
         if (!page || !presentation)
             return E_FAIL;
@@ -59,6 +104,10 @@ class KCommand_Media final : public KCommandPresentation {
             = askForFile(nullptr, kind.title.text(), { kinds, QCoreApplication::translate("vyn_vynuil", "All Files (*)") });
         if (path.isEmpty())
             return S_FALSE;
+        if (id == BackgroundMusic) {
+            offerFirstSlide();
+            page = selection::slide();
+        }
         tv_stdptr<vynoldapi::Shapes> shapes;
         tv_stdptr<vynoldapi::Shape> added;
         HRESULT hr = createShapes(static_cast<vynoldapi::_Presentation *>(presentation), page->getShapeTree(), shapes.put());
@@ -68,6 +117,8 @@ class KCommand_Media final : public KCommandPresentation {
             if (SUCCEEDED(hr))
                 hr = shapes->AddMediaObject(zbase::tv_bstr(path).get(), kind.isLinked ? zavTrue : zavFalse,
                     kind.isLinked ? zavFalse : zavTrue, -1, -1, -1, -1, added.put());
+            if (SUCCEEDED(hr) && id == BackgroundMusic)
+                hr = makeMusic(shapeBehind(added.get()));
             step.done = SUCCEEDED(hr);
         }
         if (FAILED(hr))
@@ -92,7 +143,7 @@ CommandRows mediaCommands()
 {
     static KCommand_Media command;
     CommandRows rows;
-    for (const Id id : { Movie, Sound, LocalVideo, Video, LinkedVideo, LinkedSound })
+    for (const Id id : { BackgroundMusic, Movie, Sound, LocalVideo, Video, LinkedVideo, LinkedSound })
         rows.push_back({ CommandRow::Document, id, { StateVisible, StateEnabled }, &command });
     return rows;
 }

@@ -40,6 +40,7 @@ const KCommandRegistration<KxVynTransitionsContext, KxMainWindow> transitions(u"
 const KCommandRegistration<KxVynSlideShowContext, KxMainWindow> slideShow(u"KxVynSlideShowContext");
 const KCommandRegistration<KxVynSlideMasterContext, KxMainWindow> slideMaster(u"KxVynSlideMasterContext");
 const KCommandRegistration<KxVynTableToolContext, KxMainWindow> table(u"KxVynTableToolContext");
+const KCommandRegistration<KxVynMediaToolContext, KxMainWindow> media(u"KxVynMediaToolContext");
 const KCommandRegistration<KxVynTextToolContext, KxMainWindow> text(u"KxVynTextToolContext");
 const KCommandRegistration<KxVynShapeToolContext, KxMainWindow> shape(u"KxVynShapeToolContext");
 const KCommandRegistration<KxVynStudentToolContext, KxMainWindow> student(u"KxVynStudentToolContext");
@@ -93,6 +94,18 @@ bool KxVynTableToolContext::isCoreVisible()
 {
     const QList<AbstractShape *> shapes = shapesOf(host());
     return shapes.size() == 1 && shapes.first()->hasTable();
+}
+
+KxVynMediaToolContext::KxVynMediaToolContext(QObject *host, QObject *parent)
+    : KxContextCategory(host, parent)
+{
+    setContextName(QStringLiteral("Media"));
+}
+
+bool KxVynMediaToolContext::isCoreVisible()
+{
+    const QList<AbstractShape *> shapes = shapesOf(host());
+    return !shapes.isEmpty() && std::all_of(shapes.begin(), shapes.end(), [](const AbstractShape *shape) { return shape->hasMedia(); });
 }
 
 bool KxVynTextToolContext::isCoreVisible()

@@ -46,6 +46,13 @@ public:
     bool isCoreVisible() override;
 };
 
+/// Only videos and sounds are selected.
+class KxVynMediaToolContext : public KxContextCategory {
+public:
+    KxVynMediaToolContext(QObject *host, QObject *parent);
+    bool isCoreVisible() override;
+};
+
 class KxVynTextToolContext : public KxTextToolContext {
 public:
     using KxTextToolContext::KxTextToolContext;

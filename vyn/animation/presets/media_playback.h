@@ -1,0 +1,18 @@
+#pragma once
+
+class SlideTiming;
+
+/// How a slide plays a video or sound of its own.
+struct MediaPlayback {
+    bool startsByItself = false, loops = false;
+    bool isHidden = false; ///< while it doesn't play
+    bool rewinds = false;
+    int slides = 1; ///< how many it goes on for
+    double volume = 0.8; ///< 0 to 1
+};
+
+inline constexpr int AllSlides = 999; ///< more than most presentations have, as files say it
+
+MediaPlayback mediaPlayback(SlideTiming &timing, unsigned shape);
+/// milliseconds: how long the medium takes.
+void setMediaPlayback(SlideTiming &timing, unsigned shape, bool isVideo, const MediaPlayback &playback, double milliseconds);

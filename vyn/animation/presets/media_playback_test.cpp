@@ -1,0 +1,40 @@
+#include "vyn/animation/presets/media_playback.h"
+
+#include "vyn/animation/model/slide_timing.h"
+#include "vyn/animation/timing/time_line.h"
+#include "vyn/api/shapes/shapes_for_tests.h"
+
+TEST_F(ShapesTest, musicPlaysThroughTheShowAsItIsTold)
+{
+    const unsigned sound = 7, other = 8;
+    const auto change = [&](unsigned shape, const MediaPlayback &playback) {
+        SlideTiming timing(slide());
+        setMediaPlayback(timing, shape, false, playback, 2000);
+        EXPECT_EQ(S_OK, timing.store());
+    };
+    MediaPlayback music;
+    music.startsByItself = music.loops = music.isHidden = true;
+    music.slides = AllSlides;
+    music.volume = 0.25;
+    change(other, {});
+    change(sound, music);
+    SlideTiming timing(slide());
+    const MediaPlayback told = mediaPlayback(timing, sound), untold = mediaPlayback(timing, other);
+    EXPECT_TRUE(told.startsByItself && told.loops && told.isHidden && !told.rewinds);
+    EXPECT_EQ(told.slides, AllSlides);
+    EXPECT_DOUBLE_EQ(told.volume, 0.25);
+    EXPECT_FALSE(untold.startsByItself || untold.loops || untold.isHidden);
+
+    const SlideTimeLine line(slide());
+    EXPECT_TRUE(line.beginsByItself());
+    ASSERT_EQ(line.cues(0, 0).size(), 1u);
+    EXPECT_EQ(line.cues(0, 0).front().shape, sound);
+    EXPECT_TRUE(line.mediaUse(sound).loops);
+    EXPECT_EQ(line.mediaUse(sound).slides, AllSlides);
+    ASSERT_EQ(line.objects().size(), 1u);
+    EXPECT_TRUE(line.objects().front().isHiddenAtFirst);
+
+    music.startsByItself = false;
+    change(sound, music);
+    EXPECT_FALSE(SlideTimeLine(slide()).beginsByItself());
+}

@@ -1,0 +1,50 @@
+#include "core/layer/input.h"
+#include "vyn/api/windows/document/document_window.h"
+#include "vyn/api/windows/panes/pane.h"
+#include "vyn/commands/dispatch/active_window.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/insert/insert.h"
+#include "vyn/model/slides/slide_base.h"
+
+namespace {
+
+/// The pane of the slide knows how to do it. Somebody who has just chosen a slide in the list means that slide.
+class KCommand_OnSlide final : public KCommandPresentation {
+    static KVPane *slidePane()
+    {
+        const KVDocumentWindow *window = activeDocumentWindow();
+        KVPane *pane = window && selection::slide() ? window->findPaneByKind(SlideView) : nullptr;
+        return pane && pane != window->activePane() ? pane : nullptr;
+    }
+    HRESULT Exec(const GUID *group, ULONG id, OLECMDEXECOPT option, IDataPump *values, IKApplication *) override
+    {
+        KVPane *pane = slidePane();
+        if (!pane || FAILED(pane->Activate()))
+            return E_FAIL;
+        return pane->Exec(group, id, option, values);
+    }
+    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    {
+        if (!item)
+            return NotHandled;
+        ZVALUE enabled = 0;
+        if (KVPane *pane = slidePane()) {
+            for (const uint32_t kind : { StateRefresh, StateEnabled, StateEnd })
+                pane->Get(nullptr, stateCode(kind, id), nullptr, kind == StateEnabled ? &enabled : nullptr);
+        }
+        item->setEnabled(enabled);
+        return S_OK;
+    }
+};
+
+}
+
+CommandRows drawingCommands()
+{
+    static KCommand_OnSlide command;
+    CommandRows rows;
+    // Decorative text, lines, arrows, rectangles, ovals, text boxes, pictures and any shape.
+    for (const ULONG id : { 41080, 41092, 41093, 41094, 41095, 41096, 41097, 41100, 41145 })
+        rows.push_back({ CommandRow::Document, id, { StateEnabled }, &command });
+    return rows;
+}
