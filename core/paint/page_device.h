@@ -7,11 +7,11 @@ class QPainter;
 
 namespace zpt {
 
+enum class InkColors;
+
 /// Lends a document that is being written page by page: whoever paints a page begins and ends a painter of his own,
 /// while that of the document stays active until the last page. Needed because Qt closes a document with its first
 /// painter.
-enum class InkColors;
-
 class PageDevice : public QPaintDevice {
 public:
     /// The painter is active on the document and outlives this.

@@ -53,6 +53,7 @@ struct PrinterJob {
     int copies = 1;
     bool collate = true;
     int duplex = 1; ///< KDeviceMode::Duplex
+    bool colors = true; ///< else coloured ink stays unused
     int paperSource = 0; ///< as a Windows driver numbers it; 0: the printer's own choice
     QPageSize paper;
 };

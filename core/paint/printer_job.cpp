@@ -65,6 +65,8 @@ HRESULT sendToPrinter(const QString &printer, const QString &document, const Pri
         job.duplex == KDeviceMode::Vertical         ? "two-sided-long-edge"
             : job.duplex == KDeviceMode::Horizontal ? "two-sided-short-edge"
                                                     : "one-sided");
+    if (!job.colors)
+        options.set("print-color-mode", "monochrome");
     if (job.paper.isValid())
         options.set("media", mediaName(job.paper));
     if (const char *tray = trayName(job.paperSource))

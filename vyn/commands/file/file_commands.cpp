@@ -185,6 +185,8 @@ private:
         const auto shell = program()->shellService();
         if (!shell)
             return E_FAIL;
+        if (m_id == ExportPdfDialog && !mayFixPages(presentation))
+            return S_FALSE;
         IUnknown *object = static_cast<IKPresentationInfo *>(presentation);
         const HRESULT hr = shell->NewDialog(m_id, object, nullptr, nullptr, nullptr, dialog.put());
         if (SUCCEEDED(hr))

@@ -60,16 +60,16 @@ private:
 /// The print system gets the finished document, so that a job that is stopped leaves no paper.
 class PrinterTarget final : public DocumentTarget {
 public:
-    PrinterTarget(const QPrinterInfo &info, int paperSource, bool manualDuplex)
+    PrinterTarget(const QPrinterInfo &info, const zpt::PrinterJob &job, bool manualDuplex)
         : DocumentTarget(QString())
         , m_name(info.printerName())
         , m_paperOf(info)
+        , m_job(job)
     {
         KDeviceMode mode;
         m_paperOf.setFullPage(true);
         if (!manualDuplex && SUCCEEDED(_zav_GetPrinterSet()->deviceMode(m_name, &mode)))
             m_job.duplex = mode.duplex;
-        m_job.paperSource = paperSource;
         m_paper = m_paperOf.paperRectInTwips().size();
     }
     ~PrinterTarget() override
@@ -154,10 +154,10 @@ private:
 
 }
 
-std::unique_ptr<PaperTarget> printerTarget(const QString &printer, int paperSource, bool manualDuplex)
+std::unique_ptr<PaperTarget> printerTarget(const QString &printer, const zpt::PrinterJob &job, bool manualDuplex)
 {
     const auto info = zpt::findPrinterByName(printer, zav_qt::QPrinterInfo::defaultPrinter());
-    return info.isNull() ? nullptr : std::make_unique<PrinterTarget>(info, paperSource, manualDuplex);
+    return info.isNull() ? nullptr : std::make_unique<PrinterTarget>(info, job, manualDuplex);
 }
 
 std::unique_ptr<PaperTarget> documentTarget(const QString &path)

@@ -32,8 +32,8 @@ public:
     virtual void abort() = 0;
 };
 
-/// Null when there is no such printer.
-std::unique_ptr<PaperTarget> printerTarget(const QString &printer, int paperSource, bool manualDuplex);
+/// Null when there is no such printer. Paper, sides and copies of the job are found out here.
+std::unique_ptr<PaperTarget> printerTarget(const QString &printer, const zpt::PrinterJob &job = {}, bool manualDuplex = false);
 std::unique_ptr<PaperTarget> documentTarget(const QString &path);
 /// deck1.png, deck2.png … for "folder/deck.png".
 std::unique_ptr<PaperTarget> pictureTarget(const QString &path);

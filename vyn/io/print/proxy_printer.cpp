@@ -106,9 +106,12 @@ bool KProxyPrinter::chooseTarget()
 {
     if (m_params.outputFile == QLatin1String("file:") && !askForFile())
         return false;
+    zpt::PrinterJob job;
+    job.colors = m_params.colors;
+    job.paperSource = m_params.paperSource;
     m_target = !m_params.pictures.isEmpty() ? pictureTarget(m_params.pictures)
         : !m_params.outputFile.isEmpty()    ? documentTarget(m_params.outputFile)
-                                            : printerTarget(m_printer, m_params.paperSource, m_params.manualDuplex);
+                                            : printerTarget(m_printer, job, m_params.manualDuplex);
     return m_target || fail(PrinterMissing, OLE_E_NOTRUNNING);
 }
 

@@ -37,6 +37,7 @@ struct KProxyPrintParams {
     bool collate = true;
     bool manualDuplex = false;
     bool flip = false; ///< mirrored, for foils
+    bool colors = true;
     int paperSource = 0;
     bool silent = false;
 };

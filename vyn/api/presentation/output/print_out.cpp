@@ -175,6 +175,11 @@ HRESULT printPresentation(KVPresentation *presentation, const PrintJob &wanted, 
     params.manualDuplex = choice.manualDuplex;
     params.flip = choice.mirror;
     params.paperSource = choice.paperSource;
+    tv_stdptr<IPrintOption> options;
+    int colorType = 1;
+    if (SUCCEEDED(presentation->model()->getPrintOptions(options.put())))
+        options->getPrintColorType(&colorType);
+    params.colors = colorType <= 1;
     job.context.attach(presentation, pages.get());
     job.context.notifier().setup(
         static_cast<vynoldapi::_Presentation *>(presentation), NotifyInterval, choice.announceProgress, choice.pictures);

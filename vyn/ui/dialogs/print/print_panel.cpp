@@ -367,7 +367,7 @@ void KxPrintPanel::applyOptions()
     _vyCreatePrintService(m_presentation->model(), job, pages.put());
     if (pages && !printer().isEmpty()) {
         // As this printer will print it: the edges that it can't reach stay free.
-        const auto target = printerTarget(printer(), 0, false);
+        const auto target = printerTarget(printer());
         if (target) {
             target->setPaper(pages->GetPageSize());
             pages->SetDevice(target->printable(), target->paper());
