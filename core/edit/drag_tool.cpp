@@ -63,6 +63,7 @@ HRESULT DragTool::StartFromHit(const ZAV_HitTest &hit, ZAV_MouseEvent event, ZAV
     track(event, x, y);
     m_active = true;
     m_dirty = false;
+    m_keys = 0;
     m_band.attach(zbase::KComObject<Band>::create(this));
     beginRubber(m_band.get());
     m_drawing->setScrollRepeat(true);
@@ -75,6 +76,7 @@ HRESULT DragTool::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int
         return NotHandled;
     track(event, x, y);
     setPointer(x, y);
+    m_keys = shift;
     switch (event) {
     case MouseMove:
         m_dirty = true;
@@ -111,6 +113,7 @@ HRESULT DragTool::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift
         GetUilControl()->LeaveLocalUil(0);
     } else if (key == KeyShift || key == KeyCtrl || key == KeyAlt) {
         // The result changes with the keys, also while the pointer rests.
+        m_keys = shift;
         update(lastPointer(), shift);
         doRubber();
     }
@@ -129,7 +132,7 @@ HRESULT DragTool::OnNotify(ULONG code, ZVALUE w, ZVALUE l)
         if (viewport && SUCCEEDED(viewport->DPtoLP(&point, 1))) {
             const QPointF inside = m_drawing->getLayerTransform().inverted().map(QPointF(point.x, point.y));
             setPointer(inside.x(), inside.y());
-            update(inside, 0);
+            update(inside, m_keys);
             doRubber();
         }
     }

@@ -47,6 +47,7 @@ private:
     zbase::tv_stdptr<Band> m_band;
     bool m_active = false;
     bool m_dirty = false;
+    ZAV_ShiftState m_keys = 0; ///< while the pointer rests
 };
 
 /// A dragged shape, painted half transparent, as it would lie after the drag. `toDrawing` leads from the shape's own

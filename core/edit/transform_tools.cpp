@@ -67,18 +67,16 @@ protected:
     void update(const QPointF &point, ZAV_ShiftState shift) override
     {
         m_delta = point - m_from;
-        if (shift & ShiftKey) {
-            if (std::abs(m_delta.x()) > std::abs(m_delta.y()))
-                m_delta.setY(0);
-            else
-                m_delta.setX(0);
-        }
+        const bool level = std::abs(m_delta.x()) > std::abs(m_delta.y());
+        const QPointF free(!(shift & ShiftKey) || level, !(shift & ShiftKey) || !level);
+        m_delta = { m_delta.x() * free.x(), m_delta.y() * free.y() };
         if (!(shift & AltKey)) {
             QRectF box = m_box.translated(m_delta);
             box.translate(m_snapper->correction(box));
             if (ISmartGuidesService *guides = m_drawing->getSmartGuidesService())
                 guides->snapRect(box, 0, nullptr);
-            m_delta = box.topLeft() - m_box.topLeft();
+            const QPointF snapped = box.topLeft() - m_box.topLeft();
+            m_delta = { snapped.x() * free.x(), snapped.y() * free.y() };
         }
         SetCursor(shift & CtrlKey ? CursorCopy : CursorMove);
     }
