@@ -7,6 +7,7 @@
 #include <QMouseEvent>
 #include <QPainter>
 #include <QScreen>
+#include <QTimer>
 
 namespace {
 
@@ -59,6 +60,10 @@ bool KxColorSnapperWidget::exec()
         m_color = prepared.value<QColor>();
         return m_color.isValid();
     }
+    // The menu that this was chosen from must be off the screen.
+    constexpr int UntilRepainted = 150;
+    QTimer::singleShot(UntilRepainted, &m_loop, &QEventLoop::quit);
+    m_loop.exec();
     const QRect area = QGuiApplication::primaryScreen()->virtualGeometry();
     m_screen = pictureOfScreens(area);
     m_pointer = QCursor::pos() - area.topLeft();

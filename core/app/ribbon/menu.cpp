@@ -8,6 +8,7 @@
 #include <QPainter>
 #include <QStyleOptionMenuItem>
 #include <QWidgetAction>
+#include <QTimer>
 
 KSceneItem::KSceneItem(const QMetaObject *key, Creator creator, KSceneBase *scene)
     : m_key(key)
@@ -170,10 +171,19 @@ void KMenuWidget::addCommand(KCommand *command)
     }
 }
 
+/// A command may show a dialog, and the menu that was clicked is gone before that is closed.
+static void triggerLater(QPointer<KCommand> command)
+{
+    QTimer::singleShot(0, qApp, [command] {
+        if (command)
+            command->trigger();
+    });
+}
+
 void KMenuWidget::run(KCommand *command)
 {
     command->setEntrance(m_entrance);
-    command->trigger();
+    triggerLater(command);
 }
 
 void KMenuWidget::tidySeparators()
@@ -256,7 +266,7 @@ void KMenuWidgetItem::hotKeyTrigger()
     const QPointer<KCommand> command(m_command);
     command->setEntrance(m_menu->entrance());
     m_menu->hide();
-    command->trigger();
+    triggerLater(command);
 }
 
 void KMenuWidgetPopupItem::hotKeyTrigger()

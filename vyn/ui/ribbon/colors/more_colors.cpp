@@ -5,6 +5,7 @@
 #include "core/app/gallery/color_snapper.h"
 #include "core/app/taskpane/format_items.h"
 #include "core/app/window/main_window.h"
+#include "vyn/commands/dispatch/selection.h"
 #include "vyn/ui/formatting/extra_colors.h"
 #include "vyn/ui/ribbon/colors/color_commands.h"
 
@@ -46,6 +47,15 @@ const Target *targetOf(const QString &name)
     return found == std::end(targets) ? nullptr : found;
 }
 
+}
+
+void KxVynColorTargetCommand::update()
+{
+    KxLegacyTriggerCommand::update();
+    // Colours of shapes are set here; no core command knows them.
+    const Target *target = targetOf(zavCmd());
+    if (target && !target->text)
+        setEnabled(!selection::shapes().isEmpty() && !isActiveDocumentReadOnly() && !isDisableByIdMso());
 }
 
 QColor KxVynColorTargetCommand::currentTargetColor() const

@@ -8,6 +8,7 @@
 class KxVynColorTargetCommand : public KxLegacyTriggerCommand {
 public:
     HRESULT Get(const GUID *group, ULONG code, void *in, void *out) override;
+    void update() override;
 
 protected:
     using KxLegacyTriggerCommand::KxLegacyTriggerCommand;
