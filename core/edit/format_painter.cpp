@@ -1,5 +1,7 @@
 #include "core/edit/format_painter.h"
 
+#include "core/drawing/shape_selection.h"
+#include "core/edit/shape_op.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/edit/uil_base.h"
 #include "core/layer/share_info.h"
@@ -97,16 +99,36 @@ zbase::tv_stdptr<IKSharedMsgHandler> createFormatPainter(AbstractLayerControl *d
     return zbase::adoptPtr<IKSharedMsgHandler>(zbase::KComObject<FormatPainter>::create(drawing));
 }
 
-bool startFormatPainter(AbstractLayerControl *control, bool untilCancelled)
+bool copyFormat(AbstractLayerControl *control)
 {
     auto *drawing = dynamic_cast<ShapeTreeControl *>(control);
     const QList<AbstractShape *> shapes = drawing ? drawing->selectedShapes() : QList<AbstractShape *>();
     FmtPainterShareInfo *info = drawing ? painterOf(drawing) : nullptr;
-    zbase::tv_stdptr<IKShape> copy;
-    if (shapes.isEmpty() || !info || FAILED(shapes.first()->Clone(copy.put())))
+    const zbase::tv_stdptr<IKShape> copy = shapes.isEmpty() || !info ? nullptr : copyForPainter(shapes.first());
+    if (copy)
+        info->shape = zbase::tv_stdptr<IUnknown>(copy.get());
+    return bool(copy);
+}
+
+bool pasteFormat(AbstractLayerControl *control)
+{
+    auto *drawing = dynamic_cast<ShapeTreeControl *>(control);
+    const FmtPainterShareInfo *info = drawing ? painterOf(drawing) : nullptr;
+    if (!info || !info->shape || !drawing->canEdit() || drawing->selectedShapes().isEmpty())
         return false;
+    IKShapeFormatBrush *brush = drawing->getShapeFormatBrush();
+    brush->PickUpShape(static_cast<IKShape *>(info->shape.get()));
+    return SUCCEEDED(brush->Apply(drawing->shapeSelection()->getShapeSelection()));
+}
+
+bool startFormatPainter(AbstractLayerControl *control, bool untilCancelled)
+{
+    if (!copyFormat(control))
+        return false;
+    FmtPainterShareInfo *info = painterOf(control);
+    const zbase::tv_stdptr<IUnknown> shape = info->shape;
     info->setActive();
     info->initialize(untilCancelled);
-    info->shape = zbase::tv_stdptr<IUnknown>(copy.get());
+    info->shape = shape;
     return true;
 }

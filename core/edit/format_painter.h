@@ -8,3 +8,6 @@ class FmtPainterShareInfo;
 zbase::tv_stdptr<IKSharedMsgHandler> createFormatPainter(AbstractLayerControl *drawing);
 /// Picks up the look of the first selected shape and switches the painter on. False without a selection.
 bool startFormatPainter(AbstractLayerControl *drawing, bool untilCancelled);
+/// The same without a pointer: the look waits until it is given to what is selected then. False without a selection.
+bool copyFormat(AbstractLayerControl *drawing);
+bool pasteFormat(AbstractLayerControl *drawing);

@@ -3,6 +3,7 @@
 #include "core/drawing/shape_range.h"
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_visual.h"
+#include "core/edit/format_painter.h"
 #include "core/edit/shape_commands.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/command.h"
@@ -336,6 +337,8 @@ HRESULT KShapeEdit::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shi
     }
     if (m_drawing->selectedShapes().isEmpty())
         return NotHandled;
+    if ((shift & (CtrlKey | ShiftKey | AltKey)) == (CtrlKey | ShiftKey) && (key == 'C' || key == 'V'))
+        return (key == 'C' ? copyFormat : pasteFormat)(m_drawing) ? S_OK : HRESULT(NotHandled);
     switch (key) {
     case KeyLeft:
     case KeyUpArrow:

@@ -309,6 +309,12 @@ private:
 };
 
 /// The look of a shape: what its formats say, not its form, place or text.
+HRESULT wholeText(AbstractShape *shape, IKTextRange **out)
+{
+    AbstractTextFrame *text = shape->textFrame();
+    return text && text->HasText() ? text->GetTextRange(out) : E_FAIL;
+}
+
 class FormatBrush : public IKShapeFormatBrush {
     Z_MAP_BEGIN(FormatBrush)
     Z_ITEM(IKShapeFormatBrush)
@@ -330,11 +336,8 @@ public:
             m_source = zbase::tv_stdptr<IKShape>(shape);
             return S_OK;
         }
-        zbase::tv_stdptr<IKShape> copy;
-        const HRESULT result = shape->Clone(copy.put());
-        if (SUCCEEDED(result))
-            m_source = copy;
-        return result;
+        m_source = copyForPainter(shapeOf(shape));
+        return m_source ? S_OK : E_FAIL;
     }
     HRESULT Apply(IKShapeRange *range) override
     {
@@ -383,9 +386,8 @@ private:
         shape->notifyModelChanged(hints);
 
         zbase::tv_stdptr<IKTextRange> from, to;
-        AbstractTextFrame *text = shapeOf(m_source.get())->textFrame(), *target = shape->textFrame();
-        if (text && text->HasText() && target && target->HasText() && SUCCEEDED(text->GetTextRange(from.put()))
-            && SUCCEEDED(target->GetTextRange(to.put())) && KTextFormatPainter::pickUp(from.get()) == S_OK)
+        if (SUCCEEDED(wholeText(shapeOf(m_source.get()), from.put())) && SUCCEEDED(wholeText(shape, to.put()))
+            && KTextFormatPainter::pickUp(from.get()) == S_OK)
             KTextFormatPainter::apply(to.get(), m_control->getTransactionTool());
     }
 
@@ -393,6 +395,19 @@ private:
     zbase::tv_stdptr<IKShape> m_source;
 };
 
+}
+
+zbase::tv_stdptr<IKShape> copyForPainter(AbstractShape *shape)
+{
+    zbase::tv_stdptr<IKShape> copy;
+    if (FAILED(shape->Clone(copy.put())))
+        return {};
+    // Outside of its drawing the text inherits nothing.
+    zbase::tv_stdptr<IKTextRange> from, to;
+    if (SUCCEEDED(wholeText(shape, from.put())) && SUCCEEDED(wholeText(shapeOf(copy.get()), to.put()))
+        && KTextFormatPainter::pickUp(from.get()) == S_OK)
+        KTextFormatPainter::apply(to.get(), nullptr);
+    return copy;
 }
 
 IKShapeOp *createShapeOp(ShapeTreeControl *control)

@@ -1,10 +1,12 @@
 #pragma once
 // Arranging shapes: grouping, moving, flipping, order, alignment, spacing. Each operation is one undo step of its own.
+#include "core/base/ptr.h"
 #include "core/drawing/shape_face.h"
 
 struct IKDrawingSession;
 
 namespace drawing {
+class AbstractShape;
 class ShapeTreeControl;
 }
 
@@ -73,3 +75,5 @@ Z_NAMED_IID(IKShapeFormatBrush)
 /// With a reference. It must not outlive the control.
 IKShapeOp *createShapeOp(drawing::ShapeTreeControl *control);
 IKShapeFormatBrush *createShapeFormatBrush(drawing::ShapeTreeControl *control);
+/// Looks like the shape wherever it goes, also in what the text inherits. Null when it can't be copied.
+zbase::tv_stdptr<IKShape> copyForPainter(drawing::AbstractShape *shape);

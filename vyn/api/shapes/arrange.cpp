@@ -6,6 +6,7 @@
 #include "core/drawing/shape_tree.h"
 #include "core/drawing/shape_types.h"
 #include "core/drawing/theme.h"
+#include "core/edit/shape_op.h"
 #include "core/edit/grouping.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/application.h"
@@ -253,11 +254,10 @@ static FmtPainterShareInfo *painterOf(IKApplication *application)
 HRESULT pickUpFormat(IKApplication *application, AbstractShape *shape)
 {
     FmtPainterShareInfo *painter = painterOf(application);
-    tv_stdptr<IKShape> copy;
-    const HRESULT hr = painter ? shape->Clone(copy.put()) : E_FAIL;
-    if (SUCCEEDED(hr))
+    const tv_stdptr<IKShape> copy = painter ? copyForPainter(shape) : nullptr;
+    if (copy)
         painter->shape = tv_stdptr<IUnknown>(copy.get());
-    return hr;
+    return copy ? S_OK : E_FAIL;
 }
 
 HRESULT applyFormat(IKApplication *application, const ShapeList &shapes)

@@ -5,6 +5,7 @@
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/view.h"
 #include "core/store/trans_guard.h"
+#include "core/text/text_range.h"
 #include "core/text/text_stream.h"
 #include "vyn/api/application/application_for_tests.h"
 #include "vyn/api/windows/document/document_window.h"
@@ -353,4 +354,30 @@ TEST_F(InteractionTest, shapesOverTheEditedTextAreClicked)
     for (const uint32_t action : { MousePress, MouseRelease, MouseClick })
         pane->OnMouse(int(action), 0, 0, point.x, point.y);
     EXPECT_EQ(shapes->selectedShapes(), QList<drawing::AbstractShape *> { above });
+}
+
+TEST_F(InteractionTest, formatsAreCopiedWithWhatTheTextInherits)
+{
+    click(2);
+    use(SlideView);
+    pane->Activate();
+    pane->OnWideChar('a');
+    pane->OnKeyboard(KeyDown, KeyEnter, CtrlKey);
+    pane->OnWideChar('b');
+    pane->OnKeyboard(KeyDown, KeyEscape, 0);
+    drawing::ShapeTreeControl *shapes = pane->GetShownShapeTreeControl();
+    const auto all = slidePlaceholders(presentation->coreDocument()->slides()->item(1));
+    const auto sizeOf = [](VynIndividualShape *shape) {
+        zbase::tv_stdptr<IKTextRange> text;
+        zbase::tv_stdptr<IKTextFont> font;
+        shape->textFrame()->GetTextRange(text.put());
+        text->GetTextFont(font.put(), 0);
+        return font->GetPropA(Chp::FontSize, nullptr);
+    };
+    ASSERT_NE(sizeOf(all[0]), sizeOf(all[1]));
+    shapes->getSelection()->selectModel(all[0], ReplaceSelection);
+    pane->OnKeyboard(KeyDown, 'C', CtrlKey | ShiftKey);
+    shapes->getSelection()->selectModel(all[1], ReplaceSelection);
+    pane->OnKeyboard(KeyDown, 'V', CtrlKey | ShiftKey);
+    EXPECT_EQ(sizeOf(all[0]), sizeOf(all[1]));
 }
