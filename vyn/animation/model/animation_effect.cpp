@@ -86,20 +86,27 @@ MarkupElement *timeOfBehaviour(MarkupElement &behaviour)
 }
 
 AnimationEffect::AnimationEffect(MarkupElement markup)
-    : m_markup(std::move(markup))
+    : m_markup(std::make_shared<MarkupElement>(std::move(markup)))
 {
-    if (!m_markup.child("p:cTn"))
-        m_markup.add({ "p:cTn" });
+    if (!m_markup->child("p:cTn"))
+        m_markup->add({ "p:cTn" });
+}
+
+MarkupElement &AnimationEffect::markup()
+{
+    if (m_markup.use_count() > 1)
+        m_markup = std::make_shared<MarkupElement>(*m_markup);
+    return *m_markup;
 }
 
 MarkupElement &AnimationEffect::time()
 {
-    return *m_markup.child("p:cTn");
+    return *markup().child("p:cTn");
 }
 
 const MarkupElement &AnimationEffect::time() const
 {
-    return *m_markup.child("p:cTn");
+    return *markup().child("p:cTn");
 }
 
 MarkupElement &AnimationEffect::part(const char *name)
@@ -143,7 +150,7 @@ int AnimationEffect::variant() const
 EffectTarget AnimationEffect::target() const
 {
     EffectTarget target;
-    visitTargets(m_markup, [&](const MarkupElement &element) {
+    visitTargets(markup(), [&](const MarkupElement &element) {
         if (target.shape)
             return;
         target.shape = unsigned(element.number("spid"));
@@ -161,7 +168,7 @@ void AnimationEffect::setTarget(const EffectTarget &target)
     const EffectTarget former = this->target();
     const bool isOtherPart = former.firstParagraph != target.firstParagraph || former.lastParagraph != target.lastParagraph
         || former.isBackground != target.isBackground;
-    visitTargets(m_markup, [&](MarkupElement &element) {
+    visitTargets(markup(), [&](MarkupElement &element) {
         element.set("spid", target.shape);
         if (!isOtherPart)
             return;
@@ -354,7 +361,7 @@ void AnimationEffect::setAfterEffect(AfterEffect after, const MarkupElement &col
         condition.add({ "p:tn" }).set("val", id());
     }
     MarkupElement &place = common.add({ "p:tgtEl" }).add({ "p:spTgt" });
-    visitTargets(std::as_const(m_markup), [&](const MarkupElement &element) {
+    visitTargets(std::as_const(*this).markup(), [&](const MarkupElement &element) {
         if (place.attributes.empty())
             place = element;
     });
@@ -436,13 +443,13 @@ void AnimationEffect::setTextRunsBackwards(bool on)
 
 QPainterPath AnimationEffect::path() const
 {
-    const MarkupElement *motion = m_markup.find("p:animMotion");
+    const MarkupElement *motion = markup().find("p:animMotion");
     return motion ? motionPathOf(motion->value("path")) : QPainterPath();
 }
 
 void AnimationEffect::setPath(const QPainterPath &path)
 {
-    if (MarkupElement *motion = m_markup.find("p:animMotion")) {
+    if (MarkupElement *motion = markup().find("p:animMotion")) {
         motion->set("path", textOfMotionPath(path));
         motion->unset("ptsTypes");
     }

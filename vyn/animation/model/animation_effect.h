@@ -4,6 +4,7 @@
 #include <QPainterPath>
 
 #include <limits>
+#include <memory>
 
 inline constexpr double Endless = std::numeric_limits<double>::infinity();
 
@@ -87,8 +88,12 @@ public:
     QPainterPath path() const;
     void setPath(const QPainterPath &path);
 
-    const MarkupElement &markup() const { return m_markup; }
-    MarkupElement &markup() { return m_markup; }
+    friend bool operator==(const AnimationEffect &a, const AnimationEffect &b)
+    {
+        return a.m_markup == b.m_markup || *a.m_markup == *b.m_markup;
+    }
+    const MarkupElement &markup() const { return *m_markup; }
+    MarkupElement &markup();
     /// What it does to the target, one element each.
     const std::vector<MarkupElement> &behaviours() const;
     std::vector<MarkupElement> &behaviours();
@@ -98,7 +103,7 @@ private:
     const MarkupElement &time() const;
     MarkupElement &part(const char *name);
 
-    MarkupElement m_markup;
+    std::shared_ptr<MarkupElement> m_markup; ///< shared with copies until one of them changes
 };
 
 /// Parts of a time node stand in a fixed order. Makes the part when it is missing.

@@ -38,6 +38,11 @@ struct MarkupElement {
     MarkupElement &set(const char *attribute, unsigned value) { return set(attribute, int64_t(value)); }
     void unset(const char *attribute) { set(attribute, QString()); }
 
+    friend bool operator==(const MarkupElement &a, const MarkupElement &b)
+    {
+        return a.name == b.name && a.attributes == b.attributes && a.text == b.text && a.children == b.children;
+    }
+
     /// Calls it with the element and all below it, the outer ones first.
     template <class Visit> void visit(Visit &&visit)
     {

@@ -177,33 +177,63 @@ void collectIds(const MarkupElement &element, std::set<int> *ids)
 
 }
 
+namespace {
+
+/// What was read or written last, by the bytes that hold it: ribbon, pane and show ask for the same few slides again and again.
+struct KnownMarkup {
+    std::weak_ptr<const zbase::ByteSource> bytes;
+    std::shared_ptr<const MarkupElement> markup;
+};
+std::vector<KnownMarkup> s_known;
+
+void remember(const zbase::ByteSourcePtr &bytes, std::shared_ptr<const MarkupElement> markup)
+{
+    constexpr size_t MostKnown = 8;
+    if (s_known.size() >= MostKnown)
+        s_known.erase(s_known.begin());
+    s_known.push_back({ bytes, std::move(markup) });
+}
+
+}
+
 std::shared_ptr<const MarkupElement> timingMarkup(ISlideBase *slide)
 {
-    struct Known {
-        std::weak_ptr<const zbase::ByteSource> bytes;
-        std::shared_ptr<const MarkupElement> markup;
-    };
-    // Ribbon, pane and show ask for the same few slides again and again.
-    static std::vector<Known> known;
     const zav::KDTDAtom *record = slide ? slide->getRecord() : nullptr;
     const zav::RawParts::Part *part = record && !record->rawParts().isEmpty() ? keptTiming(record->rawParts()) : nullptr;
     if (!part)
         return nullptr;
-    for (const Known &one : known) {
+    for (const KnownMarkup &one : s_known) {
         if (one.bytes.lock() == part->bytes)
             return one.markup;
     }
     auto read = std::make_shared<const MarkupElement>(MarkupElement::parse(part->bytes->read()));
     if (read->name.isEmpty())
         return nullptr;
-    constexpr size_t MostKnown = 8;
-    if (known.size() >= MostKnown)
-        known.erase(known.begin());
-    known.push_back({ part->bytes, read });
+    remember(part->bytes, read);
     return read;
 }
 
+std::shared_ptr<const SlideTiming> timingOf(ISlideBase *slide)
+{
+    struct Last {
+        const ISlideBase *slide = nullptr; ///< only compared
+        std::shared_ptr<const MarkupElement> markup {};
+        std::shared_ptr<const SlideTiming> timing {};
+    };
+    static Last last;
+    const auto markup = timingMarkup(slide);
+    // Slides without animations are read at once.
+    if (!markup || last.slide != slide || last.markup != markup)
+        last = { slide, markup, std::shared_ptr<const SlideTiming>(new SlideTiming(slide, SlideTiming::Read())) };
+    return last.timing;
+}
+
 SlideTiming::SlideTiming(ISlideBase *slide)
+    : SlideTiming(*timingOf(slide))
+{
+}
+
+SlideTiming::SlideTiming(ISlideBase *slide, Read)
     : m_slide(slide)
     , m_former(timingMarkup(slide))
     , m_rest(m_former ? *m_former : emptyTiming())
@@ -298,7 +328,7 @@ SlideTiming::Place SlideTiming::placeOf(int id) const
     return {};
 }
 
-AnimationEffect *SlideTiming::find(int id)
+const AnimationEffect *SlideTiming::find(int id) const
 {
     const auto place = placeOf(id);
     return place.index < 0 ? nullptr : &sequences[size_t(place.sequence)].effects[size_t(place.index)];
@@ -566,11 +596,11 @@ HRESULT SlideTiming::store()
     zav::KDTDAtom *record = m_slide ? m_slide->getRecord() : nullptr;
     if (!record)
         return E_FAIL;
-    const MarkupElement timing = markup();
-    const QByteArray text = timing.name.isEmpty() ? QByteArray() : timing.write();
-    const MarkupElement former = SlideTiming(m_slide).markup();
-    if (text == (former.name.isEmpty() ? QByteArray() : former.write()))
+    const auto former = timingOf(m_slide);
+    if (former->sequences == sequences && former->m_rest == m_rest && former->m_parts == m_parts)
         return S_OK;
+    auto timing = std::make_shared<const MarkupElement>(markup());
+    const QByteArray text = timing->name.isEmpty() ? QByteArray() : timing->write();
     zav::RawParts parts;
     for (const zav::RawParts::Part &part : m_parts.parts()) {
         // Sounds go with the last effect that plays them.
@@ -580,7 +610,9 @@ HRESULT SlideTiming::store()
     }
     if (!text.isEmpty()) {
         const QString name = QLatin1String(text.startsWith("<mc:") ? "AlternateContent" : TimingPlace);
-        parts.append({ QLatin1String(TimingPlace), name, {}, zbase::byteSource(text) });
+        const zbase::ByteSourcePtr bytes = zbase::byteSource(text);
+        remember(bytes, std::move(timing));
+        parts.append({ QLatin1String(TimingPlace), name, {}, bytes });
     }
     m_parts = parts;
     const HRESULT hr = record->setRawParts(std::move(parts));

@@ -14,6 +14,11 @@ struct EffectSequence {
     unsigned trigger = 0; ///< id of the shape; 0 for the slide's own sequence
     std::vector<AnimationEffect> effects {};
     MarkupElement markup {}; ///< without its effects
+
+    friend bool operator==(const EffectSequence &a, const EffectSequence &b)
+    {
+        return a.trigger == b.trigger && a.effects == b.effects && a.markup == b.markup;
+    }
 };
 
 /// The animations of a slide, layout or master. It is a value: change it, then store it within an undo step.
@@ -30,7 +35,8 @@ public:
     std::vector<EffectSequence> sequences;
 
     /// Null when the effect is gone.
-    AnimationEffect *find(int id);
+    const AnimationEffect *find(int id) const;
+    AnimationEffect *find(int id) { return const_cast<AnimationEffect *>(std::as_const(*this).find(id)); }
     /// Where it stands; -1 and -1 when it is gone.
     struct Place {
         int sequence = -1, index = -1;
@@ -68,6 +74,9 @@ public:
     HRESULT store();
 
 private:
+    friend std::shared_ptr<const SlideTiming> timingOf(ISlideBase *slide);
+    struct Read { };
+    SlideTiming(ISlideBase *slide, Read);
     void readSequence(MarkupElement element);
     void addEffects(MarkupElement element, std::vector<AnimationEffect> &effects);
     std::set<int> ids() const;
@@ -81,6 +90,8 @@ private:
 
 /// The timing as the slide's file says it, read once. Null when there is none.
 std::shared_ptr<const MarkupElement> timingMarkup(ISlideBase *slide);
+/// To read only; quick when somebody asks again and again.
+std::shared_ptr<const SlideTiming> timingOf(ISlideBase *slide);
 /// How long the effect takes with its delay and all repetitions; Endless when it doesn't end.
 /// The slide tells how many letters there are; it may be null.
 double lengthOf(const AnimationEffect &effect, ISlideBase *slide);

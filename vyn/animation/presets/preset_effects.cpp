@@ -58,18 +58,18 @@ void fill(AnimationEffect *effect, const AnimationPreset &preset, int variantNum
 }
 
 /// Finds behaviours by what they change, in the order of the effect.
-template <class Visit> void visitBehaviours(const AnimationEffect &effect, Visit &&visit)
+template <class Effect, class Visit> void visitBehaviours(Effect &effect, Visit &&visit)
 {
-    for (const MarkupElement &behaviour : effect.behaviours()) {
+    for (auto &behaviour : effect.behaviours()) {
         const MarkupElement *name = behaviour.find("p:attrName");
-        visit(const_cast<MarkupElement &>(behaviour), name ? name->text : QString());
+        visit(behaviour, name ? name->text : QString());
     }
 }
 
 void setText(AnimationEffect *effect, const char *attribute, const QString &value)
 {
-    visitBehaviours(*effect, [&](MarkupElement &behaviour, const QString &name) {
-        MarkupElement *text = behaviour.find("p:strVal");
+    visitBehaviours(*effect, [&](auto &behaviour, const QString &name) {
+        auto *text = behaviour.find("p:strVal");
         if (name == QLatin1String(attribute) && text)
             text->set("val", value);
     });
@@ -78,7 +78,7 @@ void setText(AnimationEffect *effect, const char *attribute, const QString &valu
 QString textOf(const AnimationEffect &effect, const char *attribute)
 {
     QString found;
-    visitBehaviours(effect, [&](MarkupElement &behaviour, const QString &name) {
+    visitBehaviours(effect, [&](auto &behaviour, const QString &name) {
         const MarkupElement *text = behaviour.find("p:strVal");
         if (found.isNull() && name == QLatin1String(attribute) && text)
             found = text->value("val");
@@ -199,9 +199,9 @@ std::vector<int> addPreset(SlideTiming *timing, drawing::AbstractShape *shape, c
     return insertBuilt(timing, std::move(effect), shape, build, sequence, index);
 }
 
-TextBuild textBuild(SlideTiming *timing, const AnimationEffect &effect)
+TextBuild textBuild(const SlideTiming &timing, const AnimationEffect &effect)
 {
-    const MarkupElement *build = timing->build(effect);
+    const MarkupElement *build = timing.build(effect);
     if (!build || !build->has("build") || build->is("build", "whole"))
         return effect.target().isWhole() || build ? TextBuild::AsOneObject : TextBuild::ByParagraph;
     return build->is("build", "allAtOnce") ? TextBuild::AllAtOnce : TextBuild(int(TextBuild::ByParagraph) + int(build->number("bldLvl", 1)) - 1);
@@ -241,6 +241,17 @@ drawing::Color schemeColor(const char *name)
     return colorOf(element);
 }
 
+void setAfterEffect(AnimationEffect *effect, AnimationEffect::AfterEffect after, const drawing::Color &color)
+{
+    effect->setAfterEffect(after, markupOf(color));
+}
+
+drawing::Color dimColor(const AnimationEffect &effect)
+{
+    const MarkupElement element = effect.dimColor();
+    return element.name.isEmpty() ? drawing::Color() : colorOf(element);
+}
+
 drawing::Color effectColor(const AnimationEffect &effect)
 {
     drawing::Color color;
@@ -257,7 +268,7 @@ drawing::Color effectColor(const AnimationEffect &effect)
 void setEffectColor(AnimationEffect *effect, const drawing::Color &color)
 {
     const MarkupElement element = markupOf(color);
-    visitBehaviours(*effect, [&](MarkupElement &behaviour, const QString &) {
+    visitBehaviours(*effect, [&](auto &behaviour, const QString &) {
         behaviour.visit([&](MarkupElement &inner) {
             for (MarkupElement &child : inner.children) {
                 if (child.name.startsWith("a:") && child.name.endsWith("Clr"))
@@ -286,7 +297,7 @@ double effectAmount(const AnimationEffect &effect, AnimationPreset::Option optio
     case AnimationPreset::Opacity: return textOf(effect, "style.opacity").toDouble() * Percent;
     case AnimationPreset::FontSize: {
         double factor = 1;
-        visitBehaviours(effect, [&](MarkupElement &behaviour, const QString &name) {
+        visitBehaviours(effect, [&](auto &behaviour, const QString &name) {
             if (name == QLatin1String("style.fontSize"))
                 factor = behaviour.number("to", 1);
         });
@@ -322,7 +333,7 @@ void setEffectAmount(AnimationEffect *effect, AnimationPreset::Option option, do
         }
         break;
     case AnimationPreset::FontSize:
-        visitBehaviours(*effect, [&](MarkupElement &behaviour, const QString &name) {
+        visitBehaviours(*effect, [&](auto &behaviour, const QString &name) {
             if (name == QLatin1String("style.fontSize"))
                 behaviour.set("to", part);
         });

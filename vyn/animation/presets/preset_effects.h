@@ -28,12 +28,16 @@ void changePreset(AnimationEffect *effect, const AnimationPreset &preset, int va
 bool setVariant(AnimationEffect *effect, int variant);
 
 /// How the text of the effect's shape is taken apart.
-TextBuild textBuild(SlideTiming *timing, const AnimationEffect &effect);
+TextBuild textBuild(const SlideTiming &timing, const AnimationEffect &effect);
 /// Makes the effects that are needed out of those that were made together with this one, and gives their ids.
 std::vector<int> setTextBuild(SlideTiming *timing, int id, drawing::AbstractShape *shape, TextBuild build);
 
 /// A colour of the theme by its name in files, such as "accent2".
 drawing::Color schemeColor(const char *name);
+
+/// color: that shapes are dimmed to.
+void setAfterEffect(AnimationEffect *effect, AnimationEffect::AfterEffect after, const drawing::Color &color);
+drawing::Color dimColor(const AnimationEffect &effect);
 
 // What AnimationPreset::Option asks for. Getters give what the effect does first.
 drawing::Color effectColor(const AnimationEffect &effect);

@@ -107,12 +107,12 @@ TEST_F(PresetEffectsTest, textIsTakenApart)
     SlideTiming timing(slide());
     const auto whole = addPreset(&timing, shape, fade);
     ASSERT_EQ(whole.size(), 1u);
-    EXPECT_EQ(textBuild(&timing, *timing.find(whole[0])), TextBuild::AsOneObject);
+    EXPECT_EQ(textBuild(timing, *timing.find(whole[0])), TextBuild::AsOneObject);
     const auto pieces = setTextBuild(&timing, whole[0], shape, TextBuild::ByParagraph);
     ASSERT_EQ(pieces.size(), 3u) << "empty paragraphs don't count";
     EXPECT_EQ(timing.find(pieces[1])->target(), (EffectTarget { shape->id(), 2, 2 }));
     EXPECT_EQ(timing.find(pieces[1])->start(), AnimationEffect::OnClick);
-    EXPECT_EQ(textBuild(&timing, *timing.find(pieces[2])), TextBuild::ByParagraph);
+    EXPECT_EQ(textBuild(timing, *timing.find(pieces[2])), TextBuild::ByParagraph);
     const auto together = setTextBuild(&timing, pieces[2], shape, TextBuild::AllAtOnce);
     ASSERT_EQ(together.size(), 3u);
     EXPECT_EQ(timing.find(together[2])->start(), AnimationEffect::WithPrevious);

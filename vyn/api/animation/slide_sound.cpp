@@ -9,6 +9,17 @@ void KVSlideSoundEffect::init(IKCoreObject *parent, const PageRef &page)
     _Create(parent->GetApplication(), parent);
 }
 
+std::optional<SlideSound> soundOfName(IPresentation *presentation, const QString &name)
+{
+    if (const BuiltInSound *sound = findBuiltInSound(name))
+        return soundOfFile(sound->path());
+    for (const SlideSound &own : ownSounds(presentation)) {
+        if (!own.name.compare(name, Qt::CaseInsensitive))
+            return own;
+    }
+    return {};
+}
+
 template <class T>
 HRESULT KVSlideSoundEffect::change(const char *method, const std::optional<SlideSound> &sound, const T &value)
 {
@@ -41,17 +52,7 @@ HRESULT KVSlideSoundEffect::put_Name(BSTR value)
 {
     if (!m_page.get())
         return E_FAIL;
-    const QString name = bstrToQString(value);
-    std::optional<SlideSound> chosen;
-    if (const BuiltInSound *sound = findBuiltInSound(name)) {
-        chosen = soundOfFile(sound->path());
-    } else {
-        for (const SlideSound &own : ownSounds(m_page.get()->getPresentation())) {
-            if (!own.name.compare(name, Qt::CaseInsensitive))
-                chosen = own;
-        }
-    }
-    return change("put_Name", chosen, value);
+    return change("put_Name", soundOfName(m_page.get()->getPresentation(), bstrToQString(value)), value);
 }
 
 HRESULT KVSlideSoundEffect::get_Type(int32_t *result)

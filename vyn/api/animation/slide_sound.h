@@ -5,6 +5,9 @@
 
 #include <optional>
 
+/// One that comes with the program, or that the presentation holds, by its name. Empty for others.
+std::optional<SlideSound> soundOfName(IPresentation *presentation, const QString &name);
+
 /// What is heard when a slide comes into view.
 class KVSlideSoundEffect : public KCoreObject<vynoldapi::SoundEffect> {
     Z_MAP_BEGIN(KVSlideSoundEffect)

@@ -12,4 +12,3 @@ HRESULT createTable(IKCoreObject *, drawing::AbstractShape *, vynoldapi::Table *
 HRESULT createChart(IKCoreObject *, drawing::AbstractShape *, oldapi::ZavChart **) NOT_WRITTEN_YET
 HRESULT createSmartArt(IKCoreObject *, drawing::AbstractShape *, IKCoreObject **) NOT_WRITTEN_YET
 HRESULT createOleFormat(IKCoreObject *, drawing::AbstractShape *, oldapi::ZavOLEFormat **) NOT_WRITTEN_YET
-HRESULT createAnimationSettings(IKCoreObject *, IKShapeRange *, vynoldapi::AnimationSettings **) NOT_WRITTEN_YET

@@ -83,8 +83,3 @@ HRESULT createBackgroundRange(IKCoreObject *parent, const PageRefs &pages, vynol
     return backgrounds.isEmpty() ? E_FAIL : createShapeRange(parent, rangeOf(backgrounds).get(), out);
 }
 
-HRESULT createTimeLine(IKCoreObject *, const PageRefs &, vynoldapi::TimeLine **)
-{
-    Z_NOT_WRITTEN();
-    return E_NOTIMPL;
-}

@@ -173,7 +173,7 @@ public:
         const auto slide = animations::slide();
         SlideTiming timing(slide.get());
         const AnimationEffect *effect = timing.find(animations::selected().front());
-        item->setChecked(effect && textBuild(&timing, *effect) == m_build && (effect->textUnit() != AnimationEffect::AllAtOnce) == m_byLetter);
+        item->setChecked(effect && textBuild(timing, *effect) == m_build && (effect->textUnit() != AnimationEffect::AllAtOnce) == m_byLetter);
         return S_OK;
     }
 
@@ -295,16 +295,16 @@ std::vector<int> animations::selected()
     if (!shown)
         return ids;
     const QList<AbstractShape *> shapes = selection::shapes();
-    SlideTiming timing(shown.get());
+    const auto timing = timingOf(shown.get());
     if (s_choice.slide == shown.get() && s_choice.shapes == shapes) {
         for (const int id : s_choice.ids) {
-            if (timing.find(id))
+            if (timing->find(id))
                 ids.push_back(id);
         }
         if (!ids.empty())
             return ids;
     }
-    for (const EffectSequence &sequence : timing.sequences) {
+    for (const EffectSequence &sequence : timing->sequences) {
         for (const AnimationEffect &effect : sequence.effects) {
             if (isOf(effect, shapes))
                 ids.push_back(effect.id());

@@ -43,11 +43,11 @@ template <class T, class Get> T common(T none, Get &&get)
     const auto shown = slide();
     if (!shown)
         return none;
-    SlideTiming timing(shown.get());
+    const auto timing = timingOf(shown.get());
     bool isFirst = true;
     T found = none;
     for (const int id : selected()) {
-        const AnimationEffect *effect = timing.find(id);
+        const AnimationEffect *effect = timing->find(id);
         if (!effect)
             continue;
         const T own = get(*effect);

@@ -1,0 +1,115 @@
+// Effects, their times, options and behaviours, and the older settings of shapes. Argument: a folder to write to.
+function same(actual, expected, what) {
+    if (String(actual) !== String(expected))
+        throw new Error("wrong " + what + ": “" + actual + "”, not “" + expected + "”");
+}
+function fails(action, what) {
+    try {
+        action();
+    } catch (error) {
+        return;
+    }
+    throw new Error("should have failed: " + what);
+}
+const deck = Application.Presentations.Add(0), slide = deck.Slides.Add(1, vyLayoutObject);
+const list = slide.Shapes.Item(2), box = slide.Shapes.AddShape(1, 100, 100, 200, 80), star = slide.Shapes.AddShape(92, 300, 100, 90, 90);
+list.TextFrame.TextRange.Text = "One\rTwo\rThree";
+const main = slide.TimeLine.MainSequence;
+const order = () => [...main].map(effect => effect.EffectType + (effect.Exit ? "x" : "")).join(" ");
+
+// Adding: number, level, start, exit, place
+const fly = main.AddEffect(box, 2, 0, 1, false, -1), fade = main.AddEffect(box, 10, 0, 3, true, -1);
+main.AddEffect(star, 61, 0, 2, false, 1);
+same(order(), "61 2 10x", "order of effects");
+same([fly.Index, fly.Timing.TriggerType, fade.Timing.TriggerType, fade.Shape.Id], [2, 1, 3, box.Id], "effects");
+fails(() => main.AddEffect(box, 2, 0, 4, false, -1), "a click on a shape in the main sequence");
+fails(() => main.AddEffect(box, 52, 0, 1, false, -1), "an effect that doesn't exist");
+const first = main.AddEffect(list, 1, 2, 1, false, -1);
+same([main.Count, first.Paragraph, first.TextRangeStart, first.TextRangeLength], "6,1,0,3", "a text by paragraphs");
+same([first.EffectInformation.BuildLevel, main.Item(6).Paragraph], "2,3", "levels");
+
+// Moving
+fade.MoveTo(1);
+same(order(), "10x 61 2 1 1 1", "after MoveTo");
+fade.MoveAfter(fly);
+same(order(), "61 2 10x 1 1 1", "after MoveAfter");
+fly.MoveBefore(main.Item(1));
+same(order(), "2 61 10x 1 1 1", "after MoveBefore");
+fails(() => fly.MoveTo(7), "a place behind the end");
+
+// Times
+const timing = fly.Timing;
+for (const [name, value] of Object.entries({ Duration: 2.5, TriggerDelayTime: 0.25, RepeatCount: 3, Accelerate: 0.25, Decelerate: 0.5,
+    AutoReverse: -1, RewindAtEnd: -1, Restart: 2 })) {
+    timing[name] = value;
+    same(timing[name], value, name);
+}
+timing.SmoothStart = true;
+same(timing.Accelerate, 0.5, "a smooth start");
+fails(() => timing.TriggerDelayTime = -1, "a delay into the past");
+fails(() => timing.TriggerType = 4, "a click on no shape");
+timing.RepeatCount = -2;
+same(timing.RepeatCount, -2, "until the next click");
+
+// Options
+fly.EffectParameters.Direction = 4;
+same(fly.EffectParameters.Direction, 4, "direction");
+fails(() => fly.EffectParameters.Direction = 16, "a direction that it hasn't");
+main.Item(2).EffectParameters.Amount = 90;
+same(main.Item(2).EffectParameters.Amount, 90, "angle");
+fly.Exit = true;
+same([fly.EffectType, fly.Exit, fly.EffectParameters.Direction], "2,-1,4", "the way out");
+fly.EffectInformation.TextUnitEffect = 1;
+same(fly.EffectInformation.TextUnitEffect, 1, "letters");
+main.ConvertToAfterEffect(fly, 2, 0, 0);
+same(fly.EffectInformation.AfterEffect, 2, "what follows");
+fly.EffectInformation.SoundEffect.Name = "Applause";
+same([fly.EffectInformation.SoundEffect.Name, fly.EffectInformation.SoundEffect.Type], "applause.wav,2", "sound");
+
+// What it does
+const spin = main.Item(2).Behaviors.Item(1);
+spin.RotationEffect.By = 45;
+same(spin.RotationEffect.By, 45, "a turn");
+fails(() => spin.MotionEffect, "the way of a turn");
+const moved = main.Item(2).Behaviors.Add(5, -1).PropertyEffect;
+moved.Property = 2;
+const point = moved.Points.Add(-1);
+point.Time = 0.5;
+point.Value = "#ppt_y+0.1";
+same([moved.Property, moved.Points.Count, moved.Points.Item(1).Value, main.Item(2).Behaviors.Count], "2,1,#ppt_y+0.1,2", "points");
+
+// Clicks on shapes
+const sequences = slide.TimeLine.InteractiveSequences;
+const clicked = sequences.Add(-1).AddEffect(star, 10, 0, 4, false, -1);
+same([sequences.Count, clicked.Timing.TriggerType, clicked.Timing.TriggerShape.Id], [1, 4, star.Id], "a click on a shape");
+fade.Timing.TriggerShape = list;
+same([sequences.Count, main.Count, fade.Timing.TriggerShape.Id], [2, 5, list.Id], "another trigger");
+
+// Undo, deleting, and shapes that go
+main.Item(1).Delete();
+same(main.Count, 4, "effects after deleting one");
+fails(() => fly.Timing.Duration, "the time of a deleted effect");
+
+// The older settings
+const settings = box.AnimationSettings;
+same([settings.Animate, settings.EntryEffect], "0,0", "a shape at rest");
+settings.EntryEffect = 0x0D01;
+settings.AdvanceMode = 2;
+settings.AdvanceTime = 1.5;
+same([settings.Animate, settings.EntryEffect, settings.AdvanceMode, settings.AdvanceTime, settings.AnimationOrder], "-1,3329,2,1.5,3", "settings");
+settings.AnimationOrder = 1;
+same([settings.AnimationOrder, main.Item(1).Shape.Id], [1, box.Id], "order");
+settings.AfterEffect = 2;
+settings.DimColor.RGB = 0x112233;
+same([settings.AfterEffect, settings.DimColor.RGB], [2, 0x112233], "a dimmed shape");
+settings.Animate = false;
+same(settings.Animate, 0, "a shape at rest again");
+
+// All of it comes back from a file.
+settings.Animate = true;
+const before = order(), file = arguments[0] + "/animations.pptx";
+deck.SaveAs(file);
+deck.Close();
+const again = Application.Presentations.Open(file).Slides.Item(1).TimeLine;
+same([...again.MainSequence].map(effect => effect.EffectType + (effect.Exit ? "x" : "")).join(" "), before, "effects in the file");
+same(again.InteractiveSequences.Count, 2, "triggers in the file");
