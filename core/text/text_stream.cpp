@@ -17,8 +17,10 @@ public:
         : m_stream(stream)
     {
         m_stream->lock();
-        if (m_stream->m_changeDepth++ == 0 && !m_stream->m_ioMode)
+        if (m_stream->m_changeDepth++ == 0 && !m_stream->m_ioMode) {
             m_stream->tellChanging();
+            m_stream->beginParagraphEvents();
+        }
     }
     ~Change()
     {

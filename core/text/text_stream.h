@@ -156,6 +156,8 @@ protected:
     virtual HRESULT _MergeWithStyle(const TxBeanGCPRange &range);
     virtual void fillDefaultProperties(zav::KPropertyBagRef &chp, zav::KPropertyBagRef &pap);
     virtual HRESULT initContent(int type, bool keep);
+    /// Before and after each change of text or formats; changes within changes count as one.
+    virtual void beginParagraphEvents() { }
     virtual void flushParagraphEvents(bool unitsOnly);
     virtual bool canRecordParagraphEvents() const { return false; }
     virtual void recordParagraphPair(ITextParagraph *, ITextParagraph *) { }

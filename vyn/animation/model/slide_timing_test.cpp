@@ -2,13 +2,13 @@
 
 #include "core/markup/xml_reader.h"
 #include "core/store/atom.h"
+#include "core/store/trans_guard.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
+#include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/timing/sounds.h"
 #include "vyn/animation/timing/time_line.h"
-#include "vyn/api/application/application_for_tests.h"
-#include "vyn/model/document/presentation.h"
-#include "vyn/model/slides/slide.h"
-
-#include <gtest/gtest.h>
+#include "vyn/api/shapes/shapes_for_tests.h"
 
 namespace {
 
@@ -154,4 +154,68 @@ TEST_F(SlideTimingTest, olderProgramsGetAFormTheyKnow)
     const QByteArray text = part->bytes->read();
     EXPECT_EQ(text.count("p14:presetBounceEnd"), 1);
     EXPECT_EQ(text.count("delay=\"1\""), 2);
+}
+
+// ---- Effects follow what they move ----
+
+namespace {
+
+struct EffectKeeperTest : ShapesTest {
+    void SetUp() override
+    {
+        ShapesTest::SetUp();
+        box();
+        shape = slide()->getShapeTree()->childAt(slide()->getShapeTree()->childCount() - 1);
+        text = shape->makeTextFrame()->ensureTextStream();
+        text->InsertText(0, 0, u"one\rtwo\rthree", 13, nullptr, 0);
+        step([&] {
+            SlideTiming timing(slide());
+            addPreset(&timing, shape, *findPreset(AnimationEffect::Entrance, 10), TextBuild::ByParagraph);
+            timing.store();
+        });
+    }
+    template <class Change> void step(Change &&change)
+    {
+        KTransToolGuard guard(&presentation->undo(), u"step");
+        change();
+        guard.done = 1;
+    }
+    /// The paragraphs that move, in the order of the effects.
+    QString paragraphs()
+    {
+        QString found;
+        for (const AnimationEffect &effect : timingOf(slide())->sequences[0].effects)
+            found += QString::number(effect.target().firstParagraph);
+        return found;
+    }
+    drawing::AbstractShape *shape;
+    AbstractTextStream *text;
+};
+
+}
+
+TEST_F(EffectKeeperTest, paragraphsComeAndGo)
+{
+    EXPECT_EQ(paragraphs(), QStringLiteral("012"));
+    step([&] { text->InsertText(3, 0, u"\rnew", 4, nullptr, 0); });
+    EXPECT_EQ(paragraphs(), QStringLiteral("0123"));
+    step([&] { text->InsertText(3, 0, u"\r", 1, nullptr, 0); });
+    EXPECT_EQ(paragraphs(), QStringLiteral("0234")) << "empty ones wait for their text";
+    step([&] { text->InsertText(4, 0, u"x", 1, nullptr, 0); });
+    EXPECT_EQ(paragraphs(), QStringLiteral("01234"));
+    const TxBeanGCPRange two { 4, 6 }; // "x" and "new" with their ends
+    step([&] { text->DeleteText(&two, 1, 0, 0); });
+    EXPECT_EQ(paragraphs(), QStringLiteral("012"));
+    for (const char *expected : { "01234", "0234", "0123", "012" }) {
+        presentation->undo().Undo(0, 1);
+        EXPECT_EQ(paragraphs(), QLatin1String(expected));
+    }
+}
+
+TEST_F(EffectKeeperTest, effectsGoWithTheirShape)
+{
+    step([&] { slide()->getShapeTree()->removeChild(shape); });
+    EXPECT_EQ(paragraphs(), QString());
+    presentation->undo().Undo(0, 1);
+    EXPECT_EQ(paragraphs(), QStringLiteral("012"));
 }

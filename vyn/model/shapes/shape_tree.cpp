@@ -3,6 +3,7 @@
 #include "core/drawing/api_factory.h"
 #include "core/layer/change_hints.h"
 #include "core/layer/data_change.h"
+#include "vyn/model/document/animation_keeper.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_host.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -205,5 +206,8 @@ void VynShapeTree::notifyMoveShapes(const std::vector<AbstractShape *> &shapes)
 void VynShapeTree::notifyRemovedShapes()
 {
     ShapeTree::notifyRemovedShapes();
+    // Undo brings the effects back itself.
+    if (animationKeeper() && m_slide && !isTransactionExecuting())
+        animationKeeper()->shapesRemoved(m_slide);
     fireDrawingChange(nullptr);
 }

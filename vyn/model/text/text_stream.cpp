@@ -1,10 +1,12 @@
 #include "vyn/model/text/text_stream.h"
 
+#include "core/drawing/shape.h"
 #include "core/layer/document.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/product.h"
 #include "core/text/font_table.h"
 #include "core/text/text_frame.h"
+#include "vyn/model/document/animation_keeper.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -150,8 +152,42 @@ void KVynTextStream::recordParagraphUnit(ITextParagraph *removed)
         m_events->removed.append(removed);
 }
 
+static QStringList paragraphTexts(const KTextStreamBase &stream)
+{
+    QStringList texts;
+    int start = 0;
+    for (const TxPara &paragraph : stream.data().paras) {
+        texts.append(stream.data().text.mid(start, paragraph.length - 1));
+        start += paragraph.length;
+    }
+    return texts;
+}
+
+static const drawing::AbstractShape *shapeOf(const AbstractModel *frame)
+{
+    return frame ? dynamic_cast<const drawing::AbstractShape *>(frame->getParent()) : nullptr;
+}
+
+void KVynTextStream::beginParagraphEvents()
+{
+    m_before.clear();
+    ISlideBase *home = animationKeeper() ? slide() : nullptr;
+    const drawing::AbstractShape *shape = home ? shapeOf(m_frame) : nullptr;
+    if (shape && animationKeeper()->followsText(home, shape->id()))
+        m_before = paragraphTexts(*this);
+}
+
+void KVynTextStream::tellAnimation()
+{
+    const QStringList before = std::exchange(m_before, {}), after = before.isEmpty() ? QStringList() : paragraphTexts(*this);
+    const drawing::AbstractShape *shape = before == after ? nullptr : shapeOf(m_frame);
+    if (shape && slide())
+        animationKeeper()->textChanged(slide(), shape->id(), before, after);
+}
+
 void KVynTextStream::flushParagraphEvents(bool)
 {
+    tellAnimation();
     const std::unique_ptr<ParagraphEvents> events = std::move(m_events);
     if (!events || !m_effects || (events->pairs.isEmpty() && events->removed.isEmpty()))
         return;

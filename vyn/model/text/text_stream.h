@@ -66,6 +66,7 @@ protected:
         const QList<zav::KStyle *> &styles, KTextFontBase **out) override;
     void fillDefaultProperties(zav::KPropertyBagRef &chp, zav::KPropertyBagRef &pap) override;
     HRESULT initContent(int type, bool keep) override;
+    void beginParagraphEvents() override;
     void flushParagraphEvents(bool unitsOnly) override;
     bool canRecordParagraphEvents() const override { return m_effects; }
     void recordParagraphPair(ITextParagraph *added, ITextParagraph *related) override;
@@ -78,11 +79,14 @@ protected:
 private:
     struct ParagraphEvents;
 
+    /// Lets the effects that move single paragraphs follow them.
+    void tellAnimation();
     /// Fields in a slide's own text show that slide.
     void showOwnSlide();
 
     IEffectTextNotify *m_effects = nullptr;
     std::unique_ptr<ParagraphEvents> m_events; ///< since the last flush
+    QStringList m_before; ///< paragraphs before a change, while effects follow them
 };
 
 /// The text of a placeholder on a slide or notes page.
