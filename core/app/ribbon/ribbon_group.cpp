@@ -102,6 +102,9 @@ void KRbGroup::addCells()
             if (auto *button = qobject_cast<KToolButton *>(cell.widget))
                 button->setEntrance(QStringLiteral("tabButton"));
             connect(command, &KCommand::changed, this, [this, command = QPointer<KCommand>(command), widget = cell.widget, size = QSize()]() mutable {
+                // The widget has just shown itself again.
+                if (m_form == Collapsed)
+                    widget->hide();
                 // Only what moves the neighbours is worth a new layout.
                 const QSize now = command && command->isVisible() ? widget->sizeHint() : QSize(0, 0);
                 if (now == size)

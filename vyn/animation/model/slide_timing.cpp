@@ -1,6 +1,7 @@
 #include "vyn/animation/model/slide_timing.h"
 
 #include "core/store/atom.h"
+#include "vyn/animation/timing/slide_transition.h"
 #include "vyn/animation/timing/sounds.h"
 #include "vyn/model/slides/slide_base.h"
 
@@ -615,7 +616,7 @@ HRESULT SlideTiming::store()
         parts.append({ QLatin1String(TimingPlace), name, {}, bytes });
     }
     m_parts = parts;
-    const HRESULT hr = record->setRawParts(std::move(parts));
+    const HRESULT hr = setKeptParts(m_slide, std::move(parts));
     m_former = timingMarkup(m_slide);
     return hr;
 }

@@ -1,9 +1,11 @@
 #include "vyn/animation/timing/slide_transition.h"
 
+#include "core/layer/change_hints.h"
 #include "core/markup/xml_reader.h"
 #include "core/store/atom.h"
 #include "vyn/animation/timing/transition_markup.h"
 #include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_layer.h"
 
 using namespace xml::literals;
 
@@ -257,6 +259,13 @@ SlideSound keptSound(const xml::Reader &reader, const zav::RawParts &parts, cons
     return sound;
 }
 
+HRESULT setKeptParts(ISlideBase *slide, zav::RawParts parts)
+{
+    const HRESULT hr = slide->getRecord()->setRawParts(std::move(parts));
+    slide->getSlideLayer()->notifyModelChanged(ChangeHint::Name);
+    return hr;
+}
+
 SlideTransition slideTransition(ISlideBase *slide)
 {
     SlideTransition transition;
@@ -344,7 +353,7 @@ HRESULT setSlideTransition(ISlideBase *slide, const SlideTransition &transition)
         const QByteArray markup = withOtherTimes(oldMarkup, transition, keepsSound || !sound.isNull() ? sound : QByteArray(""));
         if (!markup.isNull()) {
             parts.append({ QLatin1String(Place), oldName, {}, zbase::byteSource(markup) });
-            return record->setRawParts(parts);
+            return setKeptParts(slide, std::move(parts));
         }
     }
     parts = withoutTransition(record->rawParts());
@@ -370,5 +379,5 @@ HRESULT setSlideTransition(ISlideBase *slide, const SlideTransition &transition)
     }
     const QString name = QLatin1String(isExtended ? "AlternateContent" : Place);
     parts.append({ QLatin1String(Place), name, {}, zbase::byteSource(markup) });
-    return record->setRawParts(parts);
+    return setKeptParts(slide, std::move(parts));
 }

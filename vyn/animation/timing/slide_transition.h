@@ -54,3 +54,5 @@ class RawParts;
 }
 /// The file that an element of kept markup names; kind None when it isn't there. place: where the markup is kept.
 SlideSound keptSound(const xml::Reader &reader, const zav::RawParts &parts, const char *place);
+/// Views hear of it: thumbnails mark slides on which something moves.
+HRESULT setKeptParts(ISlideBase *slide, zav::RawParts parts);

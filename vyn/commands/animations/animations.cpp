@@ -103,13 +103,17 @@ std::vector<int> add(SlideTiming *timing, const AnimationPreset &preset)
     return ids;
 }
 
-void removeEffects(SlideTiming *timing, const QList<AbstractShape *> &shapes)
+/// Tells whether there were any.
+bool removeEffects(SlideTiming *timing, const QList<AbstractShape *> &shapes)
 {
+    bool found = false;
     for (EffectSequence &sequence : timing->sequences) {
         auto &effects = sequence.effects;
-        effects.erase(std::remove_if(effects.begin(), effects.end(), [&](const AnimationEffect &effect) { return isOf(effect, shapes); }),
-            effects.end());
+        const auto gone = std::remove_if(effects.begin(), effects.end(), [&](const AnimationEffect &effect) { return isOf(effect, shapes); });
+        found |= gone != effects.end();
+        effects.erase(gone, effects.end());
     }
+    return found;
 }
 
 // ---- Commands ----
@@ -344,11 +348,10 @@ HRESULT animations::apply(const AnimationPreset *preset, Others others)
     std::vector<int> ids;
     const HRESULT hr = change([&](SlideTiming &timing) {
         const auto shapes = selection::shapes();
-        if (others == Others::Go || !preset)
-            removeEffects(&timing, shapes);
+        const bool removed = (others == Others::Go || !preset) && removeEffects(&timing, shapes);
         if (preset)
             ids = add(&timing, *preset);
-        return !shapes.isEmpty();
+        return removed || !ids.empty();
     });
     if (SUCCEEDED(hr))
         choose(ids);
