@@ -19,6 +19,8 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
 
+#include <algorithm>
+
 #include <QCryptographicHash>
 
 namespace pptxrw {
@@ -83,7 +85,7 @@ void PageWriter::write(dml::WriteContext &c, const std::function<void()> &writeL
     if (writeLayouts)
         writeLayouts();
     dml::writeKept(c, "transition");
-    writeTiming(c);
+    writeTiming(c, [this](unsigned id) { return m_page->getShapeTree()->find(id) != nullptr; });
     writeHeaderFooter(c);
     writeTextStyles(c);
     dml::writeKept(c, "page/extLst");
@@ -106,6 +108,16 @@ void PageWriter::writeShapes(dml::WriteContext &c, const std::vector<AbstractSha
     out.end();
     if (!hasOwnColors(m_page))
         writeColorMapping(c);
+    if (const zav::KDTDAtom *record = m_page->getRecord()) {
+        const zav::RawParts *const outer = std::exchange(c.raw, &record->rawParts());
+        writeTiming(c, [&](unsigned id) {
+            const AbstractModel *shape = m_page->getShapeTree()->find(id);
+            while (shape && std::find(shapes.begin(), shapes.end(), shape) == shapes.end())
+                shape = shape->getParent();
+            return shape != nullptr;
+        });
+        c.raw = outer;
+    }
     out.end();
 }
 
@@ -186,14 +198,13 @@ void PageWriter::writeColorMapping(dml::WriteContext &c) const
     c.xml.end();
 }
 
-void PageWriter::writeTiming(dml::WriteContext &c) const
+void PageWriter::writeTiming(dml::WriteContext &c, const std::function<bool(unsigned shape)> &isThere) const
 {
     if (!c.package) { // only compared
         dml::writeKept(c, "timing");
         return;
     }
     const QString place = QStringLiteral("timing");
-    const auto isThere = [this](unsigned id) { return m_page->getShapeTree()->find(id) != nullptr; };
     zav::RawParts now;
     for (const zav::RawParts::Part &part : c.raw->parts()) {
         if (part.owner != place) {

@@ -39,7 +39,7 @@ private:
     void writeAttributes(dml::WriteContext &) const;
     void writeBackground(dml::WriteContext &) const;
     void writeColorMapping(dml::WriteContext &) const;
-    void writeTiming(dml::WriteContext &) const;
+    void writeTiming(dml::WriteContext &, const std::function<bool(unsigned shape)> &isThere) const;
     void writeHeaderFooter(dml::WriteContext &) const;
     void writeTextStyles(dml::WriteContext &) const;
 

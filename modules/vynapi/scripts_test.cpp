@@ -65,7 +65,7 @@ TEST_F(Scripts, errorsNameMemberAndLine)
         { "p.Slides.Add()", "Slides.Add lacks argument 1: a whole number" },
         { "p.Slides.Add(1, 2, 3)", "takes 2 arguments, not 3" },
         { "p.Slides(7)", "Slides has no such item" },
-        { "s.TimeLine", "Slide.TimeLine is not implemented" },
+        { "Application.AddIns", "Application.AddIns is not implemented" },
         { "s.Delete(); s.SlideIndex", "Slide.SlideIndex" },
         { "function f() {\n  throw new Error('mine') }\nf()", "script.js:4: mine" },
         { "let a = ;", "SyntaxError" },

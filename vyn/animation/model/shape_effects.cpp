@@ -1,36 +1,57 @@
 #include "vyn/animation/model/shape_effects.h"
 
+#include "core/drawing/shape.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/animation/timing/sounds.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
 
-int copyShapeEffects(const SlideTiming &source, unsigned shape, SlideTiming *to, unsigned copy)
+#include <map>
+
+void noteCopies(const AbstractModel *shape, const AbstractModel *copy, ShapeCopies *copies)
+{
+    const auto *from = dynamic_cast<const drawing::AbstractShape *>(shape), *to = dynamic_cast<const drawing::AbstractShape *>(copy);
+    if (from && to)
+        copies->emplace_back(from->id(), to->id());
+    for (size_t i = 0; i < shape->children().size() && i < copy->children().size(); ++i)
+        noteCopies(shape->children()[i], copy->children()[i], copies);
+}
+
+static unsigned copyOf(const ShapeCopies &copies, unsigned shape)
+{
+    for (const auto &[from, to] : copies) {
+        if (from == shape)
+            return to;
+    }
+    return 0;
+}
+
+int copyShapeEffects(const SlideTiming &from, const ShapeCopies &copies, SlideTiming *to)
 {
     // It may be the one that grows.
-    const std::vector<EffectSequence> sequences = source.sequences;
-    const SlideTiming &from = source;
-    std::vector<std::pair<int, int>> groups; ///< old and new ones
+    const std::vector<EffectSequence> sequences = from.sequences;
+    std::map<std::pair<unsigned, int>, int> groups; ///< new ones by copy and old group
     int count = 0;
     for (const EffectSequence &sequence : sequences) {
         // A click on the shape itself becomes one on its copy.
-        const unsigned trigger = sequence.trigger == shape ? copy : sequence.trigger;
+        const unsigned ownTrigger = copyOf(copies, sequence.trigger);
+        const bool isThere = to->slide() && sequence.trigger && to->slide()->getShapeTree()->find(sequence.trigger);
+        const unsigned trigger = ownTrigger ? ownTrigger : isThere ? sequence.trigger : 0;
         for (const AnimationEffect &effect : sequence.effects) {
-            if (effect.target().shape != shape)
+            EffectTarget target = effect.target();
+            const unsigned copy = copyOf(copies, target.shape);
+            if (!copy)
                 continue;
             AnimationEffect own = effect;
-            EffectTarget target = own.target();
             target.shape = copy;
             const SlideSound sound = from.soundOf(effect);
             const MarkupElement *build = from.build(effect);
             own.setTarget(target);
             if (effect.group() >= 0) {
-                int group = -1;
-                for (const auto &pair : groups)
-                    group = pair.first == effect.group() ? pair.second : group;
-                if (group < 0) {
-                    group = to->freeGroup(copy);
-                    groups.emplace_back(effect.group(), group);
-                }
-                own.setGroup(group);
+                const auto [group, isNew] = groups.try_emplace({ copy, effect.group() }, 0);
+                if (isNew)
+                    group->second = to->freeGroup(copy);
+                own.setGroup(group->second);
             }
             EffectSequence &place = to->sequenceOf(trigger);
             AnimationEffect &made = to->insert(std::move(own), int(&place - to->sequences.data()));
@@ -45,4 +66,13 @@ int copyShapeEffects(const SlideTiming &source, unsigned shape, SlideTiming *to,
         }
     }
     return count;
+}
+
+void animateCopies(const SlideTiming &from, const ShapeCopies &copies, ISlideBase *page)
+{
+    SlideTiming timing(page);
+    copyShapeEffects(from, copies, &timing);
+    for (const auto &[shape, copy] : copies)
+        timing.copyMedium(from, shape, copy);
+    timing.store();
 }

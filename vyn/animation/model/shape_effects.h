@@ -1,6 +1,18 @@
 #pragma once
-class SlideTiming;
+#include <utility>
+#include <vector>
 
-/// Gives a shape the animations of another one, in the same order and with the same triggers, after those that it has.
-/// `from` and `to` may be the same. How many effects came.
-int copyShapeEffects(const SlideTiming &from, unsigned shape, SlideTiming *to, unsigned copy);
+class AbstractModel;
+class SlideTiming;
+struct ISlideBase;
+
+/// The ids of shapes and those of their copies.
+using ShapeCopies = std::vector<std::pair<unsigned, unsigned>>;
+/// With everything inside groups.
+void noteCopies(const AbstractModel *shape, const AbstractModel *copy, ShapeCopies *copies);
+
+/// Gives the copies the animations of their originals, in the same order, after those that they have. `from` and `to` may be
+/// the same. How many effects came.
+int copyShapeEffects(const SlideTiming &from, const ShapeCopies &copies, SlideTiming *to);
+/// Lets fresh copies move and play as their originals do. Within the caller's step.
+void animateCopies(const SlideTiming &from, const ShapeCopies &copies, ISlideBase *page);

@@ -480,6 +480,20 @@ MarkupElement &SlideTiming::ensureMedium(unsigned shape, bool isVideo)
     return use;
 }
 
+void SlideTiming::copyMedium(const SlideTiming &from, unsigned shape, unsigned copy)
+{
+    MarkupElement all = from.m_rest; // it may be the same
+    for (MarkupElement &element : rootList(all)->children) {
+        MarkupElement *target = element.name == "p:video" || element.name == "p:audio" ? element.find("p:spTgt") : nullptr;
+        if (!target || unsigned(target->number("spid")) != shape || medium(copy))
+            continue;
+        target->set("spid", copy);
+        if (MarkupElement *time = element.find("p:cTn"))
+            time->set("id", freeId());
+        rootList(m_rest)->add(std::move(element));
+    }
+}
+
 // ---- Sounds ----
 
 SlideSound keptSound(const MarkupElement &file, const zav::RawParts &parts)

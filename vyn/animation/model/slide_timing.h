@@ -62,6 +62,8 @@ public:
     MarkupElement *medium(unsigned shape);
     /// The same, made if it is missing.
     MarkupElement &ensureMedium(unsigned shape, bool isVideo);
+    /// Lets the copy of a video or sound play as the original does.
+    void copyMedium(const SlideTiming &from, unsigned shape, unsigned copy);
 
     SlideSound soundOf(const AnimationEffect &effect) const;
     void setSound(AnimationEffect &effect, const SlideSound &sound);
@@ -72,6 +74,9 @@ public:
     const zav::RawParts &parts() const { return m_parts; }
     /// Within the caller's step. A slide whose animations didn't change isn't touched.
     HRESULT store();
+
+    /// Null for a timing that belongs to no slide.
+    ISlideBase *slide() const { return m_slide; }
 
 private:
     friend std::shared_ptr<const SlideTiming> timingOf(ISlideBase *slide);

@@ -8,7 +8,11 @@
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/timing/sounds.h"
 #include "vyn/animation/timing/time_line.h"
+#include "vyn/api/shapes/shape_clipboard.h"
 #include "vyn/api/shapes/shapes_for_tests.h"
+#include "vyn/io/clipboard/clipboard_data.h"
+
+#include <QMimeData>
 
 namespace {
 
@@ -164,7 +168,7 @@ struct EffectKeeperTest : ShapesTest {
     void SetUp() override
     {
         ShapesTest::SetUp();
-        box();
+        face = box();
         shape = slide()->getShapeTree()->childAt(slide()->getShapeTree()->childCount() - 1);
         text = shape->makeTextFrame()->ensureTextStream();
         text->InsertText(0, 0, u"one\rtwo\rthree", 13, nullptr, 0);
@@ -188,6 +192,7 @@ struct EffectKeeperTest : ShapesTest {
             found += QString::number(effect.target().firstParagraph);
         return found;
     }
+    zbase::tv_stdptr<vynoldapi::Shape> face;
     drawing::AbstractShape *shape;
     AbstractTextStream *text;
 };
@@ -218,4 +223,20 @@ TEST_F(EffectKeeperTest, effectsGoWithTheirShape)
     EXPECT_EQ(paragraphs(), QString());
     presentation->undo().Undo(0, 1);
     EXPECT_EQ(paragraphs(), QStringLiteral("012"));
+}
+
+TEST_F(EffectKeeperTest, copiesMoveAsTheirOriginals)
+{
+    const std::unique_ptr<QMimeData> copied = vynMimeData::copyOfShapes({ shape });
+    zbase::tv_stdptr<vynoldapi::ShapeRange> copies;
+    EXPECT_EQ(S_OK, face->Duplicate(copies.put()));
+    EXPECT_EQ(paragraphs(), QStringLiteral("012012"));
+    ShapeList added;
+    step([&] { ASSERT_EQ(S_OK, pasteOntoPage(copied.get(), slide()->getShapeTree(), {}, &added)); });
+    const auto &effects = timingOf(slide())->sequences[0].effects;
+    ASSERT_EQ(effects.size(), 9u);
+    EXPECT_EQ(effects.back().target().shape, added[0]->id());
+    EXPECT_EQ(effects.back().target().firstParagraph, 2);
+    presentation->undo().Undo(0, 1);
+    EXPECT_EQ(paragraphs(), QStringLiteral("012012"));
 }

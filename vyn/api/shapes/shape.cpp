@@ -192,7 +192,7 @@ HRESULT KVynShape::ApplyAnimation()
         if (type != LayerType::Slide && type != LayerType::SlideMaster && type != LayerType::SlideLayout)
             return E_FAIL;
         SlideTiming timing(page);
-        if (!picked.slide || !copyShapeEffects(*picked.slide, picked.shape, &timing, shape->id()))
+        if (!picked.slide || !copyShapeEffects(*picked.slide, { { picked.shape, shape->id() } }, &timing))
             return S_FALSE;
         return timing.store();
     });

@@ -5,9 +5,12 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape_range.h"
 #include "core/layer/input.h"
+#include "core/markup/package.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_stream.h"
+#include "vyn/animation/model/shape_effects.h"
+#include "vyn/animation/model/slide_timing.h"
 #include "vyn/api/framework/api_call.h"
 #include "vyn/api/interfaces/shape_faces.h"
 #include "vyn/api/interfaces/shapes.h"
@@ -19,7 +22,9 @@
 #include "vyn/io/clipboard/paste_text.h"
 #include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/clipboard/text_formats.h"
+#include "vyn/io/clipboard/unpacked_copy.h"
 #include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide.h"
 
 #include <QImage>
 #include <QMimeData>
@@ -51,6 +56,8 @@ public:
             hr = importShapes(stream.get(), m_tree, &added);
         for (AbstractShape *shape : added)
             m_added.append(shape);
+        if (SUCCEEDED(hr))
+            animate(copied, added);
         return hr;
     }
     HRESULT pastePicture(const QMimeData *data, const OfferedFormat &format)
@@ -118,6 +125,21 @@ public:
     }
 
 private:
+    void animate(const QByteArray &copied, const ShapePointers &added)
+    {
+        const std::unique_ptr<opc::Package> package = opc::Package::fromBytes(copied);
+        const opc::Relationship *main = package ? package->relationships({}).first("officeDocument") : nullptr;
+        const opc::Relationship *page = main ? package->relationships(main->target).first("slide") : nullptr;
+        if (!page || !package->read(page->target).contains("<p:timing"))
+            return;
+        const UnpackedCopy copy(copied);
+        const VynShapeTree *tree = copy.slide() ? copy.slide()->getShapeTree() : nullptr;
+        ShapeCopies pairs;
+        for (size_t i = 0; tree && i < added.size() && int(i) < tree->childCount(); ++i)
+            noteCopies(tree->childAt(int(i)), added[i], &pairs);
+        if (!pairs.empty())
+            animateCopies(SlideTiming(copy.slide()), pairs, m_tree->getSlide());
+    }
     static bool contentKindIsText(const QMimeData *data) { return vynMimeData::contentKindOf(data) == vynMimeData::TextCopied; }
     HRESULT insert(IKBlipAtom *picture)
     {

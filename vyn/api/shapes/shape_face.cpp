@@ -9,6 +9,8 @@
 #include "core/drawing/shape_range.h"
 #include "core/layer/change_hints.h"
 #include "core/runtime/log.h"
+#include "vyn/animation/model/shape_effects.h"
+#include "vyn/animation/model/slide_timing.h"
 #include "vyn/api/collections/tags.h"
 #include "vyn/api/shapes/actions/action_settings.h"
 #include "vyn/api/shapes/arrange.h"
@@ -28,6 +30,7 @@
 #include "vyn/api/shapes/text/text_effect_format.h"
 #include "vyn/api/shapes/text/text_frame_objects.h"
 #include "vyn/entry/shapes/shape_type.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 using namespace drawing;
 using namespace oldapi;
@@ -598,10 +601,16 @@ MEMBER(HRESULT)::Duplicate(vynoldapi::ShapeRange **result)
 {
     ShapeList copies;
     const HRESULT hr = changeAll("Duplicate", [&](const ShapeList &all) {
+        ShapeCopies pairs;
         for (AbstractShape *shape : all) {
-            if (AbstractShape *copy = duplicateShape(shape, IsRange ? CopyOffset : 0))
+            if (AbstractShape *copy = duplicateShape(shape, IsRange ? CopyOffset : 0)) {
                 copies.append(copy);
+                noteCopies(shape, copy, &pairs);
+            }
         }
+        ISlideBase *page = copies.isEmpty() ? nullptr : getSlideBase(copies.first());
+        if (page && timingMarkup(page))
+            animateCopies(SlideTiming(page), pairs, page);
         return copies.isEmpty() ? E_FAIL : S_OK;
     });
     return FAILED(hr) || !result ? hr : createShapeRange(this->GetParent(), rangeOf(copies).get(), result);

@@ -171,7 +171,8 @@ static const drawing::AbstractShape *shapeOf(const AbstractModel *frame)
 void KVynTextStream::beginParagraphEvents()
 {
     m_before.clear();
-    ISlideBase *home = animationKeeper() ? slide() : nullptr;
+    // While a text is copied, the copy borrows the frame of its original.
+    ISlideBase *home = animationKeeper() && m_frame && m_frame->textstream() == this ? slide() : nullptr;
     const drawing::AbstractShape *shape = home ? shapeOf(m_frame) : nullptr;
     if (shape && animationKeeper()->followsText(home, shape->id()))
         m_before = paragraphTexts(*this);

@@ -73,7 +73,7 @@ private:
         const unsigned target = shapes.first()->id();
         if (target == m_source)
             return;
-        const HRESULT hr = animations::change([&](SlideTiming &timing) { return copyShapeEffects(*m_effects, m_source, &timing, target) > 0; });
+        const HRESULT hr = animations::change([&](SlideTiming &timing) { return copyShapeEffects(*m_effects, { { m_source, target } }, &timing) > 0; });
         if (SUCCEEDED(hr))
             playChangedAnimations(mainWindow());
         if (!m_stays)
