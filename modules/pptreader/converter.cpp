@@ -1,5 +1,6 @@
 #include "modules/pptreader/converter.h"
 
+#include "modules/pptreader/page_extras.h"
 #include "modules/pptreader/shapes.h"
 
 #include <QBuffer>
@@ -362,6 +363,8 @@ private:
             p.w.end();
             writeThemeOverride(p, index, colors);
         }
+        writeTransition(p.w, slide.record);
+        m_comments.write(p, slide, int(index + 1));
         writeNotes(p, slide, atom, index);
         p.finish("presentationml.slide");
     }
@@ -591,6 +594,7 @@ private:
         w.start("p:defaultTextStyle");
         writeTextLevels(p, m_main ? m_main->styles[OtherText] : m_defaults[OtherText]);
         w.end();
+        m_comments.writeAuthors(p);
         p.finish("presentationml.presentation.main");
         opc::Relationships root;
         root.append({ QStringLiteral("rId1"),
@@ -608,6 +612,7 @@ private:
     std::map<uint32_t, Master> m_masters;
     const Master *m_main = nullptr;
     QHash<QString, QHash<int, QRectF>> m_layoutPlaces;
+    Comments m_comments;
     QString m_notesMaster;
     ColorScheme m_notesColors {};
     int m_layoutCount = 0, m_themeCount = 0;

@@ -289,6 +289,25 @@ static Picture readPicture(const Record &blip)
     return picture;
 }
 
+Object Deck::embeddedObject(uint32_t id) const
+{
+    constexpr int Packed = 1, ProgramName = 2;
+    for (const Record &entry : m_document.find(RtExObjList).children()) {
+        Cursor c = entry.find(RtExOleObjAtom).cursor();
+        c.skip(8);
+        if (entry.type != RtExOleEmbed || c.u32() != id)
+            continue;
+        c.skip(4);
+        const Record stored = object(c.u32());
+        Cursor data = stored.cursor();
+        const uint32_t size = stored.instance == Packed ? data.u32() : 0;
+        const QByteArray bytes(data.data(), data.left());
+        if (stored.type == RtExOleObjStorage)
+            return { entry.find(RtString, ProgramName).string(), size ? unpacked(bytes, size) : bytes };
+    }
+    return {};
+}
+
 Picture Deck::picture(int number) const
 {
     constexpr int EntrySize = 36;

@@ -45,6 +45,12 @@ struct Picture {
     const char *contentType = "";
 };
 
+/// Embedded, with what its program stored.
+struct Object {
+    QString program;
+    QByteArray storage;
+};
+
 enum class DeckFault { None, NotADeck, Encrypted, TooOld, Damaged };
 
 class Deck {
@@ -65,6 +71,7 @@ public:
     Link link(uint32_t id) const { return m_links.value(id); }
     /// By its number in the store, from 1 on.
     Picture picture(int number) const;
+    Object embeddedObject(uint32_t id) const;
     /// Formats that shapes have unless they say otherwise.
     const Record &defaultOptions() const { return m_defaults; }
 

@@ -243,7 +243,7 @@ static void writeEnd(xml::Writer &w, const char *name, const Options &options, i
     w.attribute("len", sizes[qMin(2u, options.value(length, 1))]);
 }
 
-void writeLine(Part &part, const Options &options, Unstated unstated)
+void writeLine(Part &part, const Options &options, Unstated unstated, const char *name)
 {
     constexpr int Drawn = 0x8;
     constexpr uint32_t UsualWidth = 9525;
@@ -253,7 +253,7 @@ void writeLine(Part &part, const Options &options, Unstated unstated)
     xml::Writer &w = part.w;
     if (unstated == Unstated::Inherited && !options.isSet(LineSwitches, Drawn))
         return;
-    w.start("a:ln").attribute("w", int(qMin(options.value(LineWidth, UsualWidth), 20116800u)));
+    w.start(name).attribute("w", int(qMin(options.value(LineWidth, UsualWidth), 20116800u)));
     if (const uint32_t style = options.value(LineStyle); style && style < std::size(styles))
         w.attribute("cmpd", styles[style]);
     if (!options.isOn(LineSwitches, Drawn, true)) {

@@ -96,7 +96,8 @@ private:
 enum class Unstated { Inherited, Usual };
 
 void writeFill(Part &part, const Options &options, Unstated unstated);
-void writeLine(Part &part, const Options &options, Unstated unstated);
+/// Also as the border of a table cell, which has a name of its own.
+void writeLine(Part &part, const Options &options, Unstated unstated, const char *name = "a:ln");
 void writeShadow(Part &part, const Options &options);
 
 }

@@ -1,6 +1,7 @@
 #include "modules/pptreader/shapes.h"
 
 #include "core/drawing/shape_types.h"
+#include "modules/pptreader/frames.h"
 #include "modules/pptreader/geometry.h"
 
 #include <QtMath>
@@ -168,7 +169,7 @@ static void startTransform(xml::Writer &w, const char *name, const Shape &shape)
         w.attribute("flipV", true);
 }
 
-static void writeProperties(Part &part, const char *fallback, const Shape &shape)
+void writeProperties(Part &part, const char *fallback, const Shape &shape)
 {
     constexpr int Hidden = 0x2;
     xml::Writer &w = part.w;
@@ -283,7 +284,7 @@ static void writeText(Part &part, const PageShapes &page, const Shape &shape, co
     w.end();
 }
 
-static void writePicture(Part &part, const Shape &shape, const QString &picture)
+void writePicture(Part &part, const Shape &shape, const QString &picture)
 {
     xml::Writer &w = part.w;
     const Options &o = shape.options;
@@ -328,7 +329,8 @@ static void writeShape(Part &part, const PageShapes &page, const Shape &shape)
     if (shape.options.value(PictureNumber)) {
         const QString picture = part.relatePicture(int(shape.options.value(PictureNumber)));
         if (!picture.isEmpty()) {
-            writePicture(part, shape, picture);
+            if (!writeObject(part, shape, picture))
+                writePicture(part, shape, picture);
             return;
         }
     }
@@ -375,7 +377,7 @@ static void writeGroup(Part &part, const PageShapes &page, const Record &group, 
     if (members.empty() || depth > kDeepest)
         return;
     const Shape own(members.front(), part.deck);
-    if (own.has(Shape::Deleted))
+    if (own.has(Shape::Deleted) || writeTable(part, page, own, members))
         return;
     Cursor c = own.record.find(RtGroupSpace).cursor();
     const int left = c.i32(), top = c.i32(), right = c.i32();

@@ -337,7 +337,9 @@ void Text::writePiece(Part &part, int start, int end, const CharFormat &format, 
             actions.push_back(link.action);
     }
     const QString text = m_text.mid(start, end - start);
-    if (field && (field->type == RtSlideNumberField || field->type == RtDateTimeField)) {
+    if (field && (field->type == RtHeaderField || field->type == RtFooterField))
+        return; // each page fills them in
+    if (field) {
         const bool isNumber = field->type == RtSlideNumberField;
         w.start("a:fld").attribute(
             "id", isNumber ? "{B6F15528-21DE-4FAA-801E-634DDDAF4B2B}" : "{5BCAD085-E8A6-8845-BD4E-CB4CCA059FC4}");

@@ -1,0 +1,205 @@
+#include "modules/pptreader/frames.h"
+
+#include "core/drawing/shape_types.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace ppt {
+
+static void startFrame(Part &part, const Shape &shape, const char *fallback, const char *uri)
+{
+    xml::Writer &w = part.w;
+    w.start("p:graphicFrame");
+    w.start("p:nvGraphicFramePr");
+    writeProperties(part, fallback, shape);
+    w.empty("p:cNvGraphicFramePr");
+    w.empty("p:nvPr");
+    w.end();
+    writePlace(w, "p:xfrm", shape.place);
+    w.start("a:graphic");
+    w.start("a:graphicData").attribute("uri", uri);
+}
+
+static void endFrame(xml::Writer &w)
+{
+    for (int i = 0; i < 3; ++i)
+        w.end();
+}
+
+// ---- Tables ----
+
+namespace {
+
+/// The lines between rows or columns, from the edges of all cells.
+class Grid {
+public:
+    void add(double place)
+    {
+        constexpr double Near = 4; // cells touch, but not always exactly
+        const auto known = std::find_if(
+            m_lines.begin(), m_lines.end(), [place](double line) { return std::abs(line - place) < Near; });
+        if (known == m_lines.end())
+            m_lines.insert(std::upper_bound(m_lines.begin(), m_lines.end(), place), place);
+    }
+    int indexOf(double place) const
+    {
+        const auto nearer = [place](double a, double b) { return std::abs(a - place) < std::abs(b - place); };
+        return int(std::min_element(m_lines.begin(), m_lines.end(), nearer) - m_lines.begin());
+    }
+    int count() const { return int(m_lines.size()) - 1; }
+    double size(int index) const { return m_lines[size_t(index + 1)] - m_lines[size_t(index)]; }
+
+private:
+    std::vector<double> m_lines;
+};
+
+struct Cell {
+    const Shape *shape = nullptr; ///< null: covered by another one
+    int rows = 1, columns = 1;
+    bool isBelow = false, isBeside = false;
+};
+
+}
+
+static void writeBorder(Part &part, const char *name, const std::vector<Shape> &lines, const QLineF &side)
+{
+    constexpr double Near = 4;
+    const QPointF middle = side.center();
+    const bool isUpright = std::abs(side.dx()) < 1;
+    for (const Shape &line : lines) {
+        const QRectF &p = line.place;
+        const bool lies = isUpright ? std::abs(p.left() - middle.x()) < Near && p.width() < Near
+                && p.top() <= middle.y() && p.bottom() >= middle.y()
+                                    : std::abs(p.top() - middle.y()) < Near && p.height() < Near
+                && p.left() <= middle.x() && p.right() >= middle.x();
+        if (lies) {
+            writeLine(part, line.options, Unstated::Usual, name);
+            return;
+        }
+    }
+    part.w.start(name).attribute("w", 0).empty("a:noFill");
+    part.w.end();
+}
+
+static void writeCell(Part &part, const PageShapes &page, const Cell &cell, const std::vector<Shape> &lines)
+{
+    xml::Writer &w = part.w;
+    w.start("a:tc");
+    if (cell.rows > 1)
+        w.attribute("rowSpan", cell.rows);
+    if (cell.columns > 1)
+        w.attribute("gridSpan", cell.columns);
+    if (cell.isBeside)
+        w.attribute("hMerge", true);
+    if (cell.isBelow)
+        w.attribute("vMerge", true);
+    w.start("a:txBody");
+    w.empty("a:bodyPr");
+    w.empty("a:lstStyle");
+    if (cell.shape)
+        cell.shape->text(page.page).write(part, page.styles);
+    else
+        w.empty("a:p");
+    w.end();
+    w.start("a:tcPr");
+    if (cell.shape) {
+        static constexpr const char *anchors[] = { "t", "ctr", "b" };
+        const Options &o = cell.shape->options;
+        const struct {
+            Option option;
+            const char *name;
+        } margins[] = { { TextLeft, "marL" }, { TextRight, "marR" }, { TextTop, "marT" }, { TextBottom, "marB" } };
+        for (const auto &margin : margins) {
+            if (o.has(margin.option))
+                w.attribute(margin.name, int32_t(o.value(margin.option)));
+        }
+        w.attribute("anchor", anchors[o.value(TextAnchor) % 3]);
+        const QRectF &p = cell.shape->place;
+        writeBorder(part, "a:lnL", lines, { p.topLeft(), p.bottomLeft() });
+        writeBorder(part, "a:lnR", lines, { p.topRight(), p.bottomRight() });
+        writeBorder(part, "a:lnT", lines, { p.topLeft(), p.topRight() });
+        writeBorder(part, "a:lnB", lines, { p.bottomLeft(), p.bottomRight() });
+        writeFill(part, o, Unstated::Usual);
+    }
+    w.end();
+    w.end();
+}
+
+bool writeTable(Part &part, const PageShapes &page, const Shape &group, const std::vector<Record> &members)
+{
+    constexpr int IsTable = 1, MostLines = 200;
+    if (!(group.options.value(TableSwitches) & IsTable))
+        return false;
+    std::vector<Shape> cells, lines;
+    Grid rows, columns;
+    for (size_t i = 1; i < members.size(); ++i) {
+        if (members[i].type != RtShape)
+            return false;
+        Shape shape(members[i], part.deck);
+        if (shape.type == drawing::OldLine) {
+            lines.push_back(std::move(shape));
+            continue;
+        }
+        for (const double x : { shape.place.left(), shape.place.right() })
+            columns.add(x);
+        for (const double y : { shape.place.top(), shape.place.bottom() })
+            rows.add(y);
+        cells.push_back(std::move(shape));
+    }
+    if (rows.count() < 1 || columns.count() < 1 || rows.count() > MostLines || columns.count() > MostLines)
+        return false;
+    std::vector<std::vector<Cell>> table(size_t(rows.count()), std::vector<Cell>(size_t(columns.count())));
+    for (const Shape &shape : cells) {
+        const int top = rows.indexOf(shape.place.top()), left = columns.indexOf(shape.place.left());
+        const int bottom = rows.indexOf(shape.place.bottom()), right = columns.indexOf(shape.place.right());
+        for (int row = top; row < bottom; ++row) {
+            for (int column = left; column < right; ++column)
+                table[size_t(row)][size_t(column)] = { nullptr, 1, 1, row > top, column > left };
+        }
+        if (top < bottom && left < right)
+            table[size_t(top)][size_t(left)] = { &shape, bottom - top, right - left };
+    }
+    xml::Writer &w = part.w;
+    startFrame(part, group, "Table ", "http://schemas.openxmlformats.org/drawingml/2006/table");
+    w.start("a:tbl").empty("a:tblPr");
+    w.start("a:tblGrid");
+    for (int i = 0; i < columns.count(); ++i)
+        w.empty("a:gridCol").attribute("w", int(columns.size(i) * kEmuPerUnit));
+    w.end();
+    for (int row = 0; row < rows.count(); ++row) {
+        w.start("a:tr").attribute("h", int(rows.size(row) * kEmuPerUnit));
+        for (const Cell &cell : table[size_t(row)])
+            writeCell(part, page, cell, lines);
+        w.end();
+    }
+    w.end();
+    endFrame(w);
+    return true;
+}
+
+// ---- Objects of other programs ----
+
+bool writeObject(Part &part, const Shape &shape, const QString &picture)
+{
+    const Record reference = shape.client().find(RtExObjRef);
+    const Object object = reference ? part.deck.embeddedObject(reference.cursor().u32()) : Object();
+    if (object.storage.isEmpty())
+        return false;
+    const QString name = part.all.package.freeName(QStringLiteral("ppt/embeddings/oleObject%1.bin"));
+    part.all.package.add(
+        name, QStringLiteral("application/vnd.openxmlformats-officedocument.oleObject"), object.storage);
+    xml::Writer &w = part.w;
+    startFrame(part, shape, "Object ", "http://schemas.openxmlformats.org/presentationml/2006/ole");
+    w.start("p:oleObj").attribute("r:id", part.relate("oleObject", name));
+    w.attribute("imgW", int(shape.place.width() * kEmuPerUnit))
+        .attribute("imgH", int(shape.place.height() * kEmuPerUnit));
+    w.attribute("progId", object.program);
+    w.empty("p:embed");
+    writePicture(part, shape, picture);
+    w.end();
+    endFrame(w);
+    return true;
+}
+
+}

@@ -1,0 +1,25 @@
+#pragma once
+// What a slide has beside its shapes.
+#include "modules/pptreader/part.h"
+
+namespace ppt {
+
+/// How the slide comes and when it goes: p:transition.
+void writeTransition(xml::Writer &w, const Record &slide);
+
+/// Notes that people stuck on slides, with their authors.
+class Comments {
+public:
+    /// Nothing for a slide without any. The number is that of its part.
+    void write(Part &slide, const Page &page, int number);
+    void writeAuthors(Part &presentation) const;
+
+private:
+    struct Author {
+        QString name, initials;
+        int count = 0;
+    };
+    std::vector<Author> m_authors;
+};
+
+}
