@@ -18,6 +18,7 @@ class AbstractShape;
 enum ZAVShareFilterType : uint32_t {
     ShareFormatPainter = 0x20000,
     ShareTextFormatPainter = 0x20001,
+    ShareSlideFormatPainter = 0x20002,
     ShareCreateShape = 0x40000,
     ShareCreateConnector = 0x40001,
     ShareCreateCurve = 0x40002,
@@ -96,10 +97,10 @@ public:
         DefaultFilterShareInfo::clear();
     }
 };
-class TextFmtPainterShareInfo : public FilterShareInfo<ShareTextFormatPainter> {
+/// Stays on until cancelled, or is good for one use.
+template <uint32_t Type> class SimplePainterShareInfo : public FilterShareInfo<Type> {
 public:
     bool continuous = false;
-    /// lock: stays on until cancelled.
     void initialize(bool lock) { continuous = lock; }
     bool isLocked() const { return continuous; }
     void clear() override
@@ -108,6 +109,8 @@ public:
         DefaultFilterShareInfo::clear();
     }
 };
+class TextFmtPainterShareInfo : public SimplePainterShareInfo<ShareTextFormatPainter> { };
+class SlideFmtPainterShareInfo : public SimplePainterShareInfo<ShareSlideFormatPainter> { };
 
 /// What a drawing tool makes next.
 class ShapeCreateShareInfo : public DefaultFilterShareInfo {

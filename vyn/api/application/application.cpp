@@ -139,7 +139,8 @@ GlobalFilterMgr *KVApplication::getGlobalFilterMgr()
 {
     if (!m_filterManager) {
         m_filterManager = std::make_unique<GlobalFilterMgr>();
-        addShareInfos<SelecttoolShareInfo, FmtPainterShareInfo, TextFmtPainterShareInfo, CommonCreateShareInfo,
+        addShareInfos<SelecttoolShareInfo, FmtPainterShareInfo, TextFmtPainterShareInfo,
+            SlideFmtPainterShareInfo, CommonCreateShareInfo,
             ConnectorCreateShareInfo, CurveCreateShareInfo, FreeCurveCreateShareInfo, LineCreateShareInfo,
             CalloutCreateShareInfo, PolygonCreateShareInfo, TextBoxCreateShareInfo, PlaceholderCreateShareInfo, SignatureAddShareInfo,
             OsrShareInfo>(m_filterManager.get());

@@ -1,6 +1,7 @@
 #include "vyn/commands/dispatch/command_dispatcher.h"
 
 #include "core/base/com_object.h"
+#include "core/layer/input.h"
 #include "vyn/commands/animations/animations.h"
 #include "vyn/commands/design/format_pane.h"
 #include "vyn/commands/design/masters.h"
@@ -72,12 +73,13 @@ static const CommandRows &allCommands()
     return all;
 }
 
-HRESULT createCommandDispatcher(IKApplication *application, int table, int, ICommandDispatcherEx **out)
+HRESULT createCommandDispatcher(IKApplication *application, int table, int paneKind, ICommandDispatcherEx **out)
 {
     auto *dispatcher = zbase::KComObject<KCommandDispatcherEx>::create(application);
+    const bool isEmpty = table == CommandRow::SlideList && paneKind != ThumbnailsView && paneKind != SorterView;
     for (const CommandRow &row : allCommands()) {
         for (const uint32_t kind : row.kinds) {
-            if (row.table == table)
+            if (row.table == table && !isEmpty)
                 dispatcher->RegisteCommand(row.id, kind, row.handler, 0);
         }
     }

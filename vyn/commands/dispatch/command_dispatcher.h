@@ -7,7 +7,7 @@
 
 /// A command of one table, the states that it answers, and who runs it.
 struct CommandRow {
-    enum Table { MainWindow = -1, Document = -2, Pane = -3 }; ///< or the number of a page
+    enum Table { MainWindow = -1, Document = -2, SlideList = -3 }; ///< or the number of a page
     int table;
     ULONG id;
     std::vector<uint32_t> kinds; ///< StateKind
@@ -35,5 +35,5 @@ private:
     IKApplication *const m_application;
 };
 
-/// With all commands of a table; out with a reference.
+/// With all commands of a table; out with a reference. Of the panes only those that list slides have some.
 HRESULT createCommandDispatcher(IKApplication *application, int table, int paneKind, ICommandDispatcherEx **out);

@@ -2,13 +2,16 @@
 
 #include "core/layer/application.h"
 #include "core/layer/input.h"
+#include "core/layer/share_info.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "vyn/api/application/application.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/api/windows/document/document_window.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/interaction/painter/slide_format.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/document/document_selection.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -24,7 +27,7 @@ using zbase::tv_stdptr;
 
 namespace {
 
-enum Id : ULONG { NewSlide = 3010, DeleteSlide = 7000, DuplicateSlide = 7014, HideSlide = 7021, ResetSlide = 3061 };
+enum Id : ULONG { NewSlide = 3010, DeleteSlide = 7000, DuplicateSlide = 7014, HideSlide = 7021, ResetSlide = 3061, FormatPainter = 42028 };
 
 const NamedText newSlideStep { "vyn_vynuil", "New Slide", "VyINSERTSLIDE" };
 const NamedText duplicateStep { "vyn_vynuil", "Insert Duplicate Slide", "VyDUPLICATESLIDE" };
@@ -132,6 +135,32 @@ class KCommand_ResetSlide final : public SlidesCommand {
     }
 };
 
+/// In lists of slides; elsewhere the same button paints shapes and texts.
+class KCommand_FormatPainter final : public SlidesCommand {
+    static const IFilterShareInfo *painter()
+    {
+        return KVApplication::getInstance()->getGlobalFilterMgr()->getShareInfo(ShareSlideFormatPainter);
+    }
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT option, IDataPump *, IKApplication *) override
+    {
+        GlobalFilterMgr *tools = KVApplication::getInstance()->getGlobalFilterMgr();
+        const std::vector<ISlide *> slides = selection::slides();
+        const bool wasOn = painter()->isActive();
+        tools->deActive(SharePainters);
+        tools->deActive(ShareDrawingTools);
+        if (!slides.empty() && (!wasOn || (option & ExecuteUntilCancelled)))
+            startSlideFormatPainter(tools, slides.front(), option & ExecuteUntilCancelled);
+        return S_OK;
+    }
+    HRESULT Get(ULONG id, void *in, IKApplication *application, ICommandItem *item) override
+    {
+        const HRESULT hr = SlidesCommand::Get(id, in, application, item);
+        if (hr == S_OK)
+            item->setChecked(painter()->isActive());
+        return hr;
+    }
+};
+
 class KCommand_HideSlide final : public SlidesCommand {
     static bool areHidden()
     {
@@ -213,11 +242,13 @@ CommandRows slideCommands()
     static KCommand_DeleteSlide remove;
     static KCommand_HideSlide hide;
     static KCommand_ResetSlide reset;
+    static KCommand_FormatPainter painter;
     return {
         { CommandRow::Document, NewSlide, { StateVisible, StateEnabled }, &newSlide },
         { CommandRow::Document, DuplicateSlide, { StateVisible, StateEnabled }, &duplicate },
         { CommandRow::Document, DeleteSlide, { StateVisible, StateEnabled }, &remove },
         { CommandRow::Document, HideSlide, { StateEnabled, StateChecked }, &hide },
         { CommandRow::Document, ResetSlide, { StateEnabled }, &reset },
+        { CommandRow::SlideList, FormatPainter, { StateEnabled, StateChecked }, &painter },
     };
 }

@@ -4,6 +4,7 @@
 #include "vyn/interaction/control/pane_interaction.h"
 #include "vyn/interaction/control/preview_and_wheel.h"
 #include "vyn/interaction/drag/slide_drag.h"
+#include "vyn/interaction/painter/slide_format.h"
 #include "vyn/interaction/selection/editing_pane_mouse.h"
 #include "vyn/interaction/selection/highlight.h"
 #include "vyn/interaction/selection/keyboard_selection.h"
@@ -116,6 +117,8 @@ LayerUilControl *createPaneUil(int paneKind, VynAbstractDocumentControl *documen
     if (paneKind != NotesView && paneKind != OutlineView)
         control->SetSelectionUil(chain.get());
     bindCursors(control.get());
+    if (paneKind == ThumbnailsView || paneKind == SorterView)
+        control->PushHookFilterUil(zbase::adoptPtr(createSlideFormatPainter(control.get())).get());
     control->PushFilterUil(make<KVynMousewheelHandler>(control.get()).get());
     return control.release();
 }

@@ -10,6 +10,7 @@
 #include "vyn/api/interfaces/panes.h"
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/interaction/control/pane_interaction.h"
+#include "vyn/interaction/painter/slide_format.h"
 #include "vyn/interaction/selection/mouse_selection.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/document/document_selection.h"
@@ -26,6 +27,9 @@ HRESULT KVynKeyboardSelectHandle::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_
 {
     if (event != KeyDown || !m_control->selectTool())
         return NotHandled;
+    if (m_edits && host().pane->GetPaneKind() != MasterThumbnailsView && (shift & (CtrlKey | ShiftKey)) == (CtrlKey | ShiftKey)
+        && (key == 'C' || key == 'V'))
+        return key == 'C' ? copyFormat() : pasteSlideFormat(selectedSlides(m_control), host().undo);
     // A pane with one page selects no range.
     const bool extend = (shift & ShiftKey) && m_edits;
     switch (key) {
@@ -51,6 +55,14 @@ HRESULT KVynKeyboardSelectHandle::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_
         break; // others end something, too
     }
     return NotHandled;
+}
+
+HRESULT KVynKeyboardSelectHandle::copyFormat()
+{
+    const std::vector<ISlide *> slides = selectedSlides(m_control);
+    if (!slides.empty())
+        copySlideFormat(slides.front());
+    return S_OK;
 }
 
 // ---- From page to page ----

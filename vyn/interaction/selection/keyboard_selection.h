@@ -22,6 +22,7 @@ private:
     HRESULT moveThroughSections(bool forward, int columns);
     HRESULT moveSideways(bool forward, bool extend);
     HRESULT moveToEnd(bool last, bool extend);
+    HRESULT copyFormat();
     HRESULT enter();
     /// To the next text that the layout wants, behind the last one to a new slide.
     HRESULT goOn();

@@ -53,8 +53,6 @@ struct ViewTools {
     LayerUilControl *(*paneControl)(int kind, VynAbstractDocumentControl *control) = nullptr;
     /// A press in an empty document makes the first slide.
     HRESULT (*installSlideCreator)(LayerUilControl *control) = nullptr;
-    /// Carries the design of a slide to others, in panes that show many.
-    IKMsgHandler *(*slideFormatPainter)(VynAbstractDocumentControl *control) = nullptr;
     /// Draws placeholders on layouts.
     IKMsgHandler *(*layoutPlaceholders)(VynSlideControl *control) = nullptr;
     /// Work on the shapes of a slide before all others, in this order.

@@ -45,12 +45,6 @@ void VynAbstractDocumentControl::init()
         m_comments = std::make_unique<KCommentHandler>(this);
     if (view == SlideView || view == MasterView)
         m_guides = std::make_unique<KVynGuideMove>(this);
-    const auto painter = ViewTools::get().slideFormatPainter;
-    if (painter && (view == ThumbnailsView || view == SorterView || view == MasterThumbnailsView)) {
-        const auto handler = adoptPtr(painter(this));
-        if (handler && getUilControl())
-            getUilControl()->PushHookFilterUil(handler.get());
-    }
 }
 
 LayerUilControl *VynAbstractDocumentControl::createUilControl()

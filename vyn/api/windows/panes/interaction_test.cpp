@@ -15,6 +15,7 @@
 #include "vyn/api/windows/window_makers.h"
 #include "vyn/api/windows/window_registration.h"
 #include "vyn/interaction/control/preview_and_wheel.h"
+#include "vyn/interaction/painter/slide_format.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/sections.h"
@@ -380,4 +381,38 @@ TEST_F(InteractionTest, formatsAreCopiedWithWhatTheTextInherits)
     shapes->getSelection()->selectModel(all[1], ReplaceSelection);
     pane->OnKeyboard(KeyDown, 'V', CtrlKey | ShiftKey);
     EXPECT_EQ(sizeOf(all[0]), sizeOf(all[1]));
+}
+
+TEST_F(InteractionTest, slidesTakeOnTheLookOfAnother)
+{
+    const auto slide = [&](int number) { return presentation->coreDocument()->slides()->item(number - 1); };
+    const auto looks = [&] {
+        QString own;
+        for (int i = 1; i <= 8; ++i)
+            own += slide(i)->getBackground(0) && !slide(i)->displayMasterShapes() ? QLatin1Char('x') : QLatin1Char('-');
+        return own;
+    };
+    {
+        KTransToolGuard step(&presentation->undo(), u"look");
+        slide(2)->getBackground(1);
+        slide(2)->setDisplayMasterShapes(0);
+        step.done = 1;
+    }
+    click(2);
+    key('C', CtrlKey | ShiftKey);
+    click(4);
+    click(5, ShiftKey);
+    key('V', CtrlKey | ShiftKey);
+    EXPECT_EQ(looks(), "-x-xx---");
+
+    GlobalFilterMgr *tools = KVApplication::getInstance()->getGlobalFilterMgr();
+    startSlideFormatPainter(tools, slide(2), true);
+    click(7);
+    EXPECT_EQ(looks(), "-x-xx-x-");
+    EXPECT_EQ(click(5), "4: 4 5") << "painted, not selected";
+    key(KeyEscape);
+    EXPECT_EQ(click(8), "8: 8");
+    EXPECT_EQ(looks(), "-x-xx-x-");
+    presentation->undo().Undo(0, 2);
+    EXPECT_EQ(looks(), "-x-xx---");
 }
