@@ -351,7 +351,8 @@ MEMBER(HRESULT)::get_MediaType(int32_t *result)
 
 MEMBER(HRESULT)::get_HasTextFrame(ZavTriState *result)
 {
-    return common(result, [](const AbstractShape *shape) { return triState(shape->hasTable() || canAddText(shape)); });
+    // Scripts ask before they take the frame. Tables have one for each cell and none of their own.
+    return common(result, [](const AbstractShape *shape) { return triState(!shape->hasTable() && canAddText(shape)); });
 }
 
 MEMBER(HRESULT)::get_HasTable(ZavTriState *result)
