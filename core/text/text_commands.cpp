@@ -6,6 +6,7 @@
 #include "core/layer/layer_control.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
+#include "core/text/list_format.h"
 #include "core/text/text_edit_filter.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_stream.h"
@@ -688,63 +689,19 @@ HRESULT KDgTxCmdChangeIndent::Get(ULONG id, void *, IKApplication *, ICommandIte
 /// Which sign stands in front is up to the caller: its value is a character or a numbering style, its text the font.
 HRESULT KDgTxCmdNumbering::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *data, IKApplication *)
 {
-    constexpr int ArabicPeriod = 3;
     const bool numbers = id == TxCmdNumbering, on = argument(data, group, StateChecked, id, 0) != 0;
-    const int sign = argument(data, group, StateValue, id, NoValue), first = argument(data, group, StateNumber, id, 1);
+    TxListFormat format;
+    format.type = !on ? TxNoList : numbers ? TxNumberList : TxBulletList;
+    format.sign = argument(data, group, StateValue, id, NoValue);
+    format.first = argument(data, group, StateNumber, id, 1);
     ZVALUE fontText = 0;
     if (on && data)
         data->getParam(group, stateCode(StateText, id), nullptr, &fontText);
     const auto fontName = reinterpret_cast<BSTR>(fontText);
-    const QString bulletFont = QString::fromUtf16(fontName ? fontName : u"");
+    format.font = QString::fromUtf16(fontName ? fontName : u"");
     SysFreeString(fontName);
-    const WCHAR *name = numbers ? text("Numbering", "VyNUMBERING") : text("Bullets", "VyBULLETS");
-    return m_cmds->change(name, [&](IKTextRange *range) -> HRESULT {
-        AbstractTextStream *stream = streamOf(range);
-        int end = 0, start = range->GetPos(&end);
-        if (start > end)
-            std::swap(start, end);
-        HRESULT hr = S_OK;
-        const int last = stream->LocateParaGCP(qMax(start, end - 1));
-        for (int i = stream->LocateParaGCP(start); SUCCEEDED(hr) && i >= 0 && i <= last; ++i) {
-            zbase::tv_stdptr<KTextParaBase> para;
-            TxBeanGCPRange where;
-            hr = stream->GetCurTextPara(i, para.put(), &where);
-            if (FAILED(hr))
-                break;
-            int size = 0;
-            zbase::tv_stdptr<KTextFontBase> font;
-            if (SUCCEEDED(stream->GetCurTextFont(stream->LocateSpanGCP(where.start), font.put(), nullptr)))
-                font->GetSize(&size);
-            const int before = para->GetListType(nullptr);
-            if (on && numbers) {
-                int number = -1, second = 0;
-                auto *own = dynamic_cast<KTextStreamBase *>(stream);
-                hr = own ? own->SetAutonum(where.start, sign < 0 ? ArabicPeriod : sign, first, 1, 1, &number, &second) : E_NOTIMPL;
-                if (FAILED(hr))
-                    break;
-                stream->GetCurTextPara(i, para.put(), &where);
-            } else {
-                para->SetListType(on ? TxBulletList : TxNoList);
-                if (on && sign > 0)
-                    para->SetBulletChar(sign);
-            }
-            if (on && !bulletFont.isEmpty())
-                para->SetBulletFont(wstr(bulletFont), 0);
-            if (on && before == TxNoList) {
-                // Room for the sign: the text hangs behind it.
-                const int hanging = _TxGetFirstIndentByFontSize((size ? size : TxDefaultFontSize) / 20.0, numbers, 0);
-                const int left = TxIndent::amount(para->GetCoreLeftIndent());
-                para->SetLeftIndent((left + hanging) / 20.f);
-                para->SetFirstLineIndent(left / 20.f);
-            } else if (!on && before != TxNoList) {
-                const float first = para->GetCoreFirstLineIndent() / 20.f;
-                para->SetLeftIndent(first);
-                para->SetFirstLineIndent(first);
-            }
-            hr = stream->SetTextPara(&where, 1, para.get(), TxMerge, 0, 0);
-        }
-        return hr;
-    });
+    return m_cmds->change(numbers ? text("Numbering", "VyNUMBERING") : text("Bullets", "VyBULLETS"),
+        [&](IKTextRange *range) { return txSetList(range, format); });
 }
 
 /// The bullet or numbering style that all paragraphs share.

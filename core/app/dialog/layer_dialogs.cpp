@@ -1,4 +1,5 @@
 // Dialogs that the layer opens by number for everybody.
+#include "core/app/dialog/bullets_dialog.h"
 #include "core/app/dialog/font_dialog.h"
 #include "core/app/dialog/paragraph_dialog.h"
 #include "core/app/dialog/progress_dialog.h"
@@ -14,6 +15,7 @@ IShellDialogInit *create(QWidget *parent)
 
 const bool s_registered = [] {
     KxShellDialogFactory::registerDialog(KxFontDlg::Id, create<KxFontDlg>);
+    KxShellDialogFactory::registerDialog(KxBulletsNumberingDlg::Id, create<KxBulletsNumberingDlg>);
     KxShellDialogFactory::registerDialog(KxParagraphDlg::Id, create<KxParagraphDlg>);
     KxShellDialogFactory::registerDialog(KxSymbolDlg::Id, create<KxSymbolDlg>);
     KxShellDialogFactory::registerDialog(KxPrintProgressDlg::Id, create<KxPrintProgressDlg>);

@@ -1,5 +1,6 @@
 #include "vyn/commands/text/text_dialogs.h"
 
+#include "core/app/dialog/bullets_dialog.h"
 #include "core/app/dialog/font_dialog.h"
 #include "core/app/dialog/paragraph_dialog.h"
 #include "core/app/dialog/text_dialogs.h"
@@ -8,12 +9,24 @@
 
 namespace {
 
-enum Id : ULONG { Font = 44001, LineSpacing = 44009, Paragraph = 44031 };
+enum Id : ULONG {
+    Font = 44001, BulletsNumber, LineSpacing = 44009, MoreBullets = 44029, MoreNumber, Paragraph
+};
 
 class KCommand_TextDlg final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        return runDialog(id == Font ? KxFontDlg::Id : KxParagraphDlg::Id, nullptr) ? S_OK : E_FAIL;
+        int list = id == MoreBullets ? int(TxBulletList) : id == MoreNumber ? int(TxNumberList) : 0;
+        switch (id) {
+        case Font:
+            return runDialog(KxFontDlg::Id, nullptr) ? S_OK : E_FAIL;
+        case BulletsNumber:
+        case MoreBullets:
+        case MoreNumber:
+            return runDialog(KxBulletsNumberingDlg::Id, nullptr, list ? &list : nullptr) ? S_OK : E_FAIL;
+        default:
+            return runDialog(KxParagraphDlg::Id, nullptr) ? S_OK : E_FAIL;
+        }
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
@@ -29,7 +42,7 @@ CommandRows textDialogCommands()
 {
     static KCommand_TextDlg dialog;
     CommandRows rows;
-    for (const ULONG id : { Font, LineSpacing, Paragraph })
+    for (const ULONG id : { Font, BulletsNumber, LineSpacing, MoreBullets, MoreNumber, Paragraph })
         rows.push_back({ CommandRow::Document, id, { StateEnabled, StateVisible }, &dialog });
     return rows;
 }

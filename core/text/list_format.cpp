@@ -1,0 +1,105 @@
+#include "core/text/list_format.h"
+
+#include "core/base/strings.h"
+#include "core/drawing/dl_values.h"
+#include "core/text/text_range.h"
+#include "core/text/text_stream.h"
+
+using drawing::DlTextBulletColor;
+using drawing::TextBulletColor;
+
+static HRESULT setList(AbstractTextStream *stream, int index, const TxListFormat &format)
+{
+    constexpr int ArabicPeriod = 3;
+    const bool on = format.type != TxNoList, numbers = format.type == TxNumberList;
+    zbase::tv_stdptr<KTextParaBase> para;
+    TxBeanGCPRange where;
+    HRESULT hr = stream->GetCurTextPara(index, para.put(), &where);
+    if (FAILED(hr))
+        return hr;
+    int size = 0;
+    zbase::tv_stdptr<KTextFontBase> font;
+    if (SUCCEEDED(stream->GetCurTextFont(stream->LocateSpanGCP(where.start), font.put(), nullptr)))
+        font->GetSize(&size);
+    const int before = para->GetListType(nullptr);
+    if (numbers) {
+        int number = -1, second = 0;
+        auto *own = dynamic_cast<KTextStreamBase *>(stream);
+        const int style = format.sign < 0 ? ArabicPeriod : format.sign;
+        hr = own ? own->SetAutonum(where.start, style, format.first, 1, 1, &number, &second) : E_NOTIMPL;
+        if (FAILED(hr))
+            return hr;
+        stream->GetCurTextPara(index, para.put(), &where);
+    } else {
+        para->SetListType(format.type);
+        if (on && format.sign > 0)
+            para->SetBulletChar(format.sign);
+    }
+    if (on && !format.font.isEmpty())
+        para->SetBulletFont(wstr(format.font), 0);
+    if (on && format.size)
+        para->SetBulletPercent(*format.size);
+    if (on && format.color) {
+        const auto color = zbase::adoptPtr(DlTextBulletColor::NewInstance(TextBulletColor(*format.color)));
+        para->SetBulletColor(reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(color.get())));
+    }
+    if (on && before == TxNoList) {
+        // Room for the sign: the text hangs behind it.
+        const int hanging = _TxGetFirstIndentByFontSize((size ? size : TxDefaultFontSize) / 20.0, numbers, 0);
+        const int left = TxIndent::amount(para->GetCoreLeftIndent());
+        para->SetLeftIndent((left + hanging) / 20.f);
+        para->SetFirstLineIndent(left / 20.f);
+    } else if (!on && before != TxNoList) {
+        const float first = para->GetCoreFirstLineIndent() / 20.f;
+        para->SetLeftIndent(first);
+        para->SetFirstLineIndent(first);
+    }
+    return stream->SetTextPara(&where, 1, para.get(), TxMerge, 0, 0);
+}
+
+HRESULT txSetList(IKTextRange *range, const TxListFormat &format)
+{
+    auto *stream = static_cast<AbstractTextStream *>(range->GetTextStream());
+    int end = 0, start = range->GetPos(&end);
+    if (start > end)
+        std::swap(start, end);
+    HRESULT hr = S_OK;
+    const int last = stream->LocateParaGCP(qMax(start, end - 1));
+    for (int i = stream->LocateParaGCP(start); SUCCEEDED(hr) && i >= 0 && i <= last; ++i)
+        hr = setList(stream, i, format);
+    return hr;
+}
+
+TxListFormat txListOf(IKTextRange *range)
+{
+    TxListFormat format;
+    auto *stream = dynamic_cast<KTextStreamBase *>(static_cast<AbstractTextStream *>(range->GetTextStream()));
+    int end = 0;
+    const int start = range->GetPos(&end);
+    zbase::tv_stdptr<KTextParaBase> para;
+    if (!stream || FAILED(stream->GetCurTextPara(stream->LocateParaGCP(qMin(start, end)), para.put(), nullptr)))
+        return format;
+    format.type = para->GetListType(nullptr);
+    if (format.type == TxNumberList) {
+        const int list = int(para->GetPropA(Pap::ListId, nullptr, nullptr));
+        const auto lists = stream->data().lists;
+        if (list >= 0 && list < lists.size()) {
+            format.sign = lists.at(list).style;
+            format.first = lists.at(list).start;
+        }
+    } else if (format.type == TxBulletList) {
+        para->GetBulletChar(&format.sign);
+        BSTR font = nullptr;
+        para->GetBulletFont(&font);
+        format.font = bstrToQString(font);
+        SysFreeString(font);
+    }
+    float size = 1;
+    para->GetBulletPercent(&size);
+    format.size = size;
+    const auto color = zbase::queryInterface<DlTextBulletColor>(
+        reinterpret_cast<IUnknown *>(para->GetPropA(Pap::BulletColor, nullptr, nullptr)));
+    if (color && color->inner().hasBuClr())
+        format.color = color->inner().color();
+    return format;
+}

@@ -1,0 +1,24 @@
+#pragma once
+// Bullets and numbers of whole paragraphs, as people choose them.
+#include "core/drawing/fill.h"
+#include "core/text/text_ids.h"
+
+#include <QString>
+
+#include <optional>
+
+struct IKTextRange;
+
+struct TxListFormat {
+    int type = TxNoList;
+    int sign = -1; ///< a character, or a numbering style; -1: the usual one
+    int first = 1; ///< number
+    QString font; ///< of the bullet; empty: stays
+    std::optional<float> size; ///< times that of the text
+    std::optional<drawing::Color> color;
+};
+
+/// To all paragraphs of the range. Those that had no list make room for the sign, others stand where they did.
+HRESULT txSetList(IKTextRange *range, const TxListFormat &format);
+/// What the first paragraph has.
+TxListFormat txListOf(IKTextRange *range);
