@@ -8,7 +8,6 @@
         return E_NOTIMPL;                                                                                              \
     }
 
-HRESULT createTable(IKCoreObject *, drawing::AbstractShape *, vynoldapi::Table **) NOT_WRITTEN_YET
 HRESULT createChart(IKCoreObject *, drawing::AbstractShape *, oldapi::ZavChart **) NOT_WRITTEN_YET
 HRESULT createSmartArt(IKCoreObject *, drawing::AbstractShape *, IKCoreObject **) NOT_WRITTEN_YET
 HRESULT createOleFormat(IKCoreObject *, drawing::AbstractShape *, oldapi::ZavOLEFormat **) NOT_WRITTEN_YET

@@ -4,6 +4,7 @@
 #include "core/runtime/texts.h"
 #include "vyn/commands/tables/tables.h"
 #include "vyn/tables/interaction/table_control.h"
+#include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
 
 using namespace objtable;
@@ -43,31 +44,6 @@ drawing::Outline &currentPen()
         return line;
     }();
     return pen;
-}
-
-/// Both cells at a line get it, so that neither hides it from the other.
-void drawAcross(TableGraphic *table, int line, const Range &cells, const drawing::Outline &pen)
-{
-    for (int column = cells.firstCol; column < cells.endCol; ++column) {
-        if (CellModel *above = line > 0 ? table->slot(line - 1, column) : nullptr) {
-            above->setLine(BottomLine, pen);
-            table->cellAt(line - 1, column)->setLine(BottomLine, pen);
-        }
-        if (CellModel *below = table->slot(line, column))
-            below->setLine(TopLine, pen);
-    }
-}
-
-void drawDown(TableGraphic *table, int line, const Range &cells, const drawing::Outline &pen)
-{
-    for (int row = cells.firstRow; row < cells.endRow; ++row) {
-        if (CellModel *before = line > 0 ? table->slot(row, line - 1) : nullptr) {
-            before->setLine(RightLine, pen);
-            table->cellAt(row, line - 1)->setLine(RightLine, pen);
-        }
-        if (CellModel *after = table->slot(row, line))
-            after->setLine(LeftLine, pen);
-    }
 }
 
 void draw(TableGraphic *table, const Range &cells, unsigned lines, const drawing::Outline &pen)

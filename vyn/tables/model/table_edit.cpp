@@ -327,6 +327,33 @@ KObjTableCellRange splitCells(TableGraphic *table, const KObjTableCellRange &ran
     return table->expanded(covered.intersected(table->wholeRange()));
 }
 
+// --------------------------------------------------------------------------------------------------------------- lines
+
+/// Both cells at a line get it, so that neither hides it from the other.
+void drawAcross(TableGraphic *table, int line, const KObjTableCellRange &cells, const drawing::Outline &pen)
+{
+    for (int column = cells.firstCol; column < cells.endCol; ++column) {
+        if (CellModel *above = line > 0 ? table->slot(line - 1, column) : nullptr) {
+            above->setLine(BottomLine, pen);
+            table->cellAt(line - 1, column)->setLine(BottomLine, pen);
+        }
+        if (CellModel *below = table->slot(line, column))
+            below->setLine(TopLine, pen);
+    }
+}
+
+void drawDown(TableGraphic *table, int line, const KObjTableCellRange &cells, const drawing::Outline &pen)
+{
+    for (int row = cells.firstRow; row < cells.endRow; ++row) {
+        if (CellModel *before = line > 0 ? table->slot(row, line - 1) : nullptr) {
+            before->setLine(RightLine, pen);
+            table->cellAt(row, line - 1)->setLine(RightLine, pen);
+        }
+        if (CellModel *after = table->slot(row, line))
+            after->setLine(LeftLine, pen);
+    }
+}
+
 // --------------------------------------------------------------------------------------------------------------- sizes
 
 static BordersPos resized(BordersPos borders, int first, int end, int size)

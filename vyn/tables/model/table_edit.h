@@ -2,6 +2,10 @@
 // Changes of a table's grid. Each belongs into a transaction, and keeps merged cells whole.
 #include "vyn/tables/model/cell_range.h"
 
+namespace drawing {
+class Outline;
+}
+
 namespace objtable {
 
 class TableGraphic;
@@ -29,6 +33,10 @@ void distributeColumns(TableGraphic *table, int first, int end);
 /// EMU. What follows keeps its size.
 void setRowHeight(TableGraphic *table, int first, int end, int height);
 void setColumnWidth(TableGraphic *table, int first, int end, int width);
+
+// Draws a part of a line of the grid, which is as long as the range is wide or high.
+void drawAcross(TableGraphic *table, int line, const KObjTableCellRange &cells, const drawing::Outline &pen);
+void drawDown(TableGraphic *table, int line, const KObjTableCellRange &cells, const drawing::Outline &pen);
 
 // A line of the grid goes to another place; EMU.
 /// The row above the line changes its height; line 0 changes the first row, and the table grows upwards.

@@ -1,0 +1,104 @@
+// Tables: their grid, texts and looks, each change undone and redone; saved and opened again. Argument: a folder.
+function same(actual, expected, what) {
+    if (String(actual) !== String(expected))
+        throw new Error("wrong " + what + ": “" + actual + "”, not “" + expected + "”");
+}
+function fails(action) {
+    try {
+        action();
+    } catch (error) {
+        return;
+    }
+    throw new Error("should have failed: " + action);
+}
+const file = arguments[0] + "/tables.pptx";
+const deck = Application.Presentations.Add(0), slide = deck.Slides.Add(1, 12), shapes = slide.Shapes;
+const frame = shapes.AddTable(3, 4, 50, 60, 400, 120), table = frame.Table;
+same([frame.HasTable, shapes.AddShape(1, 0, 0, 9, 9).HasTable], "-1,0", "HasTable");
+const text = (row, column) => table.Cell(row, column).Shape.TextFrame.TextRange.Text;
+const grid = () => {
+    const rows = [];
+    for (let row = 1; row <= table.Rows.Count; ++row) {
+        const cells = [];
+        for (let column = 1; column <= table.Columns.Count; ++column)
+            cells.push(text(row, column));
+        rows.push(cells.join(" "));
+    }
+    return rows.join("|");
+};
+const widths = () => [1, 2, 3, 4].map(i => Math.round(table.Columns(i).Width)).join(" ");
+for (let row = 1; row <= 3; ++row)
+    for (let column = 1; column <= 4; ++column)
+        table.Cell(row, column).Shape.TextFrame.TextRange.Text = "abc"[row - 1] + column;
+const whole = "a1 a2 a3 a4|b1 b2 b3 b4|c1 c2 c3 c4";
+same(grid(), whole, "texts");
+
+// Changes of the grid: [what is done, the texts then]
+const changes = [
+    [() => table.Rows.Add(2), "a1 a2 a3 a4|   |b1 b2 b3 b4|c1 c2 c3 c4"],
+    [() => table.Rows.Add(), whole + "|   "],
+    [() => table.Columns.Add(1), " a1 a2 a3 a4| b1 b2 b3 b4| c1 c2 c3 c4"],
+    [() => table.Columns.Add(), "a1 a2 a3 a4 |b1 b2 b3 b4 |c1 c2 c3 c4 "],
+    [() => table.Rows(2).Delete(), "a1 a2 a3 a4|c1 c2 c3 c4"],
+    [() => table.Columns(4).Delete(), "a1 a2 a3|b1 b2 b3|c1 c2 c3"],
+    [() => table.Cell(2, 2).Split(2, 1), "a1 a2 a3 a4|b1 b2 b3 b4|b1  b3 b4|c1 c2 c3 c4"],
+];
+for (const [change, expected] of changes) {
+    change();
+    same(grid(), expected, "texts after " + change);
+    deck.Undo();
+    same(grid(), whole, "texts after undoing " + change);
+}
+table.Cell(1, 1).Merge(table.Cell(2, 2));
+same([table.Cell(2, 2).Shape.Width, table.Rows(1).Cells.Count, table.Columns(1).Cells.Count], "200,3,2", "merged cell");
+same(text(2, 1), text(1, 1), "text of a merged cell");
+same([table.Cell(1, 1).Borders.HasInnerHorizontal, table.Rows(3).Cells.Borders.HasInnerVertical], "false,true", "lines inside");
+deck.Undo();
+table.Columns(2).Width = 160;
+same([widths(), Math.round(frame.Width)], "100 160 100 100,460", "widths");
+table.DistributeColumns();
+same(widths(), "115 115 115 115", "widths shared out");
+table.Rows(3).Height = 90;
+same([table.Rows(3).Height, table.Cell(3, 1).Shape.Height], "90,90", "height");
+
+// What doesn't exist or makes no sense
+for (const wrong of [() => table.Cell(0, 1), () => table.Cell(4, 1), () => table.Cell(1, 5), () => table.Rows(4), () => table.Columns(0),
+    () => table.Columns.Add(0), () => table.Rows.Add(9), () => table.Cell(1, 1).Merge(table.Cell(1, 1)), () => table.Cell(1, 1).Split(0, 2),
+    () => table.Cell(1, 1).Split(99, 1), () => table.ApplyStyle("{00000000-0000-0000-0000-000000000000}"), () => table.Cell(1, 1).Shape.Delete()])
+    fails(wrong);
+
+// Looks
+const cell = table.Cell(2, 2), before = cell.Shape.Fill.ForeColor.RGB;
+cell.Shape.Fill.ForeColor.RGB = 0x3366CC;
+same([cell.Shape.Fill.ForeColor.RGB, table.Cell(2, 3).Shape.Fill.ForeColor.RGB], [0x3366CC, before], "fill");
+deck.Undo();
+same(cell.Shape.Fill.ForeColor.RGB, before, "fill after undoing");
+deck.Redo();
+const under = cell.Borders(3);
+under.Weight = 4.5;
+under.ForeColor.RGB = 0x0000FF;
+under.DashStyle = 4;
+const above = table.Cell(3, 2).Borders(1);
+same([above.Visible, above.Weight, above.ForeColor.RGB, above.DashStyle], [-1, 4.5, 0x0000FF, 4], "line that two cells share");
+table.Rows(2).Cells.Borders(8).Visible = false;
+same([1, 2, 3].map(row => table.Cell(row, 2).Borders(4).Visible), "-1,0,-1", "lines between columns");
+for (const member of ["FirstRow", "LastRow", "FirstCol", "LastCol", "HorizBanding", "VertBanding"]) {
+    const was = table[member];
+    table[member] = !was;
+    same(table[member], was ? 0 : -1, member);
+    deck.Undo();
+    same(table[member], was, member + " after undoing");
+}
+table.LastRow = true;
+table.ApplyStyle("{5940675A-B579-460E-94D1-54222C63F5DA}", true);
+same([table.Style.Id, cell.Shape.Fill.ForeColor.RGB], ["{5940675A-B579-460E-94D1-54222C63F5DA}", 0x3366CC], "style that leaves cells their look");
+table.ApplyStyle("{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}");
+same(cell.Shape.Fill.ForeColor.RGB, before, "fill after a style");
+table.Cell(1, 3).Shape.Fill.ForeColor.RGB = 0x112233;
+
+deck.SaveAs(file);
+deck.Close();
+const copy = Application.Presentations.Open(file).Slides(1).Shapes(1).Table;
+same([copy.Rows.Count, copy.Columns.Count, copy.Cell(3, 4).Shape.TextFrame.TextRange.Text, copy.Cell(1, 3).Shape.Fill.ForeColor.RGB, copy.LastRow],
+    [3, 4, "c4", 0x112233, -1], "table of the saved file");
+Application.Presentations(1).Close();
