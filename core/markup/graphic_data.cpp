@@ -3,7 +3,6 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/theme.h"
-#include "core/markup/chart_shapes.h"
 #include "core/markup/dml_names.h"
 #include "core/store/raw_parts.h"
 
@@ -118,14 +117,7 @@ FrameShapes findFrameShapes(const ReadContext &c)
 {
     static const QString base = QStringLiteral("http://schemas.openxmlformats.org/drawingml/2006/");
     xml::Reader ahead = c.xml;
-    int64_t width = 0, height = 0;
     for (xml::Children child(ahead); c.package && child.next();) {
-        if (ahead.name() == "xfrm"_x) {
-            for (xml::Children part(ahead); part.next();) {
-                if (ahead.name() == "ext"_x)
-                    width = ahead.integer("cx"_x), height = ahead.integer("cy"_x);
-            }
-        }
         if (ahead.name() != "graphic"_x)
             continue;
         for (xml::Children data(ahead); data.next();) {
@@ -137,11 +129,7 @@ FrameShapes findFrameShapes(const ReadContext &c)
             for (xml::Children content(ahead); content.next();) {
                 if (uri == base + QLatin1String("diagram"))
                     return findDiagramDrawing(c, ahead);
-                if (uri != base + QLatin1String("chart"))
-                    return {};
-                const opc::Relationship *way = c.package->relationships(c.part).find(ahead.relation("id"_x));
-                const QByteArray chart = way && !way->external ? c.package->read(way->target) : QByteArray();
-                return { chartAsShapes(chart, width, height), way ? way->target : c.part, {} };
+                return {};
             }
         }
     }

@@ -19,7 +19,7 @@ struct FrameShapes {
     QString part; ///< whose relationships the markup uses
     QString relation; ///< to a part that only the content's data name
 };
-/// On a graphic frame, which is read afterwards: the drawing that came with a diagram, or shapes made of a chart.
+/// On a graphic frame, which is read afterwards: the drawing that came with a diagram.
 FrameShapes findFrameShapes(const ReadContext &);
 /// False when the shape is no graphic frame.
 bool isGraphicFrame(const drawing::AbstractShape *shape);

@@ -1,4 +1,4 @@
-#include "core/markup/chart_layout.h"
+#include "core/chart/chart_layout.h"
 
 #include "core/markup/text_estimate.h"
 #include "core/runtime/number_format.h"
@@ -8,7 +8,10 @@
 
 #include <algorithm>
 
-namespace dml::chart {
+namespace chart {
+
+using dml::estimatedHeight;
+using dml::estimatedWidth;
 
 static constexpr double Gap = 5;
 
@@ -187,7 +190,7 @@ Scale Layout::scaleOf(const Axis *axis, bool isAlong) const
         high = low + 1;
     const TextLook look = axis ? axis->text.over(m_text) : m_text;
     const bool vertical = axis && std::abs(lengthOf(axis) - m_plot.height()) < 0.001;
-    const QString widest = QString::number(roundStep(std::max({ std::abs(low), std::abs(high), 1e-9 })), 'g', 9);
+    const QString widest = isShare ? QStringLiteral("100%") : QString::number(roundStep(std::max({ std::abs(low), std::abs(high), 1e-9 })), 'g', 9);
     const double room = vertical || !axis ? 1.4 * lineHeight(look) : 1.5 * textWidth(widest, look) + 4;
     const double steps = std::clamp(lengthOf(axis) / room, 2.0, 10.0);
     scale.step = axis && axis->major > 0 ? axis->major : roundStep((high - low) / steps);
@@ -401,6 +404,14 @@ void Layout::placePlot()
         placeAxes();
         return;
     }
+    if (hasTable()) {
+        size_t rows = 1;
+        for (const Group &group : m_source.groups)
+            rows += group.series.size();
+        m_free.setBottom(m_free.bottom() - double(rows) * tableRow());
+        m_free.setLeft(std::max(m_free.left(), m_chart.left() + tableHead() - 30));
+        m_plot = m_free;
+    }
     // How many labels there are depends on the room, which depends on the labels.
     for (int pass = 0; pass < 3; ++pass) {
         const QMarginsF needed = placeAxes();
@@ -409,7 +420,34 @@ void Layout::placePlot()
             break;
         m_plot = plot;
     }
+    if (hasTable()) {
+        m_plot.setLeft(std::max(m_plot.left(), m_chart.left() + tableHead()));
+        m_table = { m_plot.left() - tableHead() + Gap, m_plot.bottom(), m_plot.width() + tableHead() - Gap, m_chart.bottom() - m_plot.bottom() };
+    }
     placeAxes();
+}
+
+bool Layout::hasTable() const
+{
+    return m_source.table.present && !m_source.groups.empty() && !m_source.groups[0].horizontal && categoryCount() <= 100
+        && m_source.groups[0].kind != Group::Pie && m_source.groups[0].kind != Group::Scatter && m_source.groups[0].kind != Group::Bubbles
+        && m_source.groups[0].kind != Group::Radar;
+}
+
+double Layout::tableRow() const
+{
+    return lineHeight(m_source.table.text.over(m_text)) * 1.25;
+}
+
+double Layout::tableHead() const
+{
+    const TextLook look = m_source.table.text.over(m_text);
+    double width = 0;
+    for (const Group &group : m_source.groups) {
+        for (const Series &series : group.series)
+            width = std::max(width, textWidth(series.name, look));
+    }
+    return std::min(width + (m_source.table.keys ? tableRow() : 0) + 3 * Gap, m_chart.width() / 3);
 }
 
 TextLook Layout::axisTitleText(const Axis &axis) const
@@ -429,10 +467,13 @@ void Layout::labelValues(AxisPlace &place, const Scale &scale, const QString &fo
     const TextLook look = place.axis->text.over(m_text);
     const double height = lineHeight(look);
     const NumberFormat pattern(format.isEmpty() ? QStringLiteral("General") : format);
+    const double minor = place.axis->minor > 0 && (scale.max - scale.min) / place.axis->minor < 1000 ? place.axis->minor : scale.step / 5;
+    for (double value = scale.min; !scale.log && value <= scale.max + minor / 2; value += minor)
+        place.minorTicks.push_back(scale.share(value));
     for (const double value : scale.marks()) {
         const double exact = std::abs(value) < scale.step * 1e-9 ? 0 : value;
         place.ticks.push_back(scale.share(value));
-        AxisLabel label { {}, pattern.format(exact, currentLocale()), "ctr", 0 };
+        AxisLabel label { {}, pattern.format(exact / place.axis->displayUnit, currentLocale()), 'c', 0 };
         const double width = textWidth(label.words, look) + 2;
         *depth = std::max(*depth, place.vertical ? width : height);
         label.box = { 0, 0, width, height };
@@ -448,6 +489,8 @@ void Layout::labelCategories(AxisPlace &place, const GroupSpace &space, double *
     const int between = space.betweenTicks ? count : std::max(1, count - 1);
     for (int i = 0; i <= between; ++i)
         place.ticks.push_back(double(i) / between);
+    for (int i = 0; i < 2 * between; ++i)
+        place.minorTicks.push_back(i / 2.0 / between);
     const double slot = (place.vertical ? m_plot.height() : m_plot.width()) / between;
     double widest = 0, longestWord = 0;
     for (int i = 0; i < count; ++i) {
@@ -485,7 +528,7 @@ void Layout::labelCategories(AxisPlace &place, const GroupSpace &space, double *
     skip = std::max(skip, count / 1000);
     for (int i = 0; i < count; i += skip) {
         const double middle = space.reversed(space.middle(i));
-        AxisLabel label { {}, category(i), place.vertical ? "r" : "ctr", rotation, lines > 1 };
+        AxisLabel label { {}, category(i), place.vertical ? 'r' : 'c', rotation, lines > 1 };
         // x or y is the place along the axis; the rest is done when the axis has its place.
         label.box = { middle, 0, place.vertical ? widest : rotation ? std::min(widest, textWidth(label.words, look) + 2) : slot * skip, height * lines };
         place.labels.push_back(label);
@@ -508,7 +551,7 @@ void Layout::labelGroups(AxisPlace &place, const GroupSpace &space, double *dept
             if (begin >= 0) {
                 const double middle = space.reversed(double(begin + i) / 2 / space.categories);
                 const double width = m_plot.width() * (i - begin) / space.categories;
-                place.labels.push_back({ { middle, *depth, width, height }, level.value(begin), "ctr", 0 });
+                place.labels.push_back({ { middle, *depth, width, height }, level.value(begin), 'c', 0 });
             }
             place.separators.push_back({ space.reversed(double(i) / space.categories), *depth + height });
             begin = i;
@@ -562,7 +605,8 @@ QMarginsF Layout::placeAxes()
         place.at = place.vertical ? m_plot.left() + share * m_plot.width() : m_plot.bottom() - share * m_plot.height();
         place.far = share > 0.999;
 
-        if (axis.deleted || axis.labels == "none") {
+        // The table names the categories itself.
+        if (axis.deleted || axis.labels == "none" || (!numbers && !place.vertical && hasTable())) {
             place.labels.clear();
             place.separators.clear();
             depth = 0;
@@ -580,7 +624,7 @@ QMarginsF Layout::placeAxes()
             if (place.vertical) {
                 const double y = m_plot.bottom() - along * m_plot.height() - height / 2;
                 label.box = { farLabels ? edge + Gap : edge - Gap - depth, y, depth, height };
-                label.align = farLabels ? "l" : "r";
+                label.align = farLabels ? 'l' : 'r';
             } else {
                 const double x = m_plot.left() + along * m_plot.width();
                 const double top = (farLabels ? edge - Gap - depth : edge + Gap) + (numbers ? 0 : label.box.y());
@@ -592,7 +636,7 @@ QMarginsF Layout::placeAxes()
                     const QPointF middle(x + sign * std::cos(angle) * width / 2,
                         top + std::sin(angle) * width / 2 + std::cos(angle) * height / 2);
                     label.box.moveCenter(middle);
-                    label.align = label.rotation < 0 ? "r" : "l";
+                    label.align = label.rotation < 0 ? 'r' : 'l';
                     const double out = std::cos(angle) * width;
                     if (sign < 0)
                         needed.setLeft(std::max(needed.left(), out - along * m_plot.width()));

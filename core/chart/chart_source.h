@@ -1,5 +1,5 @@
 #pragma once
-// What a chart shows, as its part in the package tells it. For painting only: whoever edits charts needs all of it.
+// What a chart shows, as its markup tells it: all that painting and the people who ask about a chart need.
 #include "core/markup/xml_reader.h"
 
 #include <QStringList>
@@ -9,7 +9,7 @@
 #include <map>
 #include <vector>
 
-namespace dml::chart {
+namespace chart {
 
 constexpr double Missing = std::numeric_limits<double>::quiet_NaN();
 
@@ -26,6 +26,43 @@ struct TextLook {
 /// Fill and line as elements, empty where nothing is said.
 struct Look {
     QByteArray fill, line, effects;
+    bool isEmpty() const { return fill.isEmpty() && line.isEmpty() && effects.isEmpty(); }
+};
+
+/// Drop lines, high-low lines and the like.
+struct ExtraLines {
+    bool present = false;
+    Look look;
+};
+
+struct Trendline {
+    QByteArray type = "linear";
+    QString name;
+    int order = 2, period = 2;
+    double forward = 0, backward = 0, intercept = Missing;
+    bool showsEquation = false, showsRSquared = false;
+    Look look;
+    TextLook text;
+};
+
+struct ErrorBars {
+    bool alongX = false, hasCaps = true;
+    QByteArray side = "both"; ///< "plus", "minus"
+    QByteArray kind = "fixedVal"; ///< "percentage", "stdDev", "stdErr", "cust"
+    double value = 1;
+    std::vector<double> plus, minus;
+    Look look;
+};
+
+struct DataTable {
+    bool present = false, horizontal = false, vertical = false, outline = false, keys = false;
+    TextLook text;
+    Look look;
+};
+
+/// Formulas that name cells; empty for values of the chart's own.
+struct Formulas {
+    QString name, categories, values, sizes;
 };
 
 struct Label {
@@ -43,7 +80,8 @@ struct Point {
 };
 
 struct Series {
-    int index = 0;
+    int index = 0, order = 0;
+    Formulas from;
     QString name;
     std::vector<double> values, x, sizes;
     QStringList categories;
@@ -59,6 +97,8 @@ struct Series {
     int explosion = 0;
     Label labels;
     std::map<int, Label> pointLabels;
+    std::vector<Trendline> trendlines;
+    std::vector<ErrorBars> errorBars;
 };
 
 struct Group {
@@ -66,6 +106,8 @@ struct Group {
     bool horizontal = false, stacked = false, percent = false, varied = false, markers = false, filled = false;
     int gap = 150, overlap = 0, hole = 0, firstAngle = 0, bubbleScale = 100;
     bool sizeIsWidth = false;
+    ExtraLines dropLines, highLowLines, seriesLines, upBars, downBars;
+    int upDownGap = 150;
     std::vector<Series> series;
     std::vector<int64_t> axes;
 };
@@ -74,6 +116,7 @@ struct Title {
     bool present = false, overlay = false;
     QByteArray paragraphs; ///< empty: automatic words
     TextLook text;
+    Look look;
     double x = Missing, y = Missing; ///< shares of the chart
 };
 
@@ -88,8 +131,11 @@ struct Axis {
     int labelSkip = 0;
     QString format;
     bool sourceFormat = true;
-    bool gridlines = false;
-    Look gridLook, look;
+    bool gridlines = false, minorGridlines = false;
+    double minor = Missing;
+    double displayUnit = 1; ///< labels show values divided by it
+    QByteArray minorTicks = "none";
+    Look gridLook, minorGridLook, look;
     TextLook text;
     Title title;
 };
@@ -98,6 +144,7 @@ struct Legend {
     bool present = false, overlay = false;
     char side = 'r';
     TextLook text;
+    Look look;
     std::vector<int> hidden;
 };
 
@@ -106,6 +153,7 @@ struct Source {
     bool titleDeleted = false;
     Title title;
     Legend legend;
+    DataTable table;
     std::vector<Group> groups;
     std::vector<Axis> axes;
     Look look, plotLook;
@@ -115,6 +163,11 @@ struct Source {
     bool inner = false;
     bool blanksAreZero = false, blanksAreBridged = false;
 };
+
+/// On a:rPr and its kind.
+TextLook readRunLook(xml::Reader &xml);
+/// The words without their looks.
+QString plainText(const QByteArray &paragraphs);
 
 /// An empty source for something that is no chart.
 Source read(const QByteArray &part);

@@ -1,10 +1,10 @@
 #pragma once
 // Where the elements of a chart lie. Points; nothing here paints.
-#include "core/markup/chart_source.h"
+#include "core/chart/chart_source.h"
 
 #include <QRectF>
 
-namespace dml::chart {
+namespace chart {
 
 double textWidth(const QString &text, const TextLook &look);
 double lineHeight(const TextLook &look);
@@ -38,7 +38,7 @@ struct GroupSpace {
 struct AxisLabel {
     QRectF box;
     QString words;
-    const char *align;
+    char align; ///< l, c, r
     int rotation;
     bool wraps = false;
 };
@@ -47,7 +47,7 @@ struct AxisPlace {
     const Axis *axis = nullptr;
     bool vertical = false, far = false;
     double at = 0; ///< x of a vertical axis, else y
-    std::vector<double> ticks; ///< shares of its length
+    std::vector<double> ticks, minorTicks; ///< shares of its length
     std::vector<AxisLabel> labels;
     std::vector<QPointF> separators; ///< of groups of categories: share of the length, and how far it goes out
     QRectF title;
@@ -79,6 +79,11 @@ public:
     TextLook axisTitleText(const Axis &axis) const;
     static QString defaultAxisTitle();
 
+    /// Below the plot, with the names of the series to its left; null without one.
+    const QRectF &table() const { return m_table; }
+    double tableRow() const; ///< height of a row
+    int categories() const { return categoryCount(); }
+
     QString category(int index) const;
     GroupSpace space(const Group &group) const;
     /// In a radar chart.
@@ -93,6 +98,8 @@ private:
     void placeTitle();
     void placeLegend();
     void placePlot();
+    bool hasTable() const;
+    double tableHead() const; ///< width of the names
     /// Answers how much room the axes need around the plot.
     QMarginsF placeAxes();
     void labelCategories(AxisPlace &place, const GroupSpace &space, double *depth) const;
@@ -101,7 +108,7 @@ private:
 
     const Source &m_source;
     const QRectF m_chart;
-    QRectF m_free, m_plot, m_title;
+    QRectF m_free, m_plot, m_title, m_table;
     QString m_titleWords;
     TextLook m_text, m_titleText;
     std::vector<AxisPlace> m_axes;

@@ -1,10 +1,10 @@
-#include "core/markup/chart_shapes.h"
+#include "core/chart/chart_scene.h"
 
-#include "core/markup/chart_layout.h"
+#include "core/chart/chart_layout.h"
 
 #include <gtest/gtest.h>
 
-using namespace dml::chart;
+using namespace chart;
 
 static QByteArray points(const char *kind, const char *cache, std::initializer_list<const char *> values)
 {
@@ -56,12 +56,18 @@ TEST(ChartScale, endsAtRoundNumbersAndBeginsAtZeroUnlessValuesAreCloseTogether)
     }
 }
 
-TEST(ChartAsShapes, showsBarsAndNames)
+TEST(ChartScene, showsBarsAndNames)
 {
-    const QByteArray shapes = dml::chartAsShapes(chartOf(barsOf({ "1", "2", "3" })), 5000000, 4000000);
-    EXPECT_EQ(2 * 3, shapes.count("accent1")) << shapes.constData();
-    for (const char *name : { ">North<", ">South<", ">West<", ">0<", ">3<" })
-        EXPECT_TRUE(shapes.contains(name)) << name;
+    const Scene scene = makeScene(read(chartOf(barsOf({ "1", "2", "3" }))), { 8000, 6000 });
+    int bars = 0;
+    for (const SceneItem &item : scene.items)
+        bars += item.of.part == Part::Series;
+    EXPECT_EQ(2 * 3, bars);
+    QStringList words;
+    for (const SceneText &text : scene.texts)
+        words.append(text.runs[0].text);
+    for (const char *name : { "North", "South", "West", "0", "3" })
+        EXPECT_TRUE(words.contains(QLatin1String(name))) << name;
 }
 
 static QByteArray radarOf(const char *value)
@@ -69,7 +75,7 @@ static QByteArray radarOf(const char *value)
     return "<c:radarChart><c:ser>" + points("val", "numCache", { "1", value, "3" }) + "</c:ser><c:axId val=\"1\"/><c:axId val=\"2\"/></c:radarChart>";
 }
 
-TEST(ChartAsShapes, survivesAnything)
+TEST(ChartScene, survivesAnything)
 {
     const QByteArray huge = "<c:pieChart><c:ser><c:val><c:x><c:numCache><c:ptCount val=\"2000000000\"/><c:pt idx=\"1999999999\">"
                             "<c:v>1e308</c:v></c:pt><c:pt idx=\"-5\"><c:v>x</c:v></c:pt></c:numCache></c:x></c:val></c:ser></c:pieChart>";
@@ -78,7 +84,7 @@ TEST(ChartAsShapes, survivesAnything)
     for (const QByteArray &chart : { QByteArray(), QByteArray("<c"), chartOf({}), chartOf(huge), chartOf(barsOf({ "1e308", "-1e308", "nan" })),
              chartOf(barsOf({ "1", "2", "3" }), scaled), chartOf("<c:lineChart><c:ser/></c:lineChart>"), chartOf("<c:radarChart><c:ser/></c:radarChart>"),
              chartOf(radarOf("1e308")), chartOf(radarOf("1e17"), "<c:valAx><c:axId val=\"2\"/><c:scaling><c:min val=\"99999999999999980\"/></c:scaling></c:valAx>") }) {
-        for (const int64_t size : { int64_t(0), int64_t(1), int64_t(4000000), INT64_MAX })
-            EXPECT_LT(dml::chartAsShapes(chart, size, size).size(), 1000000);
+        for (const double size : { 0.0, 1.0, 6000.0, 1e300 })
+            EXPECT_LT(makeScene(read(chart), { size, size }).items.size(), 30000u);
     }
 }

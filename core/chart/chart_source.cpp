@@ -1,10 +1,11 @@
-#include "core/markup/chart_source.h"
+#include "core/chart/chart_source.h"
 
 #include "core/markup/dml.h"
 
-namespace dml::chart {
+namespace chart {
 
 using namespace xml::literals;
+using dml::isFill;
 
 // A picture has no room for more, and a count may be made up.
 static constexpr int MostPoints = 20000;
@@ -94,7 +95,7 @@ struct Data {
     QStringList words;
     std::vector<QStringList> outer;
     std::vector<double> numbers;
-    QString format;
+    QString format, formula;
 };
 
 static double number(const xml::Reader &xml)
@@ -135,7 +136,9 @@ static Data readData(xml::Reader &xml)
             continue;
         }
         for (xml::Children cache(xml); cache.next();) {
-            if (xml.name() == "numCache"_x || xml.name() == "strCache"_x) {
+            if (xml.name() == "f"_x) {
+                data.formula = xml.text();
+            } else if (xml.name() == "numCache"_x || xml.name() == "strCache"_x) {
                 readPoints(xml, data.words, &data.format);
             } else if (xml.name() == "multiLvlStrCache"_x) {
                 int level = 0;
@@ -198,11 +201,64 @@ static Label readLabel(xml::Reader &xml, Label label, std::map<int, Label> *poin
     return label;
 }
 
+static Trendline readTrendline(xml::Reader &xml)
+{
+    Trendline line;
+    for (xml::Children part(xml); part.next();) {
+        switch (xml.name()) {
+        case "name"_x: line.name = xml.text(); break;
+        case "trendlineType"_x: line.type = word(xml, "linear"); break;
+        case "order"_x: line.order = int(std::clamp<int64_t>(xml.integer("val"_x, 2), 2, 6)); break;
+        case "period"_x: line.period = int(std::clamp<int64_t>(xml.integer("val"_x, 2), 2, 255)); break;
+        case "forward"_x: line.forward = std::clamp(xml.number("val"_x), 0.0, 1e6); break;
+        case "backward"_x: line.backward = std::clamp(xml.number("val"_x), 0.0, 1e6); break;
+        case "intercept"_x: line.intercept = number(xml); break;
+        case "dispRSqr"_x: line.showsRSquared = on(xml); break;
+        case "dispEq"_x: line.showsEquation = on(xml); break;
+        case "spPr"_x: line.look = readLook(xml); break;
+        case "trendlineLbl"_x:
+            for (xml::Children label(xml); label.next();) {
+                if (xml.name() == "txPr"_x)
+                    line.text = readText(xml);
+            }
+            break;
+        }
+    }
+    return line;
+}
+
+static ErrorBars readErrorBars(xml::Reader &xml)
+{
+    ErrorBars bars;
+    for (xml::Children part(xml); part.next();) {
+        switch (xml.name()) {
+        case "errDir"_x: bars.alongX = word(xml) == "x"; break;
+        case "errBarType"_x: bars.side = word(xml, "both"); break;
+        case "errValType"_x: bars.kind = word(xml, "fixedVal"); break;
+        case "noEndCap"_x: bars.hasCaps = !on(xml); break;
+        case "val"_x: bars.value = std::clamp(xml.number("val"_x), 0.0, LargestValue); break;
+        case "plus"_x: bars.plus = readData(xml).numbers; break;
+        case "minus"_x: bars.minus = readData(xml).numbers; break;
+        case "spPr"_x: bars.look = readLook(xml); break;
+        }
+    }
+    return bars;
+}
+
 static Series readSeries(xml::Reader &xml)
 {
     Series series;
     for (xml::Children child(xml); child.next();) {
         switch (xml.name()) {
+        case "order"_x: series.order = int(std::clamp<int64_t>(xml.integer("val"_x), 0, 10000)); break;
+        case "trendline"_x:
+            if (series.trendlines.size() < 100)
+                series.trendlines.push_back(readTrendline(xml));
+            break;
+        case "errBars"_x:
+            if (series.errorBars.size() < 2)
+                series.errorBars.push_back(readErrorBars(xml));
+            break;
         case "idx"_x: series.index = int(std::clamp<int64_t>(xml.integer("val"_x), 0, 10000)); break;
         case "tx"_x: {
             QStringList words;
@@ -212,6 +268,8 @@ static Series readSeries(xml::Reader &xml)
                 for (xml::Children cache(xml); cache.next();) {
                     if (xml.name() == "strCache"_x)
                         readPoints(xml, words, nullptr);
+                    else if (xml.name() == "f"_x)
+                        series.from.name = xml.text();
                 }
             }
             series.name = words.join(QLatin1Char(' '));
@@ -250,6 +308,7 @@ static Series readSeries(xml::Reader &xml)
             series.categories = data.words;
             series.outerLevels = data.outer;
             series.categoryFormat = data.format;
+            series.from.categories = data.formula;
             break;
         }
         case "val"_x:
@@ -257,13 +316,36 @@ static Series readSeries(xml::Reader &xml)
             const Data data = readData(xml);
             series.values = data.numbers;
             series.format = data.format;
+            series.from.values = data.formula;
             break;
         }
-        case "xVal"_x: series.x = readData(xml).numbers; break;
-        case "bubbleSize"_x: series.sizes = readData(xml).numbers; break;
+        case "xVal"_x: {
+            const Data data = readData(xml);
+            series.x = data.numbers;
+            series.categories = data.words;
+            series.from.categories = data.formula;
+            break;
+        }
+        case "bubbleSize"_x: {
+            const Data data = readData(xml);
+            series.sizes = data.numbers;
+            series.from.sizes = data.formula;
+            break;
+        }
         }
     }
     return series;
+}
+
+static ExtraLines readLines(xml::Reader &xml)
+{
+    ExtraLines lines;
+    lines.present = true;
+    for (xml::Children part(xml); part.next();) {
+        if (xml.name() == "spPr"_x)
+            lines.look = readLook(xml);
+    }
+    return lines;
 }
 
 static Group readGroup(xml::Reader &xml)
@@ -313,6 +395,19 @@ static Group readGroup(xml::Reader &xml)
             group.markers = word(xml) == "marker";
             break;
         case "axId"_x: group.axes.push_back(xml.integer("val"_x)); break;
+        case "dropLines"_x: group.dropLines = readLines(xml); break;
+        case "hiLowLines"_x: group.highLowLines = readLines(xml); break;
+        case "serLines"_x: group.seriesLines = readLines(xml); break;
+        case "upDownBars"_x:
+            for (xml::Children part(xml); part.next();) {
+                if (xml.name() == "gapWidth"_x)
+                    group.upDownGap = int(std::clamp<int64_t>(xml.integer("val"_x, 150), 0, 500));
+                else if (xml.name() == "upBars"_x)
+                    group.upBars = readLines(xml);
+                else if (xml.name() == "downBars"_x)
+                    group.downBars = readLines(xml);
+            }
+            break;
         }
     }
     for (Series &series : group.series) {
@@ -335,6 +430,7 @@ static Title readTitle(xml::Reader &xml)
             }
             break;
         case "txPr"_x: title.text = readText(xml); break;
+        case "spPr"_x: title.look = readLook(xml); break;
         case "overlay"_x: title.overlay = on(xml); break;
         case "layout"_x:
             for (xml::Children manual(xml); manual.next();) {
@@ -377,6 +473,28 @@ static Axis readAxis(xml::Reader &xml)
             for (xml::Children look(xml); look.next();)
                 axis.gridLook = readLook(xml);
             break;
+        case "minorGridlines"_x:
+            axis.minorGridlines = true;
+            for (xml::Children look(xml); look.next();)
+                axis.minorGridLook = readLook(xml);
+            break;
+        case "minorTickMark"_x: axis.minorTicks = word(xml, "cross"); break;
+        case "minorUnit"_x: axis.minor = number(xml); break;
+        case "dispUnits"_x:
+            for (xml::Children unit(xml); unit.next();) {
+                if (xml.name() == "custUnit"_x) {
+                    axis.displayUnit = xml.number("val"_x, 1);
+                } else if (xml.name() == "builtInUnit"_x) {
+                    static constexpr const char *names[] = { "hundreds", "thousands", "tenThousands", "hundredThousands", "millions",
+                        "tenMillions", "hundredMillions", "billions", "trillions" };
+                    static constexpr double units[] = { 1e2, 1e3, 1e4, 1e5, 1e6, 1e7, 1e8, 1e9, 1e12 };
+                    for (size_t i = 0; i < std::size(names); ++i)
+                        axis.displayUnit = word(xml) == names[i] ? units[i] : axis.displayUnit;
+                }
+            }
+            if (!(axis.displayUnit > 0))
+                axis.displayUnit = 1;
+            break;
         case "title"_x: axis.title = readTitle(xml); break;
         case "numFmt"_x:
             axis.format = xml.string("formatCode"_x);
@@ -418,6 +536,19 @@ static void readPlot(xml::Reader &xml, Source &chart)
         case "dateAx"_x:
         case "serAx"_x: chart.axes.push_back(readAxis(xml)); break;
         case "spPr"_x: chart.plotLook = readLook(xml); break;
+        case "dTable"_x:
+            chart.table.present = true;
+            for (xml::Children part(xml); part.next();) {
+                switch (xml.name()) {
+                case "showHorzBorder"_x: chart.table.horizontal = on(xml); break;
+                case "showVertBorder"_x: chart.table.vertical = on(xml); break;
+                case "showOutline"_x: chart.table.outline = on(xml); break;
+                case "showKeys"_x: chart.table.keys = on(xml); break;
+                case "txPr"_x: chart.table.text = readText(xml); break;
+                case "spPr"_x: chart.table.look = readLook(xml); break;
+                }
+            }
+            break;
         default: {
             Group group = readGroup(xml);
             if (group.kind != Group::None && !group.series.empty())
@@ -435,6 +566,7 @@ static void readLegend(xml::Reader &xml, Legend &legend)
         case "legendPos"_x: legend.side = word(xml, "r") == "tr" ? 'r' : word(xml, "r")[0]; break;
         case "overlay"_x: legend.overlay = on(xml); break;
         case "txPr"_x: legend.text = readText(xml); break;
+        case "spPr"_x: legend.look = readLook(xml); break;
         case "legendEntry"_x: {
             int index = -1;
             for (xml::Children part(xml); part.next();) {
@@ -447,6 +579,34 @@ static void readLegend(xml::Reader &xml, Legend &legend)
         }
         }
     }
+}
+
+TextLook readRunLook(xml::Reader &xml)
+{
+    TextLook look;
+    readRun(xml, look);
+    return look;
+}
+
+QString plainText(const QByteArray &paragraphs)
+{
+    QStringList lines;
+    xml::Reader xml("<p xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\">" + paragraphs + "</p>");
+    if (!xml.readRoot())
+        return {};
+    for (xml::Children paragraph(xml); paragraph.next();) {
+        QString line;
+        for (xml::Children run(xml); run.next();) {
+            if (xml.name() == "br"_x)
+                line += QLatin1Char('\n');
+            for (xml::Children text(xml); text.next();) {
+                if (xml.name() == "t"_x)
+                    line += xml.text();
+            }
+        }
+        lines.append(line);
+    }
+    return lines.join(QLatin1Char('\n'));
 }
 
 Source read(const QByteArray &part)

@@ -1,0 +1,284 @@
+#include "core/chart/chart_layer.h"
+
+#include "core/chart/markup_node.h"
+#include "core/drawing/shape.h"
+#include "core/drawing/shape_tree.h"
+#include "core/layer/change_hints.h"
+#include "core/layer/layer_types.h"
+#include "core/markup/dml.h"
+
+#include <QBuffer>
+
+using zav::RawParts;
+
+namespace chart {
+
+namespace {
+
+const QString kPlace = QStringLiteral("chart"), kRelations = QStringLiteral("http://schemas.openxmlformats.org/officeDocument/2006/relationships/"),
+              kBookType = QStringLiteral("application/vnd.openxmlformats-officedocument.spreadsheetml.sheet");
+
+class ChartData final : public ZavAtomData {
+public:
+    bool isEqual(const ZavAtomData *other) const override { return other && rawParts() == other->rawParts(); }
+    ZavAtomData *clone() const override { return new ChartData(*this); }
+};
+
+/// The parts as a small package, for looks that use pictures.
+std::unique_ptr<opc::Package> packageOf(const RawParts &parts, QString *chartPart)
+{
+    QByteArray bytes;
+    QBuffer buffer(&bytes);
+    buffer.open(QIODevice::WriteOnly);
+    opc::PackageWriter writer(&buffer);
+    xml::Writer out;
+    dml::WriteContext c { out, &writer, QStringLiteral("ppt/slides/slide1.xml") };
+    c.raw = &parts;
+    out.start("x");
+    dml::writeKept(c, "chart");
+    for (const opc::Relationship &way : c.relationships)
+        *chartPart = way.target;
+    return writer.finish() ? opc::Package::fromBytes(bytes) : nullptr;
+}
+
+}
+
+KCTChartLayer::KCTChartLayer()
+    : DefaultLayer(static_cast<AbstractModel *>(this))
+    , m_data(new ChartData)
+{
+}
+
+int KCTChartLayer::getModelType() const
+{
+    return ModelType::ChildCanvas;
+}
+
+int KCTChartLayer::getLayerType() const
+{
+    return LayerType::Chart;
+}
+
+AbstractModel *KCTChartLayer::cloneContent(drawing::AbstractShape *)
+{
+    auto *copy = new KCTChartLayer;
+    copy->m_data = m_data;
+    return copy;
+}
+
+drawing::AbstractShape *KCTChartLayer::frame() const
+{
+    return dynamic_cast<drawing::AbstractShape *>(getParent());
+}
+
+KCTChartLayer *chartOf(const drawing::AbstractShape *shape)
+{
+    return shape ? dynamic_cast<KCTChartLayer *>(shape->getGraphicData()) : nullptr;
+}
+
+// ----------------------------------------------------------------------------------------------------------------- parts
+
+const RawParts::Part *KCTChartLayer::chartPart() const
+{
+    for (const RawParts::Part &part : parts().parts()) {
+        if (part.name.endsWith(QLatin1String("/chart")) && part.owner.startsWith(kPlace + QLatin1Char('#')) && part.owner.count(QLatin1Char('#')) == 1)
+            return &part;
+    }
+    return nullptr;
+}
+
+const RawParts::Part *KCTChartLayer::workbookPart() const
+{
+    const RawParts::Part *chart = chartPart();
+    const std::unique_ptr<Node> root = chart ? tree() : nullptr;
+    const Node *data = root ? root->find("c:externalData") : nullptr;
+    const QString owner = data ? chart->owner + QLatin1Char('#') + data->attribute("r:id") : QString();
+    for (const RawParts::Part &part : parts().parts()) {
+        if (data && part.owner == owner)
+            return &part;
+    }
+    return nullptr;
+}
+
+void KCTChartLayer::setParts(const RawParts &parts)
+{
+    logPropertyChange(0, m_data.get(), ChangeHint::Everything);
+    m_data->setRawParts(parts);
+}
+
+/// Appends it when there is no part with that owner.
+void KCTChartLayer::replacePart(const QString &owner, const RawParts::Part &with)
+{
+    RawParts changed;
+    bool isDone = false;
+    for (const RawParts::Part &part : parts().parts()) {
+        const bool isIt = part.owner == owner;
+        changed.append(isIt ? with : part);
+        isDone |= isIt;
+    }
+    if (!isDone)
+        changed.append(with);
+    setParts(changed);
+}
+
+void KCTChartLayer::refresh() const
+{
+    const RawParts::Part *part = chartPart();
+    const zbase::ByteSourcePtr bytes = part ? part->bytes : nullptr;
+    if (bytes == m_known)
+        return;
+    m_known = bytes;
+    m_markup = bytes ? bytes->read() : QByteArray();
+    m_source.reset();
+    m_scene.reset();
+}
+
+const QByteArray &KCTChartLayer::markup() const
+{
+    refresh();
+    return m_markup;
+}
+
+std::unique_ptr<Node> KCTChartLayer::tree() const
+{
+    std::unique_ptr<Node> root = Node::parse(markup());
+    return root ? std::move(root) : Node::parse("<c:chartSpace xmlns:c=\"http://schemas.openxmlformats.org/drawingml/2006/chart\"/>");
+}
+
+void KCTChartLayer::setMarkup(const QByteArray &markup)
+{
+    if (markup == this->markup())
+        return;
+    const RawParts::Part *old = chartPart();
+    if (old) {
+        RawParts::Part part = *old;
+        part.bytes = zbase::byteSource(markup, old->bytes->name());
+        replacePart(part.owner, part);
+    } else {
+        RawParts fresh;
+        fresh.append({ kPlace, kPlace, QString(),
+            zbase::byteSource("<c:chart xmlns:c=\"http://schemas.openxmlformats.org/drawingml/2006/chart\" "
+                              "xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\" r:id=\"rId1\"/>") });
+        fresh.append({ kPlace + QLatin1String("#rId1"), kRelations + QLatin1String("chart"),
+            QStringLiteral("application/vnd.openxmlformats-officedocument.drawingml.chart+xml"),
+            zbase::byteSource(markup, QStringLiteral("ppt/charts/chart1.xml")) });
+        setParts(fresh);
+    }
+    notifyModelChanged(ChangeHint::Everything);
+}
+
+std::shared_ptr<const Source> KCTChartLayer::source() const
+{
+    refresh();
+    if (!m_source)
+        m_source = std::make_shared<const Source>(read(m_markup));
+    return m_source;
+}
+
+// -------------------------------------------------------------------------------------------------------------- workbook
+
+std::shared_ptr<const Workbook> KCTChartLayer::workbook() const
+{
+    const RawParts::Part *part = workbookPart();
+    if (!part || part->contentType.isEmpty())
+        return nullptr;
+    if (part->bytes != m_knownBook) {
+        m_knownBook = part->bytes;
+        auto book = std::make_shared<Workbook>();
+        m_workbook = book->read(part->bytes->read()) ? book : nullptr;
+    }
+    return m_workbook;
+}
+
+QString KCTChartLayer::linkedFile() const
+{
+    const RawParts::Part *part = workbookPart();
+    return part && part->contentType.isEmpty() ? QString::fromUtf8(part->bytes->read()) : QString();
+}
+
+void KCTChartLayer::setWorkbook(const Workbook &workbook)
+{
+    const QByteArray file = workbook.write();
+    const RawParts::Part *chart = chartPart();
+    if (file.isNull() || !chart)
+        return;
+    const RawParts::Part *old = workbookPart();
+    RawParts::Part part;
+    if (old && !old->contentType.isEmpty() && this->workbook()) {
+        part = *old;
+        part.bytes = zbase::byteSource(file, old->bytes->name());
+    } else {
+        // A file that is only linked keeps its link no longer: the data lie here from now on.
+        const std::unique_ptr<Node> root = tree();
+        QString id = old ? old->owner.section(QLatin1Char('#'), -1) : QString();
+        for (int number = 1; id.isEmpty(); ++number) {
+            const QString wanted = QStringLiteral("rId%1").arg(number), owner = chart->owner + QLatin1Char('#') + wanted;
+            const auto &all = parts().parts();
+            if (std::none_of(all.begin(), all.end(), [&](const RawParts::Part &each) { return each.owner == owner; }))
+                id = wanted;
+        }
+        part = { chart->owner + QLatin1Char('#') + id, kRelations + QLatin1String("package"), kBookType,
+            zbase::byteSource(file, QStringLiteral("ppt/embeddings/Microsoft_Excel_Sheet1.xlsx")) };
+        Node *data = root->make("c:externalData");
+        data->setAttribute("r:id", id);
+        data->set("c:autoUpdate", false);
+        setMarkup(root->toMarkup());
+    }
+    replacePart(part.owner, part);
+    m_knownBook = part.bytes;
+    m_workbook = std::make_shared<const Workbook>(workbook);
+}
+
+// -------------------------------------------------------------------------------------------------------------- painting
+
+std::shared_ptr<const Scene> KCTChartLayer::scene(const QSizeF &size) const
+{
+    const std::shared_ptr<const Source> source = this->source();
+    if (m_scene && size == m_sceneSize)
+        return m_scene;
+    PictureSource pictures;
+    std::unique_ptr<opc::Package> package;
+    drawing::AbstractShape *frame = this->frame();
+    if (m_markup.contains("r:embed") && frame && frame->shapeTree()) {
+        package = packageOf(parts(), &pictures.part);
+        pictures.package = package.get();
+        pictures.pictures = frame->shapeTree()->drawingDataMgr();
+    }
+    m_scene = std::make_shared<const Scene>(makeScene(*source, size, pictures));
+    m_sceneSize = size;
+    return m_scene;
+}
+
+// ----------------------------------------------------------------------------------------------------------------- files
+
+namespace {
+
+void readChart(dml::ReadContext &c, drawing::AbstractShape *frame)
+{
+    auto *chart = adopt<KCTChartLayer>(frame, new KCTChartLayer);
+    RawParts kept;
+    RawParts *const outer = std::exchange(c.raw, &kept);
+    dml::keepElement(c, "chart");
+    c.raw = outer;
+    chart->getAtom(0)->setRawParts(kept);
+}
+
+bool writeChart(dml::WriteContext &c, drawing::AbstractShape *frame)
+{
+    const KCTChartLayer *chart = chartOf(frame);
+    if (!chart)
+        return false;
+    const RawParts *const outer = std::exchange(c.raw, &chart->parts());
+    dml::writeKept(c, "chart");
+    c.raw = outer;
+    return true;
+}
+
+const bool s_isRegistered = [] {
+    dml::registerGraphicData(QStringLiteral("http://schemas.openxmlformats.org/drawingml/2006/chart"), readChart, writeChart);
+    return true;
+}();
+
+}
+
+}

@@ -1,0 +1,66 @@
+#pragma once
+// A chart on a page: its markup, from which all is painted, and the workbook behind it.
+#include "core/chart/chart_scene.h"
+#include "core/chart/workbook.h"
+#include "core/drawing/shape_face.h"
+#include "core/layer/layer.h"
+#include "core/layer/model.h"
+
+namespace chart {
+
+class Node;
+
+/// Changes belong into a transaction, which undo takes back whole. Nothing that a file held gets lost: what nobody
+/// changes is written back as it was.
+class KCTChartLayer final : public AbstractAtomModel, public DefaultLayer, public drawing::IShapeContent {
+public:
+    KCTChartLayer();
+
+    int getModelType() const override;
+    int getLayerType() const override;
+    ZavAtomPtr &getAtom(int) override { return m_data; }
+    AbstractModel *cloneContent(drawing::AbstractShape *host) override;
+
+    drawing::AbstractShape *frame() const;
+
+    const QByteArray &markup() const;
+    void setMarkup(const QByteArray &markup);
+    /// What the markup says.
+    std::shared_ptr<const Source> source() const;
+    /// The same as a tree that may be changed and given to setMarkup. Never null.
+    std::unique_ptr<Node> tree() const;
+
+    /// Null when the data lie elsewhere: in a linked file, or nowhere.
+    std::shared_ptr<const Workbook> workbook() const;
+    void setWorkbook(const Workbook &workbook);
+    /// The path of a workbook that isn't embedded; empty for all others.
+    QString linkedFile() const;
+
+    /// What it looks like in that size. Twips.
+    std::shared_ptr<const Scene> scene(const QSizeF &size) const;
+
+    /// For the file formats.
+    const zav::RawParts &parts() const { return m_data->rawParts(); }
+    void setParts(const zav::RawParts &parts);
+
+private:
+    const zav::RawParts::Part *chartPart() const;
+    const zav::RawParts::Part *workbookPart() const;
+    void replacePart(const QString &owner, const zav::RawParts::Part &with);
+    /// Drops what was derived from a part that is no longer there.
+    void refresh() const;
+
+    ZavAtomPtr m_data;
+    // Derived, from the bytes that stand beside them.
+    mutable zbase::ByteSourcePtr m_known, m_knownBook;
+    mutable QByteArray m_markup;
+    mutable std::shared_ptr<const Source> m_source;
+    mutable std::shared_ptr<const Workbook> m_workbook;
+    mutable std::shared_ptr<const Scene> m_scene;
+    mutable QSizeF m_sceneSize;
+};
+
+/// The chart in a shape, or null.
+KCTChartLayer *chartOf(const drawing::AbstractShape *shape);
+
+}

@@ -1,0 +1,109 @@
+#include "core/chart/chart_painter.h"
+
+#include "core/drawing/fetcher.h"
+#include "core/drawing/fill_painter.h"
+#include "core/drawing/outline_painter.h"
+#include "core/drawing/renderer.h"
+#include "core/text/text_block.h"
+
+#include <QPainter>
+
+using namespace drawing;
+
+namespace chart {
+
+namespace {
+
+class ItemModel final : public DefaultRenderModel {
+public:
+    ItemModel(const SceneItem &item, IThemeAgent *theme)
+        : m_item(item)
+        , m_theme(theme)
+        , m_scheme(theme ? theme->colorInterpreter() : SchemeColorInterpreter())
+    {
+    }
+    QRectF rect() const override { return m_item.path.boundingRect(); }
+    PathItemList getPaths() const override
+    {
+        PainterPathItem path;
+        path.path = m_item.path;
+        return { path };
+    }
+    FillFetcher fill() const override
+    {
+        const unsigned index = m_item.style.isNull() ? 0 : m_item.style.fillIndex().value_or(0);
+        if (!index || !m_theme)
+            return { m_scheme, m_item.fill };
+        return { m_scheme, m_item.fill, FillFetcher(m_scheme.withPhColor(m_item.style.fillRefColor()), m_theme->fillAt(int(index))) };
+    }
+    OutlineFetcher outline() const override { return { m_scheme, m_item.line }; }
+    EffectListFeather effects() const override { return { m_item.effects, m_scheme }; }
+    SchemeColorInterpreter colorScheme() const override { return m_scheme; }
+
+private:
+    const SceneItem &m_item;
+    IThemeAgent *m_theme;
+    const SchemeColorInterpreter m_scheme;
+};
+
+QString fontOf(const QString &name, IThemeAgent *theme)
+{
+    if (!name.startsWith(QLatin1Char('+')))
+        return name;
+    const ThemeFontScheme *fonts = theme ? theme->fontScheme() : nullptr;
+    if (!fonts)
+        return QStringLiteral("Calibri");
+    const FontCollection &family = name.startsWith(QLatin1String("+mj")) ? fonts->majorFont() : fonts->minorFont();
+    return (name.endsWith(QLatin1String("ea")) ? family.eastAsianFont() : family.latinFont()).typeface;
+}
+
+void paintText(QPainter *painter, const SceneText &text, IThemeAgent *theme)
+{
+    const SchemeColorInterpreter scheme = theme ? theme->colorInterpreter() : SchemeColorInterpreter();
+    QVector<TxBlock::Run> runs;
+    for (const SceneText::Run &run : text.runs) {
+        TxBlock::Run out;
+        out.text = run.text;
+        out.font = fontOf(run.font, theme);
+        out.size = run.size / 5.0; // from hundredths of a point
+        out.bold = run.bold;
+        out.italic = run.italic;
+        out.underline = run.underline;
+        const QColor color = FillFetcher(scheme, run.fill).fillColor();
+        out.color = color.isValid() ? color : QColor(Qt::black);
+        runs.append(out);
+    }
+    const int align = text.align == 'l' ? TxAlignLeft : text.align == 'r' ? TxAlignRight : TxAlignCenter;
+    // Lines of their own length are placed here, so that estimated boxes never break them.
+    const bool isOneLine = !text.wraps;
+    TxBlock block(runs, isOneLine ? 0 : text.box.width(), align);
+    if (isOneLine && text.runs.front().text.contains(QLatin1Char('\n')))
+        block = TxBlock(runs, std::max(block.size().width(), text.box.width()), align);
+    const QSizeF size = block.size();
+    painter->save();
+    painter->translate(text.box.center());
+    painter->rotate(text.rotation);
+    const double left = text.align == 'l' ? -text.box.width() / 2 : text.align == 'r' ? text.box.width() / 2 - size.width() : -size.width() / 2;
+    const double top = text.anchor == 't' ? -text.box.height() / 2 : text.anchor == 'b' ? text.box.height() / 2 - size.height() : -size.height() / 2;
+    painter->translate(left, top);
+    block.draw(painter);
+    painter->restore();
+}
+
+}
+
+void paintScene(QPainter *painter, const Scene &scene, IThemeAgent *theme, const KDrawingEnvParam &environment)
+{
+    for (const SceneItem &item : scene.items) {
+        ItemModel model(item, theme);
+        if (model.effects().hasVisibleEffect()) {
+            SingleVisualRenderer(&model, environment).draw(painter);
+            continue;
+        }
+        drawPathItems(painter, model.getPaths(), model.fill(), model.fillArea(), model.outline());
+    }
+    for (const SceneText &text : scene.texts)
+        paintText(painter, text, theme);
+}
+
+}

@@ -1,0 +1,16 @@
+#pragma once
+// Paints what is seen of a chart with the colours and fonts of a page.
+#include "core/chart/chart_scene.h"
+#include "core/layer/draw_env.h"
+
+class QPainter;
+namespace drawing {
+class IThemeAgent;
+}
+
+namespace chart {
+
+/// Twips from the painter's origin. The theme may be null: then scheme colours are black.
+void paintScene(QPainter *painter, const Scene &scene, drawing::IThemeAgent *theme, const KDrawingEnvParam &environment = {});
+
+}

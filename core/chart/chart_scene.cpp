@@ -1,0 +1,520 @@
+#include "core/chart/scene_builder.h"
+
+#include "core/drawing/outline_painter.h"
+#include "core/markup/dml.h"
+#include "core/markup/shape_look.h"
+#include "core/runtime/number_format.h"
+
+#include <algorithm>
+
+namespace chart {
+
+using namespace xml::literals;
+
+namespace {
+
+constexpr double TwipsPerPoint = 20;
+constexpr size_t MostItems = 20000; // nobody reads that many labels
+
+}
+
+const QByteArray kNoLine = "<a:ln><a:noFill/></a:ln>", kNoFill = "<a:noFill/>",
+                 kGrey = "<a:schemeClr val=\"tx1\"><a:tint val=\"75000\"/></a:schemeClr>";
+
+QByteArray solid(const QByteArray &color)
+{
+    return "<a:solidFill>" + color + "</a:solidFill>";
+}
+
+/// A line of the chart's own, with what it leaves open.
+QByteArray completeLine(QByteArray line, const QByteArray &color, int width)
+{
+    if (line.isEmpty())
+        return "<a:ln w=\"" + QByteArray::number(width) + "\" cap=\"rnd\">" + solid(color) + "<a:round/></a:ln>";
+    if (line.contains("Fill"))
+        return line;
+    const int end = line.indexOf('>');
+    if (end > 0 && line[end - 1] == '/')
+        return line.left(end - 1) + ">" + solid(color) + "</a:ln>";
+    return line.insert(end + 1, solid(color));
+}
+
+
+// ----------------------------------------------------------------------------------------------------- forms and words
+
+static QByteArray wrapped(const char *name, const QByteArray &content)
+{
+    return QByteArray("<") + name
+        + " xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\""
+          " xmlns:p=\"http://schemas.openxmlformats.org/presentationml/2006/main\""
+          " xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\">"
+        + content + "</" + name + ">";
+}
+
+const SceneBuilder::Form &SceneBuilder::formOf(const QByteArray &look, const QByteArray &style)
+{
+    const auto known = m_forms.find(look + style);
+    if (known != m_forms.end())
+        return *known;
+    Form form;
+    const QByteArray markup = wrapped("p:spPr", look);
+    xml::Reader reader(markup);
+    if (reader.readRoot()) {
+        dml::ReadContext c { reader, m_pictures.package, m_pictures.part, m_pictures.pictures };
+        const dml::ShapeLook own = dml::readShapeLook(c);
+        form = { own.fill, own.outline, own.effects, {} };
+    }
+    const QByteArray styleMarkup = style.isEmpty() ? QByteArray() : wrapped("p:x", style);
+    xml::Reader styles(styleMarkup);
+    if (!style.isEmpty() && styles.readRoot()) {
+        for (xml::Children child(styles); child.next();) {
+            dml::ReadContext c { styles };
+            form.style = dml::readShapeStyle(c);
+        }
+    }
+    return *m_forms.insert(look + style, form);
+}
+
+void SceneBuilder::add(const QPainterPath &path, const QByteArray &look, const QByteArray &style)
+{
+    if (m_scene.items.size() > MostItems || path.isEmpty())
+        return;
+    const Form &form = formOf(look, style);
+    m_scene.items.push_back(
+        { QTransform::fromScale(TwipsPerPoint, TwipsPerPoint).map(path), form.fill, form.line, form.effects, form.style, m_now });
+}
+
+void SceneBuilder::add(const QRectF &box, const QByteArray &look, const QByteArray &style)
+{
+    QPainterPath path;
+    path.addRect(box);
+    add(path, look, style);
+}
+
+drawing::Fill SceneBuilder::fillFrom(const QByteArray &markup)
+{
+    return formOf(markup.isEmpty() ? solid("<a:schemeClr val=\"tx1\"/>") : markup, {}).fill;
+}
+
+static QString typefaceIn(const QByteArray &latin)
+{
+    xml::Reader reader(latin.isEmpty() ? latin : wrapped("a:x", latin));
+    if (!latin.isEmpty() && reader.readRoot()) {
+        for (xml::Children child(reader); child.next();)
+            return reader.string("typeface"_x);
+    }
+    return QStringLiteral("+mn-lt");
+}
+
+/// Somebody's own words, piece by piece.
+void SceneBuilder::addRuns(SceneText &text, const QByteArray &paragraphs, const TextLook &look)
+{
+    const QByteArray markup = wrapped("a:x", paragraphs);
+    xml::Reader reader(markup);
+    if (!reader.readRoot())
+        return;
+    bool isFirst = true;
+    for (xml::Children paragraph(reader); paragraph.next();) {
+        if (!std::exchange(isFirst, false) && !text.runs.empty())
+            text.runs.back().text += QLatin1Char('\n');
+        TextLook own = look;
+        for (xml::Children run(reader); run.next();) {
+            if (reader.name() == "pPr"_x) {
+                for (xml::Children format(reader); format.next();) {
+                    if (reader.name() == "defRPr"_x)
+                        own = readRunLook(reader).over(look);
+                }
+                continue;
+            }
+            if (reader.name() == "br"_x && !text.runs.empty())
+                text.runs.back().text += QLatin1Char('\n');
+            TextLook runLook = own;
+            bool underlined = false;
+            QString words;
+            for (xml::Children part(reader); part.next();) {
+                if (reader.name() == "rPr"_x) {
+                    underlined = reader.has("u"_x) && reader.string("u"_x) != QLatin1String("none");
+                    runLook = readRunLook(reader).over(own);
+                } else if (reader.name() == "t"_x) {
+                    words = reader.text();
+                }
+            }
+            if (!words.isEmpty())
+                text.runs.push_back({ words, runLook.size, runLook.bold > 0, runLook.italic > 0, underlined, fillFrom(runLook.fill),
+                    typefaceIn(runLook.latin) });
+        }
+    }
+}
+
+void SceneBuilder::words(const QRectF &box, const QString &words, const TextLook &look, char align, char anchor, int rotation, Wrap wrap,
+    const QByteArray &paragraphs)
+{
+    if ((words.isEmpty() && paragraphs.isEmpty()) || m_scene.texts.size() > MostItems)
+        return;
+    SceneText text;
+    text.box = { box.topLeft() * TwipsPerPoint, box.size() * TwipsPerPoint };
+    text.rotation = rotation / 60000.0;
+    text.align = align;
+    text.anchor = anchor;
+    text.wraps = wrap == Wraps;
+    text.of = m_now;
+    if (paragraphs.isEmpty())
+        text.runs.push_back({ words, look.size, look.bold > 0, look.italic > 0, false, fillFrom(look.fill), typefaceIn(look.latin) });
+    else
+        addRuns(text, paragraphs, look);
+    m_scene.texts.push_back(std::move(text));
+}
+
+// ---------------------------------------------------------------------------------------------------------------- looks
+
+QByteArray SceneBuilder::colorOf(int index, int count) const
+{
+    const int family = (m_source.style - 1) % 8;
+    const QByteArray begin = "<a:schemeClr val=\"";
+    if (family == 1) {
+        // After six colours they come again, darker and then lighter.
+        static constexpr const char *again[] = { "", "<a:lumMod val=\"60000\"/>",
+            "<a:lumMod val=\"80000\"/><a:lumOff val=\"20000\"/>", "<a:lumMod val=\"80000\"/>",
+            "<a:lumMod val=\"60000\"/><a:lumOff val=\"40000\"/>", "<a:lumMod val=\"50000\"/>" };
+        return begin + "accent" + QByteArray::number(index % 6 + 1) + "\">" + again[index / 6 % 6] + "</a:schemeClr>";
+    }
+    const QByteArray name = family == 0 ? QByteArray("tx1") : "accent" + QByteArray::number(family - 1);
+    const double share = count > 1 ? double(index % count) / (count - 1) : 0.5;
+    const QByteArray change = share < 0.5
+        ? "<a:shade val=\"" + QByteArray::number(int(50000 + share * 100000)) + "\"/>"
+        : "<a:tint val=\"" + QByteArray::number(int(150000 - share * 100000)) + "\"/>";
+    return begin + name + "\">" + (family == 0 && share == 0.5 ? QByteArray("<a:tint val=\"65000\"/>") : change) + "</a:schemeClr>";
+}
+
+SceneBuilder::Paint SceneBuilder::fillOf(const Look &own, const Look &outer, int index, int count) const
+{
+    const QByteArray fill = own.fill.isEmpty() ? outer.fill : own.fill;
+    const QByteArray line = own.line.isEmpty() ? outer.line : own.line;
+    const QByteArray color = colorOf(index, count);
+    const QByteArray outline = line.isEmpty() ? kNoLine : completeLine(line, color, 9525);
+    if (!fill.isEmpty())
+        return { fill + outline, {} };
+    // These families look as the theme's strongest style says.
+    const int row = (m_source.style - 1) / 8;
+    if (row != 2 && row != 3 && row != 5)
+        return { solid(color) + outline, {} };
+    return { outline,
+        "<p:style><a:lnRef idx=\"0\">" + color + "</a:lnRef><a:fillRef idx=\"3\">" + color + "</a:fillRef><a:effectRef idx=\"0\">"
+            + color + "</a:effectRef><a:fontRef idx=\"minor\"/></p:style>" };
+}
+
+QByteArray SceneBuilder::lineOf(const Series &series, int width) const
+{
+    return completeLine(series.look.line, colorOf(series.index, m_seriesCount), width);
+}
+
+QString withFormat(double value, const QString &format)
+{
+    if (std::isnan(value))
+        return QString();
+    const QString pattern = format.isEmpty() ? QStringLiteral("General") : format;
+    return NumberFormat(pattern).format(value, currentLocale());
+}
+
+/// position: where labels go that don't say it.
+void SceneBuilder::label(const Group &group, const Series &series, int point, const QPointF &at, const char *position)
+{
+    const auto own = series.pointLabels.find(point);
+    const Label &label = own == series.pointLabels.end() ? series.labels : own->second;
+    if (!label.any())
+        return;
+    const QString format = label.format.isEmpty() ? series.format : label.format;
+    QStringList parts;
+    if (label.series)
+        parts.append(series.name);
+    if (label.category)
+        parts.append(m_layout.category(point));
+    if (label.value)
+        parts.append(withFormat(series.values[size_t(point)], format));
+    if (label.bubble && size_t(point) < series.sizes.size())
+        parts.append(withFormat(series.sizes[size_t(point)], format));
+    if (label.percent) {
+        double sum = 0;
+        for (const double value : series.values)
+            sum += std::isnan(value) ? 0 : std::abs(value);
+        parts.append(withFormat(sum > 0 ? std::abs(series.values[size_t(point)]) / sum : 0,
+            label.value || label.format.isEmpty() ? QStringLiteral("0%") : label.format));
+    }
+    const QString text = parts.join(label.separator.isEmpty() ? group.kind == Group::Pie && parts.size() == 2
+                ? QStringLiteral("\n")
+                : QStringLiteral("; ")
+                                                              : label.separator);
+    const TextLook look = label.text.over(m_layout.text());
+    const double height = lineHeight(look) * (text.count(QLatin1Char('\n')) + 1);
+    const double width = label.paragraphs.isEmpty() ? textWidth(text, look) + 4 : 120;
+    QRectF box(at.x() - width / 2, at.y() - height / 2, width, height);
+    const QByteArray where = label.position.isEmpty() ? QByteArray(position) : label.position;
+    if (where == "t" || where == "up")
+        box.moveBottom(at.y() - 2);
+    else if (where == "b" || where == "down")
+        box.moveTop(at.y() + 2);
+    else if (where == "r")
+        box.moveLeft(at.x() + 4);
+    else if (where == "l")
+        box.moveRight(at.x() - 4);
+    as({ Part::Labels, series.index, point });
+    words(box, text, look, where == "r" ? 'l' : where == "l" ? 'r' : 'c', 'c', 0, OneLine, label.paragraphs);
+}
+
+// -------------------------------------------------------------------------------------------------- what lies around
+
+void SceneBuilder::title()
+{
+    if (m_layout.title().isNull())
+        return;
+    as({ Part::Title });
+    const Look &look = m_source.title.look;
+    if (!look.isEmpty())
+        add(m_layout.title(), look.fill + (look.line.isEmpty() ? kNoLine : look.line) + look.effects);
+    words(m_layout.title(), m_layout.titleWords(), m_layout.titleText(), 'c', 'c', m_source.title.text.rotation, Wraps,
+        m_source.title.paragraphs);
+}
+
+/// The sign before a name in the legend or the data table.
+void SceneBuilder::key(const Group &group, const Series &series, int point, const QRectF &box, double width)
+{
+    const double middle = box.center().y();
+    const bool isLine = group.kind == Group::Lines || group.kind == Group::Stock || (group.kind == Group::Radar && !group.filled)
+        || group.kind == Group::Scatter;
+    if (isLine) {
+        QPainterPath line(QPointF(box.left(), middle));
+        line.lineTo(box.left() + width, middle);
+        add(line, kNoFill + lineOf(series, 28575));
+        if (group.markers)
+            marker(series, QPolygonF(QVector<QPointF> { QPointF(box.left() + width / 2, middle) }));
+        return;
+    }
+    const auto own = series.points.find(point);
+    const Paint paint = point < 0
+        ? fillOf({}, series.look, series.index, m_seriesCount)
+        : fillOf(own == series.points.end() ? Look() : own->second.look, series.look, point, int(series.values.size()));
+    const double size = m_source.legend.text.over(m_layout.text()).size / 100.0 * 0.55;
+    add(QRectF(box.left(), middle - size / 2, size, size), paint.look, paint.style);
+}
+
+void SceneBuilder::legend()
+{
+    const TextLook look = m_source.legend.text.over(m_layout.text());
+    const double size = look.size / 100.0;
+    QRectF all;
+    for (const LegendEntry &entry : m_layout.legend())
+        all |= entry.box;
+    as({ Part::Legend });
+    if (!m_source.legend.look.isEmpty() && !all.isEmpty())
+        add(all.adjusted(-3, -2, 3, 2), m_source.legend.look.fill + (m_source.legend.look.line.isEmpty() ? kNoLine : m_source.legend.look.line));
+    for (const LegendEntry &entry : m_layout.legend()) {
+        as({ Part::LegendEntry, entry.series->index, entry.point });
+        key(*entry.group, *entry.series, entry.point, entry.box, entry.keyWidth);
+        words({ entry.box.left() + entry.keyWidth + size * 0.25, entry.box.top(), entry.box.width() - entry.keyWidth, entry.box.height() },
+            entry.words, look, 'l');
+    }
+}
+
+void SceneBuilder::axis(const AxisPlace &place)
+{
+    const Axis &axis = *place.axis;
+    const QRectF plot = m_layout.plot();
+        const auto across = [&](double share, double from, double to) {
+        QPainterPath line;
+        if (place.vertical)
+            line.moveTo(from, plot.bottom() - share * plot.height()), line.lineTo(to, plot.bottom() - share * plot.height());
+        else
+            line.moveTo(plot.left() + share * plot.width(), from), line.lineTo(plot.left() + share * plot.width(), to);
+        return line;
+    };
+    if (axis.minorGridlines) {
+        QPainterPath grid;
+        for (const double share : place.minorTicks)
+            grid.addPath(place.vertical ? across(share, plot.left(), plot.right()) : across(share, plot.top(), plot.bottom()));
+        as({ Part::MinorGridlines, -1, -1, axis.id });
+        add(grid, kNoFill + completeLine(axis.minorGridLook.line, kGrey, 6350));
+    }
+    as({ Part::Gridlines, -1, -1, axis.id });
+    if (axis.gridlines) {
+        QPainterPath grid;
+        for (const double share : place.ticks)
+            grid.addPath(place.vertical ? across(share, plot.left(), plot.right()) : across(share, plot.top(), plot.bottom()));
+        if (!grid.isEmpty())
+            add(grid, kNoFill + completeLine(axis.gridLook.line, kGrey, 9525));
+    }
+    if (axis.deleted)
+        return;
+    as({ Part::Axis, -1, -1, axis.id });
+    QPainterPath line;
+    if (place.vertical)
+        line.moveTo(place.at, plot.top()), line.lineTo(place.at, plot.bottom());
+    else
+        line.moveTo(plot.left(), place.at), line.lineTo(plot.right(), place.at);
+    if (axis.ticks != "none") {
+        const double length = 3.5, away = place.vertical ? (place.far ? 1 : -1) : (place.far ? -1 : 1);
+        const double from = axis.ticks == "out" ? 0 : -length * away, to = axis.ticks == "in" ? 0 : length * away;
+        for (const double share : place.ticks)
+            line.addPath(across(share, place.at + from, place.at + to));
+    }
+    if (axis.minorTicks != "none") {
+        const double length = 2, away = place.vertical ? (place.far ? 1 : -1) : (place.far ? -1 : 1);
+        const double from = axis.minorTicks == "out" ? 0 : -length * away, to = axis.minorTicks == "in" ? 0 : length * away;
+        for (const double share : place.minorTicks)
+            line.addPath(across(share, place.at + from, place.at + to));
+    }
+    for (const QPointF &separator : place.separators)
+        line.addPath(across(separator.x(), place.at, place.at + separator.y()));
+    add(line, kNoFill + completeLine(axis.look.line, kGrey, 9525));
+    const TextLook look = axis.text.over(m_layout.text());
+    for (const AxisLabel &label : place.labels)
+        words(label.box, label.words, look, label.align, place.vertical || label.rotation ? 'c' : 't', label.rotation,
+            label.wraps ? Wraps : OneLine);
+    if (axis.title.present) {
+        as({ Part::AxisTitle, -1, -1, axis.id });
+        words(place.title, Layout::defaultAxisTitle(), m_layout.axisTitleText(axis), 'c', 'c', place.titleRotation, Wraps,
+            axis.title.paragraphs);
+    }
+}
+
+void SceneBuilder::axes()
+{
+    const Look &look = m_source.plotLook;
+    as({ Part::PlotArea });
+    if (!look.isEmpty() && !m_layout.plot().isNull())
+        add(m_layout.plot(), (look.fill.isEmpty() ? kNoFill : look.fill) + (look.line.isEmpty() ? kNoLine : look.line) + look.effects);
+    for (const AxisPlace &place : m_layout.axes())
+        axis(place);
+}
+
+/// The values below the plot, each column under its category.
+void SceneBuilder::dataTable()
+{
+    const DataTable &table = m_source.table;
+    const QRectF box = m_layout.table();
+    if (box.isNull())
+        return;
+    as({ Part::DataTable });
+    const TextLook look = table.text.over(m_layout.text());
+    const QRectF plot = m_layout.plot();
+    const int count = m_layout.categories();
+    const double height = m_layout.tableRow(), slot = plot.width() / std::max(1, count);
+    QPainterPath lines;
+    const auto line = [&lines](const QPointF &from, const QPointF &to) { lines.moveTo(from), lines.lineTo(to); };
+    int row = 0;
+    for (int i = 0; i < count; ++i)
+        words({ plot.left() + i * slot, box.top(), slot, height }, m_layout.category(i), look);
+    for (const Group &group : m_source.groups) {
+        for (const Series &series : group.series) {
+            const double top = box.top() + ++row * height;
+            const double keyWidth = table.keys ? height : 0;
+            if (table.keys)
+                key(group, series, -1, { box.left() + 2, top, keyWidth, height }, keyWidth * 0.8);
+            as({ Part::DataTable });
+            words({ box.left() + keyWidth + 2, top, plot.left() - box.left() - keyWidth - 4, height }, series.name, look, 'l');
+            for (int i = 0; i < count && size_t(i) < series.values.size(); ++i)
+                words({ plot.left() + i * slot, top, slot, height }, withFormat(series.values[size_t(i)], series.format), look);
+            if (table.horizontal)
+                line({ box.left(), top }, { plot.right(), top });
+        }
+    }
+    const double bottom = box.top() + (row + 1) * height;
+    for (int i = table.vertical ? 0 : count; table.vertical && i <= count; ++i)
+        line({ plot.left() + i * slot, box.top() }, { plot.left() + i * slot, bottom });
+    if (table.outline) {
+        line({ plot.left(), box.top() }, { plot.right(), box.top() });
+        line({ box.left(), box.top() + height }, { box.left(), bottom });
+        line({ box.left(), bottom }, { plot.right(), bottom });
+        line({ plot.right(), box.top() }, { plot.right(), bottom });
+        line({ plot.left(), box.top() }, { plot.left(), bottom });
+    }
+    add(lines, kNoFill + completeLine(table.look.line, kGrey, 9525));
+}
+
+// ------------------------------------------------------------------------------------------------------------ the whole
+
+Scene SceneBuilder::build()
+{
+    const Look &look = m_source.look;
+    as({ Part::ChartArea });
+    if (!look.isEmpty())
+        add(m_layout.chart(), (look.fill.isEmpty() ? kNoFill : look.fill) + (look.line.isEmpty() ? kNoLine : look.line) + look.effects);
+    for (const Group &group : m_source.groups)
+        m_seriesCount += int(group.series.size());
+    axes();
+    // Whatever covers much lies below.
+    static constexpr struct {
+        Group::Kind kind;
+        void (SceneBuilder::*draw)(const Group &);
+    } order[] = { { Group::Areas, &SceneBuilder::areas }, { Group::Pie, &SceneBuilder::pie }, { Group::Bars, &SceneBuilder::bars },
+        { Group::Bubbles, &SceneBuilder::scatter }, { Group::Stock, &SceneBuilder::stock }, { Group::Lines, &SceneBuilder::lines },
+        { Group::Scatter, &SceneBuilder::scatter }, { Group::Radar, &SceneBuilder::radar } };
+    for (const auto &step : order) {
+        for (const Group &group : m_source.groups) {
+            if (group.kind == step.kind)
+                (this->*step.draw)(group);
+        }
+    }
+    dataTable();
+    legend();
+    title();
+    const QRectF plot = m_layout.plot();
+    m_scene.plot = { plot.topLeft() * TwipsPerPoint, plot.size() * TwipsPerPoint };
+    return std::move(m_scene);
+}
+
+Scene makeScene(const Source &source, const QSizeF &twips, const PictureSource &pictures)
+{
+    constexpr double Largest = 1e6;
+    const QSizeF points(std::clamp(twips.width() / TwipsPerPoint, 1.0, Largest), std::clamp(twips.height() / TwipsPerPoint, 1.0, Largest));
+    return SceneBuilder(source, points, pictures).build();
+}
+
+PartRef Scene::at(const QPointF &point, double reach) const
+{
+    for (size_t i = texts.size(); i-- > 0;) {
+        const SceneText &text = texts[i];
+        QTransform turned;
+        turned.translate(text.box.center().x(), text.box.center().y());
+        turned.rotate(-text.rotation);
+        turned.translate(-text.box.center().x(), -text.box.center().y());
+        if (text.box.contains(turned.map(point)))
+            return text.of;
+    }
+    for (size_t i = items.size(); i-- > 0;) {
+        const SceneItem &item = items[i];
+        const QRectF box = item.path.controlPointRect().adjusted(-reach, -reach, reach, reach);
+        if (!box.contains(point))
+            continue;
+        const bool filled = item.fill.type() != drawing::FillNone || !item.style.isNull();
+        QPainterPathStroker around;
+        around.setWidth(2 * reach);
+        if ((filled && item.path.contains(point)) || around.createStroke(item.path).contains(point))
+            return item.of;
+    }
+    return { plot.contains(point) ? Part::PlotArea : Part::ChartArea };
+}
+
+QRectF Scene::bounds(const PartRef &element) const
+{
+    const auto belongs = [&element](const PartRef &of) {
+        const Part part = element.part == Part::Legend && of.part == Part::LegendEntry ? Part::Legend : of.part;
+        return part == element.part && (element.series < 0 || of.series == element.series) && (element.point < 0 || of.point == element.point)
+            && (!element.axis || of.axis == element.axis);
+    };
+    QRectF bounds = element.part == Part::PlotArea ? plot : QRectF();
+    for (const SceneItem &item : items) {
+        if (belongs(item.of))
+            bounds = bounds.isNull() ? item.path.boundingRect() : bounds.united(item.path.boundingRect());
+    }
+    for (const SceneText &text : texts) {
+        if (!belongs(text.of))
+            continue;
+        QTransform turned;
+        turned.rotate(text.rotation);
+        const QRectF box = turned.mapRect(text.box.translated(-text.box.center())).translated(text.box.center());
+        bounds = bounds.isNull() ? box : bounds.united(box);
+    }
+    return bounds;
+}
+
+}

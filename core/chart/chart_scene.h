@@ -1,0 +1,83 @@
+#pragma once
+// What is seen of a chart: forms and words with their looks, each with the element that it belongs to.
+#include "core/chart/chart_source.h"
+#include "core/drawing/effect.h"
+#include "core/drawing/outline.h"
+#include "core/drawing/theme.h"
+
+#include <QPainterPath>
+
+#include <functional>
+
+struct IKDrawingDataMgr;
+namespace opc {
+class Package;
+}
+
+namespace chart {
+
+enum class Part : char {
+    None, ChartArea, PlotArea, Title, Legend, LegendEntry, Axis, AxisTitle, Gridlines, MinorGridlines, Series, Labels,
+    Trendline, ErrorBars, DropLines, HighLowLines, SeriesLines, UpBars, DownBars, DataTable,
+};
+
+/// Names an element of a chart.
+struct PartRef {
+    Part part = Part::None;
+    int series = -1; ///< its index as files count it, which stays when series are moved
+    int point = -1; ///< of a series or its labels; for trend lines and error bars their number; -1: all
+    int64_t axis = 0; ///< its id
+
+    friend bool operator==(const PartRef &a, const PartRef &b)
+    {
+        return a.part == b.part && a.series == b.series && a.point == b.point && a.axis == b.axis;
+    }
+    friend bool operator!=(const PartRef &a, const PartRef &b) { return !(a == b); }
+};
+
+/// Twips from the chart's upper left corner, as all below.
+struct SceneItem {
+    QPainterPath path;
+    drawing::Fill fill;
+    drawing::Outline line;
+    drawing::EffectList effects;
+    drawing::ShapeStyle style; ///< counts where fill and line say nothing
+    PartRef of;
+};
+
+struct SceneText {
+    struct Run {
+        QString text; ///< a line break begins a new paragraph
+        int size = 1000; ///< hundredths of a point
+        bool bold = false, italic = false, underline = false;
+        drawing::Fill fill;
+        QString font; ///< "+mn-lt": the theme's
+    };
+    QRectF box;
+    double rotation = 0; ///< degrees, around the middle
+    char align = 'c', anchor = 'c'; ///< l, c, r; t, c, b
+    bool wraps = false;
+    std::vector<Run> runs;
+    PartRef of;
+};
+
+struct Scene {
+    std::vector<SceneItem> items;
+    std::vector<SceneText> texts; ///< over all items
+    QRectF plot; ///< without the words around it
+
+    /// The topmost element at a point. `reach`: how far beside a thin line it is still found.
+    PartRef at(const QPointF &point, double reach) const;
+    QRectF bounds(const PartRef &element) const;
+};
+
+/// Where looks find their pictures. May be empty.
+struct PictureSource {
+    const opc::Package *package = nullptr;
+    QString part;
+    IKDrawingDataMgr *pictures = nullptr;
+};
+
+Scene makeScene(const Source &source, const QSizeF &twips, const PictureSource &pictures = {});
+
+}

@@ -1,0 +1,47 @@
+#pragma once
+// A chart in one pane: paints it, and lets its elements be selected once the chart itself is.
+#include "core/chart/chart_scene.h"
+#include "core/drawing/shape_visual.h"
+#include "core/layer/layer_control.h"
+
+namespace chart {
+
+class KCTChartLayer;
+
+class ChartVisual final : public DefaultVisual, public drawing::IChildGraphicService {
+public:
+    using DefaultVisual::DefaultVisual;
+
+    KCTChartLayer *chart() const;
+    bool isLayerVisual() const override { return true; }
+    QRectF boundingRectSelf(int = 0) const override { return rect(); }
+    void paintEvent(VisualPaintEvent *event) override;
+    /// The frame is taken as any shape; the control only listens.
+    ZavHitTest hitTestSelf(const QPointF &point, bool inner = false) override;
+    ZavHitTest hitTest(double x, double y) override { return hitTestSelf({ x, y }); }
+    PartRef elementAt(const QPointF &point) const;
+};
+
+class KCTChartLayerControl final : public DefaultLayerControl {
+public:
+    using DefaultLayerControl::DefaultLayerControl;
+
+    KCTChartLayer *chart();
+    /// Part::None when the chart as a whole is meant.
+    const PartRef &selectedElement();
+    void selectElement(const PartRef &element);
+
+    AbstractVisualFactory *getVisualFactory() override;
+    HRESULT onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, double x, double y) override;
+
+private:
+    bool isFrameSelected();
+
+    PartRef m_selected;
+    bool m_wasSelected = false;
+};
+
+/// The chart that is selected in a pane, or null.
+KCTChartLayerControl *activeChart(AbstractLayerControl *pane);
+
+}

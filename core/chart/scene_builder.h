@@ -1,0 +1,82 @@
+#pragma once
+// Makes the scene of a chart. For chart_scene.h alone.
+#include "core/chart/chart_layout.h"
+#include "core/chart/chart_scene.h"
+
+#include <QHash>
+
+namespace chart {
+
+class SceneBuilder {
+public:
+    SceneBuilder(const Source &source, const QSizeF &points, const PictureSource &pictures)
+        : m_source(source)
+        , m_layout(source, { 0, 0, points.width(), points.height() })
+        , m_pictures(pictures)
+    {
+    }
+    Scene build();
+
+private:
+    struct Paint {
+        QByteArray look, style; ///< of a filled element
+    };
+    enum Wrap { OneLine, Wraps };
+
+    /// What is added from now on belongs to it.
+    void as(const PartRef &element) { m_now = element; }
+    void add(const QPainterPath &path, const QByteArray &look, const QByteArray &style = {});
+    void add(const QRectF &box, const QByteArray &look, const QByteArray &style = {});
+    void words(const QRectF &box, const QString &text, const TextLook &look, char align = 'c', char anchor = 'c', int rotation = 0,
+        Wrap wrap = OneLine, const QByteArray &paragraphs = {});
+    void addRuns(SceneText &text, const QByteArray &paragraphs, const TextLook &look);
+    drawing::Fill fillFrom(const QByteArray &markup);
+
+    Paint fillOf(const Look &own, const Look &outer, int index, int count) const;
+    QByteArray colorOf(int index, int count) const;
+    QByteArray lineOf(const Series &series, int width) const;
+    void key(const Group &group, const Series &series, int point, const QRectF &box, double width);
+    void label(const Group &, const Series &, int point, const QPointF &at, const char *position);
+    void marker(const Series &, const QPolygonF &points);
+
+    void title();
+    void legend();
+    void axes();
+    void axis(const AxisPlace &place);
+    void dataTable();
+    void radarGrid(const Group &group);
+    void bars(const Group &group);
+    void lines(const Group &group);
+    void areas(const Group &group);
+    void pie(const Group &group);
+    void scatter(const Group &group);
+    void radar(const Group &group);
+    void stock(const Group &group);
+    void betweenLines(const Group &group, const GroupSpace &space);
+    void trendlines(const Series &series, const GroupSpace &space, bool hasOwnX);
+    void errorBars(const Series &series, const GroupSpace &space, const std::vector<QPointF> &values, bool hasOwnX);
+
+    struct Form {
+        drawing::Fill fill;
+        drawing::Outline line;
+        drawing::EffectList effects;
+        drawing::ShapeStyle style;
+    };
+    const Form &formOf(const QByteArray &look, const QByteArray &style);
+
+    const Source &m_source;
+    Layout m_layout;
+    PictureSource m_pictures;
+    Scene m_scene;
+    PartRef m_now;
+    QHash<QByteArray, Form> m_forms; ///< equal looks are read once
+    int m_seriesCount = 0;
+};
+
+// Parts of looks that several elements share. A line of the chart's own is completed with what it leaves open.
+extern const QByteArray kNoLine, kNoFill, kGrey;
+QByteArray solid(const QByteArray &color);
+QByteArray completeLine(QByteArray line, const QByteArray &color, int width);
+QString withFormat(double value, const QString &format);
+
+}

@@ -1,0 +1,445 @@
+#include "core/chart/scene_builder.h"
+
+#include "core/runtime/number_format.h"
+
+#include <algorithm>
+
+namespace chart {
+
+/// More shapes than this would make the slide slow; such series become one shape each.
+static constexpr int MostSeparateBars = 400;
+
+void SceneBuilder::marker(const Series &series, const QPolygonF &points)
+{
+    static constexpr const char *automatic[] = { "diamond", "square", "triangle", "x", "star", "circle" };
+    const QByteArray form = series.marker.isEmpty() || series.marker == "auto" ? automatic[series.index % 6] : series.marker;
+    if (form == "none")
+        return;
+    QPainterPath path;
+    const double r = series.markerSize / 2.0;
+    bool open = false;
+    for (const QPointF &p : points) {
+        if (form == "circle" || form == "dot") {
+            path.addEllipse(p, r, r);
+        } else if (form == "diamond") {
+            path.addPolygon(QPolygonF(QVector<QPointF> { p + QPointF(0, -r), p + QPointF(r, 0), p + QPointF(0, r), p + QPointF(-r, 0), p + QPointF(0, -r) }));
+        } else if (form == "triangle") {
+            path.addPolygon(QPolygonF(QVector<QPointF> { p + QPointF(0, -r), p + QPointF(r, r), p + QPointF(-r, r), p + QPointF(0, -r) }));
+        } else if (form == "x" || form == "star" || form == "plus" || form == "dash") {
+            open = true;
+            if (form == "x" || form == "star") {
+                path.moveTo(p + QPointF(-r, -r)), path.lineTo(p + QPointF(r, r));
+                path.moveTo(p + QPointF(-r, r)), path.lineTo(p + QPointF(r, -r));
+            }
+            if (form != "x" && form != "dash")
+                path.moveTo(p + QPointF(0, -r)), path.lineTo(p + QPointF(0, r));
+            if (form == "plus" || form == "dash")
+                path.moveTo(p + QPointF(-r, 0)), path.lineTo(p + QPointF(r, 0));
+        } else {
+            path.addRect(QRectF(p.x() - r, p.y() - r, 2 * r, 2 * r));
+        }
+    }
+    if (path.isEmpty())
+        return;
+    const QByteArray color = colorOf(series.index, m_seriesCount);
+    if (open)
+        add(path, kNoFill + completeLine(series.markerLook.line, color, 9525));
+    else
+        add(path,
+            (series.markerLook.fill.isEmpty() ? solid(color) : series.markerLook.fill)
+                + completeLine(series.markerLook.line, color, 9525));
+}
+
+/// A smooth line has the same points.
+QPainterPath lineThrough(const QPolygonF &points, bool smooth)
+{
+    QPainterPath path;
+    for (int i = 0; i < points.size(); ++i) {
+        if (i == 0) {
+            path.moveTo(points[0]);
+        } else if (!smooth) {
+            path.lineTo(points[i]);
+        } else {
+            const QPointF before = points[std::max(0, i - 2)], after = points[std::min(points.size() - 1, i + 1)];
+            path.cubicTo(points[i - 1] + (points[i] - before) / 6, points[i] - (after - points[i - 1]) / 6, points[i]);
+        }
+    }
+    return path;
+}
+
+void SceneBuilder::bars(const Group &group)
+{
+    const GroupSpace space = m_layout.space(group);
+    const int count = int(group.series.size()), side = group.stacked ? 1 : count;
+    const double overlap = group.stacked ? 0 : group.overlap / 100.0;
+    const double slot = 1.0 / std::max(1, space.categories);
+    const double bar = slot / (side - (side - 1) * overlap + group.gap / 100.0);
+    const bool separate = count * space.categories <= MostSeparateBars;
+    std::vector<double> up(size_t(space.categories)), down(size_t(space.categories));
+    for (int s = 0; s < count; ++s) {
+        const Series &series = group.series[size_t(s)];
+        std::vector<QPointF> ends;
+        QPainterPath together;
+        for (int i = 0; i < space.categories && size_t(i) < series.values.size(); ++i) {
+            double value = series.values[size_t(i)];
+            ends.emplace_back(Missing, Missing);
+            if (std::isnan(value))
+                continue;
+            double from = space.base;
+            if (group.stacked) {
+                if (group.percent)
+                    value = space.totals[size_t(i)] > 0 ? value / space.totals[size_t(i)] : 0;
+                double &sum = value < 0 ? down[size_t(i)] : up[size_t(i)];
+                from = sum;
+                sum += value;
+                value = sum;
+            }
+            const double start = i * slot + bar * group.gap / 200.0 + (group.stacked ? 0 : s * bar * (1 - overlap));
+            const QRectF box = QRectF(space.at(space.reversed(start), from), space.at(space.reversed(start + bar), value)).normalized();
+            const auto own = series.points.find(i);
+            if (separate || own != series.points.end()) {
+                const bool varied = group.varied && count == 1;
+                const Paint paint = fillOf(own == series.points.end() ? Look() : own->second.look, series.look,
+                    varied ? i : series.index, varied ? space.categories : m_seriesCount);
+                as({ Part::Series, series.index, i });
+                add(box, paint.look, paint.style);
+            } else {
+                together.addRect(box);
+            }
+            ends.back() = { space.reversed(start + bar / 2), value };
+            const auto labels = series.pointLabels.find(i);
+            const QByteArray position = labels == series.pointLabels.end() ? series.labels.position : labels->second.position;
+            const double end = value, inside = (from + end) / 2;
+            QPointF at = space.at(space.reversed(start + bar / 2), position.isEmpty() && !group.stacked ? end : position == "outEnd" ? end : inside);
+            const bool outside = position == "outEnd" || (position.isEmpty() && !group.stacked);
+            if (position == "inBase" || position == "inEnd") {
+                at = space.at(space.reversed(start + bar / 2), position == "inBase" ? from : end);
+                const double half = lineHeight(m_layout.text()) / 2 * (position == "inBase" ? 1 : -1) * (end < from ? -1 : 1);
+                at += space.horizontal ? QPointF(half * 1.6, 0) : QPointF(0, -half);
+            }
+            Series shown = Series(); // labels of bars know no sides of their own
+            if ((labels == series.pointLabels.end() ? series.labels : labels->second).any()) {
+                shown = series;
+                shown.labels.position.clear();
+                for (auto &each : shown.pointLabels)
+                    each.second.position.clear();
+                label(group, shown, i, at, !outside ? "ctr" : space.horizontal ? (end < from ? "l" : "r") : (end < from ? "b" : "t"));
+            }
+        }
+        if (!together.isEmpty()) {
+            const Paint paint = fillOf({}, series.look, series.index, m_seriesCount);
+            as({ Part::Series, series.index });
+            add(together, paint.look, paint.style);
+        }
+        trendlines(series, space, false);
+        errorBars(series, space, ends, false);
+    }
+}
+
+/// Runs of points without gaps.
+static std::vector<QPolygonF> runsOf(const std::vector<QPointF> &points, bool bridged)
+{
+    std::vector<QPolygonF> runs(1);
+    for (const QPointF &point : points) {
+        if (!std::isnan(point.x()) && !std::isnan(point.y()))
+            runs.back().append(point);
+        else if (!bridged && !runs.back().isEmpty())
+            runs.emplace_back();
+    }
+    return runs;
+}
+
+void SceneBuilder::lines(const Group &group)
+{
+    const GroupSpace space = m_layout.space(group);
+    std::vector<double> sums(size_t(space.categories));
+    betweenLines(group, space);
+    for (const Series &series : group.series) {
+        std::vector<QPointF> points, ends;
+        for (int i = 0; i < space.categories; ++i) {
+            double value = size_t(i) < series.values.size() ? series.values[size_t(i)] : Missing;
+            if (std::isnan(value) && m_source.blanksAreZero)
+                value = 0;
+            if (group.stacked && !std::isnan(value)) {
+                sums[size_t(i)] += group.percent && space.totals[size_t(i)] > 0 ? value / space.totals[size_t(i)] : value;
+                value = sums[size_t(i)];
+            }
+            const QPointF at = std::isnan(value) ? QPointF(Missing, Missing) : space.at(space.reversed(space.middle(i)), value);
+            points.push_back(at);
+            ends.emplace_back(space.reversed(space.middle(i)), value);
+            if (!std::isnan(value) && size_t(i) < series.values.size())
+                label(group, series, i, at, "r");
+        }
+        QPainterPath path;
+        QPolygonF all;
+        for (const QPolygonF &run : runsOf(points, m_source.blanksAreBridged)) {
+            path.addPath(lineThrough(run, series.smooth));
+            all += run;
+        }
+        as({ Part::Series, series.index });
+        if (path.elementCount() > 1)
+            add(path, kNoFill + lineOf(series, 28575));
+        if (group.markers)
+            marker(series, all);
+        trendlines(series, space, false);
+        errorBars(series, space, ends, false);
+    }
+}
+
+void SceneBuilder::areas(const Group &group)
+{
+    const GroupSpace space = m_layout.space(group);
+    std::vector<double> sums(size_t(space.categories));
+    std::vector<QByteArray> shapes;
+    for (const Series &series : group.series) {
+        QPolygonF upper, lower;
+        for (int i = 0; i < space.categories; ++i) {
+            double value = size_t(i) < series.values.size() && !std::isnan(series.values[size_t(i)]) ? series.values[size_t(i)] : 0;
+            const double from = group.stacked ? sums[size_t(i)] : space.base;
+            if (group.stacked) {
+                sums[size_t(i)] += group.percent && space.totals[size_t(i)] > 0 ? value / space.totals[size_t(i)] : value;
+                value = sums[size_t(i)];
+            }
+            upper.append(space.at(space.reversed(space.middle(i)), value));
+            lower.prepend(space.at(space.reversed(space.middle(i)), from));
+        }
+        QPainterPath path;
+        path.addPolygon(upper + lower);
+        path.closeSubpath();
+        const Paint paint = fillOf({}, series.look, series.index, m_seriesCount);
+        as({ Part::Series, series.index });
+        add(path, paint.look, paint.style);
+        for (int i = 0; i < space.categories && size_t(i) < series.values.size(); ++i)
+            label(group, series, i, (upper[i] + lower[space.categories - 1 - i]) / 2, "ctr");
+    }
+    betweenLines(group, space);
+}
+
+void SceneBuilder::pie(const Group &group)
+{
+    const QRectF plot = m_layout.plot();
+    const int rings = group.hole ? int(group.series.size()) : 1;
+    double most = 0;
+    for (const Series &series : group.series) {
+        most = std::max(most, double(series.explosion));
+        for (const auto &point : series.points)
+            most = std::max(most, double(point.second.explosion));
+    }
+    const double radius = std::min(plot.width(), plot.height()) / 2 / (1 + most / 100);
+    const double hole = radius * group.hole / 100;
+    for (int ring = 0; ring < rings; ++ring) {
+        const Series &series = group.series[size_t(ring)];
+        const double inner = hole + (radius - hole) * ring / rings, outer = hole + (radius - hole) * (ring + 1) / rings;
+        double sum = 0, begin = 90 - group.firstAngle;
+        for (const double value : series.values)
+            sum += std::isnan(value) ? 0 : std::abs(value);
+        for (size_t i = 0; i < series.values.size() && sum > 0; ++i) {
+            if (std::isnan(series.values[i]) || series.values[i] == 0)
+                continue;
+            const double angle = std::abs(series.values[i]) / sum * 360;
+            const auto own = series.points.find(int(i));
+            const double away = outer * (own != series.points.end() && own->second.explosion ? own->second.explosion : series.explosion) / 100;
+            const double direction = (begin - angle / 2) * M_PI / 180;
+            const QPointF unit(std::cos(direction), -std::sin(direction)), center = plot.center() + unit * away;
+            const auto circle = [&](double r) { return QRectF(center.x() - r, center.y() - r, 2 * r, 2 * r); };
+            QPainterPath slice;
+            slice.arcMoveTo(circle(outer), begin);
+            slice.arcTo(circle(outer), begin, -angle);
+            if (inner > 0)
+                slice.arcTo(circle(inner), begin - angle, angle);
+            else if (angle < 359.99)
+                slice.lineTo(center);
+            slice.closeSubpath();
+            const Paint paint = fillOf(own == series.points.end() ? Look() : own->second.look, series.look,
+                group.varied ? int(i) : series.index, group.varied ? int(series.values.size()) : m_seriesCount);
+            as({ Part::Series, series.index, int(i) });
+            add(slice, paint.look, paint.style);
+            const bool outside = series.labels.position == "outEnd" || (angle < 20 && series.labels.position != "ctr" && !group.hole);
+            label(group, series, int(i), center + unit * (outside ? outer + lineHeight(m_layout.text()) : (inner + outer) / (inner > 0 ? 2 : 1.6)), "ctr");
+            begin -= angle;
+        }
+    }
+}
+
+void SceneBuilder::scatter(const Group &group)
+{
+    const GroupSpace space = m_layout.space(group);
+    const QRectF plot = m_layout.plot();
+    double largest = 0;
+    for (const Series &series : group.series) {
+        for (const double size : series.sizes)
+            largest = std::max(largest, std::isnan(size) ? 0 : size);
+    }
+    for (const Series &series : group.series) {
+        std::vector<QPointF> points, ends;
+        for (size_t i = 0; i < series.values.size(); ++i) {
+            const double x = i < series.x.size() && !std::isnan(series.x[i]) ? series.x[i] : double(i + 1);
+            const double y = series.values[i];
+            points.push_back(std::isnan(y) ? QPointF(Missing, Missing) : space.at(space.along.share(x), y));
+            ends.emplace_back(x, y);
+            if (std::isnan(y))
+                continue;
+            if (group.kind == Group::Bubbles && largest > 0 && i < series.sizes.size() && series.sizes[i] > 0) {
+                const double share = series.sizes[i] / largest;
+                const double radius = std::min(plot.width(), plot.height()) / 8 * group.bubbleScale / 100
+                    * (group.sizeIsWidth ? share : std::sqrt(share));
+                QPainterPath bubble;
+                bubble.addEllipse(points.back(), radius, radius);
+                const auto own = series.points.find(int(i));
+                const Paint paint = fillOf(own == series.points.end() ? Look() : own->second.look, series.look,
+                    group.varied && group.series.size() == 1 ? int(i) : series.index, m_seriesCount);
+                as({ Part::Series, series.index, int(i) });
+                add(bubble, paint.look, paint.style);
+            }
+            label(group, series, int(i), points.back(), "r");
+        }
+        trendlines(series, space, true);
+        errorBars(series, space, ends, true);
+        if (group.kind == Group::Bubbles)
+            continue;
+        as({ Part::Series, series.index });
+        QPainterPath path;
+        QPolygonF all;
+        for (const QPolygonF &run : runsOf(points, m_source.blanksAreBridged)) {
+            path.addPath(lineThrough(run, series.smooth));
+            all += run;
+        }
+        if (path.elementCount() > 1)
+            add(path, kNoFill + lineOf(series, 28575));
+        marker(series, all);
+    }
+}
+
+void SceneBuilder::radarGrid(const Group &group)
+{
+    const GroupSpace space = m_layout.space(group);
+    const QRectF plot = m_layout.plot();
+    const TextLook look = m_layout.text();
+    QPainterPath grid;
+    int64_t valueAxis = 0;
+    for (const Axis &axis : m_source.axes)
+        valueAxis = axis.isValue ? axis.id : valueAxis;
+    as({ Part::Axis, -1, -1, valueAxis });
+    if (space.categories > 360)
+        return; // spokes that close together would fill the plot
+    for (const double value : space.value.marks()) {
+        QPolygonF ring;
+        for (int i = 0; i <= space.categories; ++i)
+            ring.append(m_layout.spoke(space, i, value));
+        grid.addPolygon(ring);
+        const QPointF at = m_layout.spoke(space, 0, value);
+        words({ at.x() - 64, at.y() - lineHeight(look) / 2, 60, lineHeight(look) }, withFormat(value, space.format), look, 'r');
+    }
+    for (int i = 0; i < space.categories; ++i) {
+        const QPointF end = m_layout.spoke(space, i, space.value.max), out = end - plot.center();
+        grid.moveTo(plot.center());
+        grid.lineTo(end);
+        const QString name = m_layout.category(i);
+        const double width = textWidth(name, look) + 4, height = lineHeight(look);
+        const double length = std::max(1.0, std::hypot(out.x(), out.y()));
+        const QPointF middle = end + out / length * QPointF(width, height).manhattanLength() / 3;
+        words({ middle.x() - width / 2, middle.y() - height / 2, width, height }, name, look);
+    }
+    as({ Part::Gridlines, -1, -1, valueAxis });
+    for (const Axis &axis : m_source.axes) {
+        if (axis.id == valueAxis)
+            add(grid, kNoFill + completeLine(axis.gridLook.line, kGrey, 9525));
+    }
+}
+
+void SceneBuilder::radar(const Group &group)
+{
+    const GroupSpace space = m_layout.space(group);
+    radarGrid(group);
+    for (const Series &series : group.series) {
+        QPolygonF points;
+        for (size_t i = 0; i < series.values.size(); ++i) {
+            if (!std::isnan(series.values[i]))
+                points.append(m_layout.spoke(space, int(i), series.values[i]));
+        }
+        if (points.size() < 2)
+            continue;
+        QPainterPath path;
+        path.addPolygon(points);
+        path.closeSubpath();
+        as({ Part::Series, series.index });
+        if (group.filled) {
+            const Paint paint = fillOf({}, series.look, series.index, m_seriesCount);
+            add(path, paint.look, paint.style);
+        } else {
+            add(path, kNoFill + lineOf(series, 28575));
+            if (group.markers)
+                marker(series, points);
+        }
+    }
+}
+
+/// What connects or compares the series of a group: high-low lines, drop lines, bars from the first to the last.
+void SceneBuilder::betweenLines(const Group &group, const GroupSpace &space)
+{
+    if (!group.highLowLines.present && !group.dropLines.present && !group.upBars.present && !group.downBars.present)
+        return;
+    QPainterPath span, drops, rising, falling;
+    for (int i = 0; i < space.categories; ++i) {
+        double low = Missing, high = Missing;
+        for (const Series &series : group.series) {
+            const double value = size_t(i) < series.values.size() ? series.values[size_t(i)] : Missing;
+            low = std::fmin(low, value), high = std::fmax(high, value);
+        }
+        if (std::isnan(low))
+            continue;
+        const double middle = space.reversed(space.middle(i));
+        span.moveTo(space.at(middle, low));
+        span.lineTo(space.at(middle, high));
+        drops.moveTo(space.at(middle, space.base));
+        drops.lineTo(space.at(middle, high));
+        const auto valueOf = [i](const Series &s) { return size_t(i) < s.values.size() ? s.values[size_t(i)] : Missing; };
+        const double open = valueOf(group.series.front()), close = valueOf(group.series.back());
+        const double half = 0.5 / std::max(1, space.categories) / (1 + group.upDownGap / 100.0);
+        if (group.series.size() > 1 && !std::isnan(open) && !std::isnan(close))
+            (close < open ? falling : rising)
+                .addRect(QRectF(space.at(middle - half, open), space.at(middle + half, close)).normalized());
+    }
+    const QByteArray dark = "<a:schemeClr val=\"tx1\"/>", light = "<a:schemeClr val=\"bg1\"/>";
+    if (group.dropLines.present) {
+        as({ Part::DropLines });
+        add(drops, kNoFill + completeLine(group.dropLines.look.line, dark, 9525));
+    }
+    if (group.highLowLines.present) {
+        as({ Part::HighLowLines });
+        add(span, kNoFill + completeLine(group.highLowLines.look.line, dark, 9525));
+    }
+    const auto boxes = [&](const ExtraLines &bars, Part part, const QPainterPath &path, const QByteArray &color) {
+        as({ part });
+        if (bars.present)
+            add(path, (bars.look.fill.isEmpty() ? solid(color) : bars.look.fill) + completeLine(bars.look.line, dark, 9525));
+    };
+    boxes(group.upBars, Part::UpBars, rising, light);
+    boxes(group.downBars, Part::DownBars, falling, dark);
+}
+
+/// The days' spans, and a mark where somebody asked for one.
+void SceneBuilder::stock(const Group &group)
+{
+    const GroupSpace space = m_layout.space(group);
+    betweenLines(group, space);
+    for (const Series &series : group.series) {
+        QPolygonF points;
+        for (int i = 0; i < space.categories && size_t(i) < series.values.size(); ++i) {
+            if (!std::isnan(series.values[size_t(i)]))
+                points.append(space.at(space.reversed(space.middle(i)), series.values[size_t(i)]));
+        }
+        as({ Part::Series, series.index });
+        if (series.look.line.contains("solidFill")) {
+            QPainterPath path;
+            path.addPolygon(points);
+            add(path, kNoFill + lineOf(series, 28575));
+        }
+        if (!series.marker.isEmpty())
+            marker(series, points);
+        for (int i = 0; i < points.size(); ++i)
+            label(group, series, i, points[i], "r");
+    }
+}
+
+}

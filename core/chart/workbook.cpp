@@ -1,0 +1,500 @@
+#include "core/chart/workbook.h"
+
+#include "core/markup/package.h"
+#include "core/markup/xml_reader.h"
+#include "core/runtime/number_format.h"
+
+#include <QBuffer>
+#include <QRegularExpression>
+
+#include <algorithm>
+#include <cmath>
+
+using namespace xml::literals;
+
+namespace chart {
+
+namespace {
+
+constexpr int MostCells = 2000000; // a picture needs fewer; a made-up count must not eat the memory
+
+constexpr char kMain[] = "http://schemas.openxmlformats.org/spreadsheetml/2006/main",
+               kRelations[] = "http://schemas.openxmlformats.org/officeDocument/2006/relationships",
+               kTypes[] = "application/vnd.openxmlformats-officedocument.spreadsheetml.";
+
+/// Patterns that files name by number alone.
+const QHash<int, QString> &knownPatterns()
+{
+    static const QHash<int, QString> patterns = { { 0, QStringLiteral("General") }, { 1, QStringLiteral("0") }, { 2, QStringLiteral("0.00") },
+        { 3, QStringLiteral("#,##0") }, { 4, QStringLiteral("#,##0.00") }, { 9, QStringLiteral("0%") }, { 10, QStringLiteral("0.00%") },
+        { 11, QStringLiteral("0.00E+00") }, { 14, QStringLiteral("m/d/yyyy") }, { 15, QStringLiteral("d-mmm-yy") },
+        { 16, QStringLiteral("d-mmm") }, { 17, QStringLiteral("mmm-yy") }, { 18, QStringLiteral("h:mm AM/PM") },
+        { 19, QStringLiteral("h:mm:ss AM/PM") }, { 20, QStringLiteral("h:mm") }, { 21, QStringLiteral("h:mm:ss") },
+        { 22, QStringLiteral("m/d/yyyy h:mm") }, { 37, QStringLiteral("#,##0;(#,##0)") }, { 38, QStringLiteral("#,##0;[Red](#,##0)") },
+        { 39, QStringLiteral("#,##0.00;(#,##0.00)") }, { 40, QStringLiteral("#,##0.00;[Red](#,##0.00)") }, { 45, QStringLiteral("mm:ss") },
+        { 46, QStringLiteral("[h]:mm:ss") }, { 47, QStringLiteral("mm:ss.0") }, { 48, QStringLiteral("##0.0E+0") }, { 49, QStringLiteral("@") } };
+    return patterns;
+}
+
+/// "AB12" from 0; false for anything else.
+bool readPlace(const QString &text, int *row, int *column)
+{
+    int letters = 0, number = 0;
+    qint64 line = 0;
+    for (const QChar c : text) {
+        if (c == QLatin1Char('$'))
+            continue;
+        const int letter = c.toUpper().unicode() - 'A';
+        if (letter >= 0 && letter < 26 && !number && letters < 3) {
+            *column = letters++ ? (*column + 1) * 26 + letter : letter;
+        } else if (c >= QLatin1Char('0') && c <= QLatin1Char('9') && letters && number < 8) {
+            line = line * 10 + c.digitValue();
+            ++number;
+        } else {
+            return false;
+        }
+    }
+    *row = int(line) - 1;
+    return letters && number && line > 0 && line <= Workbook::MostRows && *column < Workbook::MostColumns;
+}
+
+/// Texts may consist of pieces with looks of their own; readings of characters are no part of them.
+QString richText(xml::Reader &xml)
+{
+    QString text;
+    for (xml::Children part(xml); part.next();) {
+        if (xml.name() == "t"_x)
+            text += xml.text();
+        else if (xml.name() == "r"_x)
+            text += richText(xml);
+    }
+    return text;
+}
+
+QByteArray escaped(const QString &text)
+{
+    QString clean;
+    for (const QChar c : text) {
+        if (c.unicode() >= ' ' || c == QLatin1Char('\n') || c == QLatin1Char('\t'))
+            clean += c;
+    }
+    return clean.toHtmlEscaped().toUtf8();
+}
+
+const Cell kNoCell;
+
+}
+
+// ---------------------------------------------------------------------------------------------------------------- ranges
+
+QString Range::columnName(int column)
+{
+    QString name;
+    for (int rest = column + 1; rest > 0; rest = (rest - 1) / 26)
+        name.prepend(QChar('A' + (rest - 1) % 26));
+    return name;
+}
+
+QString Range::toFormula() const
+{
+    if (isEmpty())
+        return {};
+    const auto place = [](int row, int column) { return QLatin1Char('$') + columnName(column) + QLatin1Char('$') + QString::number(row + 1); };
+    static const QRegularExpression plain(QStringLiteral("^[\\p{L}_][\\p{L}\\p{N}_]*$"));
+    QString name = sheet;
+    if (!plain.match(name).hasMatch())
+        name = QLatin1Char('\'') + name.replace(QLatin1Char('\''), QLatin1String("''")) + QLatin1Char('\'');
+    return name + QLatin1Char('!') + place(top, left) + (count() > 1 ? QLatin1Char(':') + place(bottom, right) : QString());
+}
+
+Range Range::parse(const QString &formula)
+{
+    QString text = formula.trimmed();
+    if (text.startsWith(QLatin1Char('=')))
+        text.remove(0, 1);
+    const int mark = text.lastIndexOf(QLatin1Char('!'));
+    Range range;
+    range.sheet = text.left(std::max(0, mark));
+    if (range.sheet.startsWith(QLatin1Char('\'')))
+        range.sheet = range.sheet.mid(1, range.sheet.size() - 2).replace(QLatin1String("''"), QLatin1String("'"));
+    range.sheet = range.sheet.section(QLatin1Char(']'), -1); // the name of a linked file
+    const QStringList ends = text.mid(mark + 1).split(QLatin1Char(':'));
+    if (ends.size() > 2 || !readPlace(ends.first(), &range.top, &range.left))
+        return {};
+    range.bottom = range.top, range.right = range.left;
+    if (ends.size() == 2 && !readPlace(ends.last(), &range.bottom, &range.right))
+        return {};
+    if (range.bottom < range.top)
+        std::swap(range.top, range.bottom);
+    if (range.right < range.left)
+        std::swap(range.left, range.right);
+    return range;
+}
+
+QString Cell::value() const
+{
+    return kind == Number ? QString::number(number, 'g', 15) : text;
+}
+
+// --------------------------------------------------------------------------------------------------------------- reading
+
+Workbook::Workbook()
+    : m_sheets { { QStringLiteral("Sheet1"), QStringLiteral("xl/worksheets/sheet1.xml"), std::make_shared<Cells>(), true } }
+    , m_formats { 0 }
+{
+}
+
+void Workbook::readStyles(const QByteArray &markup)
+{
+    m_formats.clear();
+    xml::Reader xml(markup);
+    if (xml.readRoot()) {
+        for (xml::Children part(xml); part.next();) {
+            const bool isCells = xml.name() == "cellXfs"_x;
+            if (!isCells && xml.name() != "numFmts"_x)
+                continue;
+            for (xml::Children each(xml); each.next();) {
+                const int number = int(xml.integer("numFmtId"_x));
+                if (isCells)
+                    m_formats.push_back(number);
+                else
+                    m_patterns.insert(number, xml.string("formatCode"_x));
+            }
+        }
+    }
+    if (m_formats.empty())
+        m_formats.push_back(0);
+}
+
+bool Workbook::read(const QByteArray &file)
+{
+    const auto package = opc::Package::fromBytes(file);
+    const opc::Relationship *way = package ? package->relationships(QString()).first("officeDocument") : nullptr;
+    if (!way)
+        return false;
+    const opc::Relationships &parts = package->relationships(way->target);
+    std::vector<Sheet> sheets;
+    xml::Reader xml(package->read(way->target));
+    if (!xml.readRoot())
+        return false;
+    for (xml::Children part(xml); part.next();) {
+        if (xml.name() != "sheets"_x)
+            continue;
+        for (xml::Children sheet(xml); sheet.next();) {
+            const opc::Relationship *target = parts.find(xml.relation("id"_x));
+            if (target && opc::Relationships::isType(*target, "worksheet"))
+                sheets.push_back({ xml.string("name"_x), target->target, std::make_shared<Cells>(), false });
+        }
+    }
+    if (sheets.empty())
+        return false;
+    std::vector<QString> texts;
+    if (const opc::Relationship *shared = parts.first("sharedStrings")) {
+        xml::Reader strings(package->read(shared->target));
+        if (strings.readRoot()) {
+            for (xml::Children text(strings); text.next();)
+                texts.push_back(richText(strings));
+        }
+    }
+    if (const opc::Relationship *styles = parts.first("styles"))
+        readStyles(package->read(styles->target));
+    int left = MostCells;
+    for (Sheet &sheet : sheets) {
+        xml::Reader data(package->read(sheet.part));
+        if (!data.readRoot())
+            continue;
+        for (xml::Children part(data); part.next();) {
+            if (data.name() != "sheetData"_x)
+                continue;
+            int row = -1;
+            for (xml::Children line(data); line.next();) {
+                row = data.has("r"_x) ? int(std::clamp<int64_t>(data.integer("r"_x), 1, MostRows)) - 1 : row + 1;
+                int column = -1;
+                for (xml::Children each(data); each.next() && left > 0;) {
+                    int ownRow = row, ownColumn = column + 1;
+                    if (data.has("r"_x) && !readPlace(data.string("r"_x), &ownRow, &ownColumn))
+                        continue;
+                    column = ownColumn;
+                    Cell cell;
+                    cell.style = int(std::clamp<int64_t>(data.integer("s"_x), 0, 65535));
+                    const QString type = data.string("t"_x);
+                    for (xml::Children value(data); value.next();) {
+                        if (data.name() == "f"_x) {
+                            cell.formula = data.text();
+                        } else if (data.name() == "is"_x) {
+                            cell.text = richText(data);
+                            cell.kind = Cell::Text;
+                        } else if (data.name() == "v"_x) {
+                            const QString text = data.text();
+                            const double number = text.toDouble();
+                            if (type == QLatin1String("s")) {
+                                cell.text = number >= 0 && number < double(texts.size()) ? texts[size_t(number)] : QString();
+                                cell.kind = Cell::Text;
+                            } else if (type.isEmpty() || type == QLatin1String("n") || type == QLatin1String("b")) {
+                                cell.number = std::isfinite(number) ? number : 0;
+                                cell.kind = Cell::Number;
+                            } else {
+                                cell.text = text;
+                                cell.kind = Cell::Text;
+                            }
+                        }
+                    }
+                    if (cell.kind != Cell::Empty || cell.style || !cell.formula.isEmpty()) {
+                        sheet.cells->emplace(std::pair { ownRow, ownColumn }, std::move(cell));
+                        --left;
+                    }
+                }
+            }
+        }
+    }
+    m_sheets = std::move(sheets);
+    m_file = file;
+    return true;
+}
+
+// --------------------------------------------------------------------------------------------------------------- writing
+
+QByteArray Workbook::sheetMarkup(const Sheet &sheet, const QByteArray &old) const
+{
+    QByteArray rows = "<sheetData>";
+    int row = -1;
+    for (const auto &[place, cell] : *sheet.cells) {
+        if (place.first != row) {
+            if (row >= 0)
+                rows += "</row>";
+            row = place.first;
+            rows += "<row r=\"" + QByteArray::number(row + 1) + "\">";
+        }
+        rows += "<c r=\"" + Range::columnName(place.second).toLatin1() + QByteArray::number(row + 1) + '"';
+        if (cell.style)
+            rows += " s=\"" + QByteArray::number(cell.style) + '"';
+        const QByteArray formula = cell.formula.isEmpty() ? QByteArray() : "<f>" + escaped(cell.formula) + "</f>";
+        if (cell.kind == Cell::Text && formula.isEmpty())
+            rows += " t=\"inlineStr\"><is><t xml:space=\"preserve\">" + escaped(cell.text) + "</t></is></c>";
+        else if (cell.kind == Cell::Text)
+            rows += " t=\"str\">" + formula + "<v>" + escaped(cell.text) + "</v></c>";
+        else if (cell.kind == Cell::Number)
+            rows += '>' + formula + "<v>" + cell.value().toLatin1() + "</v></c>";
+        else
+            rows += formula.isEmpty() ? QByteArray("/>") : '>' + formula + "</c>";
+    }
+    rows += row >= 0 ? "</row></sheetData>" : "</sheetData>";
+    if (old.isEmpty())
+        return QByteArray("<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"yes\"?>\n<worksheet xmlns=\"") + kMain + "\">" + rows + "</worksheet>";
+    // All around the cells stays: widths, filters, printing.
+    QByteArray markup = old;
+    static const QRegularExpression data(QStringLiteral("<((?:\\w+:)?)sheetData(?:\\s[^>]*)?(?:/>|>.*</\\1sheetData>)"),
+        QRegularExpression::DotMatchesEverythingOption);
+    static const QRegularExpression size(QStringLiteral("<dimension\\s[^>]*/>"));
+    QString text = QString::fromUtf8(markup);
+    const QRegularExpressionMatch match = data.match(text);
+    if (!match.hasMatch() || !match.captured(1).isEmpty())
+        return sheetMarkup(sheet, {});
+    text.replace(match.capturedStart(), match.capturedLength(), QString::fromUtf8(rows));
+    text.remove(size);
+    return text.toUtf8();
+}
+
+/// The columns of a table are named like its first row: other programs call the file damaged otherwise.
+static QByteArray withColumnNames(const QByteArray &table, const std::map<std::pair<int, int>, Cell> &cells)
+{
+    QString text = QString::fromUtf8(table);
+    static const QRegularExpression area(QStringLiteral("<table\\s[^>]*\\bref=\"([^\"]*)\"")),
+        column(QStringLiteral("(<tableColumn\\s[^>]*\\bname=\")([^\"]*)\"")), noHeader(QStringLiteral("headerRowCount=\"0\""));
+    const Range range = Range::parse(area.match(text).captured(1));
+    if (range.isEmpty() || noHeader.match(text).hasMatch())
+        return table;
+    QStringList used;
+    int number = 0, at = 0;
+    for (QRegularExpressionMatch match = column.match(text); match.hasMatch(); match = column.match(text, at)) {
+        const auto cell = cells.find({ range.top, range.left + number++ });
+        QString name = cell == cells.end() ? QString() : cell->second.value();
+        if (name.isEmpty() || used.contains(name, Qt::CaseInsensitive))
+            name = match.captured(2);
+        else
+            name = name.toHtmlEscaped();
+        used.append(name);
+        text.replace(match.capturedStart(2), match.capturedLength(2), name);
+        at = match.capturedStart(2) + name.size();
+    }
+    return text.toUtf8();
+}
+
+QByteArray Workbook::write() const
+{
+    const auto old = m_file.isNull() ? nullptr : opc::Package::fromBytes(m_file);
+    if (!m_file.isNull() && !old)
+        return {};
+    QByteArray file;
+    QBuffer buffer(&file);
+    buffer.open(QIODevice::WriteOnly);
+    opc::PackageWriter writer(&buffer);
+    const QLatin1String types(kTypes);
+    const QString relations = QLatin1String(kRelations) + QLatin1Char('/');
+    if (!old) {
+        const QByteArray head = "<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"yes\"?>\n";
+        QByteArray sheets;
+        opc::Relationships ways;
+        for (const Sheet &sheet : m_sheets) {
+            const QString id = ways.freeId(), number = id.mid(3);
+            ways.append({ id, relations + QLatin1String("worksheet"), sheet.part, false });
+            sheets += "<sheet name=\"" + escaped(sheet.name) + "\" sheetId=\"" + number.toLatin1() + "\" r:id=\"" + id.toLatin1() + "\"/>";
+        }
+        const QString book = QStringLiteral("xl/workbook.xml"), styles = QStringLiteral("xl/styles.xml");
+        ways.append({ ways.freeId(), relations + QLatin1String("styles"), styles, false });
+        writer.add(book, types + QLatin1String("sheet.main+xml"),
+            head + "<workbook xmlns=\"" + kMain + "\" xmlns:r=\"" + kRelations + "\"><sheets>" + sheets + "</sheets></workbook>");
+        writer.setRelationships(book, ways);
+        writer.add(styles, types + QLatin1String("styles+xml"),
+            head + "<styleSheet xmlns=\"" + kMain
+                + "\"><fonts count=\"1\"><font><sz val=\"11\"/><name val=\"Calibri\"/><family val=\"2\"/></font></fonts>"
+                  "<fills count=\"2\"><fill><patternFill patternType=\"none\"/></fill><fill><patternFill patternType=\"gray125\"/></fill></fills>"
+                  "<borders count=\"1\"><border><left/><right/><top/><bottom/><diagonal/></border></borders>"
+                  "<cellStyleXfs count=\"1\"><xf numFmtId=\"0\" fontId=\"0\" fillId=\"0\" borderId=\"0\"/></cellStyleXfs>"
+                  "<cellXfs count=\"1\"><xf numFmtId=\"0\" fontId=\"0\" fillId=\"0\" borderId=\"0\" xfId=\"0\"/></cellXfs>"
+                  "<cellStyles count=\"1\"><cellStyle name=\"Normal\" xfId=\"0\" builtinId=\"0\"/></cellStyles></styleSheet>");
+        for (const Sheet &sheet : m_sheets)
+            writer.add(sheet.part, types + QLatin1String("worksheet+xml"), sheetMarkup(sheet, {}));
+        opc::Relationships root;
+        root.append({ QStringLiteral("rId1"), relations + QLatin1String("officeDocument"), book, false });
+        writer.setRelationships(QString(), root);
+        return writer.finish() ? file : QByteArray();
+    }
+    for (const QString &part : old->partNames()) {
+        const auto sheet = std::find_if(m_sheets.begin(), m_sheets.end(), [&](const Sheet &each) { return each.part == part; });
+        const Sheet *tableOf = nullptr;
+        for (const Sheet &each : m_sheets) {
+            for (const opc::Relationship *way : old->relationships(each.part).all("table")) {
+                if (way->target == part && each.changed)
+                    tableOf = &each;
+            }
+        }
+        // The order of calculations names cells whose formula may be gone; it is made anew when it is missing.
+        if (part.endsWith(QLatin1String("calcChain.xml")) || part.endsWith(QLatin1String(".rels"))
+            || part == QLatin1String("[Content_Types].xml"))
+            continue;
+        if (sheet != m_sheets.end() && sheet->changed)
+            writer.add(part, old->contentType(part), sheetMarkup(*sheet, old->read(part)));
+        else if (tableOf)
+            writer.add(part, old->contentType(part), withColumnNames(old->read(part), *tableOf->cells));
+        else
+            writer.add(part, old->contentType(part), old->source(part));
+        opc::Relationships ways;
+        for (const opc::Relationship &way : old->relationships(part)) {
+            if (!opc::Relationships::isType(way, "calcChain"))
+                ways.append(way);
+        }
+        if (!ways.isEmpty())
+            writer.setRelationships(part, ways);
+    }
+    writer.setRelationships(QString(), old->relationships(QString()));
+    return writer.finish() ? file : QByteArray();
+}
+
+// ----------------------------------------------------------------------------------------------------------------- cells
+
+QStringList Workbook::sheetNames() const
+{
+    QStringList names;
+    for (const Sheet &sheet : m_sheets)
+        names.append(sheet.name);
+    return names;
+}
+
+const Workbook::Sheet &Workbook::sheet(const QString &name) const
+{
+    for (const Sheet &sheet : m_sheets) {
+        if (sheet.name.compare(name, Qt::CaseInsensitive) == 0)
+            return sheet;
+    }
+    return m_sheets.front();
+}
+
+const Cell &Workbook::cell(const QString &name, int row, int column) const
+{
+    const Cells &cells = *sheet(name).cells;
+    const auto found = cells.find({ row, column });
+    return found == cells.end() ? kNoCell : found->second;
+}
+
+Workbook::Cells &Workbook::edit(const QString &name)
+{
+    Sheet &sheet = const_cast<Sheet &>(this->sheet(name));
+    if (sheet.cells.use_count() > 1)
+        sheet.cells = std::make_shared<Cells>(*sheet.cells);
+    sheet.changed = true;
+    return *sheet.cells;
+}
+
+void Workbook::set(const QString &sheet, int row, int column, double number)
+{
+    Cell &cell = edit(sheet)[{ row, column }];
+    cell = { Cell::Number, number, {}, cell.style, {} };
+}
+
+void Workbook::set(const QString &sheet, int row, int column, const QString &text)
+{
+    Cell &cell = edit(sheet)[{ row, column }];
+    cell = { Cell::Text, 0, text, cell.style, {} };
+}
+
+void Workbook::clear(const QString &sheet, int row, int column)
+{
+    Cells &cells = edit(sheet);
+    const auto found = cells.find({ row, column });
+    if (found == cells.end())
+        return;
+    if (found->second.style)
+        found->second = { Cell::Empty, 0, {}, found->second.style, {} };
+    else
+        cells.erase(found);
+}
+
+void Workbook::type(const QString &sheet, int row, int column, const QString &text)
+{
+    const QString typed = text.trimmed();
+    if (typed.isEmpty()) {
+        clear(sheet, row, column);
+        return;
+    }
+    const bool isShare = typed.endsWith(QLatin1Char('%'));
+    const QString digits = isShare ? typed.chopped(1).trimmed() : typed;
+    bool good = false;
+    double number = currentLocale().toDouble(digits, &good);
+    if (!good)
+        number = digits.toDouble(&good);
+    if (good && std::isfinite(number))
+        set(sheet, row, column, isShare ? number / 100 : number);
+    else
+        set(sheet, row, column, text);
+}
+
+int Workbook::rowCount(const QString &name) const
+{
+    int count = 0;
+    for (const auto &[place, cell] : *sheet(name).cells)
+        count = cell.kind == Cell::Empty ? count : std::max(count, place.first + 1);
+    return count;
+}
+
+int Workbook::columnCount(const QString &name) const
+{
+    int count = 0;
+    for (const auto &[place, cell] : *sheet(name).cells)
+        count = cell.kind == Cell::Empty ? count : std::max(count, place.second + 1);
+    return count;
+}
+
+QString Workbook::formatOf(const Cell &cell) const
+{
+    const int number = size_t(cell.style) < m_formats.size() ? m_formats[size_t(cell.style)] : 0;
+    const QString own = m_patterns.value(number);
+    return own.isEmpty() ? knownPatterns().value(number, QStringLiteral("General")) : own;
+}
+
+QString Workbook::shownText(const Cell &cell) const
+{
+    return cell.kind == Cell::Number ? NumberFormat(formatOf(cell)).format(cell.number, currentLocale()) : cell.text;
+}
+
+}

@@ -1,0 +1,97 @@
+#pragma once
+// The small workbook behind a chart: what people see in its data window, and where the chart finds its numbers.
+#include <QByteArray>
+#include <QHash>
+#include <QString>
+#include <QStringList>
+
+#include <map>
+#include <memory>
+#include <vector>
+
+namespace chart {
+
+/// Cells of one sheet: "Sheet1!$B$2:$B$5". Rows and columns count from 0, the last ones belong to it.
+struct Range {
+    QString sheet;
+    int top = 0, left = 0, bottom = -1, right = -1;
+
+    bool isEmpty() const { return bottom < top || right < left; }
+    int rows() const { return bottom - top + 1; }
+    int columns() const { return right - left + 1; }
+    int count() const { return isEmpty() ? 0 : rows() * columns(); }
+    QString toFormula() const;
+    /// Empty for anything but one block of cells.
+    static Range parse(const QString &formula);
+    static QString columnName(int column);
+
+    friend bool operator==(const Range &a, const Range &b)
+    {
+        return a.sheet == b.sheet && a.top == b.top && a.left == b.left && a.bottom == b.bottom && a.right == b.right;
+    }
+    friend bool operator!=(const Range &a, const Range &b) { return !(a == b); }
+};
+
+struct Cell {
+    enum Kind : char { Empty, Number, Text } kind = Empty;
+    double number = 0;
+    QString text;
+    int style = 0; ///< of the workbook
+    QString formula; ///< kept until somebody types over it
+
+    /// Numbers as files write them.
+    QString value() const;
+    friend bool operator==(const Cell &a, const Cell &b)
+    {
+        return a.kind == b.kind && a.number == b.number && a.text == b.text && a.style == b.style && a.formula == b.formula;
+    }
+};
+
+/// Copies share the cells that nobody changed. What it doesn't know is written back as it lay in the file.
+class Workbook {
+public:
+    static constexpr int MostRows = 1048576, MostColumns = 16384;
+
+    /// One empty sheet, "Sheet1".
+    Workbook();
+    /// False when the file can't be read.
+    bool read(const QByteArray &file);
+    /// Null when the file that it came from has gone bad.
+    QByteArray write() const;
+
+    QStringList sheetNames() const;
+    /// The first sheet for an unknown name.
+    const Cell &cell(const QString &sheet, int row, int column) const;
+    const Cell &cell(int row, int column) const { return cell(QString(), row, column); }
+    /// As if it was typed: what reads as a number in the user's language, or as one with a per cent sign, becomes one.
+    void type(const QString &sheet, int row, int column, const QString &text);
+    void set(const QString &sheet, int row, int column, double number);
+    void set(const QString &sheet, int row, int column, const QString &text);
+    void clear(const QString &sheet, int row, int column);
+    /// Behind the last used cell.
+    int rowCount(const QString &sheet = {}) const;
+    int columnCount(const QString &sheet = {}) const;
+    /// The pattern of numbers; "General" when there is none.
+    QString formatOf(const Cell &cell) const;
+    /// As people see it.
+    QString shownText(const Cell &cell) const;
+
+private:
+    using Cells = std::map<std::pair<int, int>, Cell>;
+    struct Sheet {
+        QString name, part;
+        std::shared_ptr<Cells> cells;
+        bool changed = false;
+    };
+    const Sheet &sheet(const QString &name) const;
+    Cells &edit(const QString &name);
+    void readStyles(const QByteArray &markup);
+    QByteArray sheetMarkup(const Sheet &sheet, const QByteArray &old) const;
+
+    std::vector<Sheet> m_sheets;
+    std::vector<int> m_formats; ///< number of the pattern of each style
+    QHash<int, QString> m_patterns;
+    QByteArray m_file; ///< where it came from; null for a new one
+};
+
+}

@@ -1,0 +1,111 @@
+#include "core/chart/workbook.h"
+
+#include "core/markup/package.h"
+
+#include <QBuffer>
+
+#include <gtest/gtest.h>
+
+using namespace chart;
+
+TEST(ChartRange, readsAndWritesReferences)
+{
+    const struct {
+        const char *formula, *written;
+        int top, left, bottom, right;
+    } cases[] = {
+        { "Sheet1!$B$2:$B$5", "Sheet1!$B$2:$B$5", 1, 1, 4, 1 },
+        { "='Q1''s data'!A1", "'Q1''s data'!$A$1", 0, 0, 0, 0 },
+        { "[Book.xlsx]Data!$AB$10:$AA$9", "Data!$AA$9:$AB$10", 8, 26, 9, 27 },
+        { "Sheet1!$B:$B", "", 0, 0, -1, -1 },
+        { "{1,2}", "", 0, 0, -1, -1 },
+        { "Sheet1!$A$99999999", "", 0, 0, -1, -1 },
+    };
+    for (const auto &c : cases) {
+        const Range range = Range::parse(QString::fromUtf8(c.formula));
+        EXPECT_EQ(QString::fromUtf8(c.written), range.toFormula()) << c.formula;
+        EXPECT_TRUE(range.isEmpty() || std::make_tuple(c.top, c.left, c.bottom, c.right) == std::make_tuple(range.top, range.left, range.bottom, range.right))
+            << c.formula;
+    }
+}
+
+TEST(ChartWorkbook, keepsWhatIsTyped)
+{
+    Workbook book;
+    const QString sheet = QStringLiteral("Sheet1");
+    book.type(sheet, 0, 1, QStringLiteral("R & D <\"1\">"));
+    book.type(sheet, 1, 1, QStringLiteral("12.5%"));
+    book.type(sheet, 30, 27, QStringLiteral("-3e2"));
+    book.type(sheet, 2, 2, QStringLiteral("x"));
+    book.type(sheet, 2, 2, QStringLiteral(" "));
+    Workbook again;
+    ASSERT_TRUE(again.read(book.write()));
+    ASSERT_TRUE(again.read(again.write())) << "also a second time, over the file that was read";
+    EXPECT_EQ(QStringLiteral("R & D <\"1\">"), again.cell(0, 1).text);
+    EXPECT_DOUBLE_EQ(0.125, again.cell(1, 1).number);
+    EXPECT_DOUBLE_EQ(-300, again.cell(30, 27).number);
+    EXPECT_EQ(Cell::Empty, again.cell(2, 2).kind);
+    EXPECT_EQ(31, again.rowCount());
+    EXPECT_EQ(28, again.columnCount());
+}
+
+/// A workbook as other programs write it.
+static QByteArray foreignBook()
+{
+    const QByteArray space = "xmlns=\"http://schemas.openxmlformats.org/spreadsheetml/2006/main\" "
+                             "xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\"";
+    const QString relation = QStringLiteral("http://schemas.openxmlformats.org/officeDocument/2006/relationships/");
+    QByteArray file;
+    QBuffer buffer(&file);
+    buffer.open(QIODevice::WriteOnly);
+    opc::PackageWriter writer(&buffer);
+    const auto add = [&](const char *name, const QByteArray &markup) { writer.add(QLatin1String(name), QStringLiteral("application/xml"), markup); };
+    const auto relate = [&](const char *from, std::initializer_list<std::pair<const char *, const char *>> targets) {
+        opc::Relationships ways;
+        for (const auto &[type, target] : targets)
+            ways.append({ ways.freeId(), relation + QLatin1String(type), QLatin1String(target), false });
+        writer.setRelationships(QLatin1String(from), ways);
+    };
+    add("xl/workbook.xml", "<workbook " + space + "><sheets><sheet name=\"Data\" sheetId=\"1\" r:id=\"rId1\"/></sheets></workbook>");
+    relate("", { { "officeDocument", "xl/workbook.xml" } });
+    relate("xl/workbook.xml",
+        { { "worksheet", "xl/worksheets/sheet1.xml" }, { "sharedStrings", "xl/sharedStrings.xml" }, { "styles", "xl/styles.xml" },
+            { "calcChain", "xl/calcChain.xml" } });
+    add("xl/sharedStrings.xml", "<sst " + space + "><si><r><t>Nor</t></r><r><t>th</t></r><rPh><t>x</t></rPh></si><si><t>Sum</t></si></sst>");
+    add("xl/styles.xml", "<styleSheet " + space + "><numFmts><numFmt numFmtId=\"170\" formatCode=\"0.0 &quot;kg&quot;\"/></numFmts>"
+                                                  "<cellXfs><xf numFmtId=\"0\"/><xf numFmtId=\"170\"/></cellXfs></styleSheet>");
+    add("xl/calcChain.xml", "<calcChain " + space + "/>");
+    add("xl/worksheets/sheet1.xml", "<worksheet " + space + "><dimension ref=\"A1:B2\"/><cols><col min=\"1\" max=\"1\" width=\"30\"/></cols><sheetData>"
+            "<row r=\"1\"><c r=\"A1\" t=\"s\"><v>0</v></c><c r=\"B1\" t=\"s\"><v>1</v></c></row>"
+            "<row r=\"2\"><c r=\"B2\" s=\"1\"><f>1+1</f><v>2</v></c></row></sheetData><tableParts count=\"1\"/></worksheet>");
+    relate("xl/worksheets/sheet1.xml", { { "table", "xl/tables/table1.xml" } });
+    add("xl/tables/table1.xml", "<table " + space + " id=\"1\" ref=\"A1:B2\"><tableColumns count=\"2\"><tableColumn id=\"1\" name=\"North\"/>"
+                                                    "<tableColumn id=\"2\" name=\"Sum\"/></tableColumns></table>");
+    writer.finish();
+    return file;
+}
+
+TEST(ChartWorkbook, leavesAloneWhatOthersPutIn)
+{
+    Workbook book;
+    ASSERT_TRUE(book.read(foreignBook()));
+    EXPECT_EQ(QStringLiteral("North"), book.cell(0, 0).text);
+    EXPECT_EQ(QStringLiteral("2.0 kg"), book.shownText(book.cell(1, 1)));
+    book.set(QStringLiteral("Data"), 0, 1, QStringLiteral("Total"));
+    const QByteArray file = book.write();
+    const auto package = opc::Package::fromBytes(file);
+    ASSERT_TRUE(package);
+    const QByteArray sheet = package->read(QStringLiteral("xl/worksheets/sheet1.xml"));
+    EXPECT_TRUE(sheet.contains("width=\"30\"") && sheet.contains("<f>1+1</f>") && sheet.contains("tableParts")) << sheet.constData();
+    EXPECT_TRUE(package->read(QStringLiteral("xl/tables/table1.xml")).contains("name=\"Total\"")) << "columns are named like their head";
+    EXPECT_FALSE(package->has(QStringLiteral("xl/calcChain.xml")));
+    EXPECT_EQ(nullptr, package->relationships(QStringLiteral("xl/workbook.xml")).first("calcChain"));
+}
+
+TEST(ChartWorkbook, refusesWhatIsNone)
+{
+    Workbook book;
+    for (const QByteArray &bad : { QByteArray(), QByteArray("PK"), foreignBook().left(300) })
+        EXPECT_FALSE(book.read(bad));
+    EXPECT_EQ(Cell::Empty, book.cell(0, 0).kind);
+}
