@@ -39,21 +39,38 @@ static HRESULT forEachRun(IKTextRange *range, Visit visit)
     return hr;
 }
 
+static bool isBlank(AbstractTextStream *stream, const TxBeanGCPRange &run)
+{
+    int pos = run.start;
+    while (pos < run.end() && QChar(stream->GetTextChar(pos)).isSpace())
+        ++pos;
+    return pos == run.end();
+}
+
 static int commonValue(IKTextRange *range, uint32_t id, ZVALUE *out, bool styles)
 {
     bool first = true;
     ZVALUE common = 0;
-    const HRESULT hr = forEachRun(range, [&](KTextFontBase *font, const TxBeanGCPRange &) -> HRESULT {
-        const ZVALUE value = styles ? font->GetStyleProp(id, nullptr) : font->GetPropA(id, nullptr);
-        if (!first && !isEqualPropertyValue(id, value, common))
-            return S_FALSE;
-        common = value;
-        first = false;
-        return S_OK;
-    });
-    if (out)
-        *out = common;
-    return hr == S_OK ? 0 : 1;
+    // Nobody sees the format of a blank, unless there is nothing else.
+    for (const bool withBlanks : { false, true }) {
+        const HRESULT hr = forEachRun(range, [&](KTextFontBase *font, const TxBeanGCPRange &run) -> HRESULT {
+            if (!withBlanks && isBlank(static_cast<AbstractTextStream *>(range->GetTextStream()), run))
+                return S_OK;
+            const ZVALUE value = styles ? font->GetStyleProp(id, nullptr) : font->GetPropA(id, nullptr);
+            if (!first && !isEqualPropertyValue(id, value, common))
+                return S_FALSE;
+            common = value;
+            first = false;
+            return S_OK;
+        });
+        if (out)
+            *out = common;
+        if (hr != S_OK)
+            return 1;
+        if (!first)
+            return 0;
+    }
+    return 0;
 }
 
 int _TxGetCommonFontProp(IKTextRange *range, uint32_t id, ZVALUE *out)
