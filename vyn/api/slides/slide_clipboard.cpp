@@ -10,6 +10,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_scale.h"
+#include "vyn/view/controls/core_view_services.h"
 
 #include <set>
 
@@ -130,3 +131,14 @@ HRESULT pasteLayouts(const QMimeData *data, IMaster *master, int position, int *
     };
     return import(data, how, [master] { return master->followLayoutCount(); }, fit, count);
 }
+
+/// Lists of slides pass them from window to window.
+static const bool s_registered = [] {
+    ViewTools &tools = ViewTools::get();
+    tools.copySlides = [](const std::vector<ISlide *> &slides) { return copyOfPages({ slides.begin(), slides.end() }); };
+    tools.holdsSlides = [](const QMimeData *data) { return contentKindOf(data) == SlidesCopied; };
+    tools.pasteSlides = [](const QMimeData *data, IPresentation *presentation, int position, int *count) {
+        return pasteSlides(data, presentation, position, PastedDesign::Usual, count);
+    };
+    return true;
+}();

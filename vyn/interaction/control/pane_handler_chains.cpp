@@ -117,8 +117,10 @@ LayerUilControl *createPaneUil(int paneKind, VynAbstractDocumentControl *documen
     if (paneKind != NotesView && paneKind != OutlineView)
         control->SetSelectionUil(chain.get());
     bindCursors(control.get());
-    if (paneKind == ThumbnailsView || paneKind == SorterView)
+    if (paneKind == ThumbnailsView || paneKind == SorterView) {
         control->PushHookFilterUil(zbase::adoptPtr(createSlideFormatPainter(control.get())).get());
+        control->PushFilterUil(zbase::adoptPtr(createSlideDrop(control.get())).get());
+    }
     control->PushFilterUil(make<KVynMousewheelHandler>(control.get()).get());
     return control.release();
 }

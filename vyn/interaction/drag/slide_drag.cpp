@@ -19,7 +19,7 @@ HRESULT KVynSlideDrag::StartFromHit(const ZAV_HitTest &, ZAV_MouseEvent event, Z
     if (event != MouseDragStart || !layerControl()->canEdit() || !tool || !tool->GetSelectedCount())
         return NotHandled;
     m_active = true;
-    m_before = -1;
+    m_gap = {};
     m_copies = shift & CtrlKey;
     layerControl()->setScrollRepeat(true);
     const HRESULT result = m_control->EnterLocalUil(this);
@@ -29,39 +29,41 @@ HRESULT KVynSlideDrag::StartFromHit(const ZAV_HitTest &, ZAV_MouseEvent event, Z
 
 void KVynSlideDrag::follow(int x, int y)
 {
-    ZavHitTest hit;
-    PaneHit place;
-    layerControl()->hitTest(x, y, 0, &hit);
-    const bool found = hit.kind == HitSlide && hit.object
-        && SUCCEEDED(static_cast<IVynHitTestInfo *>(hit.object)->GetHitRecord(&place))
-        && place.part != PaneHit::SectionArrow;
-    // On a slide: before it or behind it, whichever is nearer.
-    m_before = !found ? -1 : place.target <= 0 ? -place.target : place.target - 1;
-    if (found && place.target > 0) {
-        POINT device { x, y };
-        m_control->host().view->GetViewportService()->LPtoDP(&device, 1);
-        const bool across = place.columns > 1;
-        m_before += across ? device.x > place.itemRect.center().x() : device.y > place.itemRect.center().y();
-    }
-    m_section = place.section;
+    m_gap = gapAt(m_control->host(), x, y);
     showCursor();
     m_control->host().view->InvalidateRect(nullptr);
+}
+
+/// Above and below the pane it only scrolls.
+bool KVynSlideDrag::isOutside(int x, int y) const
+{
+    constexpr int Near = 24, Far = 100;
+    const UilHostBinding &host = m_control->host();
+    int width = 0, height = 0;
+    POINT point { x, y };
+    host.view->GetClientSize(&width, &height);
+    return SUCCEEDED(host.view->GetViewportService()->LPtoDP(&point, 1))
+        && (point.x < -Near || point.x > width + Near || point.y < -Far || point.y > height + Far);
 }
 
 void KVynSlideDrag::showCursor()
 {
     if (ICursor *cursor = layerControl()->getCursor())
-        cursor->setCursor(m_before < 0 ? CursorRefused : m_copies ? CursorSlidesCopy : CursorSlidesMove);
+        cursor->setCursor(m_gap.before < 0 ? CursorRefused : m_copies ? CursorSlidesCopy : CursorSlidesMove);
 }
 
 HRESULT KVynSlideDrag::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y)
 {
     m_copies = shift & CtrlKey;
-    if (event == MouseMove) {
+    if (event == MouseMove && isOutside(x, y)) {
+        const zbase::tv_stdptr<IKMsgHandler> alive(this);
+        end(0);
+        dragSlidesOut(m_control);
+    } else if (event == MouseMove) {
         follow(x, y);
     } else if (event == MouseRelease) {
         const zbase::tv_stdptr<IKMsgHandler> alive(this);
-        const int before = m_before, section = m_section;
+        const auto [before, section] = m_gap;
         end(1);
         const bool copies = m_copies;
         if (before >= 0)
@@ -104,10 +106,8 @@ HRESULT KVynSlideDrag::OnNotify(ULONG code, ZVALUE w, ZVALUE l)
 
 HRESULT KVynSlideDrag::OnPaint(zpt::PainterExt *painter, paintRecord *)
 {
-    zbase::tv_stdptr<IVynHitTestInfo> info;
-    if (m_active && m_before >= 0
-        && SUCCEEDED(m_control->host().pane->QueryService(iidOf<IVynHitTestInfo>(), info.putVoid())) && info)
-        info->PaintInsertionMark(painter, m_before, m_section);
+    if (m_active)
+        paintGap(m_control->host(), m_gap, painter);
     return NotHandled;
 }
 

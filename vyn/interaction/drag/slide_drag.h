@@ -1,5 +1,5 @@
 #pragma once
-#include "vyn/interaction/control/handler_chain.h"
+#include "vyn/interaction/drag/slide_drop.h"
 
 /// Moves the selected pages of a list to another place, or copies them with Ctrl. A mark shows where they would go.
 class KVynSlideDrag : public KMouseLocalUil {
@@ -16,11 +16,11 @@ public:
 private:
     void follow(int x, int y);
     void showCursor();
+    bool isOutside(int x, int y) const;
     void end(int flag);
 
     KVynUilControl *m_control;
-    int m_before = -1; ///< slides before the gap; -1: no place to drop them
-    int m_section = 0;
+    PageGap m_gap;
     bool m_active = false;
     bool m_copies = false;
 };

@@ -3,16 +3,20 @@
 // window, and the tools that people use in it.
 #include "core/layer/input.h"
 
+#include <memory>
 #include <vector>
 
 class AbstractLayerControl;
 class LayerUilControl;
+class QMimeData;
 class VynAbstractDocumentControl;
 class VynSlideControl;
 struct IKCoreObject;
 struct IKMsgHandler;
 struct IKSectionsStateInfo;
 struct IKView;
+struct IPresentation;
+struct ISlide;
 
 namespace drawing {
 class KEquidistancePasteHelper;
@@ -62,6 +66,13 @@ struct ViewTools {
 
     /// Plays how the slide in front comes and moves.
     void (*playShownSlide)() = nullptr;
+
+
+    // Slides on their way from one window to another.
+    std::unique_ptr<QMimeData> (*copySlides)(const std::vector<ISlide *> &slides) = nullptr;
+    bool (*holdsSlides)(const QMimeData *data) = nullptr;
+    /// Behind that many slides, within the caller's step.
+    HRESULT (*pasteSlides)(const QMimeData *data, IPresentation *presentation, int position, int *count) = nullptr;
 
     static ViewTools &get();
 };

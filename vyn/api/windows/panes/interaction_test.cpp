@@ -3,6 +3,7 @@
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/shape_tree_control.h"
+#include "core/layer/drop_target.h"
 #include "core/layer/view.h"
 #include "core/store/trans_guard.h"
 #include "core/text/text_range.h"
@@ -24,9 +25,11 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/text_frame.h"
+#include "vyn/view/controls/core_view_services.h"
 #include "vyn/view/panes/pane.h"
 
 #include <QInputMethodEvent>
+#include <QMimeData>
 
 #include <gtest/gtest.h>
 
@@ -415,4 +418,25 @@ TEST_F(InteractionTest, slidesTakeOnTheLookOfAnother)
     EXPECT_EQ(looks(), "-x-xx-x-");
     presentation->undo().Undo(0, 2);
     EXPECT_EQ(looks(), "-x-xx---");
+}
+
+TEST_F(InteractionTest, slidesOfOtherWindowsAreDropped)
+{
+    const auto slides = presentation->coreDocument()->slides();
+    const auto data = ViewTools::get().copySlides({ slides->item(0), slides->item(1) });
+    ASSERT_TRUE(data);
+    uint32_t effect = ZavDropParam::Copy | ZavDropParam::Move;
+    ZavDropParam param;
+    param.effect = &effect;
+    param.point = pointOf(3, true);
+    IZAVDropTargetManager *targets = pane->GetDropTargetManager();
+    EXPECT_EQ(S_OK, targets->enter(data.get(), &param));
+    EXPECT_EQ(ZavDropParam::Copy, effect);
+    EXPECT_EQ(S_OK, targets->drop(data.get(), &param));
+    EXPECT_EQ(selected(), "5: 4 5");
+    int count = 0;
+    slides->getCount(&count);
+    EXPECT_EQ(count, 10);
+    const QMimeData nothing;
+    EXPECT_EQ(NotHandled, targets->enter(&nothing, &param));
 }

@@ -1,0 +1,166 @@
+#include "vyn/interaction/drag/slide_drop.h"
+
+#include "core/layer/drop_target.h"
+#include "core/layer/layer_control.h"
+#include "core/layer/view_objects.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "vyn/api/interfaces/panes.h"
+#include "vyn/interaction/control/pane_interaction.h"
+#include "vyn/interaction/painter/slide_format.h"
+#include "vyn/interaction/selection/slide_select_tool.h"
+#include "vyn/view/controls/core_view_services.h"
+#include "vyn/view/controls/document_control.h"
+#include "vyn/view/panes/pane.h"
+
+#include <QDrag>
+#include <QMimeData>
+
+PageGap gapAt(const UilHostBinding &host, int x, int y)
+{
+    ZavHitTest hit;
+    PaneHit place;
+    host.document->hitTest(x, y, 0, &hit);
+    if (hit.kind != HitSlide || !hit.object
+        || FAILED(static_cast<IVynHitTestInfo *>(hit.object)->GetHitRecord(&place)) || place.part == PaneHit::SectionArrow)
+        return {};
+    // On a slide: before it or behind it, whichever is nearer.
+    PageGap gap { place.target <= 0 ? -place.target : place.target - 1, place.section };
+    if (place.target > 0) {
+        POINT device { x, y };
+        host.view->GetViewportService()->LPtoDP(&device, 1);
+        const bool across = place.columns > 1;
+        gap.before += across ? device.x > place.itemRect.center().x() : device.y > place.itemRect.center().y();
+    }
+    return gap;
+}
+
+void paintGap(const UilHostBinding &host, const PageGap &gap, zpt::PainterExt *painter)
+{
+    zbase::tv_stdptr<IVynHitTestInfo> info;
+    if (gap.before >= 0 && SUCCEEDED(host.pane->QueryService(iidOf<IVynHitTestInfo>(), info.putVoid())) && info)
+        info->PaintInsertionMark(painter, gap.before, gap.section);
+}
+
+namespace {
+
+class SlideDrop : public KFilterUil {
+    /// What the pane holds; it may outlive the handler.
+    class Target : public IKDropTarget {
+        Z_MAP_BEGIN(Target)
+        Z_ITEM(IKDropTarget)
+        Z_MAP_END
+    public:
+        HRESULT enter(const QMimeData *data, ZavDropParam *param) override
+        {
+            return owner && ViewTools::get().holdsSlides(data) && owner->m_control->getLayerControl()->canEdit()
+                ? over(param)
+                : HRESULT(NotHandled);
+        }
+        HRESULT over(ZavDropParam *param) override
+        {
+            if (!owner)
+                return NotHandled;
+            owner->showGap(gapOf(param));
+            if (owner->m_gap.before < 0)
+                *param->effect = ZavDropParam::None;
+            else
+                *param->effect = *param->effect & ZavDropParam::Copy ? ZavDropParam::Copy : ZavDropParam::Move;
+            return S_OK;
+        }
+        HRESULT leave() override
+        {
+            if (owner)
+                owner->showGap({});
+            return S_OK;
+        }
+        HRESULT drop(const QMimeData *data, ZavDropParam *param) override
+        {
+            if (!owner)
+                return NotHandled;
+            const PageGap gap = gapOf(param);
+            owner->showGap({});
+            return gap.before < 0 ? E_FAIL : owner->drop(data, gap, param->keyState & ZavDropParam::WithCtrl);
+        }
+
+        SlideDrop *owner = nullptr;
+
+    private:
+        PageGap gapOf(const ZavDropParam *param) const
+        {
+            POINT point = param->point;
+            const UilHostBinding &host = owner->m_control->host();
+            host.view->GetViewportService()->DPtoLP(&point, 1);
+            return gapAt(host, point.x, point.y);
+        }
+    };
+
+public:
+    explicit SlideDrop(KVynUilControl *control)
+        : m_control(control)
+        , m_target(zbase::adoptPtr<Target>(zbase::KComObject<Target>::create()))
+    {
+        setLayerControl(control->getLayerControl());
+        m_target->owner = this;
+        if (IZAVDropTargetManager *targets = control->host().view->GetDropTargetManager())
+            targets->registerTarget(0, m_target.get());
+    }
+    ~SlideDrop() override { m_target->owner = nullptr; }
+
+    HRESULT OnPaint(zpt::PainterExt *painter, paintRecord *) override
+    {
+        paintGap(m_control->host(), m_gap, painter);
+        return NotHandled;
+    }
+
+private:
+    void showGap(const PageGap &gap)
+    {
+        if (gap.before == m_gap.before && gap.section == m_gap.section)
+            return;
+        m_gap = gap;
+        m_control->host().view->InvalidateRect(nullptr);
+    }
+    HRESULT drop(const QMimeData *data, const PageGap &gap, bool copies)
+    {
+        IVynSelectTool *tool = m_control->selectTool();
+        const IKDataTransfer *transfer = m_layerControl->getDataTransfer();
+        if (transfer && transfer->isOwnDrag(data))
+            return copies ? tool->CopySelection(gap.before, gap.section) : tool->MoveSelection(gap.before, gap.section);
+        const UilHostBinding &host = m_control->host();
+        int count = 0;
+        {
+            KTransToolGuard step(host.undo, zrt::kCachedTr("zav_drawing", "Drag-and-Drop", "DRAWING2_DRAG_DROP"));
+            const HRESULT hr = ViewTools::get().pasteSlides(data, host.presentation, gap.before, &count);
+            if (FAILED(hr))
+                return hr;
+            step.done = 1;
+        }
+        for (int i = 1; i <= count; ++i)
+            tool->AddToSelection(gap.before + i, i == 1);
+        return S_OK;
+    }
+
+    KVynUilControl *m_control;
+    const zbase::tv_stdptr<Target> m_target;
+    PageGap m_gap;
+};
+
+}
+
+IKMsgHandler *createSlideDrop(KVynUilControl *control)
+{
+    return zbase::KComObject<SlideDrop>::create(control);
+}
+
+void dragSlidesOut(KVynUilControl *control)
+{
+    std::unique_ptr<QMimeData> data = ViewTools::get().copySlides(selectedSlides(control));
+    IKDataTransfer *transfer = control->getLayerControl()->getDataTransfer();
+    QDrag *drag = data && transfer ? transfer->drag() : nullptr;
+    if (!drag)
+        return;
+    drag->setMimeData(data.release());
+    // Other windows get copies; what comes back to this one moves.
+    drag->exec(Qt::CopyAction);
+}
