@@ -1,10 +1,13 @@
 #include "vyn/commands/file/file_commands.h"
 
+#include "core/api/enums.h"
 #include "core/app/application/application.h"
-#include "core/app/window/main_window.h"
+#include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
+#include "core/app/window/main_window.h"
 #include "core/base/parameters.h"
 #include "core/layer/shell_service.h"
+#include "core/runtime/services.h"
 #include "core/runtime/texts.h"
 #include "vyn/api/application/application.h"
 #include "vyn/api/application/collections/recent_files.h"
@@ -16,6 +19,7 @@
 #include "vyn/api/windows/document_windows.h"
 #include "vyn/model/document/presentation.h"
 
+#include <QCoreApplication>
 #include <QFileInfo>
 
 namespace {
@@ -33,6 +37,7 @@ enum Id : ULONG {
     SaveFile = 42003,
     SaveAllFiles = 42004,
     SaveAs = 42005,
+    SendMail = 42008,
     Properties = 42009,
     Encrypt = 42010,
     RecentFileList = 42011,
@@ -115,6 +120,23 @@ class KCommand_SaveFile final : public DocumentCommand {
 
 class KCommand_SaveAs final : public DocumentCommand {
     HRESULT run(KVPresentation *presentation) override { return saveAsByUser(presentation); }
+};
+
+/// As it is now, saved or not.
+class KCommand_SendMail final : public DocumentCommand {
+    HRESULT run(KVPresentation *presentation) override
+    {
+        const QString name = QFileInfo(presentation->fullPath()).completeBaseName();
+        WCHAR copy[4096];
+        HRESULT hr = _zav_GetSendMailBackupFullFileName(wstr(name + QLatin1String(".pptx")), copy, int(std::size(copy))) ? S_OK : E_FAIL;
+        if (SUCCEEDED(hr))
+            hr = presentation->SaveCopyAs(zbase::tv_bstr(toQString(copy)).get(), KVariant(), oldapi::zavFalse);
+        if (SUCCEEDED(hr))
+            hr = zav_SendMail(copy, nullptr, wstr(name));
+        if (FAILED(hr))
+            program()->showMessage(QCoreApplication::translate("vyn_vynuil", "No mail program could be started."), BoxWarning);
+        return hr;
+    }
 };
 
 /// Through the page of the file menu, at once with the same settings as before, or the way that was taken last.
@@ -266,6 +288,7 @@ CommandRows fileCommands()
     static KCommand_SaveFile saveFile;
     static KCommand_SaveAs saveAs;
     static KCommand_SaveAllFiles saveAll;
+    static KCommand_SendMail sendMail;
     static KCommand_PrintDlg print;
     static KCommand_CloseFile closeFile;
     static DialogCommand properties(PropertiesDialog), encrypt(PasswordsDialog), pdf(ExportPdfDialog);
@@ -291,6 +314,7 @@ CommandRows fileCommands()
         { Main, PrintDirect, { StateEnabled }, &print },
         { Main, RecentPrint, { StateEnabled, StateCaption }, &print },
         { Main, PrintManualDuplex, { StateEnabled }, &print },
+        { Main, SendMail, { StateEnabled }, &sendMail },
         { Main, Properties, { StateEnabled }, &properties },
         { Main, Encrypt, { StateEnabled }, &encrypt },
         { Main, RecentFileList, { StateEnabled, StateIndex, StateList }, &recent },
