@@ -3,6 +3,7 @@
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_face.h"
 #include "vyn/api/animation/effect.h"
+#include "vyn/api/animation/play_settings.h"
 #include "vyn/api/shapes/formats/color_format.h"
 #include "vyn/api/shapes/related_objects.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -332,9 +333,14 @@ HRESULT KVAnimationSettings::put_AdvanceTime(float value)
     });
 }
 
-HRESULT KVAnimationSettings::get_PlaySettings(vynoldapi::PlaySettings **)
+HRESULT KVAnimationSettings::get_PlaySettings(vynoldapi::PlaySettings **result)
 {
-    return E_NOTIMPL;
+    if (!result)
+        return E_INVALIDARG;
+    auto *settings = zbase::KComObject<KVynPlaySettings>::create();
+    settings->init(this, m_page, m_shapes);
+    *result = settings;
+    return S_OK;
 }
 
 HRESULT KVAnimationSettings::get_TextLevelEffect(int32_t *result)

@@ -1,4 +1,5 @@
 #include "core/drawing/data_mgr.h"
+#include "vyn/api/interfaces/animation.h"
 #include "vyn/api/shapes/media/media_formats.h"
 #include "vyn/api/shapes/shapes_for_tests.h"
 
@@ -67,4 +68,38 @@ TEST_F(ShapesTest, soundsLieInThePresentationOrStayWhereTheyAre)
     ASSERT_EQ(S_OK, createMediaFormat(nullptr, page->childAt(before), format.put()));
     EXPECT_EQ(S_OK, format->get_Volume(&volume));
     EXPECT_FLOAT_EQ(volume, 0.25f);
+}
+
+TEST_F(ShapesTest, scriptsTellHowSoundsPlay)
+{
+    using oldapi::ZavTriState, oldapi::zavFalse, oldapi::zavTrue;
+    QFile file(program.file("beep.wav"));
+    file.open(QIODevice::WriteOnly);
+    file.write(silence());
+    file.close();
+    zbase::tv_stdptr<vynoldapi::Shape> sound;
+    ASSERT_EQ(S_OK, shapes->AddMediaObject(zbase::tv_bstr(file.fileName()).get(), zavFalse, zavTrue, -1, -1, -1, -1, sound.put()));
+    const auto settings = [&](const zbase::tv_stdptr<vynoldapi::Shape> &shape) {
+        zbase::tv_stdptr<vynoldapi::AnimationSettings> animation;
+        zbase::tv_stdptr<vynoldapi::PlaySettings> play;
+        shape->get_AnimationSettings(animation.put());
+        animation->get_PlaySettings(play.put());
+        return play;
+    };
+    using Play = vynoldapi::PlaySettings;
+    constexpr std::pair<HRESULT (Play::*)(ZavTriState), HRESULT (Play::*)(ZavTriState *)> flags[] = {
+        { &Play::put_LoopUntilStopped, &Play::get_LoopUntilStopped },
+        { &Play::put_PlayOnEntry, &Play::get_PlayOnEntry },
+        { &Play::put_RewindMovie, &Play::get_RewindMovie },
+        { &Play::put_MediaFlag, &Play::get_MediaFlag },
+    };
+    for (const auto &[put, get] : flags) {
+        for (const ZavTriState wanted : { zavTrue, zavFalse, zavTrue }) {
+            ZavTriState is = ZavTriState(-2);
+            EXPECT_EQ(S_OK, (settings(sound).get()->*put)(wanted));
+            EXPECT_EQ(S_OK, (settings(sound).get()->*get)(&is));
+            EXPECT_EQ(wanted, is);
+        }
+    }
+    EXPECT_EQ(E_FAIL, settings(box())->put_PlayOnEntry(zavTrue)) << "no sound";
 }
