@@ -240,3 +240,17 @@ TEST_F(EffectKeeperTest, copiesMoveAsTheirOriginals)
     presentation->undo().Undo(0, 1);
     EXPECT_EQ(paragraphs(), QStringLiteral("012012"));
 }
+
+TEST_F(EffectKeeperTest, paintedEffectsFitTheOtherText)
+{
+    const auto plain = box();
+    drawing::AbstractShape *star = shapeBehind(plain.get());
+    SlideTiming timing(slide());
+    EXPECT_EQ(3, paintEffects(timing, shape->id(), &timing, star));
+    ASSERT_EQ(4u, timing.sequences[0].effects.size());
+    EXPECT_TRUE(timing.sequences[0].effects.back().target().isWhole());
+    star->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"one\rtwo", 7, nullptr, 0);
+    paintEffects(timing, shape->id(), &timing, star);
+    ASSERT_EQ(6u, timing.sequences[0].effects.size());
+    EXPECT_EQ(1, timing.sequences[0].effects.back().target().firstParagraph);
+}

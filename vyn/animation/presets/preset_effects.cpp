@@ -5,11 +5,14 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
+#include "vyn/animation/model/shape_effects.h"
 #include "vyn/animation/presets/preset_steps.h"
 
 #include <QRandomGenerator>
 
 #include <algorithm>
+#include <map>
+#include <set>
 
 namespace {
 
@@ -179,7 +182,7 @@ static std::vector<int> insertBuilt(SlideTiming *timing, AnimationEffect effect,
     }
     std::vector<int> ids;
     for (AnimationEffect &piece : effects) {
-        if (!paragraphs.empty()) {
+        if (!paragraphs.empty() || std::as_const(*timing).build(piece)) {
             MarkupElement &element = timing->ensureBuild(piece);
             writeBuild(&element, build);
             const bool hasLook = !shape->isPlaceholder() && shape->fill().type() != drawing::FillNone;
@@ -230,6 +233,39 @@ std::vector<int> setTextBuild(SlideTiming *timing, int id, drawing::AbstractShap
     for (const int other : others)
         timing->remove(other);
     return insertBuilt(timing, std::move(whole), shape, build, place.sequence, first);
+}
+
+int paintEffects(const SlideTiming &from, unsigned source, SlideTiming *to, drawing::AbstractShape *shape)
+{
+    const auto idsOf = [&] {
+        std::set<int> ids;
+        for (const EffectSequence &sequence : to->sequences) {
+            for (const AnimationEffect &effect : sequence.effects)
+                ids.insert(effect.id());
+        }
+        return ids;
+    };
+    const std::set<int> before = idsOf();
+    const int count = copyShapeEffects(from, { { source, shape->id() } }, to);
+    const std::vector<AnimatedParagraph> paragraphs = paragraphsOf(shape);
+    int last = int(paragraphs.size()) - 1;
+    while (last >= 0 && paragraphs[size_t(last)].text.trimmed().isEmpty())
+        --last;
+    std::map<int, int> lastOfGroup;
+    for (const int id : idsOf()) {
+        const AnimationEffect *effect = before.count(id) ? nullptr : std::as_const(*to).find(id);
+        if (effect && effect->target().firstParagraph >= 0)
+            lastOfGroup[effect->group()] = std::max(lastOfGroup[effect->group()], effect->target().lastParagraph);
+    }
+    for (const int id : idsOf()) {
+        const AnimationEffect *effect = before.count(id) ? nullptr : std::as_const(*to).find(id);
+        const auto group = effect ? lastOfGroup.find(effect->group()) : lastOfGroup.end();
+        if (group == lastOfGroup.end() || group->second == last)
+            continue;
+        setTextBuild(to, id, shape, textBuild(*to, *effect));
+        lastOfGroup.erase(group);
+    }
+    return count;
 }
 
 // ---- Options ----

@@ -32,6 +32,9 @@ TextBuild textBuild(const SlideTiming &timing, const AnimationEffect &effect);
 /// Makes the effects that are needed out of those that were made together with this one, and gives their ids.
 std::vector<int> setTextBuild(SlideTiming *timing, int id, drawing::AbstractShape *shape, TextBuild build);
 
+/// Gives a shape the animations of another one, after those that it has and for the paragraphs of its own text. How many came.
+int paintEffects(const SlideTiming &from, unsigned source, SlideTiming *to, drawing::AbstractShape *shape);
+
 /// A colour of the theme by its name in files, such as "accent2".
 drawing::Color schemeColor(const char *name);
 

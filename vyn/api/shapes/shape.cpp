@@ -18,8 +18,7 @@
 #include "core/text/text_frame_control.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_range.h"
-#include "vyn/animation/model/shape_effects.h"
-#include "vyn/animation/model/slide_timing.h"
+#include "vyn/animation/presets/preset_effects.h"
 #include "vyn/api/shapes/actions/action_settings.h"
 #include "vyn/api/shapes/arrange.h"
 #include "vyn/api/shapes/formats/picture_format.h"
@@ -192,7 +191,7 @@ HRESULT KVynShape::ApplyAnimation()
         if (type != LayerType::Slide && type != LayerType::SlideMaster && type != LayerType::SlideLayout)
             return E_FAIL;
         SlideTiming timing(page);
-        if (!picked.slide || !copyShapeEffects(*picked.slide, { { picked.shape, shape->id() } }, &timing))
+        if (!picked.slide || !paintEffects(*picked.slide, picked.shape, &timing, shape))
             return S_FALSE;
         return timing.store();
     });

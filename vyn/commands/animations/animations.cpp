@@ -164,8 +164,11 @@ public:
             chosen = done;
             return !done.empty();
         });
-        if (SUCCEEDED(hr))
+        if (SUCCEEDED(hr)) {
             animations::choose(chosen);
+            if (animations::playSelected)
+                animations::playSelected();
+        }
         return hr;
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
@@ -357,6 +360,8 @@ HRESULT animations::apply(const AnimationPreset *preset, Others others)
         choose(ids);
     return hr;
 }
+
+void (*animations::playSelected)() = nullptr;
 
 std::unique_ptr<SlideTiming> animations::preview(const AnimationPreset &preset)
 {

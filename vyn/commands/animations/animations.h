@@ -37,6 +37,9 @@ std::unique_ptr<SlideTiming> preview(const AnimationPreset &preset);
 bool canMove(int by);
 HRESULT move(int by);
 
+/// Plays the selected effects, where the user wants to see what changed. Set by the window.
+extern void (*playSelected)();
+
 /// What all have in common, else the other value.
 template <class T, class Get> T common(T none, Get &&get)
 {

@@ -401,5 +401,6 @@ private:
 
 const KCommandRegistration<KxVynAnimaCommand, KxMainWindow> gallery(u"KxVynAnimaCommand");
 const KCommandRegistration<KxVynAnimationPropertyCommand, KxMainWindow> options(u"KxVynAnimationPropertyCommand");
+const bool previewsTexts = (animations::playSelected = [] { playChangedAnimations(KxApplication::currentMainWindow()); }, true);
 
 }

@@ -4,7 +4,6 @@
 #include "core/app/window/main_window.h"
 #include "core/drawing/shape.h"
 #include "core/runtime/texts.h"
-#include "vyn/animation/model/shape_effects.h"
 #include "vyn/commands/animations/animations.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/ui/ribbon/transitions/transition_preview.h"
@@ -70,10 +69,9 @@ private:
             finish();
             return;
         }
-        const unsigned target = shapes.first()->id();
-        if (target == m_source)
+        if (shapes.first()->id() == m_source)
             return;
-        const HRESULT hr = animations::change([&](SlideTiming &timing) { return copyShapeEffects(*m_effects, { { m_source, target } }, &timing) > 0; });
+        const HRESULT hr = animations::change([&](SlideTiming &timing) { return paintEffects(*m_effects, m_source, &timing, shapes.first()) > 0; });
         if (SUCCEEDED(hr))
             playChangedAnimations(mainWindow());
         if (!m_stays)
