@@ -62,3 +62,49 @@ QString textOfMotionPath(const QPainterPath &path)
     }
     return text.isEmpty() ? text : text.mid(1) + QLatin1String(" E");
 }
+
+bool isClosedPath(const QPainterPath &path)
+{
+    const int count = path.elementCount();
+    if (count < 3)
+        return false;
+    const QPointF way = QPointF(path.elementAt(count - 1)) - QPointF(path.elementAt(0));
+    constexpr double Near = 1e-5;
+    return std::fabs(way.x()) < Near && std::fabs(way.y()) < Near;
+}
+
+QPainterPath closedPath(const QPainterPath &path)
+{
+    QPainterPath closed = path;
+    if (path.elementCount() > 2 && !isClosedPath(path))
+        closed.lineTo(path.elementAt(0));
+    return closed;
+}
+
+QPainterPath openedPath(const QPainterPath &path)
+{
+    const int count = path.elementCount();
+    if (!isClosedPath(path))
+        return path;
+    QPainterPath opened = path;
+    // Only triangles and more keep their looks without their last side.
+    const bool isPolygon = path.elementAt(count - 1).isLineTo() && count > 3;
+    if (!isPolygon) {
+        constexpr double Gap = 0.02;
+        opened.setElementPositionAt(count - 1, path.elementAt(count - 1).x + Gap, path.elementAt(count - 1).y + Gap);
+        return opened;
+    }
+    opened = {};
+    for (int i = 0; i < count - 1; ++i) {
+        const QPainterPath::Element element = path.elementAt(i);
+        if (element.isMoveTo())
+            opened.moveTo(element);
+        else if (element.isLineTo())
+            opened.lineTo(element);
+        else if (element.type == QPainterPath::CurveToElement && i + 2 < count) {
+            opened.cubicTo(element, path.elementAt(i + 1), path.elementAt(i + 2));
+            i += 2;
+        }
+    }
+    return opened;
+}

@@ -6,3 +6,9 @@
 QPainterPath motionPathOf(const QString &text);
 /// As files hold it: "M 0 0 L 0.25 0 E".
 QString textOfMotionPath(const QPainterPath &path);
+
+bool isClosedPath(const QPainterPath &path);
+/// Ends where it begins.
+QPainterPath closedPath(const QPainterPath &path);
+/// Without the way back to its begin; one that has no such way ends a little before it.
+QPainterPath openedPath(const QPainterPath &path);

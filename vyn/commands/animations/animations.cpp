@@ -2,6 +2,7 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/drawing/shape.h"
+#include "core/drawing/shape_visual.h"
 #include "core/layer/application.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
@@ -346,8 +347,66 @@ HRESULT animations::changeSelected(const std::function<void(SlideTiming &timing,
     });
 }
 
+void animations::chooseAlone(const std::vector<int> &ids)
+{
+    for (AbstractShape *shape : selection::shapes()) {
+        if (drawing::ShapeVisual *visual = shape->getActiveShapeVisual(); visual && visual->isSelected())
+            visual->deselect();
+    }
+    choose(ids);
+}
+
+bool animations::areChosenAlone()
+{
+    return selection::shapes().isEmpty() && !selected().empty();
+}
+
+HRESULT animations::remove()
+{
+    const std::vector<int> ids = selected();
+    return ids.empty() ? E_FAIL : change([&](SlideTiming &timing) {
+        for (const int id : ids)
+            timing.remove(id);
+        return true;
+    });
+}
+
+HRESULT animations::moveTo(const std::vector<int> &ids, int sequence, int index)
+{
+    const HRESULT hr = change([&](SlideTiming &timing) {
+        const auto isMoved = [&](const AnimationEffect &effect) { return std::find(ids.begin(), ids.end(), effect.id()) != ids.end(); };
+        if (sequence < 0 || sequence >= int(timing.sequences.size()))
+            return false;
+        std::vector<AnimationEffect> moved;
+        for (int s = 0; s < int(timing.sequences.size()); ++s) {
+            auto &effects = timing.sequences[size_t(s)].effects;
+            for (int i = int(effects.size()) - 1; i >= 0; --i) {
+                if (!isMoved(effects[size_t(i)]))
+                    continue;
+                moved.insert(moved.begin(), effects[size_t(i)]);
+                effects.erase(effects.begin() + i);
+                if (s == sequence && i < index)
+                    --index;
+            }
+        }
+        auto &effects = timing.sequences[size_t(sequence)].effects;
+        effects.insert(effects.begin() + qBound(0, index, int(effects.size())), moved.begin(), moved.end());
+        return !moved.empty();
+    });
+    if (SUCCEEDED(hr))
+        choose(ids);
+    return hr;
+}
+
 HRESULT animations::apply(const AnimationPreset *preset, Others others)
 {
+    if (areChosenAlone()) {
+        const std::vector<int> chosen = selected();
+        const HRESULT hr = preset ? changeSelected([preset](SlideTiming &, AnimationEffect &effect) { changePreset(&effect, *preset); }) : remove();
+        if (SUCCEEDED(hr))
+            choose(chosen);
+        return hr;
+    }
     std::vector<int> ids;
     const HRESULT hr = change([&](SlideTiming &timing) {
         const auto shapes = selection::shapes();

@@ -8,6 +8,8 @@
 
 /// How texts are animated, when effects start, and what deletes them.
 CommandRows animationCommands();
+/// Drawing and changing the ways of motion paths.
+CommandRows motionPathCommands();
 
 /// What the Animations tab, the animation pane and their menus work with.
 namespace animations {
@@ -21,6 +23,11 @@ std::vector<int> selected();
 /// Somebody chose these in a list. It counts until other shapes are selected.
 void choose(const std::vector<int> &ids);
 
+/// The same, and no shape stays selected: what is chosen next changes these effects and adds none.
+void chooseAlone(const std::vector<int> &ids);
+/// Effects are chosen, and no shapes.
+bool areChosenAlone();
+
 /// One undo step. False takes it back.
 HRESULT change(const std::function<bool(SlideTiming &timing)> &change);
 /// The same for each selected effect.
@@ -28,11 +35,16 @@ HRESULT changeSelected(const std::function<void(SlideTiming &timing, AnimationEf
 
 enum class Others { Go, Stay };
 /// Gives the selected shapes, or the selected paragraphs of a text, an effect; null only takes away what they have.
-/// The new effects are selected then.
+/// The new effects are selected then. Effects that are chosen alone change into it.
 HRESULT apply(const AnimationPreset *preset, Others others);
 /// The animations as they would be then, to be played; null when nothing can be animated.
 std::unique_ptr<SlideTiming> preview(const AnimationPreset &preset);
 
+/// The selected shapes, or effects that are chosen alone, go a way that is drawn on the slide next. tool: PathDrawing::Tool
+void drawPath(int tool, Others others);
+HRESULT remove();
+/// The effects come before the one at that place, whose number is that before the move.
+HRESULT moveTo(const std::vector<int> &ids, int sequence, int index);
 /// One place earlier or later among the others of their sequence.
 bool canMove(int by);
 HRESULT move(int by);

@@ -57,6 +57,7 @@ static const CommandRows &allCommands()
                  showCommands,
                  transitionCommands,
                  animationCommands,
+                 motionPathCommands,
                  commentCommands,
                  tableCommands,
                  formatPaneCommands,

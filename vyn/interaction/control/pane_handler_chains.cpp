@@ -1,6 +1,7 @@
 #include "vyn/interaction/control/pane_handler_chains.h"
 
 #include "core/layer/hit_dispatcher.h"
+#include "vyn/interaction/animation/effect_marks.h"
 #include "vyn/interaction/control/pane_interaction.h"
 #include "vyn/interaction/control/preview_and_wheel.h"
 #include "vyn/interaction/drag/slide_drag.h"
@@ -129,6 +130,7 @@ void registerPaneInteraction()
 {
     ViewTools::get().paneControl = createPaneUil;
     ViewTools::get().installSlideCreator = installSlideCreator;
+    registerEffectMarks();
     VynTextFrameControl::parts().placeholderFilter
         = []() -> VynTextEditFilter * { return zbase::KComObject<VynPlaceholderFilter>::create(); };
 }

@@ -6,6 +6,8 @@
 #include <memory>
 #include <vector>
 
+class QPointF;
+
 class AbstractLayerControl;
 class LayerUilControl;
 class QMimeData;
@@ -20,6 +22,9 @@ struct ISlide;
 
 namespace drawing {
 class KEquidistancePasteHelper;
+}
+namespace zpt {
+class PainterExt;
 }
 
 /// The pane that shows a document. It makes control, visual and page layout for its kind of view, and outlives them.
@@ -50,6 +55,16 @@ protected:
     ~IPaneHost() = default;
 };
 
+/// Lies over the slide of a pane, and is asked before all that lies below it. Answers NotHandled to let something pass.
+class ISlideOverlay {
+public:
+    virtual ~ISlideOverlay() = default;
+    /// point: twips of the pane.
+    virtual HRESULT onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point) = 0;
+    virtual HRESULT onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift) = 0;
+    virtual void paint(zpt::PainterExt *painter) = 0;
+};
+
 /// The tools of panes, registered when the program starts. A maker that is null leaves its tool out; handlers come with
 /// a reference.
 struct ViewTools {
@@ -64,6 +79,8 @@ struct ViewTools {
     /// The automation object of a slide, master or layout; out with a reference.
     HRESULT (*slideObject)(VynSlideControl *control, IKCoreObject **out) = nullptr;
 
+    /// The marks of animations on a slide that is edited.
+    std::unique_ptr<ISlideOverlay> (*animationMarks)(VynAbstractDocumentControl *control) = nullptr;
     /// Plays how the slide in front comes and moves.
     void (*playShownSlide)() = nullptr;
 

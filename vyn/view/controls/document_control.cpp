@@ -43,8 +43,11 @@ void VynAbstractDocumentControl::init()
     const int view = viewKind();
     if (view == SlideView)
         m_comments = std::make_unique<KCommentHandler>(this);
-    if (view == SlideView || view == MasterView)
+    if (view == SlideView || view == MasterView) {
         m_guides = std::make_unique<KVynGuideMove>(this);
+        if (const auto make = m_pane->mode() == IPaneHost::Window ? ViewTools::get().animationMarks : nullptr)
+            m_animations = make(this);
+    }
 }
 
 LayerUilControl *VynAbstractDocumentControl::createUilControl()

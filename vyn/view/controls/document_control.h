@@ -8,6 +8,7 @@
 #include <memory>
 
 class IPaneHost;
+class ISlideOverlay;
 class KCommentHandler;
 class KVynGuideMove;
 class VynDocumentLayer;
@@ -103,6 +104,7 @@ private:
     ICommandDispatcherEx *m_dispatcher = nullptr;
     std::unique_ptr<KCommentHandler> m_comments;
     std::unique_ptr<KVynGuideMove> m_guides;
+    std::unique_ptr<ISlideOverlay> m_animations;
     std::unique_ptr<ISmartGuidesService> m_smartGuides;
     zbase::tv_stdptr<VynSnapGrid> m_snapGrid;
     zbase::tv_stdptr<IZAVDropTargetManager> m_dropTargets;

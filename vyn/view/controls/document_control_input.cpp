@@ -75,6 +75,11 @@ HRESULT VynAbstractDocumentControl::onMouse(ZAV_MouseEvent event, ZAV_ShiftState
         if (result != NotHandled)
             return answerOf(result, event);
     }
+    if (m_animations) {
+        const HRESULT result = m_animations->onMouse(event, shift, point);
+        if (result != NotHandled)
+            return answerOf(result, event);
+    }
     if (m_guides) {
         const HRESULT result = m_guides->onMouse(event, shift, point);
         if (result != NotHandled)
@@ -85,7 +90,9 @@ HRESULT VynAbstractDocumentControl::onMouse(ZAV_MouseEvent event, ZAV_ShiftState
 
 HRESULT VynAbstractDocumentControl::onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift)
 {
-    const HRESULT result = m_pane->onWindowKey(event, key, shift);
+    HRESULT result = m_pane->onWindowKey(event, key, shift);
+    if (result == NotHandled && m_animations)
+        result = m_animations->onKeyboard(event, key, shift);
     return result == NotHandled ? AbstractLayerControl::onKeyboard(event, key, shift) : result;
 }
 
@@ -151,6 +158,8 @@ HRESULT VynAbstractDocumentControl::onPaint(zpt::PainterExt *painter)
     HRESULT result = visual ? visual->paint(painter, environment) : S_OK;
     if (result == S_OK)
         result = AbstractLayerControl::onPaint(painter);
+    if (m_animations)
+        m_animations->paint(painter);
     drawComments(painter);
     if (m_guides)
         m_guides->paint(painter);

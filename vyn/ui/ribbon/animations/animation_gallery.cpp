@@ -5,8 +5,10 @@
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
 #include "core/drawing/theme_agent.h"
+#include "core/paint/painter_ext.h"
 #include "vyn/commands/animations/animations.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/interaction/animation/path_drawing.h"
 #include "vyn/show/player/part_painter.h"
 #include "vyn/ui/ribbon/transitions/transition_preview.h"
 
@@ -26,6 +28,10 @@ int px(double size)
     return qRound(KQIVStyle::dpiScaled(size));
 }
 
+/// Motion paths that people draw.
+constexpr std::pair<PathDrawing::Tool, const char *> drawnPaths[] = { { PathDrawing::Line, "Line" }, { PathDrawing::Curve, "Curve" },
+    { PathDrawing::Freeform, "Freeform" }, { PathDrawing::Scribble, "Scribble" } };
+
 /// Coming is green, going red, everything between yellow, as lights are.
 QColor colorOfKind(int kind)
 {
@@ -39,12 +45,14 @@ QColor colorOfKind(int kind)
 
 class EffectItem : public KGalleryModelAbstractItem {
 public:
-    /// preset: null for none.
-    EffectItem(KGalleryAbstractModel *model, const AnimationPreset *preset)
+    /// preset: null for none, and for paths that are drawn.
+    EffectItem(KGalleryAbstractModel *model, const AnimationPreset *preset, PathDrawing::Tool tool = PathDrawing::None)
         : KGalleryModelAbstractItem(model)
         , preset(preset)
+        , tool(tool)
     {
-        setText(preset ? preset->name : QCoreApplication::translate("AnimationPreset", "None"));
+        const char *const name = tool == PathDrawing::None ? "None" : drawnPaths[tool - 1].second;
+        setText(preset ? preset->name : QCoreApplication::translate("AnimationPreset", name));
         setDetail(text());
         setHSpace(px(2));
         setVSpace(px(2));
@@ -56,7 +64,9 @@ public:
         const double ratio = painter->device()->devicePixelRatioF();
         if (m_picture.isNull()) {
             m_picture = preset && !preset->isRandom ? effectPicture(*preset, size * ratio, colorOfKind(preset->kind)) : QImage(size * ratio, QImage::Format_ARGB32);
-            if (!preset || preset->isRandom)
+            if (tool != PathDrawing::None)
+                drawWay(&m_picture);
+            else if (!preset || preset->isRandom)
                 drawSign(&m_picture);
             m_picture.setDevicePixelRatio(ratio);
         }
@@ -76,8 +86,32 @@ public:
     }
 
     const AnimationPreset *const preset;
+    const PathDrawing::Tool tool;
 
 private:
+    /// As that tool draws.
+    void drawWay(QImage *picture) const
+    {
+        static const QVector<QPointF> points[] = { { { 0.15, 0.8 }, { 0.85, 0.2 } }, { { 0.1, 0.8 }, { 0.35, 0.2 }, { 0.65, 0.8 }, { 0.9, 0.2 } },
+            { { 0.1, 0.8 }, { 0.3, 0.25 }, { 0.55, 0.7 }, { 0.9, 0.2 } },
+            { { 0.1, 0.7 }, { 0.2, 0.3 }, { 0.3, 0.6 }, { 0.4, 0.2 }, { 0.55, 0.8 }, { 0.65, 0.35 }, { 0.75, 0.6 }, { 0.9, 0.25 } } };
+        picture->fill(0);
+        QPainter painter(picture);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(QPen(colorOfKind(AnimationEffect::MotionPath), picture->height() / 12.0));
+        const QTransform size = QTransform::fromScale(picture->width(), picture->height());
+        const QPolygonF own = size.map(QPolygonF(points[tool - 1]));
+        QPainterPath way(own.first());
+        if (tool == PathDrawing::Curve || tool == PathDrawing::Scribble) {
+            const QVector<QPointF> curve = zpt::convert2Beziers(own);
+            for (int i = 1; i + 2 < curve.size(); i += 3)
+                way.cubicTo(curve[i], curve[i + 1], curve[i + 2]);
+        } else {
+            for (const QPointF &point : own)
+                way.lineTo(point);
+        }
+        painter.drawPath(way);
+    }
     /// A star of its own colour for nothing, a question for whatever comes.
     void drawSign(QImage *picture) const
     {
@@ -111,6 +145,9 @@ public:
             }
             addElement(new EffectItem(this, &preset));
         }
+        addHeader(QCoreApplication::translate("AnimationPreset", "Custom Path"));
+        for (const auto &path : drawnPaths)
+            addElement(new EffectItem(this, nullptr, path.first));
         setDirty(false);
         m_wait.setSingleShot(true);
         constexpr int Patience = 350;
@@ -146,7 +183,7 @@ public:
         int found = -1;
         for (int i = 0; i < count(); ++i) {
             const auto *item = dynamic_cast<EffectItem *>(element(i));
-            if (!isMixed && item && item->preset == preset)
+            if (!isMixed && item && item->preset == preset && item->tool == PathDrawing::None)
                 found = i;
         }
         if (found != currentIndex())
@@ -199,7 +236,11 @@ protected:
         const auto *item = dynamic_cast<EffectItem *>(m_model->element(index));
         if (!item)
             return;
-        if (SUCCEEDED(animations::apply(item->preset, animations::Others::Go)) && item->preset)
+        // The list of effects adds one more, the ribbon gives a shape another one.
+        const auto others = property("keepsOthers").toBool() ? animations::Others::Stay : animations::Others::Go;
+        if (item->tool != PathDrawing::None)
+            animations::drawPath(item->tool, others);
+        else if (SUCCEEDED(animations::apply(item->preset, others)) && item->preset)
             playChangedAnimations(mainWindow());
     }
 

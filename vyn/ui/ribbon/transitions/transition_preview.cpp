@@ -227,6 +227,13 @@ void playTransition(KxMainWindow *window)
     });
 }
 
+bool isPlayingPreview(KxMainWindow *window)
+{
+    const KxVynView *view = slidePane(window);
+    const auto *player = view ? view->findChild<QWidget *>(PreviewPlayer::Name(), Qt::FindDirectChildrenOnly) : nullptr;
+    return player && player->isVisible();
+}
+
 /// line: makes the time line of the slide; without steps nothing is played.
 template <class Line> static void playTimeLine(KxMainWindow *window, Line &&line)
 {

@@ -12,3 +12,5 @@ void playAnimations(KxMainWindow *window);
 void playChangedAnimations(KxMainWindow *window);
 /// How the selected shapes would move if they had that effect.
 void playPreset(KxMainWindow *window, const AnimationPreset &preset);
+/// Something of these is still to be seen.
+bool isPlayingPreview(KxMainWindow *window);

@@ -1,0 +1,47 @@
+#include "vyn/animation/model/effect_times.h"
+
+#include "core/drawing/shape.h"
+#include "vyn/animation/presets/preset_effects.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
+
+#include <cmath>
+
+std::vector<EffectTime> effectTimes(const EffectSequence &sequence, ISlideBase *slide)
+{
+    std::vector<EffectTime> times;
+    int click = 0;
+    double begin = 0, end = 0; // of those that start together, after the click
+    for (const AnimationEffect &effect : sequence.effects) {
+        if (effect.start() == AnimationEffect::OnClick || (sequence.trigger && times.empty())) {
+            ++click;
+            begin = end = 0;
+        } else if (effect.start() == AnimationEffect::AfterPrevious) {
+            begin = end;
+        }
+        const double whole = lengthOf(effect, slide);
+        times.push_back({ effect.id(), click, begin, begin + effect.delay(), whole - effect.delay() });
+        // What never ends gives way after its first pass.
+        end = qMax(end, begin + (std::isfinite(whole) ? whole : effect.delay() + effect.duration()));
+    }
+    return times;
+}
+
+QString nameOfTarget(const drawing::AbstractShape *shape, const EffectTarget &target)
+{
+    if (!shape)
+        return {};
+    const auto paragraphs = paragraphsOf(shape);
+    const int first = qMax(0, target.firstParagraph);
+    const QString text = first < int(paragraphs.size()) ? paragraphs[size_t(first)].text.simplified() : QString();
+    if (target.firstParagraph >= 0 && !text.isEmpty())
+        return text;
+    const QString name = shape->getName();
+    return text.isEmpty() || target.isBackground ? name : name + QLatin1String(": ") + text;
+}
+
+drawing::AbstractShape *shapeOf(ISlideBase *slide, const AnimationEffect &effect)
+{
+    VynShapeTree *shapes = slide ? slide->getShapeTree() : nullptr;
+    return shapes ? shapes->find(effect.target().shape) : nullptr;
+}

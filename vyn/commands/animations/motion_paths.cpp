@@ -1,0 +1,215 @@
+// The ways of motion paths: drawing them, turning them round, opening, closing and editing them.
+#include "core/drawing/shape.h"
+#include "core/drawing/shape_visual.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "vyn/animation/model/effect_times.h"
+#include "vyn/animation/model/motion_path.h"
+#include "vyn/commands/animations/animations.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/interaction/animation/effect_marks.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_resize.h"
+
+#include <algorithm>
+
+using drawing::AbstractShape;
+
+namespace {
+
+enum Id : ULONG {
+    EditPoints = 5001, Open = 5002, Close = 5003, Reverse = 5004,
+    AddPoint = 5005, DeleteSegment = 5006, SegmentType = 5007, DeletePoint = 5008, PointType = 5009,
+    DrawLine = 5010, DrawCurve = 5011, DrawFreeform = 5012, DrawScribble = 5013,
+};
+
+/// Of the selected effects, or all paths of the selected shapes.
+std::vector<int> selectedPaths(bool *areClosed = nullptr, bool *areOpen = nullptr)
+{
+    std::vector<int> found;
+    const auto slide = animations::slide();
+    if (!slide)
+        return found;
+    const auto timing = timingOf(slide.get());
+    bool closed = true, open = true;
+    for (const int id : animations::selected()) {
+        const AnimationEffect *effect = timing->find(id);
+        const QPainterPath path = effect ? effect->path() : QPainterPath();
+        if (path.elementCount() < 2)
+            continue;
+        found.push_back(id);
+        closed &= isClosedPath(path);
+        open &= !isClosedPath(path) && path.elementCount() > 2;
+    }
+    if (areClosed)
+        *areClosed = closed && !found.empty();
+    if (areOpen)
+        *areOpen = open && !found.empty();
+    return found;
+}
+
+HRESULT changePaths(QPainterPath (*change)(const QPainterPath &))
+{
+    const std::vector<int> ids = selectedPaths(), chosen = animations::selected();
+    const HRESULT hr = animations::change([&](SlideTiming &timing) {
+        for (const int id : ids)
+            timing.find(id)->setPath(change(timing.find(id)->path()));
+        return !ids.empty();
+    });
+    if (SUCCEEDED(hr))
+        animations::choose(chosen);
+    EffectMarks::get().repaint();
+    return hr;
+}
+
+class KEzuPathCommand final : public KCommandPresentation {
+public:
+    explicit KEzuPathCommand(Id id)
+        : m_id(id)
+    {
+    }
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        return changePaths(m_id == Open ? openedPath : m_id == Close ? closedPath : [](const QPainterPath &path) { return path.toReversed(); });
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        bool closed = false, open = false;
+        const bool any = animations::canChange() && !selectedPaths(&closed, &open).empty();
+        item->setEnabled(any && (m_id == Reverse || (m_id == Open ? closed : open)));
+        return S_OK;
+    }
+
+private:
+    const Id m_id;
+};
+
+class KEzuPathEditPointCommand final : public KCommandPresentation {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        EffectMarks &marks = EffectMarks::get();
+        const std::vector<int> paths = selectedPaths();
+        marks.editPoints(marks.edited || paths.empty() ? 0 : paths.front());
+        return S_OK;
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        const bool isOn = EffectMarks::get().edited;
+        item->setEnabled(animations::canChange() && (isOn || selectedPaths().size() == 1));
+        item->setChecked(isOn);
+        return S_OK;
+    }
+};
+
+class PointCommand final : public KCommandPresentation {
+public:
+    explicit PointCommand(EffectMarks::PointCommand command)
+        : m_command(command)
+    {
+    }
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        EffectMarks::get().run(m_command);
+        return S_OK;
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        item->setEnabled(EffectMarks::get().can(m_command));
+        item->setChecked(EffectMarks::get().isOn(m_command));
+        return S_OK;
+    }
+
+private:
+    const EffectMarks::PointCommand m_command;
+};
+
+class KEzuPathCreationCommand final : public KCommandPresentation {
+public:
+    explicit KEzuPathCreationCommand(PathDrawing::Tool tool)
+        : m_tool(tool)
+    {
+    }
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        animations::drawPath(m_tool, animations::Others::Stay);
+        return S_OK;
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        item->setEnabled(animations::canChange() && (!selection::shapes().isEmpty() || animations::areChosenAlone()));
+        return S_OK;
+    }
+
+private:
+    const PathDrawing::Tool m_tool;
+};
+
+/// path: twips of the slide. From where the shape lies, in parts of the slide; each of several goes it from its own place.
+QPainterPath relativePath(const QPainterPath &path, AbstractShape *shape, bool isAlone)
+{
+    const QSizeF size = slideSize(selection::presentation());
+    const drawing::ShapeVisual *visual = isAlone && shape ? shape->getActiveShapeVisual() : nullptr;
+    const QPointF origin = visual ? visual->getAnchorRect().center() : QPointF(path.elementAt(0));
+    return QTransform(size.width(), 0, 0, size.height(), origin.x(), origin.y()).inverted().map(path);
+}
+
+void addDrawnPath(const QPainterPath &path, animations::Others others)
+{
+    const AnimationPreset *custom = findPreset(AnimationEffect::MotionPath, 0);
+    const bool changes = animations::areChosenAlone();
+    const QList<AbstractShape *> shapes = selection::shapes();
+    if (!changes && FAILED(animations::apply(custom, others)))
+        return;
+    const std::vector<int> ids = animations::selected();
+    animations::change([&](SlideTiming &timing) {
+        for (const int id : ids) {
+            AnimationEffect *effect = timing.find(id);
+            if (!effect)
+                continue;
+            if (changes)
+                changePreset(effect, *custom);
+            effect->setPath(relativePath(path, shapeOf(animations::slide().get(), *effect), ids.size() == 1));
+        }
+        return !ids.empty();
+    });
+    animations::choose(ids);
+    EffectMarks::get().repaint();
+}
+
+const bool s_hooks = [] {
+    EffectMarks &marks = EffectMarks::get();
+    marks.selected = animations::selected;
+    marks.select = animations::chooseAlone;
+    marks.haveKeys = animations::areChosenAlone;
+    return true;
+}();
+
+}
+
+void animations::drawPath(int tool, Others others)
+{
+    EffectMarks::get().draw(PathDrawing::Tool(tool), [others](const QPainterPath &path) {
+        // One step to undo, though it takes two changes.
+        static const NamedText name { "vyn_ezubean", "Custom Animation", "EZU_CMD_CUSTOMANIMATION" };
+        KTransToolGuard step(selection::transactionTool(), name.characters());
+        addDrawnPath(path, others);
+        step.done = 1;
+    });
+}
+
+CommandRows motionPathCommands()
+{
+    static KEzuPathCommand open(Open), close(Close), reverse(Reverse);
+    static KEzuPathEditPointCommand points;
+    static PointCommand addPoint(EffectMarks::AddPoint), deleteSegment(EffectMarks::RemoveSegment), curve(EffectMarks::CurveSegment),
+        deletePoint(EffectMarks::RemovePoint), smooth(EffectMarks::SmoothPoint);
+    static KEzuPathCreationCommand line(PathDrawing::Line), drawnCurve(PathDrawing::Curve), freeform(PathDrawing::Freeform),
+        scribble(PathDrawing::Scribble);
+    CommandRows rows;
+    const std::pair<ULONG, ICommandHandle *> commands[] = { { EditPoints, &points }, { Open, &open }, { Close, &close }, { Reverse, &reverse },
+        { AddPoint, &addPoint }, { DeleteSegment, &deleteSegment }, { SegmentType, &curve }, { DeletePoint, &deletePoint }, { PointType, &smooth },
+        { DrawLine, &line }, { DrawCurve, &drawnCurve }, { DrawFreeform, &freeform }, { DrawScribble, &scribble } };
+    for (const auto &command : commands)
+        rows.push_back({ CommandRow::Document, command.first, { StateEnabled, StateChecked }, command.second });
+    return rows;
+}

@@ -1,0 +1,63 @@
+#include "vyn/interaction/animation/effect_marks.h"
+
+#include "vyn/interaction/animation/slide_marks.h"
+
+EffectMarks &EffectMarks::get()
+{
+    static EffectMarks marks;
+    return marks;
+}
+
+void EffectMarks::editPoints(int effect)
+{
+    edited = effect;
+    repaint();
+}
+
+/// The pane that was clicked; menus work on its point.
+static SlideMarks *pointed()
+{
+    for (SlideMarks *marks : SlideMarks::all()) {
+        if (marks->can(EffectMarks::AddPoint) || marks->can(EffectMarks::SmoothPoint))
+            return marks;
+    }
+    return nullptr;
+}
+
+void EffectMarks::run(PointCommand command)
+{
+    if (SlideMarks *marks = pointed())
+        marks->run(command);
+}
+
+bool EffectMarks::can(PointCommand command) const
+{
+    const SlideMarks *marks = pointed();
+    return marks && marks->can(command);
+}
+
+bool EffectMarks::isOn(PointCommand command) const
+{
+    const SlideMarks *marks = pointed();
+    return marks && marks->isOn(command);
+}
+
+void EffectMarks::draw(PathDrawing::Tool tool, PathDrawing::Finished finished)
+{
+    edited = 0;
+    drawing.start(tool, std::move(finished));
+    repaint();
+}
+
+void EffectMarks::repaint() const
+{
+    for (const SlideMarks *marks : SlideMarks::all())
+        marks->repaint();
+}
+
+void registerEffectMarks()
+{
+    ViewTools::get().animationMarks = [](VynAbstractDocumentControl *control) -> std::unique_ptr<ISlideOverlay> {
+        return std::make_unique<SlideMarks>(control);
+    };
+}

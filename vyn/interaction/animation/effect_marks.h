@@ -1,0 +1,41 @@
+#pragma once
+#include "vyn/interaction/animation/path_drawing.h"
+
+#include <vector>
+
+struct ISlideBase;
+
+/// What the marks of animations on a slide share with those who list effects. All marks follow one choice.
+struct EffectMarks {
+    static EffectMarks &get();
+
+    bool areShown = false; ///< while a list of effects is open
+    int hovered = 0; ///< whose target is framed; 0: none
+
+    // Filled in by those who know what is selected. Null ones do nothing.
+    std::vector<int> (*selected)() = nullptr;
+    /// Effects alone: no shape stays selected.
+    void (*select)(const std::vector<int> &ids) = nullptr;
+    /// They were selected alone, so keys are theirs.
+    bool (*haveKeys)() = nullptr;
+    void (*openOptions)() = nullptr;
+
+    /// The path that is edited point by point; 0: none.
+    int edited = 0;
+    void editPoints(int effect);
+    enum PointCommand { AddPoint, RemoveSegment, CurveSegment, RemovePoint, SmoothPoint };
+    /// Of the point or segment that was clicked last.
+    void run(PointCommand command);
+    bool can(PointCommand command) const;
+    bool isOn(PointCommand command) const;
+
+    /// The next strokes on a slide become a path.
+    void draw(PathDrawing::Tool tool, PathDrawing::Finished finished);
+    PathDrawing drawing;
+
+    /// In every pane.
+    void repaint() const;
+};
+
+/// Lets slides have marks.
+void registerEffectMarks();

@@ -1,0 +1,38 @@
+#pragma once
+#include "core/layer/input.h"
+
+#include <QPainterPath>
+#include <QPolygonF>
+
+#include <functional>
+
+/// Draws a way with the mouse: one line, clicks that a curve goes through, lines and strokes in turn, or one stroke.
+/// Points are twips of the slide.
+class PathDrawing {
+public:
+    enum Tool { None, Line, Curve, Freeform, Scribble };
+    using Finished = std::function<void(const QPainterPath &path)>;
+
+    void start(Tool tool, Finished finished);
+    bool isActive() const { return m_tool != None; }
+    int cursor() const { return m_tool == Scribble || m_isHeld ? CursorPen : CursorCross; }
+
+    /// reach: how near to the first point closes the path.
+    void onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, QPointF point, double reach);
+    /// False for keys that mean nothing here.
+    bool onKey(ULONG key);
+    /// What it would be now.
+    QPainterPath path() const;
+
+private:
+    QPointF constrained(const QPointF &point, ZAV_ShiftState shift) const;
+    bool closes(const QPointF &point, double reach) const;
+    void finish();
+    void cancel();
+
+    Tool m_tool = None;
+    Finished m_finished;
+    QPolygonF m_points;
+    QPointF m_pointer;
+    bool m_isHeld = false; ///< the button is down
+};

@@ -1,0 +1,165 @@
+// How the marks of animations look. Sizes are pixels, at every zoom.
+#include "core/drawing/shape.h"
+#include "core/layer/context.h"
+#include "core/paint/painter_ext.h"
+#include "vyn/interaction/animation/slide_marks.h"
+#include "vyn/view/controls/document_control.h"
+#include "vyn/view/visuals/slide_visual.h"
+
+#include <QApplication>
+#include <QPainter>
+
+#include <algorithm>
+
+static const QColor accent(0xF4, 0x6D, 0x43); ///< stands out on slides of any colour
+
+void SlideMarks::paint(zpt::PainterExt *painter)
+{
+    const EffectMarks &marks = EffectMarks::get();
+    if (!slide() || (!marks.areShown && !marks.drawing.isActive() && !marks.edited))
+        return;
+    layOut();
+    const zpt::GraphicsStorer state(painter->painter());
+    const QTransform transform = toDevice();
+    painter->resetTransform();
+    painter->setRenderHint(QPainter::Antialiasing);
+    painter->setFont(QApplication::font());
+    for (const Way &way : m_ways)
+        paintWay(*painter, way);
+    if (marks.edited)
+        paintPoints(*painter, transform);
+    if (marks.areShown) {
+        paintTarget(*painter, transform);
+        paintTags(*painter);
+    }
+    if (marks.drawing.isActive()) {
+        painter->setBrush(Qt::NoBrush);
+        painter->setPen(QPen(accent, 2));
+        painter->painter()->drawPath(transform.map(marks.drawing.path()));
+    }
+}
+
+void SlideMarks::paintTags(QPainter *painter) const
+{
+    for (const Tag &tag : m_tags) {
+        const bool isChosen = std::any_of(tag.ids.begin(), tag.ids.end(), [this](int id) { return isSelected(id); });
+        const QRectF box = tag.place.adjusted(0.5, 0.5, -0.5, -0.5);
+        const QColor fill = isChosen ? QColor(0xFF, 0xBD, 0xA8) : QColor(0xE5, 0xE5, 0xE5), border = isChosen ? accent : QColor(0xAF, 0xB3, 0xBD);
+        painter->setPen(border);
+        painter->setBrush(fill);
+        if (tag.ids.size() > 1)
+            painter->drawRoundedRect(box.translated(2, 2), 2, 2);
+        painter->drawRoundedRect(box, 2, 2);
+        painter->setPen(Qt::black);
+        if (tag.number >= 0) {
+            painter->drawText(box, Qt::AlignCenter, QString::number(tag.number) + (tag.hasMore ? QStringLiteral("\u2026") : QString()));
+            continue;
+        }
+        const QPointF c = box.center();
+        const QPointF bolt[] = { { -1.6, -5.4 }, { 2.4, -5.4 }, { 1.0, -1.8 }, { 3.2, -1.8 }, { -2.0, 6.0 }, { -0.4, 0.9 }, { -3.0, 0.9 } };
+        QPolygonF shape;
+        for (const QPointF &point : bolt)
+            shape.append(c + point);
+        painter->setPen(Qt::NoPen);
+        painter->setBrush(isChosen ? QColor(0xE9, 0x3A, 0x11) : QColor(Qt::black));
+        painter->drawPolygon(shape);
+    }
+}
+
+/// A triangle that points along the way.
+static void drawArrow(QPainter *painter, const QPointF &at, double angle, const QColor &color, bool stops)
+{
+    painter->save();
+    painter->translate(at);
+    painter->rotate(-angle);
+    painter->setPen(QPen(Qt::black, 1));
+    painter->setBrush(color);
+    constexpr double Length = 10, Half = 6;
+    const double tip = stops ? -2 : Length;
+    painter->drawPolygon(QPolygonF({ { tip - Length, -Half }, { tip, 0 }, { tip - Length, Half } }));
+    if (stops)
+        painter->drawRect(QRectF(-1, -Half, 2, 2 * Half));
+    painter->restore();
+}
+
+void SlideMarks::paintWay(QPainter *painter, const Way &way) const
+{
+    const bool isEdited = way.id == EffectMarks::get().edited;
+    const bool isChosen = !isEdited && isSelected(way.id);
+    const QPainterPath path = toDevice().map(isEdited && m_grip == Vertex && m_points ? m_points->path() : changed(way));
+    painter->setBrush(Qt::NoBrush);
+    painter->setPen(QPen(QColor(255, 255, 255, 160), 3));
+    painter->drawPath(path);
+    painter->setPen(QPen(isChosen || isEdited ? accent : QColor(0x50, 0x50, 0x50), 1.5, Qt::DashLine, Qt::FlatCap));
+    painter->drawPath(path);
+    constexpr double Little = 0.01;
+    const double length = path.length();
+    if (length <= 0)
+        return;
+    // Angles right at the ends may be without direction.
+    const QPointF start = path.elementAt(0), end = path.elementAt(path.elementCount() - 1);
+    const bool isClosed = QLineF(start, end).length() < 1;
+    drawArrow(painter, start, QLineF(start, path.pointAtPercent(Little)).angle(), QColor(0x2E, 0xB8, 0x4A), false);
+    if (!isClosed)
+        drawArrow(painter, end, QLineF(path.pointAtPercent(1 - Little), end).angle(), QColor(0xE0, 0x3C, 0x32), true);
+    if (!isChosen || !m_control->canEdit() || m_grip != None)
+        return;
+    const QRectF box = path.boundingRect();
+    constexpr double Radius = 4;
+    painter->setPen(QPen(QColor(0x60, 0x60, 0x60), 1));
+    if (path.elementCount() == 2) {
+        painter->setBrush(Qt::white);
+        painter->drawEllipse(start, Radius, Radius);
+        painter->drawEllipse(end, Radius, Radius);
+        return;
+    }
+    painter->setBrush(Qt::NoBrush);
+    painter->drawRect(box);
+    painter->drawLine(gripAt(box, Top, 1), gripAt(box, Turn, 1));
+    for (int grip = Turn; grip <= Left; ++grip) {
+        painter->setBrush(grip == Turn ? QColor(0x2E, 0xB8, 0x4A) : QColor(Qt::white));
+        painter->drawEllipse(gripAt(box, Grip(grip), 1), Radius, Radius);
+    }
+}
+
+void SlideMarks::paintPoints(QPainter *painter, const QTransform &transform) const
+{
+    const Way *way = editedWay();
+    if (!way)
+        return;
+    const PathPoints points = m_grip == Vertex && m_points ? *m_points : PathPoints(way->path);
+    constexpr double Half = 4;
+    for (int i = 0; i < points.count(); ++i) {
+        const PathPoints::Point &point = points.points()[size_t(i)];
+        const QPointF at = transform.map(point.at);
+        if (i == m_active) {
+            painter->setPen(QColor(0x2F, 0x66, 0xD0));
+            painter->setBrush(Qt::white);
+            const std::pair<PathPoints::Part, QPointF> handles[] = { { PathPoints::Before, point.before }, { PathPoints::After, point.after } };
+            for (const auto &handle : handles) {
+                if (!points.has(i, handle.first))
+                    continue;
+                const QPointF end = transform.map(handle.second);
+                painter->drawLine(at, end);
+                painter->drawRect(QRectF(end - QPointF(Half, Half), end + QPointF(Half, Half)));
+            }
+        }
+        painter->setPen(Qt::white);
+        painter->setBrush(i == m_active ? accent : QColor(Qt::black));
+        painter->drawRect(QRectF(at - QPointF(Half, Half), at + QPointF(Half, Half)));
+    }
+}
+
+/// Around what the effect under the mouse in the list moves.
+void SlideMarks::paintTarget(QPainter *painter, const QTransform &transform) const
+{
+    const AnimationEffect *effect = m_timing ? m_timing->find(EffectMarks::get().hovered) : nullptr;
+    const QRectF place = effect ? transform.mapRect(placeOf(*effect, false)) : QRectF();
+    if (place.isEmpty())
+        return;
+    painter->setBrush(Qt::NoBrush);
+    painter->setPen(QPen(QColor(255, 255, 255, 90), 4));
+    painter->drawRect(place);
+    painter->setPen(QPen(accent, 2));
+    painter->drawRect(place);
+}

@@ -1,0 +1,607 @@
+#include "vyn/ui/dialogs/animation/effect_options_dialog.h"
+
+#include "core/app/dialog/file_dialog.h"
+#include "core/app/dialog/message_box.h"
+#include "core/app/gallery/color_combo.h"
+#include "core/app/style/style.h"
+#include "core/app/widgets/widgets.h"
+#include "core/drawing/shape.h"
+#include "vyn/animation/model/effect_times.h"
+#include "vyn/animation/timing/sounds.h"
+#include "vyn/commands/animations/animations.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/interaction/animation/effect_marks.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/ui/panes/animation/effect_rows.h"
+
+#include <QApplication>
+#include <QDialogButtonBox>
+#include <QFileInfo>
+#include <QFormLayout>
+#include <QGroupBox>
+#include <QRegularExpression>
+#include <QToolButton>
+
+#include <algorithm>
+
+namespace {
+
+constexpr double Second = 1000, Mixed = -1e9;
+
+int px(double size)
+{
+    return qRound(KQIVStyle::dpiScaled(size));
+}
+
+QString soundText(const char *source, const char *key)
+{
+    return NamedText { "vyn_vyncore", source, key }.text();
+}
+
+struct Choice {
+    const char *text;
+    double value;
+};
+constexpr Choice speeds[] = { { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "20 seconds (Extremely Slow)"), 20 },
+    { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "5 seconds (Very Slow)"), 5 },
+    { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "3 seconds (Slow)"), 3 },
+    { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "2 seconds (Medium)"), 2 },
+    { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "1 second (Fast)"), 1 },
+    { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "0.5 seconds (Very Fast)"), 0.5 } };
+constexpr Choice repeats[] = { { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "(None)"), 1 }, { "2", 2 }, { "3", 3 }, { "4", 4 }, { "5", 5 },
+    { "10", 10 }, { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "Until Next Click"), AnimationEffect::UntilNextClick },
+    { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "Until End of Slide"), AnimationEffect::UntilSlideEnds } };
+constexpr const char *builds[] = { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "As one Object"),
+    QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "All paragraphs at once"), QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "By 1st Level paragraphs"),
+    QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "By 2nd Level paragraphs"), QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "By 3rd Level paragraphs"),
+    QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "By 4th Level paragraphs"), QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "By 5th Level paragraphs") };
+
+/// A number with or without a unit; negative for other texts.
+double numberIn(const QString &text)
+{
+    static const QRegularExpression unit(QStringLiteral("^\\s*([0-9.,]+)\\s*\\p{L}*\\.?\\s*$"));
+    const QRegularExpressionMatch match = unit.match(text);
+    bool isNumber = false;
+    const double number = match.hasMatch() ? QLocale().toDouble(match.captured(1), &isNumber) : 0;
+    return isNumber ? number : -1;
+}
+
+KDoubleSpinBoxBase *numberBox(QWidget *parent, double least, double most, int decimals, double step, double value)
+{
+    auto *box = new KDoubleSpinBoxBase(parent);
+    box->setRange(least, most);
+    box->setDecimals(decimals);
+    box->setSingleStep(step);
+    if (value == Mixed)
+        box->clear();
+    else
+        box->setValue(value);
+    return box;
+}
+
+}
+
+template <class T, class Get> T KxVynAnimationOptionsDlg::common(T none, Get &&get) const
+{
+    bool isFirst = true;
+    T found = none;
+    for (const int id : m_ids) {
+        const AnimationEffect *effect = m_timing.find(id);
+        if (!effect)
+            continue;
+        const T own = get(*effect);
+        if (!std::exchange(isFirst, false) && !(own == found))
+            return none;
+        found = own;
+    }
+    return found;
+}
+
+KxVynAnimationOptionsDlg::KxVynAnimationOptionsDlg(QWidget *parent)
+    : KxStyleDialog(parent)
+    , m_ids(animations::selected())
+    , m_timing(animations::slide().get())
+    , m_preset(common<const AnimationPreset *>(nullptr, [](const AnimationEffect &effect) { return presetOf(effect); }))
+    , m_pages(new QTabWidget(this))
+{
+    setWindowTitle(m_preset ? m_preset->name : tr("Effect Options"));
+    setWndClassName(this, "KxVynAnimationOptionsDlg");
+    auto *column = new QVBoxLayout(this);
+    column->addWidget(m_pages);
+    const auto add = [this](const QString &name) {
+        auto *page = new QWidget;
+        m_pages->addTab(page, name);
+        return page;
+    };
+    buildEffects(add(tr("Effects")));
+    buildTiming(add(tr("Timing")));
+    const bool areTexts = std::all_of(m_ids.begin(), m_ids.end(), [this](int id) {
+        const AnimationEffect *effect = m_timing.find(id);
+        return effect && !paragraphsOf(shapeOf(m_timing.slide(), *effect)).empty();
+    });
+    if (areTexts && !m_ids.empty())
+        buildText(add(tr("Text Animation")));
+    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
+    column->addWidget(buttons);
+    connect(buttons, &QDialogButtonBox::accepted, this, &KxVynAnimationOptionsDlg::accept);
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    setMinimumWidth(px(360));
+}
+
+void KxVynAnimationOptionsDlg::setPage(int page)
+{
+    m_pages->setCurrentIndex(page);
+}
+
+// ---- Effects ----
+
+QCheckBox *KxVynAnimationOptionsDlg::check(const QString &text, int isOn, Setting setting, std::function<void(AnimationEffect &, bool)> write)
+{
+    auto *box = new KCheckBox(text, this);
+    if (isOn < 0)
+        box->setCheckState(Qt::PartiallyChecked);
+    else
+        box->setChecked(isOn);
+    connect(box, &QCheckBox::clicked, this, [this, box, setting, write](bool on) {
+        box->setTristate(false);
+        m_writes[setting] = [write, on](AnimationEffect &effect) { write(effect, on); };
+    });
+    return box;
+}
+
+void KxVynAnimationOptionsDlg::buildEffects(QWidget *page)
+{
+    auto *column = new QVBoxLayout(page);
+    auto *settings = new QGroupBox(tr("Settings"), page);
+    auto *form = new QFormLayout(settings);
+    buildSettings(form);
+    column->addWidget(settings);
+    settings->setVisible(form->rowCount() > 0);
+    auto *enhancements = new QGroupBox(tr("Enhancements"), page);
+    form = new QFormLayout(enhancements);
+    buildSounds(form);
+    buildAfterAnimation(form);
+    buildTextUnit(form);
+    column->addWidget(enhancements);
+    column->addStretch();
+}
+
+void KxVynAnimationOptionsDlg::buildSettings(QFormLayout *form)
+{
+    if (m_preset && !m_preset->variants.empty()) {
+        auto *box = new KComboBox(this);
+        const int now = common(0, [](const AnimationEffect &effect) { return variantOf(effect); });
+        int index = -1;
+        for (const AnimationPreset::Variant &variant : m_preset->variants) {
+            if (variant.number == now)
+                index = box->count();
+            box->addItem(variant.name, variant.number);
+        }
+        box->setCurrentIndex(index);
+        connect(box, QOverload<int>::of(&QComboBox::activated), this, [this, box] {
+            const int number = box->currentData().toInt();
+            m_writes[Variant] = [number](AnimationEffect &effect) { setVariant(&effect, number); };
+        });
+        form->addRow(tr("Di&rection:"), box);
+    }
+    const AnimationPreset::Option option = m_preset ? m_preset->option : AnimationPreset::NoOption;
+    switch (option) {
+    case AnimationPreset::NoOption: break;
+    case AnimationPreset::Color: {
+        auto *box = new KColorCombobox(this);
+        const drawing::Color now = common(drawing::Color(), [](const AnimationEffect &effect) { return effectColor(effect); });
+        box->setCurrentColor(now, false);
+        connect(box, &KColorCombobox::currentColorChanged, this, [this](const KThemeColorItem &color) {
+            m_writes[Option] = [color](AnimationEffect &effect) { setEffectColor(&effect, color); };
+        });
+        form->addRow(tr("&Color:"), box);
+        break;
+    }
+    case AnimationPreset::Font: {
+        auto *box = new KFontComboBoxEx(this);
+        box->selectFont(common(QString(), [](const AnimationEffect &effect) { return effectFont(effect); }));
+        connect(box, &QFontComboBox::currentFontChanged, this, [this](const QFont &font) {
+            const QString family = font.family();
+            m_writes[Option] = [family](AnimationEffect &effect) { setEffectFont(&effect, family); };
+        });
+        form->addRow(tr("&Font:"), box);
+        break;
+    }
+    case AnimationPreset::FontStyle: {
+        auto *row = new QHBoxLayout;
+        const EffectFontStyle now = m_ids.empty() ? EffectFontStyle() : effectFontStyle(*m_timing.find(m_ids.front()));
+        const auto style = std::make_shared<EffectFontStyle>(now);
+        const std::pair<bool EffectFontStyle::*, QString> parts[]
+            = { { &EffectFontStyle::isBold, tr("&Bold") }, { &EffectFontStyle::isItalic, tr("&Italic") }, { &EffectFontStyle::isUnderlined, tr("&Underline") } };
+        for (const auto &part : parts) {
+            const auto member = part.first;
+            row->addWidget(check(part.second, now.*member, Option, [style, member](AnimationEffect &effect, bool on) {
+                (*style).*member = on;
+                setEffectFontStyle(&effect, *style);
+            }));
+            connect(static_cast<QCheckBox *>(row->itemAt(row->count() - 1)->widget()), &QCheckBox::toggled, this, [style, member](bool on) { (*style).*member = on; });
+        }
+        form->addRow(tr("St&yle:"), row);
+        break;
+    }
+    default: {
+        const bool isAngle = option == AnimationPreset::Angle, isOpacity = option == AnimationPreset::Opacity;
+        // People choose how much they see through, the effect says how much is left.
+        const double now = common(Mixed, [=](const AnimationEffect &effect) { return isOpacity ? 100 - effectAmount(effect, option) : effectAmount(effect, option); });
+        auto *box = numberBox(this, isAngle ? -36000 : 0, isAngle ? 36000 : isOpacity ? 100 : 1000, 0, isAngle ? 90 : 25, now);
+        box->setSuffix(isAngle ? QString(QChar(0xB0)) : QStringLiteral("%"));
+        connect(box, &KDoubleSpinBoxBase::valueEdited, this, [this, option, isOpacity](double value) {
+            m_writes[Option] = [=](AnimationEffect &effect) { setEffectAmount(&effect, option, isOpacity ? 100 - value : value); };
+        });
+        form->addRow(isAngle ? tr("&Amount:") : isOpacity ? tr("&Transparency:") : tr("Si&ze:"), box);
+        if (option != AnimationPreset::Size)
+            break;
+        auto *growth = new KComboBox(this);
+        growth->addItems({ tr("Horizontal"), tr("Vertical"), tr("Both") });
+        growth->setCurrentIndex(common(0, [](const AnimationEffect &effect) { return int(effectGrowth(effect)); }) - 1);
+        connect(growth, QOverload<int>::of(&QComboBox::activated), this, [this](int index) {
+            m_writes[Growing] = [index](AnimationEffect &effect) { setEffectGrowth(&effect, Growth(index + 1)); };
+        });
+        form->addRow(tr("Gro&ws:"), growth);
+    }
+    }
+    const bool isTimed = common(Mixed, [](const AnimationEffect &effect) { return effect.duration() > 2 ? 1.0 : 0.0; }) == 1;
+    if (!isTimed)
+        return;
+    const auto state = [](double part) { return part < 0 ? -1 : int(part > 0); };
+    constexpr double Half = 0.5;
+    auto *smooth = new QHBoxLayout;
+    smooth->addWidget(check(tr("S&mooth Start"), state(common(-1.0, [](const AnimationEffect &effect) { return effect.acceleration(); })), SmoothStart,
+        [](AnimationEffect &effect, bool on) { effect.setAcceleration(on ? Half : 0); }));
+    smooth->addWidget(check(tr("Smooth E&nd"), state(common(-1.0, [](const AnimationEffect &effect) { return effect.deceleration(); })), SmoothEnd,
+        [](AnimationEffect &effect, bool on) { effect.setDeceleration(on ? Half : 0); }));
+    form->addRow(smooth);
+    form->addRow(check(tr("A&uto-reverse"), common(-1, [](const AnimationEffect &effect) { return int(effect.turnsBack()); }), TurnsBack,
+        [](AnimationEffect &effect, bool on) { effect.setTurnsBack(on); }));
+}
+
+void KxVynAnimationOptionsDlg::buildSounds(QFormLayout *form)
+{
+    SlideSound mixed;
+    mixed.kind = -1;
+    const SlideSound now = common(mixed, [this](const AnimationEffect &effect) { return m_timing.soundOf(effect); });
+    auto *box = new KComboBox(this);
+    const auto sounds = std::make_shared<std::vector<SlideSound>>();
+    const auto add = [&](const QString &name, const SlideSound &sound) {
+        box->addItem(name);
+        sounds->push_back(sound);
+        const bool isBuiltIn = sound.kind == SlideSound::Plays && findBuiltInSound(sound.name);
+        if (box->currentIndex() < 1 && sound.kind == now.kind && (isBuiltIn ? sound.name == now.name : sound.isSameAs(now)))
+            box->setCurrentIndex(box->count() - 1);
+    };
+    add(soundText("[No Sound]", "VY_SOUNDEFFECT_NOSOUND"), {});
+    add(soundText("[Stop Previous Sound]", "VY_SOUNDEFFECT_STOP"), { SlideSound::StopsPrevious });
+    for (const SlideSound &sound : ownSounds(selection::presentation()))
+        add(sound.name, sound);
+    for (const BuiltInSound &sound : builtInSounds())
+        add(sound.name.text(), { SlideSound::Plays, QLatin1String(sound.file) });
+    box->addItem(soundText("Other Sound...", "VY_SOUNDEFFECT_OTHER"));
+    if (now.kind < 0)
+        box->setCurrentIndex(-1);
+    const auto last = std::make_shared<int>(box->currentIndex());
+    connect(box, QOverload<int>::of(&QComboBox::activated), this, [=](int index) {
+        SlideSound chosen;
+        if (index < int(sounds->size())) {
+            chosen = (*sounds)[size_t(index)];
+            if (chosen.kind == SlideSound::Plays && !chosen.data)
+                chosen = soundOfFile(findBuiltInSound(chosen.name)->path());
+        } else {
+            const QString path = askForFile(this, tr("Insert Sound"), { tr("Sound Files (*.wav)") });
+            chosen = path.isEmpty() ? SlideSound() : soundOfFile(path);
+            if (chosen.kind != SlideSound::Plays) {
+                if (!path.isEmpty())
+                    zMessageBox(this, tr("“%1” can't be played with an effect. Choose a sound file in the format WAV.").arg(QFileInfo(path).fileName()), {}, BoxWarning);
+                box->setCurrentIndex(*last);
+                return;
+            }
+            sounds->push_back(chosen);
+            index = int(sounds->size()) - 1;
+            box->insertItem(index, chosen.name);
+            box->setCurrentIndex(index);
+        }
+        *last = index;
+        m_chosenSound = std::make_shared<SlideSound>(chosen);
+    });
+    form->addRow(tr("&Sound:"), box);
+}
+
+void KxVynAnimationOptionsDlg::buildAfterAnimation(QFormLayout *form)
+{
+    auto *box = new KComboBox(this);
+    box->addItems({ tr("Don't Dim"), tr("Dim to a Color"), tr("Hide After Animation"), tr("Hide on Next Mouse Click") });
+    const int now = common(-1, [](const AnimationEffect &effect) { return int(effect.afterEffect()); });
+    box->setCurrentIndex(now);
+    auto *color = new KColorCombobox(this);
+    const drawing::Color dim = common(drawing::Color(), [](const AnimationEffect &effect) { return dimColor(effect); });
+    color->setCurrentColor(now == AnimationEffect::Dims ? dim : schemeColor("bg2"), false);
+    color->setEnabled(now == AnimationEffect::Dims);
+    const auto write = [this, box, color] {
+        const auto after = AnimationEffect::AfterEffect(box->currentIndex());
+        const drawing::Color chosen = color->currentColor();
+        color->setEnabled(after == AnimationEffect::Dims);
+        m_writes[After] = [after, chosen](AnimationEffect &effect) { setAfterEffect(&effect, after, chosen); };
+    };
+    connect(box, QOverload<int>::of(&QComboBox::activated), this, write);
+    connect(color, &KColorCombobox::currentColorChanged, this, write);
+    auto *row = new QHBoxLayout;
+    row->addWidget(box, 1);
+    row->addWidget(color);
+    auto *label = new QLabel(tr("&After animation:"), this);
+    label->setBuddy(box);
+    form->addRow(label, row);
+}
+
+void KxVynAnimationOptionsDlg::buildTextUnit(QFormLayout *form)
+{
+    const bool hasText = std::any_of(m_ids.begin(), m_ids.end(), [this](int id) {
+        const AnimationEffect *effect = m_timing.find(id);
+        return effect && !paragraphsOf(shapeOf(m_timing.slide(), *effect)).empty();
+    });
+    auto *box = new KComboBox(this);
+    box->addItems({ tr("All at once"), tr("By Letter"), tr("By Word") });
+    box->setCurrentIndex(common(-1, [](const AnimationEffect &effect) { return int(effect.textUnit()); }));
+    constexpr double Percent = 100;
+    m_letterDelay = numberBox(this, 0, 1024, 0, 5, common(Mixed, [](const AnimationEffect &effect) { return effect.textInterval() * Percent; }));
+    m_letterDelay->setSuffix(QStringLiteral("%"));
+    m_letterDelay->setEnabled(box->currentIndex() > 0);
+    const auto write = [this, box] {
+        const auto unit = AnimationEffect::TextUnit(box->currentIndex());
+        constexpr double Usual = 10;
+        if (unit != AnimationEffect::AllAtOnce && !m_letterDelay->isEnabled())
+            m_letterDelay->setValue(Usual);
+        m_letterDelay->setEnabled(unit != AnimationEffect::AllAtOnce);
+        const double interval = m_letterDelay->value() / Percent;
+        m_writes[Letters] = [unit, interval](AnimationEffect &effect) { effect.setTextUnit(unit, interval); };
+    };
+    connect(box, QOverload<int>::of(&QComboBox::activated), this, write);
+    connect(m_letterDelay, &KDoubleSpinBoxBase::valueEdited, this, write);
+    form->addRow(tr("Animate Te&xt:"), box);
+    form->addRow(tr("&Delay between letters:"), m_letterDelay);
+    box->setEnabled(hasText);
+    m_letterDelay->setEnabled(hasText && m_letterDelay->isEnabled());
+}
+
+// ---- Timing ----
+
+void KxVynAnimationOptionsDlg::buildTiming(QWidget *page)
+{
+    auto *column = new QVBoxLayout(page);
+    auto *form = new QFormLayout;
+    column->addLayout(form);
+
+    auto *start = new KComboBox(this);
+    for (const AnimationEffect::Start way : { AnimationEffect::OnClick, AnimationEffect::WithPrevious, AnimationEffect::AfterPrevious })
+        start->addItem(nameOfStart(way));
+    start->setCurrentIndex(common(0, [](const AnimationEffect &effect) { return int(effect.start()); }) - 1);
+    connect(start, QOverload<int>::of(&QComboBox::activated), this, [this](int index) {
+        m_writes[Start] = [index](AnimationEffect &effect) { effect.setStart(AnimationEffect::Start(index + 1)); };
+    });
+    form->addRow(tr("&Start:"), start);
+
+    constexpr double Longest = 32767;
+    auto *delay = numberBox(this, 0, Longest, 2, 0.5, common(Mixed, [](const AnimationEffect &effect) { return effect.delay() / Second; }));
+    delay->setSuffix(tr(" seconds"));
+    connect(delay, &KDoubleSpinBoxBase::valueEdited, this, [this](double value) {
+        m_writes[Delay] = [value](AnimationEffect &effect) { effect.setDelay(value * Second); };
+    });
+    form->addRow(tr("&Delay:"), delay);
+
+    const auto choices = [this](const Choice *begin, const Choice *end, double now, const QString &other) {
+        auto *box = new KComboBox(this);
+        box->setEditable(true);
+        box->setInsertPolicy(QComboBox::NoInsert);
+        int index = -1;
+        for (const Choice *choice = begin; choice != end; ++choice) {
+            if (qAbs(choice->value - now) < 0.001)
+                index = box->count();
+            box->addItem(tr(choice->text), choice->value);
+        }
+        box->setCurrentIndex(index);
+        if (index < 0)
+            box->setEditText(other);
+        return box;
+    };
+    const double seconds = common(Mixed, [](const AnimationEffect &effect) { return effect.duration() / Second; });
+    m_speed = choices(std::begin(speeds), std::end(speeds), seconds, seconds == Mixed ? QString() : textOfSeconds(seconds));
+    constexpr double Shortest = 0.002;
+    if (seconds != Mixed && seconds < Shortest) {
+        m_speed->setEditText({});
+        m_speed->setEnabled(false);
+    }
+    connect(m_speed, &QComboBox::editTextChanged, this, [this] { m_speedEdited = true; });
+    form->addRow(tr("Sp&eed:"), m_speed);
+    const double count = common(Mixed, [](const AnimationEffect &effect) { return effect.repeatCount(); });
+    m_repeats = choices(std::begin(repeats), std::end(repeats), count, count == Mixed ? QString() : QLocale().toString(count, 'g', 6));
+    m_repeats->setEnabled(m_speed->isEnabled());
+    connect(m_repeats, &QComboBox::editTextChanged, this, [this] { m_repeatsEdited = true; });
+    form->addRow(tr("&Repeat:"), m_repeats);
+    buildTriggers(page);
+    column->addStretch();
+}
+
+void KxVynAnimationOptionsDlg::buildTriggers(QWidget *page)
+{
+    auto *column = static_cast<QVBoxLayout *>(page->layout());
+    auto *button = new QToolButton(page);
+    button->setText(tr("&Triggers"));
+    button->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    button->setCheckable(true);
+    button->setFocusPolicy(Qt::StrongFocus);
+    column->addWidget(button, 0, Qt::AlignLeft);
+
+    auto *panel = new QWidget(page);
+    auto *rows = new QVBoxLayout(panel);
+    rows->setContentsMargins(0, 0, 0, 0);
+    m_inSequence = new QRadioButton(tr("&Animate as part of click sequence"), panel);
+    m_onClickOf = new QRadioButton(tr("Start Effects on &Click of:"), panel);
+    m_trigger = new KComboBox(panel);
+    rows->addWidget(m_inSequence);
+    auto *row = new QHBoxLayout;
+    row->addWidget(m_onClickOf);
+    row->addWidget(m_trigger, 1);
+    rows->addLayout(row);
+    column->addWidget(panel);
+
+    const int now = common(-1, [this](const AnimationEffect &effect) { return int(m_timing.sequences[size_t(m_timing.placeOf(effect.id()).sequence)].trigger); });
+    VynShapeTree *shapes = m_timing.slide() ? m_timing.slide()->getShapeTree() : nullptr;
+    int index = 0;
+    for (int i = 0; shapes && i < shapes->childCount(); ++i) {
+        const drawing::AbstractShape *shape = shapes->childAt(i);
+        if (int(shape->id()) == now)
+            index = m_trigger->count();
+        m_trigger->addItem(nameOfTarget(shape, { shape->id() }));
+        m_triggers.push_back(shape->id());
+    }
+    m_trigger->setCurrentIndex(index);
+    m_trigger->setMinimumWidth(px(140));
+    m_trigger->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+    // Neither when they differ.
+    m_inSequence->setChecked(now == 0);
+    m_onClickOf->setChecked(now > 0);
+    m_trigger->setEnabled(now > 0);
+    const auto expand = [button, panel](bool on) {
+        button->setArrowType(on ? Qt::UpArrow : Qt::DownArrow);
+        panel->setVisible(on);
+    };
+    button->setChecked(now > 0);
+    expand(now > 0);
+    connect(button, &QToolButton::toggled, this, expand);
+    connect(m_inSequence, &QRadioButton::clicked, this, [this] {
+        m_triggerEdited = true;
+        m_trigger->setEnabled(false);
+    });
+    connect(m_onClickOf, &QRadioButton::clicked, this, [this] {
+        m_triggerEdited = true;
+        m_trigger->setEnabled(true);
+        m_trigger->setFocus();
+    });
+    connect(m_trigger, QOverload<int>::of(&QComboBox::activated), this, [this] { m_triggerEdited = true; });
+}
+
+// ---- Text ----
+
+void KxVynAnimationOptionsDlg::buildText(QWidget *page)
+{
+    int deepest = 0;
+    for (const int id : m_ids) {
+        for (const AnimatedParagraph &paragraph : paragraphsOf(shapeOf(m_timing.slide(), *m_timing.find(id))))
+            deepest = qMax(deepest, paragraph.level);
+    }
+    m_build = new KComboBox(this);
+    const int now = common(-1, [this](const AnimationEffect &effect) { return int(textBuild(m_timing, effect)); });
+    const int count = qMin(int(std::size(builds)), qMax(int(TextBuild::ByParagraph) + deepest, now) + 1);
+    for (int i = 0; i < count; ++i)
+        m_build->addItem(tr(builds[i]));
+    m_build->setCurrentIndex(now);
+    connect(m_build, QOverload<int>::of(&QComboBox::activated), this, [this] { m_buildEdited = true; });
+    auto *form = new QFormLayout(page);
+    form->addRow(tr("&Group Text:"), m_build);
+}
+
+// ---- Done ----
+
+bool KxVynAnimationOptionsDlg::refuse(KComboBox *box)
+{
+    m_pages->setCurrentIndex(Timing);
+    box->setFocus();
+    box->lineEdit()->selectAll();
+    return false;
+}
+
+bool KxVynAnimationOptionsDlg::readSpeed()
+{
+    if (!m_speedEdited || !m_speed->isEnabled() || m_speed->currentText().isEmpty())
+        return true;
+    const int index = m_speed->findText(m_speed->currentText(), Qt::MatchFixedString);
+    const double seconds = index >= 0 ? m_speed->itemData(index).toDouble() : numberIn(m_speed->currentText());
+    constexpr double Least = 0.005, Most = 216000;
+    if (seconds < Least || seconds >= Most)
+        return refuse(m_speed);
+    m_writes[Speed] = [seconds](AnimationEffect &effect) { effect.setDuration(seconds * Second); };
+    return true;
+}
+
+bool KxVynAnimationOptionsDlg::readRepeats()
+{
+    if (!m_repeatsEdited || !m_repeats->isEnabled() || m_repeats->currentText().isEmpty())
+        return true;
+    const int index = m_repeats->findText(m_repeats->currentText(), Qt::MatchFixedString);
+    const double count = index >= 0 ? m_repeats->itemData(index).toDouble() : qRound(numberIn(m_repeats->currentText()));
+    constexpr double Most = 9999;
+    if (index < 0 && (count < 1 || count > Most))
+        return refuse(m_repeats);
+    m_writes[Repeats] = [count](AnimationEffect &effect) { effect.setRepeatCount(count); };
+    return true;
+}
+
+void KxVynAnimationOptionsDlg::accept()
+{
+    if (!readSpeed() || !readRepeats())
+        return;
+    if (m_writes.empty() && !m_chosenSound && !m_triggerEdited && !m_buildEdited)
+        return reject();
+    std::vector<int> chosen = m_ids;
+    const HRESULT hr = animations::change([&](SlideTiming &timing) {
+        for (const int id : m_ids) {
+            AnimationEffect *effect = timing.find(id);
+            if (!effect)
+                continue;
+            for (const auto &write : m_writes)
+                write.second(*effect);
+            if (m_chosenSound)
+                timing.setSound(*effect, *m_chosenSound);
+        }
+        if (m_triggerEdited) {
+            const unsigned trigger = m_onClickOf->isChecked() && m_trigger->currentIndex() >= 0 ? m_triggers[size_t(m_trigger->currentIndex())] : 0;
+            std::vector<AnimationEffect> moved;
+            for (const int id : m_ids) {
+                const SlideTiming::Place place = timing.placeOf(id);
+                if (place.index < 0 || timing.sequences[size_t(place.sequence)].trigger == trigger)
+                    continue;
+                auto &effects = timing.sequences[size_t(place.sequence)].effects;
+                moved.push_back(effects[size_t(place.index)]);
+                effects.erase(effects.begin() + place.index);
+            }
+            auto &effects = timing.sequenceOf(trigger).effects;
+            effects.insert(effects.end(), moved.begin(), moved.end());
+        }
+        if (m_buildEdited) {
+            chosen.clear();
+            for (const int id : m_ids) {
+                const AnimationEffect *effect = timing.find(id);
+                if (!effect)
+                    continue; // it went with another one of its text
+                const std::vector<int> made = setTextBuild(&timing, id, shapeOf(timing.slide(), *effect), TextBuild(m_build->currentIndex()));
+                chosen.insert(chosen.end(), made.begin(), made.end());
+            }
+        }
+        return true;
+    });
+    if (SUCCEEDED(hr))
+        animations::choose(chosen);
+    KxStyleDialog::accept();
+}
+
+void showEffectOptions(QWidget *parent, int page)
+{
+    if (!animations::canChange() || animations::selected().empty())
+        return;
+    KxVynAnimationOptionsDlg dialog(parent->window());
+    dialog.setPage(page);
+    dialog.exec();
+    EffectMarks::get().repaint();
+}
+
+/// A double-click on a mark opens them, too.
+static const bool s_isRegistered = [] {
+    EffectMarks::get().openOptions = [] {
+        if (QWidget *window = QApplication::activeWindow())
+            showEffectOptions(window, KxVynAnimationOptionsDlg::Effects);
+    };
+    return true;
+}();

@@ -1,0 +1,62 @@
+#pragma once
+#include "core/app/dialog/shell_dialog.h"
+#include "vyn/animation/presets/preset_effects.h"
+
+#include <functional>
+#include <map>
+
+class KColorCombobox;
+class KComboBox;
+class KDoubleSpinBoxBase;
+class QCheckBox;
+class QFormLayout;
+class QRadioButton;
+
+/// Everything that can be set of the selected effects. What they don't have in common is empty, and stays as it is
+/// unless somebody sets it.
+class KxVynAnimationOptionsDlg : public KxStyleDialog {
+    Q_OBJECT
+public:
+    enum Page { Effects, Timing, Text };
+
+    explicit KxVynAnimationOptionsDlg(QWidget *parent);
+    void setPage(int page);
+    /// Changes all selected effects in one undo step. Stays open when a value can't be used.
+    void accept() override;
+
+private:
+    using Write = std::function<void(AnimationEffect &)>;
+    /// In the order in which they are carried out.
+    enum Setting { Variant, Option, Growing, SmoothStart, SmoothEnd, TurnsBack, Sound, After, Start, Delay, Speed, Repeats, Letters, LetterDelay };
+
+    void buildEffects(QWidget *page);
+    void buildSettings(QFormLayout *form);
+    void buildTextUnit(QFormLayout *form);
+    void buildSounds(QFormLayout *form);
+    void buildAfterAnimation(QFormLayout *form);
+    void buildTiming(QWidget *page);
+    void buildTriggers(QWidget *page);
+    void buildText(QWidget *page);
+    QCheckBox *check(const QString &text, int isOn, Setting setting, std::function<void(AnimationEffect &, bool)> write);
+
+    bool readSpeed();
+    bool readRepeats();
+    bool refuse(KComboBox *box);
+    template <class T, class Get> T common(T none, Get &&get) const;
+
+    const std::vector<int> m_ids;
+    SlideTiming m_timing;
+    const AnimationPreset *m_preset; ///< null when the effects differ
+    std::map<Setting, Write> m_writes;
+    std::shared_ptr<SlideSound> m_chosenSound; ///< null: as it was
+    std::vector<unsigned> m_triggers; ///< ids of shapes
+
+    QTabWidget *m_pages;
+    KComboBox *m_speed = nullptr, *m_repeats = nullptr, *m_trigger = nullptr, *m_build = nullptr;
+    KDoubleSpinBoxBase *m_letterDelay = nullptr;
+    QRadioButton *m_inSequence = nullptr, *m_onClickOf = nullptr;
+    bool m_speedEdited = false, m_repeatsEdited = false, m_triggerEdited = false, m_buildEdited = false;
+};
+
+/// Of the effects that are selected.
+void showEffectOptions(QWidget *parent, int page);

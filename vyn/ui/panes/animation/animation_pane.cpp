@@ -1,0 +1,529 @@
+#include "vyn/ui/panes/animation/animation_pane.h"
+
+#include "core/app/application/application.h"
+#include "core/app/application/idle.h"
+#include "core/app/command/command_factory.h"
+#include "core/app/gallery/gallery_command.h"
+#include "core/app/popup/popup.h"
+#include "core/app/style/style.h"
+#include "core/app/widgets/widgets.h"
+#include "core/app/window/main_window.h"
+#include "core/layer/application.h"
+#include "vyn/api/interfaces/settings.h"
+#include "vyn/commands/animations/animations.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/interaction/animation/effect_marks.h"
+#include "vyn/ui/dialogs/animation/effect_options_dialog.h"
+#include "vyn/ui/panes/animation/effect_list.h"
+#include "vyn/ui/panes/animation/time_ruler.h"
+#include "vyn/ui/ribbon/transitions/transition_preview.h"
+
+#include <QFormLayout>
+#include <QMenu>
+#include <QToolButton>
+#include <QWheelEvent>
+
+namespace {
+
+constexpr double Second = 1000;
+
+int px(double size)
+{
+    return qRound(KQIVStyle::dpiScaled(size));
+}
+
+struct Speed {
+    const char *name;
+    double seconds;
+};
+constexpr Speed speeds[] = { { QT_TRANSLATE_NOOP("KxVynCustomAnimationTp", "Extremely Slow"), 20 },
+    { QT_TRANSLATE_NOOP("KxVynCustomAnimationTp", "Very Slow"), 5 }, { QT_TRANSLATE_NOOP("KxVynCustomAnimationTp", "Slow"), 3 },
+    { QT_TRANSLATE_NOOP("KxVynCustomAnimationTp", "Medium"), 2 }, { QT_TRANSLATE_NOOP("KxVynCustomAnimationTp", "Fast"), 1 },
+    { QT_TRANSLATE_NOOP("KxVynCustomAnimationTp", "Very Fast"), 0.5 } };
+
+zbase::tv_stdptr<IKSettings> settings()
+{
+    zbase::tv_stdptr<IKSettings> found;
+    if (IKApplication *application = KxApplication::coreApplication())
+        application->queryService(iidOf<IKSettings>(), found.putVoid());
+    return found;
+}
+
+KGalleryCommand *galleryOf(const char *name, KxMainWindow *window, QObject *parent)
+{
+    return qobject_cast<KGalleryCommand *>(KCommandFactory::createCommand(QString::fromLatin1(name), window, parent));
+}
+
+const KCommandRegistration<KxTpVynCustomAnimationCommand, KxMainWindow> paneCommand(u"KxTpVynCustomAnimationCommand");
+
+}
+
+class PropertyBox : public KComboBox {
+public:
+    PropertyBox(std::function<void()> open, QWidget *parent)
+        : KComboBox(parent)
+        , m_open(std::move(open))
+    {
+    }
+    void showPopup() override { m_open(); }
+    void show(const QString &text)
+    {
+        if (count() == 1 && itemText(0) == text)
+            return;
+        clear();
+        addItem(text);
+    }
+
+protected:
+    void wheelEvent(QWheelEvent *event) override { event->ignore(); }
+
+private:
+    const std::function<void()> m_open;
+};
+
+QWidget *KxTpVynCustomAnimationCommand::createExtendedWidget(QWidget *parent)
+{
+    return new KxVynCustomAnimationTp(mainWindow(), parent);
+}
+
+void KxTpVynCustomAnimationCommand::update()
+{
+    KxTaskPaneCommand::update();
+    if (!animations::slide())
+        setEnabled(false);
+}
+
+KxVynCustomAnimationTp::KxVynCustomAnimationTp(KxMainWindow *window, QWidget *parent)
+    : QWidget(parent)
+    , m_window(window)
+    , m_effects(galleryOf("KxVynAnimaCommand", window, this))
+    , m_property(galleryOf("KxVynAnimationPropertyCommand", window, this))
+{
+    setObjectName(QStringLiteral("TpVynCustomAnimation"));
+    setWindowTitle(tr("Custom Animation"));
+    // More than one effect for a shape: who wants another one instead changes it.
+    if (m_effects)
+        m_effects->setProperty("keepsOthers", true);
+    build();
+    connectControls();
+    if (IKAppIdleSvr *idle = KApplication::idleSvr())
+        idle->add(this, true);
+    refresh();
+}
+
+KxVynCustomAnimationTp::~KxVynCustomAnimationTp()
+{
+    EffectMarks::get().areShown = false;
+}
+
+void KxVynCustomAnimationTp::build()
+{
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins(px(12), px(4), px(12), px(12));
+    column->setSpacing(px(8));
+    const auto label = [this](const QString &text) { return new QLabel(text, this); };
+
+    m_selectionPane = new KxLinkLabel(this);
+    m_selectionPane->initText(tr("Selection Pane"));
+    column->addWidget(m_selectionPane, 0, Qt::AlignLeft);
+
+    m_add = new KLiteButton(tr("Add Effect"), this);
+    m_add->setIcon(KApplication::loadIcon(QStringLiteral("CustomAnimation")));
+    m_remove = new KLiteButton(tr("Remove"), this);
+    auto *buttons = new QHBoxLayout;
+    buttons->addWidget(m_add, 1);
+    buttons->addWidget(m_remove, 1);
+    column->addLayout(buttons);
+
+    m_title = label(QString());
+    QFont bold = font();
+    bold.setBold(true);
+    m_title->setFont(bold);
+    m_title->setTextFormat(Qt::PlainText);
+    m_title->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+    column->addWidget(m_title);
+
+    m_start = new KComboBox(this);
+    for (const AnimationEffect::Start start : { AnimationEffect::OnClick, AnimationEffect::WithPrevious, AnimationEffect::AfterPrevious })
+        m_start->addItem(nameOfStart(start));
+    m_start->setItemIcon(0, KApplication::loadIcon(QStringLiteral("AnimationOnClick")));
+    m_start->setItemIcon(2, KApplication::loadIcon(QStringLiteral("AnimationAfter")));
+    m_propertyBox = new PropertyBox([this] { openProperty(); }, this);
+    m_speed = new KComboBox(this);
+    auto *form = new QFormLayout;
+    form->setFieldGrowthPolicy(QFormLayout::AllNonFixedFieldsGrow);
+    form->setSpacing(px(8));
+    form->addRow(m_startLabel = label(tr("&Start:")), m_start);
+    form->addRow(m_propertyLabel = label(tr("&Property:")), m_propertyBox);
+    form->addRow(m_speedLabel = label(tr("Sp&eed:")), m_speed);
+    const std::pair<QLabel *, QWidget *> buddies[] = { { m_startLabel, m_start }, { m_propertyLabel, m_propertyBox }, { m_speedLabel, m_speed } };
+    for (const auto &buddy : buddies)
+        buddy.first->setBuddy(buddy.second);
+    column->addLayout(form);
+
+    m_list = new KxVynAnimationList(this);
+    column->addWidget(m_list, 1);
+
+    m_up = new QToolButton(this);
+    m_down = new QToolButton(this);
+    m_up->setIcon(KApplication::loadIcon(QStringLiteral("AnimationEarlier")));
+    m_down->setIcon(KApplication::loadIcon(QStringLiteral("AnimationLater")));
+    m_up->setToolTip(tr("Move Earlier"));
+    m_down->setToolTip(tr("Move Later"));
+    auto *order = new QHBoxLayout;
+    order->addWidget(m_orderLabel = label(tr("Re-order")));
+    for (QToolButton *button : { m_up, m_down }) {
+        button->setAutoRaise(true);
+        button->setFocusPolicy(Qt::TabFocus);
+        button->setAccessibleName(button->toolTip());
+        order->addWidget(button);
+    }
+    order->addStretch();
+    column->addLayout(order);
+
+    m_play = new KLiteButton(tr("Play"), this);
+    m_play->setIcon(KApplication::loadIcon(QStringLiteral("AnimationPlay")));
+    m_show = new KLiteButton(tr("Slide Show"), this);
+    m_show->setIcon(KApplication::loadIcon(QStringLiteral("SlideShow")));
+    auto *playing = new QHBoxLayout;
+    playing->addWidget(m_play, 1);
+    playing->addWidget(m_show, 1);
+    column->addLayout(playing);
+    m_preview = new KCheckBox(tr("&AutoPreview"), this);
+    column->addWidget(m_preview);
+
+    QWidget *chain[] = { m_add, m_remove, m_start, m_propertyBox, m_speed, m_list, m_up, m_down, m_play, m_show, m_preview };
+    for (size_t i = 1; i < std::size(chain); ++i)
+        setTabOrder(chain[i - 1], chain[i]);
+}
+
+void KxVynCustomAnimationTp::connectControls()
+{
+    connect(m_selectionPane, &KxLinkLabel::clicked, this, [this] { run("ObjectSelect"); });
+    connect(m_add, &QPushButton::clicked, this, [this] {
+        if (m_effects)
+            openCommandPopup(m_effects, m_add, [this] { refresh(); });
+    });
+    connect(m_remove, &QPushButton::clicked, this, [this] {
+        animations::remove();
+        refresh();
+    });
+    connect(m_start, QOverload<int>::of(&QComboBox::activated), this, [this](int index) { setStart(index + 1); });
+    connect(m_speed, QOverload<int>::of(&QComboBox::activated), this, [this](int index) {
+        const double seconds = m_speed->itemData(index).toDouble();
+        change([seconds](AnimationEffect &effect) { effect.setDuration(seconds * Second); });
+    });
+    const auto move = [this](int by) {
+        animations::move(by);
+        refresh();
+    };
+    connect(m_up, &QToolButton::clicked, this, [move] { move(-1); });
+    connect(m_down, &QToolButton::clicked, this, [move] { move(1); });
+    connect(m_play, &QPushButton::clicked, this, [this] {
+        // The press on the button ended what was playing.
+        if (!std::exchange(m_isPlaying, false))
+            playAnimations(m_window);
+        refresh();
+    });
+    connect(m_show, &QPushButton::clicked, this, [this] { run("SlideShowFromCurrent"); });
+    connect(m_preview, &QCheckBox::clicked, this, [](bool on) {
+        if (const auto own = settings())
+            own->SetValue(Setting::PlayAutoPreviewEffect, on);
+    });
+
+    connect(m_list, &KxVynAnimationList::selectionEdited, this, [this] {
+        animations::chooseAlone(m_list->selected());
+        EffectMarks::get().repaint();
+        updateControls();
+    });
+    connect(m_list, &KxVynAnimationList::menuRequested, this, &KxVynCustomAnimationTp::openMenu);
+    connect(m_list, &KxVynAnimationList::optionsRequested, this, &KxVynCustomAnimationTp::openOptions);
+    connect(m_list, &KxVynAnimationList::removeRequested, this, [this] {
+        if (!m_list->selected().empty())
+            animations::remove();
+        refresh();
+    });
+    connect(m_list, &KxVynAnimationList::dropped, this, [this](int group, int index) {
+        // Sequences without any effect aren't listed.
+        const auto &rows = m_timing->sequences;
+        int sequence = 0;
+        for (int shown = 0; sequence < int(rows.size()); ++sequence) {
+            if ((sequence == 0 || !rows[size_t(sequence)].effects.empty()) && shown++ == group)
+                break;
+        }
+        animations::moveTo(m_list->selected(), sequence, index);
+        refresh();
+    });
+    connect(m_list, &KxVynAnimationList::hovered, this, [](int id) {
+        EffectMarks &marks = EffectMarks::get();
+        if (std::exchange(marks.hovered, id) != id)
+            marks.repaint();
+    });
+    connect(m_list, &KxVynAnimationList::delayEdited, this, [this](int id, double delay) {
+        changeOne(id, [=](AnimationEffect &effect) { effect.setDelay(delay * Second); });
+    });
+    connect(m_list, &KxVynAnimationList::durationEdited, this, [this](int id, double delay, double duration) {
+        changeOne(id, [=](AnimationEffect &effect) {
+            effect.setDelay(delay * Second);
+            effect.setDuration(duration * Second);
+        });
+    });
+    connect(m_list, &KxVynAnimationList::passesEdited, this, [this](int id, double passes) {
+        changeOne(id, [=](AnimationEffect &effect) { effect.setRepeatCount(passes); });
+    });
+}
+
+// ---- Changes ----
+
+void KxVynCustomAnimationTp::change(const std::function<void(AnimationEffect &)> &change, bool plays)
+{
+    const std::vector<int> ids = animations::selected();
+    if (SUCCEEDED(animations::changeSelected([&](SlideTiming &, AnimationEffect &effect) { change(effect); }))) {
+        animations::choose(ids);
+        if (plays)
+            playChangedAnimations(m_window);
+    }
+    refresh();
+}
+
+void KxVynCustomAnimationTp::changeOne(int id, const std::function<void(AnimationEffect &)> &change)
+{
+    animations::change([&](SlideTiming &timing) {
+        AnimationEffect *effect = timing.find(id);
+        if (effect)
+            change(*effect);
+        return effect != nullptr;
+    });
+    refresh();
+}
+
+void KxVynCustomAnimationTp::setStart(int start)
+{
+    change([start](AnimationEffect &effect) { effect.setStart(AnimationEffect::Start(start)); }, false);
+}
+
+void KxVynCustomAnimationTp::run(const char *name)
+{
+    KCommand *command = m_window->commands() ? m_window->commands()->command(QString::fromLatin1(name)) : nullptr;
+    if (command)
+        command->trigger();
+}
+
+void KxVynCustomAnimationTp::openOptions(bool timing)
+{
+    showEffectOptions(this, timing ? 1 : 0);
+    refresh();
+}
+
+void KxVynCustomAnimationTp::openMenu(const QRect &beside)
+{
+    const int start = animations::common(0, [](const AnimationEffect &effect) { return int(effect.start()); });
+    QMenu menu(this);
+    const char *const starts[] = { QT_TR_NOOP("Start On &Click"), QT_TR_NOOP("Start &With Previous"), QT_TR_NOOP("Start &After Previous") };
+    const bool can = animations::canChange();
+    for (int i = 0; i < 3; ++i) {
+        QAction *action = menu.addAction(tr(starts[i]), this, [this, i] { setStart(i + 1); });
+        action->setCheckable(true);
+        action->setChecked(start == i + 1);
+        action->setEnabled(can);
+    }
+    menu.addSeparator();
+    menu.addAction(tr("&Effect Options..."), this, [this] { openOptions(false); })->setEnabled(can);
+    menu.addAction(tr("&Timing..."), this, [this] { openOptions(true); })->setEnabled(can);
+    menu.addAction(m_list->isTimelineShown() ? tr("&Hide Advanced Timeline") : tr("&Show Advanced Timeline"), this,
+        [this] { m_list->showTimeline(!m_list->isTimelineShown()); });
+    menu.addAction(tr("&Remove"), this, [this] {
+        animations::remove();
+        refresh();
+    })->setEnabled(can);
+    menu.exec(beside.height() > 1 ? KPopupWidget::placeBeside(beside, menu.sizeHint()) : beside.topLeft());
+}
+
+/// Motion paths have a menu of their own.
+void KxVynCustomAnimationTp::openProperty()
+{
+    const int kind = animations::common(0, [](const AnimationEffect &effect) { return effect.kind(); });
+    if (kind != AnimationEffect::MotionPath) {
+        if (m_property)
+            openCommandPopup(m_property, m_propertyBox, [this] { refresh(); });
+        return;
+    }
+    QMenu menu(this);
+    for (const char *name : { "EditMotionPathPoints", "OpenMotionPath", "CloseMotionPath", "ReverseMotionPathDirection" }) {
+        KCommand *command = m_window->commands()->command(QString::fromLatin1(name));
+        if (!command)
+            continue;
+        command->instantUpdate();
+        QAction *action = menu.addAction(command->text(), this, [command] { command->trigger(); });
+        action->setEnabled(command->isEnabled());
+        action->setCheckable(command->checkedHint());
+        action->setChecked(command->checkedHint());
+    }
+    menu.exec(m_propertyBox->mapToGlobal(m_propertyBox->rect().bottomLeft()));
+    refresh();
+}
+
+// ---- What it shows ----
+
+void KxVynCustomAnimationTp::refresh()
+{
+    EffectMarks &marks = EffectMarks::get();
+    const auto slide = animations::slide();
+    const auto timing = slide ? timingOf(slide.get()) : nullptr;
+    std::vector<EffectRows> rows;
+    if (timing != m_timing) {
+        m_timing = timing;
+        m_list->setRows(timing ? effectRows(slide.get(), *timing) : std::vector<EffectRows>());
+        marks.repaint();
+    }
+    if (std::exchange(marks.areShown, isVisible()) != marks.areShown)
+        marks.repaint();
+    const std::vector<int> ids = timing ? animations::selected() : std::vector<int>();
+    if (ids != m_list->selected()) {
+        m_list->setSelected(ids);
+        marks.repaint();
+    }
+    updateControls();
+}
+
+void KxVynCustomAnimationTp::updateControls()
+{
+    const bool can = animations::canChange(), changes = animations::areChosenAlone();
+    const bool hasEffects = !m_list->selected().empty();
+    m_add->setText(changes ? tr("Change") : tr("Add Effect"));
+    m_add->setEnabled(can && (changes || !selection::shapes().isEmpty()));
+    m_list->setEnabled(m_timing != nullptr);
+    const std::pair<QWidget *, bool> states[] = { { m_remove, hasEffects }, { m_title, hasEffects }, { m_start, hasEffects }, { m_startLabel, hasEffects } };
+    for (const auto &state : states)
+        state.first->setEnabled(can && state.second);
+    m_up->setEnabled(can && hasEffects && animations::canMove(-1));
+    m_down->setEnabled(can && hasEffects && animations::canMove(1));
+    m_orderLabel->setEnabled(m_up->isEnabled() || m_down->isEnabled());
+
+    const int start = hasEffects ? animations::common(0, [](const AnimationEffect &effect) { return int(effect.start()); }) : 0;
+    if (m_start->currentIndex() != start - 1)
+        m_start->setCurrentIndex(start - 1);
+    updateProperty();
+    updateSpeeds();
+
+    m_isPlaying = isPlayingPreview(m_window);
+    m_play->setText(m_isPlaying ? tr("Stop") : tr("Play"));
+    m_play->setEnabled(!m_list->isEmpty());
+    m_show->setEnabled(m_timing != nullptr);
+    const auto own = settings();
+    m_preview->setChecked(own && own->number(Setting::PlayAutoPreviewEffect));
+}
+
+static QString textOfAmount(const AnimationEffect &effect, AnimationPreset::Option option)
+{
+    const QLocale locale;
+    const double amount = option == AnimationPreset::Opacity ? 100 - effectAmount(effect, option) : effectAmount(effect, option);
+    const QString number = locale.toString(amount, 'g', 4);
+    return option == AnimationPreset::Angle ? number + QChar(0xB0) : number + QLatin1Char('%');
+}
+
+void KxVynCustomAnimationTp::updateProperty()
+{
+    const AnimationPreset *preset
+        = animations::common<const AnimationPreset *>(nullptr, [](const AnimationEffect &effect) { return presetOf(effect); });
+    const bool isPath = !m_list->selected().empty()
+        && animations::common(0, [](const AnimationEffect &effect) { return effect.kind(); }) == AnimationEffect::MotionPath;
+    m_title->setText(m_list->selected().empty() ? tr("Modify effect") : preset ? tr("Modify: %1").arg(preset->name) : tr("Modify selected effects"));
+    QString value;
+    QString label = tr("&Property:");
+    if (isPath) {
+        label = tr("&Path:");
+        value = preset && preset->number ? preset->name : tr("Custom Path");
+    } else if (preset && !preset->variants.empty()) {
+        const int now = animations::common(-1, [](const AnimationEffect &effect) { return variantOf(effect); });
+        for (const AnimationPreset::Variant &variant : preset->variants) {
+            if (variant.number == now)
+                value = variant.name;
+        }
+    } else if (preset && preset->option != AnimationPreset::NoOption) {
+        const AnimationPreset::Option option = preset->option;
+        if (option == AnimationPreset::Font) {
+            label = tr("&Font:");
+            value = animations::common(QString(), [](const AnimationEffect &effect) { return effectFont(effect); });
+        } else if (option == AnimationPreset::Color) {
+            label = tr("&Color:");
+            value = tr("Choose...");
+        } else if (option == AnimationPreset::FontStyle) {
+            value = animations::common(QString(), [](const AnimationEffect &effect) {
+                const EffectFontStyle style = effectFontStyle(effect);
+                QStringList names;
+                if (style.isBold)
+                    names.append(tr("Bold"));
+                if (style.isItalic)
+                    names.append(tr("Italic"));
+                if (style.isUnderlined)
+                    names.append(tr("Underline"));
+                return names.join(QStringLiteral(", "));
+            });
+        } else {
+            value = animations::common(QString(), [option](const AnimationEffect &effect) { return textOfAmount(effect, option); });
+        }
+    }
+    const bool has = animations::canChange() && (isPath || (preset && (!preset->variants.empty() || preset->option != AnimationPreset::NoOption)));
+    m_propertyLabel->setText(label);
+    m_propertyLabel->setEnabled(has);
+    m_propertyBox->setEnabled(has);
+    m_propertyBox->show(value);
+}
+
+void KxVynCustomAnimationTp::updateSpeeds()
+{
+    constexpr double Shortest = 2; // milliseconds; what takes less has no speed
+    const double duration = m_list->selected().empty() ? 0 : animations::common(-1.0, [](const AnimationEffect &effect) { return effect.duration(); });
+    const bool has = animations::canChange() && (duration < 0 || duration >= Shortest);
+    m_speed->setEnabled(has);
+    m_speedLabel->setEnabled(has);
+    const double seconds = duration / Second;
+    int index = -1;
+    for (int i = 0; has && i < m_speed->count(); ++i) {
+        if (qAbs(m_speed->itemData(i).toDouble() - seconds) < 0.01)
+            index = i;
+    }
+    if (m_speed->count() == 0 || (has && duration > 0 && index < 0)) {
+        m_speed->clear();
+        for (const Speed &speed : speeds) {
+            if (qAbs(speed.seconds - seconds) < 0.01)
+                index = m_speed->count();
+            m_speed->addItem(tr(speed.name), speed.seconds);
+        }
+        if (has && duration > 0 && index < 0) {
+            m_speed->insertItem(0, textOfSeconds(seconds), seconds);
+            index = 0;
+        }
+    }
+    if (m_speed->currentIndex() != index)
+        m_speed->setCurrentIndex(index);
+}
+
+bool KxVynCustomAnimationTp::event(QEvent *event)
+{
+    if (int(event->type()) == IdleRefreshEvent && isVisible()) {
+        refresh();
+    } else if (event->type() == QEvent::Show || event->type() == QEvent::Hide) {
+        EffectMarks &marks = EffectMarks::get();
+        marks.areShown = event->type() == QEvent::Show;
+        marks.hovered = 0;
+        marks.repaint();
+    }
+    return QWidget::event(event);
+}
+
+/// Stays in the pane: Escape and a click lead back to the slide.
+bool KxVynCustomAnimationTp::focusNextPrevChild(bool next)
+{
+    QWidget *start = focusWidget() ? focusWidget() : m_add;
+    QWidget *widget = start;
+    do {
+        widget = next ? widget->nextInFocusChain() : widget->previousInFocusChain();
+        if (isAncestorOf(widget) && widget->isVisibleTo(this) && widget->isEnabled() && (widget->focusPolicy() & Qt::TabFocus)) {
+            widget->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+            return true;
+        }
+    } while (widget != start);
+    return true;
+}

@@ -1,0 +1,71 @@
+#pragma once
+#include "core/app/taskpane/task_pane.h"
+#include "vyn/animation/model/animation_effect.h"
+
+class KComboBox;
+class KFontComboBoxEx;
+class KGalleryCommand;
+class KLiteButton;
+class KxLinkLabel;
+class KxVynAnimationList;
+class QCheckBox;
+class QLabel;
+class QToolButton;
+class SlideTiming;
+
+class KxTpVynCustomAnimationCommand : public KxTaskPaneCommand {
+    Q_OBJECT
+public:
+    using KxTaskPaneCommand::KxTaskPaneCommand;
+    QWidget *createExtendedWidget(QWidget *parent) override;
+    void update() override;
+};
+
+/// Shows one value and opens something else than a list.
+class PropertyBox;
+
+/// The animations of the slide in front: their list, and what can be set of those that are selected. While it is open the
+/// slide shows the marks of its animations.
+class KxVynCustomAnimationTp : public QWidget {
+    Q_OBJECT
+public:
+    KxVynCustomAnimationTp(KxMainWindow *window, QWidget *parent);
+    ~KxVynCustomAnimationTp() override;
+
+    /// Reads slide and selection again, as far as they changed.
+    void refresh();
+
+protected:
+    bool event(QEvent *event) override;
+    bool focusNextPrevChild(bool next) override;
+
+private:
+    void build();
+    void connectControls();
+    void updateControls();
+    void updateProperty();
+    void updateSpeeds();
+    void openProperty();
+    void openMenu(const QRect &beside);
+    void openOptions(bool timing);
+    /// One undo step for the selected effects, played afterwards when the user wants it.
+    void change(const std::function<void(AnimationEffect &)> &change, bool plays = true);
+    void changeOne(int id, const std::function<void(AnimationEffect &)> &change);
+    void setStart(int start);
+    void run(const char *command);
+
+    KxMainWindow *const m_window;
+    KGalleryCommand *m_effects, *m_property; ///< of the ribbon's kinds; null when they are missing
+    KLiteButton *m_add, *m_remove, *m_play, *m_show;
+    KxLinkLabel *m_selectionPane;
+    QLabel *m_title, *m_startLabel, *m_propertyLabel, *m_speedLabel, *m_orderLabel;
+    KComboBox *m_start, *m_speed;
+    PropertyBox *m_propertyBox;
+    QToolButton *m_up, *m_down;
+    QCheckBox *m_preview;
+    KxVynAnimationList *m_list;
+
+    std::shared_ptr<const SlideTiming> m_timing; ///< that the list shows
+    QString m_names; ///< of the shapes that it names
+    bool m_isFilling = false, m_isPlaying = false;
+};

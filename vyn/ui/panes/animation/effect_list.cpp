@@ -1,0 +1,601 @@
+#include "vyn/ui/panes/animation/effect_list.h"
+
+#include "core/app/style/style.h"
+#include "vyn/ui/panes/animation/time_ruler.h"
+
+#include <QApplication>
+#include <QHelpEvent>
+#include <QKeyEvent>
+#include <QScrollBar>
+#include <QToolTip>
+
+#include <algorithm>
+#include <cmath>
+
+static int px(double size)
+{
+    return qRound(KQIVStyle::dpiScaled(size));
+}
+
+KxVynAnimationList::KxVynAnimationList(QWidget *parent)
+    : QAbstractScrollArea(parent)
+    , m_ruler(new KxVynTimeRuler(this))
+{
+    setFocusPolicy(Qt::StrongFocus);
+    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    setFrameShape(QFrame::StyledPanel);
+    setAccessibleName(tr("Effects of the slide"));
+    viewport()->setMouseTracking(true);
+    connect(m_ruler, &KxVynTimeRuler::changed, viewport(), QOverload<>::of(&QWidget::update));
+    layOut();
+}
+
+QSize KxVynAnimationList::sizeHint() const
+{
+    return { px(280), px(300) };
+}
+
+QSize KxVynAnimationList::minimumSizeHint() const
+{
+    return { px(160), px(110) };
+}
+
+// ---- What it shows ----
+
+void KxVynAnimationList::setRows(std::vector<EffectRows> groups)
+{
+    if (groups == m_groups && !m_lines.empty())
+        return;
+    endDrag();
+    const int current = m_current >= 0 && m_current < int(m_lines.size()) && m_lines[size_t(m_current)].kind == Line::Effect ? row(m_lines[size_t(m_current)]).id : 0;
+    m_groups = std::move(groups);
+    m_hovered = m_anchor = -1;
+    m_selected.erase(std::remove_if(m_selected.begin(), m_selected.end(), [this](int id) { return !find(id); }), m_selected.end());
+    layOut();
+    m_current = lineOf(current);
+}
+
+bool KxVynAnimationList::isEmpty() const
+{
+    return std::all_of(m_groups.begin(), m_groups.end(), [](const EffectRows &group) { return group.rows.empty(); });
+}
+
+const EffectRow *KxVynAnimationList::find(int id) const
+{
+    for (const EffectRows &group : m_groups) {
+        for (const EffectRow &row : group.rows) {
+            if (row.id == id)
+                return &row;
+        }
+    }
+    return nullptr;
+}
+
+void KxVynAnimationList::showTimeline(bool on)
+{
+    m_showsTimes = on;
+    layOut();
+}
+
+int KxVynAnimationList::timesLeft() const
+{
+    return qMax(px(120), viewport()->width() * 55 / 100);
+}
+
+void KxVynAnimationList::layOut()
+{
+    const bool hasTimes = m_showsTimes && !isEmpty();
+    m_ruler->setVisible(hasTimes);
+    setViewportMargins(0, 0, 0, hasTimes ? m_ruler->sizeHint().height() : 0);
+    m_lines.clear();
+    const int height = qMax(fontMetrics().height(), px(16)) + px(10);
+    int top = px(2);
+    const auto add = [&](Line line, int lineHeight) {
+        line.top = top;
+        line.height = lineHeight;
+        top += lineHeight;
+        m_lines.push_back(line);
+    };
+    for (int g = 0; g < int(m_groups.size()); ++g) {
+        const auto &rows = m_groups[size_t(g)].rows;
+        if (!m_groups[size_t(g)].title.isEmpty())
+            add({ Line::Title, g, 0 }, height);
+        for (int i = 0; i < int(rows.size()); ++i) {
+            const int run = rows[size_t(i)].run, first = i;
+            if (!run) {
+                add({ Line::Effect, g, i }, height);
+                continue;
+            }
+            while (i + 1 < int(rows.size()) && rows[size_t(i + 1)].run == run)
+                ++i;
+            if (isOpen(run)) {
+                for (int row = first; row <= i; ++row)
+                    add({ Line::Effect, g, row }, height);
+            } else {
+                add({ Line::Effect, g, first, i - first + 1 }, height);
+            }
+            add({ Line::Fold, g, i, i - first + 1 }, px(14));
+        }
+    }
+    verticalScrollBar()->setRange(0, qMax(0, top + px(2) - viewport()->height()));
+    verticalScrollBar()->setPageStep(viewport()->height());
+    verticalScrollBar()->setSingleStep(height);
+    m_ruler->setGeometry(frameWidth(), this->height() - frameWidth() - m_ruler->sizeHint().height(), width() - 2 * frameWidth(), m_ruler->sizeHint().height());
+    m_ruler->setOrigin(timesLeft() + px(6));
+    viewport()->update();
+}
+
+void KxVynAnimationList::resizeEvent(QResizeEvent *event)
+{
+    QAbstractScrollArea::resizeEvent(event);
+    layOut();
+}
+
+void KxVynAnimationList::scrollContentsBy(int, int)
+{
+    viewport()->update();
+}
+
+QRect KxVynAnimationList::rectOf(const Line &line) const
+{
+    return { px(2), line.top - verticalScrollBar()->value(), viewport()->width() - px(4), line.height };
+}
+
+/// At the end of the name, where it opens the menu of the current row.
+QRect KxVynAnimationList::menuRect(const Line &line) const
+{
+    const QRect rect = rectOf(line);
+    const int right = m_ruler->isVisible() ? timesLeft() - px(4) : rect.right();
+    return { right - px(18), rect.top() + px(3), px(18), rect.height() - px(6) };
+}
+
+int KxVynAnimationList::lineAt(const QPoint &point) const
+{
+    for (int i = 0; i < int(m_lines.size()); ++i) {
+        const QRect rect = rectOf(m_lines[size_t(i)]);
+        if (point.y() >= rect.top() && point.y() <= rect.bottom())
+            return i;
+    }
+    return -1;
+}
+
+int KxVynAnimationList::lineOf(int id) const
+{
+    for (int i = 0; i < int(m_lines.size()); ++i) {
+        const std::vector<int> ids = m_lines[size_t(i)].kind == Line::Effect ? idsOf(m_lines[size_t(i)]) : std::vector<int>();
+        if (std::find(ids.begin(), ids.end(), id) != ids.end())
+            return i;
+    }
+    return -1;
+}
+
+std::vector<int> KxVynAnimationList::idsOf(const Line &line) const
+{
+    std::vector<int> ids;
+    if (line.kind == Line::Effect) {
+        for (int i = 0; i < line.count; ++i)
+            ids.push_back(m_groups[size_t(line.group)].rows[size_t(line.row + i)].id);
+    }
+    return ids;
+}
+
+void KxVynAnimationList::ensureVisible(const Line &line)
+{
+    QScrollBar *bar = verticalScrollBar();
+    bar->setValue(qBound(line.top + line.height - viewport()->height(), bar->value(), line.top));
+    if (line.kind == Line::Effect && m_ruler->isVisible())
+        m_ruler->ensureVisible(row(line).begin);
+}
+
+void KxVynAnimationList::toggleFold(const Line &line)
+{
+    const int run = row(line).run, last = row(line).id;
+    if (!m_open.erase(run)) {
+        m_open.insert(run);
+    } else {
+        // What can't be told apart any more is selected as a whole.
+        std::vector<int> ids;
+        for (const EffectRow &own : m_groups[size_t(line.group)].rows) {
+            if (own.run == run)
+                ids.push_back(own.id);
+        }
+        if (std::any_of(ids.begin(), ids.end(), [this](int id) { return isSelected(id); })) {
+            std::vector<int> chosen = m_selected;
+            for (const int id : ids) {
+                if (!isSelected(id))
+                    chosen.push_back(id);
+            }
+            select(chosen);
+        }
+    }
+    layOut();
+    setCurrent(lineOf(last));
+}
+
+// ---- Selection ----
+
+bool KxVynAnimationList::isSelected(int id) const
+{
+    return std::find(m_selected.begin(), m_selected.end(), id) != m_selected.end();
+}
+
+void KxVynAnimationList::setSelected(const std::vector<int> &ids)
+{
+    if (ids == m_selected)
+        return;
+    m_selected = ids;
+    const int line = ids.empty() ? -1 : lineOf(ids.back());
+    if (line >= 0 && m_drag == NoDrag) {
+        if (m_current < 0 || m_lines[size_t(m_current)].kind != Line::Effect || !isSelected(row(m_lines[size_t(m_current)]).id))
+            m_current = m_anchor = line;
+        ensureVisible(m_lines[size_t(line)]);
+    }
+    viewport()->update();
+}
+
+void KxVynAnimationList::select(std::vector<int> ids)
+{
+    if (ids == m_selected)
+        return;
+    m_selected = std::move(ids);
+    viewport()->update();
+    Q_EMIT selectionEdited();
+}
+
+void KxVynAnimationList::selectAll()
+{
+    std::vector<int> ids;
+    for (const EffectRows &group : m_groups) {
+        for (const EffectRow &row : group.rows)
+            ids.push_back(row.id);
+    }
+    select(ids);
+}
+
+void KxVynAnimationList::setCurrent(int line)
+{
+    m_current = line;
+    if (line >= 0)
+        ensureVisible(m_lines[size_t(line)]);
+    viewport()->update();
+}
+
+/// All from the anchor.
+void KxVynAnimationList::selectTo(int line)
+{
+    if (m_anchor < 0 || m_anchor >= int(m_lines.size()))
+        m_anchor = line;
+    std::vector<int> ids;
+    for (int i = qMin(m_anchor, line); i <= qMax(m_anchor, line); ++i) {
+        const std::vector<int> own = idsOf(m_lines[size_t(i)]);
+        ids.insert(ids.end(), own.begin(), own.end());
+    }
+    select(ids);
+}
+
+void KxVynAnimationList::toggle(int line)
+{
+    std::vector<int> ids = m_selected;
+    const std::vector<int> own = idsOf(m_lines[size_t(line)]);
+    const bool wasSelected = !own.empty() && isSelected(own.front());
+    for (const int id : own) {
+        ids.erase(std::remove(ids.begin(), ids.end(), id), ids.end());
+        if (!wasSelected)
+            ids.push_back(id);
+    }
+    m_anchor = line;
+    select(ids);
+}
+
+void KxVynAnimationList::openMenu(int line)
+{
+    if (line < 0 || m_lines[size_t(line)].kind != Line::Effect)
+        return;
+    const QRect button = menuRect(m_lines[size_t(line)]);
+    Q_EMIT menuRequested({ viewport()->mapToGlobal(button.topLeft()), button.size() });
+}
+
+// ---- Mouse ----
+
+void KxVynAnimationList::mousePressEvent(QMouseEvent *event)
+{
+    const int hit = lineAt(event->pos());
+    m_press = event->pos();
+    m_pressed = hit;
+    m_drag = NoDrag;
+    m_selectsOnRelease = false;
+    if (hit < 0 || m_lines[size_t(hit)].kind == Line::Title) {
+        if (event->button() == Qt::LeftButton)
+            select({});
+        return;
+    }
+    const Line line = m_lines[size_t(hit)];
+    if (line.kind == Line::Fold) {
+        if (event->button() == Qt::LeftButton)
+            toggleFold(line);
+        return;
+    }
+    const bool wasSelected = isSelected(row(line).id);
+    if (event->modifiers() & Qt::ShiftModifier)
+        selectTo(hit);
+    else if (event->modifiers() & Qt::ControlModifier)
+        toggle(hit);
+    else if (!wasSelected)
+        select(idsOf(line));
+    else
+        m_selectsOnRelease = event->button() == Qt::LeftButton && !menuRect(line).contains(event->pos());
+    if (!(event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier)))
+        m_anchor = hit;
+    setCurrent(hit);
+    if (event->button() != Qt::LeftButton)
+        return;
+    m_part = barPartAt(line, event->pos());
+    m_drag = Pressed;
+}
+
+void KxVynAnimationList::mouseMoveEvent(QMouseEvent *event)
+{
+    const QPoint point = event->pos();
+    if (m_drag == Pressed && (point - m_press).manhattanLength() >= QApplication::startDragDistance() && isEnabled()) {
+        const Line &line = m_lines[size_t(m_pressed)];
+        m_drag = m_part != NoPart ? BarDrag : RowDrag;
+        m_dragged = row(line);
+        m_selectsOnRelease = false;
+    }
+    if (m_drag == BarDrag) {
+        dragBar(point);
+        return;
+    }
+    if (m_drag == RowDrag) {
+        updateDrop(point);
+        return;
+    }
+    if (event->buttons())
+        return;
+    const int hit = lineAt(point);
+    const bool isEffect = hit >= 0 && m_lines[size_t(hit)].kind == Line::Effect;
+    const BarPart part = isEffect ? barPartAt(m_lines[size_t(hit)], point) : NoPart;
+    viewport()->setCursor(part == NoPart ? Qt::ArrowCursor : part == Body ? Qt::SizeHorCursor : Qt::SplitHCursor);
+    const bool overMenu = isEffect && hit == m_current && menuRect(m_lines[size_t(hit)]).contains(point);
+    if (hit != m_hovered || overMenu != m_overMenu) {
+        m_hovered = hit;
+        m_overMenu = overMenu;
+        viewport()->update();
+        Q_EMIT hovered(isEffect ? row(m_lines[size_t(hit)]).id : 0);
+    }
+}
+
+void KxVynAnimationList::mouseReleaseEvent(QMouseEvent *event)
+{
+    const Drag drag = m_drag;
+    if (drag == BarDrag) {
+        commitBar();
+    } else if (drag == RowDrag) {
+        const int group = m_dropGroup, index = m_dropIndex;
+        endDrag();
+        if (group >= 0)
+            Q_EMIT dropped(group, index);
+        return;
+    }
+    endDrag();
+    const int hit = lineAt(event->pos());
+    if (drag == BarDrag || hit < 0 || hit != m_pressed || m_lines[size_t(hit)].kind != Line::Effect)
+        return;
+    const Line line = m_lines[size_t(hit)];
+    if (event->button() == Qt::RightButton) {
+        Q_EMIT menuRequested({ event->globalPos(), QSize(1, 1) });
+    } else if (event->button() == Qt::LeftButton && menuRect(line).contains(m_press) && menuRect(line).contains(event->pos())) {
+        openMenu(hit);
+    } else if (m_selectsOnRelease) {
+        select(idsOf(line));
+    }
+}
+
+void KxVynAnimationList::mouseDoubleClickEvent(QMouseEvent *event)
+{
+    const int hit = lineAt(event->pos());
+    if (event->button() != Qt::LeftButton || hit < 0 || m_lines[size_t(hit)].kind != Line::Effect || menuRect(m_lines[size_t(hit)]).contains(event->pos()))
+        return;
+    Q_EMIT optionsRequested(barPartAt(m_lines[size_t(hit)], event->pos()) != NoPart);
+}
+
+/// The menu opens when the button is released, as that of the arrow does.
+void KxVynAnimationList::contextMenuEvent(QContextMenuEvent *event)
+{
+    event->accept();
+}
+
+/// Where the selected effects would go: between the rows, never into a folded text.
+void KxVynAnimationList::updateDrop(const QPoint &point)
+{
+    const int edge = px(16);
+    if (point.y() < edge || point.y() > viewport()->height() - edge) {
+        if (!m_scrolling.isActive())
+            m_scrolling.start(120, this);
+    } else {
+        m_scrolling.stop();
+    }
+    m_dropGroup = m_dropIndex = m_dropY = -1;
+    if (viewport()->rect().contains(point)) {
+        int hit = lineAt(point);
+        if (hit < 0)
+            hit = int(m_lines.size()) - 1;
+        const Line &line = m_lines[size_t(hit)];
+        const QRect rect = rectOf(line);
+        const bool isBelow = line.kind == Line::Fold || (line.kind == Line::Effect && point.y() > rect.center().y());
+        m_dropGroup = line.group;
+        m_dropIndex = line.kind == Line::Title ? 0 : line.row + (isBelow ? line.kind == Line::Fold ? 1 : line.count : 0);
+        m_dropY = isBelow || line.kind == Line::Title ? rect.bottom() + 1 : rect.top();
+        // Beside themselves nothing would change.
+        const auto &rows = m_groups[size_t(line.group)].rows;
+        const bool afterOwn = m_dropIndex > 0 && isSelected(rows[size_t(m_dropIndex - 1)].id);
+        const bool beforeOwn = m_dropIndex < int(rows.size()) && isSelected(rows[size_t(m_dropIndex)].id);
+        int first = int(rows.size()), last = -1, count = 0;
+        for (int i = 0; i < int(rows.size()); ++i) {
+            if (isSelected(rows[size_t(i)].id)) {
+                first = qMin(first, i);
+                last = i;
+                ++count;
+            }
+        }
+        const bool isOnePiece = count == last - first + 1 && count == int(m_selected.size());
+        if ((afterOwn || beforeOwn) && isOnePiece)
+            m_dropGroup = -1;
+    }
+    viewport()->setCursor(m_dropGroup < 0 ? Qt::ForbiddenCursor : Qt::DragMoveCursor);
+    viewport()->update();
+}
+
+void KxVynAnimationList::timerEvent(QTimerEvent *event)
+{
+    if (event->timerId() != m_scrolling.timerId())
+        return QAbstractScrollArea::timerEvent(event);
+    const QPoint point = viewport()->mapFromGlobal(QCursor::pos());
+    QScrollBar *bar = verticalScrollBar();
+    bar->setValue(bar->value() + (point.y() < viewport()->height() / 2 ? -bar->singleStep() : bar->singleStep()));
+    updateDrop(point);
+}
+
+void KxVynAnimationList::endDrag()
+{
+    m_drag = NoDrag;
+    m_dropGroup = m_dropIndex = m_dropY = -1;
+    m_scrolling.stop();
+    viewport()->setCursor(Qt::ArrowCursor);
+    viewport()->update();
+}
+
+// ---- Keys ----
+
+bool KxVynAnimationList::event(QEvent *event)
+{
+    if (event->type() == QEvent::ShortcutOverride) {
+        // These mean effects here, whatever they do elsewhere in the window.
+        const auto *key = static_cast<QKeyEvent *>(event);
+        if (key->matches(QKeySequence::SelectAll) || key->key() == Qt::Key_Delete || key->key() == Qt::Key_Backspace) {
+            event->accept();
+            return true;
+        }
+    }
+    return QAbstractScrollArea::event(event);
+}
+
+void KxVynAnimationList::keyPressEvent(QKeyEvent *event)
+{
+    if (isEmpty())
+        return QAbstractScrollArea::keyPressEvent(event);
+    if (event->matches(QKeySequence::SelectAll))
+        return selectAll();
+    switch (event->key()) {
+    case Qt::Key_Escape:
+        if (m_drag == NoDrag)
+            return QAbstractScrollArea::keyPressEvent(event);
+        endDrag();
+        break;
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        if (m_current >= 0 && m_lines[size_t(m_current)].kind == Line::Fold)
+            toggleFold(m_lines[size_t(m_current)]);
+        else if (!m_selected.empty())
+            Q_EMIT optionsRequested(false);
+        break;
+    case Qt::Key_Delete:
+    case Qt::Key_Backspace: Q_EMIT removeRequested(); break;
+    case Qt::Key_Space:
+        if (m_current >= 0 && m_lines[size_t(m_current)].kind == Line::Fold)
+            toggleFold(m_lines[size_t(m_current)]);
+        else if (m_current >= 0)
+            toggle(m_current);
+        break;
+    case Qt::Key_Menu: openMenu(m_current); break;
+    case Qt::Key_Down:
+        event->modifiers() & Qt::AltModifier ? openMenu(m_current) : navigate(event);
+        break;
+    case Qt::Key_Up:
+    case Qt::Key_Home:
+    case Qt::Key_End:
+    case Qt::Key_PageUp:
+    case Qt::Key_PageDown: navigate(event); break;
+    default: QAbstractScrollArea::keyPressEvent(event);
+    }
+}
+
+void KxVynAnimationList::navigate(QKeyEvent *event)
+{
+    const int count = int(m_lines.size());
+    const int page = qMax(1, viewport()->height() / qMax(1, m_lines.front().height) - 1);
+    int step = 1, target = m_current;
+    switch (event->key()) {
+    case Qt::Key_Up: target = m_current < 0 ? count - 1 : m_current - 1, step = -1; break;
+    case Qt::Key_Down: target = m_current + 1; break;
+    case Qt::Key_Home: target = 0; break;
+    case Qt::Key_End: target = count - 1, step = -1; break;
+    case Qt::Key_PageUp: target = qMax(0, m_current - page); break;
+    default: target = qMin(count - 1, m_current + page), step = -1; break;
+    }
+    while (target >= 0 && target < count && m_lines[size_t(target)].kind == Line::Title)
+        target += step;
+    if (target < 0 || target >= count)
+        return;
+    const Qt::KeyboardModifiers keys = event->modifiers();
+    if (m_lines[size_t(target)].kind == Line::Effect) {
+        if (keys & Qt::ShiftModifier) {
+            selectTo(target);
+        } else if (!(keys & Qt::ControlModifier)) {
+            m_anchor = target;
+            select(idsOf(m_lines[size_t(target)]));
+        }
+    }
+    setCurrent(target);
+}
+
+void KxVynAnimationList::focusInEvent(QFocusEvent *event)
+{
+    QAbstractScrollArea::focusInEvent(event);
+    if (m_current < 0 && !m_lines.empty() && event->reason() != Qt::MouseFocusReason)
+        m_current = m_lines.front().kind == Line::Title ? 1 : 0;
+    viewport()->update();
+}
+
+void KxVynAnimationList::focusOutEvent(QFocusEvent *event)
+{
+    QAbstractScrollArea::focusOutEvent(event);
+    viewport()->update();
+}
+
+// ---- Tips ----
+
+bool KxVynAnimationList::viewportEvent(QEvent *event)
+{
+    if (event->type() == QEvent::ToolTip) {
+        const auto *help = static_cast<QHelpEvent *>(event);
+        const int hit = lineAt(help->pos());
+        const QString tip = hit < 0 ? QString() : tipOf(m_lines[size_t(hit)], m_lines[size_t(hit)].kind == Line::Effect ? barPartAt(m_lines[size_t(hit)], help->pos()) : NoPart);
+        QToolTip::showText(help->globalPos(), tip, viewport());
+        return true;
+    }
+    if (event->type() == QEvent::Leave && m_hovered >= 0) {
+        m_hovered = -1;
+        viewport()->update();
+        Q_EMIT hovered(0);
+    }
+    return QAbstractScrollArea::viewportEvent(event);
+}
+
+QString KxVynAnimationList::tipOf(const Line &line, BarPart part) const
+{
+    if (line.kind == Line::Fold)
+        return isOpen(row(line).run) ? tr("Click to hide contents") : tr("Click to expand contents");
+    if (line.kind == Line::Title)
+        return m_groups[size_t(line.group)].title;
+    const EffectRow &own = row(line);
+    if (part != NoPart) {
+        const QString start = tr("Start: %1").arg(textOfSeconds(own.begin));
+        if (own.passes == AnimationEffect::UntilNextClick)
+            return tr("%1, end: next click").arg(start);
+        if (std::isinf(own.length))
+            return tr("%1, end: next slide").arg(start);
+        return own.length > 0 ? tr("%1, end: %2").arg(start, textOfSeconds(own.begin + own.length)) : start;
+    }
+    return nameOfStart(own.start) + QLatin1Char('\n') + own.effect + QStringLiteral(": ") + (line.count > 1 ? own.object : own.target);
+}

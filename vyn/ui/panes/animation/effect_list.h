@@ -1,0 +1,127 @@
+#pragma once
+#include "vyn/ui/panes/animation/effect_rows.h"
+
+#include <QAbstractScrollArea>
+#include <QBasicTimer>
+
+#include <set>
+
+class KxVynTimeRuler;
+
+/// The effects of a slide: when each begins, what it does to what, and how long it takes. It shows and asks for changes;
+/// the pane makes them.
+class KxVynAnimationList : public QAbstractScrollArea {
+    Q_OBJECT
+public:
+    explicit KxVynAnimationList(QWidget *parent);
+
+    void setRows(std::vector<EffectRows> groups);
+    bool isEmpty() const;
+    const EffectRow *find(int id) const;
+
+    // By id, in the order in which they were selected.
+    const std::vector<int> &selected() const { return m_selected; }
+    void setSelected(const std::vector<int> &ids);
+    void selectAll();
+
+    bool isTimelineShown() const { return m_showsTimes; }
+    void showTimeline(bool on);
+    KxVynTimeRuler *ruler() const { return m_ruler; }
+
+    QSize sizeHint() const override;
+    QSize minimumSizeHint() const override;
+
+Q_SIGNALS:
+    void selectionEdited();
+    /// Of the selected effects, beside a rectangle of the screen.
+    void menuRequested(const QRect &beside);
+    void optionsRequested(bool timing);
+    void removeRequested();
+    /// The selected effects go before the one at that place.
+    void dropped(int group, int index);
+    void hovered(int id);
+    // Seconds. A time bar was dragged.
+    void delayEdited(int id, double delay);
+    void durationEdited(int id, double delay, double duration);
+    void passesEdited(int id, double passes);
+
+protected:
+    bool event(QEvent *event) override;
+    bool viewportEvent(QEvent *event) override;
+    void paintEvent(QPaintEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
+    void mousePressEvent(QMouseEvent *event) override;
+    void mouseMoveEvent(QMouseEvent *event) override;
+    void mouseReleaseEvent(QMouseEvent *event) override;
+    void mouseDoubleClickEvent(QMouseEvent *event) override;
+    void contextMenuEvent(QContextMenuEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+    void focusInEvent(QFocusEvent *event) override;
+    void focusOutEvent(QFocusEvent *event) override;
+    void timerEvent(QTimerEvent *event) override;
+    void scrollContentsBy(int dx, int dy) override;
+
+private:
+    /// What stands below each other: titles, effects, and strips that fold the effects of one text.
+    struct Line {
+        enum Kind { Title, Effect, Fold } kind;
+        int group, row; ///< of a strip: the last row above it
+        int count = 1; ///< of effects that it stands for
+        int top = 0, height = 0;
+    };
+    enum BarPart { NoPart, Begin, Body, End };
+
+    void layOut();
+    int lineAt(const QPoint &point) const;
+    int lineOf(int id) const;
+    QRect rectOf(const Line &line) const;
+    QRect menuRect(const Line &line) const;
+    std::vector<int> idsOf(const Line &line) const;
+    const EffectRow &row(const Line &line) const { return m_groups[size_t(line.group)].rows[size_t(line.row)]; }
+    bool isSelected(int id) const;
+    bool isOpen(int run) const { return m_open.count(run); }
+    void toggleFold(const Line &line);
+    void ensureVisible(const Line &line);
+
+    void setCurrent(int line);
+    void select(std::vector<int> ids);
+    void selectTo(int line);
+    void toggle(int line);
+    void navigate(QKeyEvent *event);
+    void openMenu(int line);
+
+    int timesLeft() const;
+    QRectF barOf(const Line &line) const;
+    BarPart barPartAt(const Line &line, const QPoint &point) const;
+    void dragBar(const QPoint &point);
+    void commitBar();
+    void updateDrop(const QPoint &point);
+    void endDrag();
+    QString tipOf(const Line &line, BarPart part) const;
+
+    void paintLine(QPainter *painter, int line) const;
+    void paintEffect(QPainter *painter, const QRect &rect, const Line &line) const;
+    void paintBar(QPainter *painter, const Line &line) const;
+
+    std::vector<EffectRows> m_groups;
+    std::vector<Line> m_lines;
+    std::vector<int> m_selected;
+    std::set<int> m_open; ///< runs whose effects all show
+    int m_current = -1, m_anchor = -1, m_hovered = -1; ///< lines
+    bool m_overMenu = false;
+    bool m_showsTimes = true;
+    KxVynTimeRuler *const m_ruler;
+
+    enum Drag { NoDrag, Pressed, RowDrag, BarDrag } m_drag = NoDrag;
+    QPoint m_press;
+    int m_pressed = -1;
+    bool m_selectsOnRelease = false;
+    BarPart m_part = NoPart;
+    EffectRow m_dragged; ///< with the times that the bar shows now
+    int m_dropGroup = -1, m_dropIndex = -1, m_dropY = -1;
+    QBasicTimer m_scrolling;
+};
+
+/// A star in the colour of the kind, or what else stands for it.
+void paintEffectSign(QPainter *painter, const QRectF &rect, int kind);
+QColor colorOfEffectKind(int kind);

@@ -1,0 +1,185 @@
+// How the list of effects looks.
+#include "core/app/application/application.h"
+#include "core/app/style/draw_help.h"
+#include "vyn/ui/panes/animation/effect_list.h"
+#include "vyn/ui/panes/animation/time_ruler.h"
+
+#include <QPainter>
+#include <QScrollBar>
+
+#include <cmath>
+
+static int px(double size)
+{
+    return qRound(KQIVStyle::dpiScaled(size));
+}
+
+/// Coming is green, going red, everything between yellow, as lights are.
+QColor colorOfEffectKind(int kind)
+{
+    switch (kind) {
+    case AnimationEffect::Entrance: return { 0x3F, 0xA0, 0x4D };
+    case AnimationEffect::Exit: return { 0xC8, 0x3C, 0x32 };
+    case AnimationEffect::Emphasis: return { 0xE0, 0xA0, 0x20 };
+    default: return { 0x3A, 0x74, 0xB8 };
+    }
+}
+
+void paintEffectSign(QPainter *painter, const QRectF &rect, int kind)
+{
+    const QColor color = colorOfEffectKind(kind);
+    const QPointF centre = rect.center();
+    const double radius = rect.width() / 2;
+    painter->save();
+    painter->setRenderHint(QPainter::Antialiasing);
+    if (kind == AnimationEffect::MotionPath) {
+        QPainterPath way(rect.bottomLeft());
+        way.cubicTo(rect.topLeft(), rect.bottomRight(), rect.topRight());
+        painter->setPen(QPen(color, rect.width() / 8));
+        painter->drawPath(way);
+        painter->setPen(Qt::NoPen);
+        painter->setBrush(color);
+        painter->drawEllipse(rect.topRight(), radius / 4, radius / 4);
+    } else if (kind >= AnimationEffect::Verb) {
+        painter->setPen(Qt::NoPen);
+        painter->setBrush(color);
+        painter->drawPolygon(QPolygonF({ rect.topLeft(), { rect.right(), centre.y() }, rect.bottomLeft() }));
+    } else {
+        constexpr double Pi = 3.14159265358979, Inner = 0.45;
+        QPolygonF star;
+        for (int i = 0; i < 10; ++i) {
+            const double angle = i * Pi / 5, length = i % 2 ? radius * Inner : radius;
+            star.append(centre + QPointF(std::sin(angle), -std::cos(angle)) * length);
+        }
+        painter->setPen(QPen(color.darker(120), 1));
+        painter->setBrush(color);
+        painter->drawPolygon(star);
+    }
+    painter->restore();
+}
+
+void KxVynAnimationList::paintEvent(QPaintEvent *)
+{
+    const KSkinColors &colors = KAppSkin::instance()->colors();
+    QPainter painter(viewport());
+    painter.fillRect(viewport()->rect(), isEnabled() ? colors.field : colors.surface);
+    if (isEmpty()) {
+        painter.setPen(colors.secondary);
+        painter.drawText(viewport()->rect().adjusted(px(10), px(8), -px(10), -px(8)), Qt::AlignLeft | Qt::TextWordWrap,
+            tr("Select an element of the slide, then click Add Effect to add animation."));
+        return;
+    }
+    for (int i = 0; i < int(m_lines.size()); ++i) {
+        if (rectOf(m_lines[size_t(i)]).intersects(viewport()->rect()))
+            paintLine(&painter, i);
+    }
+    if (m_ruler->isVisible()) {
+        painter.setPen(colors.line);
+        painter.drawLine(timesLeft(), 0, timesLeft(), viewport()->height());
+    }
+    if (m_drag == RowDrag && m_dropGroup >= 0) {
+        painter.setRenderHint(QPainter::Antialiasing, false);
+        painter.fillRect(px(4), m_dropY - px(1), viewport()->width() - px(8), px(2), colors.accent);
+        painter.fillRect(px(4), m_dropY - px(4), px(2), px(8), colors.accent);
+        painter.fillRect(viewport()->width() - px(6), m_dropY - px(4), px(2), px(8), colors.accent);
+    }
+}
+
+void KxVynAnimationList::paintLine(QPainter *painter, int number) const
+{
+    const KSkinColors &colors = KAppSkin::instance()->colors();
+    const Line &line = m_lines[size_t(number)];
+    const QRect rect = rectOf(line);
+    const bool isCurrent = number == m_current && hasFocus();
+    if (line.kind == Line::Title) {
+        QFont bold = font();
+        bold.setBold(true);
+        painter->setFont(bold);
+        painter->setPen(colors.text);
+        const QRect text = rect.adjusted(px(6), 0, -px(6), 0);
+        painter->drawText(text, Qt::AlignVCenter, QFontMetrics(bold).elidedText(m_groups[size_t(line.group)].title, Qt::ElideRight, text.width()));
+        painter->setFont(font());
+        painter->setPen(colors.line);
+        painter->drawLine(rect.bottomLeft(), rect.bottomRight());
+        return;
+    }
+    if (line.kind == Line::Fold) {
+        const QRect strip = rect.adjusted(px(2), 1, -px(2), -1);
+        KDrawHelper::drawBackGroundPlus(painter, strip, number == m_hovered ? colors.checkedHover : colors.hover, isCurrent ? colors.accent : QColor(), px(3));
+        const QPointF c = strip.center();
+        const double up = isOpen(row(line).run) ? -1 : 1, w = px(4), h = px(2);
+        painter->setRenderHint(QPainter::Antialiasing);
+        painter->setPen(QPen(colors.text, qMax(1, px(1.5))));
+        painter->drawPolyline(QPolygonF({ { c.x() - w, c.y() - up * h }, { c.x(), c.y() + up * h }, { c.x() + w, c.y() - up * h } }));
+        painter->setRenderHint(QPainter::Antialiasing, false);
+        return;
+    }
+    const bool selected = isSelected(row(line).id);
+    const QColor back = selected ? colors.checked : number == m_hovered ? colors.hover : QColor(Qt::transparent);
+    KDrawHelper::drawBackGroundPlus(painter, rect.adjusted(0, 1, 0, -1), back, isCurrent ? colors.accent : QColor(), px(3));
+    paintEffect(painter, rect, line);
+    paintBar(painter, line);
+}
+
+void KxVynAnimationList::paintEffect(QPainter *painter, const QRect &rect, const Line &line) const
+{
+    const KSkinColors &colors = KAppSkin::instance()->colors();
+    const EffectRow &own = row(line);
+    const int icon = px(16), right = m_ruler->isVisible() ? timesLeft() - px(4) : rect.right() - px(2);
+    int x = rect.left() + px(4);
+    const auto square = [&] { return QRect(x, rect.center().y() - icon / 2 + 1, icon, icon); };
+    painter->setPen(isEnabled() ? colors.text : colors.disabled);
+    const int numbers = fontMetrics().horizontalAdvance(QStringLiteral("00"));
+    if (own.start == AnimationEffect::OnClick || line.row == 0)
+        painter->drawText(QRect(x, rect.top(), numbers, rect.height()), Qt::AlignRight | Qt::AlignVCenter, QString::number(own.click));
+    x += numbers + px(4);
+    if (own.start != AnimationEffect::WithPrevious)
+        KDrawHelper::drawIcon(painter, square(), KApplication::loadIcon(own.start == AnimationEffect::OnClick ? QStringLiteral("AnimationOnClick") : QStringLiteral("AnimationAfter")));
+    x += icon + px(4);
+    paintEffectSign(painter, QRectF(square()).adjusted(px(1), px(1), -px(1), -px(1)), own.kind);
+    x += icon + px(6);
+    const bool hasMenu = m_current >= 0 && &m_lines[size_t(m_current)] == &line && isSelected(own.id);
+    const QRect text(x, rect.top(), right - x - (hasMenu ? menuRect(line).width() + px(2) : 0), rect.height());
+    const QString name = line.count > 1 ? own.object : own.target;
+    painter->drawText(text, Qt::AlignVCenter, fontMetrics().elidedText(name, Qt::ElideRight, text.width()));
+    if (!hasMenu)
+        return;
+    const QRect button = menuRect(line);
+    KDrawHelper::drawBackGroundPlus(painter, button, m_overMenu ? colors.pressed : colors.hover, QColor(), px(3));
+    const QRect arrow(button.center() - QPoint(px(3), px(1)), QSize(px(7), px(4)));
+    KDrawHelpFunc::drawDownArraw(painter, arrow, colors.text);
+}
+
+void KxVynAnimationList::paintBar(QPainter *painter, const Line &line) const
+{
+    const QRectF bar = barOf(line);
+    if (bar.isEmpty())
+        return;
+    const EffectRow &own = m_drag == BarDrag && m_dragged.id == row(line).id ? m_dragged : row(line);
+    const QColor color = colorOfEffectKind(own.kind);
+    const double edge = viewport()->width() - px(4), tip = bar.height() / 2;
+    const bool isEndless = std::isinf(own.length);
+    painter->save();
+    painter->setClipRect(QRectF(timesLeft() + 1, bar.top() - 1, edge - timesLeft(), bar.height() + 2));
+    painter->setRenderHint(QPainter::Antialiasing);
+    painter->setPen(QPen(color.darker(115), 1));
+    QColor fill = color;
+    fill.setAlpha(isSelected(own.id) ? 230 : 130);
+    painter->setBrush(fill);
+    const QRectF box = bar.adjusted(0.5, 0.5, -0.5, -0.5);
+    if (isEndless || own.length <= 0) {
+        // An arrow: it goes on, or it takes no time.
+        const double end = isEndless ? qMin(box.right(), edge - 1) : box.left() + tip;
+        painter->drawPolygon(QPolygonF({ box.topLeft(), { end - tip, box.top() }, { end, box.center().y() }, { end - tip, box.bottom() }, box.bottomLeft() }));
+    } else {
+        painter->drawRoundedRect(box, 2, 2);
+    }
+    // Each pass ends with a line, where there is room.
+    const double pass = m_ruler->timeToX(own.duration) - m_ruler->timeToX(0);
+    if (own.passes != 1 && pass >= px(4)) {
+        painter->setPen(QPen(isSelected(own.id) ? QColor(Qt::white) : color.darker(115), 1));
+        for (double x = box.left() + pass; x < qMin(box.right(), edge) - 1; x += pass)
+            painter->drawLine(QPointF(x, box.top() + 1), QPointF(x, box.bottom() - 1));
+    }
+    painter->restore();
+}

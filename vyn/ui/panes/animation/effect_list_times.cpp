@@ -1,0 +1,86 @@
+// The time bars of the list: where they lie, and how they are dragged.
+#include "core/app/style/style.h"
+#include "vyn/ui/panes/animation/effect_list.h"
+#include "vyn/ui/panes/animation/time_ruler.h"
+
+#include <QToolTip>
+
+#include <cmath>
+
+static int px(double size)
+{
+    return qRound(KQIVStyle::dpiScaled(size));
+}
+
+/// Empty where none shows. What never ends goes on to the edge.
+QRectF KxVynAnimationList::barOf(const Line &line) const
+{
+    if (!m_ruler->isVisible() || line.kind != Line::Effect || line.count > 1)
+        return {};
+    const QRect rect = rectOf(line);
+    const EffectRow &own = m_drag == BarDrag && m_dragged.id == row(line).id ? m_dragged : row(line);
+    const double left = m_ruler->timeToX(own.begin), edge = viewport()->width() - px(4);
+    const double right = std::isinf(own.length) ? qMax(edge, left + px(12)) : m_ruler->timeToX(own.begin + own.length);
+    return QRectF(left, rect.top() + px(6), qMax(right - left, double(px(6))), rect.height() - px(12));
+}
+
+KxVynAnimationList::BarPart KxVynAnimationList::barPartAt(const Line &line, const QPoint &point) const
+{
+    const QRectF bar = barOf(line);
+    const double reach = px(3);
+    if (bar.isEmpty() || point.x() < m_ruler->origin() - reach || !bar.adjusted(-reach, -reach, reach, reach).contains(point))
+        return NoPart;
+    // Short ones can still be made longer, and moved.
+    if (row(line).length > 0 && std::fabs(point.x() - bar.right()) <= reach)
+        return End;
+    return row(line).length > 0 && bar.width() > 4 * reach && std::fabs(point.x() - bar.left()) <= reach ? Begin : Body;
+}
+
+void KxVynAnimationList::dragBar(const QPoint &point)
+{
+    const Line &line = m_lines[size_t(m_pressed)];
+    const EffectRow &was = row(line);
+    const auto rounded = [](double seconds) { return std::round(seconds * 10) / 10; };
+    constexpr double Shortest = 0.1, Longest = 32767, MostPasses = 9999;
+    const double moved = m_ruler->xToTime(point.x()) - m_ruler->xToTime(m_press.x());
+    const bool isEndless = std::isinf(was.length);
+    m_dragged = was;
+    QString tip;
+    if (m_part == Body || (isEndless && m_part == Begin)) {
+        m_dragged.begin = qBound(was.earliest, rounded(was.begin + moved), Longest);
+        tip = tr("Start: %1").arg(textOfSeconds(m_dragged.begin));
+    } else if (m_part == Begin) {
+        // The end stays.
+        const double last = was.begin + was.length - Shortest * qMax(1.0, was.passes);
+        m_dragged.begin = qBound(was.earliest, rounded(was.begin + moved), qMax(was.earliest, last));
+        m_dragged.length = was.begin + was.length - m_dragged.begin;
+        m_dragged.duration = m_dragged.length / qMax(1.0, was.passes);
+        tip = tr("Start: %1").arg(textOfSeconds(m_dragged.begin));
+    } else {
+        const double length = qMax(Shortest, rounded(m_ruler->xToTime(point.x()) - was.begin));
+        if (isEndless && was.duration > 0) {
+            m_dragged.passes = qBound(1.0, std::round(length / was.duration), MostPasses);
+            m_dragged.length = m_dragged.passes * was.duration;
+        } else {
+            m_dragged.length = length;
+            m_dragged.duration = length / qMax(1.0, was.passes);
+        }
+        tip = tr("End: %1").arg(textOfSeconds(was.begin + m_dragged.length));
+    }
+    m_ruler->ensureVisible(m_ruler->xToTime(qBound(m_ruler->origin(), point.x(), viewport()->width())));
+    QToolTip::showText(viewport()->mapToGlobal(point), tip, viewport());
+    viewport()->update();
+}
+
+void KxVynAnimationList::commitBar()
+{
+    const EffectRow was = row(m_lines[size_t(m_pressed)]), now = m_dragged;
+    m_drag = NoDrag;
+    const double delay = now.begin - now.earliest, duration = now.duration / (now.turnsBack ? 2 : 1);
+    if (now.passes != was.passes)
+        Q_EMIT passesEdited(now.id, now.passes);
+    else if (now.duration != was.duration)
+        Q_EMIT durationEdited(now.id, delay, duration);
+    else if (now.begin != was.begin)
+        Q_EMIT delayEdited(now.id, delay);
+}

@@ -1,0 +1,95 @@
+#include "vyn/ui/panes/animation/effect_rows.h"
+
+#include "core/drawing/shape.h"
+#include "vyn/animation/presets/presets.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
+
+#include <QCoreApplication>
+#include <QLocale>
+
+static QString tr(const char *text)
+{
+    return QCoreApplication::translate("KxVynCustomAnimationTp", text);
+}
+
+bool operator==(const EffectRow &a, const EffectRow &b)
+{
+    return a.id == b.id && a.click == b.click && a.start == b.start && a.kind == b.kind && a.preset == b.preset && a.target == b.target
+        && a.object == b.object && a.run == b.run && qFuzzyCompare(1 + a.begin, 1 + b.begin) && a.length == b.length && a.passes == b.passes
+        && a.duration == b.duration && a.turnsBack == b.turnsBack;
+}
+
+QString nameOfEffect(const AnimationPreset *preset)
+{
+    return preset ? preset->name : tr("Custom");
+}
+
+QString nameOfStart(AnimationEffect::Start start)
+{
+    return start == AnimationEffect::OnClick ? tr("On Click") : start == AnimationEffect::WithPrevious ? tr("With Previous") : tr("After Previous");
+}
+
+QString textOfSeconds(double seconds)
+{
+    const QLocale locale;
+    QString text = locale.toString(qMax(0.0, seconds), 'f', 2);
+    if (text.endsWith(locale.zeroDigit()))
+        text.chop(1);
+    return tr("%1 sec").arg(text);
+}
+
+static EffectRow rowOf(const AnimationEffect &effect, const EffectTime &time, ISlideBase *slide)
+{
+    constexpr double Second = 1000;
+    EffectRow row;
+    row.id = time.id;
+    row.click = time.click;
+    row.start = effect.start();
+    row.kind = effect.kind();
+    row.preset = presetOf(effect);
+    row.effect = nameOfEffect(row.preset);
+    const drawing::AbstractShape *shape = shapeOf(slide, effect);
+    row.target = shape ? nameOfTarget(shape, effect.target()) : tr("(deleted object)");
+    row.object = shape ? nameOfTarget(shape, { effect.target().shape }) : row.target;
+    row.isWhole = effect.target().firstParagraph < 0;
+    row.earliest = time.earliest / Second;
+    row.begin = time.begin / Second;
+    row.length = time.length / Second;
+    row.turnsBack = effect.turnsBack();
+    row.duration = effect.duration() / Second * (row.turnsBack ? 2 : 1);
+    row.passes = effect.repeatCount();
+    return row;
+}
+
+std::vector<EffectRows> effectRows(ISlideBase *slide, const SlideTiming &timing)
+{
+    std::vector<EffectRows> groups;
+    int run = 0;
+    for (const EffectSequence &sequence : timing.sequences) {
+        if (sequence.trigger && sequence.effects.empty())
+            continue;
+        EffectRows group;
+        if (sequence.trigger) {
+            VynShapeTree *shapes = slide->getShapeTree();
+            const drawing::AbstractShape *shape = shapes ? shapes->find(sequence.trigger) : nullptr;
+            group.title = tr("Triggers: %1").arg(nameOfTarget(shape, { sequence.trigger }));
+        }
+        const std::vector<EffectTime> times = effectTimes(sequence, slide);
+        for (size_t i = 0; i < times.size(); ++i) {
+            const AnimationEffect &effect = sequence.effects[i];
+            group.rows.push_back(rowOf(effect, times[i], slide));
+            const AnimationEffect *before = i ? &sequence.effects[i - 1] : nullptr;
+            const bool continues = before && effect.group() >= 0 && effect.group() == before->group()
+                && effect.target().shape == before->target().shape && effect.target().firstParagraph >= 0;
+            if (!continues)
+                continue;
+            EffectRow &former = group.rows[i - 1];
+            if (!former.run)
+                former.run = ++run;
+            group.rows[i].run = former.run;
+        }
+        groups.push_back(std::move(group));
+    }
+    return groups;
+}

@@ -1,0 +1,43 @@
+#pragma once
+#include "vyn/animation/model/effect_times.h"
+
+#include <QString>
+
+#include <vector>
+
+struct AnimationPreset;
+
+/// One effect as the list shows it. Times are seconds.
+struct EffectRow {
+    int id = 0;
+    int click = 0; ///< as EffectTime
+    AnimationEffect::Start start = AnimationEffect::OnClick;
+    int kind = 0;
+    const AnimationPreset *preset = nullptr; ///< null for effects that we don't know by name
+    QString effect {}, target {}, object {}; ///< names; the object is the shape of the target
+    bool isWhole = true; ///< not a part of a text
+    int run = 0; ///< effects of one text that were made together have one number; 0: stands alone
+
+    double earliest = 0, begin = 0, length = 0; ///< after the click; the length may be Endless
+    double duration = 0; ///< of one pass, there and back
+    double passes = 1;
+    bool turnsBack = false;
+
+    friend bool operator==(const EffectRow &a, const EffectRow &b);
+};
+
+struct EffectRows {
+    QString title {}; ///< what begins it; empty for the slide's own sequence
+    std::vector<EffectRow> rows {};
+
+    friend bool operator==(const EffectRows &a, const EffectRows &b) { return a.title == b.title && a.rows == b.rows; }
+};
+
+/// One for each sequence, the slide's own first.
+std::vector<EffectRows> effectRows(ISlideBase *slide, const SlideTiming &timing);
+
+/// "Fly In" or "Custom".
+QString nameOfEffect(const AnimationPreset *preset);
+QString nameOfStart(AnimationEffect::Start start);
+/// "1.5 sec"
+QString textOfSeconds(double seconds);
