@@ -166,7 +166,9 @@ void KxView::keyPressEvent(QKeyEvent *event)
     if (!m_event || (key && !isUnhandled(m_event->OnKeyboard(KeyDown, key, shift))))
         return;
     bool taken = false;
-    const QString text = event->text();
+    // Keys with Ctrl are commands, also those that nobody knows; AltGr, which may come as Ctrl and Alt, writes.
+    const Qt::KeyboardModifiers held = event->modifiers() & (Qt::ControlModifier | Qt::AltModifier);
+    const QString text = held == Qt::ControlModifier ? QString() : event->text();
     for (const QChar c : text) {
         if (m_event && !isUnhandled(m_event->OnWideChar(c.unicode())))
             taken = true;

@@ -138,10 +138,14 @@ TEST_F(ViewWidget, keysAndTextReachTheView)
     core->events.log.clear();
     QKeyEvent shifted(QEvent::KeyPress, Qt::Key_A, Qt::ShiftModifier, "A");
     QApplication::sendEvent(view, &shifted);
+    QKeyEvent command(QEvent::KeyPress, Qt::Key_Greater, Qt::ControlModifier | Qt::ShiftModifier, ">");
+    QApplication::sendEvent(view, &command);
+    QKeyEvent other(QEvent::KeyPress, Qt::Key_At, Qt::ControlModifier | Qt::AltModifier, "@");
+    QApplication::sendEvent(view, &other);
     QInputMethodEvent composed;
     composed.setCommitString(QString::fromUtf8("é"));
     QApplication::sendEvent(view, &composed);
-    EXPECT_EQ(takeLog(), QString::fromUtf8("down65 A é"));
+    EXPECT_EQ(takeLog(), QString::fromUtf8("down65 A down190 @ é"));
 
     // Delete is a shortcut, unless it deletes a character.
     QKeyEvent shortcut(QEvent::ShortcutOverride, Qt::Key_Delete, Qt::NoModifier, "\x7f");

@@ -27,6 +27,8 @@ void KShortcuts::add(const QKeySequence &keys, const std::function<void()> &acti
     auto *shortcut = new QShortcut(keys, m_window);
     shortcut->setContext(Qt::WindowShortcut);
     connect(shortcut, &QShortcut::activated, this, action);
+    // Other names for the same keys, as keyboards differ.
+    connect(shortcut, &QShortcut::activatedAmbiguously, this, action);
     m_shortcuts.insert(keys.toString(QKeySequence::PortableText), shortcut);
 }
 
