@@ -23,6 +23,7 @@
 #include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/clipboard/unpacked_copy.h"
+#include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 
@@ -241,6 +242,14 @@ HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish
     return E_NOTIMPL;
 }
 
+/// Placeholders may stand where their layout has them.
+static QRectF placeOf(const AbstractShape *shape)
+{
+    const auto *individual = dynamic_cast<const VynIndividualShape *>(shape);
+    const drawing::Transform2D *place = individual ? individual->transform2DFetcher() : nullptr;
+    return place && place->isValid() ? place->rect() : QRectF(shape->offset(), shape->extents());
+}
+
 void stepAside(VynShapeTree *page, const ShapeList &added)
 {
     constexpr double Step = 200 * 635; // 200 twips
@@ -248,7 +257,8 @@ void stepAside(VynShapeTree *page, const ShapeList &added)
         for (int i = 0; i < page->childCount(); ++i) {
             const AbstractShape *other = page->childAt(i);
             const bool isNew = std::find(added.begin(), added.end(), other) != added.end();
-            if (!isNew && (other->offset() - added.first()->offset()).manhattanLength() < 1 && other->extents() == added.first()->extents())
+            const QRectF place = placeOf(other), own = placeOf(added.first());
+            if (!isNew && (place.topLeft() - own.topLeft()).manhattanLength() < 1 && place.size() == own.size())
                 return true;
         }
         return false;
