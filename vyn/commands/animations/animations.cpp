@@ -2,7 +2,8 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/drawing/shape.h"
-#include "core/drawing/shape_visual.h"
+#include "core/drawing/shape_selection.h"
+#include "core/edit/shape_tree_control.h"
 #include "core/layer/application.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
@@ -349,10 +350,11 @@ HRESULT animations::changeSelected(const std::function<void(SlideTiming &timing,
 
 void animations::chooseAlone(const std::vector<int> &ids)
 {
-    for (AbstractShape *shape : selection::shapes()) {
-        if (drawing::ShapeVisual *visual = shape->getActiveShapeVisual(); visual && visual->isSelected())
-            visual->deselect();
-    }
+    IKVynView *view = selection::view();
+    drawing::ShapeTreeControl *drawing = view ? view->GetShownShapeTreeControl() : nullptr;
+    // With the caret of a text that is edited.
+    if (drawing && (!selection::shapes().isEmpty() || selection::editedText()))
+        drawing->shapeSelection()->clearSelectionContent();
     choose(ids);
 }
 

@@ -18,6 +18,7 @@
 #include "vyn/ui/panes/animation/time_ruler.h"
 #include "vyn/ui/ribbon/transitions/transition_preview.h"
 
+#include <QActionGroup>
 #include <QFormLayout>
 #include <QMenu>
 #include <QToolButton>
@@ -321,9 +322,11 @@ void KxVynCustomAnimationTp::openMenu(const QRect &beside)
     QMenu menu(this);
     const char *const starts[] = { QT_TR_NOOP("Start On &Click"), QT_TR_NOOP("Start &With Previous"), QT_TR_NOOP("Start &After Previous") };
     const bool can = animations::canChange();
+    auto *oneOf = new QActionGroup(&menu);
     for (int i = 0; i < 3; ++i) {
         QAction *action = menu.addAction(tr(starts[i]), this, [this, i] { setStart(i + 1); });
         action->setCheckable(true);
+        oneOf->addAction(action);
         action->setChecked(start == i + 1);
         action->setEnabled(can);
     }

@@ -23,10 +23,11 @@ int px(double size)
     return qRound(KQIVStyle::dpiScaled(size));
 }
 
-QToolButton *arrow(QWidget *parent, Qt::ArrowType type, const QString &name)
+QToolButton *arrow(QWidget *parent, const char *icon, const QString &name)
 {
     auto *button = new QToolButton(parent);
-    button->setArrowType(type);
+    button->setIcon(KApplication::loadIcon(QString::fromLatin1(icon)));
+    button->setIconSize({ px(12), px(12) });
     button->setAutoRaise(true);
     button->setAutoRepeat(true);
     button->setFocusPolicy(Qt::NoFocus);
@@ -54,8 +55,8 @@ KxVynTimeRuler::KxVynTimeRuler(QWidget *parent)
     });
     menu->setMenu(zoom);
     m_menu = menu;
-    m_back = arrow(this, Qt::LeftArrow, tr("Earlier"));
-    m_forth = arrow(this, Qt::RightArrow, tr("Later"));
+    m_back = arrow(this, "Previous", tr("Earlier"));
+    m_forth = arrow(this, "Next", tr("Later"));
     connect(m_back, &QAbstractButton::clicked, this, [this] { scrollBy(-px(40)); });
     connect(m_forth, &QAbstractButton::clicked, this, [this] { scrollBy(px(40)); });
 }

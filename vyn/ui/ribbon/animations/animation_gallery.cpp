@@ -158,6 +158,12 @@ public:
                 playPreset(m_command->mainWindow(), *item->preset);
         });
     }
+    void leaveOutNone()
+    {
+        const auto *first = dynamic_cast<EffectItem *>(element(0));
+        if (first && !first->preset)
+            removeElement(0);
+    }
     static QString nameOfKind(int kind)
     {
         static constexpr const char *names[] = { "Entrance", "Exit", "Emphasis", "Motion Paths" };
@@ -219,6 +225,13 @@ public:
         , m_model(new EffectModel(this))
     {
         setDataSource(m_model);
+    }
+    void beforePopup() override
+    {
+        // What the pane adds is something: it has a button for removing.
+        if (property("keepsOthers").toBool())
+            m_model->leaveOutNone();
+        KGalleryCommand::beforePopup();
     }
     void update() override
     {

@@ -1,0 +1,46 @@
+#include "vyn/animation/model/effect_times.h"
+
+#include "vyn/animation/presets/preset_effects.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+TEST(EffectTimes, eachWaitsForWhatItStartsWith)
+{
+    using E = AnimationEffect;
+    const struct {
+        E::Start start;
+        double delay, repeats;
+        int click;
+        double begin, length;
+    } cases[] = {
+        { E::WithPrevious, 0, 1, 0, 0, 500 },
+        { E::AfterPrevious, 200, 2, 0, 700, 1000 },
+        { E::WithPrevious, 0, 1, 0, 500, 500 },
+        { E::AfterPrevious, 0, 1, 0, 1700, 500 },
+        { E::OnClick, 100, 1, 1, 100, 500 },
+        { E::WithPrevious, 0, E::UntilSlideEnds, 1, 0, Endless },
+        { E::AfterPrevious, 0, 1, 1, 600, 500 }, // what never ends gives way after a pass
+    };
+    const AnimationPreset *fade = findPreset(E::Entrance, 10);
+    ASSERT_TRUE(fade);
+    EffectSequence sequence;
+    for (const auto &c : cases) {
+        AnimationEffect effect = makeEffect(*fade, { 7 });
+        effect.setStart(c.start);
+        effect.setDelay(c.delay);
+        effect.setRepeatCount(c.repeats);
+        sequence.effects.push_back(effect);
+    }
+    const std::vector<EffectTime> times = effectTimes(sequence, nullptr);
+    ASSERT_EQ(times.size(), std::size(cases));
+    for (size_t i = 0; i < times.size(); ++i) {
+        EXPECT_EQ(times[i].click, cases[i].click) << i;
+        EXPECT_NEAR(times[i].begin, cases[i].begin, 2) << i;
+        EXPECT_EQ(std::isinf(times[i].length), std::isinf(cases[i].length)) << i;
+        if (!std::isinf(cases[i].length)) {
+            EXPECT_NEAR(times[i].length, cases[i].length, 2) << i;
+        }
+    }
+}

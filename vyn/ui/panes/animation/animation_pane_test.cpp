@@ -1,0 +1,211 @@
+#include "vyn/ui/panes/animation/animation_pane.h"
+
+#include "core/app/widgets/combo_box.h"
+#include "core/drawing/shape.h"
+#include "core/drawing/shape_visual.h"
+#include "vyn/animation/presets/preset_effects.h"
+#include "vyn/api/interfaces/panes.h"
+#include "vyn/commands/animations/animations.h"
+#include "vyn/interaction/animation/effect_marks.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/shell/window/window_for_tests.h"
+#include "vyn/ui/dialogs/animation/effect_options_dialog.h"
+#include "vyn/ui/panes/animation/effect_list.h"
+#include "vyn/ui/panes/animation/time_ruler.h"
+#include "vyn/ui/views/document_view.h"
+#include "vyn/view/painting/coord_service.h"
+#include "vyn/view/panes/pane.h"
+
+#include <QAbstractButton>
+#include <QMouseEvent>
+#include <QTabWidget>
+
+namespace {
+
+void mouse(QWidget *widget, QEvent::Type type, const QPoint &at, Qt::KeyboardModifiers keys = {})
+{
+    const bool moves = type == QEvent::MouseMove;
+    QMouseEvent event(type, at, widget->mapToGlobal(at), moves ? Qt::NoButton : Qt::LeftButton,
+        type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton, keys);
+    QCoreApplication::sendEvent(widget, &event);
+}
+
+void drag(QWidget *widget, const QPoint &from, const QPoint &to)
+{
+    mouse(widget, QEvent::MouseButtonPress, from);
+    mouse(widget, QEvent::MouseMove, (from + to) / 2);
+    mouse(widget, QEvent::MouseMove, to);
+    mouse(widget, QEvent::MouseButtonRelease, to);
+}
+
+void key(QWidget *widget, int code, Qt::KeyboardModifiers keys = {})
+{
+    QKeyEvent press(QEvent::KeyPress, code, keys), release(QEvent::KeyRelease, code, keys);
+    QCoreApplication::sendEvent(widget, &press);
+    QCoreApplication::sendEvent(widget, &release);
+}
+
+struct AnimationPaneTest : WindowTest {
+    AnimationPaneTest()
+        : slide(second->coreDocument()->slides()->item(0))
+    {
+        drawing::AbstractShape *title = slide->getShapeTree()->childAt(0);
+        SlideTiming timing(slide);
+        for (const char *name : { "Appear", "Fade", "Fly In" })
+            addPreset(&timing, title, *preset(AnimationEffect::Entrance, name));
+        addPreset(&timing, title, *preset(AnimationEffect::MotionPath, "Right"));
+        timing.store();
+        pane = new KxVynCustomAnimationTp(window, window);
+        pane->resize(360, 640);
+        pane->show();
+        list = pane->findChild<KxVynAnimationList *>();
+        pane->refresh();
+    }
+    static const AnimationPreset *preset(int kind, const char *name)
+    {
+        for (const AnimationPreset &own : animationPresets()) {
+            if (own.kind == kind && own.name == QLatin1String(name))
+                return &own;
+        }
+        return nullptr;
+    }
+    QString order() const
+    {
+        QStringList names;
+        const SlideTiming timing(slide);
+        for (const AnimationEffect &effect : timing.sequences[0].effects)
+            names.append(presetOf(effect)->name);
+        return names.join(QStringLiteral(", "));
+    }
+    /// The middle of a row, in the column of names.
+    QPoint row(int number) const
+    {
+        const int height = qMax(list->fontMetrics().height(), 16) + 10;
+        return { 100, 2 + height * number + height / 2 };
+    }
+    int steps() const { return second->undo().GetUndoCount(); }
+
+    ISlide *slide;
+    KxVynCustomAnimationTp *pane;
+    KxVynAnimationList *list;
+};
+
+}
+
+TEST_F(AnimationPaneTest, effectsAreReorderedRemovedAndTimedInTheList)
+{
+    QWidget *rows = list->viewport();
+    ASSERT_EQ(order(), QStringLiteral("Appear, Fade, Fly In, Right"));
+    const int before = steps();
+    drag(rows, row(0), row(2) + QPoint(0, 8));
+    EXPECT_EQ(order(), QStringLiteral("Fade, Fly In, Appear, Right"));
+    drag(rows, row(2), row(2) + QPoint(0, 8));
+    EXPECT_EQ(steps(), before + 1) << "a drag onto itself changes nothing";
+
+    mouse(rows, QEvent::MouseButtonPress, row(0));
+    mouse(rows, QEvent::MouseButtonRelease, row(0));
+    key(list, Qt::Key_Down, Qt::ShiftModifier);
+    EXPECT_EQ(list->selected().size(), 2u);
+    EXPECT_TRUE(animations::areChosenAlone());
+    key(list, Qt::Key_Delete);
+    EXPECT_EQ(order(), QStringLiteral("Appear, Right"));
+    second->undo().Undo(0, 1);
+    pane->refresh();
+    EXPECT_EQ(order(), QStringLiteral("Fade, Fly In, Appear, Right"));
+
+    // A bar moves by its body, and grows at its end.
+    const auto effect = [this] { return SlideTiming(slide).sequences[0].effects[3]; };
+    const int y = row(3).y();
+    const auto at = [&](double seconds) { return QPoint(int(list->ruler()->timeToX(seconds)), y); };
+    drag(rows, at(0.5), at(1.5));
+    EXPECT_NEAR(effect().delay(), 1000, 100);
+    drag(rows, at(1 + 2), at(1 + 1));
+    EXPECT_NEAR(effect().duration(), 1000, 150);
+    EXPECT_NEAR(effect().delay(), 1000, 100);
+}
+
+TEST_F(AnimationPaneTest, pathsMoveOnTheSlide)
+{
+    auto *view = qobject_cast<KxVynView *>(window->currentView());
+    ASSERT_TRUE(view);
+    view->repaint();
+    const auto info = zbase::queryInterface<IKPaneInfo>(view->coreView());
+    zbase::tv_stdptr<ICoordService> coord;
+    zbase::tv_stdptr<ICoordCore> places;
+    info->GetPaneAgent()->QueryService(iidOf<ICoordService>(), coord.putVoid());
+    info->GetPaneAgent()->QueryService(iidOf<ICoordCore>(), places.putVoid());
+    QRectF page;
+    places->GetItemRect(0, &page);
+    const QRectF title = slide->getShapeTree()->childAt(0)->getActiveShapeVisual()->getAnchorRect();
+    const auto at = [&](double x, double y) {
+        QPointF point = page.topLeft() + title.center() + QPointF(x * page.width(), y * page.height());
+        coord->TwipsToDeviceF(&point, 1);
+        return point.toPoint();
+    };
+    const auto start = [this] { return QPointF(SlideTiming(slide).sequences[0].effects[3].path().elementAt(0)); };
+    const int before = steps();
+    drag(view, at(0.15, 0), at(0.15, 0.2));
+    EXPECT_NEAR(start().x(), 0, 0.01);
+    EXPECT_NEAR(start().y(), 0.2, 0.01);
+    EXPECT_EQ(steps(), before + 1);
+    pane->refresh();
+    EXPECT_EQ(list->selected().size(), 1u) << "the list follows";
+    key(view, Qt::Key_Delete);
+    EXPECT_EQ(order(), QStringLiteral("Appear, Fade, Fly In"));
+    second->undo().Undo(0, 2);
+    EXPECT_NEAR(start().y(), 0, 1e-6);
+
+    pane->hide();
+    drag(view, at(0.15, 0), at(0.15, 0.2));
+    EXPECT_NEAR(start().y(), 0, 1e-6) << "without the list there is nothing to take hold of";
+}
+
+TEST_F(AnimationPaneTest, optionsChangeWhatWasEditedAndNothingElse)
+{
+    const auto effects = [this] { return SlideTiming(slide).sequences[0].effects; };
+    animations::choose({ effects()[1].id(), effects()[2].id() });
+    const int before = steps();
+    const auto boxAt = [](KxVynAnimationOptionsDlg &dialog, const char *item) {
+        for (KComboBox *box : dialog.findChildren<KComboBox *>()) {
+            if (box->findText(QLatin1String(item)) >= 0)
+                return box;
+        }
+        return static_cast<KComboBox *>(nullptr);
+    };
+    {
+        KxVynAnimationOptionsDlg dialog(window);
+        dialog.accept();
+        EXPECT_EQ(steps(), before) << "OK alone is no change";
+    }
+    {
+        KxVynAnimationOptionsDlg dialog(window);
+        KComboBox *repeats = boxAt(dialog, "Until Next Click");
+        ASSERT_TRUE(repeats);
+        repeats->setEditText(QStringLiteral("many"));
+        dialog.accept();
+        EXPECT_NE(dialog.result(), QDialog::Accepted);
+        repeats->setEditText(QStringLiteral("3"));
+        dialog.accept();
+        EXPECT_EQ(dialog.result(), QDialog::Accepted);
+    }
+    EXPECT_EQ(steps(), before + 1);
+    EXPECT_EQ(effects()[1].repeatCount(), 3);
+    EXPECT_EQ(effects()[2].repeatCount(), 3);
+    EXPECT_EQ(effects()[0].repeatCount(), 1);
+    EXPECT_EQ(presetOf(effects()[2])->name, QStringLiteral("Fly In"));
+    {
+        KxVynAnimationOptionsDlg dialog(window);
+        for (QAbstractButton *button : dialog.findChildren<QAbstractButton *>()) {
+            if (button->text() == QLatin1String("Start Effects on &Click of:"))
+                button->click();
+        }
+        dialog.accept();
+    }
+    const SlideTiming timing(slide);
+    ASSERT_EQ(timing.sequences.size(), 2u);
+    EXPECT_EQ(timing.sequences[1].effects.size(), 2u);
+    EXPECT_EQ(timing.sequences[1].trigger, slide->getShapeTree()->childAt(0)->id());
+}
