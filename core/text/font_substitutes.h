@@ -1,20 +1,21 @@
 #pragma once
 // Fonts that documents name, and what stands for them. One line each: names | families to try in order.
-// The first rows have the widths of the originals, so lines break at the same places.
+// With = for | they have the widths of the originals: lines break at the same places, and nobody misses a font.
 constexpr char kFontSubstitutes[] = R"(
-Arial, Helvetica, Arial Unicode MS, ArialMT, Helvetica Neue, Arial Black | Liberation Sans, Arimo, Nimbus Sans
-Times New Roman, Times, TimesNewRomanPSMT | Liberation Serif, Tinos, Nimbus Roman
-Courier New, Courier | Liberation Mono, Cousine, Nimbus Mono PS
-Arial Narrow, Helvetica Narrow | Liberation Sans Narrow, Nimbus Sans Narrow
-Calibri, Calibri Light | Carlito
-Cambria | Caladea
+Arial, Helvetica, Arial Unicode MS, ArialMT, Helvetica Neue = Liberation Sans, Arimo, Nimbus Sans
+Arial Black | Liberation Sans, Arimo, Nimbus Sans
+Times New Roman, Times, TimesNewRomanPSMT = Liberation Serif, Tinos, Nimbus Roman
+Courier New, Courier = Liberation Mono, Cousine, Nimbus Mono PS
+Arial Narrow, Helvetica Narrow = Liberation Sans Narrow, Nimbus Sans Narrow
+Calibri, Calibri Light = Carlito
+Cambria = Caladea
 Georgia | Gelasio, DejaVu Serif Condensed
 Lucida Bright, Lucida Fax | DejaVu Serif
-Palatino Linotype, Palatino, Book Antiqua | P052, TeX Gyre Pagella
-Century Schoolbook, New Century Schoolbook, Century | C059, TeX Gyre Schola
-Bookman Old Style, Bookman | URW Bookman, TeX Gyre Bonum
-Century Gothic, Avant Garde, ITC Avant Garde Gothic | URW Gothic, TeX Gyre Adventor
-Zapf Chancery, Monotype Corsiva, Lucida Calligraphy | Z003, TeX Gyre Chorus
+Palatino Linotype, Palatino, Book Antiqua = P052, TeX Gyre Pagella
+Century Schoolbook, New Century Schoolbook, Century = C059, TeX Gyre Schola
+Bookman Old Style, Bookman = URW Bookman, TeX Gyre Bonum
+Century Gothic, Avant Garde, ITC Avant Garde Gothic = URW Gothic, TeX Gyre Adventor
+Zapf Chancery, Monotype Corsiva, Lucida Calligraphy = Z003, TeX Gyre Chorus
 Verdana, Lucida Sans Unicode, Lucida Grande, Lucida Sans, Geneva | DejaVu Sans
 Tahoma, Trebuchet MS, Comic Sans MS | DejaVu Sans Condensed
 Segoe UI, Segoe UI Light, Segoe UI Semibold, Aptos, Aptos Display | Noto Sans, Open Sans, Liberation Sans

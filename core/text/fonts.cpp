@@ -5,6 +5,7 @@
 #include <QFontDatabase>
 #include <QHash>
 #include <QRawFont>
+#include <QSet>
 #include <QtEndian>
 #include <QVector>
 #include <memory>
@@ -62,18 +63,26 @@ struct Installed {
     QStringList families;
     QHash<QString, QString> byName; ///< lower case
     QHash<QString, QStringList> substitutes;
+    QSet<QString> twins; ///< names whose substitutes have the same widths
 
     Installed()
     {
-        families = QFontDatabase().families();
+        // Vendors stand behind names that several have: "C059 [urw]".
+        for (const QString &family : QFontDatabase().families())
+            families += family.section(QLatin1String(" ["), 0, 0);
+        families.removeDuplicates();
         for (const QString &family : qAsConst(families))
             byName.insert(family.toCaseFolded(), family);
         const QStringList lines = QString::fromUtf8(kFontSubstitutes).split(QLatin1Char('\n'), Qt::SkipEmptyParts);
         for (const QString &line : lines) {
-            const QStringList sides = line.split(QStringLiteral(" | "));
+            const bool same = line.contains(QLatin1String(" = "));
+            const QStringList sides = line.split(same ? QStringLiteral(" = ") : QStringLiteral(" | "));
             const QStringList names = sides.value(0).split(QStringLiteral(", "));
-            for (const QString &name : names)
+            for (const QString &name : names) {
                 substitutes.insert(name.toCaseFolded(), sides.value(1).split(QStringLiteral(", ")));
+                if (same)
+                    twins.insert(name.toCaseFolded());
+            }
         }
     }
 };
@@ -140,6 +149,20 @@ static QStringList byWords(const QString &name)
             return { QStringLiteral("Noto Sans CJK SC") };
     }
     return {};
+}
+
+bool isMissing(const QString &name)
+{
+    const Installed &fonts = installed();
+    // "Open Sans Semibold" is there when "Open Sans" is.
+    for (QString stem = name.toCaseFolded(); !stem.isEmpty(); stem.truncate(qMax(0, stem.lastIndexOf(QLatin1Char(' '))))) {
+        if (fonts.byName.contains(stem))
+            return false;
+    }
+    const QStringList others = fonts.substitutes.value(name.toCaseFolded());
+    const auto isInstalled = [](const QString &family) { return !installedFamily(family).isEmpty(); };
+    return !isSymbolFont(name)
+        && !(fonts.twins.contains(name.toCaseFolded()) && std::any_of(others.begin(), others.end(), isInstalled));
 }
 
 QString substitute(const QString &name, Kind kind)

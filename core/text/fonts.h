@@ -32,6 +32,8 @@ void refresh();
 int generation();
 /// The family under its own spelling; empty when it is not installed. Localised names are known too.
 QString installedFamily(const QString &name);
+/// Texts look different here: neither the family is installed nor one with its widths.
+bool isMissing(const QString &name);
 enum Kind : uint8_t { AnyKind, Serif, Monospaced };
 /// An installed family with the same widths where there is one, else of the same kind, which counts for names that
 /// nobody knows. Never empty.

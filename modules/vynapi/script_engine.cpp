@@ -51,6 +51,9 @@ static const char s_prelude[] = R"JS((function (host, application, constants, sc
                 return undefined;
             if (this.methods[name])
                 return this.methods[name];
+            // Slides[1] is the same as Slides(1).
+            if (name >= "0" && name < ":")
+                return toScript(host.call(number, "", [Number(name)]));
             const value = host.get(number, name);
             if (value !== null && typeof value === "object" && value.$method)
                 return this.methods[name] =
@@ -73,6 +76,7 @@ static const char s_prelude[] = R"JS((function (host, application, constants, sc
     all.arguments = scriptArguments;
     all.listen = handler => host.listen((event, sender, value, file) => handler(event, toScript(sender), value, file));
     all.print = (...given) => host.print(given.map(String).join(" "));
+    all.console = { log: all.print, info: all.print, warn: all.print, error: all.print, debug: all.print };
 }))JS";
 
 ScriptEngine::ScriptEngine(IUnknown *application, const QStringList &arguments, Printer printer)

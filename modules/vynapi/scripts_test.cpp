@@ -44,8 +44,8 @@ TEST_F(Scripts, reachObjectsAsPeopleWriteThem)
     } cases[] = {
         { "print(arguments[0], arguments.length)", "one 2\n" },
         { "const p = Application.Presentations.Add(0); p.Slides.Add(1, vyLayoutTitle); p.slides.ADD(2, 12);"
-          "print(p.Slides.Count, p.Slides(2).SlideIndex, Application === Application)",
-            "2 2 true\n" },
+          "print(p.Slides.Count, p.Slides(2).SlideIndex, Application === Application); console.log(p.Slides[1].Layout)",
+            "2 2 true\n1\n" },
         { "const s = Application.Presentations.Add(0).Slides; s.Add(1, 1); s.Add(2, 1); s.Add(1, 1);"
           "print([...s].map(slide => slide.SlideID).sort())",
             "256,257,258\n" },

@@ -281,7 +281,6 @@ private:
     std::vector<KVPresentation *> m_livePresentations;
     KExceptExitMonitor m_exitMonitor;
     std::vector<zbase::tv_stdptr<IEventNotify>> m_eventSinks;
-    QSet<QString> m_fonts; ///< folded family names, read when first asked for
     MonitorList m_monitors;
     QString m_pendingTemplate;
     int m_lastDocumentNumber = 0;

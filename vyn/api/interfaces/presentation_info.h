@@ -3,6 +3,8 @@
 #include "core/base/strings.h"
 #include "core/base/unknown.h"
 
+#include <QStringList>
+
 struct IKFilterEventNotify;
 struct IKWindow;
 struct IPresentation;
@@ -23,6 +25,8 @@ struct IKPresentationInfo : IUnknown {
     /// The file is an XML package, as opposed to older formats.
     virtual bool isXmlFormat() = 0;
     virtual HRESULT HasHiddenSlide(int *out) = 0;
+    /// Fonts that its texts had when it was opened, but this machine hasn't, as far as they are still in use.
+    virtual QStringList missingFonts() = 0;
 
     // While something runs that must not be disturbed; nests.
     virtual HRESULT EnterBusy() = 0;

@@ -158,6 +158,7 @@ public:
     int IsUntitledNew() override { return !hasFile() && !m_openedFromFile; }
     bool isXmlFormat() override;
     HRESULT HasHiddenSlide(int *out) override;
+    QStringList missingFonts() override;
     HRESULT EnterBusy() override;
     HRESULT LeaveBusy() override;
     bool IsBusy() override { return m_busy > 0; }
@@ -302,6 +303,8 @@ private:
     int m_format;
     int m_number = 0;
     int m_changes = 0;
+    QStringList m_missingFonts;
+    int m_missingFontsAt = -1; ///< the change after which they were looked for
     int m_busy = 0;
     int m_scriptTransactions = 0; ///< that scripts have begun and not ended
     int m_lastWindowNumber = 0;

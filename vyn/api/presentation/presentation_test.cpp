@@ -13,6 +13,7 @@
 #include "vyn/api/presentation/saving/save.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
+#include "vyn/model/text/font_replacement.h"
 
 #include <QDir>
 #include <QFile>
@@ -177,6 +178,38 @@ TEST(Presentations, TitlesBecomeFileNames)
     };
     for (const auto &c : cases)
         EXPECT_EQ(fileNameFromTitle(c.title), c.name) << c.title.toStdString();
+}
+
+TEST(Presentations, FilesWithFontsThatTheMachineLacks)
+{
+    TestProgram program;
+    QString font = QStringLiteral("Carlito");
+    const auto use = [&font](KVPresentation *presentation, const QString &other) {
+        KTransToolGuard step(&presentation->undo(), u"Replace Fonts");
+        EXPECT_EQ(replaceFont(presentation->coreDocument()->getPresentation(), font, other), S_OK) << qPrintable(other);
+        step.done = 1;
+        font = other;
+    };
+    const auto reopened = [&program](KVPresentation *presentation) {
+        const QString path = program.file("fonts.pptx");
+        EXPECT_EQ(saveAs(presentation, path), S_OK);
+        presentation->Close(0);
+        return program.open(path);
+    };
+    KVPresentation *file = program.addPresentation();
+    // The widths of Arial are there under another name, and cuts of a family belong to it.
+    for (const char *name : { "Arial", "Liberation Sans Semibold", "Wingdings" }) {
+        use(file, QLatin1String(name));
+        file = reopened(file);
+        EXPECT_EQ(file->missingFonts(), QStringList()) << name;
+    }
+    use(file, QStringLiteral("Nowhere Sans"));
+    file = reopened(file);
+    EXPECT_EQ(file->missingFonts(), QStringList("Nowhere Sans"));
+    use(file, QStringLiteral("Arial"));
+    EXPECT_EQ(file->missingFonts(), QStringList());
+    file->undo().Undo(0, 1);
+    EXPECT_EQ(file->missingFonts(), QStringList("Nowhere Sans"));
 }
 
 TEST(Presentations, FilesOfOthersOpenForReading)

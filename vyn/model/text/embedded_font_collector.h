@@ -6,12 +6,9 @@
 #include <map>
 #include <set>
 
-class AbstractModel;
-class KTextFontBase;
-class KTextParaBase;
 struct IPresentation;
 
-/// One for each save. Whoever writes the file feeds it all texts.
+/// One for each save.
 class KVynEmbedFontExp {
 public:
     class UsedCharSet {
@@ -30,10 +27,6 @@ public:
 
     /// All texts of the presentation, masters and notes included.
     void CachUsedFonts();
-    /// A run of text. The theme answers for fonts that it names.
-    void CachUsedFont(KTextFontBase *font, const QString &text, drawing::IThemeAgent *theme);
-    /// The bullet.
-    void CachUsedFont(KTextParaBase *para);
 
     /// By their numbers in the presentation's table of fonts.
     const std::map<int, UsedCharSet> &UsedFonts() const { return m_used; }
@@ -47,7 +40,6 @@ public:
     static bool CanEmbed(const QString &name);
 
 private:
-    void inModel(AbstractModel *model, drawing::IThemeAgent *theme);
     void AddCacheChar(int font, const QString &text);
 
     IPresentation *m_presentation;

@@ -1,6 +1,7 @@
 // What every presentation gets before people see it.
 #include "core/runtime/document_properties.h"
 #include "core/runtime/log.h"
+#include "core/runtime/settings.h"
 #include "vyn/api/presentation/presentation.h"
 #include "core/api/enums.h"
 #include "vyn/model/document/presentation.h"
@@ -9,6 +10,7 @@
 #include "vyn/model/slides/handout_master.h"
 #include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/text/used_fonts.h"
 
 using zbase::tv_stdptr;
 
@@ -81,6 +83,22 @@ HRESULT KVPresentation::ensureFirstSlide()
     m_undo.StartTrans(1);
     const HRESULT hr = newSlide(m_model.get(), 0, oldapi::vyLayoutTitle, tv_stdptr<ISlide>().put());
     return SUCCEEDED(hr) ? m_undo.CommitTrans(u"Being New Presentation", CommitReset, 0) : m_undo.Rollback();
+}
+
+/// Looking through all texts takes time. Changes make a difference only to files that came with missing fonts.
+QStringList KVPresentation::missingFonts()
+{
+    constexpr int Never = -2;
+    if (!m_model || !m_openedFromFile || m_missingFontsAt == Never || m_missingFontsAt == m_changes)
+        return m_missingFonts;
+    const bool first = m_missingFontsAt < 0;
+    if (first && !_zav_RegQueryValueI(RootVyn, u"Application Settings", u"FontMissRemind", 1)) {
+        m_missingFontsAt = Never;
+        return {};
+    }
+    m_missingFonts = ::missingFonts(m_model.get());
+    m_missingFontsAt = first && m_missingFonts.isEmpty() ? Never : m_changes;
+    return m_missingFonts;
 }
 
 void KVPresentation::OnLoadCompleted()

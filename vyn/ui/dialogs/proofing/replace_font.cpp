@@ -9,12 +9,13 @@
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "core/text/font_table.h"
+#include "core/text/fonts.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/text/font_replacement.h"
+#include "vyn/model/text/used_fonts.h"
 
-#include <QFontDatabase>
 #include <QGridLayout>
 #include <QLabel>
 #include <QPushButton>
@@ -89,8 +90,11 @@ HRESULT KxReplaceFontDlg::dialogUpdate()
         return E_FAIL;
     m_from->clear();
     m_from->addItems(fontsOf(presentation));
+    // Those that the machine lacks are the likely ones.
+    m_from->setCurrentIndex(qMax(0, m_from->findText(missingFonts(presentation).value(0), Qt::MatchFixedString)));
     m_to->clear();
-    m_to->addItems(QFontDatabase().families());
+    m_to->addItems(TxFonts::families());
+    m_to->setCurrentIndex(qMax(0, m_to->findText(TxFonts::substitute(m_from->currentText()))));
     updateButton();
     return S_OK;
 }

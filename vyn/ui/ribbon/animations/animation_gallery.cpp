@@ -6,6 +6,7 @@
 #include "core/app/window/main_window.h"
 #include "core/drawing/theme_agent.h"
 #include "core/paint/painter_ext.h"
+#include "core/text/fonts.h"
 #include "vyn/commands/animations/animations.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/interaction/animation/path_drawing.h"
@@ -14,7 +15,6 @@
 
 #include <QColorDialog>
 #include <QCoreApplication>
-#include <QFontDatabase>
 #include <QInputDialog>
 #include <QPainter>
 #include <QTimer>
@@ -431,7 +431,7 @@ private:
     void addFonts()
     {
         const QString now = animations::common(QString(), [](const AnimationEffect &effect) { return effectFont(effect); });
-        for (const QString &family : QFontDatabase().families())
+        for (const QString &family : TxFonts::families())
             add(family, family == now, [family](AnimationEffect *effect) { setEffectFont(effect, family); });
     }
 

@@ -1,0 +1,146 @@
+#include "vyn/model/text/used_fonts.h"
+
+#include "core/base/ptr.h"
+#include "core/base/strings.h"
+#include "core/layer/model.h"
+#include "core/text/font_table.h"
+#include "core/text/fonts.h"
+#include "core/text/text_format.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_ids.h"
+#include "core/text/text_stream.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/slides/handout_master.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/notes_master.h"
+#include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_layout.h"
+
+#include <set>
+
+using zbase::tv_stdptr;
+
+namespace {
+
+struct FontWalk {
+    IKFontTable *fonts;
+    UsedFontPlaces places;
+    const std::function<void(int, const QString &)> &visit;
+
+    void inRun(KTextFontBase *font, const QString &text, drawing::IThemeAgent *theme) const;
+    void inBullet(KTextParaBase *para) const;
+    void inModel(AbstractModel *model, drawing::IThemeAgent *theme) const;
+};
+
+void FontWalk::inRun(KTextFontBase *font, const QString &text, drawing::IThemeAgent *theme) const
+{
+    // A theme names fonts for all scripts; most texts need one of them.
+    QString latin, asian, complex, symbols;
+    for (const QChar c : text) {
+        switch (TxFonts::scriptOf(c.unicode())) {
+        case TxFonts::Asian: asian += c; break;
+        case TxFonts::Complex: complex += c; break;
+        case TxFonts::Symbol: symbols += c; break;
+        case TxFonts::Emoji: break;
+        default: latin += c; break;
+        }
+    }
+    const std::pair<uint32_t, const QString &> slots_[] = { { Chp::FontLatin, latin }, { Chp::FontAsian, asian },
+        { Chp::FontComplex, complex }, { Chp::FontSymbol, symbols } };
+    const int language = int(font->GetPropA(Chp::Language, nullptr));
+    for (const auto &[property, characters] : slots_) {
+        if (characters.isEmpty())
+            continue;
+        int id = int(font->GetPropA(property, nullptr));
+        if (TxThemeFont::isReference(id))
+            id = _TxFontFamilyParse(id, theme, fonts, language);
+        if (id >= 0)
+            visit(id, characters);
+    }
+}
+
+void FontWalk::inBullet(KTextParaBase *para) const
+{
+    BSTR name = nullptr;
+    int character = 0, index = -1;
+    if (FAILED(para->GetBulletFont(&name)) || !name)
+        return;
+    const QString family = toQString(name);
+    SysFreeString(name);
+    if (family.isEmpty() || FAILED(fonts->Add(TxFontFamilyName(family), &index)))
+        return;
+    para->GetBulletChar(&character);
+    if (character)
+        visit(index, QString(QChar(ushort(character))));
+}
+
+void FontWalk::inModel(AbstractModel *model, drawing::IThemeAgent *theme) const
+{
+    auto *frame = dynamic_cast<drawing::AbstractTextFrame *>(model);
+    if (auto *text = frame ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr) {
+        const QString content = QString::fromUtf16(text->GetTextContent(0), text->GetLength());
+        TxBeanGCPRange run;
+        int span = text->LocateSpanGCP(0);
+        do {
+            tv_stdptr<KTextFontBase> font;
+            if (FAILED(text->GetCurTextFont(span, font.put(), &run)) || run.length <= 0)
+                break;
+            const QString characters = content.mid(run.start, run.length).remove(QLatin1Char('\r'));
+            if (font && !characters.isEmpty())
+                inRun(font.get(), characters, theme);
+        } while (text->NextSpan(span) == S_OK);
+        for (int i = 0; places == InTextsAndBullets && i < text->GetParaCount(); ++i) {
+            tv_stdptr<KTextParaBase> para;
+            if (SUCCEEDED(text->GetCurTextPara(i, para.put(), &run)) && para && run.length > 1)
+                inBullet(para.get());
+        }
+    }
+    for (AbstractModel *child : model->children())
+        inModel(child, theme);
+}
+
+}
+
+void visitUsedFonts(
+    IPresentation *presentation, UsedFontPlaces places, const std::function<void(int, const QString &)> &visit)
+{
+    tv_stdptr<IKFontTable> fonts;
+    presentation->getFontTable(fonts.put());
+    if (!fonts)
+        return;
+    const FontWalk walk { fonts.get(), places, visit };
+    const auto inPage = [&walk](ISlideBase *page) {
+        if (page)
+            walk.inModel(page->getSlideLayer(), page->getThemeAgent());
+    };
+    for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i) {
+        inPage(master);
+        for (int k = 0; k < master->followLayoutCount(); ++k)
+            inPage(master->followLayout(k));
+    }
+    inPage(presentation->notesMaster());
+    inPage(presentation->handoutMaster());
+    for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i)
+        inPage(slide); // its notes lie below it
+}
+
+QStringList missingFonts(IPresentation *presentation)
+{
+    std::set<int> used;
+    visitUsedFonts(presentation, InTexts, [&used](int font, const QString &) { used.insert(font); });
+    tv_stdptr<IKFontTable> fonts;
+    presentation->getFontTable(fonts.put());
+    const auto embedded = fonts.query<IKFontTableEx>();
+    QStringList names;
+    for (const int font : used) {
+        TxFontFamilyName family;
+        if (SUCCEEDED(fonts->GetAt(font, &family)) && TxFonts::isMissing(family.name())
+            && !(embedded && embedded->isEmbeddedFont(family.faceName)))
+            names.append(family.name());
+    }
+    names.sort(Qt::CaseInsensitive);
+    return names;
+}

@@ -1,0 +1,16 @@
+#pragma once
+// Which fonts the texts of a presentation have.
+#include <QStringList>
+#include <functional>
+
+struct IPresentation;
+
+enum UsedFontPlaces { InTexts, InTextsAndBullets };
+
+/// Tells every font with the characters that it has in a run of text or as a bullet, by its number in the presentation's
+/// table of fonts. Masters and notes included.
+void visitUsedFonts(IPresentation *presentation, UsedFontPlaces places,
+    const std::function<void(int font, const QString &characters)> &visit);
+
+/// Those that make texts look different on this machine, by name.
+QStringList missingFonts(IPresentation *presentation);
