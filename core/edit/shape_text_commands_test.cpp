@@ -93,3 +93,13 @@ TEST_F(ShapeText, clearingTakesLooksAwayAndKeepsTheLanguage)
     stream->GetCurTextFont(stream->LocateSpanGCP(0), left.put(), nullptr);
     EXPECT_EQ(1031, int(left->GetPropA(Chp::Language, nullptr)));
 }
+
+TEST_F(ShapeText, selectingAllIsLeftToOthersWhileNoTextIsOpen)
+{
+    for (const auto &chosen : { QList<AbstractShape *>(), QList<AbstractShape *> { full } }) {
+        select(chosen);
+        ICommandItem item;
+        EXPECT_EQ(NotHandled, commands.GetCmdSelectAll()->Get(TxCmdSelectAll, nullptr, nullptr, &item));
+        EXPECT_EQ(NotHandled, run(commands.GetCmdSelectAll(), TxCmdSelectAll));
+    }
+}

@@ -834,7 +834,8 @@ HRESULT KDgTxCmdSelectAll::Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *,
 
 HRESULT KDgTxCmdSelectAll::Get(ULONG, void *, IKApplication *, ICommandItem *item)
 {
-    if (!item)
+    // Without an open text it is about shapes or slides.
+    if (!item || !filterOf(m_cmds))
         return NotHandled;
     enable(m_cmds, item);
     return S_OK;
