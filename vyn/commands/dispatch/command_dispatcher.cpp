@@ -3,6 +3,7 @@
 #include "core/base/com_object.h"
 #include "core/layer/input.h"
 #include "vyn/commands/animations/animations.h"
+#include "vyn/commands/charts/charts.h"
 #include "vyn/commands/design/format_pane.h"
 #include "vyn/commands/design/masters.h"
 #include "vyn/commands/design/page_setup.h"
@@ -60,6 +61,7 @@ static const CommandRows &allCommands()
                  motionPathCommands,
                  commentCommands,
                  tableCommands,
+                 chartCommands,
                  formatPaneCommands,
                  viewTypeCommands,
                  viewOptionCommands,

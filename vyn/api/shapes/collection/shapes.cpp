@@ -1,6 +1,8 @@
 #include "vyn/api/shapes/collection/shapes.h"
 
 #include "core/base/variant.h"
+#include "core/chart/chart_layer.h"
+#include "core/chart/markup_node.h"
 #include "core/drawing/connector.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/dynamic_shape_factory.h"
@@ -14,6 +16,7 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_range.h"
 #include "core/text/word_art.h"
+#include "vyn/api/charts/new_chart.h"
 #include "vyn/api/framework/api_call.h"
 #include "vyn/api/shapes/actions/action_settings.h"
 #include "vyn/api/shapes/arrange.h"
@@ -364,6 +367,28 @@ HRESULT KVynShapes::AddTable(
         "AddTable", result,
         [&](KDynamicShapeFactory &factory) { return makeTable(factory, rows, columns, isPlaced ? &place : nullptr); },
         rows, columns, left, top, width, height);
+}
+
+// ---- Charts ----
+
+HRESULT KVynShapes::AddChart2(int32_t style, int32_t type, float left, float top, float width, float height, BOOL newLayout, Shape **result)
+{
+    const chart::ChartType kind = type == -1 ? chart::ColumnClustered : chart::chartTypeFromApi(type);
+    if (!kind || !isFinite({ left, top, width, height }))
+        return E_INVALIDARG;
+    const bool isPlaced = left != -1 && top != -1 && width >= 0 && height >= 0;
+    const QRectF place(left, top, width, height);
+    const auto make = [&](KDynamicShapeFactory &factory) {
+        AbstractShape *frame = makeChart(factory, kind, isPlaced ? &place : nullptr);
+        chart::KCTChartLayer *chart = chart::chartOf(frame);
+        if (chart && style >= 1) {
+            const auto root = chart->tree();
+            root->set("c:style", std::min(style, 48));
+            chart->setMarkup(root->toMarkup());
+        }
+        return frame;
+    };
+    return add("AddChart2", result, make, style, type, left, top, width, height, newLayout);
 }
 
 // ---- Pictures ----

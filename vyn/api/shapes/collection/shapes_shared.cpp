@@ -106,18 +106,12 @@ HRESULT KVynShapes::_AddChart2(
     return PLAIN(AddChart2(style, type, left, top, width, height, newLayout, out));
 }
 
-// ---- Tables, charts and objects come from rooms of their own ----
+// ---- Others ----
 
 HRESULT KVynShapes::AddChart(int32_t type, float left, float top, float width, float height, Shape **result)
 {
     constexpr int UsualStyle = -1;
     return AddChart2(UsualStyle, type, left, top, width, height, 0, result);
-}
-
-HRESULT KVynShapes::AddChart2(int32_t, int32_t, float, float, float, float, BOOL, Shape **)
-{
-    Z_NOT_WRITTEN();
-    return E_NOTIMPL;
 }
 
 HRESULT KVynShapes::AddOLEControl(BSTR, float, float, float, float, Shape **)

@@ -1,0 +1,937 @@
+#include "core/chart/chart_edit.h"
+
+#include "core/runtime/texts.h"
+
+#include <QSet>
+
+#include <algorithm>
+
+namespace chart {
+
+namespace {
+
+QString words(const char *source, const char *key)
+{
+    return QString::fromUtf16(zrt::kCachedTr("zav_chart", source, key));
+}
+
+Node *plotOf(const Node &root)
+{
+    return const_cast<Node &>(root).make("c:chart/c:plotArea");
+}
+
+bool drawsLines(const QByteArray &group)
+{
+    return group == "c:lineChart" || group == "c:line3DChart" || group == "c:scatterChart" || group == "c:radarChart" || group == "c:stockChart";
+}
+
+/// What a series of each kind of group may hold beside its data.
+bool allows(const QByteArray &group, const QByteArray &child)
+{
+    static const QHash<QByteArray, const char *> extras = {
+        { "c:invertIfNegative", "bar bubble" }, { "c:pictureOptions", "bar area" }, { "c:marker", "line scatter radar stock" },
+        { "c:explosion", "pie" }, { "c:dPt", "" }, { "c:dLbls", "" }, { "c:trendline", "bar line scatter area bubble stock" },
+        { "c:errBars", "bar line scatter area bubble stock" }, { "c:smooth", "line scatter stock" }, { "c:shape", "bar3D" },
+        { "c:bubbleSize", "bubble" }, { "c:bubble3D", "bubble" },
+    };
+    const char *wanted = extras.value(child);
+    if (!wanted || !*wanted)
+        return true;
+    QByteArray kind = group.mid(2).replace("3DChart", "").replace("Chart", "");
+    if (kind == "doughnut" || kind == "ofPie")
+        kind = "pie";
+    return QByteArray(wanted).split(' ').contains(kind) || (kind == "bar" && child == "c:shape" && group == "c:bar3DChart");
+}
+
+/// Places that labels can have in each kind of group; the first one is the usual one.
+bool allowsLabelAt(const Node &group, const QString &place)
+{
+    const QByteArray name = group.name();
+    const bool stacked = group.value("c:grouping").endsWith(QLatin1String("tacked"));
+    const char *places = name == "c:barChart" ? (stacked ? "ctr inEnd inBase" : "outEnd inEnd ctr inBase")
+        : name == "c:pieChart" || name == "c:ofPieChart" || name == "c:pie3DChart"                       ? "bestFit outEnd inEnd ctr"
+        : name == "c:lineChart" || name == "c:scatterChart" || name == "c:bubbleChart" || name == "c:stockChart" ? "r l t b ctr"
+                                                                                                          : "";
+    return QByteArray(places).split(' ').contains(place.toLatin1()) && *places;
+}
+
+std::unique_ptr<Node> colorFill(const QByteArray &color)
+{
+    std::unique_ptr<Node> holder = Node::parse("<a:x xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\"><a:solidFill>" + color + "</a:solidFill></a:x>");
+    return holder ? holder->take(holder->find("a:solidFill")) : nullptr;
+}
+
+const std::vector<std::unique_ptr<Node>> kNone;
+
+constexpr const char *kFillNames[] = { "a:noFill", "a:solidFill", "a:gradFill", "a:blipFill", "a:pattFill", "a:grpFill" };
+
+void replaceFill(Node &owner, const QByteArray &color)
+{
+    for (const char *name : kFillNames)
+        owner.remove(name);
+    if (std::unique_ptr<Node> fill = colorFill(color))
+        owner.put(std::move(fill));
+}
+
+}
+
+std::vector<Node *> groupsOf(const Node &root)
+{
+    std::vector<Node *> groups;
+    for (const auto &child : plotOf(root)->children()) {
+        if (child->name().endsWith("Chart"))
+            groups.push_back(child.get());
+    }
+    return groups;
+}
+
+std::vector<Node *> seriesOf(const Node &root)
+{
+    std::vector<Node *> series;
+    for (const Node *group : groupsOf(root)) {
+        for (Node *each : group->all("c:ser"))
+            series.push_back(each);
+    }
+    std::stable_sort(series.begin(), series.end(), [](const Node *a, const Node *b) { return a->number("c:order") < b->number("c:order"); });
+    return series;
+}
+
+Node *findSeries(const Node &root, int index)
+{
+    for (Node *series : seriesOf(root)) {
+        if (int(series->number("c:idx", -1)) == index)
+            return series;
+    }
+    return nullptr;
+}
+
+Node *groupOf(const Node &root, const Node *series)
+{
+    for (Node *group : groupsOf(root)) {
+        const std::vector<Node *> all = group->all("c:ser");
+        if (std::find(all.begin(), all.end(), series) != all.end())
+            return group;
+    }
+    return nullptr;
+}
+
+ChartType typeOf(const Node &root)
+{
+    const std::vector<Node *> groups = groupsOf(root);
+    if (groups.empty())
+        return NoChartType;
+    const ChartType first = typeOfGroup(*groups.front());
+    for (const Node *group : groups) {
+        if (group->is("c:stockChart") && groups.size() == 2)
+            return ChartType(group->all("c:ser").size() > 3 ? 0x50003 : 0x50002);
+        if (familyOf(typeOfGroup(*group)) != familyOf(first))
+            return Combination;
+    }
+    return first;
+}
+
+// ------------------------------------------------------------------------------------------------------------------ axes
+
+static int64_t freeAxisId(const Node &plot)
+{
+    int64_t id = 500000001;
+    for (const auto &child : plot.children()) {
+        if (child->name().endsWith("Ax"))
+            id = std::max(id, int64_t(child->number("c:axId")) + 1);
+    }
+    return id;
+}
+
+static const QByteArray kSoftText = "<a:schemeClr val=\"tx1\"><a:lumMod val=\"65000\"/><a:lumOff val=\"35000\"/></a:schemeClr>",
+                        kSoftLine = "<a:schemeClr val=\"tx1\"><a:lumMod val=\"15000\"/><a:lumOff val=\"85000\"/></a:schemeClr>";
+
+static Node *addAxis(Node &plot, const char *name, int64_t id, int64_t crossed, const char *side, bool isHidden, bool hasGrid)
+{
+    Node *axis = plot.add(name);
+    axis->set("c:axId", double(id));
+    axis->set("c:scaling/c:orientation", "minMax");
+    axis->set("c:delete", isHidden);
+    axis->set("c:axPos", side);
+    if (hasGrid)
+        setLine(*axis->make("c:majorGridlines"), "<a:ln w=\"9525\" cap=\"flat\"><a:solidFill>" + kSoftLine + "</a:solidFill><a:round/></a:ln>");
+    Node *format = axis->make("c:numFmt");
+    format->setAttribute("formatCode", "General");
+    format->setAttribute("sourceLinked", "1");
+    axis->set("c:majorTickMark", "none");
+    axis->set("c:minorTickMark", "none");
+    axis->set("c:tickLblPos", "nextTo");
+    setLine(*axis, axis->is("c:catAx") ? "<a:ln w=\"9525\"><a:solidFill>" + kSoftLine + "</a:solidFill></a:ln>" : QByteArray("<a:ln><a:noFill/></a:ln>"));
+    axis->set("c:crossAx", double(crossed));
+    axis->set("c:crosses", "autoZero");
+    if (axis->is("c:valAx")) {
+        axis->set("c:crossBetween", "between");
+    } else {
+        axis->set("c:auto", true);
+        axis->set("c:lblAlgn", "ctr");
+        axis->set("c:lblOffset", 100);
+        axis->set("c:noMultiLvlLbl", false);
+    }
+    return axis;
+}
+
+/// The pair that a group of that kind needs: one that is there already, else a new one.
+static void joinAxes(Node &root, Node &group, const ChartKind &kind, bool secondary)
+{
+    group.remove("c:axId");
+    if (!hasAxes(kind))
+        return;
+    Node &plot = *plotOf(root);
+    Node *along = axisOf(root, CategoryAxis, secondary), *values = axisOf(root, ValueAxis, secondary);
+    const bool numbers = hasTwoValues(kind);
+    if (along && values && along->is("c:valAx") != numbers) {
+        // Titles and looks stay where the kind of axis changes.
+        const char *const name = numbers ? "c:valAx" : "c:catAx";
+        std::unique_ptr<Node> axis = plot.take(along);
+        axis->rename(name);
+        for (const char *each : { "c:auto", "c:lblAlgn", "c:lblOffset", "c:baseTimeUnit", "c:majorTimeUnit", "c:minorTimeUnit", "c:tickLblSkip",
+                 "c:tickMarkSkip", "c:noMultiLvlLbl", "c:crossBetween", "c:majorUnit", "c:minorUnit", "c:dispUnits" })
+            axis->remove(each);
+        if (numbers)
+            axis->set("c:crossBetween", "midCat");
+        along = plot.put(std::move(axis));
+    }
+    if (!along || !values) {
+        const int64_t first = freeAxisId(plot), second = first + 1;
+        along = addAxis(plot, numbers ? "c:valAx" : "c:catAx", first, second, secondary ? "t" : "b", secondary, numbers && !secondary);
+        values = addAxis(plot, "c:valAx", second, first, secondary ? "r" : "l", false, !secondary);
+        if (secondary)
+            values->set("c:crosses", "max");
+    }
+    const bool onItsSide = kind.horizontal;
+    const auto isUpright = [](const Node *axis) { return axis->value("c:axPos") == QLatin1String("l") || axis->value("c:axPos") == QLatin1String("r"); };
+    if (isUpright(along) != onItsSide) {
+        const QString side = along->value("c:axPos");
+        along->set("c:axPos", values->value("c:axPos"));
+        values->set("c:axPos", side);
+    }
+    if (numbers || kind.type == AreaFamily)
+        values->set("c:crossBetween", "midCat");
+    else
+        values->set("c:crossBetween", familyOf(kind.type) == AreaFamily ? "midCat" : "between");
+    for (const Node *axis : { along, values })
+        group.add("c:axId")->setAttribute("val", axis->value("c:axId"));
+}
+
+static void dropUnusedAxes(Node &plot)
+{
+    QSet<QString> used;
+    for (const auto &group : plot.children()) {
+        for (const Node *id : group->name().endsWith("Chart") ? group->all("c:axId") : std::vector<Node *>())
+            used.insert(id->attribute("val"));
+    }
+    for (const char *name : { "c:catAx", "c:valAx", "c:dateAx", "c:serAx" }) {
+        for (Node *axis : plot.all(name)) {
+            if (!used.contains(axis->value("c:axId")))
+                plot.remove(axis);
+        }
+    }
+}
+
+// ----------------------------------------------------------------------------------------------------------------- types
+
+/// The colour that stands for a series, as its markup has it.
+static QByteArray colorIn(const Node &series)
+{
+    for (const char *path : { "c:spPr/a:solidFill", "c:spPr/a:ln/a:solidFill", "c:marker/c:spPr/a:solidFill" }) {
+        const Node *fill = series.find(path);
+        if (fill && !fill->children().empty()) {
+            const QByteArray markup = fill->children().front()->toMarkup();
+            return markup.mid(markup.indexOf("?>") + 2).trimmed();
+        }
+    }
+    return {};
+}
+
+static void colorSeries(Node &series, const QByteArray &group, const QByteArray &color)
+{
+    if (color.isEmpty())
+        return;
+    if (!drawsLines(group)) {
+        replaceFill(*series.make("c:spPr"), color);
+        return;
+    }
+    Node *line = series.make("c:spPr/a:ln");
+    if (!line->find("a:noFill")) {
+        if (line->attribute("w").isEmpty()) {
+            line->setAttribute("w", "28575");
+            line->setAttribute("cap", "rnd");
+        }
+        replaceFill(*line, color);
+        if (!line->find("a:round"))
+            line->add("a:round");
+    }
+    if (series.value("c:marker/c:symbol", QStringLiteral("none")) != QLatin1String("none")) {
+        Node *look = series.make("c:marker/c:spPr");
+        replaceFill(*look, color);
+        replaceFill(*look->make("a:ln"), color);
+    }
+}
+
+static void colorPoint(Node &series, int point, const QByteArray &color, bool isSlice)
+{
+    Node *own = nullptr;
+    for (Node *each : series.all("c:dPt"))
+        own = int(each->number("c:idx", -1)) == point ? each : own;
+    if (!own) {
+        own = series.add("c:dPt");
+        own->set("c:idx", point);
+        if (isSlice)
+            setLine(*own, "<a:ln w=\"19050\"><a:solidFill><a:schemeClr val=\"bg1\"/></a:solidFill></a:ln>");
+    }
+    replaceFill(*own->make("c:spPr"), color);
+}
+
+static int pointCount(const Node &series)
+{
+    int count = 0;
+    for (const char *data : { "c:val", "c:yVal", "c:cat" }) {
+        const Node *values = series.find(data);
+        for (const auto &way : values ? values->children() : kNone) {
+            count = std::max(count, int(way->number("c:ptCount")));
+            for (const auto &cache : way->children())
+                count = std::max(count, int(cache->number("c:ptCount")));
+        }
+    }
+    return std::min(count, 1000);
+}
+
+static bool isVaried(const Node &group)
+{
+    const QByteArray name = group.name().toLower();
+    return name.contains("pie") || name.contains("doughnut") || (group.flag("c:varyColors") && group.all("c:ser").size() == 1 && !drawsLines(group.name()));
+}
+
+void applyPalette(Node &root, int palette)
+{
+    const int count = int(seriesOf(root).size());
+    for (Node *group : groupsOf(root)) {
+        for (Node *series : group->all("c:ser")) {
+            if (isVaried(*group)) {
+                const int points = pointCount(*series);
+                for (int i = 0; i < points; ++i)
+                    colorPoint(*series, i, paletteColor(palette, i, points), !group->name().contains("bar"));
+            } else {
+                colorSeries(*series, group->name(), paletteColor(palette, int(series->number("c:idx")), count));
+            }
+        }
+    }
+}
+
+/// Makes a series fit into a group of another kind.
+static void adaptSeries(Node &series, const Node &group, const ChartKind &kind)
+{
+    const QByteArray color = colorIn(series);
+    const QByteArray element = group.name();
+    const auto rename = [&](const char *from, const char *to) {
+        if (Node *data = series.find(from)) {
+            std::unique_ptr<Node> taken = series.take(data);
+            taken->rename(to);
+            series.put(std::move(taken));
+        }
+    };
+    if (hasTwoValues(kind)) {
+        rename("c:cat", "c:xVal");
+        rename("c:val", "c:yVal");
+    } else {
+        rename("c:xVal", "c:cat");
+        rename("c:yVal", "c:val");
+    }
+    std::vector<Node *> unfit;
+    for (const auto &child : series.children()) {
+        if (!allows(element, child->name()))
+            unfit.push_back(child.get());
+    }
+    for (const Node *child : unfit)
+        series.remove(child);
+    if (Node *labels = series.find("c:dLbls")) {
+        std::vector<Node *> all = labels->all("c:dLbl");
+        all.push_back(labels);
+        for (Node *each : all) {
+            if (!allowsLabelAt(group, each->value("c:dLblPos")))
+                each->remove("c:dLblPos");
+        }
+    }
+    if (element == "c:bubbleChart" && !series.find("c:bubbleSize"))
+        setNumbers(*series.make("c:bubbleSize"), std::vector<double>(size_t(std::max(1, pointCount(series))), 1));
+    if (Node *look = series.find("c:spPr")) {
+        if (drawsLines(element))
+            for (const char *name : kFillNames)
+                look->remove(name);
+        look->remove("a:ln");
+    }
+    if (element == "c:stockChart")
+        setLine(series, "<a:ln w=\"19050\"><a:noFill/></a:ln>");
+    else if (element == "c:scatterChart" && !kind.lines)
+        setLine(series, "<a:ln w=\"19050\"><a:noFill/></a:ln>");
+    if (drawsLines(element)) {
+        series.remove("c:marker");
+        if (element == "c:radarChart" && !kind.grouping)
+            return;
+        if (kind.markers) {
+            series.set("c:marker/c:symbol", "circle");
+            series.set("c:marker/c:size", 5);
+        } else {
+            series.set("c:marker/c:symbol", "none");
+        }
+    }
+    if (element == "c:lineChart" || element == "c:scatterChart")
+        series.set("c:smooth", kind.smooth);
+    series.remove("c:explosion");
+    if (kind.exploded)
+        series.set("c:explosion", 15);
+    const bool slices = element.toLower().contains("pie") || element == "c:doughnutChart";
+    if (slices) {
+        series.remove("c:spPr");
+    } else {
+        for (Node *point : series.all("c:dPt"))
+            series.remove(point);
+        colorSeries(series, element, color.isEmpty() ? paletteColor(1, int(series.number("c:idx")), 6) : color);
+    }
+}
+
+static Node *addGroup(Node &root, const ChartKind &kind, bool secondary)
+{
+    const QByteArray element = kind.element;
+    Node &plot = *plotOf(root);
+    Node *group = plot.add(kind.element);
+    if (element.startsWith("c:bar"))
+        group->set("c:barDir", kind.horizontal ? "bar" : "col");
+    const char *const style = element == "c:scatterChart" ? "c:scatterStyle"
+        : element == "c:radarChart"                       ? "c:radarStyle"
+        : element == "c:ofPieChart"                       ? "c:ofPieType"
+                                                          : "c:grouping";
+    if (kind.grouping)
+        group->set(style, kind.grouping);
+    const bool slices = element.toLower().contains("pie") || element == "c:doughnutChart";
+    if (element != "c:stockChart" && !element.startsWith("c:surface"))
+        group->set("c:varyColors", slices);
+    if (element == "c:barChart") {
+        const bool stacked = QByteArray(kind.grouping) != "clustered";
+        group->set("c:gapWidth", stacked ? 80 : 120);
+        group->set("c:overlap", stacked ? 100 : -10);
+    } else if (element == "c:lineChart") {
+        group->set("c:marker", true);
+    } else if (element == "c:stockChart") {
+        group->make("c:hiLowLines");
+        if (kind.type == 0x50001 || kind.type == 0x50003) {
+            group->set("c:upDownBars/c:gapWidth", 150);
+            group->make("c:upDownBars/c:upBars");
+            group->make("c:upDownBars/c:downBars");
+        }
+    } else if (element == "c:pieChart") {
+        group->set("c:firstSliceAng", 0);
+    } else if (element == "c:doughnutChart") {
+        group->set("c:firstSliceAng", 0);
+        group->set("c:holeSize", 60);
+    } else if (element == "c:bubbleChart") {
+        group->set("c:bubbleScale", 100);
+        group->set("c:showNegBubbles", false);
+    }
+    joinAxes(root, *group, kind, secondary);
+    return group;
+}
+
+namespace {
+
+/// The kinds that make up a combined type, for each series.
+struct Share {
+    const ChartKind *kind;
+    bool secondary;
+};
+
+Share shareOf(ChartType type, int series, int count)
+{
+    const ChartKind &columns = kindOf(ColumnClustered), &line = kindOf(ChartType(0x32001)), &area = kindOf(ChartType(0x13000));
+    const bool isLast = count > 1 && series == count - 1;
+    switch (uint32_t(type)) {
+    case 0x140000: return { isLast ? &line : &columns, false };
+    case 0x140001: return { isLast ? &line : &columns, isLast };
+    case 0x140002: return { isLast ? &columns : &area, false };
+    case 0x50002:
+    case 0x50003: return { series ? &kindOf(type) : &columns, series > 0 };
+    default: return { &kindOf(type), false };
+    }
+}
+
+}
+
+void changeType(Node &root, ChartType type)
+{
+    const ChartType old = typeOf(root);
+    Node &plot = *plotOf(root);
+    std::vector<std::unique_ptr<Node>> series;
+    for (Node *each : seriesOf(root))
+        series.push_back(groupOf(root, each)->take(each));
+    for (Node *group : groupsOf(root))
+        plot.remove(group);
+    std::vector<std::pair<Share, Node *>> groups;
+    const int count = int(series.size());
+    bool hasSlices = false;
+    for (int i = 0; i < std::max(1, count); ++i) {
+        const Share share = shareOf(type, i, count);
+        Node *group = nullptr;
+        for (const auto &[known, node] : groups)
+            group = known.kind == share.kind && known.secondary == share.secondary ? node : group;
+        if (!group) {
+            group = addGroup(root, *share.kind, share.secondary);
+            groups.emplace_back(share, group);
+        }
+        hasSlices |= isVaried(*group);
+        if (i < count) {
+            adaptSeries(*series[size_t(i)], *group, *share.kind);
+            group->put(std::move(series[size_t(i)]));
+        }
+    }
+    dropUnusedAxes(plot);
+    root.make("c:chart")->remove("c:view3D");
+    if (hasSlices && familyOf(old) != familyOf(type))
+        applyPalette(root, 1);
+}
+
+void changeSeriesType(Node &root, int index, ChartType type, bool secondary)
+{
+    Node *series = findSeries(root, index);
+    Node *old = series ? groupOf(root, series) : nullptr;
+    const ChartKind &kind = kindOf(type);
+    if (!old || !hasAxes(kind) || !hasAxes(kindOf(typeOfGroup(*old)))) {
+        changeType(root, type);
+        return;
+    }
+    const auto isSecondary = [&](const Node *group) {
+        const Node *values = axisOf(root, ValueAxis, true);
+        for (const Node *id : group->all("c:axId")) {
+            if (values && id->attribute("val") == values->value("c:axId"))
+                return true;
+        }
+        return false;
+    };
+    Node *target = nullptr;
+    for (Node *group : groupsOf(root)) {
+        if (typeOfGroup(*group) == type && isSecondary(group) == secondary)
+            target = group;
+    }
+    if (target == old)
+        return;
+    if (!target)
+        target = addGroup(root, kind, secondary);
+    std::unique_ptr<Node> taken = old->take(series);
+    if (typeOfGroup(*old) != type)
+        adaptSeries(*taken, *target, kind);
+    target->put(std::move(taken));
+    if (old->all("c:ser").empty())
+        plotOf(root)->remove(old);
+    dropUnusedAxes(*plotOf(root));
+}
+
+// ------------------------------------------------------------------------------------------------------------------ data
+
+static void setPoints(Node &cache, const QStringList &texts)
+{
+    cache.remove("c:ptCount");
+    cache.remove("c:pt");
+    cache.set("c:ptCount", texts.size());
+    for (int i = 0; i < texts.size(); ++i) {
+        if (texts[i].isNull())
+            continue;
+        Node *point = cache.add("c:pt");
+        point->setAttribute("idx", QString::number(i));
+        point->make("c:v")->setText(texts[i]);
+    }
+}
+
+void setNumbers(Node &data, const std::vector<double> &values, const QString &formula, const QString &format)
+{
+    QStringList texts;
+    for (const double value : values)
+        texts.append(std::isnan(value) ? QString() : QString::number(value, 'g', 15));
+    data.clear();
+    Node *way = data.make(formula.isEmpty() ? "c:numLit" : "c:numRef");
+    if (!formula.isEmpty()) {
+        way->make("c:f")->setText(formula);
+        way = way->make("c:numCache");
+    }
+    way->make("c:formatCode")->setText(format.isEmpty() ? QStringLiteral("General") : format);
+    setPoints(*way, texts);
+}
+
+void setTexts(Node &data, const QStringList &texts, const QString &formula)
+{
+    data.clear();
+    if (formula.isEmpty() && data.is("c:tx")) {
+        data.make("c:v")->setText(texts.join(QLatin1Char(' ')));
+        return;
+    }
+    Node *way = data.make(formula.isEmpty() ? "c:strLit" : "c:strRef");
+    if (!formula.isEmpty()) {
+        way->make("c:f")->setText(formula);
+        way = way->make("c:strCache");
+    }
+    setPoints(*way, texts);
+}
+
+static std::vector<const Cell *> cellsIn(const Workbook &book, const Range &range)
+{
+    constexpr int Most = 100000;
+    std::vector<const Cell *> cells;
+    for (int row = range.top; row <= range.bottom && int(cells.size()) < Most; ++row) {
+        for (int column = range.left; column <= range.right && int(cells.size()) < Most; ++column)
+            cells.push_back(&book.cell(range.sheet, row, column));
+    }
+    return cells;
+}
+
+/// From cells, as numbers where they are some.
+static void takeOver(Node &data, const Workbook &book, const Range &range, bool wantsNumbers)
+{
+    const std::vector<const Cell *> cells = cellsIn(book, range);
+    const bool hasText = std::any_of(cells.begin(), cells.end(), [](const Cell *cell) { return cell->kind == Cell::Text; });
+    const bool hasNumber = std::any_of(cells.begin(), cells.end(), [](const Cell *cell) { return cell->kind == Cell::Number; });
+    if (!wantsNumbers && (hasText || !hasNumber || data.is("c:tx"))) {
+        QStringList texts;
+        for (const Cell *cell : cells)
+            texts.append(cell->kind == Cell::Empty ? QString() : book.shownText(*cell));
+        setTexts(data, texts, range.toFormula());
+        return;
+    }
+    std::vector<double> values;
+    QString format;
+    for (const Cell *cell : cells) {
+        // Words among numbers count as nothing, but leave no gap.
+        values.push_back(cell->kind == Cell::Empty ? Missing : cell->kind == Cell::Text ? 0 : cell->number);
+        if (format.isEmpty() && cell->kind == Cell::Number)
+            format = book.formatOf(*cell);
+    }
+    setNumbers(data, values, range.toFormula(), format);
+}
+
+static void refreshLevels(Node &way, const Workbook &book, const Range &range)
+{
+    Node *cache = way.make("c:multiLvlStrCache");
+    cache->clear();
+    const bool upright = range.rows() >= range.columns();
+    const int levels = upright ? range.columns() : range.rows(), count = upright ? range.rows() : range.columns();
+    cache->set("c:ptCount", count);
+    for (int level = levels - 1; level >= 0; --level) {
+        Node *names = cache->add("c:lvl");
+        for (int i = 0; i < count; ++i) {
+            const Cell &cell = upright ? book.cell(range.sheet, range.top + i, range.left + level) : book.cell(range.sheet, range.top + level, range.left + i);
+            if (cell.kind == Cell::Empty)
+                continue;
+            Node *point = names->add("c:pt");
+            point->setAttribute("idx", QString::number(i));
+            point->make("c:v")->setText(book.shownText(cell));
+        }
+    }
+}
+
+static void refreshBelow(Node &node, const Workbook &book)
+{
+    for (const auto &child : node.children()) {
+        const Node *formula = child->find("c:f");
+        const Range range = formula ? Range::parse(formula->text()) : Range();
+        if (range.isEmpty()) {
+            refreshBelow(*child, book);
+        } else if (child->is("c:multiLvlStrRef")) {
+            refreshLevels(*child, book, range);
+        } else if (child->is("c:numRef") || child->is("c:strRef")) {
+            const bool isName = node.is("c:tx") || node.is("c:cat") || node.is("c:xVal");
+            takeOver(node, book, range, !isName);
+            return; // the node holds other children now
+        }
+    }
+}
+
+void refreshValues(Node &root, const Workbook &workbook)
+{
+    refreshBelow(root, workbook);
+}
+
+static Range rangeIn(const Node &series, const char *data)
+{
+    const Node *node = series.find(data);
+    for (const auto &way : node ? node->children() : kNone) {
+        if (const Node *formula = way->find("c:f"))
+            return Range::parse(formula->text());
+    }
+    return {};
+}
+
+Range sourceRange(const Node &root, bool *inColumns)
+{
+    Range all;
+    bool isUpright = true, known = false;
+    for (const Node *series : seriesOf(root)) {
+        for (const char *data : { "c:val", "c:yVal", "c:cat", "c:xVal", "c:bubbleSize", "c:tx" }) {
+            const Range range = rangeIn(*series, data);
+            if (range.isEmpty())
+                continue;
+            if (!known && range.count() > 1)
+                isUpright = range.rows() >= range.columns(), known = true;
+            if (!known && strcmp(data, "c:tx") == 0) {
+                const Range values = rangeIn(*series, series->find("c:val") ? "c:val" : "c:yVal");
+                isUpright = values.isEmpty() || values.top != range.top, known = true;
+            }
+            if (all.isEmpty()) {
+                all = range;
+                continue;
+            }
+            if (range.sheet != all.sheet)
+                return {};
+            all.top = std::min(all.top, range.top), all.left = std::min(all.left, range.left);
+            all.bottom = std::max(all.bottom, range.bottom), all.right = std::max(all.right, range.right);
+        }
+    }
+    if (inColumns)
+        *inColumns = isUpright;
+    return all;
+}
+
+Node *addSeries(Node &root)
+{
+    std::vector<Node *> groups = groupsOf(root);
+    if (groups.empty()) {
+        changeType(root, ColumnClustered);
+        groups = groupsOf(root);
+    }
+    int index = 0, order = 0;
+    for (const Node *each : seriesOf(root)) {
+        index = std::max(index, int(each->number("c:idx")) + 1);
+        order = std::max(order, int(each->number("c:order")) + 1);
+    }
+    Node *group = groups.back();
+    const std::vector<Node *> others = group->all("c:ser");
+    std::unique_ptr<Node> series = others.empty() ? std::make_unique<Node>("c:ser") : others.back()->clone();
+    for (const char *name : { "c:tx", "c:dPt", "c:trendline", "c:errBars", "c:cat", "c:val", "c:xVal", "c:yVal", "c:bubbleSize", "c:extLst" })
+        series->remove(name);
+    if (Node *labels = series->find("c:dLbls"))
+        labels->remove("c:dLbl");
+    series->set("c:idx", index);
+    series->set("c:order", order);
+    if (!colorIn(*series).isEmpty() || others.empty())
+        colorSeries(*series, group->name(), paletteColor(1, index, index + 1));
+    return group->put(std::move(series));
+}
+
+void removeSeries(Node &root, int index)
+{
+    Node *series = findSeries(root, index);
+    Node *group = series ? groupOf(root, series) : nullptr;
+    if (!group)
+        return;
+    group->remove(series);
+    if (group->all("c:ser").empty() && groupsOf(root).size() > 1) {
+        plotOf(root)->remove(group);
+        dropUnusedAxes(*plotOf(root));
+    }
+    int order = 0;
+    for (Node *each : seriesOf(root))
+        each->set("c:order", order++);
+}
+
+void setSource(Node &root, const Workbook &book, const Range &range, bool inColumns)
+{
+    if (range.isEmpty())
+        return;
+    const auto at = [&](int series, int place) {
+        return inColumns ? Range { range.sheet, range.top + place, range.left + series, range.top + place, range.left + series }
+                         : Range { range.sheet, range.top + series, range.left + place, range.top + series, range.left + place };
+    };
+    const int lines = inColumns ? range.columns() : range.rows(), length = inColumns ? range.rows() : range.columns();
+    const auto kindAt = [&](int series, int place) {
+        const Range one = at(series, place);
+        return book.cell(one.sheet, one.top, one.left).kind;
+    };
+    const ChartKind &kind = kindOf(typeOf(root));
+    const bool numbers = hasTwoValues(kind), hasSizes = QByteArray(kind.element) == "c:bubbleChart";
+    const bool noCorner = kindAt(0, 0) == Cell::Empty;
+    bool hasNames = length > 1 && noCorner, hasCategories = lines > 1 && (noCorner || numbers);
+    for (int i = 1; i < lines && length > 1; ++i)
+        hasNames |= kindAt(i, 0) == Cell::Text;
+    for (int i = 1; i < length && lines > 1; ++i)
+        hasCategories |= kindAt(0, i) == Cell::Text;
+    const int first = hasCategories ? 1 : 0, begin = hasNames ? 1 : 0;
+    const auto block = [&](int series) {
+        Range values = at(series, begin);
+        const Range end = at(series, length - 1);
+        values.bottom = end.bottom, values.right = end.right;
+        return values;
+    };
+    std::vector<Node *> all = seriesOf(root);
+    size_t used = 0;
+    constexpr int MostSeries = 255;
+    for (int line = first; line < std::min(lines, MostSeries + first); line += hasSizes ? 2 : 1, ++used) {
+        Node *series = used < all.size() ? all[used] : addSeries(root);
+        series->remove("c:tx");
+        if (hasNames)
+            takeOver(*series->make("c:tx"), book, at(line, 0), false);
+        const char *const along = numbers ? "c:xVal" : "c:cat";
+        series->remove(along);
+        if (hasCategories)
+            takeOver(*series->make(along), book, block(0), false);
+        takeOver(*series->make(numbers ? "c:yVal" : "c:val"), book, block(line), true);
+        if (hasSizes && line + 1 < lines)
+            takeOver(*series->make("c:bubbleSize"), book, block(line + 1), true);
+    }
+    for (size_t i = used; i < all.size(); ++i)
+        removeSeries(root, int(all[i]->number("c:idx")));
+    for (const Node *group : groupsOf(root)) {
+        for (Node *series : isVaried(*group) ? group->all("c:ser") : std::vector<Node *>()) {
+            const int count = pointCount(*series);
+            const int colored = int(series->all("c:dPt").size());
+            for (int i = colored; colored && i < count; ++i)
+                colorPoint(*series, i, paletteColor(1, i, count), true);
+        }
+    }
+}
+
+bool switchRowsAndColumns(Node &root, const Workbook &workbook)
+{
+    bool inColumns = true;
+    const Range range = sourceRange(root, &inColumns);
+    if (range.isEmpty())
+        return false;
+    setSource(root, workbook, range, !inColumns);
+    return true;
+}
+
+Workbook makeWorkbook(Node &root)
+{
+    Workbook book;
+    const QString sheet = book.sheetNames().first();
+    const Source source = read(root.toMarkup());
+    int column = 1;
+    const auto cells = [&](int where, size_t count) { return Range { sheet, 1, where, int(std::max<size_t>(1, count)), where }; };
+    for (const Group &group : source.groups) {
+        for (const Series &from : group.series) {
+            Node *series = findSeries(root, from.index);
+            if (!series)
+                continue;
+            const bool numbers = group.kind == Group::Scatter || group.kind == Group::Bubbles;
+            for (int i = 0; i < from.categories.size(); ++i) {
+                if (book.cell(sheet, i + 1, 0).kind == Cell::Empty && !from.categories[i].isEmpty())
+                    book.type(sheet, i + 1, 0, from.categories[i]);
+            }
+            book.set(sheet, 0, column, from.name.isEmpty() ? words("Series %1", "ChartSeriesName").arg(column) : from.name);
+            const auto write = [&](const std::vector<double> &values) {
+                for (size_t i = 0; i < values.size(); ++i) {
+                    if (!std::isnan(values[i]))
+                        book.set(sheet, int(i) + 1, column, values[i]);
+                }
+                return cells(column++, values.size());
+            };
+            takeOver(*series->make("c:tx"), book, { sheet, 0, column, 0, column }, false);
+            takeOver(*series->make(numbers ? "c:yVal" : "c:val"), book, write(from.values), true);
+            takeOver(*series->make(numbers ? "c:xVal" : "c:cat"), book, cells(0, from.values.size()), false);
+            if (group.kind == Group::Bubbles)
+                takeOver(*series->make("c:bubbleSize"), book, write(from.sizes), true);
+        }
+    }
+    return book;
+}
+
+// ------------------------------------------------------------------------------------------------------------ new charts
+
+static void fillWithExamples(Workbook &book, ChartType type)
+{
+    const QString sheet = book.sheetNames().first();
+    const auto row = [&](int line, const QString &name, std::initializer_list<double> values) {
+        int column = 1;
+        book.set(sheet, line, 0, name);
+        for (const double value : values)
+            book.set(sheet, line, column++, value);
+    };
+    const auto head = [&](const QStringList &names) {
+        for (int i = 0; i < names.size(); ++i) {
+            if (!names[i].isEmpty())
+                book.set(sheet, 0, i, names[i]);
+        }
+    };
+    const auto series = [](int number) { return words("Series %1", "ChartSeriesName").arg(number); };
+    const auto category = [](int number) { return words("Category %1", "ChartCategoryName").arg(number); };
+    switch (familyOf(type)) {
+    case ScatterFamily:
+    case BubbleFamily: {
+        const bool hasSizes = familyOf(type) == BubbleFamily;
+        head({ words("X Values", "ChartXValues"), words("Y Values", "ChartYValues"), hasSizes ? words("Size", "ChartSizes") : QString() });
+        static constexpr double points[][3] = { { 1, 2.1, 6 }, { 2.2, 3.4, 9 }, { 3.1, 2.6, 4 }, { 4.3, 4.8, 12 } };
+        for (int i = 0; i < 4; ++i) {
+            for (int k = 0; k < (hasSizes ? 3 : 2); ++k)
+                book.set(sheet, i + 1, k, points[i][k]);
+        }
+        return;
+    }
+    case StockFamily: {
+        const bool hasVolume = type == 0x50002 || type == 0x50003, hasOpen = type == 0x50001 || type == 0x50003;
+        QStringList names { QString() };
+        if (hasVolume)
+            names.append(words("Volume", "ChartVolume"));
+        if (hasOpen)
+            names.append(words("Open", "ChartOpen"));
+        head(names << words("High", "ChartHigh") << words("Low", "ChartLow") << words("Close", "ChartClose"));
+        static constexpr double days[][5] = { { 70, 44, 55, 31, 40 }, { 120, 40, 57, 34, 52 }, { 90, 52, 58, 37, 41 }, { 110, 41, 49, 30, 46 }, { 80, 46, 56, 38, 53 } };
+        for (int i = 0; i < 5; ++i) {
+            int column = 0;
+            book.set(sheet, i + 1, column++, words("Day %1", "ChartDayName").arg(i + 1));
+            for (int k = hasVolume ? 0 : 1; k < 5; ++k) {
+                if (k != 1 || hasOpen)
+                    book.set(sheet, i + 1, column++, days[i][k]);
+            }
+        }
+        return;
+    }
+    case PieFamily:
+    case DoughnutFamily:
+    case OfPieFamily:
+    case Pie3DFamily:
+        head({ QString(), words("Shares", "ChartShares") });
+        row(1, category(1), { 46 });
+        row(2, category(2), { 27 });
+        row(3, category(3), { 18 });
+        row(4, category(4), { 9 });
+        return;
+    default:
+        head({ QString(), series(1), series(2), series(3) });
+        row(1, category(1), { 3.2, 2.1, 4.4 });
+        row(2, category(2), { 4.1, 2.8, 3.6 });
+        row(3, category(3), { 2.7, 3.9, 5.2 });
+        row(4, category(4), { 4.8, 4.2, 3.1 });
+    }
+}
+
+std::unique_ptr<Node> newChart(ChartType type, Workbook &book)
+{
+    std::unique_ptr<Node> root = Node::parse("<c:chartSpace xmlns:c=\"http://schemas.openxmlformats.org/drawingml/2006/chart\"/>");
+    root->set("c:date1904", false);
+    root->set("c:roundedCorners", false);
+    Node *chart = root->make("c:chart");
+    chart->set("c:autoTitleDeleted", false);
+    plotOf(*root)->make("c:layout");
+    chart->set("c:plotVisOnly", true);
+    chart->set("c:dispBlanksAs", "gap");
+    fillWithExamples(book, type);
+    changeType(*root, type);
+    setSource(*root, book, { book.sheetNames().first(), 0, 0, book.rowCount() - 1, book.columnCount() - 1 }, true);
+    // What each series is, in a combined type, shows only now that they are there.
+    changeType(*root, type);
+    applyPalette(*root, 1);
+    setTitle(*chart, QLatin1String(""));
+    setLegend(*root, seriesOf(*root).size() > 1 || isVaried(*groupsOf(*root).front()) ? 'b' : 0);
+    setFill(*root, "<a:noFill/>");
+    setLine(*root, "<a:ln><a:noFill/></a:ln>");
+    for (Node *format : runFormats(*root)) {
+        format->setAttribute("sz", "1200");
+        replaceFill(*format, kSoftText);
+    }
+    for (Node *format : runFormats(*chart->make("c:title"))) {
+        format->setAttribute("sz", "1800");
+        format->setAttribute("b", "0");
+    }
+    return root;
+}
+
+}

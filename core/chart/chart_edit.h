@@ -1,0 +1,87 @@
+#pragma once
+// What people do to a chart. All functions work on its markup; whoever calls them gives the result back to the chart.
+#include "core/chart/chart_scene.h"
+#include "core/chart/chart_type.h"
+#include "core/chart/markup_node.h"
+#include "core/chart/workbook.h"
+
+namespace chart {
+
+// --- Groups of series
+/// The groups of the plot, in the order of the file.
+std::vector<Node *> groupsOf(const Node &root);
+/// All series by their order.
+std::vector<Node *> seriesOf(const Node &root);
+/// By the index that PartRef uses; null when it is gone.
+Node *findSeries(const Node &root, int index);
+Node *groupOf(const Node &root, const Node *series);
+
+ChartType typeOf(const Node &root);
+/// Keeps data, names and looks.
+void changeType(Node &root, ChartType type);
+/// One series alone, which may go to axes of its own.
+void changeSeriesType(Node &root, int series, ChartType type, bool secondary);
+
+// --- Data
+/// A new chart with examples to type over; the workbook gets them, too.
+std::unique_ptr<Node> newChart(ChartType type, Workbook &workbook);
+/// Where the values of all series lie, with names and categories; empty when they don't form one block.
+Range sourceRange(const Node &root, bool *inColumns = nullptr);
+/// Makes a series of each column, or row, of the range. The first ones hold names and categories.
+void setSource(Node &root, const Workbook &workbook, const Range &range, bool inColumns);
+/// Rows become columns. False when the data don't form one block.
+bool switchRowsAndColumns(Node &root, const Workbook &workbook);
+/// Takes over what the cells say now.
+void refreshValues(Node &root, const Workbook &workbook);
+/// Cells for a chart that has none: filled from what it remembers, and named by its series from now on.
+Workbook makeWorkbook(Node &root);
+/// One more series without data.
+Node *addSeries(Node &root);
+void removeSeries(Node &root, int index);
+
+/// Values of an element like c:val or c:cat, with the formula that leads to them; an empty one for values of its own.
+void setNumbers(Node &data, const std::vector<double> &values, const QString &formula = {}, const QString &format = {});
+void setTexts(Node &data, const QStringList &texts, const QString &formula = {});
+
+// --- Elements
+enum AxisKind { CategoryAxis = 1, ValueAxis = 2, SeriesAxis = 3 };
+/// Null when there is none. Scattered points have two value axes; the horizontal one stands for the categories.
+Node *axisOf(const Node &root, AxisKind kind, bool secondary = false);
+Node *findAxis(const Node &root, int64_t id);
+/// The axes may be absent only for pies.
+void setAxisShown(Node &root, AxisKind kind, bool secondary, bool shown);
+/// A null text removes the title, an empty one makes the usual one.
+void setTitle(Node &owner, const QString &text);
+/// side: one of "trbl"; 0: none.
+void setLegend(Node &root, char side, bool overlay = false);
+/// position as files name it; empty: the usual place; "none" takes the labels away.
+void setLabels(Node &root, int series, const QByteArray &position);
+void setDataTable(Node &root, bool shown, bool withKeys);
+/// type as files name it; empty removes all.
+Node *addTrendline(Node &root, int series, const QByteArray &type);
+void setErrorBars(Node &root, int series, const QByteArray &kind, double value);
+
+/// The element with the look, or the text format, of a part; null when there is none and `make` doesn't ask for one.
+Node *elementOf(const Node &root, const PartRef &part, bool make = false);
+/// Takes it out. False when it can't be.
+bool removeElement(Node &root, const PartRef &part);
+QString nameOf(const Node &root, const PartRef &part);
+
+// --- Looks
+void setFill(Node &element, const QByteArray &markup); ///< an element, or empty for the automatic one
+void setLine(Node &element, const QByteArray &markup);
+/// Formats for all words of an element: the run properties that count for them.
+std::vector<Node *> runFormats(Node &element);
+
+constexpr int StyleCount = 8, PaletteCount = 17;
+/// What is drawn how; colours stay. From 1.
+void applyStyle(Node &root, int style);
+/// Colours of the theme for all series and points. From 1.
+void applyPalette(Node &root, int palette);
+/// The colour of one of several series: an element.
+QByteArray paletteColor(int palette, int index, int count);
+constexpr int LayoutCount = 9;
+/// A ready choice of title, legend, labels, titles of axes and lines. From 1.
+void applyLayout(Node &root, int layout);
+
+}

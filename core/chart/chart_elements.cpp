@@ -1,0 +1,630 @@
+#include "core/chart/chart_edit.h"
+
+#include "core/runtime/texts.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace chart {
+
+namespace {
+
+constexpr const char *kFillNames[] = { "a:noFill", "a:solidFill", "a:gradFill", "a:blipFill", "a:pattFill", "a:grpFill" };
+
+std::unique_ptr<Node> element(const QByteArray &markup)
+{
+    std::unique_ptr<Node> holder = Node::parse("<a:x xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\" "
+                                               "xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\">"
+        + markup + "</a:x>");
+    return holder && !holder->children().empty() ? holder->take(holder->children().front().get()) : nullptr;
+}
+
+Node *plotOf(const Node &root)
+{
+    return const_cast<Node &>(root).make("c:chart/c:plotArea");
+}
+
+Node *chartOf(const Node &root)
+{
+    return const_cast<Node &>(root).make("c:chart");
+}
+
+}
+
+// ------------------------------------------------------------------------------------------------------------------ axes
+
+Node *findAxis(const Node &root, int64_t id)
+{
+    for (const auto &child : plotOf(root)->children()) {
+        if (child->name().endsWith("Ax") && int64_t(child->number("c:axId")) == id)
+            return child.get();
+    }
+    return nullptr;
+}
+
+Node *axisOf(const Node &root, AxisKind kind, bool secondary)
+{
+    std::vector<Node *> axes;
+    for (const auto &child : plotOf(root)->children()) {
+        if (child->name().endsWith("Ax"))
+            axes.push_back(child.get());
+    }
+    if (kind == SeriesAxis) {
+        const auto found = std::find_if(axes.begin(), axes.end(), [](const Node *axis) { return axis->is("c:serAx"); });
+        return found == axes.end() ? nullptr : *found;
+    }
+    // The first group that uses axes has the primary ones; a pair is two axes that cross each other.
+    int64_t first = 0;
+    for (const Node *group : groupsOf(root)) {
+        const std::vector<Node *> ids = group->all("c:axId");
+        first = first || ids.empty() ? first : int64_t(ids.front()->attribute("val").toDouble());
+    }
+    if (!first && !axes.empty())
+        first = int64_t(axes.front()->number("c:axId"));
+    const Node *firstAxis = findAxis(root, first);
+    const int64_t crossed = firstAxis ? int64_t(firstAxis->number("c:crossAx")) : 0;
+    std::vector<Node *> pair;
+    for (Node *axis : axes) {
+        const int64_t id = int64_t(axis->number("c:axId"));
+        if ((id == first || id == crossed) != secondary && !axis->is("c:serAx"))
+            pair.push_back(axis);
+    }
+    const bool onlyNumbers = std::all_of(pair.begin(), pair.end(), [](const Node *axis) { return axis->is("c:valAx"); });
+    for (Node *axis : pair) {
+        const QString side = axis->value("c:axPos");
+        const bool isAlong = onlyNumbers ? side == QLatin1String("b") || side == QLatin1String("t") : !axis->is("c:valAx");
+        if (isAlong == (kind == CategoryAxis))
+            return axis;
+    }
+    return nullptr;
+}
+
+void setAxisShown(Node &root, AxisKind kind, bool secondary, bool shown)
+{
+    if (Node *axis = axisOf(root, kind, secondary))
+        axis->set("c:delete", !shown);
+}
+
+// -------------------------------------------------------------------------------------------------------------- elements
+
+void setTitle(Node &owner, const QString &text)
+{
+    const bool isChart = owner.is("c:chart");
+    if (text.isNull()) {
+        owner.remove("c:title");
+        if (isChart)
+            owner.set("c:autoTitleDeleted", true);
+        return;
+    }
+    if (isChart)
+        owner.set("c:autoTitleDeleted", false);
+    Node *title = owner.make("c:title");
+    title->set("c:overlay", title->flag("c:overlay"));
+    if (text.isEmpty())
+        return;
+    // The first words' look goes on.
+    std::unique_ptr<Node> look, paragraphLook, body;
+    if (Node *rich = title->find("c:tx/c:rich")) {
+        if (const Node *run = rich->find("a:p/a:r/a:rPr"))
+            look = run->clone();
+        if (const Node *paragraph = rich->find("a:p/a:pPr"))
+            paragraphLook = paragraph->clone();
+        if (const Node *properties = rich->find("a:bodyPr"))
+            body = properties->clone();
+    } else if (Node *format = title->find("c:txPr")) {
+        if (const Node *paragraph = format->find("a:p/a:pPr"))
+            paragraphLook = paragraph->clone();
+        if (const Node *properties = format->find("a:bodyPr"))
+            body = properties->clone();
+        title->remove("c:txPr");
+    }
+    title->remove("c:tx");
+    Node *rich = title->make("c:tx/c:rich");
+    if (body)
+        rich->put(std::move(body));
+    else
+        rich->make("a:bodyPr");
+    rich->make("a:lstStyle");
+    for (const QString &line : text.split(QLatin1Char('\n'))) {
+        Node *paragraph = rich->add("a:p");
+        if (paragraphLook)
+            paragraph->put(paragraphLook->clone());
+        else
+            paragraph->make("a:pPr/a:defRPr");
+        if (line.isEmpty())
+            continue;
+        Node *run = paragraph->add("a:r");
+        if (look)
+            run->put(look->clone());
+        run->make("a:t")->setText(line);
+    }
+}
+
+void setLegend(Node &root, char side, bool overlay)
+{
+    Node *chart = chartOf(root);
+    if (!side) {
+        chart->remove("c:legend");
+        return;
+    }
+    Node *legend = chart->make("c:legend");
+    legend->set("c:legendPos", QString(QLatin1Char(side)));
+    legend->remove("c:layout");
+    legend->set("c:overlay", overlay);
+}
+
+void setLabels(Node &root, int series, const QByteArray &position)
+{
+    for (Node *each : seriesOf(root)) {
+        if (series >= 0 && int(each->number("c:idx")) != series)
+            continue;
+        Node *group = groupOf(root, each);
+        group->remove("c:dLbls");
+        if (position == "none") {
+            each->remove("c:dLbls");
+            continue;
+        }
+        Node *labels = each->make("c:dLbls");
+        labels->remove("c:delete");
+        const QByteArray name = group->name().toLower();
+        const bool slices = name.contains("pie") || name.contains("doughnut");
+        const bool isNew = !labels->flag("c:showVal") && !labels->flag("c:showPercent") && !labels->flag("c:showCatName") && !labels->flag("c:showSerName");
+        const struct {
+            const char *what;
+            bool shown;
+        } parts[] = { { "c:showLegendKey", false }, { "c:showVal", !slices }, { "c:showCatName", false }, { "c:showSerName", false },
+            { "c:showPercent", slices }, { "c:showBubbleSize", false } };
+        for (const auto &part : parts) {
+            if (isNew || !labels->find(part.what))
+                labels->set(part.what, isNew && part.shown);
+        }
+        // Other places than those of its kind make a file unreadable for others.
+        static const QHash<QByteArray, QByteArray> places = { { "c:barchart", "outEnd inEnd ctr inBase" }, { "c:piechart", "bestFit outEnd inEnd ctr" },
+            { "c:linechart", "t r b l ctr" }, { "c:scatterchart", "r t b l ctr" }, { "c:bubblechart", "r t b l ctr" } };
+        const bool stacked = group->value("c:grouping").endsWith(QLatin1String("tacked"));
+        labels->remove("c:dLblPos");
+        if (!position.isEmpty() && places.value(name).split(' ').contains(position) && !(stacked && position == "outEnd"))
+            labels->set("c:dLblPos", QString::fromLatin1(position));
+    }
+}
+
+void setDataTable(Node &root, bool shown, bool withKeys)
+{
+    Node *plot = plotOf(root);
+    plot->remove("c:dTable");
+    if (!shown)
+        return;
+    Node *table = plot->make("c:dTable");
+    for (const char *part : { "c:showHorzBorder", "c:showVertBorder", "c:showOutline" })
+        table->set(part, true);
+    table->set("c:showKeys", withKeys);
+}
+
+Node *addTrendline(Node &root, int index, const QByteArray &type)
+{
+    Node *last = nullptr;
+    for (Node *series : seriesOf(root)) {
+        if (index >= 0 && int(series->number("c:idx")) != index)
+            continue;
+        const QByteArray group = groupOf(root, series)->name();
+        const bool can = group == "c:barChart" || group == "c:lineChart" || group == "c:scatterChart" || group == "c:areaChart" || group == "c:bubbleChart"
+            || group == "c:stockChart";
+        if (type.isEmpty()) {
+            series->remove("c:trendline");
+        } else if (can) {
+            last = series->add("c:trendline");
+            setLine(*last, "<a:ln w=\"19050\" cap=\"rnd\"><a:solidFill><a:schemeClr val=\"tx1\"><a:lumMod val=\"50000\"/><a:lumOff val=\"50000\"/>"
+                           "</a:schemeClr></a:solidFill><a:prstDash val=\"sysDot\"/></a:ln>");
+            last->set("c:trendlineType", QString::fromLatin1(type));
+            if (type == "poly")
+                last->set("c:order", 2);
+            if (type == "movingAvg")
+                last->set("c:period", 2);
+            last->set("c:dispRSqr", false);
+            last->set("c:dispEq", false);
+        }
+    }
+    return last;
+}
+
+void setErrorBars(Node &root, int index, const QByteArray &kind, double value)
+{
+    for (Node *series : seriesOf(root)) {
+        if (index >= 0 && int(series->number("c:idx")) != index)
+            continue;
+        const QByteArray group = groupOf(root, series)->name();
+        series->remove("c:errBars");
+        if (kind.isEmpty() || !(group == "c:barChart" || group == "c:lineChart" || group == "c:scatterChart" || group == "c:areaChart" || group == "c:bubbleChart"))
+            continue;
+        Node *bars = series->add("c:errBars");
+        bars->set("c:errDir", "y");
+        bars->set("c:errBarType", "both");
+        bars->set("c:errValType", QString::fromLatin1(kind));
+        bars->set("c:noEndCap", false);
+        bars->set("c:val", value);
+        setLine(*bars, "<a:ln w=\"9525\"><a:solidFill><a:schemeClr val=\"tx1\"><a:lumMod val=\"65000\"/><a:lumOff val=\"35000\"/></a:schemeClr></a:solidFill></a:ln>");
+    }
+}
+
+Node *elementOf(const Node &constRoot, const PartRef &part, bool make)
+{
+    Node &root = const_cast<Node &>(constRoot);
+    const auto in = [make](Node *owner, const char *path) { return !owner ? nullptr : make ? owner->make(path) : owner->find(path); };
+    const auto nth = [&](Node *owner, const char *name) -> Node * {
+        const std::vector<Node *> all = owner ? owner->all(name) : std::vector<Node *>();
+        return part.point >= 0 && size_t(part.point) < all.size() ? all[size_t(part.point)] : all.empty() ? nullptr : all.front();
+    };
+    const auto pointOf = [&](Node *owner, const char *name) -> Node * {
+        for (Node *each : owner ? owner->all(name) : std::vector<Node *>()) {
+            if (int(each->number("c:idx", -1)) == part.point)
+                return each;
+        }
+        if (!make || !owner)
+            return nullptr;
+        Node *fresh = owner->add(name);
+        fresh->set("c:idx", part.point);
+        return fresh;
+    };
+    const auto inGroups = [&](const char *path) -> Node * {
+        for (const Node *group : groupsOf(root)) {
+            if (Node *found = group->find(path))
+                return found;
+        }
+        return nullptr;
+    };
+    switch (part.part) {
+    case Part::None:
+    case Part::ChartArea: return &root;
+    case Part::PlotArea: return plotOf(root);
+    case Part::Title: return in(chartOf(root), "c:title");
+    case Part::Legend:
+    case Part::LegendEntry: return in(chartOf(root), "c:legend");
+    case Part::Axis: return findAxis(root, part.axis);
+    case Part::AxisTitle: return in(findAxis(root, part.axis), "c:title");
+    case Part::Gridlines: return in(findAxis(root, part.axis), "c:majorGridlines");
+    case Part::MinorGridlines: return in(findAxis(root, part.axis), "c:minorGridlines");
+    case Part::Series: {
+        Node *series = findSeries(root, part.series);
+        return part.point < 0 ? series : pointOf(series, "c:dPt");
+    }
+    case Part::Labels: {
+        Node *series = findSeries(root, part.series);
+        Node *labels = in(series, "c:dLbls");
+        if (part.point < 0 || !labels)
+            return labels;
+        const size_t before = labels->all("c:dLbl").size();
+        Node *label = pointOf(labels, "c:dLbl");
+        if (label && labels->all("c:dLbl").size() > before) {
+            // It shows what the others do.
+            for (const char *what : { "c:dLblPos", "c:showLegendKey", "c:showVal", "c:showCatName", "c:showSerName", "c:showPercent", "c:showBubbleSize" }) {
+                if (labels->find(what))
+                    label->set(what, labels->value(what));
+            }
+        }
+        return label;
+    }
+    case Part::Trendline: return nth(findSeries(root, part.series), "c:trendline");
+    case Part::ErrorBars: return nth(findSeries(root, part.series), "c:errBars");
+    case Part::DropLines: return inGroups("c:dropLines");
+    case Part::HighLowLines: return inGroups("c:hiLowLines");
+    case Part::SeriesLines: return inGroups("c:serLines");
+    case Part::UpBars: return inGroups("c:upDownBars/c:upBars");
+    case Part::DownBars: return inGroups("c:upDownBars/c:downBars");
+    case Part::DataTable: return in(plotOf(root), "c:dTable");
+    }
+    return nullptr;
+}
+
+bool removeElement(Node &root, const PartRef &part)
+{
+    Node *element = elementOf(root, part);
+    const auto drop = [element](Node *owner) {
+        if (owner && element)
+            owner->remove(element);
+        return owner && element;
+    };
+    switch (part.part) {
+    case Part::Title: setTitle(*chartOf(root), QString()); return true;
+    case Part::Legend: setLegend(root, 0); return true;
+    case Part::LegendEntry: {
+        // Entries count as they stand; deleted ones keep their number.
+        const Source source = read(root.toMarkup());
+        int number = 0;
+        for (const Group &group : source.groups) {
+            for (const Series &series : group.series) {
+                const bool byPoint = part.point >= 0;
+                if (series.index == part.series) {
+                    Node *entry = element->add("c:legendEntry");
+                    entry->set("c:idx", byPoint ? part.point : number);
+                    entry->set("c:delete", true);
+                    return true;
+                }
+                ++number;
+            }
+        }
+        return false;
+    }
+    case Part::Axis:
+        if (element)
+            element->set("c:delete", true);
+        return element;
+    case Part::AxisTitle:
+    case Part::Gridlines:
+    case Part::MinorGridlines: return drop(findAxis(root, part.axis));
+    case Part::Series: removeSeries(root, part.series); return true;
+    case Part::Labels:
+        if (part.point < 0) {
+            setLabels(root, part.series, "none");
+        } else if (Node *label = elementOf(root, part, true)) {
+            const QString index = label->value("c:idx");
+            label->clear();
+            label->set("c:idx", index);
+            label->set("c:delete", true);
+        }
+        return true;
+    case Part::Trendline:
+    case Part::ErrorBars: return drop(findSeries(root, part.series));
+    case Part::DataTable: setDataTable(root, false, false); return true;
+    case Part::DropLines:
+    case Part::HighLowLines:
+    case Part::SeriesLines:
+        for (Node *group : groupsOf(root))
+            group->remove(element ? element->name().constData() : "");
+        return element;
+    case Part::UpBars:
+    case Part::DownBars:
+        for (Node *group : groupsOf(root))
+            group->remove("c:upDownBars");
+        return element;
+    default: return false;
+    }
+}
+
+QString nameOf(const Node &root, const PartRef &part)
+{
+    static constexpr struct {
+        Part part;
+        const char *name, *key;
+    } names[] = { { Part::None, "Chart Area", "HINT_CHARTAREA" }, { Part::ChartArea, "Chart Area", "HINT_CHARTAREA" }, { Part::PlotArea, "Plot Area", "HINT_PLOTAREA" },
+        { Part::Title, "Chart Title", "HINT_CHARTTITLE" }, { Part::Legend, "Legend", "HINT_LEGEND" }, { Part::LegendEntry, "Legend Entry", "HINT_LEGENDENTRY" },
+        { Part::Axis, "Axis", "HINT_AXIS" }, { Part::AxisTitle, "Axis Title", "HINT_AXISTITLE" }, { Part::Gridlines, "Major Gridlines", "HINT_MAJORGRIDLINES" },
+        { Part::MinorGridlines, "Minor Gridlines", "HINT_MINORGRIDLINES" }, { Part::Series, "Series", "HINT_SERIES" }, { Part::Labels, "Data Labels", "HINT_DATALABELS" },
+        { Part::Trendline, "Trendline", "HINT_TRENDLINE" }, { Part::ErrorBars, "Error Bars", "HINT_ERRORBARS" }, { Part::DropLines, "Drop Lines", "HINT_DROPLINES" },
+        { Part::HighLowLines, "High-Low Lines", "HINT_HILOLINES" }, { Part::SeriesLines, "Series Lines", "HINT_SERIESLINES" }, { Part::UpBars, "Up Bars", "HINT_UPBARS" },
+        { Part::DownBars, "Down Bars", "HINT_DOWNBARS" }, { Part::DataTable, "Data Table", "HINT_DATATABLE" } };
+    QString name;
+    for (const auto &each : names) {
+        if (each.part == part.part)
+            name = QString::fromUtf16(zrt::kCachedTr("zav_chart", each.name, each.key));
+    }
+    if (part.part == Part::Axis || part.part == Part::AxisTitle) {
+        const Node *axis = findAxis(root, part.axis);
+        if (axis && part.part == Part::Axis)
+            name = axis->is("c:valAx") ? QString::fromUtf16(zrt::kCachedTr("zav_chart", "Value Axis", "HINT_VALUEAXIS"))
+                                       : QString::fromUtf16(zrt::kCachedTr("zav_chart", "Category Axis", "HINT_CATEGORYAXIS"));
+    }
+    if (part.series >= 0) {
+        const Source source = read(root.toMarkup());
+        for (const Group &group : source.groups) {
+            for (const Series &series : group.series) {
+                if (series.index == part.series)
+                    name += QStringLiteral(" “%1”").arg(series.name);
+            }
+        }
+        if (part.point >= 0 && part.part == Part::Series)
+            name += QLatin1Char(' ') + QString::fromUtf16(zrt::kCachedTr("zav_chart", "Point %1", "HINT_POINT")).arg(part.point + 1);
+    }
+    return name;
+}
+
+// ----------------------------------------------------------------------------------------------------------------- looks
+
+static void replaceIn(Node &owner, const QByteArray &markup, std::initializer_list<const char *> names)
+{
+    for (const char *name : names)
+        owner.remove(name);
+    if (!markup.isEmpty()) {
+        if (std::unique_ptr<Node> fresh = element(markup))
+            owner.put(std::move(fresh));
+    }
+}
+
+void setFill(Node &owner, const QByteArray &markup)
+{
+    replaceIn(*owner.make("c:spPr"), markup, { "a:noFill", "a:solidFill", "a:gradFill", "a:blipFill", "a:pattFill", "a:grpFill" });
+}
+
+void setLine(Node &owner, const QByteArray &markup)
+{
+    replaceIn(*owner.make("c:spPr"), markup, { "a:ln" });
+}
+
+std::vector<Node *> runFormats(Node &owner)
+{
+    std::vector<Node *> formats;
+    const auto take = [&formats](Node &text) {
+        text.make("a:bodyPr");
+        text.make("a:lstStyle");
+        text.make("a:p");
+        for (Node *paragraph : text.all("a:p")) {
+            formats.push_back(paragraph->make("a:pPr/a:defRPr"));
+            for (Node *run : paragraph->all("a:r"))
+                formats.push_back(run->make("a:rPr"));
+        }
+    };
+    if (owner.is("c:chartSpace")) {
+        // What is said for the whole goes for each part that says it itself.
+        take(*owner.make("c:txPr"));
+        std::vector<Node *> open { owner.make("c:chart") };
+        while (!open.empty()) {
+            Node *node = open.back();
+            open.pop_back();
+            for (const auto &child : node->children()) {
+                if (child->is("c:txPr") || child->is("c:rich"))
+                    take(*child);
+                else
+                    open.push_back(child.get());
+            }
+        }
+        return formats;
+    }
+    Node *rich = owner.find("c:tx/c:rich");
+    take(rich ? *rich : *owner.make("c:txPr"));
+    return formats;
+}
+
+QByteArray paletteColor(int palette, int index, int count)
+{
+    const auto scheme = [](const QByteArray &name, const QByteArray &change) { return "<a:schemeClr val=\"" + name + "\">" + change + "</a:schemeClr>"; };
+    const auto changed = [](int mod, int off) {
+        QByteArray text;
+        if (mod != 100)
+            text += "<a:lumMod val=\"" + QByteArray::number(mod * 1000) + "\"/>";
+        if (off)
+            text += "<a:lumOff val=\"" + QByteArray::number(off * 1000) + "\"/>";
+        return text;
+    };
+    if (palette <= 4) {
+        static constexpr int order[4][6] = { { 1, 2, 3, 4, 5, 6 }, { 1, 3, 5, 2, 4, 6 }, { 2, 4, 6, 1, 3, 5 }, { 6, 5, 4, 3, 2, 1 } };
+        static constexpr int rounds[][2] = { { 100, 0 }, { 60, 0 }, { 80, 20 }, { 80, 0 }, { 60, 40 }, { 50, 0 } };
+        const int round = index / 6 % 6;
+        return scheme("accent" + QByteArray::number(order[std::max(1, palette) - 1][index % 6]), changed(rounds[round][0], rounds[round][1]));
+    }
+    // One colour from dark to light, or from light to dark; the last one is grey.
+    const int number = palette - 5;
+    const bool isGrey = number == 12, toDark = !isGrey && number >= 6;
+    double share = count > 1 ? double(index % count) / (count - 1) : 0.4;
+    share = toDark ? 1 - share : share;
+    const QByteArray name = isGrey ? QByteArray("tx1") : "accent" + QByteArray::number(number % 6 + 1);
+    if (isGrey)
+        return scheme(name, changed(int(85 - share * 60), int(15 + share * 60)));
+    return share < 0.4 ? scheme(name, changed(int(50 + share * 125), 0)) : scheme(name, changed(int(100 - (share - 0.4) * 90), int((share - 0.4) * 90)));
+}
+
+void applyStyle(Node &root, int number)
+{
+    struct Style {
+        const char *area, *text, *grid; ///< colours; null: none
+        enum Fill { Solid, Shaded, Outlined } fill;
+        int gap, overlap;
+    };
+    static constexpr char soft[] = "<a:schemeClr val=\"tx1\"><a:lumMod val=\"65000\"/><a:lumOff val=\"35000\"/></a:schemeClr>",
+                          faint[] = "<a:schemeClr val=\"tx1\"><a:lumMod val=\"15000\"/><a:lumOff val=\"85000\"/></a:schemeClr>",
+                          white[] = "<a:schemeClr val=\"bg1\"/>", pale[] = "<a:schemeClr val=\"bg1\"><a:lumMod val=\"95000\"/></a:schemeClr>",
+                          dark[] = "<a:schemeClr val=\"tx1\"><a:lumMod val=\"75000\"/><a:lumOff val=\"25000\"/></a:schemeClr>",
+                          dim[] = "<a:schemeClr val=\"bg1\"><a:alpha val=\"25000\"/></a:schemeClr>",
+                          tint[] = "<a:schemeClr val=\"accent1\"><a:lumMod val=\"20000\"/><a:lumOff val=\"80000\"/></a:schemeClr>",
+                          deep[] = "<a:schemeClr val=\"tx2\"/>";
+    static constexpr Style styles[StyleCount] = {
+        { nullptr, soft, faint, Style::Solid, 120, -10 },
+        { nullptr, soft, nullptr, Style::Solid, 60, 0 },
+        { pale, soft, white, Style::Solid, 100, 0 },
+        { nullptr, soft, faint, Style::Shaded, 100, 0 },
+        { nullptr, soft, faint, Style::Outlined, 80, -10 },
+        { tint, soft, white, Style::Solid, 100, -10 },
+        { dark, white, dim, Style::Solid, 100, -10 },
+        { deep, white, dim, Style::Shaded, 60, 0 },
+    };
+    const Style &style = styles[std::clamp(number, 1, int(StyleCount)) - 1];
+    const auto solid = [](const char *color) { return color ? "<a:solidFill>" + QByteArray(color) + "</a:solidFill>" : QByteArray("<a:noFill/>"); };
+    setFill(root, solid(style.area));
+    setFill(*plotOf(root), "<a:noFill/>");
+    for (Node *format : runFormats(root)) {
+        for (const char *name : kFillNames)
+            format->remove(name);
+        format->put(element(solid(style.text)));
+    }
+    for (const auto &axis : plotOf(root)->children()) {
+        if (!axis->name().endsWith("Ax"))
+            continue;
+        if (Node *grid = axis->find("c:majorGridlines"); grid && !style.grid)
+            axis->remove(grid);
+        else if (grid || (style.grid && axis->is("c:valAx") && axis->value("c:crosses") != QLatin1String("max")))
+            setLine(*axis->make("c:majorGridlines"), "<a:ln w=\"9525\">" + solid(style.grid) + "</a:ln>");
+    }
+    for (Node *group : groupsOf(root)) {
+        const QByteArray kind = group->name();
+        if (kind == "c:barChart") {
+            group->set("c:gapWidth", style.gap);
+            if (group->value("c:grouping", QStringLiteral("clustered")) == QLatin1String("clustered"))
+                group->set("c:overlap", style.overlap);
+        }
+        if (kind == "c:lineChart" || kind == "c:scatterChart" || kind == "c:stockChart" || kind == "c:radarChart")
+            continue;
+        for (Node *series : group->all("c:ser")) {
+            std::vector<Node *> owners = series->all("c:dPt");
+            if (series->find("c:spPr"))
+                owners.push_back(series);
+            for (Node *owner : owners) {
+                // The colour is the first one that the old look names.
+                const Node *at = owner->find("c:spPr");
+                const Node *color = nullptr;
+                for (const char *path : { "a:solidFill", "a:gradFill/a:gsLst/a:gs", "a:ln/a:solidFill" })
+                    color = color || !at || !at->find(path) || at->find(path)->children().empty() ? color : at->find(path)->children().front().get();
+                if (!color)
+                    continue;
+                QByteArray markup = color->toMarkup();
+                markup = markup.mid(markup.indexOf("?>") + 2).trimmed();
+                const auto with = [&markup](const QByteArray &change) {
+                    const int end = markup.lastIndexOf("</"), empty = markup.lastIndexOf("/>");
+                    const QByteArray name = markup.mid(1, markup.indexOf(' ') - 1);
+                    return end >= 0 && end > empty ? markup.left(end) + change + markup.mid(end)
+                                                   : markup.left(empty) + ">" + change + "</" + name + ">";
+                };
+                if (style.fill == Style::Solid)
+                    setFill(*owner, "<a:solidFill>" + markup + "</a:solidFill>");
+                else if (style.fill == Style::Shaded)
+                    setFill(*owner, "<a:gradFill rotWithShape=\"1\"><a:gsLst><a:gs pos=\"0\">" + markup + "</a:gs><a:gs pos=\"100000\">"
+                            + with("<a:lumMod val=\"75000\"/>") + "</a:gs></a:gsLst><a:lin ang=\"5400000\" scaled=\"0\"/></a:gradFill>");
+                else
+                    setFill(*owner, "<a:solidFill>" + with("<a:alpha val=\"30000\"/>") + "</a:solidFill>");
+                if (style.fill == Style::Outlined)
+                    setLine(*owner, "<a:ln w=\"15875\"><a:solidFill>" + markup + "</a:solidFill></a:ln>");
+                else if (owner->is("c:ser"))
+                    setLine(*owner, {});
+            }
+        }
+    }
+}
+
+void applyLayout(Node &root, int number)
+{
+    struct Choice {
+        bool title;
+        char legend;
+        const char *labels;
+        bool axisTitles, grid, table, values;
+    };
+    static constexpr Choice layouts[LayoutCount] = {
+        { true, 'r', "none", false, true, false, true },
+        { true, 't', "outEnd", false, false, false, false },
+        { true, 'b', "none", false, true, false, true },
+        { false, 'b', "outEnd", false, false, false, true },
+        { true, 0, "none", true, true, true, true },
+        { true, 'r', "none", true, true, false, true },
+        { false, 'r', "none", true, true, false, true },
+        { true, 0, "none", true, false, false, true },
+        { true, 0, "ctr", false, false, false, false },
+    };
+    const Choice &choice = layouts[std::clamp(number, 1, int(LayoutCount)) - 1];
+    setTitle(*chartOf(root), choice.title ? QString(QLatin1String("")) : QString());
+    setLegend(root, choice.legend);
+    setLabels(root, -1, choice.labels);
+    setDataTable(root, choice.table, true);
+    for (const AxisKind kind : { CategoryAxis, ValueAxis }) {
+        Node *axis = axisOf(root, kind);
+        if (!axis)
+            continue;
+        setTitle(*axis, choice.axisTitles ? QString(QLatin1String("")) : QString());
+        if (kind == CategoryAxis)
+            continue;
+        axis->set("c:delete", !choice.values);
+        if (!choice.grid)
+            axis->remove("c:majorGridlines");
+        else if (!axis->find("c:majorGridlines"))
+            setLine(*axis->make("c:majorGridlines"), "<a:ln w=\"9525\"><a:solidFill><a:schemeClr val=\"tx1\"><a:lumMod val=\"15000\"/>"
+                                                     "<a:lumOff val=\"85000\"/></a:schemeClr></a:solidFill></a:ln>");
+    }
+}
+
+}

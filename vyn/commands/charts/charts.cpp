@@ -1,0 +1,163 @@
+#include "vyn/commands/charts/charts.h"
+
+#include "core/chart/chart_layer.h"
+#include "core/chart/chart_view.h"
+#include "core/drawing/dynamic_shape_factory.h"
+#include "core/drawing/shape.h"
+#include "core/drawing/shape_selection.h"
+#include "core/edit/shape_tree_control.h"
+#include "core/layer/view.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "vyn/api/charts/new_chart.h"
+#include "vyn/api/interfaces/faces.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
+
+using namespace chart;
+
+namespace {
+
+enum Id : ULONG {
+    InsertFromMenu = 7012,
+    InsertChart = 41098,
+    InsertOnline = 45029,
+    ShowData = 41208,
+    ChooseData = 41209,
+    ChangeType = 45004,
+    EditData = 45027,
+    SwitchRowsAndColumns = 45028,
+};
+
+charts::Windows s_windows;
+
+class InsertCommand final : public KCommandPresentation {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        const ChartType type = s_windows.askForType ? s_windows.askForType(NoChartType) : ColumnClustered;
+        return type ? charts::insert(type) : HRESULT(S_FALSE);
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        IKVynView *view = selection::view();
+        item->setEnabled(selection::slide() && !isActiveDocumentReadOnly() && view->GetKind() != SorterView);
+        return S_OK;
+    }
+};
+
+class ChartCommand final : public KCommandPresentation {
+    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        if (!charts::canChange())
+            return E_FAIL;
+        KCTChartLayer *chart = charts::active()->chart();
+        if (id == ChangeType) {
+            const ChartType type = s_windows.askForType ? s_windows.askForType(typeOf(*chart->tree())) : NoChartType;
+            static const NamedText name { "zav_chart", "Change Chart Type", "ChartChangeType" };
+            if (type)
+                charts::change(name, [type](Node &root) { changeType(root, type); });
+            return type ? S_OK : S_FALSE;
+        }
+        if (id == SwitchRowsAndColumns) {
+            static const NamedText name { "zav_chart", "Switch Row/Column", "ChartSwitchRowCol" };
+            charts::changeData(chart, name, [](Node &root, Workbook &book) { switchRowsAndColumns(root, book); });
+            return S_OK;
+        }
+        if (!s_windows.editData)
+            return E_FAIL;
+        s_windows.editData(chart);
+        return S_OK;
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        item->setEnabled(charts::canChange());
+        return S_OK;
+    }
+};
+
+}
+
+KCTChartLayerControl *charts::active()
+{
+    IKVynView *view = selection::view();
+    return view ? activeChart(view->GetDocumentControl()) : nullptr;
+}
+
+bool charts::canChange()
+{
+    return active() && !isActiveDocumentReadOnly();
+}
+
+PartRef charts::element()
+{
+    KCTChartLayerControl *control = active();
+    return control ? control->selectedElement() : PartRef();
+}
+
+void charts::change(const NamedText &name, const Edit &edit)
+{
+    if (!canChange())
+        return;
+    KCTChartLayer *chart = active()->chart();
+    const std::unique_ptr<Node> root = chart->tree();
+    edit(*root);
+    KTransToolGuard step(selection::transactionTool(), wstr(name.text()));
+    chart->setMarkup(root->toMarkup());
+    step.done = 1;
+}
+
+void charts::changeData(KCTChartLayer *chart, const NamedText &name, const DataEdit &edit)
+{
+    if (isActiveDocumentReadOnly())
+        return;
+    const std::unique_ptr<Node> root = chart->tree();
+    const std::shared_ptr<const Workbook> known = chart->workbook();
+    Workbook book = known ? *known : makeWorkbook(*root);
+    edit(*root, book);
+    KTransToolGuard step(selection::transactionTool(), wstr(name.text()));
+    chart->setMarkup(root->toMarkup());
+    chart->setWorkbook(book);
+    step.done = 1;
+}
+
+HRESULT charts::insert(ChartType type)
+{
+    const auto slide = selection::slide();
+    if (!slide)
+        return S_FALSE;
+    static const NamedText name { "vyn_vynuil", "Insert Chart", "VyINSERTCHART" };
+    drawing::AbstractShape *frame = nullptr;
+    {
+        KTransToolGuard step(selection::transactionTool(), wstr(name.text()));
+        const std::unique_ptr<drawing::KDynamicShapeFactory> factory(slide->getShapeTree()->createDynamicShapeFactory());
+        frame = makeChart(*factory, type);
+        step.done = frame != nullptr;
+    }
+    IKVynView *view = selection::view();
+    drawing::ShapeTreeControl *shapes = frame && view ? view->GetShownShapeTreeControl() : nullptr;
+    if (shapes)
+        shapes->shapeSelection()->selectModel(frame, ReplaceSelection);
+    return frame ? S_OK : E_FAIL;
+}
+
+void charts::setWindows(const Windows &windows)
+{
+    if (windows.askForType)
+        s_windows.askForType = windows.askForType;
+    if (windows.editData)
+        s_windows.editData = windows.editData;
+}
+
+CommandRows chartCommands()
+{
+    static InsertCommand insert;
+    static ChartCommand other;
+    constexpr auto Document = CommandRow::Document;
+    CommandRows rows;
+    for (const ULONG id : { InsertFromMenu, InsertChart, InsertOnline })
+        rows.push_back({ Document, id, { StateEnabled }, &insert });
+    for (const ULONG id : { ShowData, ChooseData, ChangeType, EditData, SwitchRowsAndColumns })
+        rows.push_back({ Document, id, { StateEnabled }, &other });
+    return rows;
+}

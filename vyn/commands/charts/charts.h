@@ -1,0 +1,39 @@
+#pragma once
+// The chart that the user works on, and what commands do with it.
+#include "core/chart/chart_edit.h"
+#include "vyn/commands/dispatch/command_dispatcher.h"
+
+#include <functional>
+
+struct NamedText;
+namespace chart {
+class KCTChartLayer;
+class KCTChartLayerControl;
+}
+
+namespace charts {
+/// Its control in the active pane; null without one.
+chart::KCTChartLayerControl *active();
+bool canChange();
+/// The element that is selected in it.
+chart::PartRef element();
+
+/// One undo step; nothing without a chart that may be changed.
+using Edit = std::function<void(chart::Node &root)>;
+void change(const NamedText &name, const Edit &edit);
+/// The same for one certain chart, whatever is selected. The workbook is made when the chart has none.
+using DataEdit = std::function<void(chart::Node &root, chart::Workbook &workbook)>;
+void changeData(chart::KCTChartLayer *chart, const NamedText &name, const DataEdit &edit);
+
+/// On the slide in front, selected.
+HRESULT insert(chart::ChartType type);
+
+/// Dialogs lie above and say how kinds are chosen (NoChartType ends the command) and data are edited.
+struct Windows {
+    chart::ChartType (*askForType)(chart::ChartType now) = nullptr;
+    void (*editData)(chart::KCTChartLayer *chart) = nullptr;
+};
+void setWindows(const Windows &windows);
+}
+
+CommandRows chartCommands();
