@@ -215,6 +215,17 @@ static void joinAxes(Node &root, Node &group, const ChartKind &kind, bool second
         values->set("c:crossBetween", familyOf(kind.type) == AreaFamily ? "midCat" : "between");
     for (const Node *axis : { along, values })
         group.add("c:axId")->setAttribute("val", axis->value("c:axId"));
+    const QByteArray element = kind.element;
+    if (element != "c:line3DChart" && !element.startsWith("c:surface"))
+        return;
+    // These have a third axis, which names the series.
+    Node *depth = axisOf(root, SeriesAxis);
+    if (!depth) {
+        depth = addAxis(plot, "c:serAx", freeAxisId(plot), int64_t(along->number("c:axId")), "b", false, false);
+        for (const char *name : { "c:auto", "c:lblAlgn", "c:lblOffset", "c:noMultiLvlLbl" })
+            depth->remove(name);
+    }
+    group.add("c:axId")->setAttribute("val", depth->value("c:axId"));
 }
 
 static void dropUnusedAxes(Node &plot)

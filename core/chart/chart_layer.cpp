@@ -13,6 +13,8 @@ using zav::RawParts;
 
 namespace chart {
 
+using namespace xml::literals;
+
 namespace {
 
 const QString kPlace = QStringLiteral("chart"), kRelations = QStringLiteral("http://schemas.openxmlformats.org/officeDocument/2006/relationships/"),
@@ -89,12 +91,11 @@ const RawParts::Part *KCTChartLayer::chartPart() const
 
 const RawParts::Part *KCTChartLayer::workbookPart() const
 {
+    refresh();
     const RawParts::Part *chart = chartPart();
-    const std::unique_ptr<Node> root = chart ? tree() : nullptr;
-    const Node *data = root ? root->find("c:externalData") : nullptr;
-    const QString owner = data ? chart->owner + QLatin1Char('#') + data->attribute("r:id") : QString();
+    const QString owner = chart && !m_bookId.isEmpty() ? chart->owner + QLatin1Char('#') + m_bookId : QString();
     for (const RawParts::Part &part : parts().parts()) {
-        if (data && part.owner == owner)
+        if (!owner.isEmpty() && part.owner == owner)
             return &part;
     }
     return nullptr;
@@ -131,6 +132,14 @@ void KCTChartLayer::refresh() const
     m_markup = bytes ? bytes->read() : QByteArray();
     m_source.reset();
     m_scene.reset();
+    m_bookId.clear();
+    xml::Reader xml(m_markup);
+    if (m_markup.isEmpty() || !xml.readRoot())
+        return;
+    for (xml::Children child(xml); child.next();) {
+        if (xml.name() == "externalData"_x)
+            m_bookId = xml.relation("id"_x);
+    }
 }
 
 const QByteArray &KCTChartLayer::markup() const

@@ -54,6 +54,7 @@ private:
     // Derived, from the bytes that stand beside them.
     mutable zbase::ByteSourcePtr m_known, m_knownBook;
     mutable QByteArray m_markup;
+    mutable QString m_bookId; ///< of the relationship that leads to the workbook
     mutable std::shared_ptr<const Source> m_source;
     mutable std::shared_ptr<const Workbook> m_workbook;
     mutable std::shared_ptr<const Scene> m_scene;

@@ -357,7 +357,9 @@ static Group readGroup(xml::Reader &xml)
     case "lineChart"_x:
     case "line3DChart"_x: group.kind = Group::Lines; break;
     case "areaChart"_x:
-    case "area3DChart"_x: group.kind = Group::Areas; break;
+    case "area3DChart"_x:
+    case "surfaceChart"_x: // seen from the front
+    case "surface3DChart"_x: group.kind = Group::Areas; break;
     case "pieChart"_x:
     case "pie3DChart"_x:
     case "ofPieChart"_x: group.kind = Group::Pie; break;

@@ -36,7 +36,11 @@ class InsertCommand final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         const ChartType type = s_windows.askForType ? s_windows.askForType(NoChartType) : ColumnClustered;
-        return type ? charts::insert(type) : HRESULT(S_FALSE);
+        const HRESULT hr = type ? charts::insert(type) : HRESULT(S_FALSE);
+        // The examples are there to be typed over.
+        if (hr == S_OK && s_windows.editData && charts::canChange())
+            s_windows.editData(charts::active()->chart());
+        return hr;
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
@@ -93,6 +97,22 @@ PartRef charts::element()
 {
     KCTChartLayerControl *control = active();
     return control ? control->selectedElement() : PartRef();
+}
+
+const Node *charts::shown()
+{
+    // Buttons ask all the time.
+    static QByteArray known;
+    static std::unique_ptr<Node> root;
+    KCTChartLayerControl *control = active();
+    if (!control)
+        return nullptr;
+    const QByteArray &now = control->chart()->markup();
+    if (!root || now.constData() != known.constData()) {
+        known = now;
+        root = control->chart()->tree();
+    }
+    return root.get();
 }
 
 void charts::change(const NamedText &name, const Edit &edit)

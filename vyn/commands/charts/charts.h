@@ -18,6 +18,9 @@ bool canChange();
 /// The element that is selected in it.
 chart::PartRef element();
 
+/// The chart as it is now, for looking only; null without one. Valid until the next call.
+const chart::Node *shown();
+
 /// One undo step; nothing without a chart that may be changed.
 using Edit = std::function<void(chart::Node &root)>;
 void change(const NamedText &name, const Edit &edit);

@@ -40,6 +40,7 @@ const KCommandRegistration<KxVynTransitionsContext, KxMainWindow> transitions(u"
 const KCommandRegistration<KxVynSlideShowContext, KxMainWindow> slideShow(u"KxVynSlideShowContext");
 const KCommandRegistration<KxVynSlideMasterContext, KxMainWindow> slideMaster(u"KxVynSlideMasterContext");
 const KCommandRegistration<KxVynTableToolContext, KxMainWindow> table(u"KxVynTableToolContext");
+const KCommandRegistration<KxVynChartToolContext, KxMainWindow> chart(u"KxVynChartToolContext");
 const KCommandRegistration<KxVynMediaToolContext, KxMainWindow> media(u"KxVynMediaToolContext");
 const KCommandRegistration<KxVynTextToolContext, KxMainWindow> text(u"KxVynTextToolContext");
 const KCommandRegistration<KxVynShapeToolContext, KxMainWindow> shape(u"KxVynShapeToolContext");
@@ -96,6 +97,18 @@ bool KxVynTableToolContext::isCoreVisible()
     return shapes.size() == 1 && shapes.first()->hasTable();
 }
 
+KxVynChartToolContext::KxVynChartToolContext(QObject *host, QObject *parent)
+    : KxContextCategory(host, parent)
+{
+    setContextName(QStringLiteral("Chart"));
+}
+
+bool KxVynChartToolContext::isCoreVisible()
+{
+    const QList<AbstractShape *> shapes = shapesOf(host());
+    return shapes.size() == 1 && shapes.first()->hasChart();
+}
+
 KxVynMediaToolContext::KxVynMediaToolContext(QObject *host, QObject *parent)
     : KxContextCategory(host, parent)
 {
@@ -116,7 +129,7 @@ bool KxVynTextToolContext::isCoreVisible()
 bool KxVynShapeToolContext::isCoreVisible()
 {
     const QList<AbstractShape *> shapes = shapesOf(host());
-    return viewKind(host()) != NotesView && std::any_of(shapes.begin(), shapes.end(), [](const AbstractShape *shape) { return !shape->hasMedia(); });
+    return viewKind(host()) != NotesView && std::any_of(shapes.begin(), shapes.end(), [](const AbstractShape *shape) { return !shape->hasMedia() && !shape->hasChart(); });
 }
 
 KxVynStudentToolContext::KxVynStudentToolContext(QObject *host, QObject *parent)

@@ -46,6 +46,12 @@ public:
     bool isCoreVisible() override;
 };
 
+class KxVynChartToolContext : public KxContextCategory {
+public:
+    KxVynChartToolContext(QObject *host, QObject *parent);
+    bool isCoreVisible() override;
+};
+
 /// Only videos and sounds are selected.
 class KxVynMediaToolContext : public KxContextCategory {
 public:

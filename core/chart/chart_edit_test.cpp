@@ -1,0 +1,130 @@
+#include "core/chart/chart_edit.h"
+#include "core/chart/trendline.h"
+
+#include <gtest/gtest.h>
+
+using namespace chart;
+
+static std::vector<double> allValues(const Node &root)
+{
+    std::vector<double> values;
+    const Source source = read(root.toMarkup());
+    std::vector<const Series *> all;
+    for (const Group &group : source.groups) {
+        for (const Series &series : group.series)
+            all.push_back(&series);
+    }
+    std::sort(all.begin(), all.end(), [](const Series *a, const Series *b) { return a->order < b->order; });
+    for (const Series *series : all)
+        values.insert(values.end(), series->values.begin(), series->values.end());
+    return values;
+}
+
+TEST(ChartEdit, everyKindIsMadeKnownAgainAndShown)
+{
+    for (const ChartKind &kind : chartKinds()) {
+        if (!kind.offered)
+            continue;
+        Workbook book;
+        const auto root = newChart(kind.type, book);
+        // Combined kinds are told apart by their series alone.
+        EXPECT_EQ(familyOf(kind.type) == Combination ? Combination : kind.type, typeOf(*root)) << kind.name;
+        bool isShown = false;
+        const Scene scene = makeScene(read(root->toMarkup()), { 8000, 6000 });
+        for (const SceneItem &item : scene.items)
+            isShown |= item.of.part == Part::Series || item.of.part == Part::HighLowLines;
+        EXPECT_TRUE(isShown) << kind.name;
+    }
+}
+
+TEST(ChartEdit, valuesAndNamesSurviveEveryChangeOfType)
+{
+    Workbook book;
+    const auto root = newChart(ColumnClustered, book);
+    const std::vector<double> values = allValues(*root);
+    ASSERT_EQ(12u, values.size());
+    setTitle(*root->make("c:chart"), QStringLiteral("Sales & more"));
+    for (const ChartKind &kind : chartKinds()) {
+        changeType(*root, kind.type);
+        EXPECT_EQ(values, allValues(*root)) << kind.name;
+        // Axes come in pairs that know each other, or not at all.
+        for (const Node *group : groupsOf(*root)) {
+            const auto ids = group->all("c:axId");
+            EXPECT_EQ(hasAxes(kind), ids.size() >= 2) << kind.name;
+            for (const Node *id : ids)
+                EXPECT_TRUE(findAxis(*root, int64_t(id->attribute("val").toDouble()))) << kind.name;
+        }
+    }
+    EXPECT_EQ(QStringLiteral("Sales & more"), plainText(root->find("c:chart/c:title/c:tx/c:rich/a:p")->toMarkup().mid(56)));
+}
+
+TEST(ChartEdit, followsItsCells)
+{
+    Workbook book;
+    const auto root = newChart(ColumnClustered, book);
+    const QString sheet = book.sheetNames().first();
+    bool inColumns = false;
+    Range range = sourceRange(*root, &inColumns);
+    EXPECT_EQ(QStringLiteral("Sheet1!$A$1:$D$5"), range.toFormula());
+    EXPECT_TRUE(inColumns);
+
+    book.type(sheet, 1, 1, QStringLiteral("77"));
+    book.type(sheet, 0, 1, QStringLiteral("North"));
+    refreshValues(*root, book);
+    Source source = read(root->toMarkup());
+    EXPECT_EQ(77, source.groups[0].series[0].values[0]);
+    EXPECT_EQ(QStringLiteral("North"), source.groups[0].series[0].name);
+
+    ++range.right;
+    book.type(sheet, 0, 4, QStringLiteral("New"));
+    setSource(*root, book, range, true);
+    EXPECT_EQ(4u, seriesOf(*root).size());
+    ASSERT_TRUE(switchRowsAndColumns(*root, book));
+    source = read(root->toMarkup());
+    ASSERT_EQ(4u, source.groups[0].series.size());
+    EXPECT_EQ(QStringLiteral("North"), source.groups[0].series[0].categories[0]);
+    EXPECT_EQ(77, source.groups[0].series[0].values[0]);
+    EXPECT_EQ(range, sourceRange(*root, &inColumns));
+    EXPECT_FALSE(inColumns);
+}
+
+TEST(ChartEdit, cellsComeFromTheChartWhenItHasNone)
+{
+    Workbook lost;
+    const auto root = newChart(ColumnClustered, lost);
+    const std::vector<double> values = allValues(*root);
+    for (Node *series : seriesOf(*root)) {
+        const Source source = read(root->toMarkup());
+        setNumbers(*series->make("c:val"), source.groups[0].series[size_t(series->number("c:order"))].values);
+        series->remove("c:tx");
+    }
+    const Workbook book = makeWorkbook(*root);
+    EXPECT_EQ(values, allValues(*root));
+    EXPECT_EQ(QStringLiteral("Sheet1!$A$1:$D$5"), sourceRange(*root).toFormula());
+    EXPECT_EQ(3.2, book.cell(1, 1).number);
+}
+
+TEST(ChartTrendline, findsTheCurveThatMadeThePoints)
+{
+    const struct {
+        const char *type;
+        double (*curve)(double);
+    } cases[] = {
+        { "linear", [](double x) { return 3 - 2 * x; } },
+        { "poly", [](double x) { return 1 + x * x / 2; } },
+        { "exp", [](double x) { return 2 * std::exp(0.3 * x); } },
+        { "log", [](double x) { return 5 + 2 * std::log(x); } },
+        { "power", [](double x) { return 3 * std::pow(x, 1.5); } },
+    };
+    for (const auto &c : cases) {
+        std::vector<double> x, y;
+        for (int i = 1; i <= 8; ++i)
+            x.push_back(i), y.push_back(c.curve(i));
+        Trendline line;
+        line.type = c.type;
+        const Curve curve(line, x, y);
+        ASSERT_TRUE(curve.isValid()) << c.type;
+        EXPECT_NEAR(c.curve(11), curve.at(11), 1e-6 * std::abs(c.curve(11))) << c.type;
+        EXPECT_NEAR(1, curve.rSquared(), 1e-9) << c.type;
+    }
+}

@@ -1,0 +1,394 @@
+// The data of a chart as a small sheet. Whatever is typed changes the chart at once; its frame tells which cells count.
+#include "core/app/dialog/shell_dialog.h"
+#include "core/app/style/draw_help.h"
+#include "core/chart/chart_layer.h"
+#include "core/drawing/shape.h"
+#include "core/layer/object.h"
+#include "core/runtime/texts.h"
+#include "vyn/api/windows/document/document_window.h"
+#include "vyn/commands/charts/charts.h"
+#include "vyn/commands/dispatch/active_window.h"
+
+#include <QAbstractTableModel>
+#include <QApplication>
+#include <QClipboard>
+#include <QHeaderView>
+#include <QKeyEvent>
+#include <QPainter>
+#include <QPointer>
+#include <QStyledItemDelegate>
+#include <QTableView>
+#include <QTimer>
+#include <QToolBar>
+#include <QVBoxLayout>
+
+using namespace chart;
+
+namespace {
+
+const NamedText kStep { "zav_chart", "Edit Chart Data", "ChartEditData" };
+constexpr ULONG UndoCommand = 42013, RedoCommand = 42014;
+
+QString words(const char *text)
+{
+    return QCoreApplication::translate("Charts", text);
+}
+
+class SheetModel final : public QAbstractTableModel {
+public:
+    explicit SheetModel(KCTChartLayer *chart, QObject *parent)
+        : QAbstractTableModel(parent)
+        , m_chart(chart)
+    {
+        read();
+    }
+    KCTChartLayer *chart() const { return m_chart.get(); }
+    const Range &range() const { return m_range; }
+    bool inColumns() const { return m_inColumns; }
+    const Workbook &book() const { return m_book; }
+
+    /// Takes over what undoing and others changed. False once the chart is gone.
+    bool refresh()
+    {
+        if (!m_chart->frame() || !m_chart->getRootModel())
+            return false;
+        if (m_chart->markup().constData() != m_known || m_chart->workbook().get() != m_knownBook)
+            read();
+        return true;
+    }
+
+    int rowCount(const QModelIndex & = {}) const override { return m_rows; }
+    int columnCount(const QModelIndex & = {}) const override { return m_columns; }
+    QVariant headerData(int section, Qt::Orientation orientation, int role) const override
+    {
+        if (role != Qt::DisplayRole)
+            return {};
+        return orientation == Qt::Horizontal ? Range::columnName(section) : QString::number(section + 1);
+    }
+    Qt::ItemFlags flags(const QModelIndex &) const override { return Qt::ItemIsEnabled | Qt::ItemIsSelectable | Qt::ItemIsEditable; }
+    QVariant data(const QModelIndex &index, int role) const override
+    {
+        const Cell &cell = m_book.cell(m_range.sheet, index.row(), index.column());
+        switch (role) {
+        case Qt::DisplayRole: return m_book.shownText(cell);
+        case Qt::EditRole: return cell.kind == Cell::Number ? QLocale().toString(cell.number, 'g', 15).remove(QLocale().groupSeparator()) : cell.text;
+        case Qt::TextAlignmentRole: return int(Qt::AlignVCenter | (cell.kind == Cell::Number ? Qt::AlignRight : Qt::AlignLeft));
+        case Qt::BackgroundRole: return tintOf(index.row(), index.column());
+        case Qt::ForegroundRole: return QColor(Qt::black);
+        default: return {};
+        }
+    }
+    bool setData(const QModelIndex &index, const QVariant &value, int) override
+    {
+        if (value.toString() == data(index, Qt::EditRole).toString())
+            return false;
+        write({ { value.toString() } }, index.row(), index.column());
+        return true;
+    }
+
+    /// A block of texts, as one step. What touches the chart's cells belongs to them from then on.
+    void write(const QVector<QStringList> &lines, int row, int column)
+    {
+        int width = 0;
+        for (const QStringList &line : lines)
+            width = std::max(width, line.size());
+        Range range = m_range;
+        const bool hasContent = std::any_of(lines.begin(), lines.end(), [](const QStringList &line) { return !line.join(QString()).trimmed().isEmpty(); });
+        const bool touches = !range.isEmpty() && row <= range.bottom + 1 && column <= range.right + 1 && row + lines.size() >= range.top
+            && column + width >= range.left;
+        if (touches && hasContent) {
+            range.bottom = std::max(range.bottom, row + int(lines.size()) - 1);
+            range.right = std::max(range.right, column + width - 1);
+        }
+        edit([&](Workbook &book) {
+            for (int i = 0; i < lines.size(); ++i) {
+                for (int k = 0; k < lines[i].size(); ++k)
+                    book.type(m_range.sheet, row + i, column + k, lines[i][k]);
+            }
+        }, range, m_inColumns);
+    }
+    void edit(const std::function<void(Workbook &)> &change, const Range &range, bool inColumns)
+    {
+        const bool moved = range != m_range || inColumns != m_inColumns;
+        charts::changeData(m_chart.get(), kStep, [&](Node &root, Workbook &book) {
+            if (change)
+                change(book);
+            if (moved)
+                setSource(root, book, range, inColumns);
+            else
+                refreshValues(root, book);
+        });
+        read();
+    }
+    /// Rows or columns are put in or taken out before a place; all behind it moves.
+    void shift(int at, int count, bool rows)
+    {
+        Range range = m_range;
+        int &begin = rows ? range.top : range.left, &end = rows ? range.bottom : range.right;
+        if (count > 0) {
+            begin += at < begin ? count : 0;
+            end += at <= end + 1 ? count : 0;
+        } else {
+            const int last = at - count - 1, inside = std::max(0, std::min(last, end) - std::max(at, begin) + 1);
+            const int before = std::max(0, std::min(last, begin - 1) - at + 1);
+            begin -= before;
+            end = std::max(begin, end - before - inside);
+        }
+        const int height = m_book.rowCount(m_range.sheet), width = m_book.columnCount(m_range.sheet);
+        const Workbook old = m_book;
+        edit([&](Workbook &book) {
+            for (int row = rows ? at : 0; row < height + std::max(0, rows ? count : 0); ++row) {
+                for (int column = rows ? 0 : at; column < width + std::max(0, rows ? 0 : count); ++column) {
+                    const int from = rows ? row - count : column - count;
+                    const bool isNew = count > 0 && (rows ? row : column) < at + count;
+                    const Cell &cell = isNew ? Cell() : rows ? old.cell(m_range.sheet, from, column) : old.cell(m_range.sheet, row, from);
+                    if (cell.kind == Cell::Number)
+                        book.set(m_range.sheet, row, column, cell.number);
+                    else if (cell.kind == Cell::Text)
+                        book.set(m_range.sheet, row, column, cell.text);
+                    else
+                        book.clear(m_range.sheet, row, column);
+                }
+            }
+        }, range, m_inColumns);
+    }
+
+private:
+    void read()
+    {
+        beginResetModel();
+        const std::unique_ptr<Node> root = m_chart->tree();
+        const std::shared_ptr<const Workbook> book = m_chart->workbook();
+        m_book = book ? *book : makeWorkbook(*root);
+        m_range = sourceRange(*root, &m_inColumns);
+        if (m_range.sheet.isEmpty())
+            m_range.sheet = m_book.sheetNames().first();
+        m_known = m_chart->markup().constData();
+        m_knownBook = book.get();
+        constexpr int Spare = 20, Least = 30, LeastColumns = 12;
+        m_rows = std::max(Least, m_book.rowCount(m_range.sheet) + Spare);
+        m_columns = std::max(LeastColumns, m_book.columnCount(m_range.sheet) + Spare / 4);
+        endResetModel();
+    }
+    /// Names, categories and values have colours of their own.
+    QVariant tintOf(int row, int column) const
+    {
+        if (row < m_range.top || row > m_range.bottom || column < m_range.left || column > m_range.right)
+            return QColor(Qt::white);
+        const bool isFirstRow = row == m_range.top, isFirstColumn = column == m_range.left;
+        if (isFirstRow && isFirstColumn)
+            return QColor(0xF4, 0xF4, 0xF4);
+        if (isFirstRow || isFirstColumn)
+            return isFirstRow == m_inColumns ? QColor(0xFB, 0xE5, 0xE1) : QColor(0xEE, 0xE3, 0xF6);
+        return QColor(0xE3, 0xEE, 0xFA);
+    }
+
+    const ObjectRef<KCTChartLayer> m_chart;
+    Workbook m_book;
+    Range m_range;
+    bool m_inColumns = true;
+    const void *m_known = nullptr, *m_knownBook = nullptr;
+    int m_rows = 0, m_columns = 0;
+};
+
+class SheetView final : public QTableView {
+public:
+    using QTableView::QTableView;
+    SheetModel *sheet() const { return static_cast<SheetModel *>(model()); }
+    /// Null cells where nothing is selected.
+    Range selected() const
+    {
+        Range range;
+        range.sheet = sheet()->range().sheet;
+        const QModelIndexList cells = selectionModel()->selectedIndexes();
+        for (const QModelIndex &index : cells) {
+            const bool isFirst = range.isEmpty();
+            range.top = isFirst ? index.row() : std::min(range.top, index.row());
+            range.left = isFirst ? index.column() : std::min(range.left, index.column());
+            range.bottom = std::max(range.bottom, index.row());
+            range.right = std::max(range.right, index.column());
+        }
+        return range;
+    }
+    void copy() const
+    {
+        const Range range = selected();
+        QStringList lines;
+        for (int row = range.top; row <= range.bottom; ++row) {
+            QStringList line;
+            for (int column = range.left; column <= range.right; ++column)
+                line.append(sheet()->data(sheet()->index(row, column), Qt::EditRole).toString());
+            lines.append(line.join(QLatin1Char('\t')));
+        }
+        if (!range.isEmpty())
+            QApplication::clipboard()->setText(lines.join(QLatin1Char('\n')));
+    }
+    void clear()
+    {
+        const Range range = selected();
+        if (range.isEmpty())
+            return;
+        QStringList line;
+        for (int i = 0; i < range.columns(); ++i)
+            line.append(QString());
+        sheet()->write(QVector<QStringList>(range.rows(), line), range.top, range.left);
+    }
+    void paste()
+    {
+        constexpr int MostPasted = 100000;
+        QString text = QApplication::clipboard()->text();
+        text.replace(QLatin1String("\r\n"), QLatin1String("\n"));
+        if (text.endsWith(QLatin1Char('\n')))
+            text.chop(1);
+        const Range range = selected();
+        if (text.isEmpty() || range.isEmpty())
+            return;
+        QVector<QStringList> lines;
+        int count = 0;
+        for (const QString &line : text.split(QLatin1Char('\n'))) {
+            lines.append(line.split(QLatin1Char('\t')));
+            count += lines.last().size();
+            if (count > MostPasted)
+                break;
+        }
+        sheet()->write(lines, range.top, range.left);
+    }
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override
+    {
+        const auto run = [](ULONG command) {
+            if (KVDocumentWindow *window = activeDocumentWindow())
+                window->runCommand(command);
+        };
+        if (event->matches(QKeySequence::Copy))
+            copy();
+        else if (event->matches(QKeySequence::Cut))
+            copy(), clear();
+        else if (event->matches(QKeySequence::Paste))
+            paste();
+        else if (event->matches(QKeySequence::Undo))
+            run(UndoCommand);
+        else if (event->matches(QKeySequence::Redo))
+            run(RedoCommand);
+        else if (event->key() == Qt::Key_Delete || event->key() == Qt::Key_Backspace)
+            clear();
+        else if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && currentIndex().isValid() && state() != EditingState)
+            setCurrentIndex(model()->index(std::min(currentIndex().row() + 1, model()->rowCount() - 1), currentIndex().column()));
+        else
+            QTableView::keyPressEvent(event);
+    }
+    void closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint) override
+    {
+        const QModelIndex at = currentIndex();
+        QTableView::closeEditor(editor, hint);
+        // As in other sheets, Enter goes down.
+        if (hint == QAbstractItemDelegate::SubmitModelCache && at.isValid())
+            setCurrentIndex(model()->index(std::min(at.row() + 1, model()->rowCount() - 1), at.column()));
+    }
+};
+
+/// The tints of cells, which the program's style leaves out.
+class CellPainter final : public QStyledItemDelegate {
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+    void paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override
+    {
+        painter->fillRect(option.rect, index.data(Qt::BackgroundRole).value<QColor>());
+        QStyledItemDelegate::paint(painter, option, index);
+    }
+};
+
+class KxChartDataDlg final : public KxStyleDialog {
+public:
+    KxChartDataDlg(QWidget *parent, KCTChartLayer *chart)
+        : KxStyleDialog(parent)
+        , m_view(new SheetView(this))
+        , m_model(new SheetModel(chart, this))
+        , m_rows(nullptr)
+    {
+        setWindowTitle(words("Chart Data"));
+        setWndClassName(this, "KxChartDataDlg");
+        setAttribute(Qt::WA_DeleteOnClose);
+        m_view->setModel(m_model);
+        m_view->setItemDelegate(new CellPainter(this));
+        m_view->horizontalHeader()->setDefaultSectionSize(qRound(KQIVStyle::dpiScaled(84)));
+        m_view->verticalHeader()->setDefaultSectionSize(qRound(KQIVStyle::dpiScaled(22)));
+        m_view->setEditTriggers(QAbstractItemView::AnyKeyPressed | QAbstractItemView::DoubleClicked | QAbstractItemView::EditKeyPressed);
+        auto *bar = new QToolBar(this);
+        const auto add = [&](const char *text, auto &&run) {
+            QAction *action = bar->addAction(words(text));
+            connect(action, &QAction::triggered, this, run);
+            return action;
+        };
+        add("Use Selected Cells", [this] {
+            const Range range = m_view->selected();
+            if (range.count() > 1)
+                m_model->edit({}, range, m_model->inColumns());
+        })->setToolTip(words("The chart shows the selected cells"));
+        m_rows = add("Series in Rows", [this] { m_model->edit({}, m_model->range(), !m_model->inColumns()); });
+        m_rows->setCheckable(true);
+        bar->addSeparator();
+        add("Insert Row", [this] { shift(1, true); });
+        add("Insert Column", [this] { shift(1, false); });
+        add("Delete Rows", [this] { shift(-1, true); });
+        add("Delete Columns", [this] { shift(-1, false); });
+        auto *all = new QVBoxLayout(this);
+        all->addWidget(bar);
+        all->addWidget(m_view, 1);
+        resize(qRound(KQIVStyle::dpiScaled(760)), qRound(KQIVStyle::dpiScaled(260)));
+        m_view->setCurrentIndex(m_model->index(std::max(0, m_model->range().top), std::max(0, m_model->range().left)));
+        connect(m_model, &QAbstractItemModel::modelAboutToBeReset, this, [this] { m_current = m_view->currentIndex().isValid() ? QPoint(m_view->currentIndex().column(), m_view->currentIndex().row()) : QPoint(); });
+        connect(m_model, &QAbstractItemModel::modelReset, this, [this] {
+            m_view->setCurrentIndex(m_model->index(m_current.y(), m_current.x()));
+            m_rows->setChecked(!m_model->inColumns());
+        });
+        m_rows->setChecked(!m_model->inColumns());
+        // Undoing, and whoever deletes the chart, tell nobody outside of the document.
+        constexpr int Interval = 200;
+        auto *timer = new QTimer(this);
+        connect(timer, &QTimer::timeout, this, [this] {
+            if (!m_model->refresh())
+                close();
+        });
+        timer->start(Interval);
+    }
+    KCTChartLayer *chart() const { return m_model->chart(); }
+
+private:
+    void shift(int way, bool rows)
+    {
+        const Range range = m_view->selected();
+        if (!range.isEmpty())
+            m_model->shift(rows ? range.top : range.left, way * (rows ? range.rows() : range.columns()), rows);
+    }
+
+    SheetView *m_view;
+    SheetModel *m_model;
+    QAction *m_rows;
+    QPoint m_current;
+};
+
+const bool s_isRegistered = [] {
+    charts::Windows windows;
+    windows.editData = [](KCTChartLayer *chart) {
+        static QPointer<KxChartDataDlg> shown;
+        if (shown && shown->chart() != chart)
+            shown->close();
+        if (!shown || !shown->isVisible()) {
+            QWidget *window = QApplication::activeWindow();
+            shown = new KxChartDataDlg(window, chart);
+            // Low, so that the chart stays in sight.
+            const QRect frame = window ? window->frameGeometry() : QRect();
+            if (window)
+                shown->move(frame.center().x() - shown->width() / 2, frame.bottom() - shown->height());
+        }
+        shown->show();
+        shown->raise();
+        shown->activateWindow();
+    };
+    charts::setWindows(windows);
+    return true;
+}();
+
+}

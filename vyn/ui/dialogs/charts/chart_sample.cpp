@@ -1,0 +1,47 @@
+#include "vyn/ui/dialogs/charts/chart_sample.h"
+
+#include "core/chart/chart_edit.h"
+#include "core/chart/chart_painter.h"
+#include "core/drawing/theme_agent.h"
+#include "core/layer/context.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_layer.h"
+
+#include <QGuiApplication>
+#include <QPainter>
+
+using namespace chart;
+
+QPixmap chartSample(ChartType type, const QSize &size, ChartSample kind)
+{
+    Workbook book;
+    const std::unique_ptr<Node> root = newChart(type, book);
+    return chartSample(*root, size, kind);
+}
+
+QPixmap chartSample(Node &root, const QSize &size, ChartSample kind)
+{
+    const double ratio = qGuiApp->devicePixelRatio();
+    QPixmap picture(size * ratio);
+    picture.setDevicePixelRatio(ratio);
+    const auto slide = selection::slide();
+    drawing::IThemeAgent *theme = slide ? slide->getSlideLayer()->getGlobalData()->getThemeAgent() : nullptr;
+    picture.fill(theme ? theme->colorInterpreter().toRgb(drawing::Color(drawing::Color::Background1)) : QColor(Qt::white));
+    if (kind == ChartSample::Small) {
+        setTitle(*root.make("c:chart"), QString());
+        setLegend(root, 0);
+        for (const AxisKind axis : { CategoryAxis, ValueAxis }) {
+            for (const bool secondary : { false, true })
+                setAxisShown(root, axis, secondary, false);
+        }
+    }
+    // As wide as a chart usually is, so that words keep their proportion.
+    const double width = kind == ChartSample::Small ? 2400 : 9000;
+    const QSizeF twips(width, width * size.height() / size.width());
+    QPainter painter(&picture);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.scale(size.width() / twips.width(), size.width() / twips.width());
+    paintScene(&painter, makeScene(read(root.toMarkup()), twips), theme);
+    return picture;
+}

@@ -1,0 +1,141 @@
+// Asks for the kind of a chart: families to the left, their kinds as pictures, and how the chosen one will look.
+#include "core/app/dialog/shell_dialog.h"
+#include "core/app/style/draw_help.h"
+#include "core/chart/chart_painter.h"
+#include "core/runtime/texts.h"
+#include "vyn/commands/charts/charts.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/ui/dialogs/charts/chart_sample.h"
+
+#include <QApplication>
+#include <QDialogButtonBox>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QListWidget>
+#include <QPainter>
+#include <QVBoxLayout>
+
+using namespace chart;
+
+namespace {
+
+constexpr struct {
+    const char *name;
+    std::initializer_list<ChartType> types;
+} kFamilies[] = {
+    { "Column", { ColumnFamily } },
+    { "Line", { LineFamily } },
+    { "Pie", { PieFamily } },
+    { "Doughnut", { DoughnutFamily } },
+    { "Bar", { BarFamily } },
+    { "Area", { AreaFamily } },
+    { "X Y (Scatter)", { ScatterFamily } },
+    { "Bubble", { BubbleFamily } },
+    { "Stock", { StockFamily } },
+    { "Radar", { RadarFamily } },
+    { "Combined", { Combination } },
+};
+
+int px(double size)
+{
+    return qRound(KQIVStyle::dpiScaled(size));
+}
+
+class KxChartTypeDlg : public KxStyleDialog {
+public:
+    KxChartTypeDlg(QWidget *parent, ChartType now)
+        : KxStyleDialog(parent)
+        , m_families(new QListWidget(this))
+        , m_kinds(new QListWidget(this))
+        , m_name(new QLabel(this))
+        , m_preview(new QLabel(this))
+    {
+        setWindowTitle(now ? QCoreApplication::translate("Charts", "Change Chart Type") : QCoreApplication::translate("Charts", "Insert Chart"));
+        setWndClassName(this, "KxChartTypeDlg");
+        for (const auto &family : kFamilies)
+            m_families->addItem(QCoreApplication::translate("Charts", family.name));
+        m_families->setFixedWidth(px(130));
+        m_kinds->setViewMode(QListView::IconMode);
+        m_kinds->setMovement(QListView::Static);
+        m_kinds->setResizeMode(QListView::Adjust);
+        m_kinds->setIconSize({ px(72), px(54) });
+        m_kinds->setSpacing(px(4));
+        m_kinds->setFixedHeight(px(80));
+        m_kinds->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+        m_preview->setMinimumSize(px(480), px(300));
+        m_preview->setAlignment(Qt::AlignCenter);
+
+        auto *right = new QVBoxLayout;
+        right->addWidget(m_kinds);
+        right->addWidget(m_name);
+        right->addWidget(m_preview, 1);
+        auto *upper = new QHBoxLayout;
+        upper->addWidget(m_families);
+        upper->addLayout(right, 1);
+        auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
+        auto *all = new QVBoxLayout(this);
+        all->addLayout(upper, 1);
+        all->addWidget(buttons);
+        connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+        connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+        connect(m_families, &QListWidget::currentRowChanged, this, [this](int row) { showFamily(row); });
+        connect(m_kinds, &QListWidget::currentRowChanged, this, [this] { showKind(); });
+        connect(m_kinds, &QListWidget::itemDoubleClicked, this, &QDialog::accept);
+
+        int start = 0;
+        for (int i = 0; i < int(std::size(kFamilies)); ++i) {
+            if (now && *kFamilies[i].types.begin() == familyOf(now))
+                start = i;
+        }
+        m_families->setCurrentRow(start);
+        for (int i = 0; i < m_kinds->count(); ++i) {
+            if (typeAt(i) == now)
+                m_kinds->setCurrentRow(i);
+        }
+    }
+    ChartType type() const { return typeAt(m_kinds->currentRow()); }
+
+private:
+    ChartType typeAt(int row) const
+    {
+        const QListWidgetItem *item = m_kinds->item(row);
+        return item ? ChartType(item->data(Qt::UserRole).toUInt()) : ColumnClustered;
+    }
+    void showFamily(int row)
+    {
+        if (row < 0)
+            return;
+        m_kinds->clear();
+        for (const ChartKind &kind : chartKinds()) {
+            if (!kind.offered || familyOf(kind.type) != *kFamilies[row].types.begin())
+                continue;
+            auto *item = new QListWidgetItem(QIcon(chartSample(kind.type, m_kinds->iconSize(), ChartSample::Small)), QString(), m_kinds);
+            item->setToolTip(nameOf(kind));
+            item->setData(Qt::UserRole, uint(kind.type));
+        }
+        m_kinds->setCurrentRow(0);
+    }
+    void showKind()
+    {
+        m_name->setText(nameOf(kindOf(type())));
+        m_preview->setPixmap(chartSample(type(), m_preview->minimumSize(), ChartSample::Whole));
+    }
+    static QString nameOf(const ChartKind &kind) { return QCoreApplication::translate("Charts", kind.name); }
+
+    QListWidget *m_families, *m_kinds;
+    QLabel *m_name, *m_preview;
+};
+
+const bool s_isRegistered = [] {
+    charts::Windows windows;
+    windows.askForType = [](ChartType now) {
+        KxChartTypeDlg dialog(QApplication::activeWindow(), now);
+        return dialog.exec() == QDialog::Accepted ? dialog.type() : NoChartType;
+    };
+    charts::setWindows(windows);
+    return true;
+}();
+
+}
