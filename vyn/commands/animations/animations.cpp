@@ -312,6 +312,9 @@ std::vector<int> animations::selected()
         }
         if (!ids.empty())
             return ids;
+    } else {
+        // It doesn't come back with the former shapes.
+        s_choice = {};
     }
     for (const EffectSequence &sequence : timing->sequences) {
         for (const AnimationEffect &effect : sequence.effects) {
@@ -352,8 +355,10 @@ void animations::chooseAlone(const std::vector<int> &ids)
 {
     IKVynView *view = selection::view();
     drawing::ShapeTreeControl *drawing = view ? view->GetShownShapeTreeControl() : nullptr;
-    // With the caret of a text that is edited.
-    if (drawing && (!selection::shapes().isEmpty() || selection::editedText()))
+    // A text takes its caret away only when it is told.
+    if (drawing::TextFrameControl *text = selection::editedText())
+        text->onTextEditLeaveUIL();
+    if (drawing && !selection::shapes().isEmpty())
         drawing->shapeSelection()->clearSelectionContent();
     choose(ids);
 }

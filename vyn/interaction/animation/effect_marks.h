@@ -10,6 +10,8 @@ struct EffectMarks {
     static EffectMarks &get();
 
     bool areShown = false; ///< while a list of effects is open
+    bool arePathsShown = false; ///< while people choose effects
+    bool areInUse() const { return areShown || arePathsShown || edited || drawing.isActive(); }
     int hovered = 0; ///< whose target is framed; 0: none
 
     // Filled in by those who know what is selected. Null ones do nothing.

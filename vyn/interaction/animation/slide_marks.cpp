@@ -1,5 +1,6 @@
 #include "vyn/interaction/animation/slide_marks.h"
 
+#include "core/app/style/style.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/uil_base.h"
@@ -38,7 +39,7 @@ std::vector<SlideMarks *> &marksOfPanes()
 }
 
 const NamedText step { "vyn_ezubean", "Custom Animation", "EZU_CMD_CUSTOMANIMATION" };
-constexpr double GripReach = 6, TurnAbove = 24; // pixels
+constexpr double GripReach = 6, TurnAbove = 24; // unscaled pixels
 
 }
 
@@ -85,7 +86,7 @@ QTransform SlideMarks::toDevice() const
 
 double SlideMarks::pixel() const
 {
-    return 1 / m_control->getVisual()->transform().m11();
+    return KQIVStyle::dpiScaled(1) / m_control->getVisual()->transform().m11();
 }
 
 // ---- Where they lie ----
@@ -136,14 +137,15 @@ void SlideMarks::layOut()
             m_ways.push_back({ effect.id(), QTransform(size.width(), 0, 0, size.height(), origin.x(), origin.y()).map(path), origin });
         }
     }
-    layOutTags(*timing);
+    if (EffectMarks::get().areShown)
+        layOutTags(*timing);
 }
 
 void SlideMarks::layOutTags(const SlideTiming &timing)
 {
     const QTransform transform = toDevice();
     const QFontMetricsF metrics(QApplication::font());
-    const double width = qMax(16.0, metrics.horizontalAdvance(QStringLiteral("00"))) + 8, height = metrics.height() + 2, gap = 6;
+    const double width = qMax(16.0, metrics.horizontalAdvance(QStringLiteral("00"))) + 8, height = metrics.height() + 2, gap = KQIVStyle::dpiScaled(6);
 
     struct Column {
         QRectF target {}; ///< pixels
@@ -297,7 +299,7 @@ HRESULT SlideMarks::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, const QP
     }
     EffectMarks &marks = EffectMarks::get();
     const SlideVisual *visual = slide();
-    if (!visual || (!marks.areShown && !marks.drawing.isActive() && !marks.edited))
+    if (!visual || !marks.areInUse())
         return NotHandled;
     const QPointF point = visual->mapFromParent(pane);
     m_keys = shift;
@@ -382,8 +384,12 @@ HRESULT SlideMarks::press(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPoi
     const Way *selected = selectedWay();
     Grip grip = selected && m_control->canEdit() ? gripOf(*selected, point) : None;
     const Way *way = grip == None ? wayAt(point) : selected;
-    if (!way)
+    if (!way) {
+        const EffectMarks &marks = EffectMarks::get();
+        if (!adds && marks.haveKeys && marks.haveKeys())
+            choose({}, false);
         return NotHandled;
+    }
     if (grip == None) {
         grip = Outline;
         if (adds || !isSelected(way->id))
@@ -422,7 +428,7 @@ HRESULT SlideMarks::onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shi
             run(EffectMarks::RemovePoint);
         return S_OK;
     }
-    if (!marks.areShown || !marks.haveKeys || !marks.haveKeys())
+    if (!marks.areInUse() || !marks.haveKeys || !marks.haveKeys())
         return NotHandled;
     if (key == KeyEscape) {
         if (event == KeyDown && marks.select)

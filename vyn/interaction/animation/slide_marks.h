@@ -46,7 +46,7 @@ private:
     SlideVisual *slide() const;
     ISlideBase *page() const;
     QTransform toDevice() const;
-    double pixel() const; ///< twips
+    double pixel() const; ///< twips of an unscaled one
     void layOut();
     void layOutTags(const SlideTiming &timing);
     QRectF placeOf(const AnimationEffect &effect, bool ofParagraph) const;

@@ -1,4 +1,5 @@
 // How the marks of animations look. Sizes are pixels, at every zoom.
+#include "core/app/style/style.h"
 #include "core/drawing/shape.h"
 #include "core/layer/context.h"
 #include "core/paint/painter_ext.h"
@@ -13,10 +14,15 @@
 
 static const QColor accent(0xF4, 0x6D, 0x43); ///< stands out on slides of any colour
 
+static double px(double size)
+{
+    return KQIVStyle::dpiScaled(size);
+}
+
 void SlideMarks::paint(zpt::PainterExt *painter)
 {
     const EffectMarks &marks = EffectMarks::get();
-    if (!slide() || (!marks.areShown && !marks.drawing.isActive() && !marks.edited))
+    if (!slide() || !marks.areInUse())
         return;
     layOut();
     const zpt::GraphicsStorer state(painter->painter());
@@ -34,7 +40,7 @@ void SlideMarks::paint(zpt::PainterExt *painter)
     }
     if (marks.drawing.isActive()) {
         painter->setBrush(Qt::NoBrush);
-        painter->setPen(QPen(accent, 2));
+        painter->setPen(QPen(accent, px(2)));
         painter->painter()->drawPath(transform.map(marks.drawing.path()));
     }
 }
@@ -48,8 +54,8 @@ void SlideMarks::paintTags(QPainter *painter) const
         painter->setPen(border);
         painter->setBrush(fill);
         if (tag.ids.size() > 1)
-            painter->drawRoundedRect(box.translated(2, 2), 2, 2);
-        painter->drawRoundedRect(box, 2, 2);
+            painter->drawRoundedRect(box.translated(px(2), px(2)), px(2), px(2));
+        painter->drawRoundedRect(box, px(2), px(2));
         painter->setPen(Qt::black);
         if (tag.number >= 0) {
             painter->drawText(box, Qt::AlignCenter, QString::number(tag.number) + (tag.hasMore ? QStringLiteral("\u2026") : QString()));
@@ -59,7 +65,7 @@ void SlideMarks::paintTags(QPainter *painter) const
         const QPointF bolt[] = { { -1.6, -5.4 }, { 2.4, -5.4 }, { 1.0, -1.8 }, { 3.2, -1.8 }, { -2.0, 6.0 }, { -0.4, 0.9 }, { -3.0, 0.9 } };
         QPolygonF shape;
         for (const QPointF &point : bolt)
-            shape.append(c + point);
+            shape.append(c + px(1) * point);
         painter->setPen(Qt::NoPen);
         painter->setBrush(isChosen ? QColor(0xE9, 0x3A, 0x11) : QColor(Qt::black));
         painter->drawPolygon(shape);
@@ -74,11 +80,10 @@ static void drawArrow(QPainter *painter, const QPointF &at, double angle, const 
     painter->rotate(-angle);
     painter->setPen(QPen(Qt::black, 1));
     painter->setBrush(color);
-    constexpr double Length = 10, Half = 6;
-    const double tip = stops ? -2 : Length;
-    painter->drawPolygon(QPolygonF({ { tip - Length, -Half }, { tip, 0 }, { tip - Length, Half } }));
+    const double length = px(10), half = px(6), tip = stops ? -px(2) : length;
+    painter->drawPolygon(QPolygonF({ { tip - length, -half }, { tip, 0 }, { tip - length, half } }));
     if (stops)
-        painter->drawRect(QRectF(-1, -Half, 2, 2 * Half));
+        painter->drawRect(QRectF(-px(1), -half, px(2), 2 * half));
     painter->restore();
 }
 
@@ -88,9 +93,9 @@ void SlideMarks::paintWay(QPainter *painter, const Way &way) const
     const bool isChosen = !isEdited && isSelected(way.id);
     const QPainterPath path = toDevice().map(isEdited && m_grip == Vertex && m_points ? m_points->path() : changed(way));
     painter->setBrush(Qt::NoBrush);
-    painter->setPen(QPen(QColor(255, 255, 255, 160), 3));
+    painter->setPen(QPen(QColor(255, 255, 255, 160), px(3)));
     painter->drawPath(path);
-    painter->setPen(QPen(isChosen || isEdited ? accent : QColor(0x50, 0x50, 0x50), 1.5, Qt::DashLine, Qt::FlatCap));
+    painter->setPen(QPen(isChosen || isEdited ? accent : QColor(0x50, 0x50, 0x50), px(1.5), Qt::DashLine, Qt::FlatCap));
     painter->drawPath(path);
     constexpr double Little = 0.01;
     const double length = path.length();
@@ -105,20 +110,20 @@ void SlideMarks::paintWay(QPainter *painter, const Way &way) const
     if (!isChosen || !m_control->canEdit() || m_grip != None)
         return;
     const QRectF box = path.boundingRect();
-    constexpr double Radius = 4;
+    const double radius = px(4);
     painter->setPen(QPen(QColor(0x60, 0x60, 0x60), 1));
     if (path.elementCount() == 2) {
         painter->setBrush(Qt::white);
-        painter->drawEllipse(start, Radius, Radius);
-        painter->drawEllipse(end, Radius, Radius);
+        painter->drawEllipse(start, radius, radius);
+        painter->drawEllipse(end, radius, radius);
         return;
     }
     painter->setBrush(Qt::NoBrush);
     painter->drawRect(box);
-    painter->drawLine(gripAt(box, Top, 1), gripAt(box, Turn, 1));
+    painter->drawLine(gripAt(box, Top, px(1)), gripAt(box, Turn, px(1)));
     for (int grip = Turn; grip <= Left; ++grip) {
         painter->setBrush(grip == Turn ? QColor(0x2E, 0xB8, 0x4A) : QColor(Qt::white));
-        painter->drawEllipse(gripAt(box, Grip(grip), 1), Radius, Radius);
+        painter->drawEllipse(gripAt(box, Grip(grip), px(1)), radius, radius);
     }
 }
 
@@ -128,7 +133,7 @@ void SlideMarks::paintPoints(QPainter *painter, const QTransform &transform) con
     if (!way)
         return;
     const PathPoints points = m_grip == Vertex && m_points ? *m_points : PathPoints(way->path);
-    constexpr double Half = 4;
+    const QPointF half(px(4), px(4));
     for (int i = 0; i < points.count(); ++i) {
         const PathPoints::Point &point = points.points()[size_t(i)];
         const QPointF at = transform.map(point.at);
@@ -141,12 +146,12 @@ void SlideMarks::paintPoints(QPainter *painter, const QTransform &transform) con
                     continue;
                 const QPointF end = transform.map(handle.second);
                 painter->drawLine(at, end);
-                painter->drawRect(QRectF(end - QPointF(Half, Half), end + QPointF(Half, Half)));
+                painter->drawRect(QRectF(end - half, end + half));
             }
         }
         painter->setPen(Qt::white);
         painter->setBrush(i == m_active ? accent : QColor(Qt::black));
-        painter->drawRect(QRectF(at - QPointF(Half, Half), at + QPointF(Half, Half)));
+        painter->drawRect(QRectF(at - half, at + half));
     }
 }
 
@@ -160,6 +165,6 @@ void SlideMarks::paintTarget(QPainter *painter, const QTransform &transform) con
     painter->setBrush(Qt::NoBrush);
     painter->setPen(QPen(QColor(255, 255, 255, 90), 4));
     painter->drawRect(place);
-    painter->setPen(QPen(accent, 2));
+    painter->setPen(QPen(accent, px(2)));
     painter->drawRect(place);
 }

@@ -235,7 +235,7 @@ void KxVynCustomAnimationTp::connectControls()
     connect(m_list, &KxVynAnimationList::selectionEdited, this, [this] {
         animations::chooseAlone(m_list->selected());
         EffectMarks::get().repaint();
-        updateControls();
+        refresh();
     });
     connect(m_list, &KxVynAnimationList::menuRequested, this, &KxVynCustomAnimationTp::openMenu);
     connect(m_list, &KxVynAnimationList::optionsRequested, this, &KxVynCustomAnimationTp::openOptions);
@@ -373,7 +373,6 @@ void KxVynCustomAnimationTp::refresh()
     EffectMarks &marks = EffectMarks::get();
     const auto slide = animations::slide();
     const auto timing = slide ? timingOf(slide.get()) : nullptr;
-    std::vector<EffectRows> rows;
     if (timing != m_timing) {
         m_timing = timing;
         m_list->setRows(timing ? effectRows(slide.get(), *timing) : std::vector<EffectRows>());
@@ -386,7 +385,16 @@ void KxVynCustomAnimationTp::refresh()
         m_list->setSelected(ids);
         marks.repaint();
     }
-    updateControls();
+    // Asked whenever nobody does anything, so only what can have changed is worked out.
+    const State now { timing, ids, animations::canChange(), !selection::shapes().isEmpty() };
+    if (!(now == m_state)) {
+        m_state = now;
+        updateControls();
+    }
+    m_isPlaying = isPlayingPreview(m_window);
+    m_play->setText(m_isPlaying ? tr("Stop") : tr("Play"));
+    const auto own = settings();
+    m_preview->setChecked(own && own->number(Setting::PlayAutoPreviewEffect));
 }
 
 void KxVynCustomAnimationTp::updateControls()
@@ -409,12 +417,8 @@ void KxVynCustomAnimationTp::updateControls()
     updateProperty();
     updateSpeeds();
 
-    m_isPlaying = isPlayingPreview(m_window);
-    m_play->setText(m_isPlaying ? tr("Stop") : tr("Play"));
     m_play->setEnabled(!m_list->isEmpty());
     m_show->setEnabled(m_timing != nullptr);
-    const auto own = settings();
-    m_preview->setChecked(own && own->number(Setting::PlayAutoPreviewEffect));
 }
 
 static QString textOfAmount(const AnimationEffect &effect, AnimationPreset::Option option)

@@ -65,7 +65,17 @@ private:
     QCheckBox *m_preview;
     KxVynAnimationList *m_list;
 
+    /// What the controls follow.
+    struct State {
+        std::shared_ptr<const SlideTiming> timing {};
+        std::vector<int> effects {};
+        bool canChange = false, hasShapes = false;
+        bool operator==(const State &o) const
+        {
+            return timing == o.timing && effects == o.effects && canChange == o.canChange && hasShapes == o.hasShapes;
+        }
+    };
+    State m_state;
     std::shared_ptr<const SlideTiming> m_timing; ///< that the list shows
-    QString m_names; ///< of the shapes that it names
-    bool m_isFilling = false, m_isPlaying = false;
+    bool m_isPlaying = false;
 };

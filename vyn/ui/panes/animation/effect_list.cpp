@@ -233,10 +233,9 @@ void KxVynAnimationList::setSelected(const std::vector<int> &ids)
     viewport()->update();
 }
 
+/// Told even when nothing is new in the list: shapes may be selected, too, and count until then.
 void KxVynAnimationList::select(std::vector<int> ids)
 {
-    if (ids == m_selected)
-        return;
     m_selected = std::move(ids);
     viewport()->update();
     Q_EMIT selectionEdited();

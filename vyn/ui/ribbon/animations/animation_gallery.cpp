@@ -9,7 +9,7 @@
 #include "core/text/fonts.h"
 #include "vyn/commands/animations/animations.h"
 #include "vyn/commands/dispatch/selection.h"
-#include "vyn/interaction/animation/path_drawing.h"
+#include "vyn/interaction/animation/effect_marks.h"
 #include "vyn/show/player/part_painter.h"
 #include "vyn/ui/ribbon/transitions/transition_preview.h"
 
@@ -233,6 +233,21 @@ public:
             m_model->leaveOutNone();
         KGalleryCommand::beforePopup();
     }
+    /// While it is seen in the ribbon, so are the ways that shapes go.
+    QWidget *createInlineWidget(QWidget *parent) override
+    {
+        QWidget *gallery = KGalleryCommand::createInlineWidget(parent);
+        gallery->installEventFilter(this);
+        return gallery;
+    }
+    bool eventFilter(QObject *receiver, QEvent *event) override
+    {
+        if (event->type() == QEvent::Show || event->type() == QEvent::Hide) {
+            EffectMarks::get().arePathsShown = event->type() == QEvent::Show;
+            EffectMarks::get().repaint();
+        }
+        return KGalleryCommand::eventFilter(receiver, event);
+    }
     void update() override
     {
         const bool can = hasTarget();
@@ -241,6 +256,13 @@ public:
         bool isMixed = false;
         const AnimationPreset *preset = commonPreset(&isMixed);
         m_model->mark(preset, isMixed);
+        // Undoing and selecting something else change what the slide shows of them.
+        const auto slide = animations::slide();
+        const auto timing = slide ? timingOf(slide.get()) : nullptr;
+        const std::vector<int> ids = animations::selected();
+        if (std::exchange(m_timing, timing) != timing || std::exchange(m_selected, ids) != ids)
+            EffectMarks::get().repaint();
+        m_selected = ids;
     }
 
 protected:
@@ -259,6 +281,8 @@ protected:
 
 private:
     EffectModel *m_model;
+    std::shared_ptr<const SlideTiming> m_timing; ///< that the marks were painted from
+    std::vector<int> m_selected;
 };
 
 // ---- Effect options ----
