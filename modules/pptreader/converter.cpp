@@ -312,10 +312,10 @@ private:
             if (shape.placeholder.index >= 12)
                 return;
         }
-        if (footer.flags & HeaderFooter::Date)
-            writeFooter(p, "dt", footer.flags & HeaderFooter::Today ? QString() : QLatin1String("") + footer.date,
-                footer.dateFormat);
-        if (footer.flags & HeaderFooter::Footer)
+        const bool isToday = footer.flags & HeaderFooter::Today;
+        if (footer.flags & HeaderFooter::Date && (isToday || !footer.date.isEmpty()))
+            writeFooter(p, "dt", isToday ? QString() : footer.date, footer.dateFormat);
+        if (footer.flags & HeaderFooter::Footer && !footer.footer.isEmpty())
             writeFooter(p, "ftr", footer.footer, 0);
         if (footer.flags & HeaderFooter::Number)
             writeFooter(p, "sldNum", {}, 0);

@@ -1,8 +1,12 @@
 #include "modules/pptreader/geometry.h"
 
 #include "core/drawing/shape_types.h"
+#include "core/drawing/vml_geometry.h"
+#include "core/markup/dml.h"
 
 #include <algorithm>
+
+using namespace drawing;
 
 namespace ppt {
 
@@ -127,122 +131,89 @@ void writeAdjustments(xml::Writer &w, int type, const Options &options, const QS
 
 // ---- Freeforms ----
 
+struct Array {
+    int count = 0, elementSize = 0;
+    Cursor elements { nullptr, 0 };
+};
+
 /// An array starts with its length and the size of its elements.
-Cursor arrayOf(const QByteArray &data, int *count, int *elementSize)
+Array arrayOf(const QByteArray &data)
 {
     constexpr int Shortened = 0xFFF0; // two halves of what it was meant to be
+    Array array;
     Cursor c(data.constData(), data.size());
-    *count = c.u16();
+    array.count = c.u16();
     c.skip(2);
-    *elementSize = c.u16();
-    if (*elementSize == Shortened)
-        *elementSize = 4;
-    if (*elementSize > 0)
-        *count = qMin(*count, c.left() / *elementSize);
-    return c;
+    array.elementSize = c.u16();
+    if (array.elementSize == Shortened)
+        array.elementSize = 4;
+    array.count = array.elementSize > 0 ? qMin(array.count, c.left() / array.elementSize) : 0;
+    array.elements = c;
+    return array;
 }
 
-class PathWriter {
-public:
-    PathWriter(xml::Writer &w, const Options &options)
-        : m_w(w)
-    {
-        int count = 0, size = 0;
-        Cursor c = arrayOf(options.data(Vertices), &count, &size);
-        const QPoint origin(int32_t(options.value(SpaceLeft)), int32_t(options.value(SpaceTop)));
-        for (int i = 0; i < count && size > 0; ++i) {
-            const int x = size == 8 ? c.i32() : c.i16();
-            m_points.push_back(QPoint(x, size == 8 ? c.i32() : c.i16()) - origin);
-        }
-    }
-
-    bool isEmpty() const { return m_points.empty(); }
-
-    void write(const Options &options)
-    {
-        enum Segment { Line, Curve, Move, Close, End };
-        int count = 0, size = 0;
-        Cursor c = arrayOf(options.data(Segments), &count, &size);
-        if (count < 1) {
-            writeSimple(int(options.value(PathKind, 1)));
-            return;
-        }
-        for (int i = 0; i < count; ++i) {
-            const int segment = c.u16();
-            const int times = qMax(1, segment & 0x1FFF);
-            switch (segment >> 13) {
-            case Line:
-                repeat(times, "a:lnTo", 1);
-                break;
-            case Curve:
-                repeat(times, "a:cubicBezTo", 3);
-                break;
-            case Move:
-                repeat(1, "a:moveTo", 1);
-                break;
-            case Close:
-                m_w.empty("a:close");
-                break;
-            default:
-                break;
-            }
-        }
-    }
-
-private:
-    void writeSimple(int kind)
-    {
-        enum { Lines, ClosedLines, Curves, ClosedCurves };
+std::vector<uint16_t> readCommands(const Options &options, int vertices)
+{
+    enum { Lines, ClosedLines, Curves, ClosedCurves };
+    Array segments = arrayOf(options.data(Segments));
+    std::vector<uint16_t> commands;
+    for (int i = 0; i < segments.count; ++i)
+        commands.push_back(uint16_t(segments.elements.u16()));
+    const uint32_t kind = options.value(PathKind, ClosedLines);
+    if (commands.empty()) {
         const bool isCurved = kind == Curves || kind == ClosedCurves;
-        repeat(1, "a:moveTo", 1);
-        while (m_next < m_points.size())
-            repeat(1, isCurved ? "a:cubicBezTo" : "a:lnTo", isCurved ? 3 : 1);
+        const int steps = qMin((vertices - 1) / (isCurved ? 3 : 1), 0x1FFF);
+        commands = { VmlMoveTo, uint16_t((isCurved ? VmlCurveTo : VmlLineTo) | steps) };
         if (kind == ClosedLines || kind == ClosedCurves)
-            m_w.empty("a:close");
+            commands.push_back(VmlClose);
+    } else if ((commands.front() & 0xE000) < VmlMoveTo) {
+        commands.insert(commands.begin(), VmlMoveTo);
     }
+    return commands;
+}
 
-    void repeat(int times, const char *name, size_t points)
-    {
-        for (; times > 0 && m_next + points <= m_points.size(); --times) {
-            m_w.start(name);
-            for (size_t i = 0; i < points; ++i, ++m_next)
-                m_w.empty("a:pt").attribute("x", m_points[m_next].x()).attribute("y", m_points[m_next].y());
-            m_w.end();
-        }
-        if (times > 0)
-            m_next = m_points.size();
+/// False for a shape without an outline of its own.
+bool writeFreeform(Part &part, const Options &options)
+{
+    Array vertices = arrayOf(options.data(Vertices));
+    std::vector<QPoint> points;
+    for (int i = 0; i < vertices.count; ++i) {
+        const bool isLarge = vertices.elementSize == 8;
+        const int x = isLarge ? vertices.elements.i32() : vertices.elements.i16();
+        points.emplace_back(x, isLarge ? vertices.elements.i32() : vertices.elements.i16());
     }
-
-    xml::Writer &m_w;
-    std::vector<QPoint> m_points;
-    size_t m_next = 0;
-};
+    // Places that are computed: arcs by their two angles.
+    constexpr int Computed = int(0x80000000);
+    const auto isComputed = [](const QPoint &p) { return p.x() < Computed + 0x10000 || p.y() < Computed + 0x10000; };
+    if (points.size() < 2 || std::any_of(points.begin(), points.end(), isComputed))
+        return false;
+    const int left = int32_t(options.value(SpaceLeft)), top = int32_t(options.value(SpaceTop));
+    const int right = int32_t(options.value(SpaceRight, uint32_t(kSpace)));
+    const int bottom = int32_t(options.value(SpaceBottom, uint32_t(kSpace)));
+    auto outline = std::make_unique<VmlGeometry2D>();
+    outline->setCoordOrigin(left, top);
+    outline->setCoordSize(right - left, bottom - top);
+    outline->setVertices(points.data(), int(points.size()));
+    const std::vector<uint16_t> commands = readCommands(options, int(points.size()));
+    outline->setPathCmds(commands.data(), int(commands.size()));
+    dml::WriteContext context { part.w };
+    dml::writeGeometry(context, Geometry2D(std::move(outline)));
+    return true;
+}
 
 }
 
 void writeGeometry(Part &part, int type, const Options &options, const QSizeF &size)
 {
     xml::Writer &w = part.w;
-    PathWriter path(w, options);
-    if (type == drawing::OldFreeform && !path.isEmpty()) {
-        const int left = int32_t(options.value(SpaceLeft)), top = int32_t(options.value(SpaceTop));
-        const int right = int32_t(options.value(SpaceRight, uint32_t(kSpace)));
-        const int bottom = int32_t(options.value(SpaceBottom, uint32_t(kSpace)));
-        w.start("a:custGeom");
-        for (const char *list : { "a:avLst", "a:gdLst", "a:ahLst", "a:cxnLst" })
-            w.empty(list);
-        w.empty("a:rect").attribute("l", "0").attribute("t", "0").attribute("r", "r").attribute("b", "b");
-        w.start("a:pathLst");
-        w.start("a:path").attribute("w", qMax(0, right - left)).attribute("h", qMax(0, bottom - top));
-        path.write(options);
-        w.end();
-        w.end();
-        w.end();
+    constexpr int Arc = 19;
+    if (writeFreeform(part, options))
         return;
-    }
-    const drawing::PresetShapeType preset = drawing::presetOfOldType(type);
-    const QByteArray name = drawing::presetShapeName(preset);
-    w.start("a:prstGeom").attribute("prst", name.isEmpty() || type == drawing::OldPicture ? QByteArray("rect") : name);
+    if (options.has(Vertices) && presetOfOldType(type) == ShapeCustom)
+        type = Arc;
+    const PresetShapeType preset = presetOfOldType(type);
+    const QByteArray name = presetShapeName(preset);
+    w.start("a:prstGeom").attribute("prst", name.isEmpty() || type == OldPicture ? QByteArray("rect") : name);
     w.start("a:avLst");
     writeAdjustments(w, type, options, size);
     w.end();

@@ -8,6 +8,14 @@ namespace ppt {
 
 constexpr double kOne = 65536;
 
+/// Some writers leave the header of an array out of its size.
+static uint32_t missingHeader(Cursor array, uint32_t size)
+{
+    constexpr uint32_t HeaderSize = 6, Shortened = 0xFFF0;
+    const uint32_t count = uint32_t(array.u16()), room = uint32_t(array.u16()), element = uint32_t(array.u16());
+    return count && room >= count && size == count * (element == Shortened ? 4 : element) ? HeaderSize : 0;
+}
+
 void Options::add(const Record &options)
 {
     constexpr uint16_t IsPicture = 0x4000, HasData = 0x8000;
@@ -21,7 +29,7 @@ void Options::add(const Record &options)
         const int id = head & ~(IsPicture | HasData);
         const bool isKnown = has(id);
         if (head & HasData) {
-            const int size = int(qMin(value, uint32_t(data.left())));
+            const int size = int(qMin(value + missingHeader(data, value), uint32_t(data.left())));
             if (!isKnown)
                 m_data.insert(id, QByteArray(data.data(), size));
             data.skip(size);

@@ -81,7 +81,8 @@ Shape::Shape(const Record &record, const Deck &deck)
     for (const int kind : { RtOptions, RtOptions2, RtOptions3 })
         options.add(record.find(kind));
     placeholder = readPlaceholder(client());
-    if (!placeholder)
+    // Pictures have neither fill nor line of themselves.
+    if (!placeholder && type != drawing::OldPicture)
         options.add(deck.defaultOptions());
 
     if (const Record child = record.find(RtChildAnchor)) {
