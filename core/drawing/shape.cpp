@@ -560,7 +560,12 @@ bool AbstractShape::hasChart() const
 
 bool AbstractShape::hasSmartArt() const
 {
-    return contentOfLayerType(LayerType::SmartArt);
+    if (!isGroupShape())
+        return contentOfLayerType(LayerType::SmartArt);
+    // A group that stands for a diagram keeps the diagram's data.
+    const auto &parts = rawParts().parts();
+    return std::any_of(parts.begin(), parts.end(),
+        [](const zav::RawParts::Part &part) { return part.name.endsWith(QLatin1String("/diagramData")); });
 }
 
 AbstractModel *AbstractShape::getGraphicData() const

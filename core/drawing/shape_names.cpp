@@ -70,7 +70,7 @@ QString translated(const QByteArray &name)
 QByteArray kindName(const AbstractShape &shape)
 {
     if (shape.isGroupShape())
-        return "Group";
+        return shape.hasSmartArt() ? "Diagram" : "Group";
     if (shape.hasTable())
         return "Table";
     if (shape.hasChart())

@@ -5,6 +5,7 @@
 #include "core/markup/xml_reader.h"
 #include "core/markup/xml_writer.h"
 #include "core/store/property_bag.h"
+#include "core/store/raw_parts.h"
 
 #include <functional>
 
@@ -15,7 +16,6 @@ struct ITheme;
 class KPlaceholderFilter;
 namespace zav {
 class KStyleSheet;
-class RawParts;
 }
 
 namespace drawing {
@@ -160,6 +160,16 @@ void readListStyle(ReadContext &, zav::KStyleSheet *);
 /// All shapes of a group or tree, appended at its end. `ids` receives the ids of the file with those in the tree, which
 /// differ where an id was taken.
 void readShapes(ReadContext &, drawing::GroupShape *parent, QHash<unsigned, unsigned> *ids = nullptr);
+
+/// On a graphic frame (p:graphicFrame) with a diagram, which the group stands for from now on instead of another.
+/// The group keeps its name, place and id.
+void readDiagram(ReadContext &, drawing::GroupShape *group);
+/// Which shape of a diagram's drawing the shape was made of, and its digest at that time; null for others.
+const zav::RawParts::Part *diagramOrigin(const drawing::AbstractShape *);
+/// What files keep of a diagram whose shapes people changed by hand, brought up to date. False: they are no diagram any
+/// more. Diagrams stand above this library and register it at start.
+using DiagramUpdater = std::function<bool(drawing::GroupShape *, zav::RawParts &)>;
+void setDiagramUpdater(DiagramUpdater updater);
 
 void writeTextBody(WriteContext &, const char *name, drawing::AbstractTextFrame *);
 void writeBodyProperties(WriteContext &, const char *name, const drawing::AbstractTextFrameProperty &);

@@ -17,6 +17,8 @@ namespace {
 /// Locks that have no place in the shape.
 constexpr const char *kOtherLocks[] = { "noTextEdit", "noCrop", "noUngrp", "noDrilldown" };
 
+const QString kDiagramShape = QStringLiteral("diagramShape");
+
 class ShapeReader {
 public:
     ShapeReader(ReadContext &c, QHash<unsigned, unsigned> &ids)
@@ -29,6 +31,7 @@ public:
     void readGroupContent(GroupShape *group, bool isNested = false);
     void connect(ShapeTree *tree);
     void fillFrames();
+    void replaceDiagram(GroupShape *group);
 
 private:
     struct Connection {
@@ -197,9 +200,14 @@ void ShapeReader::placeText(AbstractShape *shape)
     if (!frame || size.isEmpty() || place.isEmpty())
         return;
     const QRectF usual = shape->geometry2D().textRect(size);
-    const QRectF wanted(text.transform.offset() - shape->offset(), place);
-    const QMarginsF more(wanted.left() - usual.left(), wanted.top() - usual.top(), usual.right() - wanted.right(),
+    QRectF wanted(text.transform.offset() - shape->offset(), place);
+    // The place is that on the page; shapes that stand on their head turn it with them.
+    if (std::abs(shape->rotation().degree() - 180) < 1)
+        wanted = QRectF(QPointF(size.width(), size.height()) - wanted.bottomRight(), wanted.size());
+    QMarginsF more(wanted.left() - usual.left(), wanted.top() - usual.top(), usual.right() - wanted.right(),
         usual.bottom() - wanted.bottom());
+    if (std::abs(shape->rotation().degree() - 180) < 1)
+        more = QMarginsF(more.right(), more.bottom(), more.left(), more.top());
     frame->setTextInset(frame->textInset() + more.toMargins());
 }
 
@@ -244,9 +252,43 @@ void ShapeReader::fillFrame(GroupShape *frame, const FrameShapes &shown)
     shapes.fillFrames();
     frame->setChildOffset({ 0, 0 });
     frame->setChildExtents(frame->extents());
+    for (int i = 0; i < frame->childCount(); ++i) {
+        AbstractShape *child = frame->childAt(i);
+        if (const zav::RawParts::Part *origin = diagramOrigin(child)) {
+            zav::RawParts own = child->rawParts();
+            const QString id = origin->name;
+            own.remove(kDiagramShape, id);
+            own.append({ kDiagramShape, id, shapeDigest(child), zbase::byteSource({}) });
+            child->setRawParts(own);
+        }
+    }
     zav::RawParts raw = frame->rawParts();
-    raw.append({ QStringLiteral("diagram"), contentDigest(frame), QString(), zbase::byteSource({}) });
+    raw.append({ QStringLiteral("diagram"), contentDigest(frame), frameDigest(frame), zbase::byteSource({}) });
     frame->setRawParts(raw);
+}
+
+void ShapeReader::replaceDiagram(GroupShape *group)
+{
+    const FrameShapes shown = findFrameShapes(c);
+    while (group->childCount())
+        group->removeChild(group->childAt(group->childCount() - 1));
+    zav::RawParts raw;
+    for (const zav::RawParts::Part &part : group->rawParts().parts()) {
+        if (!part.owner.startsWith(QLatin1String("graphicData")) && part.owner != QLatin1String("diagram"))
+            raw.append(part);
+    }
+    zav::RawParts *const outer = std::exchange(c.raw, &raw);
+    for (xml::Children child(c.xml); child.next();) {
+        if (c.xml.name() != "graphic"_x)
+            continue;
+        for (xml::Children data(c.xml); data.next();)
+            readGraphicData(c, group);
+    }
+    if (!shown.relation.isEmpty())
+        keepRelationship(*c.package, c.part, shown.relation, QStringLiteral("graphicData"), raw);
+    c.raw = outer;
+    group->setRawParts(raw);
+    fillFrame(group, shown);
 }
 
 void ShapeReader::fillFrames()
@@ -260,6 +302,7 @@ void ShapeReader::readChild(GroupShape *parent, const QByteArray &alternate)
 {
     ShapeTree *tree = parent->shapeTree();
     const uint64_t kind = c.xml.name();
+    const QString origin = c.xml.ns() == xml::Ns::DiagramDrawing ? c.xml.string("modelId"_x) : QString();
     const FrameShapes shown = kind == "graphicFrame"_x ? findFrameShapes(c) : FrameShapes();
     const bool isShown = !shown.markup.isEmpty(), isGroup = kind == "grpSp"_x || isShown;
     AbstractShape *shape = isGroup ? tree->_createGroupShape(-1) : tree->_createIndividualShape(ShapeRect, -1);
@@ -292,6 +335,11 @@ void ShapeReader::readChild(GroupShape *parent, const QByteArray &alternate)
     });
     if (!alternate.isNull())
         keepAlternate(shape, alternate);
+    if (!origin.isEmpty()) {
+        zav::RawParts raw = shape->rawParts();
+        raw.append({ kDiagramShape, origin, QString(), zbase::byteSource({}) });
+        shape->setRawParts(raw);
+    }
 }
 
 /// The shape stands for something better that we can't show: an equation, ink. As long as nobody changes the shape,
@@ -352,6 +400,21 @@ void readShapes(ReadContext &c, GroupShape *parent, QHash<unsigned, unsigned> *i
     reader.readGroupContent(parent);
     reader.connect(parent->shapeTree());
     reader.fillFrames();
+}
+
+void readDiagram(ReadContext &c, GroupShape *group)
+{
+    QHash<unsigned, unsigned> ids;
+    ShapeReader(c, ids).replaceDiagram(group);
+}
+
+const zav::RawParts::Part *diagramOrigin(const AbstractShape *shape)
+{
+    for (const zav::RawParts::Part &part : shape->rawParts().parts()) {
+        if (part.owner == kDiagramShape)
+            return &part;
+    }
+    return nullptr;
 }
 
 }

@@ -151,15 +151,30 @@ bool isUnchangedDiagram(AbstractShape *shape)
 {
     for (const zav::RawParts::Part &part : shape->rawParts().parts()) {
         if (part.owner == QLatin1String("diagram"))
-            return part.name == contentDigest(static_cast<GroupShape *>(shape));
+            return part.contentType == frameDigest(static_cast<GroupShape *>(shape))
+                && part.name == contentDigest(static_cast<GroupShape *>(shape));
     }
     return false;
+}
+
+DiagramUpdater &diagramUpdater()
+{
+    static DiagramUpdater updater;
+    return updater;
 }
 
 void writeOwn(WriteContext &c, AbstractShape *shape)
 {
     if (shape->isGroupShape() && !isUnchangedDiagram(shape)) {
-        writeGroup(c, kGroup.shape, static_cast<GroupShape *>(shape));
+        auto *group = static_cast<GroupShape *>(shape);
+        zav::RawParts updated;
+        if (c.package && shape->hasSmartArt() && diagramUpdater() && diagramUpdater()(group, updated)) {
+            const zav::RawParts *outer = std::exchange(c.raw, &updated);
+            writeFrame(c, shape);
+            c.raw = outer;
+            return;
+        }
+        writeGroup(c, kGroup.shape, group);
         return;
     }
     if (isGraphicFrame(shape)) {
@@ -207,6 +222,13 @@ QString contentDigest(GroupShape *group)
     return QString::fromLatin1(hash.result().toHex());
 }
 
+QString frameDigest(const GroupShape *group)
+{
+    const QSizeF size = group->extents();
+    const bool isFilled = group->childOffset().isNull() && group->childExtents() == size;
+    return isFilled ? QStringLiteral("%1 %2").arg(size.width()).arg(size.height()) : QString();
+}
+
 void writeShape(WriteContext &c, AbstractShape *shape)
 {
     const zav::RawParts *outer = std::exchange(c.raw, &shape->rawParts());
@@ -228,6 +250,11 @@ void writeShapes(WriteContext &c, const char *name, GroupShape *group)
     const zav::RawParts *outer = std::exchange(c.raw, &group->rawParts());
     writeGroup(c, name, group);
     c.raw = outer;
+}
+
+void setDiagramUpdater(DiagramUpdater updater)
+{
+    diagramUpdater() = std::move(updater);
 }
 
 }

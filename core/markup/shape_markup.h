@@ -18,5 +18,7 @@ constexpr LockName kLocks[] = { { "noGrp", drawing::LockGroup }, { "noSelect", d
 QString shapeDigest(drawing::AbstractShape *);
 /// The same for the members of a group, wherever the group lies.
 QString contentDigest(drawing::GroupShape *);
+/// "width height" of a frame whose shapes lie as their drawing has them; empty once they were stretched or grew out of it.
+QString frameDigest(const drawing::GroupShape *);
 
 }

@@ -120,6 +120,10 @@ void ReadHost::readApplicationProperties(dml::ReadContext &c, AbstractShape *sha
     for (xml::Children child(c.xml); child.next();) {
         switch (c.xml.name()) {
         case "ph"_x: {
+            if (!single) { // a diagram, which is a group here
+                dml::keepElement(c, "nvPr/ph");
+                break;
+            }
             Placeholder placeholder;
             if (c.xml.has("type"_x))
                 placeholder.setType(PlaceholderType(wordIndex(c.xml, "type"_x, kPlaceholderTypes, PlaceholderObject)));
@@ -130,8 +134,7 @@ void ReadHost::readApplicationProperties(dml::ReadContext &c, AbstractShape *sha
             if (c.xml.has("idx"_x))
                 placeholder.setIndex(uint32_t(c.xml.integer("idx"_x)));
             placeholder.setHasCustomPrompt(c.xml.boolean("hasCustomPrompt"_x));
-            if (single)
-                single->setPlaceholderValue(placeholder);
+            single->setPlaceholderValue(placeholder);
             break;
         }
         case "audioFile"_x:

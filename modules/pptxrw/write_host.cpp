@@ -81,6 +81,8 @@ void WriteHost::writeApplicationProperties(dml::WriteContext &c, AbstractShape *
             out.attribute("idx", int64_t(placeholder.index()));
         if (placeholder.hasCustomPrompt())
             out.attribute("hasCustomPrompt", true);
+    } else {
+        dml::writeKept(c, "nvPr/ph");
     }
     IKExObjAtom *medium = shape->media();
     const bool isAsRead = medium ? c.raw->find(QStringLiteral("nvPr/mediaDigest"), mediaUseDigest(medium)) != nullptr

@@ -4,6 +4,7 @@
 #include "core/runtime/settings.h"
 #include "core/runtime/texts.h"
 #include "vyn/api/application/application.h"
+#include "vyn/api/diagrams/smart_art.h"
 #include "vyn/api/application/collections/main_windows.h"
 #include "vyn/api/application/collections/recent_files.h"
 #include "vyn/api/application/services/export_options.h"
@@ -330,13 +331,13 @@ HRESULT KVApplication::get_FileDialog(int32_t, IKCoreObject **result)
 }
 HRESULT KVApplication::get_SmartArtColors(IKCoreObject **result)
 {
-    return handOut<IKCoreObject>(nullptr, result, E_NOTIMPL);
+    return createSmartArtLooks(this, drawing::smartart::colorSets(), result);
 }
 HRESULT KVApplication::get_SmartArtQuickStyles(IKCoreObject **result)
 {
-    return handOut<IKCoreObject>(nullptr, result, E_NOTIMPL);
+    return createSmartArtLooks(this, drawing::smartart::quickStyles(), result);
 }
 HRESULT KVApplication::get_SmartArtLayouts(IKCoreObject **result)
 {
-    return handOut<IKCoreObject>(nullptr, result, E_NOTIMPL);
+    return createSmartArtLooks(this, drawing::smartart::layouts(), result);
 }

@@ -9,5 +9,4 @@
     }
 
 HRESULT createChart(IKCoreObject *, drawing::AbstractShape *, oldapi::ZavChart **) NOT_WRITTEN_YET
-HRESULT createSmartArt(IKCoreObject *, drawing::AbstractShape *, IKCoreObject **) NOT_WRITTEN_YET
 HRESULT createOleFormat(IKCoreObject *, drawing::AbstractShape *, oldapi::ZavOLEFormat **) NOT_WRITTEN_YET

@@ -19,8 +19,10 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_range.h"
 #include "vyn/animation/presets/preset_effects.h"
+#include "vyn/api/diagrams/smart_art.h"
 #include "vyn/api/shapes/actions/action_settings.h"
 #include "vyn/api/shapes/arrange.h"
+#include "vyn/api/shapes/diagrams.h"
 #include "vyn/api/shapes/formats/picture_format.h"
 #include "vyn/api/shapes/pictures.h"
 #include "vyn/api/shapes/placeholders/placeholders.h"
@@ -98,10 +100,13 @@ HRESULT KVynShape::get_SmartArt(IKCoreObject **result)
     });
 }
 
-HRESULT KVynShape::ConvertTextToSmartArt(IUnknown *)
+HRESULT KVynShape::ConvertTextToSmartArt(VARIANT layout)
 {
-    Z_NOT_WRITTEN();
-    return E_NOTIMPL;
+    const smartart::CatalogueEntry *entry = diagramLookOf(smartart::layouts(), layout);
+    if (!entry)
+        return E_ACCESSDENIED;
+    return changeEach("ConvertTextToSmartArt",
+        [&](AbstractShape *shape) { return textToDiagram(shape, entry->id) ? S_OK : E_FAIL; });
 }
 
 HRESULT KVynShape::get_OLEFormat(ZavOLEFormat **result)

@@ -20,7 +20,8 @@ public:
     HRESULT put_Id(int32_t value) override;
     Z_GETTER(oldapi::ZavTriState, HasSmartArt)
     Z_GETTER(IKCoreObject *, SmartArt)
-    HRESULT ConvertTextToSmartArt(IUnknown *layout) override;
+    /// Into a diagram that takes the shape's place; this object is dead afterwards.
+    HRESULT ConvertTextToSmartArt(VARIANT layout) override;
     Z_GETTER(oldapi::ZavOLEFormat *, OLEFormat)
     Z_GETTER(BSTR, EnglishName)
     Z_GETTER(BSTR, OcrText)

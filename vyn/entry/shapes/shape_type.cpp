@@ -37,8 +37,8 @@ ZavShapeType shapeTypeOf(const AbstractShape *shape)
     } kinds[] = {
         { isInDiagram(shape), zavDiagram },
         { shape->isCanvas(), zavCanvas },
-        { shape->isGroupShape(), zavGroup },
         { shape->hasSmartArt(), zavSmartArt },
+        { shape->isGroupShape(), zavGroup },
         { shape->isSlicerShape(), zavSlicer },
         { shape->isWebExtensionOsrHostShape(), zavWebExtensionOffScreen },
         { shape->isWebExtensionHostShape(), zavWebExtension },

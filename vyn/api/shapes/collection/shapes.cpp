@@ -1,3 +1,4 @@
+#include "vyn/api/diagrams/smart_art.h"
 #include "vyn/api/shapes/collection/shapes.h"
 
 #include "core/base/variant.h"
@@ -31,6 +32,7 @@
 #include "vyn/api/shapes/shape_clipboard.h"
 #include "vyn/api/shapes/shape_lookup.h"
 #include "vyn/api/shapes/shape_objects.h"
+#include "vyn/api/shapes/diagrams.h"
 #include "vyn/api/shapes/tables.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/objects/embedded_file.h"
@@ -389,6 +391,22 @@ HRESULT KVynShapes::AddChart2(int32_t style, int32_t type, float left, float top
         return frame;
     };
     return add("AddChart2", result, make, style, type, left, top, width, height, newLayout);
+}
+
+// ---- Diagrams ----
+
+HRESULT KVynShapes::AddSmartArt(VARIANT layout, float left, float top, float width, float height, Shape **result)
+{
+    const bool isMissing = VariantArg(layout).isMissing();
+    const smartart::CatalogueEntry *entry = isMissing ? nullptr : diagramLookOf(smartart::layouts(), layout);
+    if ((!entry && !isMissing) || !isFinite({ left, top, width, height }))
+        return E_INVALIDARG;
+    const bool isPlaced = left != -1 && top != -1 && width > 0 && height > 0;
+    const QRectF place(left, top, width, height);
+    return add(
+        "AddSmartArt", result,
+        [&](KDynamicShapeFactory &) { return makeDiagram(m_tree.get(), entry ? entry->id : QString(), isPlaced ? &place : nullptr); },
+        left, top, width, height);
 }
 
 // ---- Pictures ----

@@ -65,6 +65,7 @@ public:
         TriState link, vynoldapi::ShapeRange **result) override;
 
     // --- What other rooms add
+    HRESULT AddSmartArt(VARIANT layout, float left, float top, float width, float height, Shape **result) override;
     HRESULT AddTable(
         int32_t rows, int32_t columns, float left, float top, float width, float height, Shape **result) override;
     HRESULT AddChart(int32_t type, float left, float top, float width, float height, Shape **result) override;

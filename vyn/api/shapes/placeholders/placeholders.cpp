@@ -238,12 +238,11 @@ HRESULT deleteByUser(AbstractShape *shape)
     return hr;
 }
 
-bool fillEmptyPlaceholder(VynIndividualShape *content, PlaceholderType type)
+VynIndividualShape *emptyPlaceholderFor(ShapeTree *tree, PlaceholderType type, const AbstractShape *content)
 {
-    ShapeTree *tree = content->shapeTree();
-    ISlideBase *slide = content->getSlideBase();
+    ISlideBase *slide = getSlideBase(tree);
     if (!slide || slide->getSlideLayer()->getLayerType() != LayerType::Slide)
-        return false;
+        return nullptr;
     VynIndividualShape *target = nullptr;
     const auto consider = [&](VynIndividualShape *placeholder) {
         if (!placeholder || placeholder == content || placeholder->isChildShape() || hasContent(placeholder))
@@ -260,6 +259,13 @@ bool fillEmptyPlaceholder(VynIndividualShape *content, PlaceholderType type)
         const std::vector<VynIndividualShape *> all = slidePlaceholders(slide);
         std::find_if(all.begin(), all.end(), consider);
     }
+    return target;
+}
+
+bool fillEmptyPlaceholder(VynIndividualShape *content, PlaceholderType type)
+{
+    ShapeTree *tree = content->shapeTree();
+    VynIndividualShape *target = emptyPlaceholderFor(tree, type, content);
     if (!target)
         return false;
     applyPlaceholderToShape(content, target);

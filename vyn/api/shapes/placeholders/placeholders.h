@@ -58,8 +58,11 @@ bool isShapeEmpty(drawing::AbstractShape *shape, bool presetCounts);
 /// What people mean when they delete a shape of a slide: a placeholder with contents loses these first.
 HRESULT deleteByUser(drawing::AbstractShape *shape);
 
-/// Puts a new shape in place of an empty placeholder of its slide that takes such contents: the selected one, else one
-/// for nothing else, else one for anything. False when there is none.
+/// An empty placeholder of the slide that takes such contents: the selected one, else one for nothing else, else one for
+/// anything. Null when there is none.
+VynIndividualShape *emptyPlaceholderFor(
+    drawing::ShapeTree *tree, PlaceholderType type, const drawing::AbstractShape *content = nullptr);
+/// Puts a new shape in its place; false when there is none.
 bool fillEmptyPlaceholder(VynIndividualShape *content, PlaceholderType type);
 
 /// The picture shows whole and undistorted in the middle of its frame, never larger than it is. A null image stands for

@@ -1,0 +1,67 @@
+#pragma once
+// The instances of a layout definition's nodes for the points of one diagram.
+#include "core/smartart/point_axes.h"
+
+#include <QHash>
+#include <QRectF>
+
+#include <memory>
+
+namespace drawing::smartart {
+
+struct Box {
+    const Element *definition = nullptr; ///< dgm:layoutNode
+    Box *parent = nullptr;
+    std::vector<std::unique_ptr<Box>> children;
+    int point = 0; ///< that it was made for
+    QString name, algorithm;
+    QHash<QString, QString> parameters; ///< of the algorithm
+    const Element *shape = nullptr, *saved = nullptr; ///< saved: what the file keeps of it from last time
+    std::vector<int> shown; ///< points whose text it has
+    std::vector<const Element *> constraints, rules;
+
+    QHash<QString, double> values; ///< what constraints say: millimetres, text sizes in points
+    int fontGroup = -1; ///< boxes of one group have texts of one size
+    QRectF place;
+    double rotation = 0;
+    QVector<QPointF> route;
+    double fontSize = 0;
+
+    bool isConnector() const { return algorithm == QLatin1String("conn"); }
+    QString parameter(const char *name, const char *missing) const
+    {
+        return parameters.value(QLatin1String(name), QLatin1String(missing));
+    }
+    /// Its own value or what follows from others; sizes come from the boxes around it.
+    double value(const QString &type) const;
+    double value(const char *type) const { return value(QLatin1String(type)); }
+    QSizeF size() const { return { value("w"), value("h") }; }
+    /// With all inside.
+    void scale(double factor);
+    template <class Visit>
+    void visit(Visit &&visit)
+    {
+        visit(*this);
+        for (const auto &child : children)
+            child->visit(visit);
+    }
+};
+
+/// Null when the definition has no node.
+std::unique_ptr<Box> makeBoxes(const DataModel &model, const PointAxes &axes, const Element &definition);
+
+/// Gives the box and those inside the values that the box's constraints name, seen from its own size.
+void applyConstraints(Box &box, const PointAxes &axes);
+
+/// Places everything inside the box, whose own place is set. Connectors come last, when all others have theirs.
+void placeBoxes(Box &box, const PointAxes &axes);
+void placeHierarchy(Box &box, const PointAxes &axes);
+void placeConnectors(Box &root, const PointAxes &axes);
+
+/// Sizes of texts that fill their shapes and fit.
+void fitTexts(Box &root, const PointAxes &axes, const QString &font);
+/// Where the text of a box lies within its place, before margins.
+QRectF textAreaOf(const Box &box);
+QMarginsF marginsOf(const Box &box, double fontSize); ///< points
+
+}

@@ -1,0 +1,260 @@
+#include "core/smartart/catalogue.h"
+
+#include "core/runtime/dirs.h"
+#include "core/runtime/texts.h"
+
+#include <QFile>
+
+#include <algorithm>
+
+namespace drawing::smartart {
+
+namespace {
+
+QString translated(const QString &text)
+{
+    const QByteArray key = "DG_DIAGRAM_" + text.toUpper().replace(QLatin1Char(' '), QLatin1Char('_')).toLatin1();
+    return QString::fromUtf16(zrt::kCachedTr("zav_drawing", text.toUtf8().constData(), key.constData()));
+}
+
+// ---- Colours ----
+
+/// How the shapes of a label are painted with the set's colour.
+enum Role { Solid, Arrow, Line, Light, Ground, Glass, Words };
+
+constexpr struct {
+    Role role;
+    const char *labels; ///< between blanks
+} kLabels[] = {
+    { Solid, "node0 node1 lnNode1 alignNode1 node2 node3 node4 asst0 asst1 asst2 asst3 asst4 fgShp" },
+    { Glass, "vennNode1" },
+    { Arrow, "sibTrans2D1 fgSibTrans2D1 bgSibTrans2D1 parChTrans2D1 parChTrans2D2 parChTrans2D3 parChTrans2D4" },
+    { Line, "sibTrans1D1 callout parChTrans1D1 parChTrans1D2 parChTrans1D3 parChTrans1D4" },
+    { Light, "fgAcc1 conFgAcc1 alignAcc1 trAlignAcc1 bgAcc1 solidFgAcc1 solidAlignAcc1 solidBgAcc1 fgAcc0 fgAcc2 fgAcc3 fgAcc4" },
+    { Ground, "fgAccFollowNode1 alignAccFollowNode1 bgAccFollowNode1 fgImgPlace1 alignImgPlace1 bgImgPlace1 bgShp dkBgShp trBgShp" },
+    { Words, "revTx" },
+};
+
+struct ColorSet {
+    const char *id, *title, *category, *colors;
+    bool isOutlined;
+};
+constexpr ColorSet kColorSets[] = {
+    { "accent1", "Main Colour", "accent1", "accent1", false },
+    { "colorful", "Many Colours", "colorful", "accent2 accent3 accent4 accent5 accent6", false },
+    { "warm", "Two Colours", "colorful", "accent1 accent2", false },
+    { "dark", "Dark", "mainScheme", "dk2", false },
+    { "outline", "Outlines", "mainScheme", "dk1", true },
+    { "outline1", "Outlines in the Main Colour", "accent1", "accent1", true },
+    { "accent2", "Second Colour", "accent2", "accent2", false },
+    { "accent3", "Third Colour", "accent3", "accent3", false },
+    { "accent4", "Fourth Colour", "accent4", "accent4", false },
+    { "accent5", "Fifth Colour", "accent5", "accent5", false },
+    { "accent6", "Sixth Colour", "accent6", "accent6", false },
+};
+
+Element colorElement(const QString &name, const char *change = nullptr, int value = 0)
+{
+    Element color("a:schemeClr", { { "val", name } });
+    if (change)
+        color.children.push_back(Element(change, { { "val", QString::number(value) } }));
+    return color;
+}
+
+Element label(const QString &name, Role role, const ColorSet &set)
+{
+    const auto list = [&](const char *kind, const char *change = nullptr, int value = 0) {
+        Element all(kind, { { "meth", "repeat" } });
+        for (const QString &color : QString::fromLatin1(set.colors).split(QLatin1Char(' ')))
+            all.children.push_back(colorElement(color, change, value));
+        return all;
+    };
+    const auto one = [](const char *kind, Element color) { return Element(kind, { { "meth", "repeat" } }, { std::move(color) }); };
+    const QString light = QStringLiteral("lt1"), dark = QStringLiteral("dk1");
+    const bool isHollow = set.isOutlined && role == Solid;
+    Element fill, line, text = one("dgm:txFillClrLst", colorElement(isHollow || role != Solid ? dark : light));
+    switch (isHollow ? Light : role) {
+    case Solid:
+        fill = list("dgm:fillClrLst");
+        line = one("dgm:linClrLst", colorElement(light));
+        break;
+    case Arrow:
+        fill = list("dgm:fillClrLst", "a:tint", 60000);
+        line = list("dgm:linClrLst", "a:tint", 60000);
+        break;
+    case Line:
+        fill = list("dgm:fillClrLst");
+        line = list("dgm:linClrLst");
+        break;
+    case Light:
+        fill = one("dgm:fillClrLst", colorElement(light));
+        line = list("dgm:linClrLst");
+        break;
+    case Ground:
+        fill = list("dgm:fillClrLst", "a:tint", 30000);
+        line = list("dgm:linClrLst", "a:tint", 30000);
+        break;
+    case Glass:
+        fill = list("dgm:fillClrLst", "a:alpha", 50000);
+        line = one("dgm:linClrLst", colorElement(light));
+        break;
+    case Words:
+        fill = one("dgm:fillClrLst", colorElement(light, "a:alpha", 0));
+        line = one("dgm:linClrLst", colorElement(dark, "a:alpha", 0));
+        break;
+    }
+    return Element("dgm:styleLbl", { { "name", name } },
+        { fill, line, Element("dgm:effectClrLst"), Element("dgm:txLinClrLst"), text, Element("dgm:txEffectClrLst") });
+}
+
+template <class Visit>
+void forEachLabel(Visit &&visit)
+{
+    for (const auto &group : kLabels) {
+        for (const QString &name : QString::fromLatin1(group.labels).split(QLatin1Char(' ')))
+            visit(name, group.role);
+    }
+}
+
+Element headed(const char *name, const QString &id, const char *title, const char *category)
+{
+    return Element(name, { { "uniqueId", id } },
+        { Element("dgm:title", { { "val", title } }), Element("dgm:desc", { { "val", "" } }),
+            Element("dgm:catLst", {}, { Element("dgm:cat", { { "type", category }, { "pri", "100" } }) }) });
+}
+
+// ---- Styles ----
+
+struct QuickStyle {
+    const char *id, *title, *category;
+    int line, fill, effect; ///< of the theme, from 1
+    bool isRaised;
+};
+constexpr QuickStyle kQuickStyles[] = {
+    { "flat", "Flat", "simple", 2, 1, 0, false },
+    { "plain", "Without Lines", "simple", 0, 1, 0, false },
+    { "soft", "Shaded", "simple", 0, 2, 1, false },
+    { "strong", "Strong", "simple", 0, 3, 2, false },
+    { "raised", "Raised", "3D", 0, 1, 0, true },
+};
+
+Element styleLabel(const QString &name, Role role, const QuickStyle &style)
+{
+    const auto reference = [](const char *kind, int index) {
+        return Element(kind, { { "idx", QString::number(index) } },
+            { Element("a:scrgbClr", { { "r", "0" }, { "g", "0" }, { "b", "0" } }) });
+    };
+    const bool isSolid = role == Solid || role == Arrow, isWords = role == Words;
+    const Element font("a:fontRef", { { "idx", "minor" } }, { colorElement(role == Solid ? QStringLiteral("lt1") : QStringLiteral("tx1")) });
+    const Element camera("a:camera", { { "prst", "orthographicFront" } });
+    const Element light("a:lightRig", { { "rig", "threePt" }, { "dir", "t" } });
+    Element body("dgm:sp3d");
+    if (style.isRaised && isSolid)
+        body.children.push_back(Element("a:bevelT", { { "w", "50800" }, { "h", "50800" } }));
+    return Element("dgm:styleLbl", { { "name", name } },
+        { Element("dgm:scene3d", {}, { camera, light }), body, Element("dgm:txPr"),
+            Element("dgm:style", {},
+                { reference("a:lnRef", isWords ? 0 : role == Line ? 1 : role == Arrow || role == Ground ? 0 : role == Light ? 2 : style.line),
+                    reference("a:fillRef", isWords || role == Line ? 0 : isSolid ? style.fill : 1),
+                    reference("a:effectRef", isSolid ? style.effect : 0), font }) });
+}
+
+CatalogueEntry entry(const Element &definition)
+{
+    const auto value = [&](const char *name) {
+        const Element *own = definition.child(name);
+        const QString text = own ? own->attribute("val") : QString();
+        return text.isEmpty() ? text : translated(text);
+    };
+    const Element *categories = definition.child("dgm:catLst"), *first = categories ? categories->child("dgm:cat") : nullptr;
+    return { definition.attribute("uniqueId"), value("dgm:title"), value("dgm:desc"),
+        first ? first->attribute("type") : QString(), definition };
+}
+
+}
+
+const std::vector<CatalogueEntry> &layouts()
+{
+    static const std::vector<CatalogueEntry> all = [] {
+        std::vector<CatalogueEntry> entries;
+        QFile file(zrt::i18n::requireFile(QStringLiteral("diagrams/layouts.xml")));
+        if (file.open(QIODevice::ReadOnly)) {
+            for (const Element &definition : Element::parse(file.readAll()).children)
+                entries.push_back(entry(definition));
+        }
+        return entries;
+    }();
+    return all;
+}
+
+const std::vector<CatalogueEntry> &colorSets()
+{
+    static const std::vector<CatalogueEntry> all = [] {
+        std::vector<CatalogueEntry> entries;
+        for (const ColorSet &set : kColorSets) {
+            Element definition = headed("dgm:colorsDef", QStringLiteral("urn:vyn:diagram:colors:") + QLatin1String(set.id), set.title, set.category);
+            forEachLabel([&](const QString &name, Role role) { definition.children.push_back(label(name, role, set)); });
+            entries.push_back(entry(definition));
+        }
+        return entries;
+    }();
+    return all;
+}
+
+const std::vector<CatalogueEntry> &quickStyles()
+{
+    static const std::vector<CatalogueEntry> all = [] {
+        std::vector<CatalogueEntry> entries;
+        for (const QuickStyle &style : kQuickStyles) {
+            Element definition = headed("dgm:styleDef", QStringLiteral("urn:vyn:diagram:style:") + QLatin1String(style.id), style.title, style.category);
+            forEachLabel([&](const QString &name, Role role) { definition.children.push_back(styleLabel(name, role, style)); });
+            entries.push_back(entry(definition));
+        }
+        return entries;
+    }();
+    return all;
+}
+
+const CatalogueEntry *findEntry(const std::vector<CatalogueEntry> &list, const QString &id)
+{
+    const auto found = std::find_if(list.begin(), list.end(), [&](const CatalogueEntry &entry) { return entry.id == id; });
+    return found == list.end() ? nullptr : &*found;
+}
+
+const std::vector<std::pair<QString, QString>> &categories()
+{
+    static const std::vector<std::pair<QString, QString>> all = [] {
+        std::vector<std::pair<QString, QString>> named;
+        for (const auto &[id, title] : { std::pair { "list", "List" }, { "process", "Process" }, { "cycle", "Cycle" }, { "hierarchy", "Hierarchy" },
+                 { "relationship", "Relationship" }, { "pyramid", "Pyramid" }, { "matrix", "Matrix" } })
+            named.emplace_back(QLatin1String(id), translated(QLatin1String(title)));
+        return named;
+    }();
+    return all;
+}
+
+/// The same tree with ids of its own.
+static Item renewed(const Item &item)
+{
+    Item fresh = Item::create();
+    fresh.setAssistant(item.isAssistant());
+    for (const Item &child : item.children)
+        fresh.children.push_back(renewed(child));
+    return fresh;
+}
+
+DataModel firstPoints(const Element &layout)
+{
+    DataModel sample, model;
+    const Element *data = layout.child("dgm:sampData"), *own = data ? data->child("dgm:dataModel") : nullptr;
+    if (own && sample.read(own->document())) {
+        for (const Item &item : sample.root.children)
+            model.root.children.push_back(renewed(item));
+    }
+    constexpr int Usual = 3;
+    while (model.root.children.empty() || (!own && int(model.root.children.size()) < Usual))
+        model.root.children.push_back(Item::create());
+    return model;
+}
+
+}

@@ -1,0 +1,438 @@
+#include "core/smartart/data_model.h"
+
+#include <QHash>
+#include <QSet>
+#include <QUuid>
+
+#include <algorithm>
+
+namespace drawing::smartart {
+
+QString newId()
+{
+    return QUuid::createUuid().toString().toUpper();
+}
+
+// ---- One point ----
+
+static Element emptyText()
+{
+    Element paragraph("a:p", {}, { Element("a:endParaRPr") });
+    return Element("dgm:t", {}, { Element("a:bodyPr"), Element("a:lstStyle"), std::move(paragraph) });
+}
+
+static Element makePoint(const char *type, const QString &connection = {})
+{
+    Element point("dgm:pt", { { "modelId", newId() } }, { Element("dgm:prSet"), Element("dgm:spPr"), emptyText() });
+    if (*type)
+        point.set("type", QLatin1String(type));
+    if (!connection.isNull())
+        point.set("cxnId", connection);
+    return point;
+}
+
+Item Item::create(const QString &text)
+{
+    Item item;
+    item.point = makePoint("");
+    const QString connection = newId();
+    item.before = makePoint("parTrans", connection);
+    item.after = makePoint("sibTrans", connection);
+    item.setText(text);
+    return item;
+}
+
+void Item::setAssistant(bool assistant)
+{
+    point.set("type", assistant ? QStringLiteral("asst") : QString());
+}
+
+QString Item::text() const
+{
+    const Element *body = point.child("dgm:t");
+    QStringList lines;
+    for (const Element &paragraph : body ? body->children : std::vector<Element>()) {
+        if (paragraph.name != "a:p")
+            continue;
+        QString line;
+        for (const Element &run : paragraph.children)
+            line += run.name == "a:br" ? QStringLiteral("\v") : run.wholeText();
+        lines.append(line);
+    }
+    return lines.join(QLatin1Char('\n'));
+}
+
+void Item::setText(const QString &text)
+{
+    if (text == this->text())
+        return;
+    Element *body = point.child("dgm:t");
+    if (!body) {
+        const auto end = std::find_if(
+            point.children.begin(), point.children.end(), [](const Element &child) { return child.name == "dgm:extLst"; });
+        body = &*point.children.insert(end, emptyText());
+    }
+    // What typing would go on with: the format of the first run, or of the empty paragraph.
+    Element format("a:rPr"), paragraphFormat;
+    for (const Element &paragraph : body->children) {
+        if (const Element *own = paragraph.child("a:pPr"))
+            paragraphFormat = *own;
+        const Element *run = paragraph.child("a:r"), *first = run ? run->child("a:rPr") : paragraph.child("a:endParaRPr");
+        if (first)
+            format = *first;
+        if (paragraph.name == "a:p")
+            break;
+    }
+    body->removeChildren("a:p");
+    for (const QString &line : text.split(QLatin1Char('\n'))) {
+        Element paragraph("a:p");
+        if (!paragraphFormat.isNull())
+            paragraph.children.push_back(paragraphFormat);
+        const QStringList parts = line.split(QLatin1Char('\v'));
+        for (const QString &part : parts) {
+            format.name = "a:rPr";
+            if (&part != &parts.first())
+                paragraph.children.push_back(Element("a:br", {}, { format }));
+            if (part.isEmpty())
+                continue;
+            Element run("a:r", {}, { format, Element("a:t") });
+            run.children.back().text = part;
+            paragraph.children.push_back(std::move(run));
+        }
+        format.name = "a:endParaRPr";
+        paragraph.children.push_back(format);
+        body->children.push_back(std::move(paragraph));
+    }
+    if (Element *properties = point.child("dgm:prSet")) {
+        properties->set("phldr", {});
+        properties->set("phldrT", {});
+    }
+}
+
+// ---- Reading and writing ----
+
+DataModel::DataModel()
+{
+    root.point = makePoint("doc");
+    others = { Element("dgm:bg"), Element("dgm:whole") };
+}
+
+namespace {
+
+struct Connection {
+    int order;
+    QString to, before, after;
+};
+
+struct TreeReader {
+    QHash<QString, Element> points;
+    QHash<QString, std::vector<Connection>> connections;
+    QSet<QString> used;
+
+    void fill(Item &item, int level)
+    {
+        std::vector<Connection> own = connections.value(item.id());
+        std::stable_sort(own.begin(), own.end(), [](const Connection &a, const Connection &b) { return a.order < b.order; });
+        for (const Connection &connection : own) {
+            const Element point = points.value(connection.to);
+            // A point that stands in two places would never end.
+            if (point.isNull() || level >= DataModel::MostLevels || used.contains(connection.to)
+                || used.size() >= DataModel::MostPoints)
+                continue;
+            used.insert(connection.to);
+            Item child = Item::create();
+            child.point = point;
+            if (points.contains(connection.before))
+                child.before = points.value(connection.before);
+            if (points.contains(connection.after))
+                child.after = points.value(connection.after);
+            fill(child, level + 1);
+            item.children.push_back(std::move(child));
+        }
+    }
+};
+
+void append(const Item &item, Element &points, Element &connections)
+{
+    int order = 0;
+    for (const Item &child : item.children) {
+        const QString connection = child.before.attribute("cxnId");
+        points.children.push_back(child.point);
+        points.children.push_back(child.before);
+        points.children.push_back(child.after);
+        points.children.back().set("cxnId", connection);
+        connections.children.push_back(Element("dgm:cxn",
+            { { "modelId", connection }, { "srcId", item.id() }, { "destId", child.id() },
+                { "srcOrd", QString::number(order++) }, { "destOrd", QStringLiteral("0") },
+                { "parTransId", child.before.attribute("modelId") }, { "sibTransId", child.after.attribute("modelId") } }));
+        append(child, points, connections);
+    }
+}
+
+}
+
+bool DataModel::read(const QByteArray &markup)
+{
+    const Element model = Element::parse(markup);
+    const Element *points = model.child("dgm:ptLst");
+    if (model.name != "dgm:dataModel" || !points)
+        return false;
+    TreeReader tree;
+    shapes.clear();
+    shapeConnections.clear();
+    others.clear();
+    Element document;
+    for (const Element &point : points->children) {
+        const QString type = point.attribute("type");
+        if (type == QLatin1String("pres"))
+            shapes.push_back(point);
+        else if (type == QLatin1String("doc") && document.isNull())
+            document = point;
+        else
+            tree.points.insert(point.attribute("modelId"), point);
+    }
+    const Element *connections = model.child("dgm:cxnLst");
+    for (const Element &connection : connections ? connections->children : std::vector<Element>()) {
+        const QString type = connection.attribute("type");
+        if (!type.isEmpty() && type != QLatin1String("parOf"))
+            shapeConnections.push_back(connection);
+        else
+            tree.connections[connection.attribute("srcId")].push_back({ connection.integer("srcOrd"),
+                connection.attribute("destId"), connection.attribute("parTransId"), connection.attribute("sibTransId") });
+    }
+    for (const Element &child : model.children) {
+        if (child.name != "dgm:ptLst" && child.name != "dgm:cxnLst")
+            others.push_back(child);
+    }
+    if (document.isNull())
+        return false;
+    root = Item();
+    root.point = document;
+    tree.fill(root, 0);
+    return true;
+}
+
+QByteArray DataModel::write() const
+{
+    Element points("dgm:ptLst", {}, { root.point }), connections("dgm:cxnLst");
+    append(root, points, connections);
+    points.children.insert(points.children.end(), shapes.begin(), shapes.end());
+    connections.children.insert(connections.children.end(), shapeConnections.begin(), shapeConnections.end());
+    Element model("dgm:dataModel", {}, { std::move(points), std::move(connections) });
+    model.children.insert(model.children.end(), others.begin(), others.end());
+    return model.document();
+}
+
+// ---- Finding ----
+
+static Item *findIn(Item &item, const QString &id, Item **parent, int *index)
+{
+    for (size_t i = 0; i < item.children.size(); ++i) {
+        Item &child = item.children[i];
+        if (child.id() == id) {
+            *parent = &item;
+            *index = int(i);
+            return &child;
+        }
+        if (Item *found = findIn(child, id, parent, index))
+            return found;
+    }
+    return nullptr;
+}
+
+Item *DataModel::find(const QString &id)
+{
+    Item *parent = nullptr;
+    int index = 0;
+    return root.id() == id ? &root : findIn(root, id, &parent, &index);
+}
+
+Item *DataModel::parent(const QString &id)
+{
+    Item *parent = nullptr;
+    int index = 0;
+    return findIn(root, id, &parent, &index) ? parent : nullptr;
+}
+
+std::vector<Item> *DataModel::siblings(const QString &id, int *index)
+{
+    Item *parent = nullptr;
+    int place = 0;
+    if (!findIn(root, id, &parent, &place))
+        return nullptr;
+    if (index)
+        *index = place;
+    return &parent->children;
+}
+
+static int countIn(const Item &item)
+{
+    int count = int(item.children.size());
+    for (const Item &child : item.children)
+        count += countIn(child);
+    return count;
+}
+
+int DataModel::count() const
+{
+    return countIn(root);
+}
+
+// ---- Changes ----
+
+static QString insertAt(std::vector<Item> &list, int index)
+{
+    Item item = Item::create();
+    // It goes on like its neighbour: texts keep their format.
+    if (!list.empty()) {
+        const Item &model = list[size_t(std::clamp(index - 1, 0, int(list.size()) - 1))];
+        if (const Element *text = model.point.child("dgm:t")) {
+            *item.point.child("dgm:t") = *text;
+            item.setText({});
+        }
+    }
+    const QString id = item.id();
+    list.insert(list.begin() + index, std::move(item));
+    return id;
+}
+
+QString DataModel::addAfter(const QString &id)
+{
+    int index = 0;
+    std::vector<Item> *list = siblings(id, &index);
+    return list ? insertAt(*list, index + 1) : insertAt(root.children, int(root.children.size()));
+}
+
+QString DataModel::addBefore(const QString &id)
+{
+    int index = 0;
+    std::vector<Item> *list = siblings(id, &index);
+    return list ? insertAt(*list, index) : insertAt(root.children, 0);
+}
+
+QString DataModel::addBelow(const QString &id, bool assistant)
+{
+    Item *item = find(id);
+    if (!item)
+        return {};
+    const QString made = insertAt(item->children, int(item->children.size()));
+    item->children.back().setAssistant(assistant);
+    return made;
+}
+
+QString DataModel::addAbove(const QString &id)
+{
+    int index = 0;
+    std::vector<Item> *list = siblings(id, &index);
+    if (!list)
+        return {};
+    Item above = Item::create();
+    const QString made = above.id();
+    std::swap(above, (*list)[size_t(index)]);
+    (*list)[size_t(index)].children.push_back(std::move(above));
+    return made;
+}
+
+QString DataModel::remove(const QString &id)
+{
+    int index = 0;
+    std::vector<Item> *list = siblings(id, &index);
+    if (!list)
+        return {};
+    const QString parent = this->parent(id)->id();
+    std::vector<Item> below = std::move((*list)[size_t(index)].children);
+    list->erase(list->begin() + index);
+    list->insert(list->begin() + index, std::make_move_iterator(below.begin()), std::make_move_iterator(below.end()));
+    if (list->empty())
+        return parent;
+    return (*list)[size_t(std::clamp(index - (below.empty() ? 1 : 0), 0, int(list->size()) - 1))].id();
+}
+
+QString DataModel::promote(const QString &id)
+{
+    Item *above = parent(id);
+    int index = 0, place = 0;
+    std::vector<Item> *list = siblings(id, &index);
+    std::vector<Item> *target = above ? siblings(above->id(), &place) : nullptr;
+    if (!target)
+        return {};
+    Item item = std::move((*list)[size_t(index)]);
+    item.setAssistant(false);
+    const auto rest = list->begin() + index + 1;
+    item.children.insert(item.children.end(), std::make_move_iterator(rest), std::make_move_iterator(list->end()));
+    list->erase(list->begin() + index, list->end());
+    target->insert(target->begin() + place + 1, std::move(item));
+    return id;
+}
+
+QString DataModel::demote(const QString &id)
+{
+    int index = 0;
+    std::vector<Item> *list = siblings(id, &index);
+    if (!list || index == 0)
+        return {};
+    Item item = std::move((*list)[size_t(index)]);
+    list->erase(list->begin() + index);
+    (*list)[size_t(index - 1)].children.push_back(std::move(item));
+    return id;
+}
+
+QString DataModel::move(const QString &id, int places)
+{
+    int index = 0;
+    std::vector<Item> *list = siblings(id, &index);
+    const int target = index + places;
+    if (!list || target < 0 || target >= int(list->size()) || !places)
+        return {};
+    Item item = std::move((*list)[size_t(index)]);
+    list->erase(list->begin() + index);
+    list->insert(list->begin() + target, std::move(item));
+    return id;
+}
+
+// ---- Outline ----
+
+static void outlineOf(const Item &item, int level, std::vector<OutlineLine> &lines)
+{
+    for (const Item &child : item.children) {
+        // A point is one line, whatever paragraphs it has.
+        lines.push_back({ level, child.text().replace(QLatin1Char('\n'), QLatin1Char('\v')), child.id() });
+        outlineOf(child, level + 1, lines);
+    }
+}
+
+std::vector<OutlineLine> DataModel::outline() const
+{
+    std::vector<OutlineLine> lines;
+    outlineOf(root, 0, lines);
+    return lines;
+}
+
+static void collect(std::vector<Item> &from, QHash<QString, Item> &all)
+{
+    for (Item &item : from) {
+        collect(item.children, all);
+        item.children.clear();
+        const QString id = item.id();
+        all.insert(id, std::move(item));
+    }
+}
+
+void DataModel::setOutline(const std::vector<OutlineLine> &lines)
+{
+    QHash<QString, Item> old;
+    collect(root.children, old);
+    root.children.clear();
+    for (const OutlineLine &line : lines) {
+        std::vector<Item> *list = &root.children;
+        // A line can't lie deeper than one level below the line before it.
+        for (int level = 0; level < std::min(line.level, MostLevels - 1) && !list->empty(); ++level)
+            list = &list->back().children;
+        Item item = line.id.isNull() || !old.contains(line.id) ? Item::create() : old.take(line.id);
+        if (item.text().replace(QLatin1Char('\n'), QLatin1Char('\v')) != line.text)
+            item.setText(line.text);
+        list->push_back(std::move(item));
+    }
+}
+
+}

@@ -1,0 +1,89 @@
+#pragma once
+// What a diagram says: its points as a tree, without any place or look of shapes.
+#include "core/smartart/element.h"
+
+#include <QStringList>
+
+#include <functional>
+#include <utility>
+
+namespace drawing::smartart {
+
+/// One point with those below it.
+struct Item {
+    Element point; ///< dgm:pt
+    Element before, after; ///< the transitions from its parent and to its next sibling, which may have shapes, too
+    std::vector<Item> children;
+
+    /// Empty, with new ids.
+    static Item create(const QString &text = {});
+    QString id() const { return point.attribute("modelId"); }
+    bool isAssistant() const { return point.attribute("type") == QLatin1String("asst"); }
+    void setAssistant(bool assistant);
+    /// A line for each paragraph.
+    QString text() const;
+    /// New paragraphs look like those that stood there.
+    void setText(const QString &text);
+};
+
+/// A line of the outline.
+struct OutlineLine {
+    int level; ///< from 0
+    QString text;
+    QString id; ///< of the point that it shows; null for a new one
+
+    friend bool operator==(const OutlineLine &a, const OutlineLine &b)
+    {
+        return a.level == b.level && a.text == b.text && a.id == b.id;
+    }
+};
+
+class DataModel {
+public:
+    /// No more levels or points are read than a person could have made.
+    static constexpr int MostLevels = 30, MostPoints = 5000;
+
+    DataModel();
+    /// False when it is none.
+    bool read(const QByteArray &markup);
+
+    Item root; ///< the document; its children are what people see first
+    /// As the file has them: `bg`, `whole`, `extLst`.
+    std::vector<Element> others;
+    /// Points that stand for shapes (dgm:pt of type pres), with what people changed of these.
+    std::vector<Element> shapes;
+    /// Their connections: presOf and presParOf.
+    std::vector<Element> shapeConnections;
+
+    /// With the points and connections of shapes as they stand above.
+    QByteArray write() const;
+
+    /// Null when there is none.
+    Item *find(const QString &id);
+    /// Of the list that holds the point. Null for the document and for unknown points.
+    std::vector<Item> *siblings(const QString &id, int *index = nullptr);
+    Item *parent(const QString &id);
+    int count() const;
+
+    // Changes. Each answers the point that is to be selected afterwards; null when there was nothing to do.
+    QString addAfter(const QString &id);
+    QString addBefore(const QString &id);
+    QString addBelow(const QString &id, bool assistant = false);
+    QString addAbove(const QString &id);
+    /// Those below it take its place.
+    QString remove(const QString &id);
+    /// One level up, behind its parent; those that followed it now follow below it.
+    QString promote(const QString &id);
+    /// Below the one before it.
+    QString demote(const QString &id);
+    QString move(const QString &id, int places);
+
+    std::vector<OutlineLine> outline() const;
+    /// Points keep their looks as long as their lines keep their ids.
+    void setOutline(const std::vector<OutlineLine> &lines);
+};
+
+/// As files write them.
+QString newId();
+
+}

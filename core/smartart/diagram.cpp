@@ -1,0 +1,713 @@
+#include "core/smartart/diagram.h"
+
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/group_shape.h"
+#include "core/drawing/shape_data.h"
+#include "core/drawing/shape_tree.h"
+#include "core/drawing/theme.h"
+#include "core/layer/context.h"
+#include "core/layer/layer.h"
+#include "core/markup/dml.h"
+#include "core/markup/shape_look.h"
+#include "core/markup/shape_markup.h"
+#include "core/smartart/drawing_markup.h"
+#include "core/text/font_table.h"
+#include "core/text/text_frame.h"
+
+#include <QBuffer>
+#include <QSet>
+
+#include <algorithm>
+
+namespace drawing::smartart {
+
+namespace {
+
+constexpr double EmuPerMillimetre = 36000;
+const QString kPage = QStringLiteral("ppt/slides/slide1.xml"), kData = QStringLiteral("ppt/diagrams/data1.xml"),
+              kDrawing = QStringLiteral("ppt/diagrams/drawing1.xml");
+const QString kUri = QStringLiteral("http://schemas.openxmlformats.org/drawingml/2006/diagram");
+const QString kDrawingUri = QStringLiteral("http://schemas.microsoft.com/office/drawing/2008/diagram");
+const QString kOffice = QStringLiteral("http://schemas.openxmlformats.org/officeDocument/2006/relationships/");
+const QString kTypes = QStringLiteral("application/vnd.openxmlformats-officedocument.drawingml.");
+
+struct PartKind {
+    const char *id, *attribute, *name, *type, *contentType;
+};
+/// In the order of their relationships.
+constexpr PartKind kParts[] = { { "rId1", "r:dm", "data", "diagramData", "diagramData+xml" },
+    { "rId2", "r:lo", "layout", "diagramLayout", "diagramLayout+xml" },
+    { "rId3", "r:qs", "quickStyle", "diagramQuickStyle", "diagramStyle+xml" },
+    { "rId4", "r:cs", "colors", "diagramColors", "diagramColors+xml" } };
+constexpr char DrawingId[] = "rId5";
+
+/// One or more parts written and opened again, in memory.
+template <class Write>
+std::shared_ptr<opc::Package> packageOf(Write &&write)
+{
+    QBuffer buffer;
+    buffer.open(QIODevice::WriteOnly);
+    opc::PackageWriter writer(&buffer);
+    write(writer);
+    return writer.finish() ? std::shared_ptr<opc::Package>(opc::Package::fromBytes(buffer.data())) : nullptr;
+}
+
+/// The markup that one of the drawing's writers makes.
+template <class Write>
+Element written(Write &&write, opc::PackageWriter *package = nullptr, opc::Relationships *ways = nullptr)
+{
+    xml::Writer out;
+    out.start("x").attribute("xmlns:a", "http://schemas.openxmlformats.org/drawingml/2006/main");
+    out.attribute("xmlns:p", "http://schemas.openxmlformats.org/presentationml/2006/main");
+    out.attribute("xmlns:r", "http://schemas.openxmlformats.org/officeDocument/2006/relationships");
+    dml::WriteContext context { out, package, kData };
+    if (ways)
+        context.relationships = *ways;
+    write(context);
+    if (ways)
+        *ways = context.relationships;
+    const Element all = Element::parse(out.finish());
+    return all.children.empty() ? Element() : all.children.front();
+}
+
+dml::ShapeLook lookOfDrawn(const Element &drawn)
+{
+    const Element *look = drawn.child("dsp:spPr");
+    xml::Reader reader(look ? look->document() : QByteArray());
+    if (!look || !reader.readRoot())
+        return {};
+    dml::ReadContext context { reader };
+    return dml::readShapeLook(context);
+}
+
+IKFontTable *fontsOf(GroupShape *group, zbase::tv_stdptr<IKFontTable> &holder)
+{
+    AbstractGlobalData *data = group->shapeTree()->getGlobalData();
+    if (IKTextEnv *texts = data ? data->getTextEnv() : nullptr)
+        texts->GetFontTable(holder.put());
+    return holder.get();
+}
+
+Element *extensionOf(std::vector<Element> &others)
+{
+    for (Element &other : others) {
+        for (Element &extension : other.children) {
+            if (extension.name == "a:ext" && extension.attribute("uri") == kDrawingUri)
+                return &extension;
+        }
+    }
+    return nullptr;
+}
+
+const bool s_isRegistered = [] {
+    dml::setDiagramUpdater([](GroupShape *group, zav::RawParts &raw) {
+        Diagram diagram(group);
+        return diagram.isValid() && diagram.keepInto(raw);
+    });
+    return true;
+}();
+
+}
+
+// ---- Loading ----
+
+Diagram::Diagram(GroupShape *group)
+    : m_group(group)
+{
+    if (group && group->hasSmartArt())
+        load();
+}
+
+Diagram::Diagram(GroupShape *group, DataModel model, Element layout, Element colors, Element style)
+    : model(std::move(model))
+    , layout(std::move(layout))
+    , colors(std::move(colors))
+    , style(std::move(style))
+    , m_group(group)
+{
+}
+
+Diagram::~Diagram() = default;
+
+void Diagram::load()
+{
+    const std::shared_ptr<opc::Package> package = packageOf([this](opc::PackageWriter &writer) {
+        xml::Writer out;
+        out.start("page");
+        dml::WriteContext context { out, &writer, kPage };
+        context.raw = &m_group->rawParts();
+        dml::writeKept(context, "graphicData");
+        writer.add(kPage, QStringLiteral("application/xml"), out.finish());
+        writer.setRelationships(kPage, context.relationships);
+    });
+    const Element page = Element::parse(package ? package->read(kPage) : QByteArray());
+    const Element *frame = page.child("a:graphicData"), *ids = frame ? frame->child("dgm:relIds") : nullptr;
+    if (!ids)
+        return;
+    const opc::Relationships &ways = package->relationships(kPage);
+    const auto partOf = [&](const char *attribute) {
+        const opc::Relationship *way = ways.find(ids->attribute(attribute));
+        return way && !way->external ? way->target : QString();
+    };
+    const QString data = partOf("r:dm");
+    if (!model.read(package->read(data)))
+        return;
+    const Element layoutDefinition = Element::parse(package->read(partOf("r:lo")));
+    colors = Element::parse(package->read(partOf("r:cs")));
+    style = Element::parse(package->read(partOf("r:qs")));
+    for (const opc::Relationship &way : package->relationships(data))
+        m_ways.push_back({ way, package });
+    const opc::Relationship *drawing = ways.first("diagramDrawing");
+    takeOverShapes(Element::parse(drawing ? package->read(drawing->target) : QByteArray()));
+    layout = layoutDefinition;
+}
+
+std::vector<Element> Diagram::shownBy(const QString &shapeId) const
+{
+    std::vector<Element> shown;
+    for (const Element &connection : model.shapeConnections) {
+        if (connection.attribute("type") == QLatin1String("presOf") && connection.attribute("destId") == shapeId)
+            shown.push_back(connection);
+    }
+    std::stable_sort(shown.begin(), shown.end(),
+        [](const Element &a, const Element &b) { return a.integer("destOrd") < b.integer("destOrd"); });
+    return shown;
+}
+
+/// What people did to single shapes since they were laid out.
+void Diagram::takeOverShapes(const Element &drawing)
+{
+    const Element *tree = drawing.child("dsp:spTree");
+    if (!tree)
+        return;
+    std::vector<std::pair<AbstractShape *, const Element *>> changed;
+    for (int i = 0; i < m_group->childCount(); ++i) {
+        AbstractShape *shape = m_group->childAt(i);
+        const zav::RawParts::Part *origin = dml::diagramOrigin(shape);
+        if (!origin || origin->contentType == dml::shapeDigest(shape))
+            continue;
+        for (const Element &drawn : tree->children) {
+            if (drawn.attribute("modelId") == origin->name)
+                changed.emplace_back(shape, &drawn);
+        }
+    }
+    if (!changed.empty()) {
+        opc::Relationships ways;
+        for (const Way &way : m_ways)
+            ways.append(way.relationship);
+        const size_t known = m_ways.size();
+        const auto pictures = packageOf([&](opc::PackageWriter &writer) {
+            for (const auto &[shape, drawn] : changed) {
+                takeOverText(shape, *drawn);
+                takeOverShape(shape, *drawn, writer, ways);
+            }
+            writer.add(kData, QStringLiteral("application/xml"), QByteArrayLiteral("<data/>"));
+        });
+        size_t index = 0;
+        for (const opc::Relationship &way : ways) {
+            if (index++ >= known && pictures)
+                m_ways.push_back({ way, pictures });
+        }
+    }
+    forgetDeleted(*tree);
+}
+
+void Diagram::takeOverText(AbstractShape *shape, const Element &drawn)
+{
+    const Element *before = drawn.child("dsp:txBody");
+    if (!before || !shape->textFrame())
+        return;
+    const Element now = plainText(
+        written([shape](dml::WriteContext &c) { dml::writeTextBody(c, "a:t", shape->textFrame()); }), *before);
+    std::vector<Element> paragraphs;
+    for (const Element &paragraph : now.children) {
+        if (paragraph.name == "a:p")
+            paragraphs.push_back(paragraph);
+    }
+    const std::vector<Element> shown = shownBy(drawn.attribute("modelId"));
+    size_t next = 0;
+    QString last;
+    for (size_t i = 0; i < shown.size(); ++i) {
+        const QString id = shown[i].attribute("srcId");
+        Item *item = model.find(id);
+        if (!item)
+            continue;
+        // A point keeps as many paragraphs as it had; a shape's only point takes all.
+        const size_t had = size_t(item->text().count(QLatin1Char('\n')) + 1);
+        const size_t count = shown.size() == 1 ? paragraphs.size() : std::min(had, paragraphs.size() - next);
+        if (!count) {
+            model.remove(id); // its line is gone
+            continue;
+        }
+        Element text("dgm:t", {}, { Element("a:bodyPr"), Element("a:lstStyle") });
+        text.children.insert(text.children.end(), paragraphs.begin() + long(next), paragraphs.begin() + long(next + count));
+        next += count;
+        last = id;
+        if (Element *own = item->point.child("dgm:t"))
+            *own = std::move(text);
+    }
+    // Lines that were added behind the last point.
+    for (; next < paragraphs.size() && !last.isNull(); ++next) {
+        last = last == shown.front().attribute("srcId") ? model.addBelow(last) : model.addAfter(last);
+        Element *text = model.find(last)->point.child("dgm:t");
+        text->removeChildren("a:p");
+        text->children.push_back(paragraphs[next]);
+    }
+}
+
+void Diagram::takeOverShape(AbstractShape *shape, const Element &drawn, opc::PackageWriter &writer, opc::Relationships &ways)
+{
+    const QString id = drawn.attribute("modelId");
+    const auto point = std::find_if(model.shapes.begin(), model.shapes.end(),
+        [&](const Element &candidate) { return candidate.attribute("modelId") == id; });
+    if (point == model.shapes.end())
+        return;
+    const dml::ShapeLook before = lookOfDrawn(drawn);
+    const ShapeData &now = shape->data();
+    Element *look = point->child("dgm:spPr");
+    if (!look)
+        look = &*point->children.insert(point->children.begin() + (point->child("dgm:prSet") ? 1 : 0), Element("dgm:spPr"));
+    // In the order that files have them.
+    const auto put = [&](std::initializer_list<const char *> names, Element part, size_t rank) {
+        for (const char *name : names)
+            look->removeChildren(name);
+        static constexpr const char *order[] = { "Geom", "Fill", "a:ln", "a:effect" };
+        const auto rankOf = [](const Element &child) {
+            for (size_t i = 0; i < std::size(order); ++i) {
+                if (child.name.contains(order[i]))
+                    return i;
+            }
+            return std::size(order);
+        };
+        const auto at = std::find_if(
+            look->children.begin(), look->children.end(), [&](const Element &child) { return rankOf(child) > rank; });
+        if (!part.isNull())
+            look->children.insert(at, std::move(part));
+    };
+    if (now.geometry != before.geometry)
+        put({ "a:prstGeom", "a:custGeom" }, written([&](dml::WriteContext &c) { dml::writeGeometry(c, now.geometry); }), 0);
+    if (now.fill != before.fill && now.fill.type() != FillPicture)
+        put({ "a:noFill", "a:solidFill", "a:gradFill", "a:blipFill", "a:pattFill", "a:grpFill" },
+            written([&](dml::WriteContext &c) { dml::writeFill(c, now.fill); }), 1);
+    else if (now.fill.type() == FillPicture && now.fill.blip().blipAtom())
+        put({ "a:noFill", "a:solidFill", "a:gradFill", "a:blipFill", "a:pattFill", "a:grpFill" },
+            written([&](dml::WriteContext &c) { dml::writeFill(c, now.fill); }, &writer, &ways), 1);
+    if (now.outline != before.outline)
+        put({ "a:ln" }, written([&](dml::WriteContext &c) { dml::writeOutline(c, "a:ln", now.outline); }), 2);
+    if (now.effects != before.effects && !now.effects.isNull())
+        put({ "a:effectLst" }, written([&](dml::WriteContext &c) { dml::writeEffects(c, now.effects); }), 3);
+
+    // Places relative to the one that the layout found, so that they move along with it.
+    Element &properties = point->ensureFirst("dgm:prSet");
+    constexpr double Whole = 100000;
+    const QRectF from = before.transform.rect(), to = now.transform.rect();
+    const auto change = [&properties](const char *name, double value, double usual) {
+        properties.set(name, std::abs(value - usual) < 1 ? QString() : QString::number(qRound(value)));
+    };
+    const double scaleX = properties.number("custScaleX", Whole), scaleY = properties.number("custScaleY", Whole);
+    if (from.isEmpty() || from == to || scaleX <= 0 || scaleY <= 0)
+        return;
+    const QSizeF laidOut(from.width() * Whole / scaleX, from.height() * Whole / scaleY);
+    const QPointF moved = to.center() - from.center();
+    change("custScaleX", to.width() / laidOut.width() * Whole, Whole);
+    change("custScaleY", to.height() / laidOut.height() * Whole, Whole);
+    change("custLinFactNeighborX", properties.number("custLinFactNeighborX") + moved.x() / laidOut.width() * Whole, 0);
+    change("custLinFactNeighborY", properties.number("custLinFactNeighborY") + moved.y() / laidOut.height() * Whole, 0);
+}
+
+/// Points whose shapes people deleted, and all that is left of points that are gone.
+void Diagram::forgetDeleted(const Element &tree)
+{
+    std::vector<QString> there;
+    for (int i = 0; i < m_group->childCount(); ++i) {
+        if (const zav::RawParts::Part *origin = dml::diagramOrigin(m_group->childAt(i)))
+            there.push_back(origin->name);
+    }
+    for (const Element &drawn : tree.children) {
+        const QString id = drawn.attribute("modelId");
+        if (id.isNull() || !drawn.child("dsp:txBody") || std::find(there.begin(), there.end(), id) != there.end())
+            continue;
+        const std::vector<Element> shown = shownBy(id);
+        if (!shown.empty())
+            model.remove(shown.front().attribute("srcId"));
+    }
+    QSet<QString> gone;
+    const auto isGone = [this](const QString &id) {
+        const std::function<bool(Item &)> has = [&](Item &candidate) {
+            if (candidate.id() == id || candidate.before.attribute("modelId") == id || candidate.after.attribute("modelId") == id)
+                return true;
+            return std::any_of(candidate.children.begin(), candidate.children.end(), has);
+        };
+        return !has(model.root);
+    };
+    model.shapes.erase(std::remove_if(model.shapes.begin(), model.shapes.end(),
+                           [&](const Element &shape) {
+                               const Element *properties = shape.child("dgm:prSet");
+                               const bool lost = properties && isGone(properties->attribute("presAssocID"));
+                               if (lost)
+                                   gone.insert(shape.attribute("modelId"));
+                               return lost;
+                           }),
+        model.shapes.end());
+    if (gone.isEmpty())
+        return;
+    model.shapeConnections.erase(std::remove_if(model.shapeConnections.begin(), model.shapeConnections.end(),
+                                     [&](const Element &connection) {
+                                         return gone.contains(connection.attribute("destId")) || gone.contains(connection.attribute("srcId"));
+                                     }),
+        model.shapeConnections.end());
+}
+
+// ---- Showing and keeping ----
+
+static QString categoryOf(const Element &definition)
+{
+    const Element *list = definition.child("dgm:catLst");
+    const Element *first = list ? list->child("dgm:cat") : nullptr;
+    return first ? first->attribute("type") : QStringLiteral("");
+}
+
+/// The document's point says which definitions belong to it.
+void Diagram::nameDefinitions()
+{
+    Element &properties = model.root.point.ensureFirst("dgm:prSet");
+    const struct {
+        const Element &definition;
+        const char *id, *category;
+    } names[] = { { layout, "loTypeId", "loCatId" }, { style, "qsTypeId", "qsCatId" }, { colors, "csTypeId", "csCatId" } };
+    for (const auto &name : names) {
+        properties.set(name.id, name.definition.attribute("uniqueId"));
+        properties.set(name.category, categoryOf(name.definition));
+    }
+    if (Element *extension = extensionOf(model.others)) {
+        for (Element &drawing : extension->children)
+            drawing.set("relId", QLatin1String(DrawingId));
+        return;
+    }
+    const Element drawing("dsp:dataModelExt", { { "relId", DrawingId }, { "minVer", kUri } });
+    const Element extension("a:ext", { { "uri", kDrawingUri } }, { drawing });
+    for (Element &other : model.others) {
+        if (other.name == "dgm:extLst") {
+            other.children.push_back(extension);
+            return;
+        }
+    }
+    model.others.push_back(Element("dgm:extLst", {}, { extension }));
+}
+
+/// A file with nothing but the diagram.
+QByteArray Diagram::packageWith(const Element &drawing, opc::Relationships drawingWays)
+{
+    nameDefinitions();
+    QBuffer buffer;
+    buffer.open(QIODevice::WriteOnly);
+    opc::PackageWriter writer(&buffer);
+    opc::Relationships ways;
+    Element ids("dgm:relIds");
+    const QByteArray contents[] = { model.write(), layout.document(), style.document(), colors.document() };
+    for (size_t i = 0; i < std::size(kParts); ++i) {
+        const PartKind &part = kParts[i];
+        const QString name = QStringLiteral("ppt/diagrams/%11.xml").arg(QLatin1String(part.name));
+        writer.add(name, kTypes + QLatin1String(part.contentType), contents[i]);
+        ways.append({ QLatin1String(part.id), kOffice + QLatin1String(part.type), name, false });
+        ids.set(part.attribute, QLatin1String(part.id));
+    }
+    writer.add(kDrawing, QStringLiteral("application/vnd.ms-office.drawingml.diagramDrawing+xml"), drawing.document());
+    ways.append({ QLatin1String(DrawingId), QStringLiteral("http://schemas.microsoft.com/office/2007/relationships/diagramDrawing"), kDrawing, false });
+    opc::Relationships dataWays;
+    for (const Way &way : m_ways) {
+        opc::Relationship own = way.relationship;
+        if (!own.external)
+            own.target = writer.copy(*way.package, own.target);
+        if (own.target.isEmpty())
+            continue;
+        dataWays.append(own);
+        // The drawing names the same pictures by the same ids.
+        if (!drawingWays.find(own.id))
+            drawingWays.append(own);
+    }
+    writer.setRelationships(kData, dataWays);
+    writer.setRelationships(kDrawing, drawingWays);
+    const auto number = [](double value) { return QString::number(qRound64(value)); };
+    const QSizeF size = m_group->extents();
+    const Element frame("p:graphicFrame", {},
+        { Element("p:xfrm", {},
+              { Element("a:off", { { "x", "0" }, { "y", "0" } }),
+                  Element("a:ext", { { "cx", number(size.width()) }, { "cy", number(size.height()) } }) }),
+            Element("a:graphic", {}, { Element("a:graphicData", { { "uri", kUri } }, { ids }) }) });
+    writer.add(kPage, QStringLiteral("application/xml"), frame.document());
+    writer.setRelationships(kPage, ways);
+    return writer.finish() ? buffer.data() : QByteArray();
+}
+
+static bool show(GroupShape *group, const QByteArray &bytes)
+{
+    const std::unique_ptr<opc::Package> package = opc::Package::fromBytes(bytes);
+    xml::Reader reader(package ? package->read(kPage) : QByteArray());
+    ShapeTree *tree = group->shapeTree();
+    if (!package || !tree || !reader.readRoot())
+        return false;
+    zbase::tv_stdptr<IKDrawingDataMgr> pictures;
+    zbase::tv_stdptr<IKFontTable> fonts;
+    tree->GetDrawingDataMgr(pictures.put());
+    dml::ReadContext context { reader, package.get(), kPage, pictures.get(), fontsOf(group, fonts) };
+    dml::readDiagram(context, group);
+    return true;
+}
+
+/// Shapes that people moved out of the diagram made its group larger; the layout goes on with the area that it had.
+void Diagram::restoreFrame()
+{
+    const auto &parts = m_group->rawParts().parts();
+    const auto known = std::find_if(parts.begin(), parts.end(), [](const auto &part) { return part.owner == QLatin1String("diagram"); });
+    const QStringList size = known == parts.end() ? QStringList() : known->contentType.split(QLatin1Char(' '));
+    const QSizeF frame(size.value(0).toDouble(), size.value(1).toDouble()), space = m_group->childExtents();
+    if (frame.isEmpty() || space.isEmpty())
+        return;
+    const double x = m_group->extents().width() / space.width(), y = m_group->extents().height() / space.height();
+    const QPointF corner = m_group->childOffset();
+    m_group->setOffset(m_group->offset() - QPointF(corner.x() * x, corner.y() * y));
+    m_group->setExtents({ frame.width() * x, frame.height() * y });
+}
+
+bool Diagram::apply()
+{
+    if (!isValid())
+        return false;
+    restoreFrame();
+    if (m_group->extents().isEmpty())
+        return false;
+    IThemeAgent *theme = m_group->themeAgent();
+    const ThemeFontScheme *fonts = theme ? theme->fontScheme() : nullptr;
+    const QString font = fonts ? fonts->minorFont().latinFont().typeface : QString();
+    const Layout placed = arrange(model, layout, m_group->extents() / EmuPerMillimetre, font);
+    if (placed.shapes.empty())
+        return false;
+    const SchemeColorInterpreter scheme = m_group->colorScheme();
+    const Looks looks { colors, style, [&scheme](const Element &markup) {
+                           const Element holder("a:solidFill", {}, { markup });
+                           xml::Reader reader(holder.document());
+                           if (!reader.readRoot())
+                               return QColor();
+                           dml::ReadContext context { reader };
+                           return dml::readColorInside(context).toRgb(scheme);
+                       } };
+    const Element drawing = drawingOf(placed, looks);
+    model.shapes.clear();
+    for (const LaidShape &shape : placed.shapes)
+        model.shapes.push_back(shape.point);
+    model.shapeConnections = placed.connections;
+    return show(m_group, packageWith(drawing, {}));
+}
+
+QString Diagram::pointOf(const AbstractShape *shape) const
+{
+    const zav::RawParts::Part *origin = shape ? dml::diagramOrigin(shape) : nullptr;
+    const std::vector<Element> shown = origin ? shownBy(origin->name) : std::vector<Element>();
+    if (!shown.empty())
+        return shown.front().attribute("srcId");
+    for (const Element &candidate : model.shapes) {
+        const Element *properties = candidate.child("dgm:prSet");
+        if (origin && properties && candidate.attribute("modelId") == origin->name)
+            return properties->attribute("presAssocID");
+    }
+    return {};
+}
+
+AbstractShape *Diagram::shapeOf(const QString &pointId) const
+{
+    AbstractShape *any = nullptr;
+    for (int i = 0; i < m_group->childCount(); ++i) {
+        AbstractShape *shape = m_group->childAt(i);
+        if (pointOf(shape) != pointId)
+            continue;
+        if (shape->textFrame())
+            return shape;
+        any = any ? any : shape;
+    }
+    return any;
+}
+
+// ---- Direction ----
+
+static const Element *firstShape(const std::vector<Element> &shapes, const QString &document)
+{
+    for (const Element &shape : shapes) {
+        const Element *properties = shape.child("dgm:prSet");
+        if (properties && properties->attribute("presAssocID") == document)
+            return &shape;
+    }
+    return nullptr;
+}
+
+bool Diagram::isReversed() const
+{
+    const Element *first = firstShape(model.shapes, model.root.id());
+    const Element *variables = first ? first->child("dgm:prSet")->child("dgm:presLayoutVars") : nullptr;
+    const Element *direction = variables ? variables->child("dgm:dir") : nullptr;
+    return direction && direction->attribute("val") == QLatin1String("rev");
+}
+
+void Diagram::setReversed(bool reversed)
+{
+    auto *first = const_cast<Element *>(firstShape(model.shapes, model.root.id()));
+    if (!first)
+        return;
+    Element &variables = first->child("dgm:prSet")->ensureFirst("dgm:presLayoutVars");
+    Element *direction = variables.child("dgm:dir");
+    if (!direction) {
+        // Variables have an order.
+        const auto at = std::find_if(variables.children.begin(), variables.children.end(), [](const Element &child) {
+            return child.name == "dgm:hierBranch" || child.name.startsWith("dgm:anim") || child.name == "dgm:resizeHandles";
+        });
+        direction = &*variables.children.insert(at, Element("dgm:dir"));
+    }
+    direction->set("val", reversed ? QStringLiteral("rev") : QStringLiteral("norm"));
+}
+
+void Diagram::reset()
+{
+    const auto clear = [](Element &point) {
+        if (Element *look = point.child("dgm:spPr"))
+            *look = Element("dgm:spPr");
+        if (Element *properties = point.child("dgm:prSet")) {
+            for (const char *name : { "custAng", "custFlipVert", "custFlipHor", "custSzX", "custSzY", "custScaleX", "custScaleY",
+                     "custLinFactX", "custLinFactY", "custLinFactNeighborX", "custLinFactNeighborY", "custRadScaleRad", "custRadScaleInc" })
+                properties->set(name, {});
+        }
+    };
+    const std::function<void(Item &)> clearBelow = [&](Item &item) {
+        for (Item &child : item.children) {
+            for (Element *point : { &child.point, &child.before, &child.after })
+                clear(*point);
+            clearBelow(child);
+        }
+    };
+    std::for_each(model.shapes.begin(), model.shapes.end(), clear);
+    clearBelow(model.root);
+}
+
+// ---- Keeping what people arranged themselves ----
+
+/// From the group's own space to that of its frame.
+static void fitToFrame(Element &shape, const GroupShape *group)
+{
+    Element *look = shape.child("p:spPr"), *transform = look ? look->child("a:xfrm") : nullptr;
+    Element *offset = transform ? transform->child("a:off") : nullptr, *size = transform ? transform->child("a:ext") : nullptr;
+    const QSizeF space = group->childExtents(), frame = group->extents();
+    if (!offset || !size || space.isEmpty())
+        return;
+    const double x = frame.width() / space.width(), y = frame.height() / space.height();
+    const auto set = [](Element &element, const char *name, double value) { element.set(name, QString::number(qRound64(value))); };
+    set(*offset, "x", (offset->number("x") - group->childOffset().x()) * x);
+    set(*offset, "y", (offset->number("y") - group->childOffset().y()) * y);
+    set(*size, "cx", size->number("cx") * x);
+    set(*size, "cy", size->number("cy") * y);
+}
+
+/// The shapes in the form that diagrams have them. Null when there are others among them.
+Element Diagram::drawingOfShapes(opc::Relationships &ways)
+{
+    Element tree("dsp:spTree", {},
+        { Element("dsp:nvGrpSpPr", {}, { Element("dsp:cNvPr", { { "id", "0" }, { "name", "" } }), Element("dsp:cNvGrpSpPr") }),
+            Element("dsp:grpSpPr") });
+    const auto pictures = packageOf([&](opc::PackageWriter &writer) {
+        for (int i = 0; i < m_group->childCount(); ++i) {
+            AbstractShape *shape = m_group->childAt(i);
+            const zav::RawParts::Part *origin = dml::diagramOrigin(shape);
+            Element own = origin ? written([shape](dml::WriteContext &c) { dml::writeShape(c, shape); }, &writer, &ways) : Element();
+            if (own.name != "p:sp" && own.name != "p:cxnSp") {
+                tree = Element();
+                return;
+            }
+            own.name = "dsp:sp";
+            fitToFrame(own, m_group);
+            own.set("modelId", origin->name);
+            own.removeChildren("p:extLst");
+            for (Element &part : own.children) {
+                part.name = "dsp:" + part.name.mid(2);
+                if (part.name == "dsp:nvSpPr" || part.name == "dsp:nvCxnSpPr")
+                    part = Element("dsp:nvSpPr", {}, { Element("dsp:cNvPr", { { "id", "0" }, { "name", "" } }), Element("dsp:cNvSpPr") });
+            }
+            tree.children.push_back(std::move(own));
+        }
+        writer.add(kData, QStringLiteral("application/xml"), QByteArrayLiteral("<data/>"));
+    });
+    opc::Relationships known;
+    for (const Way &way : m_ways)
+        known.append(way.relationship);
+    for (const opc::Relationship &way : ways) {
+        if (!known.find(way.id) && pictures)
+            m_ways.push_back({ way, pictures });
+    }
+    return tree.isNull() ? tree : Element("dsp:drawing", {}, { std::move(tree) });
+}
+
+bool Diagram::keepInto(zav::RawParts &raw)
+{
+    opc::Relationships ways;
+    for (const Way &way : m_ways)
+        ways.append(way.relationship);
+    const Element drawing = drawingOfShapes(ways);
+    if (drawing.isNull())
+        return false;
+    const std::unique_ptr<opc::Package> package = opc::Package::fromBytes(packageWith(drawing, {}));
+    xml::Reader reader(package ? package->read(kPage) : QByteArray());
+    if (!reader.readRoot())
+        return false;
+    for (const zav::RawParts::Part &part : m_group->rawParts().parts()) {
+        if (!part.owner.startsWith(QLatin1String("graphicData")) && part.owner != QLatin1String("diagram"))
+            raw.append(part);
+    }
+    dml::ReadContext context { reader, package.get(), kPage };
+    context.raw = &raw;
+    const Element content = *Element::parse(package->read(kPage)).child("a:graphic")->child("a:graphicData");
+    dml::keepMarkup(context, "graphicData", content.fragment(), kUri);
+    dml::keepRelationship(*package, kPage, QLatin1String(DrawingId), QStringLiteral("graphicData"), raw);
+    return true;
+}
+
+DataModel pointsOf(AbstractTextFrame *text)
+{
+    const Element body = written([text](dml::WriteContext &c) { dml::writeTextBody(c, "a:t", text); });
+    std::vector<OutlineLine> lines;
+    std::vector<const Element *> paragraphs;
+    for (const Element &paragraph : body.children) {
+        if (paragraph.name != "a:p" || paragraph.wholeText().trimmed().isEmpty())
+            continue;
+        const Element *format = paragraph.child("a:pPr");
+        lines.push_back({ format ? format->integer("lvl") : 0, QString(), {} });
+        paragraphs.push_back(&paragraph);
+    }
+    DataModel model;
+    model.setOutline(lines);
+    size_t next = 0;
+    // Words keep their looks, but places and sizes are the diagram's business.
+    const std::function<void(Item &)> fill = [&](Item &item) {
+        for (Item &child : item.children) {
+            Element own = *paragraphs[next++];
+            own.removeChildren("a:pPr");
+            for (Element &run : own.children) {
+                Element *look = run.name == "a:endParaRPr" ? &run : run.child("a:rPr");
+                if (look)
+                    look->set("sz", {});
+            }
+            *child.point.child("dgm:t") = Element("dgm:t", {}, { Element("a:bodyPr"), Element("a:lstStyle"), std::move(own) });
+            fill(child);
+        }
+    };
+    fill(model.root);
+    return model;
+}
+
+GroupShape *diagramAround(AbstractShape *shape)
+{
+    for (AbstractModel *model = shape; model; model = model->getParent()) {
+        auto *group = dynamic_cast<GroupShape *>(model);
+        if (group && group->hasSmartArt())
+            return group;
+    }
+    return nullptr;
+}
+
+}

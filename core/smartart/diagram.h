@@ -1,0 +1,78 @@
+#pragma once
+// A diagram on a page: a group of shapes that keeps what it was made from.
+#include "core/markup/package.h"
+#include "core/smartart/data_model.h"
+
+#include <memory>
+
+namespace drawing {
+class AbstractShape;
+class AbstractTextFrame;
+class GroupShape;
+}
+namespace zav {
+class RawParts;
+}
+
+namespace drawing::smartart {
+
+/// The diagram as it is now: texts and looks that people gave its shapes are in the model. Changes of the members show
+/// when they are applied.
+class Diagram {
+public:
+    /// Null members when the group is no diagram, or a broken one.
+    explicit Diagram(GroupShape *group);
+    /// For a group that is to become one.
+    Diagram(GroupShape *group, DataModel model, Element layout, Element colors, Element style);
+    ~Diagram();
+
+    bool isValid() const { return !layout.isNull(); }
+
+    DataModel model;
+    Element layout, colors, style; ///< dgm:layoutDef, dgm:colorsDef, dgm:styleDef
+
+    /// Lays the diagram out for the group's size and replaces the group's shapes. Belongs into a transaction.
+    bool apply();
+    /// The point that a shape shows; null for others.
+    QString pointOf(const AbstractShape *shape) const;
+    /// The shape that shows the point; null when there is none.
+    AbstractShape *shapeOf(const QString &pointId) const;
+
+    // Which way the diagram runs.
+    bool isReversed() const;
+    void setReversed(bool reversed);
+
+    /// Forgets what people did to the looks and places of single shapes.
+    void reset();
+
+    /// What files keep of the diagram with its shapes as they are, without a new layout.
+    bool keepInto(zav::RawParts &raw);
+
+private:
+    struct Way {
+        opc::Relationship relationship;
+        std::shared_ptr<opc::Package> package;
+    };
+
+    void load();
+    void restoreFrame();
+    void takeOverShapes(const Element &drawing);
+    void takeOverShape(AbstractShape *shape, const Element &drawn, opc::PackageWriter &writer, opc::Relationships &ways);
+    void takeOverText(AbstractShape *shape, const Element &drawn);
+    void forgetDeleted(const Element &drawing);
+    void nameDefinitions();
+    QByteArray packageWith(const Element &drawing, opc::Relationships drawingWays);
+    Element drawingOfShapes(opc::Relationships &ways);
+    std::vector<Element> shownBy(const QString &shapeId) const;
+
+    GroupShape *m_group;
+    std::vector<Way> m_ways; ///< pictures that points are filled with
+};
+
+/// A point for each paragraph that says something; indented ones lie below those before them.
+DataModel pointsOf(AbstractTextFrame *text);
+
+/// The diagram that a shape stands for or belongs to; null for others.
+GroupShape *diagramAround(AbstractShape *shape);
+
+}

@@ -1,0 +1,366 @@
+#include "core/smartart/drawing_markup.h"
+
+#include "core/drawing/geometry_2d.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace drawing::smartart {
+
+namespace {
+
+constexpr double EmuPerMillimetre = 36000, EmuPerPoint = 12700, UnitsPerDegree = 60000;
+constexpr int UnitsPerPoint = 100; ///< of text sizes
+
+QString whole(double value)
+{
+    return QString::number(std::llround(std::isfinite(value) ? value : 0));
+}
+
+Element transform(const QByteArray &name, const QRectF &place, double rotation)
+{
+    Element transform(name, {},
+        { Element("a:off", { { "x", whole(place.left() * EmuPerMillimetre) }, { "y", whole(place.top() * EmuPerMillimetre) } }),
+            Element("a:ext", { { "cx", whole(place.width() * EmuPerMillimetre) }, { "cy", whole(place.height() * EmuPerMillimetre) } }) });
+    rotation = std::fmod(std::fmod(rotation, 360) + 360, 360);
+    if (rotation > 0.001)
+        transform.set("rot", whole(rotation * UnitsPerDegree));
+    return transform;
+}
+
+// ---- Colours ----
+
+/// The colour of the list for one of several shapes that share a label.
+Element colorFrom(const Element *list, int index, int count, const Looks &looks)
+{
+    const int colors = list ? int(list->children.size()) : 0;
+    if (!colors)
+        return {};
+    const QString method = list->attribute("meth");
+    if (colors == 1 || method == QLatin1String("repeat"))
+        return list->children[size_t(std::max(0, index) % colors)];
+    // From the first to the last colour, and for "cycle" back again.
+    double at = count > 1 ? double(std::clamp(index, 0, count - 1)) / (count - 1) : 0;
+    if (method == QLatin1String("cycle"))
+        at = 1 - std::abs(1 - 2 * at * (count - 1) / count);
+    at *= colors - 1;
+    const int before = std::min(int(at), colors - 1);
+    Element color = list->children[size_t(before)];
+    const double rest = at - before;
+    if (rest < 0.001 || before + 1 >= colors || !looks.colorOf)
+        return color;
+    const QColor from = looks.colorOf(color).toHsl(), to = looks.colorOf(list->children[size_t(before) + 1]).toHsl();
+    if (!from.isValid() || !to.isValid())
+        return color;
+    double turn = to.hslHueF() - from.hslHueF();
+    const bool isBack = list->attribute("hueDir") == QLatin1String("ccw");
+    if (from.hslHueF() < 0 || to.hslHueF() < 0)
+        turn = 0; // greys have none
+    else if (isBack ? turn > 0 : turn < 0)
+        turn += isBack ? -1 : 1;
+    constexpr double Percent = 100000;
+    const auto add = [&color](const char *name, double value) { color.children.push_back(Element(name, { { "val", whole(value) } })); };
+    add("a:hueOff", turn * rest * 360 * UnitsPerDegree);
+    add("a:satOff", (to.hslSaturationF() - from.hslSaturationF()) * rest * Percent);
+    add("a:lumOff", (to.lightnessF() - from.lightnessF()) * rest * Percent);
+    return color;
+}
+
+const Element *labelled(const Element &definition, const QString &label)
+{
+    const Element *usual = nullptr;
+    for (const Element &child : definition.children) {
+        if (child.name != "dgm:styleLbl")
+            continue;
+        if (child.attribute("name") == label)
+            return &child;
+        if (!usual || child.attribute("name") == QLatin1String("node1"))
+            usual = &child;
+    }
+    return usual;
+}
+
+// ---- Shapes ----
+
+class ShapeWriter {
+public:
+    ShapeWriter(const LaidShape &shape, const Looks &looks)
+        : m_shape(shape)
+        , m_looks(looks)
+    {
+        const Element *properties = shape.point.child("dgm:prSet");
+        const QString label = properties->attribute("presStyleLbl");
+        m_index = properties->integer("presStyleIdx");
+        m_count = properties->integer("presStyleCnt");
+        m_colors = label.isEmpty() && shape.form.isEmpty() ? nullptr : labelled(looks.colors, label);
+        m_style = labelled(looks.style, label);
+    }
+
+    Element write() const
+    {
+        Element shape("dsp:sp", { { "modelId", m_shape.point.attribute("modelId") } });
+        shape.children = { Element("dsp:nvSpPr", {}, { Element("dsp:cNvPr", { { "id", "0" }, { "name", "" } }), Element("dsp:cNvSpPr") }),
+            properties() };
+        const Element *style = m_style ? m_style->child("dgm:style") : nullptr;
+        if (style) {
+            shape.children.push_back(*style);
+            shape.children.back().name = "dsp:style";
+            colorStyle(shape.children.back());
+        }
+        if (!m_shape.texts.empty()) {
+            shape.children.push_back(text());
+            if (!m_shape.textPlace.isNull())
+                shape.children.push_back(transform("dsp:txXfrm", m_shape.textPlace, 0));
+        }
+        return shape;
+    }
+
+private:
+    Element color(const char *list) const
+    {
+        return colorFrom(m_colors ? m_colors->child(list) : nullptr, m_index, m_count, m_looks);
+    }
+
+    bool isLine() const { return m_shape.form.isEmpty() && !m_shape.route.isEmpty(); }
+
+    /// What people gave the shape, else the point that it stands for.
+    const Element *own(std::initializer_list<const char *> names) const
+    {
+        const Element &point = !m_shape.item ? m_shape.point
+            : m_shape.isTransition           ? m_shape.item->after
+                                             : m_shape.item->point;
+        for (const Element *look : { m_shape.point.child("dgm:spPr"), point.child("dgm:spPr") }) {
+            for (const char *name : names) {
+                if (const Element *found = look ? look->child(name) : nullptr)
+                    return found;
+            }
+        }
+        return nullptr;
+    }
+
+    Element properties() const
+    {
+        Element all("dsp:spPr", {}, { transform("a:xfrm", m_shape.place, m_shape.rotation), geometry() });
+        const bool isPlain = m_shape.form.isEmpty() && !isLine();
+        if (const Element *fill = isPlain ? nullptr : own({ "a:noFill", "a:solidFill", "a:gradFill", "a:blipFill", "a:pattFill", "a:grpFill" }))
+            all.children.push_back(*fill);
+        else if (isPlain || isLine())
+            all.children.push_back(Element("a:noFill"));
+        else if (const Element fill = color("dgm:fillClrLst"); !fill.isNull() && !hasThemeFill())
+            all.children.push_back(Element("a:solidFill", {}, { fill }));
+        if (const Element *ownLine = isPlain ? nullptr : own({ "a:ln" })) {
+            all.children.push_back(*ownLine);
+        } else {
+            Element line("a:ln");
+            const Element ink = color("dgm:linClrLst");
+            if (isPlain)
+                line.children.push_back(Element("a:noFill"));
+            else if (!ink.isNull())
+                line.children.push_back(Element("a:solidFill", {}, { ink }));
+            if (isLine() && m_shape.hasArrow)
+                line.children.push_back(Element("a:tailEnd", { { "type", "arrow" } }));
+            if (!line.children.empty())
+                all.children.push_back(line);
+        }
+        if (const Element *effects = own({ "a:effectLst" }))
+            all.children.push_back(*effects);
+        const Element *body = m_style && !isPlain ? m_style->child("dgm:sp3d") : nullptr;
+        if (body && (!body->children.empty() || !body->attributes.empty())) {
+            for (const char *part : { "dgm:scene3d", "dgm:sp3d" }) {
+                const Element *own = m_style->child(part);
+                if (!own)
+                    continue;
+                all.children.push_back(*own);
+                all.children.back().name = part + QByteArray(part).indexOf(':') + 1;
+                all.children.back().name.prepend("a:");
+            }
+        }
+        return all;
+    }
+
+    Element geometry() const
+    {
+        if (isLine())
+            return route();
+        if (const Element *own = m_shape.form.isEmpty() ? nullptr : this->own({ "a:prstGeom", "a:custGeom" }))
+            return *own;
+        Element form("a:prstGeom", { { "prst", m_shape.form.isEmpty() ? QStringLiteral("rect") : m_shape.form } });
+        Element adjustments("a:avLst");
+        constexpr double Whole = 100000;
+        // It knows what its values are called.
+        Geometry2D geometry(presetShapeTypeFromName(m_shape.form.toLatin1()));
+        for (size_t i = 0; i < m_shape.adjustments.size() && !geometry.isNull(); ++i)
+            geometry.setAdjustValue("adj" + QByteArray::number(int(i) + 1), m_shape.adjustments[i] * Whole);
+        for (const auto &[name, value] : geometry.isNull() ? AdjustValues() : geometry.constData()->adjustValues())
+            adjustments.children.push_back(Element("a:gd", { { "name", QString::fromLatin1(name.c_str()) }, { "fmla", "val " + whole(value) } }));
+        form.children.push_back(adjustments);
+        return form;
+    }
+
+    Element route() const
+    {
+        Element path("a:path", { { "w", whole(m_shape.place.width() * EmuPerMillimetre) }, { "h", whole(m_shape.place.height() * EmuPerMillimetre) } });
+        for (const QPointF &point : m_shape.route) {
+            const Element at("a:pt", { { "x", whole(point.x() * EmuPerMillimetre) }, { "y", whole(point.y() * EmuPerMillimetre) } });
+            path.children.push_back(Element(path.children.empty() ? "a:moveTo" : "a:lnTo", {}, { at }));
+        }
+        return Element("a:custGeom", {},
+            { Element("a:avLst"), Element("a:gdLst"), Element("a:ahLst"), Element("a:cxnLst"),
+                Element("a:rect", { { "l", "0" }, { "t", "0" }, { "r", "0" }, { "b", "0" } }), Element("a:pathLst", {}, { path }) });
+    }
+
+    /// Richer fills than the first one come from the theme, in the shape's colour.
+    bool hasThemeFill() const
+    {
+        const Element *style = m_style ? m_style->child("dgm:style") : nullptr;
+        const Element *fill = style ? style->child("a:fillRef") : nullptr;
+        return fill && fill->integer("idx") > 1;
+    }
+
+    void colorStyle(Element &style) const
+    {
+        if (Element *fill = hasThemeFill() ? style.child("a:fillRef") : nullptr)
+            fill->children = { color("dgm:fillClrLst") };
+        Element ink = color("dgm:txFillClrLst"), *font = style.child("a:fontRef");
+        if (!font || ink.isNull())
+            return;
+        font->children = { std::move(ink) };
+    }
+
+    Element text() const
+    {
+        const auto emu = [](double points) { return whole(points * EmuPerPoint); };
+        Element properties("a:bodyPr",
+            { { "spcFirstLastPara", "0" }, { "vert", "horz" }, { "wrap", "square" }, { "lIns", emu(m_shape.margins.left()) },
+                { "tIns", emu(m_shape.margins.top()) }, { "rIns", emu(m_shape.margins.right()) },
+                { "bIns", emu(m_shape.margins.bottom()) }, { "numCol", "1" }, { "anchor", m_shape.anchor }, { "anchorCtr", "0" } },
+            { Element("a:normAutofit") });
+        if (m_shape.textRotation)
+            properties.attributes.insert(properties.attributes.begin(), { "rot", whole(m_shape.textRotation * UnitsPerDegree) });
+        Element body("dsp:txBody", {}, { std::move(properties), Element("a:lstStyle") });
+        for (const LaidText &text : m_shape.texts) {
+            const Element *own = text.item->point.child("dgm:t");
+            for (const Element &paragraph : own ? own->children : std::vector<Element>()) {
+                if (paragraph.name == "a:p")
+                    body.children.push_back(formatted(paragraph, text.level));
+            }
+        }
+        if (body.children.size() == 2)
+            body.children.push_back(Element("a:p"));
+        return body;
+    }
+
+    Element formatted(Element paragraph, int level) const
+    {
+        const bool isBullet = level >= std::max(1, m_shape.firstBulletLevel) || (m_shape.firstBulletLevel < 1);
+        const int depth = isBullet ? std::max(1, level) : 0;
+        const double size = level ? m_shape.smallFontSize : m_shape.fontSize;
+        Element &format = paragraph.ensureFirst("a:pPr");
+        const double step = size * 0.6;
+        const auto setMissing = [&format](const char *name, const QString &value) {
+            if (format.attribute(name).isNull())
+                format.set(name, value);
+        };
+        setMissing("marL", whole(depth * step * EmuPerPoint));
+        setMissing("lvl", QString::number(std::min(depth, 8)));
+        setMissing("indent", whole(isBullet ? -step * EmuPerPoint : 0));
+        setMissing("algn", level ? m_shape.smallAlignment : m_shape.alignment);
+        const auto space = [](const char *name, const char *percent) {
+            return Element(name, {}, { Element("a:spcPct", { { "val", percent } }) });
+        };
+        std::vector<Element> spaces;
+        for (const auto &[name, percent] : { std::pair { "a:lnSpc", "90000" }, std::pair { "a:spcBef", "0" }, std::pair { "a:spcAft", isBullet ? "15000" : "35000" } }) {
+            const Element *own = format.child(name);
+            spaces.push_back(own ? *own : space(name, percent));
+            format.removeChildren(name);
+        }
+        const bool hasBullet = std::any_of(format.children.begin(), format.children.end(),
+            [](const Element &child) { return child.name == "a:buNone" || child.name == "a:buChar" || child.name == "a:buAutoNum" || child.name == "a:buBlip"; });
+        if (!hasBullet) {
+            // Behind its colour, size and font, before tabs.
+            auto at = std::find_if(format.children.begin(), format.children.end(), [](const Element &child) { return !child.name.startsWith("a:bu"); });
+            format.children.insert(at, isBullet ? Element("a:buChar", { { "char", QStringLiteral("•") } }) : Element("a:buNone"));
+        }
+        format.children.insert(format.children.begin(), spaces.begin(), spaces.end());
+
+        for (Element &run : paragraph.children) {
+            Element *look = run.name == "a:endParaRPr" ? &run
+                : run.name == "a:r" || run.name == "a:br" || run.name == "a:fld" ? &run.ensureFirst("a:rPr")
+                                                                                  : nullptr;
+            if (look && look->attribute("sz").isNull())
+                look->set("sz", QString::number(int(size) * UnitsPerPoint));
+        }
+        if (paragraph.children.size() == 1) // an empty paragraph remembers its size, too
+            paragraph.children.push_back(Element("a:endParaRPr", { { "sz", QString::number(int(size) * UnitsPerPoint) } }));
+        return paragraph;
+    }
+
+    const LaidShape &m_shape;
+    const Looks &m_looks;
+    const Element *m_colors = nullptr, *m_style = nullptr;
+    int m_index = 0, m_count = 0;
+};
+
+}
+
+Element drawingOf(const Layout &layout, const Looks &looks)
+{
+    Element tree("dsp:spTree", {},
+        { Element("dsp:nvGrpSpPr", {}, { Element("dsp:cNvPr", { { "id", "0" }, { "name", "" } }), Element("dsp:cNvGrpSpPr") }),
+            Element("dsp:grpSpPr") });
+    for (const int index : layout.painting) {
+        const LaidShape &shape = layout.shapes[size_t(index)];
+        if (shape.isSeen)
+            tree.children.push_back(ShapeWriter(shape, looks).write());
+    }
+    return Element("dsp:drawing", {}, { std::move(tree) });
+}
+
+/// The value that most of the drawn paragraphs or runs have.
+static QString drawnValue(const Element &drawn, const char *holder, const char *attribute, size_t paragraph)
+{
+    size_t index = 0;
+    QString value;
+    for (const Element &own : drawn.children) {
+        if (own.name != "a:p")
+            continue;
+        for (const Element &part : own.children) {
+            const Element *look = part.name == holder ? &part : part.child(holder);
+            if (look && !look->attribute(attribute).isNull())
+                value = look->attribute(attribute);
+        }
+        if (index++ == paragraph)
+            break;
+    }
+    return value;
+}
+
+Element plainText(Element body, const Element &drawn)
+{
+    size_t index = 0;
+    for (Element &paragraph : body.children) {
+        if (paragraph.name != "a:p")
+            continue;
+        if (Element *format = paragraph.child("a:pPr")) {
+            for (const char *name : { "marL", "lvl", "indent", "defTabSz" })
+                format->set(name, {});
+            if (format->attribute("algn") == drawnValue(drawn, "a:pPr", "algn", index))
+                format->set("algn", {});
+            for (const char *name : { "a:lnSpc", "a:spcBef", "a:spcAft", "a:buNone", "a:buChar" })
+                format->removeChildren(name);
+            if (format->children.empty() && format->attributes.empty())
+                paragraph.removeChildren("a:pPr");
+        }
+        const QString size = drawnValue(drawn, "a:rPr", "sz", index), emptySize = drawnValue(drawn, "a:endParaRPr", "sz", index);
+        for (Element &run : paragraph.children) {
+            Element *look = run.name == "a:endParaRPr" ? &run : run.child("a:rPr");
+            const QString own = look ? look->attribute("sz") : QString();
+            if (look && (own == size || own == emptySize))
+                look->set("sz", {});
+        }
+        ++index;
+    }
+    return body;
+}
+
+}

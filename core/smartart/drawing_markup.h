@@ -1,0 +1,21 @@
+#pragma once
+#include "core/smartart/layout.h"
+
+#include <QColor>
+
+namespace drawing::smartart {
+
+/// What gives the shapes of a diagram their colours and lines: dgm:colorsDef and dgm:styleDef.
+struct Looks {
+    const Element &colors, &style;
+    /// What a colour's markup means on the page; for colours between two others.
+    std::function<QColor(const Element &)> colorOf;
+};
+
+/// The drawing that files carry beside the diagram's data: dsp:drawing.
+Element drawingOf(const Layout &layout, const Looks &looks);
+
+/// The text of a shape without what its layout had given it, as far as that was not changed: sizes, alignments, bullets.
+Element plainText(Element body, const Element &drawn);
+
+}

@@ -1,0 +1,276 @@
+#include "core/smartart/layout.h"
+
+#include "core/smartart/box.h"
+
+#include <QSet>
+
+#include <algorithm>
+#include <cmath>
+
+namespace drawing::smartart {
+
+namespace {
+
+class LayoutWriter {
+public:
+    LayoutWriter(const PointAxes &axes, const QString &layoutId)
+        : m_axes(axes)
+        , m_layoutId(layoutId)
+    {
+    }
+
+    void count(Box &root)
+    {
+        root.visit([this](Box &box) { ++m_counts[box.definition->attribute("styleLbl")]; });
+    }
+
+    void add(const Box &box, int parent, int order)
+    {
+        const int index = int(m_layout.shapes.size());
+        m_layout.shapes.emplace_back();
+        LaidShape &shape = m_layout.shapes.back();
+        const PointAxes::Point &point = m_axes.at(box.point);
+        m_indexes.insert(&box, index);
+        shape.point = pointFor(box);
+        shape.parent = parent;
+        shape.item = point.item;
+        shape.isTransition = point.kind == PointAxes::Before || point.kind == PointAxes::After;
+        shape.place = box.place;
+        shape.rotation = box.rotation + (box.shape ? box.shape->number("rot") : 0);
+        takeForm(box, shape);
+        takeText(box, shape);
+        shape.isSeen = !box.place.isNull() && (!shape.form.isEmpty() || !shape.route.isEmpty() || !shape.texts.empty());
+        followPeople(shape);
+
+        const QString id = shape.point.attribute("modelId");
+        if (parent >= 0)
+            connect("presParOf", m_layout.shapes[size_t(parent)].point.attribute("modelId"), id, order, 0);
+        int place = 0;
+        for (const int shown : box.shown) {
+            const QString shownId = m_axes.at(shown).element().attribute("modelId");
+            connect("presOf", shownId, id, m_shownTimes[shownId]++, place++);
+        }
+
+        int next = 0;
+        for (const auto &child : box.children)
+            add(*child, index, next++);
+    }
+
+    Layout finish(const Box &root)
+    {
+        joinTexts();
+        paint(root);
+        // Some lie further down or up than their place says.
+        const std::vector<int> plain = m_layout.painting;
+        for (const int index : plain) {
+            const int offset = m_offsets.value(index), count = int(plain.size());
+            if (!offset)
+                continue;
+            const auto at = std::find(m_layout.painting.begin(), m_layout.painting.end(), index);
+            const int target = std::clamp(int(at - m_layout.painting.begin()) + offset, 0, count - 1);
+            m_layout.painting.erase(at);
+            m_layout.painting.insert(m_layout.painting.begin() + target, index);
+        }
+        return std::move(m_layout);
+    }
+
+private:
+    void paint(const Box &box)
+    {
+        const int index = m_indexes.value(&box);
+        m_layout.painting.push_back(index);
+        if (box.shape)
+            m_offsets.insert(index, std::clamp(box.shape->integer("zOrderOff"), -1000, 1000));
+        const bool isFirstOnTop = box.definition->attribute("chOrder") == QLatin1String("t");
+        const int count = int(box.children.size());
+        for (int i = 0; i < count; ++i)
+            paint(*box.children[size_t(isFirstOnTop ? count - 1 - i : i)]);
+    }
+
+    Element pointFor(const Box &box)
+    {
+        const Element &source = m_axes.at(box.point).element();
+        Element point = box.saved ? *box.saved : Element("dgm:pt", { { "modelId", newId() }, { "type", "pres" } },
+                                                      { Element("dgm:prSet"), Element("dgm:spPr") });
+        if (m_used.contains(point.attribute("modelId")))
+            point.set("modelId", newId());
+        m_used.insert(point.attribute("modelId"));
+        Element &properties = point.ensureFirst("dgm:prSet");
+        const QString label = box.definition->attribute("styleLbl");
+        properties.set("presAssocID", source.attribute("modelId"));
+        properties.set("presName", box.name);
+        properties.set("presStyleLbl", label.isEmpty() ? QString() : label);
+        properties.set("presStyleIdx", label.isEmpty() ? QString() : QString::number(m_places[label]++));
+        properties.set("presStyleCnt", QString::number(label.isEmpty() ? 0 : m_counts.value(label)));
+        if (const Element *variables = box.definition->child("dgm:varLst")) {
+            if (!properties.child("dgm:presLayoutVars") && !variables->children.empty())
+                properties.children.insert(properties.children.begin(), Element("dgm:presLayoutVars", {}, variables->children));
+        }
+        return point;
+    }
+
+    void takeForm(const Box &box, LaidShape &shape)
+    {
+        shape.route = box.route;
+        if (box.isConnector()) {
+            const auto hasHead = [&](const char *end, const char *usual) {
+                return box.parameter(end, usual) != QLatin1String("noArr");
+            };
+            const bool isLine = box.parameter("dim", "1D") == QLatin1String("1D");
+            shape.hasArrow = hasHead("endSty", isLine ? "noArr" : "arr");
+            if (!isLine && !box.place.isEmpty())
+                shape.form = shape.hasArrow ? (hasHead("begSty", "noArr") ? QStringLiteral("leftRightArrow") : QStringLiteral("rightArrow"))
+                                            : QStringLiteral("rect");
+            return;
+        }
+        const QString form = box.shape ? box.shape->attribute("type") : QString();
+        if (form.isEmpty() || form == QLatin1String("none") || form == QLatin1String("conn") || box.shape->boolean("hideGeom"))
+            return;
+        shape.form = form;
+        const Element *adjustments = box.shape->child("dgm:adjLst");
+        for (const Element &adjustment : adjustments ? adjustments->children : std::vector<Element>()) {
+            constexpr int Most = 8;
+            const int number = adjustment.integer("idx", 1);
+            if (number < 1 || number > Most)
+                continue;
+            shape.adjustments.resize(std::max(shape.adjustments.size(), size_t(number)));
+            shape.adjustments[size_t(number) - 1] = adjustment.number("val");
+        }
+        if (box.parent && box.parent->algorithm == QLatin1String("pyra"))
+            slant(box, shape);
+    }
+
+    /// Layers of a pyramid go on where the next one begins.
+    static void slant(const Box &box, LaidShape &shape)
+    {
+        const auto &layers = box.parent->children;
+        const double inset = box.parent->place.width() / 2 / double(layers.size());
+        const double shorter = std::min(box.place.width(), box.place.height());
+        shape.form = QStringLiteral("trapezoid");
+        shape.adjustments = { shorter > 0 ? inset / shorter : 0 };
+        shape.textPlace = textAreaOf(box).translated(box.place.topLeft());
+        if (box.parent->parameter("linDir", "fromT") == QLatin1String("fromB")) {
+            shape.rotation += 180;
+            shape.textRotation = 180;
+        }
+    }
+
+    void takeText(const Box &box, LaidShape &shape)
+    {
+        if (box.algorithm != QLatin1String("tx") || box.shown.empty())
+            return;
+        const int top = m_axes.depth(box.shown.front());
+        for (const int point : box.shown)
+            shape.texts.push_back({ m_axes.at(point).item, m_axes.depth(point) - top });
+        shape.firstBulletLevel = box.parameter("stBulletLvl", "2").toInt() - 1;
+        shape.fontSize = box.fontSize;
+        shape.smallFontSize = std::max(5.0, std::floor(box.fontSize * 0.78));
+        shape.margins = marginsOf(box, box.fontSize);
+        const bool hasPoints = box.shown.size() > 1;
+        shape.alignment = box.parameter("parTxLTRAlign", hasPoints ? "l" : "ctr");
+        shape.smallAlignment = box.parameter("shpTxLTRAlignCh", "l");
+        if (hasPoints)
+            shape.alignment = shape.smallAlignment;
+        const QString anchor = box.parameter(hasPoints ? "txAnchorVertCh" : "txAnchorVert", hasPoints ? "t" : "mid");
+        shape.anchor = anchor == QLatin1String("mid") ? QStringLiteral("ctr") : anchor;
+        if (hasPoints && box.parameter("txAnchorHorzCh", "none") == QLatin1String("ctr"))
+            shape.alignment = QStringLiteral("ctr");
+    }
+
+    /// Sizes, shifts and turns that people gave single shapes.
+    static void followPeople(LaidShape &shape)
+    {
+        const Element *own = shape.point.child("dgm:prSet");
+        const auto part = [own](const char *name, double missing) {
+            QString text = own->attribute(name);
+            const bool isPercent = text.endsWith(QLatin1Char('%'));
+            bool isNumber = false;
+            const double value = text.remove(QLatin1Char('%')).toDouble(&isNumber) / (isPercent ? 100 : 100000);
+            return isNumber && std::abs(value) < 1000 ? value : missing;
+        };
+        if (!shape.isSeen)
+            return;
+        const QSizeF size = shape.place.size();
+        const QPointF middle = shape.place.center()
+            + QPointF(part("custLinFactNeighborX", 0) * size.width(), part("custLinFactNeighborY", 0) * size.height());
+        const QSizeF wanted(size.width() * part("custScaleX", 1), size.height() * part("custScaleY", 1));
+        const QPointF shift = middle - shape.place.center();
+        shape.place = QRectF(middle - QPointF(wanted.width(), wanted.height()) / 2, wanted);
+        if (!shape.textPlace.isNull())
+            shape.textPlace.translate(shift);
+        constexpr double Degree = 60000;
+        shape.rotation += own->number("custAng") / Degree;
+    }
+
+    /// A text without a form belongs to the shape before it that stands for the same points.
+    void joinTexts()
+    {
+        std::vector<LaidShape> &shapes = m_layout.shapes;
+        for (size_t i = 1; i < shapes.size(); ++i) {
+            LaidShape &text = shapes[i], &form = shapes[i - 1];
+            if (!text.form.isEmpty() || text.texts.empty() || form.form.isEmpty() || !form.texts.empty()
+                || form.parent != text.parent || form.item != text.item || form.isTransition
+                || !form.place.intersects(text.place))
+                continue;
+            if (shownBy(form) != shownBy(text))
+                continue;
+            form.textPlace = text.place;
+            form.texts = std::move(text.texts);
+            form.fontSize = text.fontSize;
+            form.smallFontSize = text.smallFontSize;
+            form.margins = text.margins;
+            form.alignment = text.alignment;
+            form.smallAlignment = text.smallAlignment;
+            form.anchor = text.anchor;
+            form.firstBulletLevel = text.firstBulletLevel;
+            text.texts.clear();
+            text.isSeen = false;
+        }
+    }
+
+    QStringList shownBy(const LaidShape &shape) const
+    {
+        QStringList ids;
+        for (const Element &connection : m_layout.connections) {
+            if (connection.attribute("type") == QLatin1String("presOf")
+                && connection.attribute("destId") == shape.point.attribute("modelId"))
+                ids.append(connection.attribute("srcId"));
+        }
+        return ids;
+    }
+
+    void connect(const char *type, const QString &from, const QString &to, int fromOrder, int toOrder)
+    {
+        m_layout.connections.push_back(Element("dgm:cxn",
+            { { "modelId", newId() }, { "type", QLatin1String(type) }, { "srcId", from }, { "destId", to },
+                { "srcOrd", QString::number(fromOrder) }, { "destOrd", QString::number(toOrder) }, { "presId", m_layoutId } }));
+    }
+
+    const PointAxes &m_axes;
+    const QString m_layoutId;
+    Layout m_layout;
+    QHash<QString, int> m_counts, m_places, m_shownTimes;
+    QSet<QString> m_used;
+    QHash<const Box *, int> m_indexes;
+    QHash<int, int> m_offsets;
+};
+
+}
+
+Layout arrange(const DataModel &model, const Element &definition, const QSizeF &size, const QString &font)
+{
+    const PointAxes axes(model);
+    const std::unique_ptr<Box> root = makeBoxes(model, axes, definition);
+    if (!root)
+        return {};
+    root->place = QRectF({}, size);
+    placeBoxes(*root, axes);
+    placeConnectors(*root, axes);
+    fitTexts(*root, axes, font);
+    LayoutWriter writer(axes, definition.attribute("uniqueId"));
+    writer.count(*root);
+    writer.add(*root, -1, 0);
+    return writer.finish(*root);
+}
+
+}

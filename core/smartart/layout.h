@@ -1,0 +1,53 @@
+#pragma once
+// Where the shapes of a diagram lie, found by a layout definition.
+#include "core/smartart/data_model.h"
+
+#include <QMarginsF>
+#include <QPointF>
+#include <QRectF>
+#include <QVector>
+
+namespace drawing::smartart {
+
+/// Lengths are millimetres, sizes of text points.
+struct LaidText {
+    const Item *item;
+    int level; ///< 0: the shape's own words; from 1: points below them
+};
+
+struct LaidShape {
+    Element point; ///< dgm:pt: what files keep of the shape
+    int parent = -1; ///< the shape in whose area it lies
+    bool isSeen = false; ///< others only hold places
+    const Item *item = nullptr; ///< whose look it takes over
+    bool isTransition = false;
+
+    // --- Form and place
+    QString form; ///< name of a preset; empty: text alone
+    std::vector<double> adjustments; ///< as fractions
+    QVector<QPointF> route; ///< of lines, within the place
+    bool hasArrow = false;
+    QRectF place;
+    double rotation = 0; ///< degrees
+    double textRotation = 0;
+
+    // --- Text
+    std::vector<LaidText> texts;
+    QRectF textPlace; ///< null: where the form has its text
+    double fontSize = 0, smallFontSize = 0;
+    QMarginsF margins; ///< points
+    QString alignment, smallAlignment; ///< l, ctr, r
+    QString anchor; ///< t, ctr, b
+    int firstBulletLevel = 1;
+};
+
+struct Layout {
+    std::vector<LaidShape> shapes; ///< each behind the one in whose area it lies
+    std::vector<int> painting; ///< the same from the bottom to the top
+    std::vector<Element> connections; ///< dgm:cxn between points and shapes
+};
+
+/// The model must outlive the layout. Fonts: the family of the theme's body text.
+Layout arrange(const DataModel &model, const Element &definition, const QSizeF &size, const QString &font);
+
+}

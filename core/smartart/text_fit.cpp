@@ -1,0 +1,129 @@
+// Sizes of texts: as large as all shapes of one kind can take.
+#include "core/drawing/geometry_2d.h"
+#include "core/smartart/box.h"
+#include "core/text/text_block.h"
+
+#include <QMarginsF>
+
+#include <algorithm>
+#include <cmath>
+
+namespace drawing::smartart {
+
+namespace {
+
+constexpr double PointsPerMillimetre = 72 / 25.4, TwipsPerPoint = 20;
+constexpr double LargestText = 65, SmallestText = 5;
+/// Points below others are written smaller.
+constexpr double SmallPart = 0.78;
+constexpr double LineHeight = 0.9;
+
+/// A box writes its own text when it says so; all others only show what form they have.
+bool hasText(const Box &box)
+{
+    return box.algorithm == QLatin1String("tx") && !box.shown.empty();
+}
+
+bool fits(const Box &box, const PointAxes &axes, const QString &font, double size)
+{
+    const QMarginsF margins = marginsOf(box, size);
+    const QSizeF area = textAreaOf(box).size() * PointsPerMillimetre;
+    const double width = area.width() - margins.left() - margins.right();
+    const double height = area.height() - margins.top() - margins.bottom();
+    if (width <= 0 || height <= 0)
+        return false;
+    double needed = 0;
+    const int top = axes.depth(box.shown.front());
+    for (const int point : box.shown) {
+        const bool isBelow = axes.depth(point) > top;
+        const double own = isBelow ? size * SmallPart : size;
+        const QString text = axes.at(point).item->text().replace(QLatin1Char('\v'), QLatin1Char('\n'));
+        if (text.isEmpty() && box.shown.size() == 1)
+            return true;
+        const TxBlock::Run run { text.isEmpty() ? QStringLiteral(" ") : text, font, own * TwipsPerPoint };
+        const double indent = isBelow ? own * (axes.depth(point) - top) : 0;
+        // No word may be broken.
+        for (const QString &word : text.split(QLatin1Char(' '))) {
+            for (const QString &line : word.split(QLatin1Char('\n'))) {
+                if (!line.isEmpty() && TxBlock({ { line, font, own * TwipsPerPoint } }).size().width() / TwipsPerPoint > width - indent)
+                    return false;
+            }
+        }
+        needed += TxBlock({ run }, std::max(1.0, width - indent) * TwipsPerPoint).size().height() / TwipsPerPoint * LineHeight;
+    }
+    return needed <= height;
+}
+
+}
+
+QRectF textAreaOf(const Box &box)
+{
+    const QRectF whole({}, box.place.size());
+    if (box.parent && box.parent->algorithm == QLatin1String("pyra") && !box.parent->children.empty()) {
+        // Between the slopes, and in the tip where it is widest.
+        const bool isUpsideDown = box.parent->parameter("linDir", "fromT") == QLatin1String("fromB");
+        const double slope = std::min(box.parent->place.width() / 2 / double(box.parent->children.size()), whole.width() / 2);
+        const bool isTip = slope > whole.width() / 2 - 0.01;
+        const double aside = isTip ? slope / 2 : slope * 0.7, off = isTip ? whole.height() / 2 : 0;
+        return whole.adjusted(aside, isUpsideDown ? 0 : off, -aside, isUpsideDown ? -off : 0);
+    }
+    const QString form = box.shape ? box.shape->attribute("type") : QString();
+    if (form.isEmpty() || form == QLatin1String("none") || form == QLatin1String("rect") || whole.isEmpty())
+        return whole;
+    constexpr double EmuPerMillimetre = 36000;
+    Geometry2D geometry(presetShapeTypeFromName(form.toLatin1()));
+    const QRectF area = geometry.textRect(whole.size() * EmuPerMillimetre);
+    return area.isEmpty() ? whole : QRectF(area.topLeft() / EmuPerMillimetre, area.size() / EmuPerMillimetre);
+}
+
+QMarginsF marginsOf(const Box &box, double fontSize)
+{
+    constexpr double UsualPart = 0.3;
+    const auto side = [&](const char *name) {
+        const QString key = QLatin1String(name);
+        if (!box.values.contains(key))
+            return fontSize * UsualPart;
+        // Most definitions state it as a part of the text's size.
+        for (const Element *constraint : box.constraints) {
+            if (constraint->attribute("type") == key && constraint->attribute("refType") == QLatin1String("primFontSz"))
+                return fontSize * constraint->number("fact", 1);
+        }
+        return box.value(name);
+    };
+    return { side("lMarg"), side("tMarg"), side("rMarg"), side("bMarg") };
+}
+
+void fitTexts(Box &root, const PointAxes &axes, const QString &font)
+{
+    QHash<int, double> groups;
+    std::vector<Box *> texts;
+    root.visit([&](Box &box) {
+        if (hasText(box) && !box.place.isEmpty())
+            texts.push_back(&box);
+    });
+    for (Box *box : texts) {
+        double most = box->value("primFontSz") > 0 ? box->value("primFontSz") : LargestText, least = SmallestText;
+        for (const Element *rule : box->rules) {
+            if (rule->attribute("type") == QLatin1String("primFontSz"))
+                least = rule->number("val", least);
+        }
+        if (box->fontGroup >= 0 && groups.contains(box->fontGroup))
+            most = std::min(most, groups.value(box->fontGroup));
+        // Whole points; the largest that fits.
+        double low = std::min(least, most), high = std::floor(most);
+        while (low < high) {
+            const double middle = std::ceil((low + high) / 2);
+            if (fits(*box, axes, font, middle))
+                low = middle;
+            else
+                high = middle - 1;
+        }
+        box->fontSize = low;
+        if (box->fontGroup >= 0)
+            groups.insert(box->fontGroup, low);
+    }
+    for (Box *box : texts)
+        box->fontSize = box->fontGroup >= 0 ? groups.value(box->fontGroup) : box->fontSize;
+}
+
+}

@@ -1,0 +1,17 @@
+#pragma once
+#include "core/smartart/data_model.h"
+
+#include <QRectF>
+
+namespace drawing {
+class AbstractShape;
+class GroupShape;
+class ShapeTree;
+}
+
+/// Puts a diagram on the page, as one step of a transaction. The layout is one of the program's own, by its id; an empty
+/// id stands for the first. Points; null: in an empty placeholder that takes diagrams, else in the middle of the page.
+drawing::GroupShape *makeDiagram(drawing::ShapeTree *tree, const QString &layoutId, const QRectF *place = nullptr,
+    const drawing::smartart::DataModel *model = nullptr);
+/// A diagram of the shape's paragraphs in its place; lower levels of the text lie below higher ones. Null without text.
+drawing::GroupShape *textToDiagram(drawing::AbstractShape *shape, const QString &layoutId);

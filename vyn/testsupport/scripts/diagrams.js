@@ -1,0 +1,107 @@
+// Diagrams: their points, layouts and looks, each change undone; what people do to single shapes stays with them, also
+// in files. Argument: a folder.
+function same(actual, expected, what) {
+    if (String(actual) !== String(expected))
+        throw new Error("wrong " + what + ": “" + actual + "”, not “" + expected + "”");
+}
+function fails(action) {
+    try {
+        action();
+    } catch (error) {
+        return;
+    }
+    throw new Error("should have failed: " + action);
+}
+const deck = Application.Presentations.Add(0), slide = deck.Slides.Add(1, 12), shapes = slide.Shapes;
+const outline = art => [...art.AllNodes].map(node => "-".repeat(node.Level - 1) + node.Text).join(" ");
+const words = shape => [...shape.GroupItems].filter(item => item.HasTextFrame && item.TextFrame.HasText).map(item => item.TextFrame.TextRange.Text).join(" ");
+
+const box = shapes.AddShape(1, 100, 60, 500, 300);
+box.TextFrame.TextRange.Text = "a\rb\rc\rd";
+box.TextFrame.TextRange.Paragraphs(2).IndentLevel = 2;
+const look = name => [...Application.SmartArtLayouts].find(layout => layout.Id.endsWith(":" + name));
+box.ConvertTextToSmartArt(look("tree"));
+const shape = shapes(1), art = shape.SmartArt;
+same([shapes.Count, shape.HasSmartArt, shape.Type, outline(art), words(shape)], "1,-1,24,a -b c d,a b c d", "diagram of a text");
+same([shape.Left, shape.Top, shape.Width, shape.Height].map(Math.round), "100,60,500,300", "place");
+
+// Changes of the points: [what is done to "a -b c d", the outline then]
+const start = outline(art), node = letter => [...art.AllNodes].find(own => own.Text === letter);
+const changes = [
+    [() => node("c").AddNode().Text = "x", "a -b c x d", 2],
+    [() => node("c").AddNode(2), "a -b  c d"],
+    [() => node("c").AddNode(3), "a -b  -c d"],
+    [() => node("c").AddNode(4), "a -b c - d"],
+    [() => art.Nodes.Add(), "a -b c d "],
+    [() => node("c").Demote(), "a -b -c d"],
+    [() => node("b").Promote(), "a b c d"],
+    [() => node("a").Delete(), "b c d"],
+    [() => node("a").ReorderDown(), "c a -b d"],
+    [() => node("d").ReorderUp(), "a -b d c"],
+    [() => node("b").Text = "bee", "a -bee c d"],
+];
+for (const [change, expected, steps = 1] of changes) {
+    change();
+    same(outline(art), expected, "outline after " + change);
+    same(words(shape).split(" ").sort(), expected.replace(/-/g, "").split(" ").filter(word => word).sort(), "words after " + change);
+    for (let i = 0; i < steps; ++i)
+        deck.Undo();
+    same([outline(art), words(shape)], [start, "a b c d"], "diagram after undoing " + change);
+}
+for (const wrong of [() => node("a").Demote(), () => node("a").Promote(), () => node("a").ReorderUp(), () => art.AllNodes(9), () => art.SetLayout("no such"), () => shapes.AddSmartArt("no such")])
+    fails(wrong);
+
+// Every layout shows every word, whatever the depth; then all looks
+for (const layout of Application.SmartArtLayouts) {
+    art.SetLayout(layout);
+    same(art.Layout.Name, layout.Name, "layout");
+    if (!/opposites|matrix|hub|crossroads/.test(layout.Id)) // have room for a few points only
+        same(words(shape).replace(/\r/g, " ").split(" ").sort(), "a,b,c,d", "words in " + layout.Name);
+}
+art.SetLayout(look("steps"));
+const places = () => [...shape.GroupItems].filter(item => item.TextFrame.HasText).sort((a, b) => a.Left - b.Left).map(item => item.TextFrame.TextRange.Text[0]).join("");
+same(places(), "acd", "order from the left");
+art.Reverse = true;
+same([places(), art.Reverse], "dca,-1", "order from the right");
+art.Reverse = false;
+const first = () => node("a") ? node("a").Shape : art.AllNodes(1).Shape, blue = first().Fill.ForeColor.ObjectThemeColor;
+art.SetColor("Many Colours");
+if (first().Fill.ForeColor.ObjectThemeColor === blue)
+    throw new Error("colours don't change");
+art.SetQuickStyle(4);
+
+// What is done to single shapes stays when the diagram is laid out anew, and in files
+art.SetLayout(look("tree"));
+first().TextFrame.TextRange.Text = "first";
+art.AllNodes(1).Shape.Fill.ForeColor.RGB = 0x123456;
+const height = art.AllNodes(4).Shape.Height;
+art.AllNodes(4).Shape.Height = height * 2;
+const check = (art, what) => same([outline(art), art.AllNodes(1).Shape.Fill.ForeColor.RGB, Math.round(art.AllNodes(4).Shape.Height / height * 10)],
+    ["first -b c d", 0x123456, 20], "diagram " + what);
+check(art, "with shapes changed by hand");
+deck.SaveAs(arguments[0] + "/changed.pptx");
+art.AllNodes(3).Text = "see";
+art.AllNodes(3).Text = "c";
+check(art, "laid out anew");
+deck.SaveAs(arguments[0] + "/new.pptx");
+deck.Close();
+for (const name of ["changed", "new"]) {
+    const copy = Application.Presentations.Open(arguments[0] + "/" + name + ".pptx"), reopened = copy.Slides(1).Shapes(1);
+    check(reopened.SmartArt, "of the file " + name);
+    reopened.SmartArt.Reset();
+    same(Math.round(reopened.SmartArt.AllNodes(4).Shape.Height / height * 10), 10, "height after a reset");
+    copy.Close();
+}
+// Stretched as a whole, in files and when it is laid out anew
+const last = Application.Presentations.Open(arguments[0] + "/new.pptx"), wide = last.Slides(1).Shapes(1);
+wide.SmartArt.Reset();
+const width = wide.SmartArt.AllNodes(1).Shape.Width;
+wide.LockAspectRatio = false;
+wide.Width *= 1.5;
+wide.Height *= 1.5;
+last.SaveAs(arguments[0] + "/wide.pptx");
+last.Close();
+const stretched = Application.Presentations.Open(arguments[0] + "/wide.pptx").Slides(1).Shapes(1);
+same(Math.round(stretched.SmartArt.AllNodes(1).Shape.Width / width * 10), 15, "width in a stretched diagram");
+stretched.SmartArt.SetLayout("Tiles");
+same(Math.round(stretched.Width), Math.round(500 * 1.5), "width of a stretched diagram");
