@@ -8,6 +8,7 @@
 #include "core/layer/shell_service.h"
 #include "core/layer/view.h"
 #include "core/runtime/exec_guard.h"
+#include "core/text/spelling/spell_checker.h"
 #include "vyn/api/application/collections/main_windows.h"
 #include "vyn/api/application/collections/recent_files.h"
 #include "vyn/api/application/services/options.h"
@@ -39,6 +40,7 @@ KVApplication::KVApplication() = default;
 
 KVApplication::~KVApplication()
 {
+    QObject::disconnect(m_spellingChanged);
     if (s_instance == this)
         s_instance = nullptr;
 }
@@ -49,6 +51,7 @@ HRESULT KVApplication::initialize(IKCoreObject *entry)
     KExceptExitOpChecker::getInstance()->Init(ExitChecks);
     reportEarlierRuns();
     setUpSettings();
+    m_spellingChanged = QObject::connect(SpellChecker::instance(), &SpellChecker::changed, [this] { firePresentationsChanged(); });
 
     const auto child = [this](auto &member, auto *made) {
         member.attach(made);

@@ -5,6 +5,7 @@
 #include "vyn/api/interfaces/application_info.h"
 #include "vyn/api/interfaces/settings.h"
 
+#include <QObject>
 #include <QSet>
 
 #include <memory>
@@ -284,6 +285,7 @@ private:
     MonitorList m_monitors;
     QString m_pendingTemplate;
     int m_lastDocumentNumber = 0;
+    QMetaObject::Connection m_spellingChanged;
     int m_fileOperations = 0;
     int m_minutes = 0; ///< since the last backups
     int m_drops = 0;

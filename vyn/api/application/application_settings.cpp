@@ -3,6 +3,7 @@
 #include "core/runtime/dirs.h"
 #include "core/runtime/product.h"
 #include "core/runtime/settings.h"
+#include "core/text/spelling/spell_checker.h"
 #include "vyn/api/application/application.h"
 #include "vyn/api/application/services/settings.h"
 #include "vyn/view/controls/view_options.h"
@@ -39,6 +40,8 @@ void KVApplication::OnSettingChanged(uint32_t)
     options.showGuides = m_settings->number(Setting::ShowGuideLine);
     options.shapesFollowGuides = m_settings->number(Setting::ObjectFollowGuideLine);
     options.smartGuides = m_settings->number(Setting::ShowSmartGuideLines);
+    SpellChecker::instance()->setRules({ m_settings->number(Setting::SplChkWhileTyping) > 0,
+        m_settings->number(Setting::SplChkIgnoreUppercase) > 0, m_settings->number(Setting::SplChkIgnoreMixedDigits) > 0 });
 }
 
 /// Only what changed: other runs of the program may have stored something meanwhile.

@@ -13,6 +13,7 @@
 #include "vyn/commands/file/file_commands.h"
 #include "vyn/commands/insert/insert.h"
 #include "vyn/commands/review/comments.h"
+#include "vyn/commands/review/spelling.h"
 #include "vyn/commands/shapes/shapes.h"
 #include "vyn/commands/show/show.h"
 #include "vyn/commands/slides/sections.h"
@@ -49,6 +50,7 @@ static const CommandRows &allCommands()
                  pageSetupCommands,
                  selectAllCommands,
                  findCommands,
+                 spellingCommands,
                  linkCommands,
                  headerFooterCommands,
                  symbolCommands,

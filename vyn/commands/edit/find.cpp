@@ -85,7 +85,7 @@ bool KVFindReplaceIterator::next(const KFindTextMatcher &what)
         m_found = {};
         return false;
     }
-    show(found);
+    showFoundText(found);
     m_found = { found.frame, found.range.start, found.range.length };
     return true;
 }
@@ -120,7 +120,7 @@ HRESULT KVFindReplaceIterator::replace(const QString &text)
         m_first.start += text.size() - m_found.length;
     // The search goes on behind the new text, which may hold the old one.
     m_found.length = text.size();
-    show({ m_found.frame, { m_found.start, m_found.length } });
+    showFoundText({ m_found.frame, { m_found.start, m_found.length } });
     return S_OK;
 }
 
@@ -147,7 +147,7 @@ static int viewTypeFor(ISlideBase *page)
     }
 }
 
-void KVFindReplaceIterator::show(const KFoundText &found)
+void showFoundText(const KFoundText &found)
 {
     KVDocumentWindow *window = activeDocumentWindow();
     ISlideBase *page = getSlideBase(found.frame);

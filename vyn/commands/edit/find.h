@@ -11,6 +11,9 @@ CommandRows findCommands();
 /// Stays open beside the document. Its user data are null for finding, anything else for replacing.
 constexpr int FindReplaceDialog = 32774;
 
+/// Selects it in the active window, which turns to its page.
+void showFoundText(const KFoundText &found);
+
 /// Goes through the active presentation from where the user is, and shows what it finds.
 class KVFindReplaceIterator {
 public:
@@ -34,7 +37,6 @@ private:
     };
     /// What is selected in the text that is being edited.
     static Place selected();
-    static void show(const KFoundText &found);
 
     Place m_first; ///< where the search began
     Place m_found; ///< what it has selected

@@ -8,6 +8,7 @@
 #include "core/layer/input.h"
 #include "core/paint/painter_ext.h"
 #include "core/runtime/texts.h"
+#include "core/text/spelling/mistake_marks.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/text/text_frame.h"
 #include "vyn/model/textedit/typing_rules.h"
@@ -115,11 +116,27 @@ QRectF VynTextFrameVisual::promptRegion() const
     return viewHit()->GetEffectBoundRectEx(&content, wstr(prompt.text));
 }
 
+bool VynTextFrameVisual::showsMistakes() const
+{
+    switch (getContext()->getLayoutType()) {
+    case SlideView:
+    case MasterView:
+    case NotesPageView:
+    case NotesView:
+        return true;
+    default:
+        return false;
+    }
+}
+
 void VynTextFrameVisual::doPaint(zpt::PainterExt *painter, const KDrawingEnvParam &environment)
 {
     // Prompts only help whoever edits the slide.
-    if (hasText() || !(environment.output || environment.printing))
+    const bool isEdited = !(environment.output || environment.printing);
+    if (hasText() || isEdited)
         TextframeVisual::doPaint(painter, environment);
+    if (hasText() && isEdited && showsMistakes())
+        drawMistakeMarks(this, painter);
 }
 
 HRESULT VynTextFrameVisual::draw(zpt::PainterExt *painter, DrawContent *content)

@@ -45,6 +45,7 @@ protected:
 private:
     class PromptFormats;
     QRectF promptRegion() const;
+    bool showsMistakes() const;
 };
 
 /// The text of a table cell, which a click anywhere in the cell starts to edit.

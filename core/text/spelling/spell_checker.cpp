@@ -1,0 +1,307 @@
+#include "core/text/spelling/spell_checker.h"
+
+#include "core/base/ptr.h"
+#include "core/runtime/dirs.h"
+#include "core/text/text_format.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QFutureWatcher>
+#include <QLocale>
+#include <QStandardPaths>
+#include <QTextCodec>
+#include <QtConcurrent>
+
+#include <hunspell.hxx>
+
+// ---- One dictionary ----
+
+/// Read in the background, since large ones take a noticeable time.
+class SpellChecker::Dictionary {
+public:
+    Dictionary(const QString &file, SpellChecker *owner)
+    {
+        const QByteArray path = QFile::encodeName(file);
+        m_reading.setFuture(QtConcurrent::run(
+            [path] { return std::make_shared<Hunspell>((path + ".aff").constData(), (path + ".dic").constData()); }));
+        QObject::connect(&m_reading, &QFutureWatcherBase::finished, owner, &SpellChecker::changed);
+    }
+
+    bool isReady() const { return m_reading.isFinished(); }
+
+    bool knows(const QString &word)
+    {
+        const auto known = m_known.constFind(word);
+        if (known != m_known.constEnd())
+            return *known;
+        constexpr int Most = 100000;
+        if (m_known.size() > Most)
+            m_known.clear();
+        // Whatever the dictionary's characters can't write it can't judge either.
+        const bool right = !codec()->canEncode(word) || engine().spell(codec()->fromUnicode(word).toStdString());
+        m_known.insert(word, right);
+        return right;
+    }
+
+    QStringList suggestions(const QString &word)
+    {
+        QStringList all;
+        for (const std::string &text : engine().suggest(codec()->fromUnicode(word).toStdString()))
+            all.append(codec()->toUnicode(text.data(), int(text.size())));
+        // Doubled letters are what people get wrong most; a blank in a word is the least likely.
+        const QString plain = withoutDoubles(word);
+        const auto rank = [&](const QString &other) {
+            return withoutDoubles(other) == plain ? 0 : other.contains(QLatin1Char(' ')) || other.contains(QLatin1Char('-')) ? 2 : 1;
+        };
+        std::stable_sort(all.begin(), all.end(), [&](const QString &a, const QString &b) { return rank(a) < rank(b); });
+        return all;
+    }
+
+private:
+    static QString withoutDoubles(const QString &word)
+    {
+        QString text = word.toLower();
+        text.truncate(int(std::unique(text.begin(), text.end()) - text.begin()));
+        return text;
+    }
+
+    Hunspell &engine() { return *m_reading.result(); }
+    QTextCodec *codec()
+    {
+        if (!m_codec)
+            m_codec = QTextCodec::codecForName(QByteArray(engine().get_dic_encoding()).replace("microsoft-cp", "windows-"));
+        if (!m_codec)
+            m_codec = QTextCodec::codecForName("UTF-8");
+        return m_codec;
+    }
+
+    QFutureWatcher<std::shared_ptr<Hunspell>> m_reading;
+    QTextCodec *m_codec = nullptr;
+    QHash<QString, bool> m_known;
+};
+
+// ---- Words ----
+
+static bool isApostrophe(QChar c)
+{
+    return c == QLatin1Char('\'') || c == QChar(0x2019);
+}
+
+static bool belongsToWord(const QString &text, int at)
+{
+    const QChar c = text[at];
+    constexpr char16_t SoftHyphen = 0xAD;
+    return c.isLetterOrNumber() || c.isMark() || c.isSurrogate() || c == QChar(SoftHyphen)
+        || (isApostrophe(c) && at > 0 && at + 1 < text.size() && text[at - 1].isLetter() && text[at + 1].isLetter());
+}
+
+/// Addresses, names of files and the like, from blank to blank.
+static bool isNoLanguage(const QStringRef &piece)
+{
+    if (piece.contains(QLatin1Char('@')) || piece.contains(QLatin1Char('\\')) || piece.contains(QLatin1String("://"))
+        || piece.contains(QLatin1Char('_')))
+        return true;
+    for (int i = 1; i + 1 < piece.size(); ++i) {
+        if (piece[i] == QLatin1Char('.') && piece[i - 1].isLetterOrNumber() && piece[i + 1].isLetterOrNumber())
+            return true;
+    }
+    return false;
+}
+
+/// In a script that the language is written in. Scripts without blanks between words can't be cut here.
+static bool isWrittenAs(const QString &word, const QLocale &locale)
+{
+    constexpr std::pair<QChar::Script, QLocale::Script> Scripts[] = { { QChar::Script_Latin, QLocale::LatinScript },
+        { QChar::Script_Cyrillic, QLocale::CyrillicScript }, { QChar::Script_Greek, QLocale::GreekScript },
+        { QChar::Script_Arabic, QLocale::ArabicScript }, { QChar::Script_Hebrew, QLocale::HebrewScript },
+        { QChar::Script_Armenian, QLocale::ArmenianScript }, { QChar::Script_Georgian, QLocale::GeorgianScript },
+        { QChar::Script_Devanagari, QLocale::DevanagariScript }, { QChar::Script_Bengali, QLocale::BengaliScript } };
+    for (const QChar c : word) {
+        if (!c.isLetter())
+            continue;
+        const auto *script = std::find_if(std::begin(Scripts), std::end(Scripts), [c](const auto &s) { return s.first == c.script(); });
+        if (script == std::end(Scripts) || script->second != locale.script())
+            return false;
+    }
+    return true;
+}
+
+// ---- The checker ----
+
+SpellChecker::SpellChecker()
+{
+    QStringList folders;
+    for (const char *name : { "hunspell", "myspell", "myspell/dicts" })
+        folders += QStandardPaths::locateAll(
+            QStandardPaths::GenericDataLocation, QLatin1String(name), QStandardPaths::LocateDirectory);
+    setFolders(folders);
+}
+
+SpellChecker::~SpellChecker() = default;
+
+SpellChecker *SpellChecker::instance()
+{
+    static SpellChecker checker;
+    return &checker;
+}
+
+void SpellChecker::setFolders(const QStringList &folders)
+{
+    m_dictionaries.clear();
+    m_names.clear();
+    m_files.clear();
+    for (const QString &folder : folders) {
+        for (const QFileInfo &file : QDir(folder).entryInfoList({ QStringLiteral("*.aff") }, QDir::Files)) {
+            const QString name = file.completeBaseName(), path = file.path() + QLatin1Char('/') + name;
+            // Patterns for hyphens and lists of synonyms may lie beside.
+            if (QFileInfo::exists(path + QLatin1String(".dic")) && !m_files.contains(name))
+                m_files.insert(name, path);
+        }
+    }
+}
+
+QStringList SpellChecker::languages() const
+{
+    QStringList names;
+    for (const QString &name : m_files.keys())
+        names.append(name.section(QLatin1Char('_'), 0, 1));
+    names.removeDuplicates();
+    names.sort();
+    return names;
+}
+
+QString SpellChecker::dictionaryName(int language) const
+{
+    if (language <= 0)
+        language = _zav_GetCurrentLanguage();
+    const auto found = m_names.constFind(language);
+    if (found != m_names.constEnd())
+        return *found;
+    const QString locale = zrt::i18n::lcidToLocale(language);
+    const QString family = locale.section(QLatin1Char('_'), 0, 0);
+    // Unknown languages come as English, which they are not.
+    constexpr int Family = 0x3FF;
+    QString name;
+    if ((zrt::i18n::localeToLcid(locale) & Family) == (language & Family)) {
+        QStringList names = m_files.keys();
+        names.sort();
+        const QStringList wishes { locale, QLocale(family).name(), family };
+        for (const QString &wish : wishes) {
+            if (name.isEmpty() && names.contains(wish))
+                name = wish;
+        }
+        for (const QString &other : qAsConst(names)) {
+            if (name.isEmpty() && other.startsWith(family + QLatin1Char('_')))
+                name = other;
+        }
+    }
+    return *m_names.insert(language, name);
+}
+
+SpellChecker::Dictionary *SpellChecker::dictionary(int language)
+{
+    const QString name = dictionaryName(language);
+    if (name.isEmpty())
+        return nullptr;
+    auto &entry = m_dictionaries[name];
+    if (!entry)
+        entry = std::make_unique<Dictionary>(m_files.value(name), this);
+    return entry.get();
+}
+
+bool SpellChecker::isRight(const QString &text, int language, Patience patience)
+{
+    constexpr int Longest = 100;
+    QString word = text;
+    word.remove(QChar(0xAD));
+    word.replace(QChar(0x2019), QLatin1Char('\''));
+    if (word.size() < 2 || word.size() > Longest || m_ignored.contains(word) || m_lists.contains(word))
+        return true;
+    const bool hasDigit = std::any_of(word.begin(), word.end(), [](QChar c) { return c.isNumber(); });
+    const bool hasLetter = std::any_of(word.begin(), word.end(), [](QChar c) { return c.isLetter(); });
+    if (!hasLetter || (hasDigit && m_rules.ignoreNumbers) || (m_rules.ignoreUppercase && word == word.toUpper()))
+        return true;
+    Dictionary *known = dictionary(language);
+    if (!known || (patience == AtOnce && !known->isReady()) || !isWrittenAs(word, QLocale(dictionaryName(language))))
+        return true;
+    return known->knows(word);
+}
+
+QVector<SpellChecker::Mistake> SpellChecker::mistakesIn(ITextStream *text, Patience patience)
+{
+    QVector<Mistake> mistakes;
+    const int length = text->GetLength();
+    QString all(length, Qt::Uninitialized);
+    const TxBeanGCPRange whole { 0, length };
+    if (FAILED(text->GetText(reinterpret_cast<WCHAR *>(all.data()), length, &whole)))
+        return mistakes;
+    int span = -1, language = 0;
+    bool checks = true;
+    TxBeanGCPRange run;
+    for (int at = 0, blank = -1; at < length;) {
+        // What stands between two blanks is looked at as a whole, too.
+        if (blank < at) {
+            blank = at;
+            while (blank < length && !all[blank].isSpace())
+                ++blank;
+            if (isNoLanguage(all.midRef(at, blank - at)))
+                at = blank;
+        }
+        const int start = at;
+        while (at < length && belongsToWord(all, at))
+            ++at;
+        if (at == start) {
+            ++at;
+            continue;
+        }
+        if (span < 0 || start >= run.end()) {
+            zbase::tv_stdptr<IKTextFont> font;
+            span = text->LocateSpanGCP(start);
+            if (span < 0 || FAILED(text->GetTextFontByIndex(span, 1, font.put(), &run)))
+                break;
+            language = int(font->GetPropA(Chp::Language, nullptr));
+            checks = !font->GetPropA(Chp::Math, nullptr);
+        }
+        const QString word = all.mid(start, at - start);
+        if (checks && !isRight(word, language, patience))
+            mistakes.append({ { start, at - start }, word, language });
+    }
+    return mistakes;
+}
+
+SpellChecker::Mistake SpellChecker::mistakeAt(ITextStream *text, int position)
+{
+    for (const Mistake &mistake : mistakesIn(text, Wait)) {
+        if (position >= mistake.range.start && position <= mistake.range.end())
+            return mistake;
+    }
+    return {};
+}
+
+QStringList SpellChecker::suggestions(const QString &word, int language, int most)
+{
+    Dictionary *known = dictionary(language);
+    return known ? known->suggestions(QString(word).replace(QChar(0x2019), QLatin1Char('\''))).mid(0, most) : QStringList();
+}
+
+void SpellChecker::setRules(const Rules &rules)
+{
+    if (rules.marksWords == m_rules.marksWords && rules.ignoreUppercase == m_rules.ignoreUppercase
+        && rules.ignoreNumbers == m_rules.ignoreNumbers)
+        return;
+    m_rules = rules;
+    Q_EMIT changed();
+}
+
+void SpellChecker::ignoreAll(const QString &word)
+{
+    m_ignored.insert(word);
+    Q_EMIT changed();
+}
+
+bool SpellChecker::learn(const QString &word)
+{
+    const bool stored = m_lists.addWord(0, word);
+    Q_EMIT changed();
+    return stored;
+}

@@ -1,0 +1,74 @@
+#pragma once
+#include "core/text/spelling/word_lists.h"
+#include "core/text/text_stream_face.h"
+
+#include <QHash>
+#include <QObject>
+
+#include <map>
+#include <memory>
+
+/// Checks texts with the dictionaries that the system has. Each word is checked in the language of its characters; words
+/// of a language without a dictionary count as right.
+class SpellChecker : public QObject {
+    Q_OBJECT
+public:
+    struct Mistake {
+        TxBeanGCPRange range;
+        QString word;
+        int language = 0; ///< system number, as texts have it
+    };
+    struct Rules {
+        bool marksWords = true; ///< while texts are edited
+        bool ignoreUppercase = true; ///< words all in capitals
+        bool ignoreNumbers = true; ///< words with digits
+    };
+    enum Patience {
+        AtOnce, ///< a dictionary that isn't read yet finds nothing; `changed` follows
+        Wait,
+    };
+
+    SpellChecker();
+    ~SpellChecker() override;
+    static SpellChecker *instance();
+
+    /// In the order of the text.
+    QVector<Mistake> mistakesIn(ITextStream *text, Patience patience);
+    /// The mistake at or around a position; an empty word when there is none.
+    Mistake mistakeAt(ITextStream *text, int position);
+    /// The likeliest first.
+    QStringList suggestions(const QString &word, int language, int most = 12);
+    bool isRight(const QString &word, int language, Patience patience = Wait);
+
+    /// Names of locales such as "en_US".
+    QStringList languages() const;
+    bool hasDictionary(int language) const { return !dictionaryName(language).isEmpty(); }
+    /// Where dictionaries are looked for, instead of the system's folders.
+    void setFolders(const QStringList &folders);
+
+    void setRules(const Rules &rules);
+    const Rules &rules() const { return m_rules; }
+    /// Until the program ends.
+    void ignoreAll(const QString &word);
+    /// For good. False when it can't be stored.
+    bool learn(const QString &word);
+    WordLists &wordLists() { return m_lists; }
+    /// After a change of the word lists.
+    void refresh() { Q_EMIT changed(); }
+
+Q_SIGNALS:
+    /// Other words count as right than before.
+    void changed();
+
+private:
+    class Dictionary;
+    QString dictionaryName(int language) const;
+    Dictionary *dictionary(int language);
+
+    Rules m_rules;
+    WordLists m_lists;
+    QSet<QString> m_ignored;
+    QHash<QString, QString> m_files; ///< by locale, without their endings
+    std::map<QString, std::unique_ptr<Dictionary>> m_dictionaries;
+    mutable QHash<int, QString> m_names; ///< of the dictionary for a language
+};

@@ -1,0 +1,75 @@
+#include "core/text/spelling/spell_checker.h"
+
+#include "core/runtime/settings.h"
+
+#include <QFile>
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+namespace {
+
+class Spelling : public testing::Test {
+protected:
+    Spelling()
+    {
+        zrt::settings::useFile(m_folder.filePath("settings"));
+        write("en_US.aff", "SET UTF-8\nTRY esianrtolcdugmphbyfvkwz'\nSFX S Y 1\nSFX S 0 s .\n");
+        write("en_US.dic", "5\nhouse/S\ndon't\nthe\ncafé\nslide/S\n");
+        write("ru_RU.aff", "SET KOI8-R\n");
+        write("ru_RU.dic", "1\n\xC4\xCF\xCD\n");
+        m_checker = std::make_unique<SpellChecker>();
+        m_checker->setFolders({ m_folder.path() });
+    }
+    ~Spelling() override { zrt::settings::useFile({}); }
+    void write(const char *name, const QByteArray &text)
+    {
+        QFile file(m_folder.filePath(QLatin1String(name)));
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        file.write(text);
+    }
+    bool isRight(const char *word, int language = English) { return m_checker->isRight(QString::fromUtf8(word), language); }
+
+    enum { English = 0x409, British = 0x809, Russian = 0x419, French = 0x40C };
+    QTemporaryDir m_folder;
+    std::unique_ptr<SpellChecker> m_checker;
+};
+
+}
+
+TEST_F(Spelling, WordsAreJudgedInTheirLanguage)
+{
+    const struct { const char *word; int language; bool right; } cases[] = {
+        { "houses", English, true }, { "House", English, true }, { "huose", English, false }, { "don’t", English, true },
+        { "café", English, true }, { "huose", British, false }, { "maison", French, true }, { "дом", Russian, true },
+        { "дмо", Russian, false }, { "дмо", English, true }, { "HUOSE", English, true }, { "huose2", English, true },
+        { "x", English, true },
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(c.right, isRight(c.word, c.language)) << c.word << ' ' << c.language;
+    m_checker->setRules({ true, false, false });
+    EXPECT_FALSE(isRight("HUOSE"));
+    EXPECT_FALSE(isRight("huose2"));
+    EXPECT_TRUE(m_checker->suggestions("huose", English).contains("house"));
+}
+
+TEST_F(Spelling, LearnedWordsStayAndIgnoredOnesDont)
+{
+    write("own.txt", "");
+    ASSERT_EQ(WordLists::WasAdded, m_checker->wordLists().add(m_folder.filePath("own.txt")));
+    EXPECT_EQ(WordLists::WasThere, m_checker->wordLists().add(m_folder.filePath("own.txt")));
+    m_checker->wordLists().makeDefault(1);
+    EXPECT_TRUE(m_checker->learn("vynish"));
+    m_checker->ignoreAll("huose");
+    EXPECT_TRUE(isRight("Vynish"));
+    EXPECT_TRUE(isRight("huose"));
+
+    SpellChecker next;
+    next.setFolders({ m_folder.path() });
+    EXPECT_TRUE(next.isRight("vynish", English));
+    EXPECT_FALSE(next.isRight("huose", English));
+    next.wordLists().setEnabled(0, false);
+    EXPECT_FALSE(next.isRight("vynish", English));
+
+    write("picture.dic", QByteArray("\x89PNG\0\xFF\xFE", 8));
+    EXPECT_EQ(WordLists::IsNoWordList, next.wordLists().add(m_folder.filePath("picture.dic")));
+}

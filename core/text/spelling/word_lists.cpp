@@ -1,0 +1,144 @@
+#include "core/text/spelling/word_lists.h"
+
+#include "core/runtime/dirs.h"
+#include "core/runtime/settings.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QSaveFile>
+#include <QTextCodec>
+
+constexpr qint64 kLargestFile = 8 * 1024 * 1024;
+
+static const QString kLists = QStringLiteral("WordLists"), kDisabled = QStringLiteral("WordListsOff");
+
+/// False for what is no text. Lists of other programs may come in UTF-16.
+static bool readWords(const QString &path, QStringList *out)
+{
+    QFile file(path);
+    if (!file.open(QFile::ReadOnly) || file.size() > kLargestFile)
+        return false;
+    const QByteArray bytes = file.readAll();
+    QTextCodec::ConverterState state;
+    const QTextCodec *codec = QTextCodec::codecForUtfText(bytes, QTextCodec::codecForName("UTF-8"));
+    const QString text = codec->toUnicode(bytes.constData(), bytes.size(), &state);
+    if (state.invalidChars || text.contains(QChar(QChar::Null)))
+        return false;
+    for (const QString &line : text.split(QLatin1Char('\n'))) {
+        const QString word = line.trimmed();
+        if (!word.isEmpty())
+            out->append(word);
+    }
+    return true;
+}
+
+WordLists::WordLists()
+{
+    const KCommonSettings settings;
+    const QStringList paths = settings.value(kLists).toStringList(), off = settings.value(kDisabled).toStringList();
+    for (const QString &path : paths)
+        m_lists.append({ path, !off.contains(path) });
+    if (m_lists.isEmpty())
+        m_lists.append({ zrt::dirs::userData() + QStringLiteral("/proofing/custom.dic"), true });
+    readAll();
+}
+
+void WordLists::store()
+{
+    QStringList paths, off;
+    for (const List &list : qAsConst(m_lists)) {
+        paths.append(list.path);
+        if (!list.enabled)
+            off.append(list.path);
+    }
+    KCommonSettings settings;
+    settings.setValue(kLists, paths);
+    settings.setValue(kDisabled, off);
+    readAll();
+}
+
+void WordLists::readAll()
+{
+    m_words.clear();
+    for (int i = 0; i < m_lists.size(); ++i) {
+        const QStringList known = m_lists[i].enabled ? words(i) : QStringList();
+        m_words.unite(QSet<QString>(known.begin(), known.end()));
+    }
+}
+
+WordLists::Added WordLists::add(const QString &path)
+{
+    const QString name = QFileInfo(path).absoluteFilePath();
+    for (const List &list : qAsConst(m_lists)) {
+        if (list.path == name)
+            return WasThere;
+    }
+    QStringList words;
+    if (!readWords(name, &words))
+        return IsNoWordList;
+    m_lists.append({ name, true });
+    store();
+    return WasAdded;
+}
+
+void WordLists::remove(int list)
+{
+    m_lists.removeAt(list);
+    store();
+}
+
+void WordLists::makeDefault(int list)
+{
+    m_lists.move(list, 0);
+    store();
+}
+
+void WordLists::setEnabled(int list, bool on)
+{
+    if (m_lists[list].enabled == on)
+        return;
+    m_lists[list].enabled = on;
+    store();
+}
+
+QStringList WordLists::words(int list) const
+{
+    QStringList words;
+    readWords(m_lists[list].path, &words);
+    return words;
+}
+
+bool WordLists::write(int list, const QStringList &words)
+{
+    const QString path = m_lists[list].path;
+    QDir().mkpath(QFileInfo(path).path());
+    QSaveFile file(path);
+    const QByteArray text = words.isEmpty() ? QByteArray() : words.join(QLatin1Char('\n')).toUtf8() + '\n';
+    if (!file.open(QFile::WriteOnly) || file.write(text) != text.size() || !file.commit())
+        return false;
+    readAll();
+    return true;
+}
+
+bool WordLists::addWord(int list, const QString &word)
+{
+    QStringList all = words(list);
+    if (all.contains(word))
+        return true;
+    all.append(word);
+    return write(list, all);
+}
+
+bool WordLists::removeWords(int list, const QStringList &words)
+{
+    QStringList all = this->words(list);
+    for (const QString &word : words)
+        all.removeAll(word);
+    return write(list, all);
+}
+
+bool WordLists::contains(const QString &word) const
+{
+    return m_words.contains(word) || m_words.contains(word.at(0).toLower() + word.mid(1))
+        || (word == word.toUpper() && m_words.contains(word.toLower()));
+}

@@ -1,0 +1,245 @@
+#include "vyn/ui/dialogs/proofing/spelling_dialog.h"
+
+#include "core/app/dialog/message_box.h"
+#include "core/app/style/style.h"
+#include "core/text/text_ids.h"
+#include "vyn/api/application/application.h"
+#include "vyn/commands/dispatch/run_dialog.h"
+#include "vyn/commands/edit/find.h"
+
+#include <QAction>
+#include <QGridLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QMenu>
+#include <QPushButton>
+#include <QTextEdit>
+
+static const bool s_registered = [] {
+    KxShellDialogFactory::registerDialog(
+        SpellingDialog, [](QWidget *parent) -> IShellDialogInit * { return new KxCheckSpellingDlg(parent); });
+    return true;
+}();
+
+KxCheckSpellingDlg::KxCheckSpellingDlg(QWidget *parent)
+    : KxShellDialog(parent)
+    , m_language(new QLabel(this))
+    , m_paragraph(new QTextEdit(this))
+    , m_replacement(new QLineEdit(this))
+    , m_suggestions(new QListWidget(this))
+{
+    setWindowTitle(tr("Spell Check"));
+    setWndClassName(this, "KxCheckSpellingDlg");
+    const auto px = [](double length) { return int(KQIVStyle::dpiScaled(length)); };
+    m_paragraph->setReadOnly(true);
+    m_paragraph->setTabChangesFocus(true);
+    m_paragraph->setFixedHeight(px(84));
+    m_paragraph->setMinimumWidth(px(360));
+    m_suggestions->setMinimumHeight(px(120));
+    m_language->setAlignment(Qt::AlignRight);
+    m_language->setEnabled(false);
+
+    auto *grid = new QGridLayout(this);
+    const auto addLabel = [&](int row, const QString &text, QWidget *buddy) {
+        auto *label = new QLabel(text, this);
+        label->setBuddy(buddy);
+        grid->addWidget(label, row, 0);
+    };
+    const auto addButton = [&](const QString &text, auto slot) {
+        auto *button = new QPushButton(text, this);
+        button->setAutoDefault(false);
+        connect(button, &QPushButton::clicked, this, slot);
+        return button;
+    };
+    const auto column = [&](int row, std::initializer_list<QPushButton *> buttons) {
+        auto *box = new QVBoxLayout;
+        for (QPushButton *button : buttons)
+            box->addWidget(button);
+        box->addStretch();
+        grid->addLayout(box, row, 2);
+    };
+    addLabel(0, tr("&Not in dictionary:"), m_paragraph);
+    grid->addWidget(m_language, 0, 1);
+    grid->addWidget(m_paragraph, 1, 0, 1, 2);
+    addLabel(2, tr("Change &to:"), m_replacement);
+    grid->addWidget(m_replacement, 3, 0, 1, 2);
+    addLabel(4, tr("&Suggestions:"), m_suggestions);
+    grid->addWidget(m_suggestions, 5, 0, 1, 2);
+
+    column(1, { addButton(tr("&Ignore"), &KxCheckSpellingDlg::goOn), addButton(tr("I&gnore All"), &KxCheckSpellingDlg::ignoreAll),
+                  addButton(tr("&Add to Dictionary"), &KxCheckSpellingDlg::learn) });
+    m_change = addButton(tr("&Change"), &KxCheckSpellingDlg::change);
+    m_changeAll = addButton(tr("Change A&ll"), &KxCheckSpellingDlg::changeAll);
+    m_change->setDefault(true);
+    column(5, { m_change, m_changeAll, addButton(tr("&Delete"), &KxCheckSpellingDlg::remove) });
+
+    auto *options = new QPushButton(tr("&Options"), this);
+    auto *menu = new QMenu(options);
+    addRule(menu, tr("A&lways suggest corrections"), Setting::SplChkSuggestSpellingCorrections);
+    addRule(menu, tr("Ignore words in &uppercase"), Setting::SplChkIgnoreUppercase);
+    addRule(menu, tr("Ignore words that contain num&bers"), Setting::SplChkIgnoreMixedDigits);
+    menu->addSeparator();
+    connect(menu->addAction(tr("&Custom Dictionaries...")), &QAction::triggered, this, [this] {
+        runDialog(WordListsDialog, nullptr);
+        if (SpellChecker::instance()->isRight(m_walk->mistake().word, m_walk->mistake().language))
+            goOn();
+    });
+    options->setMenu(menu);
+    options->setAutoDefault(false);
+    grid->addWidget(options, 6, 0, Qt::AlignLeft);
+    grid->addWidget(addButton(tr("Close"), &QDialog::reject), 6, 2);
+    grid->setColumnStretch(1, 1);
+
+    connect(m_replacement, &QLineEdit::textChanged, this, [this](const QString &text) {
+        const bool differs = !text.isEmpty() && text != m_walk->mistake().word;
+        m_change->setEnabled(differs);
+        m_changeAll->setEnabled(differs);
+    });
+    connect(m_suggestions, &QListWidget::currentTextChanged, this, &KxCheckSpellingDlg::useSuggestion);
+    connect(m_suggestions, &QListWidget::itemActivated, this, &KxCheckSpellingDlg::change);
+}
+
+QAction *KxCheckSpellingDlg::addRule(QMenu *menu, const QString &text, int setting)
+{
+    IKSettings *settings = KVApplication::getInstance()->settings();
+    QAction *action = menu->addAction(text);
+    action->setCheckable(true);
+    action->setChecked(settings->number(Setting::Id(setting)) > 0);
+    connect(action, &QAction::toggled, this, [this, settings, setting](bool on) {
+        settings->SetValue(Setting::Id(setting), on);
+        const SpellChecker::Mistake &shown = m_walk->mistake();
+        if (SpellChecker::instance()->isRight(shown.word, shown.language))
+            goOn();
+        else
+            showMistake();
+    });
+    return action;
+}
+
+HRESULT KxCheckSpellingDlg::dialogUpdate()
+{
+    m_walk.emplace();
+    return S_OK;
+}
+
+int KxCheckSpellingDlg::ShowModal()
+{
+    if (!m_walk->next()) {
+        tellEnd();
+        return DialogConfirmed;
+    }
+    showMistake();
+    return KxShellDialog::ShowModal();
+}
+
+void KxCheckSpellingDlg::tellEnd()
+{
+    QString text = tr("Check spelling is complete.");
+    const QStringList unchecked = m_walk->uncheckedLanguages();
+    if (!unchecked.isEmpty())
+        text += QStringLiteral("\n\n")
+            + tr("Text in these languages was not checked, because the system has no dictionary for it: %1. "
+                 "Dictionaries come with your Linux system as packages whose names begin with “hunspell”.")
+                  .arg(unchecked.join(QStringLiteral(", ")));
+    zMessageBox(isVisible() ? this : nullptr, text, {}, BoxInformation);
+}
+
+void KxCheckSpellingDlg::goOn()
+{
+    if (m_walk->next())
+        return showMistake();
+    tellEnd();
+    accept();
+}
+
+void KxCheckSpellingDlg::showMistake()
+{
+    const SpellChecker::Mistake &mistake = m_walk->mistake();
+    m_language->setText(textLanguageName(mistake.language));
+    int start = 0;
+    const QString text = m_walk->paragraph(&start).replace(QChar(TxLineBreak), QLatin1Char('\n'));
+    m_paragraph->setPlainText(text);
+    QTextCursor cursor(m_paragraph->document());
+    cursor.select(QTextCursor::Document);
+    cursor.setCharFormat({}); // new text looks like the old one did at its start
+    cursor.setPosition(start);
+    cursor.setPosition(start + mistake.range.length, QTextCursor::KeepAnchor);
+    QTextCharFormat wrong;
+    wrong.setForeground(QColor(0xE0, 0x31, 0x31));
+    wrong.setFontWeight(QFont::Bold);
+    cursor.mergeCharFormat(wrong);
+    cursor.clearSelection();
+    m_paragraph->setTextCursor(cursor);
+    m_paragraph->ensureCursorVisible();
+
+    m_suggestions->clear();
+    const bool suggests = KVApplication::getInstance()->settings()->number(Setting::SplChkSuggestSpellingCorrections) > 0;
+    const QStringList words = suggests ? SpellChecker::instance()->suggestions(mistake.word, mistake.language) : QStringList();
+    m_suggestions->addItems(words.isEmpty() ? QStringList(tr("(No Suggestions)")) : words);
+    m_suggestions->setEnabled(!words.isEmpty());
+    m_replacement->setText(words.value(0, mistake.word));
+    if (!words.isEmpty())
+        m_suggestions->setCurrentRow(0);
+    m_replacement->setFocus();
+    m_replacement->selectAll();
+    stayAside();
+}
+
+/// The word on the slide stays in sight.
+void KxCheckSpellingDlg::stayAside()
+{
+    if (!isVisible())
+        return;
+    constexpr int Around = 12;
+    const QRect word = KVFindReplaceIterator::placeOnScreen().adjusted(-Around, -Around, Around, Around);
+    const RECT rect { word.left(), word.top(), word.right() + 1, word.bottom() + 1 };
+    AvoidRect(&rect);
+}
+
+void KxCheckSpellingDlg::showEvent(QShowEvent *event)
+{
+    KxShellDialog::showEvent(event);
+    stayAside();
+}
+
+void KxCheckSpellingDlg::useSuggestion()
+{
+    if (m_suggestions->isEnabled() && m_suggestions->currentItem())
+        m_replacement->setText(m_suggestions->currentItem()->text());
+}
+
+void KxCheckSpellingDlg::change()
+{
+    if (!m_change->isEnabled())
+        return;
+    if (FAILED(m_walk->change(m_replacement->text())))
+        zMessageBox(this, tr("This text can't be changed here."), {}, BoxWarning);
+    goOn();
+}
+
+void KxCheckSpellingDlg::remove()
+{
+    if (FAILED(m_walk->change({})))
+        zMessageBox(this, tr("This text can't be changed here."), {}, BoxWarning);
+    goOn();
+}
+
+void KxCheckSpellingDlg::changeAll()
+{
+    m_walk->changeAll(m_replacement->text());
+    goOn();
+}
+
+void KxCheckSpellingDlg::ignoreAll()
+{
+    SpellChecker::instance()->ignoreAll(m_walk->mistake().word);
+    goOn();
+}
+
+void KxCheckSpellingDlg::learn()
+{
+    if (!SpellChecker::instance()->learn(m_walk->mistake().word))
+        zMessageBox(this, tr("The word can't be stored: “%1” can't be written.").arg(SpellChecker::instance()->wordLists().lists()[0].path), {}, BoxWarning);
+    goOn();
+}

@@ -1,0 +1,132 @@
+// The language of the selected text: its spelling and its dates follow it.
+#include "core/app/application/application.h"
+#include "core/app/dialog/shell_dialog.h"
+#include "core/app/dialog/text_dialogs.h"
+#include "core/app/style/style.h"
+#include "core/layer/format_guard.h"
+#include "core/markup/languages.h"
+#include "core/text/text_format.h"
+#include "vyn/commands/review/spelling.h"
+
+#include <QDialogButtonBox>
+#include <QIcon>
+#include <QLabel>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QLocale>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+#include <map>
+
+namespace {
+
+/// The tags that files write, without those that only this program would understand.
+std::map<QString, int> knownLanguages()
+{
+    std::map<QString, int> languages;
+    for (const QLocale &locale : QLocale::matchingLocales(QLocale::AnyLanguage, QLocale::AnyScript, QLocale::AnyCountry)) {
+        constexpr int FirstOwnNumber = 0xF000;
+        const int number = locale.language() == QLocale::C ? 0 : dml::languageNumber(locale.name().replace(QLatin1Char('_'), QLatin1Char('-')));
+        if (number > 0 && number < FirstOwnNumber)
+            languages.emplace(textLanguageName(number), number);
+    }
+    return languages;
+}
+
+class KxTextLanguageDlg : public KxShellDialog {
+    Q_OBJECT
+public:
+    explicit KxTextLanguageDlg(QWidget *parent)
+        : KxShellDialog(parent)
+        , m_filter(new QLineEdit(this))
+        , m_list(new QListWidget(this))
+    {
+        setWindowTitle(tr("Set Language"));
+        setWndClassName(this, "KxTextLanguageDlg");
+        auto *label = new QLabel(tr("&Mark selected text as:"), this);
+        label->setBuddy(m_filter);
+        m_filter->setPlaceholderText(tr("Search"));
+        m_filter->setClearButtonEnabled(true);
+        m_list->setMinimumSize(int(KQIVStyle::dpiScaled(320)), int(KQIVStyle::dpiScaled(260)));
+        auto *note = new QLabel(tr("Languages with a sign can be checked on this computer."), this);
+        note->setEnabled(false);
+        auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
+        auto *column = new QVBoxLayout(this);
+        for (QWidget *widget : std::initializer_list<QWidget *> { label, m_filter, m_list, note, buttons })
+            column->addWidget(widget);
+        connect(m_filter, &QLineEdit::textChanged, this, &KxTextLanguageDlg::filter);
+        connect(m_list, &QListWidget::itemActivated, this, &KxTextLanguageDlg::accept);
+        connect(m_list, &QListWidget::currentItemChanged, this,
+            [buttons](QListWidgetItem *item) { buttons->button(QDialogButtonBox::Ok)->setEnabled(item); });
+        connect(buttons, &QDialogButtonBox::accepted, this, &KxTextLanguageDlg::accept);
+        connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    }
+    int dialogType() const override { return TextLanguageDialog; }
+
+    HRESULT dialogUpdate() override
+    {
+        int current = 0;
+        for (const auto &range : textsToFormat(objParam())) {
+            zbase::tv_stdptr<IKTextFont> font;
+            if (SUCCEEDED(range->GetTextFont(font.put(), 0)) && font)
+                current = int(font->GetPropA(Chp::Language, nullptr));
+        }
+        const QIcon sign = QIcon::fromTheme(QStringLiteral("tools-check-spelling"));
+        // What can be checked is what most people look for.
+        for (const bool checked : { true, false }) {
+            for (const auto &[name, number] : knownLanguages()) {
+                if (SpellChecker::instance()->hasDictionary(number) != checked)
+                    continue;
+                auto *item = new QListWidgetItem(checked ? sign : QIcon(), name, m_list);
+                item->setData(Qt::UserRole, number);
+                if (number == current)
+                    m_list->setCurrentItem(item);
+            }
+        }
+        if (!m_list->currentItem())
+            m_list->setCurrentRow(0);
+        m_filter->setFocus();
+        return S_OK;
+    }
+
+    void accept() override
+    {
+        const QListWidgetItem *chosen = m_list->currentItem();
+        if (!chosen || chosen->isHidden())
+            return;
+        const int language = chosen->data(Qt::UserRole).toInt();
+        KFormatTransGuard step(KxApplication::coreApplication(), tr("Set Language"), true);
+        step.start();
+        for (const auto &range : textsToFormat(objParam()))
+            txChangeRuns(range.get(), [language](IKTextFont *font) { return font->SetPropA(Chp::Language, language, 1); });
+        step.commit();
+        KxShellDialog::accept();
+    }
+
+private:
+    void filter(const QString &text)
+    {
+        QListWidgetItem *first = nullptr;
+        for (int i = 0; i < m_list->count(); ++i) {
+            QListWidgetItem *item = m_list->item(i);
+            item->setHidden(!item->text().contains(text, Qt::CaseInsensitive));
+            if (!first && !item->isHidden())
+                first = item;
+        }
+        m_list->setCurrentItem(first);
+    }
+
+    QLineEdit *m_filter;
+    QListWidget *m_list;
+};
+
+const bool s_registered = [] {
+    KxShellDialogFactory::registerDialog(
+        TextLanguageDialog, [](QWidget *parent) -> IShellDialogInit * { return new KxTextLanguageDlg(parent); });
+    return true;
+}();
+
+}
+
+#include "text_language_dialog.moc"

@@ -1,0 +1,266 @@
+#include "vyn/ui/dialogs/proofing/word_lists_dialogs.h"
+
+#include "core/app/dialog/message_box.h"
+#include "core/app/style/style.h"
+
+#include <QDir>
+#include <QFileDialog>
+#include <QFileInfo>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QPushButton>
+
+static const bool s_registered = [] {
+    KxShellDialogFactory::registerDialog(
+        WordListsDialog, [](QWidget *parent) -> IShellDialogInit * { return new KxCustomDictionaryDlg(parent); });
+    return true;
+}();
+
+static WordLists &wordLists()
+{
+    return SpellChecker::instance()->wordLists();
+}
+
+// ---- The files ----
+
+KxCustomDictionaryDlg::KxCustomDictionaryDlg(QWidget *parent)
+    : KxShellDialog(parent)
+    , m_list(new QListWidget(this))
+    , m_path(new QLabel(this))
+{
+    setWindowTitle(tr("Custom Dictionaries"));
+    setWndClassName(this, "KxCustomDictionaryDlg");
+    m_list->setMinimumWidth(int(KQIVStyle::dpiScaled(300)));
+    m_path->setWordWrap(true);
+    auto *label = new QLabel(tr("Dictionary &list:"), this);
+    label->setBuddy(m_list);
+    auto *left = new QVBoxLayout, *right = new QVBoxLayout;
+    left->addWidget(label);
+    left->addWidget(m_list, 1);
+    left->addWidget(m_path);
+    const auto addButton = [&](const QString &text, auto slot) {
+        auto *button = new QPushButton(text, this);
+        button->setAutoDefault(false);
+        connect(button, &QPushButton::clicked, this, slot);
+        right->addWidget(button);
+        return button;
+    };
+    QPushButton *edit = addButton(tr("&Modify..."), &KxCustomDictionaryDlg::editWords);
+    QPushButton *makeDefault = addButton(tr("Set &Default"), [this] {
+        wordLists().makeDefault(m_list->currentRow());
+        dialogUpdate();
+    });
+    addButton(tr("&New..."), &KxCustomDictionaryDlg::addNew);
+    addButton(tr("&Add..."), &KxCustomDictionaryDlg::addFile);
+    QPushButton *remove = addButton(tr("&Remove"), &KxCustomDictionaryDlg::removeList);
+    right->addStretch();
+    addButton(tr("Close"), &QDialog::reject);
+    auto *row = new QHBoxLayout(this);
+    row->addLayout(left, 1);
+    row->addLayout(right);
+
+    connect(m_list, &QListWidget::currentRowChanged, this, [=](int current) {
+        for (QPushButton *button : { edit, remove })
+            button->setEnabled(current >= 0);
+        makeDefault->setEnabled(current > 0);
+        if (current >= 0)
+            m_path->setText(tr("Full path: ") + QDir::toNativeSeparators(wordLists().lists()[current].path));
+    });
+    connect(m_list, &QListWidget::itemChanged, this, [this](const QListWidgetItem *item) {
+        wordLists().setEnabled(m_list->row(item), item->checkState() == Qt::Checked);
+        SpellChecker::instance()->refresh();
+    });
+    connect(m_list, &QListWidget::itemActivated, this, &KxCustomDictionaryDlg::editWords);
+}
+
+HRESULT KxCustomDictionaryDlg::dialogUpdate()
+{
+    const QSignalBlocker quiet(m_list);
+    const int current = m_list->currentRow();
+    m_list->clear();
+    for (const WordLists::List &list : wordLists().lists()) {
+        const QString name = QFileInfo(list.path).fileName();
+        auto *item = new QListWidgetItem(m_list->count() ? name : name + tr("(Default)"), m_list);
+        item->setCheckState(list.enabled ? Qt::Checked : Qt::Unchecked);
+    }
+    QFont bold = m_list->font();
+    bold.setBold(true);
+    m_list->item(0)->setFont(bold);
+    m_list->setCurrentRow(qBound(0, current, m_list->count() - 1));
+    Q_EMIT m_list->QListWidget::currentRowChanged(m_list->currentRow());
+    SpellChecker::instance()->refresh();
+    return S_OK;
+}
+
+bool KxCustomDictionaryDlg::hasRoom()
+{
+    if (wordLists().lists().size() < WordLists::Most)
+        return true;
+    zMessageBox(this, tr("The number of custom dictionaries has reached the upper limit."), windowTitle(), BoxWarning);
+    return false;
+}
+
+void KxCustomDictionaryDlg::add(const QString &path)
+{
+    const QString name = QFileInfo(path).fileName();
+    switch (wordLists().add(path)) {
+    case WordLists::WasAdded:
+        dialogUpdate();
+        m_list->setCurrentRow(m_list->count() - 1);
+        return;
+    case WordLists::WasThere:
+        zMessageBox(this, tr("An error occurred when adding \"%1\". The file has already existed.").arg(name), windowTitle(), BoxWarning);
+        return;
+    case WordLists::IsNoWordList:
+        zMessageBox(this, tr("An error occurred when adding \"%1\", please check the file format.").arg(name), windowTitle(), BoxWarning);
+        return;
+    }
+}
+
+void KxCustomDictionaryDlg::addNew()
+{
+    if (!hasRoom())
+        return;
+    QString path = QFileDialog::getSaveFileName(this, tr("Create Custom Dictionary"), QDir::homePath(), tr("Dictionary file") + QStringLiteral(" (*.dic)"));
+    if (path.isEmpty())
+        return;
+    if (QFileInfo(path).suffix().isEmpty())
+        path += QStringLiteral(".dic");
+    QFile file(path);
+    if (!file.open(QFile::WriteOnly)) {
+        zMessageBox(this, tr("“%1” can't be written: %2").arg(path, file.errorString()), windowTitle(), BoxWarning);
+        return;
+    }
+    file.close();
+    add(path);
+}
+
+void KxCustomDictionaryDlg::addFile()
+{
+    if (!hasRoom())
+        return;
+    const QString path = QFileDialog::getOpenFileName(this, tr("Add Custom Dictionary"), QDir::homePath(),
+        tr("Dictionary file") + QStringLiteral(" (*.dic *.txt);;") + tr("All files") + QStringLiteral(" (*)"));
+    if (!path.isEmpty())
+        add(path);
+}
+
+void KxCustomDictionaryDlg::removeList()
+{
+    if (m_list->count() < 2) {
+        zMessageBox(this, tr("The last dictionary cannot be deleted!"), {}, BoxInformation);
+        return;
+    }
+    wordLists().remove(m_list->currentRow());
+    dialogUpdate();
+}
+
+void KxCustomDictionaryDlg::editWords()
+{
+    if (m_list->currentRow() < 0)
+        return;
+    KxEditDictionaryDlg dialog(m_list->currentRow(), this);
+    runModal(&dialog);
+    SpellChecker::instance()->refresh();
+}
+
+// ---- Their words ----
+
+KxEditDictionaryDlg::KxEditDictionaryDlg(int list, QWidget *parent)
+    : KxShellDialog(parent)
+    , m_number(list)
+    , m_word(new QLineEdit(this))
+    , m_words(new QListWidget(this))
+    , m_add(new QPushButton(tr("&Add"), this))
+    , m_delete(new QPushButton(tr("&Delete"), this))
+{
+    constexpr int LongestWord = 50;
+    setWindowTitle(QFileInfo(wordLists().lists()[list].path).fileName());
+    setWndClassName(this, "KxEditDictionaryDlg");
+    m_word->setMaxLength(LongestWord);
+    m_words->setSelectionMode(QListWidget::ExtendedSelection);
+    m_words->setMinimumHeight(int(KQIVStyle::dpiScaled(260)));
+    m_words->addItems(wordLists().words(list));
+    auto *close = new QPushButton(tr("Close"), this);
+    close->setAutoDefault(false);
+    m_delete->setAutoDefault(false);
+    m_add->setDefault(true);
+    auto *column = new QVBoxLayout(this);
+    const auto add = [&](const QString &text, QWidget *widget) {
+        auto *label = new QLabel(text, this);
+        label->setBuddy(widget);
+        column->addWidget(label);
+        column->addWidget(widget);
+    };
+    add(tr("&Word:"), m_word);
+    add(tr("Di&ctionary"), m_words);
+    auto *row = new QHBoxLayout;
+    row->addStretch();
+    for (QPushButton *button : { m_add, m_delete, close })
+        row->addWidget(button);
+    column->addLayout(row);
+    connect(m_word, &QLineEdit::textEdited, this, &KxEditDictionaryDlg::followText);
+    connect(m_words, &QListWidget::itemSelectionChanged, this, [this] {
+        const auto selected = m_words->selectedItems();
+        if (selected.isEmpty())
+            return;
+        m_word->setText(selected.last()->text());
+        m_add->setEnabled(false);
+        m_delete->setEnabled(true);
+    });
+    connect(m_add, &QPushButton::clicked, this, &KxEditDictionaryDlg::addWord);
+    connect(m_delete, &QPushButton::clicked, this, &KxEditDictionaryDlg::removeWords);
+    connect(close, &QPushButton::clicked, this, &QDialog::reject);
+    followText({});
+    m_word->setFocus();
+}
+
+void KxEditDictionaryDlg::followText(const QString &text)
+{
+    const QSignalBlocker quiet(m_words);
+    const auto same = m_words->findItems(text, Qt::MatchFixedString | Qt::MatchCaseSensitive);
+    m_words->clearSelection();
+    m_words->setCurrentItem(same.value(0));
+    m_delete->setEnabled(!same.isEmpty());
+    m_add->setEnabled(!text.isEmpty() && same.isEmpty());
+}
+
+void KxEditDictionaryDlg::tellUnwritable()
+{
+    zMessageBox(this, tr("“%1” can't be written.").arg(wordLists().lists()[m_number].path), {}, BoxWarning);
+}
+
+void KxEditDictionaryDlg::addWord()
+{
+    const QString word = m_word->text().trimmed();
+    const bool isWord = std::all_of(word.begin(), word.end(), [](QChar c) {
+        return c.isLetterOrNumber() || c.isMark() || c == QLatin1Char('\'') || c == QChar(0x2019);
+    });
+    if (word.isEmpty() || !isWord) {
+        zMessageBox(this, tr("The word contains unallowable characters. We cannot handle it."), {}, BoxWarning);
+        m_word->selectAll();
+        m_word->setFocus();
+        return;
+    }
+    if (!wordLists().addWord(m_number, word))
+        return tellUnwritable();
+    m_words->addItem(word);
+    m_word->clear();
+    followText({});
+    m_word->setFocus();
+}
+
+void KxEditDictionaryDlg::removeWords()
+{
+    QStringList words;
+    for (const QListWidgetItem *item : m_words->selectedItems())
+        words.append(item->text());
+    if (!wordLists().removeWords(m_number, words))
+        return tellUnwritable();
+    qDeleteAll(m_words->selectedItems());
+    m_word->clear();
+    followText({});
+    m_word->setFocus();
+}
