@@ -13,12 +13,16 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/commands/review/spelling.h"
 #include "vyn/commands/slides/slides.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "core/text/text_commands.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
+
+#include <QFile>
+#include <QTemporaryDir>
 
 TEST(KFindTextMatcherTest, followsItsOptions)
 {
@@ -69,6 +73,41 @@ struct EditCommandsTest : WindowTest {
         return commands->Exec(nullptr, id, 0, nullptr);
     }
 };
+
+TEST_F(EditCommandsTest, spellingIsCheckedOnceRound)
+{
+    QTemporaryDir folder;
+    const auto store = [&folder](const char *name, const char *text) {
+        QFile file(folder.filePath(QLatin1String(name)));
+        file.open(QFile::WriteOnly);
+        file.write(text);
+    };
+    store("en_US.aff", "SET UTF-8\n");
+    store("en_US.dic", "2\ngood\nword\n");
+    SpellChecker::instance()->setFolders({ folder.path() });
+    insertNewSlide(nullptr);
+    write(0, 0, "baad word baad");
+    write(0, 1, "good wrod");
+    write(1, 0, "baad wodr");
+    selection::info()->SelectSlide(document()->slides()->item(1), 0);
+
+    SpellingWalk walk;
+    QStringList found;
+    while (walk.next()) {
+        found.append(walk.mistake().word);
+        if (found.last() == "wodr")
+            walk.change("word");
+        else if (found.last() == "baad" && found.size() > 1)
+            walk.changeAll("good");
+    }
+    EXPECT_EQ("baad wodr baad wrod", found.join(' '));
+    EXPECT_EQ("good word good", read(0, 0));
+    EXPECT_EQ("good word", read(1, 0));
+    second->undo().Undo(0, 1);
+    EXPECT_EQ("baad word baad", read(0, 0));
+    EXPECT_EQ("baad word", read(1, 0));
+    SpellChecker::instance()->setFolders({});
+}
 
 TEST_F(EditCommandsTest, searchingComesRoundOnceAndReplacingGoesOn)
 {

@@ -139,7 +139,7 @@ void KxCheckSpellingDlg::tellEnd()
     const QStringList unchecked = m_walk->uncheckedLanguages();
     if (!unchecked.isEmpty())
         text += QStringLiteral("\n\n")
-            + tr("Text in these languages was not checked, because the system has no dictionary for it: %1. "
+            + tr("Text in these languages was not checked, because the system has no dictionaries for them: %1. "
                  "Dictionaries come with your Linux system as packages whose names begin with “hunspell”.")
                   .arg(unchecked.join(QStringLiteral(", ")));
     zMessageBox(isVisible() ? this : nullptr, text, {}, BoxInformation);

@@ -80,6 +80,8 @@ public:
                     continue;
                 auto *item = new QListWidgetItem(checked ? sign : QIcon(), name, m_list);
                 item->setData(Qt::UserRole, number);
+                const QLocale locale(dml::languageTag(number));
+                item->setData(IsMainRole, QLocale(locale.language()).country() == locale.country());
                 if (number == current)
                     m_list->setCurrentItem(item);
             }
@@ -105,16 +107,20 @@ public:
     }
 
 private:
+    enum { IsMainRole = Qt::UserRole + 1 }; ///< of the country that most people mean
+
     void filter(const QString &text)
     {
-        QListWidgetItem *first = nullptr;
+        QListWidgetItem *first = nullptr, *main = nullptr;
         for (int i = 0; i < m_list->count(); ++i) {
             QListWidgetItem *item = m_list->item(i);
             item->setHidden(!item->text().contains(text, Qt::CaseInsensitive));
             if (!first && !item->isHidden())
                 first = item;
+            if (!main && !item->isHidden() && item->data(IsMainRole).toBool())
+                main = item;
         }
-        m_list->setCurrentItem(first);
+        m_list->setCurrentItem(main ? main : first);
     }
 
     QLineEdit *m_filter;
