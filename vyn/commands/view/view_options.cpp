@@ -16,13 +16,15 @@
 #include "vyn/commands/view/view_types.h"
 
 #include <QCoreApplication>
+#include <QDesktopServices>
 #include <QGuiApplication>
+#include <QUrl>
 
 #include <functional>
 
 namespace {
 
-enum Id : ULONG { About = 1008, Cascade = 3020, Guides = 3098, Ruler = 7002, GridAndGuides = 7003, Grid = 7023, TaskPane = 42019, FullScreen = 42053, Options = 42069, Comments = 42059 };
+enum Id : ULONG { Help = 1007, About = 1008, Cascade = 3020, Guides = 3098, Ruler = 7002, GridAndGuides = 7003, Grid = 7023, TaskPane = 42019, FullScreen = 42053, Options = 42069, Comments = 42059 };
 
 /// On or off, for the whole program or the active document.
 class SwitchCommand : public KCommandPresentation {
@@ -147,6 +149,26 @@ class KCommand_Options final : public KCommandSystem {
     }
 };
 
+/// A page for the browser, which people can keep open beside their work.
+class KCommand_Help final : public KCommandSystem {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        const QString page = zrt::i18n::requireFile(QStringLiteral("help/index.html"));
+        if (page.isEmpty())
+            return E_FAIL;
+        if (!QDesktopServices::openUrl(QUrl::fromLocalFile(page)))
+            KVApplication::getInstance()->showMessage(
+                QCoreApplication::translate("vyn_vynuil", "No browser could be started. You find the help in this file:\n%1").arg(page),
+                BoxInformation);
+        return S_OK;
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        item->setEnabled(true);
+        return S_OK;
+    }
+};
+
 class KCommand_About final : public KCommandSystem {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
@@ -200,6 +222,7 @@ CommandRows viewOptionCommands()
     static KCommand_TaskPane taskPane;
     static KCommand_GridDlg gridDialog;
     static KCommand_Options options;
+    static KCommand_Help help;
     static KCommand_About about;
     constexpr auto Document = CommandRow::Document;
     return {
@@ -207,6 +230,7 @@ CommandRows viewOptionCommands()
         { Document, Ruler, { StateEnabled, StateChecked }, &ruler },
         { Document, GridAndGuides, { StateEnabled }, &gridDialog },
         { CommandRow::MainWindow, TaskPane, { StateEnabled, StateChecked }, &taskPane },
+        { CommandRow::MainWindow, Help, { StateEnabled }, &help },
         { CommandRow::MainWindow, About, { StateEnabled }, &about },
         { CommandRow::MainWindow, Options, { StateEnabled }, &options },
         { Document, Guides, { StateEnabled, StateChecked }, &guides },

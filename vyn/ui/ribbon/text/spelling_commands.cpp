@@ -73,8 +73,8 @@ public:
     void update() override { setCheckState(SpellChecker::instance()->rules().marksWords ? Qt::Checked : Qt::Unchecked); }
     void onTriggered() override
     {
-        KVApplication::getInstance()->settings()->SetValue(
-            Setting::SplChkWhileTyping, !SpellChecker::instance()->rules().marksWords);
+        if (IKSettings *settings = KVApplication::getInstance()->settings())
+            settings->SetValue(Setting::SplChkWhileTyping, !SpellChecker::instance()->rules().marksWords);
     }
 };
 const KCommandRegistration<KxVynSpellingWhileTypingCommand, KxMainWindow> s_whileTyping(u"KxVynSpellingWhileTypingCommand");
