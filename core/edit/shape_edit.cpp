@@ -186,6 +186,12 @@ HRESULT KShapeEdit::hover(ZAV_ShiftState shift, int x, int y)
     return S_OK;
 }
 
+bool KShapeEdit::isHandle(const ZavHitTest &hit) const
+{
+    // What lies inside of a table has codes, too.
+    return hit.kind == HitShape && hit.code != HitShapeBody && hit.control == m_drawing;
+}
+
 HRESULT KShapeEdit::press(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y)
 {
     m_pressed = nullptr;
@@ -201,7 +207,7 @@ HRESULT KShapeEdit::press(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int
         // The page itself is selected next.
         return NotHandled;
     }
-    if (hit.code != HitShapeBody && hit.kind == HitShape)
+    if (isHandle(hit))
         return S_OK;
 
     // Inside of a group whose members are selected, single members go on being selected.
@@ -275,8 +281,10 @@ HRESULT KShapeEdit::startTool(ZAV_MouseEvent event, ZAV_ShiftState shift, int x,
     if (!dispatcher || FAILED(_zav_HitTest(x, y, shift, &hit)))
         return NotHandled;
     m_pressed = nullptr;
-    // A drag that starts on the text of a shape moves the shape.
-    if (hit.code >> 16 == HitText)
+    // A drag that starts on the text of a shape, or inside of a table, moves the shape.
+    ZavHitTest raw;
+    HitTest(x, y, &raw);
+    if (hit.code >> 16 == HitText || (raw.kind == HitShape && raw.control != m_drawing))
         hit.code = hitCode(HitShape, HitShapeBody);
     const HRESULT result = dispatcher->start(hit, event, shift, x, y);
     return FAILED(result) ? NotHandled : result;

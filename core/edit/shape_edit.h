@@ -46,6 +46,7 @@ public:
 
 private:
     HRESULT hover(ZAV_ShiftState shift, int x, int y);
+    bool isHandle(const ZavHitTest &hit) const;
     HRESULT press(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y);
     HRESULT click(ZAV_ShiftState shift, int x, int y);
     /// Goes on with the text under the pointer. S_FALSE when there is none.

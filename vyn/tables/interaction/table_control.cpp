@@ -290,6 +290,8 @@ HRESULT VynObjTableControl::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, 
     if (isEditedHere(getContext())) {
         if (event == MousePress)
             result = press(point, shift);
+        else if (event == MouseDragQuery && m_drag > CellText)
+            result = HRESULT(::NoDrag); // of the table itself
         else if (event == MouseMove && m_drag != NoDrag)
             result = drag(point);
         else if (event == MouseRelease && m_drag != NoDrag)

@@ -9,6 +9,9 @@
 #include "core/text/text_range.h"
 #include "core/text/text_stream.h"
 #include "vyn/api/application/application_for_tests.h"
+#include "vyn/api/interfaces/shapes.h"
+#include "vyn/api/presentation/presentation.h"
+#include "vyn/api/shapes/shape_objects.h"
 #include "vyn/api/windows/document/document_window.h"
 #include "vyn/api/windows/document/selection.h"
 #include "vyn/api/windows/document_windows.h"
@@ -439,4 +442,48 @@ TEST_F(InteractionTest, slidesOfOtherWindowsAreDropped)
     EXPECT_EQ(count, 10);
     const QMimeData nothing;
     EXPECT_EQ(NotHandled, targets->enter(&nothing, &param));
+}
+
+TEST_F(InteractionTest, bordersInsideOfTablesAreDragged)
+{
+    use(SlideView);
+    pane->Activate();
+    drawing::ShapeTreeControl *shapes = pane->GetShownShapeTreeControl();
+    zbase::tv_stdptr<vynoldapi::Shapes> all;
+    zbase::tv_stdptr<vynoldapi::Shape> shape;
+    createShapes(static_cast<vynoldapi::_Presentation *>(presentation),
+        static_cast<VynShapeTree *>(shapes->getShapeTree()), all.put());
+    ASSERT_EQ(S_OK, all->AddTable(2, 2, 100, 100, 400, 100, shape.put()));
+    const auto mouse = [&](uint32_t event, int button, double x, double y) {
+        const QPointF twips = shapes->getLayerTransform().map(QPointF(x, y) * 20);
+        POINT point { qRound(twips.x()), qRound(twips.y()) };
+        pane->LPtoDP(&point, 1);
+        return pane->OnMouse(int(event & 0xFFFF), button, LeftButton, point.x, point.y);
+    };
+    const auto drag = [&](QPointF from, QPointF to) {
+        mouse(MousePress, 0, from.x(), from.y());
+        const HRESULT query = mouse(MouseDragQuery, 0, from.x(), from.y());
+        if (query != NoDrag)
+            mouse(MouseDragStart, 0, from.x(), from.y());
+        mouse(MouseMove, 0xFFFF, to.x(), to.y());
+        mouse(MouseRelease, 0, to.x(), to.y());
+    };
+    const auto place = [&] {
+        float left = 0, top = 0, width = 0, height = 0;
+        shape->get_Left(&left);
+        shape->get_Top(&top);
+        shape->get_Width(&width);
+        shape->get_Height(&height);
+        return QRectF(left, top, width, height);
+    };
+    // The first time it takes the table along, later the row gets higher.
+    drag({ 200, 150 }, { 220, 170 });
+    const double top = place().top();
+    EXPECT_NEAR(top, 120, 5);
+    EXPECT_NEAR(place().height(), 100, 1);
+    for (const uint32_t action : { MousePress, MouseRelease, MouseClick })
+        mouse(action, 0, 150, 200);
+    drag({ 220, 170 }, { 220, 200 });
+    EXPECT_EQ(place().top(), top);
+    EXPECT_NEAR(place().height(), 130, 1);
 }
