@@ -80,6 +80,7 @@ struct WriteContext {
     const char *area = "";
     bool isCopy = false; ///< shapes that leave their page behind, with the parts that hang on it
     bool isInCell = false; ///< table cells say themselves how their text is arranged
+    bool hasPlainMath = false; ///< for programs that know no equations: as letters in a line
 
     /// The id of a relationship to that target, added when new.
     QString relate(const char *type, const QString &target, bool external = false);

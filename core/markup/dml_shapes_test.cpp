@@ -249,6 +249,62 @@ TEST(DmlShapes, hostileShapesNeitherHurtNorHang)
     EXPECT_LT(after.ru_maxrss - before.ru_maxrss, 300 << 10) << "kilobytes";
 }
 
+TEST(DmlShapes, equationsComeBackAsTheyWere)
+{
+    // One of each kind, with what only files know: sizes of arguments, alignments, alphabets, the formats of signs.
+    const auto run = [](const char *text, const char *own = "") {
+        return std::string("<m:r>") + own + "<a:rPr i=\"1\" sz=\"2000\"/><m:t>" + text + "</m:t></m:r>";
+    };
+    const std::string control = "<m:ctrlPr><a:rPr i=\"1\" sz=\"2000\"/></m:ctrlPr>", a = run("a"), b = run("b+1"), c = run("c");
+    const auto function = [&](const char *name, const std::string &properties, const std::string &arguments) {
+        return std::string("<m:") + name + "><m:" + name + "Pr>" + properties + control + "</m:" + name + "Pr>" + arguments
+            + "</m:" + name + ">";
+    };
+    const auto in = [](const char *name, const std::string &inside) {
+        return "<m:" + std::string(name) + ">" + inside + "</m:" + name + ">";
+    };
+    const std::string functions[] = {
+        function("acc", "<m:chr m:val=\"⃗\"/>", in("e", a)),
+        function("bar", "<m:pos m:val=\"top\"/>", in("e", b)),
+        function("box", "<m:opEmu m:val=\"1\"/>", in("e", a)),
+        function("borderBox", "<m:hideTop m:val=\"1\"/><m:strikeH m:val=\"1\"/>", in("e", a)),
+        function("d", "<m:begChr m:val=\"[\"/><m:sepChr m:val=\";\"/><m:endChr m:val=\"\"/>", in("e", a) + in("e", b) + in("e", c)),
+        function("eqArr", "", in("e", a) + in("e", run("x&amp;=y"))),
+        function("f", "<m:type m:val=\"skw\"/>", in("num", a) + in("den", function("f", "", in("num", b) + in("den", c)))),
+        function("func", "", in("fName", run("sin", "<m:rPr><m:sty m:val=\"p\"/></m:rPr>")) + in("e", a)),
+        function("groupChr", "<m:chr m:val=\"⏞\"/><m:pos m:val=\"top\"/>", in("e", b)),
+        function("limLow", "", in("e", a) + in("lim", "<m:argPr><m:argSz m:val=\"1\"/></m:argPr>" + b)),
+        function("limUpp", "", in("e", a) + in("lim", b)),
+        function("m", "<m:mcs><m:mc><m:mcPr><m:count m:val=\"2\"/><m:mcJc m:val=\"left\"/></m:mcPr></m:mc></m:mcs>",
+            in("mr", in("e", a) + in("e", b)) + in("mr", in("e", c) + "<m:e/>")),
+        function("nary", "<m:chr m:val=\"∑\"/><m:limLoc m:val=\"undOvr\"/>", in("sub", a) + in("sup", b) + in("e", c)),
+        function("phant", "<m:show m:val=\"0\"/>", in("e", a)),
+        function("rad", "<m:degHide m:val=\"1\"/>", "<m:deg/>" + in("e", b)),
+        function("sPre", "", in("sub", a) + in("sup", b) + in("e", c)),
+        function("sSub", "", in("e", a) + in("sub", b)),
+        function("sSubSup", "", in("e", a) + in("sub", b) + in("sup", c)),
+        function("sSup", "", in("e", a) + in("sup", b)),
+        run("R", "<m:rPr><m:scr m:val=\"double-struck\"/><m:sty m:val=\"p\"/></m:rPr>"),
+        run("if", "<m:rPr><m:nor m:val=\"1\"/></m:rPr>"),
+    };
+    for (const std::string &one : functions) {
+        const std::string equation = "<m:oMath>" + run("y=") + one + "</m:oMath>";
+        const QByteArray slide = "<p:sld xmlns:p='http://schemas.openxmlformats.org/presentationml/2006/main' "
+                                 "xmlns:a='http://schemas.openxmlformats.org/drawingml/2006/main' "
+                                 "xmlns:a14='http://schemas.microsoft.com/office/drawing/2010/main' "
+                                 "xmlns:m='http://schemas.openxmlformats.org/officeDocument/2006/math'><p:cSld><p:spTree>"
+                                 "<p:sp><p:nvSpPr><p:cNvPr id='2' name='x'/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr/>"
+                                 "<p:txBody><a:bodyPr/><a:p><a14:m><m:oMathPara><m:oMathParaPr><m:jc m:val=\"left\"/></m:oMathParaPr>"
+            + QByteArray::fromStdString(equation) + "</m:oMathPara></a14:m></a:p></p:txBody></p:sp></p:spTree></p:cSld></p:sld>";
+        Drawing drawing;
+        drawing.read(slide);
+        const std::string written = drawing.write().toStdString();
+        EXPECT_NE(std::string::npos, written.find(equation)) << equation << "\n" << written;
+        EXPECT_NE(std::string::npos, written.find("<m:jc m:val=\"left\"/>"));
+        EXPECT_NE(std::string::npos, written.find("mc:Fallback"));
+    }
+}
+
 TEST(DmlShapes, connectorsFindShapesWhoseIdsChanged)
 {
     const auto shape = [](const char *kind, int id, const char *more = "") {

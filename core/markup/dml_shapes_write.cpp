@@ -146,6 +146,12 @@ void writeFrame(WriteContext &c, AbstractShape *frame)
     c.xml.end();
 }
 
+/// Programs that know no equations get another form of such shapes.
+bool hasMath(AbstractShape *shape)
+{
+    return !shape->isGroupShape() && shape->hasTextFrame() && shape->textFrame()->isMath();
+}
+
 /// The shapes of a diagram that nobody touched stand for the diagram.
 bool isUnchangedDiagram(AbstractShape *shape)
 {
@@ -240,8 +246,22 @@ void writeShape(WriteContext &c, AbstractShape *shape)
             isWritten = true;
         }
     }
-    if (!isWritten)
+    if (!isWritten && !c.hasPlainMath && hasMath(shape)) {
+        c.xml.start("mc:AlternateContent")
+            .attribute("xmlns:mc", "http://schemas.openxmlformats.org/markup-compatibility/2006")
+            .attribute("xmlns:a14", "http://schemas.microsoft.com/office/drawing/2010/main");
+        c.xml.start("mc:Choice").attribute("Requires", "a14");
         writeOwn(c, shape);
+        c.xml.end();
+        c.xml.start("mc:Fallback");
+        c.hasPlainMath = true;
+        writeOwn(c, shape);
+        c.hasPlainMath = false;
+        c.xml.end();
+        c.xml.end();
+    } else if (!isWritten) {
+        writeOwn(c, shape);
+    }
     c.raw = outer;
 }
 

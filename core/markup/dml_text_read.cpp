@@ -4,6 +4,7 @@
 #include "core/drawing/geometry_2d.h"
 #include "core/markup/dml_names.h"
 #include "core/markup/languages.h"
+#include "core/markup/math_markup.h"
 #include "core/store/block.h"
 #include "core/store/data_layer.h"
 #include "core/text/field.h"
@@ -394,12 +395,20 @@ void TextBuilder::readParagraph()
             break;
         }
         case "fld"_x: readField(); break;
+        case "m"_x:
+            readMath(c, readRun, [this](const QString &text, const KPropertyBagRef &bag) { append(text, bag); });
+            break;
         case "endParaRPr"_x: mark = readRun(c); break;
         }
     }
     // A mark without a format of its own looks like the text before it.
-    if (!mark)
+    if (!mark) {
         mark = m_data.text.size() > m_begin ? m_data.spans.last().chp : m_emptyRun;
+        if (mark.has(Chp::Math)) {
+            for (const uint32_t id : kMathProps)
+                mark.remove(id);
+        }
+    }
     append(QString(QChar(TxParagraphMark)), mark);
     m_data.paras.append({ m_data.text.size() - m_begin, paragraph, nullptr });
 }

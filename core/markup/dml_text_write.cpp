@@ -3,6 +3,7 @@
 #include "core/drawing/geometry_2d.h"
 #include "core/markup/dml_names.h"
 #include "core/markup/languages.h"
+#include "core/markup/math_markup.h"
 #include "core/store/block.h"
 #include "core/text/field.h"
 #include "core/text/font_table.h"
@@ -280,6 +281,12 @@ public:
     }
 
 private:
+    static bool isMath(const KPropertyBag *bag)
+    {
+        const ZVALUE *value = bag ? bag->ownValue(Chp::Math) : nullptr;
+        return value && *value;
+    }
+
     void advance(int n)
     {
         m_at += n;
@@ -293,6 +300,18 @@ private:
         while (m_at < end) {
             const KPropertyBag *bag = m_data.spans[m_span].chp.get();
             int n = std::min(end - m_at, m_data.spans[m_span].length - m_inSpan);
+            if (isMath(bag)) {
+                int behind = m_at + n;
+                for (int span = m_span + 1; span < m_data.spans.size() && behind < end; ++span) {
+                    const KPropertyBag *next = m_data.spans[span].chp.get();
+                    if (!isMath(next) || *next->ownValue(Chp::Math) != *bag->ownValue(Chp::Math))
+                        break;
+                    behind = std::min(end, behind + m_data.spans[span].length);
+                }
+                writeMath(c, m_data, m_at, behind, writeRun);
+                advance(behind - m_at);
+                continue;
+            }
             const int field = m_data.fieldAt(m_at);
             const int next = field >= 0 && field < m_data.fields.size() ? m_data.fields[field].pos : -1;
             if (next == m_at) {

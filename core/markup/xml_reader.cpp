@@ -552,7 +552,7 @@ bool Children::isUnderstood() const
     for (size_t from = 0; from < needs.size();) {
         const size_t to = std::min(needs.find(' ', from), needs.size());
         const Ns ns = m_reader.nsOf(needs.substr(from, to - from));
-        if (to > from && ns != Ns::Presentation2010 && ns != Ns::Presentation2012)
+        if (to > from && ns != Ns::Presentation2010 && ns != Ns::Presentation2012 && ns != Ns::Drawing2010)
             return false;
         from = to + 1;
     }

@@ -6,11 +6,15 @@
 #include <QVector>
 
 class QPainter;
+class QString;
 struct IKOMath;
 struct IKOMaths;
 struct IKOMathEditEnv;
 struct IKOMathTextStream;
 struct TxBeanGCPRange;
+namespace zav {
+class KPropertyBagRef;
+}
 
 /// One line of a laid-out equation, in twips.
 struct MathBox {
@@ -57,6 +61,11 @@ struct IKOMathTextFace : IUnknown {
     virtual void enusureMathPropChangeIntegrity(TxBeanGCPRange *range) = 0;
     virtual void makeRangeIntegral(TxBeanGCPRange *range) const = 0;
     virtual bool isEditingMath() const = 0;
+    /// Gives text that the user puts in the format of the equation it comes to, or takes that of its neighbour away.
+    /// A null bag stands for the format of the character before.
+    virtual void fitInserted(int, QString &, zav::KPropertyBagRef &) { }
+    /// The caret or selection of the user.
+    virtual void selectionMoved(const TxBeanGCPRange &) { }
 };
 Z_NAMED_IID(IKOMathTextFace)
 

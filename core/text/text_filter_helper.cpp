@@ -1,3 +1,4 @@
+#include "core/text/math_face.h"
 #include "core/text/text_filter_helper.h"
 
 #include "core/layer/context.h"
@@ -176,6 +177,8 @@ void KTxFilterHelper::moveCaret(int pos, bool extend, bool lineEnd)
 
 void KTxFilterHelper::showSelection()
 {
+    if (IKOMathTextFace *math = textFrame() ? textFrame()->mathFace() : nullptr)
+        math->selectionMoved(m_selection->range());
     int delta = 0;
     if (m_host && scrolls() && _IsScroll(m_selection->getInsertion(), 0, 0, &delta))
         m_host->TxNotify(IKTextHost::ScrollBy, &delta);

@@ -243,9 +243,17 @@ IKOMathMgr *AbstractTextFrame::mathMgr()
     return m_mathMgr;
 }
 
+IKOMathTextFace *AbstractTextFrame::mathFace() const
+{
+    if (!m_math && m_stream)
+        const_cast<AbstractTextFrame *>(this)->mathMgr();
+    return m_math;
+}
+
 bool AbstractTextFrame::isMath() const
 {
-    return m_math && m_math->hasMath();
+    const IKOMathTextFace *math = mathFace();
+    return math && math->hasMath();
 }
 
 // ------------------------------------------------------------------------------------------------------------ tree

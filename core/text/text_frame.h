@@ -133,7 +133,7 @@ public:
 
     /// Made on first request; null without the mathematics library.
     IKOMathMgr *mathMgr();
-    IKOMathTextFace *mathFace() const { return m_math; }
+    IKOMathTextFace *mathFace() const;
     /// The text holds at least one equation.
     bool isMath() const;
     using MathMgrMaker = IKOMathTextFace *(*)(AbstractTextFrame *frame, IKOMathMgr **manager);

@@ -53,8 +53,9 @@ enum Id : uint32_t {
     MathLiteral = 0xE000002A,
     MathNormal = 0xE000002B,
     MathBreak = 0xE000002C,
+    MathStructure = 0xF000002D, ///< of a mark in an equation: what it begins or ends
 };
-constexpr int Count = 45;
+constexpr int Count = 46;
 }
 
 /// Paragraph properties: ids of zav::KPropertyBag over getDefaultParaPropTable().
@@ -98,7 +99,7 @@ constexpr int Count = 32;
 
 /// The properties that a run in an equation carries and plain text must not.
 constexpr uint32_t kMathProps[] = { Chp::Math, Chp::MathScript, Chp::MathStyle, Chp::MathLiteral, Chp::MathNormal,
-    Chp::MathBreak };
+    Chp::MathBreak, Chp::MathStructure };
 
 /// Kinds and defaults of the character and of the paragraph properties. Made once, never changed.
 const KPropertySchema *getDefaultTextPropTable();

@@ -160,7 +160,18 @@ HRESULT KTextStreamBase::replace(int pos, int removed, QStringView text, const K
             math->ensureMathValidOnTextDelete(&range, isUserEdit());
         if (!text.isEmpty())
             math->ensureMathValidOnTextInsert(pos, int(text.size()));
+        if (!text.isEmpty() && isUserEdit()) {
+            QString fitted = text.toString();
+            KPropertyBagRef format = chp;
+            math->fitInserted(pos, fitted, format);
+            return replaceRaw(pos, removed, fitted, format);
+        }
     }
+    return replaceRaw(pos, removed, text, chp);
+}
+
+HRESULT KTextStreamBase::replaceRaw(int pos, int removed, QStringView text, const KPropertyBagRef &chp)
+{
 
     Change change(this);
     const bool record = !m_ioMode && m_services && m_services->paraTable.notify();

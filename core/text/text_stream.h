@@ -179,6 +179,7 @@ private:
     struct Services;
 
     HRESULT replace(int pos, int removed, QStringView text, const zav::KPropertyBagRef &chp);
+    HRESULT replaceRaw(int pos, int removed, QStringView text, const zav::KPropertyBagRef &chp);
     void numberParagraphs();
     const TxListEntry *listEntry(int number, int flag, int pos);
     int setListEntry(int pos, const TxListEntry &entry, int listType);

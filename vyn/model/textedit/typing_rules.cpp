@@ -2,7 +2,7 @@
 
 #include "core/layer/context.h"
 #include "core/runtime/settings.h"
-#include "core/text/math_face.h"
+#include "core/maths/math_editor.h"
 #include "vyn/model/shapes/individual_shape.h"
 
 bool KVynTxFilterHelper::isTitle() const
@@ -45,7 +45,7 @@ HRESULT KVynTxFilterHelper::_TypeTab(int force)
 {
     if (!force && !_IsActive())
         return NotHandled;
-    if (isEditingMath() || (indentsByTab() && _TypeIndent(0)))
+    if (goToGap(false) || isEditingMath() || (indentsByTab() && _TypeIndent(0)))
         return S_OK;
     if (!isTitle())
         return KTxFilterHelper::_TypeTab(force);
@@ -60,7 +60,7 @@ HRESULT KVynTxFilterHelper::_TypeShiftTab(int force)
 {
     if (!force && !_IsActive())
         return NotHandled;
-    return isEditingMath() || (indentsByTab() && _TypeIndent(1)) ? S_OK : KTxFilterHelper::_TypeShiftTab(force);
+    return goToGap(true) || isEditingMath() || (indentsByTab() && _TypeIndent(1)) ? S_OK : KTxFilterHelper::_TypeShiftTab(force);
 }
 
 void KVynTxFilterHelper::_SelectCarryReturn(int anchor, int &pos, int length)
@@ -81,6 +81,101 @@ HRESULT KVynTxFilterHelper::_FormatPaste()
     const bool refused = view == NotesView || view == PresenterNotesView || view == OutlineView
         || (shape && shape->isInvalidTextFrame());
     return refused ? S_OK : KTxFilterHelper::_FormatPaste();
+}
+
+// ----------------------------------------------------------------------------------------------------------- equations
+
+bool KVynTxFilterHelper::goToGap(bool back)
+{
+    if (!isEditingMath())
+        return false;
+    const int gap = omath::MathEditor(textFrame()).nextGap(selection()->range().end(), back);
+    if (gap >= 0)
+        moveCaret(gap, false);
+    return gap >= 0;
+}
+
+HRESULT KVynTxFilterHelper::_TypeChar(const WCHAR *text, int n)
+{
+    if (!isEditingMath())
+        return KTxFilterHelper::_TypeChar(text, n);
+    omath::MathEditor editor(textFrame());
+    TxBeanGCPRange equation;
+    editor.manager()->editedMath(&equation);
+    if (editor.isPrompt(equation)) {
+        // Typing takes the place of the prompt, wherever the caret stands in it.
+        selection()->setTextRange(equation.start, equation.end());
+        return KTxFilterHelper::_TypeChar(text, n);
+    }
+    static const QString ends = QStringLiteral(" +-=<>,;±×÷≤≥≠→");
+    if (n == 1 && !selection()->range().length && ends.contains(QChar(*text))) {
+        const bool isBlank = *text == ' ';
+        bool isBuilt = false;
+        // A step of its own: undo brings the typed line back.
+        endTyping();
+        change(NoRun, [&] {
+            int caret = selection()->range().start;
+            isBuilt = editor.buildUpBefore(caret, isBlank);
+            if (isBuilt)
+                selection()->setTextRange(caret, caret);
+            return isBuilt ? S_OK : S_FALSE;
+        });
+        if (isBuilt && isBlank)
+            return S_OK;
+    }
+    return KTxFilterHelper::_TypeChar(text, n);
+}
+
+HRESULT KVynTxFilterHelper::_MoveRight(int unit, int count, bool extend, ZAV_ShiftState shift)
+{
+    TxBeanGCPRange equation;
+    const TxBeanGCPRange range = selection()->range();
+    if (!extend && !range.length && isEditingMath()) {
+        IKOMathMgr *manager = textFrame()->mathMgr();
+        if (manager->editedMath(&equation) && range.start == equation.end()) {
+            // One step leads out of the equation, though the caret stays: what follows is plain text.
+            manager->LeaveEdit();
+            return S_OK;
+        }
+    }
+    return KTxFilterHelper::_MoveRight(unit, count, extend, shift);
+}
+
+HRESULT KVynTxFilterHelper::eraseInMath(const std::function<HRESULT()> &erase)
+{
+    if (!isEditingMath())
+        return erase();
+    omath::MathEditor editor(textFrame());
+    TxBeanGCPRange equation;
+    editor.manager()->editedMath(&equation);
+    if (editor.isPrompt(equation)) {
+        selection()->setTextRange(equation.start, equation.end());
+        return erase();
+    }
+    const zav::KPropertyBagRef format = editor.formatAt(equation.end());
+    const HRESULT hr = erase();
+    const int caret = selection()->range().start;
+    TxBeanGCPRange left;
+    const bool isGone = !selection()->range().length && !editor.manager()->mathRangeAt(equation.start, &left)
+        && caret == equation.start && textStream()->GetLength() > 0;
+    if (FAILED(hr) || !isGone)
+        return hr;
+    return change(DeletingRun, [&] {
+        const HRESULT done = editor.insertPrompt(caret, format);
+        if (editor.manager()->mathRangeAt(caret, &left))
+            selection()->setTextRange(left.start, left.end());
+        return done;
+    });
+}
+
+HRESULT KVynTxFilterHelper::_BackKey(int flag)
+{
+    return eraseInMath([&] { return KTxFilterHelper::_BackKey(flag); });
+}
+
+HRESULT KVynTxFilterHelper::_DeleteKey(ZAV_ShiftState shift)
+{
+    return eraseInMath([&] { return KTxFilterHelper::_DeleteKey(shift); });
 }
 
 HRESULT KNotesPageTxFilterHelper::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y)

@@ -17,10 +17,17 @@ protected:
     bool filterKeyCode(ULONG key, ZAV_ShiftState shift) override;
     void _SelectCarryReturn(int anchor, int &pos, int length) override;
     HRESULT _FormatPaste() override;
+    HRESULT _TypeChar(const WCHAR *text, int n) override;
+    HRESULT _MoveRight(int unit, int count, bool extend, ZAV_ShiftState shift) override;
+    HRESULT _BackKey(int flag) override;
+    HRESULT _DeleteKey(ZAV_ShiftState shift) override;
 
 private:
     bool isTitle() const;
     bool isEditingMath() const;
+    bool goToGap(bool back);
+    /// Deletes in an equation; what empties it leaves the prompt.
+    HRESULT eraseInMath(const std::function<HRESULT()> &erase);
     /// Tab and Shift+Tab move indents, by the user's choice.
     bool indentsByTab() const;
 

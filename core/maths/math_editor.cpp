@@ -1,0 +1,269 @@
+#include "core/maths/math_editor.h"
+
+#include "core/runtime/texts.h"
+#include "core/text/font_table.h"
+#include "core/text/text_frame.h"
+
+#include <algorithm>
+
+namespace omath {
+
+using zav::KPropertyBagRef;
+
+static const QString kPromptTag = QStringLiteral("{A014E3AA-ED43-4096-A193-A1A0533394C9}");
+
+MathEditor::MathEditor(drawing::AbstractTextFrame *frame)
+    : m_frame(frame)
+    , m_stream(frame->ensureTextStream())
+    , m_manager(frame->mathMgr())
+{
+}
+
+Fragment MathEditor::read(const TxBeanGCPRange &range) const
+{
+    Fragment out;
+    const QString text = m_stream->text(range.start, range.length);
+    for (int at = range.start; at < range.end();) {
+        KPropertyBagRef bag;
+        TxBeanGCPRange run;
+        if (FAILED(m_stream->GetCurChpx(m_stream->LocateSpanGCP(at), bag.put(), &run)) || run.end() <= at)
+            break;
+        for (; at < std::min(run.end(), range.end()); ++at)
+            out.append({ text[at - range.start], bag, false });
+    }
+    return out;
+}
+
+HRESULT MathEditor::replace(const TxBeanGCPRange &range, const Fragment &fragment)
+{
+    struct Exact {
+        IKOMathMgr *manager;
+        explicit Exact(IKOMathMgr *m)
+            : manager(m)
+        {
+            manager->LockMathEdit(true);
+        }
+        ~Exact() { manager->LockMathEdit(false); }
+    } const exact(m_manager);
+    // First the new text: an empty paragraph would lose its format.
+    int at = range.end();
+    for (int i = 0; i < fragment.size();) {
+        int end = i + 1;
+        while (end < fragment.size() && isEqualPropertyBag(fragment[end].format.get(), fragment[i].format.get()))
+            ++end;
+        const QString text = textOf(fragment.mid(i, end - i));
+        const HRESULT hr = m_stream->InsertTextEx(at, 0, reinterpret_cast<const WCHAR *>(text.utf16()), text.size(),
+            fragment[i].format.get(), 0);
+        if (FAILED(hr))
+            return hr;
+        at += text.size();
+        i = end;
+    }
+    return range.length ? m_stream->DeleteText(&range, 1, 1, 0) : S_OK;
+}
+
+KPropertyBagRef MathEditor::formatAt(int position) const
+{
+    TxBeanGCPRange equation;
+    const bool isInside = m_manager->editedMath(&equation) || m_manager->mathRangeAt(position, &equation);
+    int from = std::max(0, position - 1);
+    if (isInside)
+        from = qBound(equation.start, from, std::max(equation.start, equation.end() - 1));
+    KPropertyBagRef bag;
+    m_stream->GetCurChpx(m_stream->LocateSpanGCP(from), bag.put(), nullptr);
+    if (!bag)
+        bag = KPropertyBagRef(getDefaultTextPropTable());
+    for (const uint32_t id : { uint32_t(Chp::FieldId), uint32_t(Chp::FieldType), uint32_t(Chp::FieldFormat),
+             uint32_t(Chp::Actions), uint32_t(Chp::MathStructure), uint32_t(Chp::MathBreak), uint32_t(Chp::MathStyle),
+             uint32_t(Chp::MathNormal), uint32_t(Chp::MathLiteral), uint32_t(Chp::MathScript) })
+        bag.remove(id);
+    if (isInside && bag.has(Chp::Math))
+        return bag;
+    bag.set(Chp::Math, DisplayCenterGroup);
+    bag.set(Chp::Italic, 1);
+    if (IKFontTable *fonts = m_stream->GetFontTable()) {
+        int id = -1;
+        if (SUCCEEDED(fonts->Add(TxFontFamilyName(QStringLiteral("Cambria Math"), 1), &id)))
+            bag.set(Chp::FontLatin, id);
+    }
+    return bag;
+}
+
+bool MathEditor::isPrompt(const TxBeanGCPRange &equation) const
+{
+    KPropertyBagRef bag;
+    TxBeanGCPRange run;
+    if (FAILED(m_stream->GetCurChpx(m_stream->LocateSpanGCP(equation.start), bag.put(), &run)))
+        return false;
+    const ZVALUE *type = bag ? bag->ownValue(Chp::FieldType) : nullptr;
+    return type && *type == TxFieldMath && run.end() >= equation.end();
+}
+
+HRESULT MathEditor::insertPrompt(int position, const KPropertyBagRef &format)
+{
+    KPropertyBagRef bag = format;
+    bag.set(Chp::FieldType, TxFieldMath);
+    for (const auto &[id, text] : { std::pair(Chp::FieldId, kPromptTag),
+             std::pair(Chp::FieldFormat, QStringLiteral("mathplaceholder")) }) {
+        const ZVALUE block = KSharedBlock::fromString(text);
+        bag.set(id, block);
+        KSharedBlock::unref(block);
+    }
+    Fragment prompt;
+    const QString text = QString::fromUtf16(zrt::kCachedTr("zav_maths", "Type equation here.", "MATHS_TYPE_HERE"));
+    for (const QChar c : text)
+        prompt.append({ c, bag, false });
+    return replace({ position, 0 }, prompt);
+}
+
+HRESULT MathEditor::insert(TxBeanGCPRange &selection, const QString &line)
+{
+    TxBeanGCPRange equation;
+    bool isInside = m_manager->editedMath(&equation) && selection.start >= equation.start && selection.end() <= equation.end();
+    if (!isInside && selection.length && m_manager->mathRangeAt(selection.start, &equation))
+        isInside = selection.end() <= equation.end();
+    const KPropertyBagRef format = formatAt(selection.start);
+    if (isInside && isPrompt(equation))
+        selection = equation;
+    if (line.isEmpty()) {
+        if (isInside)
+            return S_FALSE;
+        const TxBeanGCPRange old = selection;
+        const int before = m_stream->GetLength();
+        HRESULT hr = insertPrompt(old.end(), format);
+        const int length = m_stream->GetLength() - before;
+        if (SUCCEEDED(hr) && old.length)
+            hr = m_stream->DeleteText(&old, 1, 1, 0);
+        selection = { old.start, length };
+        m_manager->EnterEdit(selection.end());
+        return hr;
+    }
+    Fragment made = buildUp(line, format);
+    int gap = firstNewGap(made);
+    if (isInside && selection.length && selection != equation && gap >= 0) {
+        const Fragment chosen = read(selection);
+        made = made.mid(0, gap) + chosen + made.mid(gap);
+        gap = firstNewGap(made);
+    }
+    const HRESULT hr = replace(selection, made);
+    selection = { selection.start + (gap >= 0 ? gap : made.size()), 0 };
+    m_manager->EnterEdit(selection.start);
+    return hr;
+}
+
+bool MathEditor::buildUpBefore(int &caret, bool mayLeaveGaps)
+{
+    TxBeanGCPRange equation;
+    if (!m_manager->editedMath(&equation) || isPrompt(equation))
+        return false;
+    const List tree = m_manager->tree(equation);
+    const Place place = placeAt(tree, caret);
+    int start = place.list->start;
+    // Inside a bracket that is still open, only its contents are complete.
+    Fragment before = read({ start, caret - start });
+    QVector<int> open;
+    for (int i = 0; i < before.size(); ++i) {
+        const QChar c = before[i].character;
+        if (QStringLiteral("([{").contains(c))
+            open.append(i);
+        else if (QStringLiteral(")]}").contains(c) && !open.isEmpty())
+            open.removeLast();
+    }
+    if (!open.isEmpty()) {
+        start += open.last() + 1;
+        before = before.mid(open.last() + 1);
+    }
+    const Fragment built = buildUp(before);
+    if (std::none_of(built.begin(), built.end(), [](const Cell &cell) { return cell.isNew; }))
+        return false;
+    const int gap = firstNewGap(built);
+    if (gap >= 0 && !mayLeaveGaps)
+        return false;
+    if (FAILED(replace({ start, caret - start }, built)))
+        return false;
+    caret = start + (gap >= 0 ? gap : built.size());
+    m_manager->EnterEdit(caret);
+    return true;
+}
+
+static void collectGaps(const List &list, QVector<int> &out)
+{
+    for (const Node &node : list.nodes) {
+        for (size_t i = 0; i < node.arguments.size(); ++i) {
+            const List &argument = node.arguments[i];
+            const Structure &s = node.structure;
+            const bool isHidden = (node.type == FunctionRad && i == 0 && s.flag("degHide"))
+                || (node.type == FunctionNary && i < 2 && s.flag(i ? "supHide" : "subHide"));
+            if (isHidden)
+                continue;
+            if (argument.nodes.empty() || node.type == FunctionMat)
+                out.append(argument.nodes.empty() ? argument.start : argument.end);
+            collectGaps(argument, out);
+        }
+    }
+}
+
+int MathEditor::nextGap(int position, bool back) const
+{
+    TxBeanGCPRange equation;
+    if (!m_manager->editedMath(&equation))
+        return -1;
+    QVector<int> gaps;
+    collectGaps(m_manager->tree(equation), gaps);
+    std::sort(gaps.begin(), gaps.end());
+    int found = -1;
+    for (const int gap : gaps) {
+        if (back && gap < position)
+            found = gap;
+        if (!back && gap > position)
+            return gap;
+    }
+    return found;
+}
+
+HRESULT MathEditor::Linearize(const TxBeanGCPRange &equation)
+{
+    return replace(equation, linearize(read(equation)));
+}
+
+HRESULT MathEditor::BuildUp(const TxBeanGCPRange &equation)
+{
+    return replace(equation, buildUp(read(equation)));
+}
+
+HRESULT MathEditor::setPlace(const TxBeanGCPRange &equation, MathPlace place)
+{
+    KPropertyBagRef bag(getDefaultTextPropTable());
+    bag.set(Chp::Math, place);
+    return m_stream->SetTextProp(equation, bag.get(), TxMerge, 0, 0, nullptr);
+}
+
+HRESULT MathEditor::setStructure(const Node &function, const Structure &structure)
+{
+    Fragment mark = read({ function.start, 1 });
+    if (mark.isEmpty())
+        return E_FAIL;
+    const ZVALUE block = KSharedBlock::fromString(structure.stored());
+    mark[0].format.set(Chp::MathStructure, block);
+    KSharedBlock::unref(block);
+    return replace({ function.start, 1 }, mark);
+}
+
+HRESULT MathEditor::replaceFunction(const Node &function, const QString &element, const QVector<int> &arguments)
+{
+    QVector<Fragment> parts;
+    for (const int argument : arguments) {
+        const List &list = function.arguments.at(size_t(argument));
+        parts.append(read({ list.start, list.end - list.start }));
+    }
+    Fragment out;
+    if (element.isEmpty()) {
+        for (const Fragment &part : parts)
+            out += part;
+    } else {
+        out = makeFunction(Structure(element), parts, read({ function.start, 1 }).first().format);
+    }
+    return replace({ function.start, function.end - function.start }, out);
+}
+
+}

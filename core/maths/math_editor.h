@@ -1,0 +1,48 @@
+#pragma once
+// Changes the equations of a text. Callers open the undo step.
+#include "core/maths/math_linear.h"
+#include "core/maths/math_manager.h"
+
+namespace omath {
+
+class MathEditor {
+public:
+    /// The frame must have a text.
+    explicit MathEditor(drawing::AbstractTextFrame *frame);
+
+    IKOMathMgr *manager() const { return m_manager; }
+    Fragment read(const TxBeanGCPRange &range) const;
+    /// Exactly this text with these formats.
+    HRESULT replace(const TxBeanGCPRange &range, const Fragment &fragment);
+    /// For characters of an equation at the position, in the size and colour of the text there.
+    zav::KPropertyBagRef formatAt(int position) const;
+
+    /// Puts what the line says in place of the selection, which receives where to go on. Outside of an equation it
+    /// becomes a new one; inside, what was selected goes to the first empty place. An empty line asks to be typed over.
+    HRESULT insert(TxBeanGCPRange &selection, const QString &line);
+
+    /// Turns what was typed before the caret into structure. False: there was nothing to turn.
+    bool buildUpBefore(int &caret, bool mayLeaveGaps);
+    /// "Type equation here."
+    bool isPrompt(const TxBeanGCPRange &equation) const;
+    HRESULT insertPrompt(int position, const zav::KPropertyBagRef &format);
+    /// The next empty place, or the next cell of a matrix; -1: there is none.
+    int nextGap(int position, bool back) const;
+
+    /// One line of text, and back.
+    HRESULT Linearize(const TxBeanGCPRange &equation);
+    HRESULT BuildUp(const TxBeanGCPRange &equation);
+    HRESULT setPlace(const TxBeanGCPRange &equation, MathPlace place);
+
+    /// Changes a property of the function that begins at the position; an empty name of a value removes it.
+    HRESULT setStructure(const Node &function, const Structure &structure);
+    /// Replaces the function by others of its text.
+    HRESULT replaceFunction(const Node &function, const QString &element, const QVector<int> &arguments);
+
+private:
+    drawing::AbstractTextFrame *m_frame;
+    AbstractTextStream *m_stream;
+    IKOMathMgr *m_manager;
+};
+
+}

@@ -1,0 +1,218 @@
+#include "core/maths/math_layout.h"
+
+#include <QPaintEngine>
+#include <QPainter>
+
+#include <algorithm>
+#include <cmath>
+
+namespace omath {
+
+List Source::tree() const
+{
+    return parse(text, 0, text.size(), [this](int position) {
+        for (const Run &run : runs) {
+            if (position < run.length)
+                return run.structure;
+            position -= run.length;
+        }
+        return QString();
+    });
+}
+
+void Box::add(const Box &other, double x, double y)
+{
+    for (const Ink &ink : other.inks) {
+        inks.push_back(ink);
+        inks.back().at += QPointF(x, y);
+    }
+    for (const Stop &stop : other.stops)
+        stops.push_back({ stop.position, stop.x + x, stop.top + y, stop.bottom + y });
+    grow(other.ascent - y, other.descent + y);
+}
+
+void Box::grow(double up, double down)
+{
+    ascent = std::max(ascent, up);
+    descent = std::max(descent, down);
+}
+
+Layout::Layout(const Source &source, int start)
+    : m_source(source)
+    , m_tree(source.tree())
+    , m_start(start)
+{
+    if (!source.runs.isEmpty())
+        m_color = source.runs.first().look.color;
+    const bool isDisplay = source.place >= DisplayCenterGroup && source.width > 0;
+    std::vector<Box> lines = setLines(source, m_tree);
+    double widest = 0;
+    for (const Box &box : lines)
+        widest = std::max(widest, box.width);
+    for (Box &box : lines) {
+        Line line;
+        line.width = isDisplay ? std::max(source.width, box.width) : box.width;
+        const double free = isDisplay ? std::max(0.0, source.width - box.width) : 0;
+        // A group stands in the middle as a whole, its lines begin at one edge.
+        switch (source.place) {
+        case DisplayCenterGroup: line.x = std::max(0.0, source.width - widest) / 2; break;
+        case DisplayCenter: line.x = free / 2; break;
+        case DisplayRight: line.x = free; break;
+        default: break;
+        }
+        if (!isDisplay)
+            line.x = 0;
+        line.box = std::move(box);
+        std::stable_sort(line.box.stops.begin(), line.box.stops.end(),
+            [](const Stop &a, const Stop &b) { return a.position < b.position; });
+        m_lines.push_back(std::move(line));
+    }
+}
+
+MathBox Layout::box(int line) const
+{
+    const Line &l = m_lines[size_t(line)];
+    return { l.width, l.box.ascent, l.box.descent };
+}
+
+const Stop *Layout::stopAt(int position, int *line) const
+{
+    const int wanted = position - m_start;
+    for (size_t i = 0; i < m_lines.size(); ++i) {
+        const auto &stops = m_lines[i].box.stops;
+        const auto found = std::lower_bound(
+            stops.begin(), stops.end(), wanted, [](const Stop &stop, int p) { return stop.position < p; });
+        if (found != stops.end() && found->position == wanted) {
+            if (line)
+                *line = int(i);
+            return &*found;
+        }
+    }
+    return nullptr;
+}
+
+int Layout::lineAt(int position) const
+{
+    int line = 0;
+    if (stopAt(position, &line))
+        return line;
+    for (line = int(m_lines.size()) - 1; line > 0; --line) {
+        const auto &stops = m_lines[size_t(line)].box.stops;
+        if (!stops.empty() && stops.front().position <= position - m_start)
+            break;
+    }
+    return std::max(0, line);
+}
+
+void Layout::paint(QPainter *painter, QPointF baseline, int line, const MathPaintContext &context) const
+{
+    const Line &l = m_lines[size_t(line)];
+    const QColor color = QColor::fromRgba(context.color);
+    // Hints guide whoever edits; PDF and paper have no use for them.
+    const QPaintEngine *engine = painter->paintEngine();
+    const bool onScreen = !engine || (engine->type() != QPaintEngine::Pdf && engine->type() != QPaintEngine::Picture);
+    painter->save();
+    painter->setRenderHint(QPainter::Antialiasing);
+    painter->setPen(Qt::NoPen);
+    painter->translate(baseline + QPointF(l.x, 0));
+    const QTransform base = painter->transform();
+    for (const Ink &ink : l.box.inks) {
+        if (ink.isHint && !onScreen)
+            continue;
+        // Runs in a colour of their own keep it, unless all of the text is painted in one.
+        QColor own = ink.color.isValid() && ink.color != m_color ? ink.color : color;
+        if (ink.isHint)
+            own.setAlphaF(own.alphaF() * 0.45);
+        painter->setTransform(QTransform(ink.scaleX, 0, 0, ink.scaleY, ink.at.x(), ink.at.y()) * base);
+        painter->setBrush(own);
+        painter->drawPath(ink.path);
+    }
+    painter->restore();
+}
+
+int Layout::positionAt(QPointF point, int line, bool *after) const
+{
+    const Line &l = m_lines[size_t(line)];
+    const double x = point.x() - l.x;
+    const Stop *best = nullptr;
+    double least = 0;
+    for (const Stop &stop : l.box.stops) {
+        const double above = std::max({ stop.top - point.y(), point.y() - stop.bottom, 0.0 });
+        // Of places one over the other the smaller one is meant: the larger surrounds it.
+        const double distance = std::abs(stop.x - x) + 2 * above + (stop.bottom - stop.top) * 0.05;
+        if (!best || distance < least) {
+            best = &stop;
+            least = distance;
+        }
+    }
+    if (after)
+        *after = best && best->x < x;
+    return m_start + (best ? best->position : 0);
+}
+
+QRectF Layout::caretRect(int position) const
+{
+    int line = 0;
+    const Stop *stop = stopAt(position, &line);
+    for (int p = position - 1; !stop && p >= m_start; --p)
+        stop = stopAt(p, &line);
+    if (!stop)
+        return {};
+    return QRectF(m_lines[size_t(line)].x + stop->x, stop->top, 0, stop->bottom - stop->top);
+}
+
+int Layout::nextPosition(int position, MoveDirection direction) const
+{
+    const int end = m_start + m_source.text.size();
+    if (direction == MoveDirection::Left || direction == MoveDirection::Right) {
+        const int step = direction == MoveDirection::Left ? -1 : 1;
+        for (int p = position + step; p > m_start && p < end; p += step) {
+            if (stopAt(p))
+                return p;
+        }
+        return -1;
+    }
+    int line = 0;
+    const Stop *from = stopAt(position, &line);
+    if (!from)
+        return -1;
+    // The nearest place in another argument of the innermost function that has one there.
+    const double height = from->bottom - from->top, middle = (from->top + from->bottom) / 2;
+    const auto path = placeAt(m_tree, position - m_start).path;
+    for (auto step = path.rbegin(); step != path.rend(); ++step) {
+        const Stop *best = nullptr;
+        double least = 0;
+        const List &own = step->first->arguments[size_t(step->second)];
+        for (const Stop &stop : m_lines[size_t(line)].box.stops) {
+            if (stop.position <= step->first->start || stop.position >= step->first->end
+                || (stop.position >= own.start && stop.position <= own.end))
+                continue;
+            const double rise = middle - (stop.top + stop.bottom) / 2;
+            const double way = direction == MoveDirection::Up ? rise : -rise;
+            const double distance = way + 2 * std::abs(stop.x - from->x);
+            if (way >= height * 0.2 && (!best || distance < least)) {
+                best = &stop;
+                least = distance;
+            }
+        }
+        if (best)
+            return m_start + best->position;
+    }
+    return -1;
+}
+
+QVector<QRectF> Layout::selectionRects(int start, int end, int line) const
+{
+    const Line &l = m_lines[size_t(line)];
+    QRectF rect;
+    for (const Stop &stop : l.box.stops) {
+        const int position = stop.position + m_start;
+        if (position < start || position > end)
+            continue;
+        const QRectF caret(stop.x + l.x, stop.top, 1, stop.bottom - stop.top);
+        rect = rect.isNull() ? caret : rect | caret;
+    }
+    return rect.width() > 1 ? QVector<QRectF> { rect } : QVector<QRectF>();
+}
+
+}

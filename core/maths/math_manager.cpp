@@ -1,0 +1,379 @@
+#include "core/maths/math_manager.h"
+
+#include "core/drawing/dl_values.h"
+#include "core/drawing/fetcher.h"
+#include "core/drawing/theme.h"
+#include "core/text/font_table.h"
+#include "core/text/fonts.h"
+#include "core/text/text_format.h"
+#include "core/text/text_frame.h"
+
+#include <algorithm>
+#include <cmath>
+
+using namespace omath;
+
+KTextMathMgr::KTextMathMgr(drawing::AbstractTextFrame *frame)
+    : m_frame(frame)
+{
+}
+
+KTextMathMgr::~KTextMathMgr() = default;
+
+AbstractTextStream *KTextMathMgr::stream() const
+{
+    return m_frame->textstream();
+}
+
+static int placeValue(AbstractTextStream *stream, int span, TxBeanGCPRange *range)
+{
+    zav::KPropertyBagRef bag;
+    if (FAILED(stream->GetCurChpx(span, bag.put(), range)))
+        return NoMath;
+    const ZVALUE *value = bag.get() ? bag.get()->ownValue(Chp::Math) : nullptr;
+    return value ? qBound(int(NoMath), int(*value), int(DisplayRight)) : NoMath;
+}
+
+void KTextMathMgr::find() const
+{
+    AbstractTextStream *text = stream();
+    const uint32_t revision = text ? text->revision() : 0;
+    if (text == m_known && revision == m_revision)
+        return;
+    m_known = text;
+    m_revision = revision;
+    m_equations.clear();
+    int last = NoMath;
+    for (int span = 0, count = text ? text->GetSpanCount() : 0; span < count; ++span) {
+        TxBeanGCPRange range;
+        const int place = placeValue(text, span, &range);
+        if (place != NoMath && range.length > 0 && text->GetTextChar(range.end() - 1) == TxParagraphMark)
+            --range.length;
+        if (place != NoMath && range.length > 0) {
+            if (place == last && !m_equations.isEmpty() && m_equations.last().end() == range.start)
+                m_equations.last().length += range.length;
+            else
+                m_equations.append(range);
+        }
+        last = place;
+    }
+}
+
+const QVector<TxBeanGCPRange> &KTextMathMgr::equations() const
+{
+    find();
+    return m_equations;
+}
+
+bool KTextMathMgr::hasMath() const
+{
+    return !equations().isEmpty();
+}
+
+bool KTextMathMgr::mathRangeAt(int position, TxBeanGCPRange *range) const
+{
+    for (const TxBeanGCPRange &equation : equations()) {
+        if (position >= equation.start && position < equation.end()) {
+            *range = equation;
+            return true;
+        }
+    }
+    return false;
+}
+
+QVector<TxBeanGCPRange> KTextMathMgr::GetTopMaths(const TxBeanGCPRange &range) const
+{
+    QVector<TxBeanGCPRange> out;
+    const int end = range.start + std::max(1, range.length);
+    for (const TxBeanGCPRange &equation : equations()) {
+        if (equation.start < end && equation.end() > range.start)
+            out.append(equation);
+    }
+    return out;
+}
+
+MathPlace KTextMathMgr::placeOf(const TxBeanGCPRange &equation) const
+{
+    AbstractTextStream *text = stream();
+    return text ? MathPlace(placeValue(text, text->LocateSpanGCP(equation.start), nullptr)) : NoMath;
+}
+
+List KTextMathMgr::tree(const TxBeanGCPRange &equation) const
+{
+    AbstractTextStream *text = stream();
+    if (!text)
+        return {};
+    // The text up to the equation's end, so that positions count from its start.
+    return parse(text->text(0, equation.end()), equation.start, equation.end(), [text](int position) {
+        zav::KPropertyBagRef bag;
+        text->GetCurChpx(text->LocateSpanGCP(position), bag.put(), nullptr);
+        const ZVALUE *value = bag.get() ? bag.get()->ownValue(Chp::MathStructure) : nullptr;
+        return value ? KSharedBlock::toQString(*value) : QString();
+    });
+}
+
+bool KTextMathMgr::isAlone(const TxBeanGCPRange &equation) const
+{
+    AbstractTextStream *text = stream();
+    const auto ends = [](WCHAR c) { return c == TxParagraphMark || c == TxLineBreak; };
+    return (equation.start == 0 || ends(text->GetTextChar(equation.start - 1)))
+        && (equation.end() >= text->GetLength() || ends(text->GetTextChar(equation.end())));
+}
+
+// -------------------------------------------------------------------------------------------------------------- layout
+
+static Look lookOf(KTextFontBase *font, double scale, const drawing::SchemeColorInterpreter &colors, IKFontTable *table)
+{
+    const auto number = [font](uint32_t id) { return int(font->GetPropA(id, nullptr)); };
+    Look look;
+    int size = 0;
+    font->GetSize(&size);
+    look.size = scale == 1 ? size : std::max(20.0, std::floor(size * scale / 20 + 0.5) * 20);
+    look.isText = number(Chp::MathNormal);
+    look.script = number(Chp::MathScript);
+    int isInherited = 0, isDefault = 0;
+    const int style = int(font->GetProp2(Chp::MathStyle, &isInherited, &isDefault));
+    look.bold = number(Chp::Bold) || (!isDefault && (style == 1 || style == 3));
+    // Letters lean unless somebody says otherwise; a run's own word on it counts as much as the equation's.
+    isInherited = 0;
+    int isUnset = 0;
+    const int slanted = int(font->GetProp2(Chp::Italic, &isInherited, &isUnset));
+    look.italic = look.isText ? slanted : isDefault ? (isUnset || isInherited || slanted) : style >= 2;
+    look.underline = number(Chp::Underline);
+    look.strike = number(Chp::Strike);
+    const auto *holder = reinterpret_cast<drawing::DlFill *>(font->GetPropA(Chp::TextColor, nullptr));
+    drawing::Fill fill = holder && holder->hasInner() ? holder->inner() : drawing::Fill();
+    if (fill.isNull())
+        fill = drawing::Fill(drawing::Color(drawing::Color::Text1));
+    look.color = drawing::FillFetcher(colors, fill).fillColor();
+    if (!look.color.isValid())
+        look.color = Qt::black;
+    TxFontFamilyName name;
+    if (look.isText && table) {
+        int id = number(Chp::FontLatin);
+        if (id >= 0 && SUCCEEDED(table->GetAt(id, &name))) {
+            look.family = TxFonts::installedFamily(name.name());
+            if (look.family.isEmpty())
+                look.family = TxFonts::substitute(name.name());
+        }
+    }
+    return look;
+}
+
+Source KTextMathMgr::source(const TxBeanGCPRange &equation, double width, double scale) const
+{
+    AbstractTextStream *text = stream();
+    Source out;
+    out.text = text->text(equation.start, equation.length);
+    out.width = width;
+    out.place = placeOf(equation);
+    if (out.place >= DisplayCenterGroup && !isAlone(equation))
+        out.place = InlineMath;
+    drawing::SchemeColorInterpreter colors;
+    if (drawing::IThemeAgent *theme = m_frame->getTheme())
+        colors = theme->colorInterpreter();
+    IKFontTable *table = text->GetFontTable();
+    for (int at = equation.start, span = text->LocateSpanGCP(at); at < equation.end() && span >= 0; ++span) {
+        zbase::tv_stdptr<KTextFontBase> font;
+        zav::KPropertyBagRef bag;
+        TxBeanGCPRange range;
+        if (FAILED(text->GetCurTextFont(span, font.put(), &range)) || !font || range.end() <= at)
+            break;
+        text->GetCurChpx(span, bag.put(), nullptr);
+        Source::Run run;
+        run.length = std::min(range.end(), equation.end()) - at;
+        run.look = lookOf(font.get(), scale, colors, table);
+        if (const ZVALUE *value = bag.get() ? bag.get()->ownValue(Chp::MathStructure) : nullptr)
+            run.structure = KSharedBlock::toQString(*value);
+        const ZVALUE *breaks = bag.get() ? bag.get()->ownValue(Chp::MathBreak) : nullptr;
+        run.breaks = breaks && *breaks & 2;
+        out.runs.append(run);
+        at += run.length;
+    }
+    return out;
+}
+
+IMathLayout *KTextMathMgr::layout(const TxBeanGCPRange &equation, double width, double scale)
+{
+    if (!stream() || equation.length <= 0 || equation.end() > stream()->GetLength())
+        return nullptr;
+    Source wanted = source(equation, width, scale);
+    const uint32_t now = stream()->revision();
+    Cached *moved = nullptr;
+    for (Cached &cached : m_layouts) {
+        if (!(cached.layout->source() == wanted))
+            continue;
+        if (cached.layout->start() == equation.start) {
+            cached.revision = now;
+            return cached.layout.get();
+        }
+        // Text before it grew or shrank. Equal equations elsewhere in the text keep theirs.
+        if (cached.revision != now)
+            moved = &cached;
+    }
+    if (moved) {
+        moved->layout->setStart(equation.start);
+        moved->revision = now;
+        return moved->layout.get();
+    }
+    m_layouts.erase(std::remove_if(m_layouts.begin(), m_layouts.end(),
+                        [now](const Cached &cached) { return now - cached.revision > 2; }),
+        m_layouts.end());
+    m_layouts.push_back({ std::make_unique<Layout>(wanted, equation.start), now });
+    return m_layouts.back().layout.get();
+}
+
+// ------------------------------------------------------------------------------------------------------------- editing
+
+void KTextMathMgr::ensureMathValidOnTextInsert(int, int) { }
+
+void KTextMathMgr::ensureMathValidOnTextDelete(TxBeanGCPRange *range, bool byUser)
+{
+    if (byUser && !m_locks)
+        makeRangeIntegral(range);
+}
+
+void KTextMathMgr::enusureMathPropChangeIntegrity(TxBeanGCPRange *range)
+{
+    // Marks carry the format of bars and signs.
+    if (!m_locks)
+        makeRangeIntegral(range);
+}
+
+void KTextMathMgr::makeRangeIntegral(TxBeanGCPRange *range) const
+{
+    int start = range->start, end = range->end();
+    for (const TxBeanGCPRange &equation : GetTopMaths(*range)) {
+        if (start >= equation.start && end <= equation.end()) {
+            *range = integralRange(tree(equation), *range);
+            return;
+        }
+        // What reaches out of an equation takes whole functions of it.
+        const int from = std::max(start, equation.start), to = std::min(end, equation.end());
+        const List list = tree(equation);
+        TxBeanGCPRange part = integralRange(list, { from, to - from });
+        for (const Node &node : list.nodes) {
+            if (node.type < FunctionRun && node.start < part.end() && node.end > part.start) {
+                const int first = std::min(part.start, node.start), last = std::max(part.end(), node.end);
+                part = { first, last - first };
+            }
+        }
+        start = std::min(start, part.start);
+        end = std::max(end, part.end());
+    }
+    *range = { start, end - start };
+}
+
+bool KTextMathMgr::editedMath(TxBeanGCPRange *range) const
+{
+    if (m_caret < 0)
+        return false;
+    for (const TxBeanGCPRange &equation : equations()) {
+        if (m_caret >= equation.start && m_caret <= equation.end()) {
+            *range = equation;
+            return true;
+        }
+    }
+    return false;
+}
+
+bool KTextMathMgr::isEditingMath() const
+{
+    TxBeanGCPRange equation;
+    return editedMath(&equation);
+}
+
+void KTextMathMgr::EnterEdit(int position)
+{
+    m_caret = position;
+}
+
+void KTextMathMgr::LeaveEdit()
+{
+    m_caret = -1;
+}
+
+void KTextMathMgr::selectionMoved(const TxBeanGCPRange &selection)
+{
+    TxBeanGCPRange edited;
+    const bool wasEditing = editedMath(&edited);
+    const int position = selection.end();
+    for (const TxBeanGCPRange &equation : equations()) {
+        const bool inside = position > equation.start && position < equation.end();
+        const bool touches = position >= equation.start && position <= equation.end();
+        // At its ends an equation goes on for whoever comes from inside, and where there is nothing beside it.
+        if (inside || (touches && ((wasEditing && edited == equation) || isAlone(equation)))) {
+            m_caret = position;
+            return;
+        }
+    }
+    m_caret = -1;
+}
+
+void KTextMathMgr::fitInserted(int position, QString &text, zav::KPropertyBagRef &chp)
+{
+    if (m_locks)
+        return;
+    AbstractTextStream *own = stream();
+    const TxBeanGCPRange *target = nullptr, *neighbour = nullptr;
+    for (const TxBeanGCPRange &equation : equations()) {
+        if (position < equation.start || position > equation.end())
+            continue;
+        const bool inside = position > equation.start && position < equation.end();
+        const bool edited = m_caret >= equation.start && m_caret <= equation.end();
+        if (inside || edited)
+            target = &equation;
+        else
+            neighbour = &equation;
+    }
+    if (!target && !neighbour)
+        return;
+    const auto bagBefore = [&](int at) {
+        zav::KPropertyBagRef bag;
+        own->GetCurChpx(own->LocateSpanGCP(at), bag.put(), nullptr);
+        return bag;
+    };
+    if (!chp)
+        chp = bagBefore(std::max(position - 1, 0));
+    const bool hasMarks = text.contains(QChar(StartMark)) || text.contains(QChar(EndMark));
+    if (target && !text.contains(QChar(TxParagraphMark)) && !text.contains(QChar(TxLineBreak))) {
+        if (!chp.has(Chp::Math)) {
+            // Text from elsewhere takes the equation's looks.
+            chp = bagBefore(std::max(target->start, position - 1));
+        }
+        chp.set(Chp::Math, placeOf(*target));
+        if (!hasMarks)
+            chp.remove(Chp::MathStructure);
+        chp.remove(Chp::MathBreak);
+        chp.remove(Chp::FieldType);
+        chp.remove(Chp::FieldId);
+        chp.remove(Chp::FieldFormat);
+        return;
+    }
+    if (target) {
+        // Paragraphs can't end inside a fraction.
+        const List equation = tree(*target);
+        if (placeAt(equation, position).function)
+            text.replace(QChar(TxParagraphMark), QLatin1Char(' '));
+        else
+            for (const uint32_t id : kMathProps)
+                chp.remove(id);
+        return;
+    }
+    if (!hasMarks && isEqualPropertyBag(chp.get(), bagBefore(position == neighbour->end() ? position - 1 : position).get())) {
+        for (const uint32_t id : kMathProps)
+            chp.remove(id);
+        // Letters of equations lean and have a font of their own.
+        for (const uint32_t id : { uint32_t(Chp::Italic), uint32_t(Chp::FontLatin), uint32_t(Chp::FontAsian) })
+            chp.remove(id);
+    }
+}
+
+static const bool s_isRegistered = [] {
+    drawing::AbstractTextFrame::setMathMgrMaker([](drawing::AbstractTextFrame *frame, IKOMathMgr **manager) {
+        auto *made = new KTextMathMgr(frame);
+        *manager = made;
+        return static_cast<IKOMathTextFace *>(made);
+    });
+    return true;
+}();
