@@ -388,8 +388,11 @@ void SlideTiming::removeShape(unsigned shape)
         effects.erase(std::remove_if(effects.begin(), effects.end(),
                           [shape](const AnimationEffect &effect) { return effect.target().shape == shape; }),
             effects.end());
-        if (i > 0 && sequences[i].trigger == shape)
+        if (i > 0 && sequences[i].trigger == shape) {
+            auto &main = sequences.front().effects;
+            main.insert(main.end(), effects.begin(), effects.end());
             sequences.erase(sequences.begin() + int(i));
+        }
     }
     auto &others = rootList(m_rest)->children;
     others.erase(std::remove_if(others.begin(), others.end(),

@@ -47,7 +47,7 @@ public:
     /// Gives it an id of its own. index: -1 for the end.
     AnimationEffect &insert(AnimationEffect effect, int sequence = 0, int index = -1);
     void remove(int id);
-    /// All that it does, and the clicks on it that play something.
+    /// All that it does. What clicks on it played comes with a click on the slide.
     void removeShape(unsigned shape);
 
     /// How the text of the effects of one group is taken apart: the element of the build list. Null when nothing says so.

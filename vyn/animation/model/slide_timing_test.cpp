@@ -99,6 +99,10 @@ TEST_F(SlideTimingTest, animationsOfRemovedShapesGo)
     timing.insert(timing.sequences[0].effects[0], int(&timing.sequenceOf(5) - timing.sequences.data()));
     timing.store();
     EXPECT_EQ(SlideTimeLine(slide).sequenceOfShape(5), 1);
+    SlideTiming clicked(slide);
+    clicked.removeShape(5);
+    EXPECT_EQ(clicked.sequences.size(), 1u);
+    EXPECT_EQ(clicked.sequences[0].effects.size(), 2u) << "the shape that a click on it moved is still there";
     SlideTiming both(slide);
     both.removeShape(7);
     EXPECT_TRUE(both.sequences[0].effects.empty());
@@ -168,7 +172,7 @@ struct EffectKeeperTest : ShapesTest {
     void SetUp() override
     {
         ShapesTest::SetUp();
-        face = box();
+        shapes->AddTextbox(oldapi::ZavTextOrientation(1), 100, 100, 100, 50, face.put());
         shape = slide()->getShapeTree()->childAt(slide()->getShapeTree()->childCount() - 1);
         text = shape->makeTextFrame()->ensureTextStream();
         text->InsertText(0, 0, u"one\rtwo\rthree", 13, nullptr, 0);
@@ -251,6 +255,6 @@ TEST_F(EffectKeeperTest, paintedEffectsFitTheOtherText)
     EXPECT_TRUE(timing.sequences[0].effects.back().target().isWhole());
     star->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"one\rtwo", 7, nullptr, 0);
     paintEffects(timing, shape->id(), &timing, star);
-    ASSERT_EQ(6u, timing.sequences[0].effects.size());
+    ASSERT_EQ(7u, timing.sequences[0].effects.size()) << "the box and two lines";
     EXPECT_EQ(1, timing.sequences[0].effects.back().target().firstParagraph);
 }

@@ -1,5 +1,6 @@
 #include "vyn/animation/presets/preset_effects.h"
 
+#include "core/drawing/fetcher.h"
 #include "core/drawing/fill.h"
 #include "core/drawing/shape.h"
 #include "core/text/text_frame.h"
@@ -7,6 +8,7 @@
 #include "core/text/text_stream.h"
 #include "vyn/animation/model/shape_effects.h"
 #include "vyn/animation/presets/preset_steps.h"
+#include "vyn/model/shapes/individual_shape.h"
 
 #include <QRandomGenerator>
 
@@ -142,8 +144,10 @@ std::vector<AnimatedParagraph> paragraphsOf(const drawing::AbstractShape *shape)
     return found;
 }
 
-/// Effects for the paragraphs of a text, made like the given one.
-static std::vector<AnimationEffect> takeApart(const AnimationEffect &whole, const std::vector<AnimatedParagraph> &paragraphs, TextBuild build)
+/// Effects for the paragraphs of a text, made like the given one. withBody: the shape behind the text comes first, and goes
+/// last.
+static std::vector<AnimationEffect> takeApart(const AnimationEffect &whole, const std::vector<AnimatedParagraph> &paragraphs, TextBuild build,
+    bool withBody)
 {
     std::vector<AnimationEffect> effects;
     for (int i = 0; i < int(paragraphs.size()); ++i) {
@@ -152,10 +156,19 @@ static std::vector<AnimationEffect> takeApart(const AnimationEffect &whole, cons
         AnimationEffect effect = whole;
         effect.setTarget({ whole.target().shape, i, i });
         const bool waits = build >= TextBuild::ByParagraph && paragraphs[size_t(i)].level <= int(build) - int(TextBuild::ByParagraph);
+        if (effects.empty() && withBody && whole.kind() != AnimationEffect::Exit) {
+            effects.push_back(whole);
+            effects.back().setTarget({ whole.target().shape, -1, -1, true });
+        }
         if (!effects.empty())
             effect.setStart(waits ? whole.start() == AnimationEffect::WithPrevious ? AnimationEffect::AfterPrevious : whole.start()
                                   : AnimationEffect::WithPrevious);
         effects.push_back(std::move(effect));
+    }
+    if (!effects.empty() && withBody && whole.kind() == AnimationEffect::Exit) {
+        effects.push_back(whole);
+        effects.back().setTarget({ whole.target().shape, -1, -1, true });
+        effects.back().setStart(build == TextBuild::AllAtOnce ? AnimationEffect::WithPrevious : whole.start());
     }
     return effects;
 }
@@ -173,9 +186,12 @@ static std::vector<int> insertBuilt(SlideTiming *timing, AnimationEffect effect,
     int sequence, int index)
 {
     const std::vector<AnimatedParagraph> paragraphs = paragraphsOf(shape);
+    const auto *own = dynamic_cast<const VynIndividualShape *>(shape);
+    const bool hasLook = own && (own->fillFetcher().isVisible() || own->outlineFetcher().isVisible());
+    const AnimationPreset *preset = presetOf(effect);
     std::vector<AnimationEffect> effects;
     if (build != TextBuild::AsOneObject)
-        effects = takeApart(effect, paragraphs, build);
+        effects = takeApart(effect, paragraphs, build, hasLook && !(preset && preset->isForText));
     if (effects.empty()) {
         build = TextBuild::AsOneObject;
         effects.push_back(std::move(effect));
@@ -185,8 +201,7 @@ static std::vector<int> insertBuilt(SlideTiming *timing, AnimationEffect effect,
         if (!paragraphs.empty() || std::as_const(*timing).build(piece)) {
             MarkupElement &element = timing->ensureBuild(piece);
             writeBuild(&element, build);
-            const bool hasLook = !shape->isPlaceholder() && shape->fill().type() != drawing::FillNone;
-            element.set("animBg", build == TextBuild::AsOneObject && hasLook ? QStringLiteral("1") : QString());
+            element.set("animBg", hasLook ? QStringLiteral("1") : QString());
         }
         ids.push_back(timing->insert(std::move(piece), sequence, index < 0 ? -1 : index++).id());
     }

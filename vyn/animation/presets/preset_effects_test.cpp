@@ -109,14 +109,18 @@ TEST_F(PresetEffectsTest, textIsTakenApart)
     ASSERT_EQ(whole.size(), 1u);
     EXPECT_EQ(textBuild(timing, *timing.find(whole[0])), TextBuild::AsOneObject);
     const auto pieces = setTextBuild(&timing, whole[0], shape, TextBuild::ByParagraph);
-    ASSERT_EQ(pieces.size(), 3u) << "empty paragraphs don't count";
-    EXPECT_EQ(timing.find(pieces[1])->target(), (EffectTarget { shape->id(), 2, 2 }));
-    EXPECT_EQ(timing.find(pieces[1])->start(), AnimationEffect::OnClick);
-    EXPECT_EQ(textBuild(timing, *timing.find(pieces[2])), TextBuild::ByParagraph);
-    const auto together = setTextBuild(&timing, pieces[2], shape, TextBuild::AllAtOnce);
-    ASSERT_EQ(together.size(), 3u);
-    EXPECT_EQ(timing.find(together[2])->start(), AnimationEffect::WithPrevious);
+    ASSERT_EQ(pieces.size(), 4u) << "empty paragraphs don't count, the box does";
+    EXPECT_TRUE(timing.find(pieces[0])->target().isBackground);
+    EXPECT_EQ(timing.find(pieces[2])->target(), (EffectTarget { shape->id(), 2, 2 }));
+    EXPECT_EQ(timing.find(pieces[2])->start(), AnimationEffect::OnClick);
+    EXPECT_EQ(textBuild(timing, *timing.find(pieces[3])), TextBuild::ByParagraph);
+    const auto together = setTextBuild(&timing, pieces[3], shape, TextBuild::AllAtOnce);
+    ASSERT_EQ(together.size(), 4u);
+    EXPECT_EQ(timing.find(together[3])->start(), AnimationEffect::WithPrevious);
     EXPECT_EQ(setTextBuild(&timing, together[0], shape, TextBuild::AsOneObject).size(), 1u);
     EXPECT_EQ(timing.sequences[0].effects.size(), 1u);
     EXPECT_TRUE(timing.sequences[0].effects[0].target().isWhole());
+    const auto exits = addPreset(&timing, shape, *findPreset(AnimationEffect::Exit, 10), TextBuild::ByParagraph);
+    ASSERT_EQ(exits.size(), 4u);
+    EXPECT_TRUE(timing.find(exits[3])->target().isBackground) << "the box goes last";
 }

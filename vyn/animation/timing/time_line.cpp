@@ -8,6 +8,8 @@
 #include <cmath>
 #include <functional>
 
+#include <QTransform>
+
 SlideTimeLine::SlideTimeLine(ISlideBase *slide)
     : m_sequences(1)
 {
@@ -50,6 +52,35 @@ int SlideTimeLine::sequenceOfShape(unsigned shape) const
     return -1;
 }
 
+/// Paragraphs go where their shape goes, whatever they do themselves.
+void SlideTimeLine::moveAlong(ObjectLook *look, const QRectF &place, const ObjectLook &shape, const QRectF &around) const
+{
+    QPointF way = place.center() + look->shift - around.center();
+    way = QPointF(way.x() * shape.scaleX * m_aspect, way.y() * shape.scaleY);
+    way = QTransform().rotate(shape.rotation).map(way);
+    look->shift = around.center() + shape.shift + QPointF(way.x() / m_aspect, way.y()) - place.center();
+    look->isVisible &= shape.isVisible;
+    look->opacity *= shape.opacity;
+    look->scaleX *= shape.scaleX;
+    look->scaleY *= shape.scaleY;
+    look->rotation += shape.rotation;
+    look->shear += shape.shear;
+    look->textScale *= shape.textScale;
+    look->isBold |= shape.isBold;
+    look->isItalic |= shape.isItalic;
+    look->isUnderlined |= shape.isUnderlined;
+    for (const auto tint : { &ObjectLook::body, &ObjectLook::text, &ObjectLook::line }) {
+        if ((shape.*tint).strength > 0)
+            look->*tint = shape.*tint;
+    }
+    for (const auto shade : { &ObjectLook::bodyShade, &ObjectLook::textShade }) {
+        if (!(shape.*shade).isNone())
+            look->*shade = shape.*shade;
+    }
+    if (shape.mask.effect)
+        look->mask = shape.mask;
+}
+
 std::vector<ObjectLook> SlideTimeLine::looks(const std::vector<PlayedStep> &played, const std::vector<QRectF> &places) const
 {
     std::vector<ObjectLook> looks(m_objects.size());
@@ -62,7 +93,12 @@ std::vector<ObjectLook> SlideTimeLine::looks(const std::vector<PlayedStep> &play
             [&](const PlayedStep &later) { return later.sequence == step.sequence; });
         player.play(m_sequences[size_t(step.sequence)].steps[size_t(step.step)], step.time, isFollowed);
     }
-    return looks;
+    std::vector<ObjectLook> all = looks;
+    for (size_t i = 0; i < all.size(); ++i) {
+        if (const int above = m_objects[i].inside; above >= 0)
+            moveAlong(&all[i], places[i], looks[size_t(above)], places[size_t(above)]);
+    }
+    return all;
 }
 
 std::vector<SlideCue> SlideTimeLine::cues(int sequence, int step) const

@@ -16,10 +16,12 @@ namespace zav {
 class RawParts;
 }
 
-/// What moves on a slide: a shape, or some of its paragraphs.
+/// What moves on a slide: a shape, some of its paragraphs, or the shape without its text.
 struct AnimatedObject {
     unsigned shape = 0; ///< its id
     int firstParagraph = -1, lastParagraph = -1; ///< -1: the whole shape
+    bool isBackground = false; ///< the shape without its text
+    int inside = -1; ///< the object of the whole shape, which moves this along
     bool isHiddenAtFirst = false;
     bool isRecolored = false; ///< now or then
 
@@ -29,7 +31,7 @@ struct AnimatedObject {
     int letter = 0, word = 0; ///< of a piece: which one of the object it is
     int firstPiece = -1, pieces = 0; ///< of an object that is taken apart
 
-    bool isWhole() const { return firstParagraph < 0; }
+    bool isWhole() const { return firstParagraph < 0 && !isBackground; }
 };
 
 /// How an object looks at one moment, against how it lies on the slide.
@@ -119,9 +121,11 @@ private:
     friend class StepPlayer;
     friend void readTimeLine(SlideTimeLine *, const MarkupElement &, const zav::RawParts &, ISlideBase *);
     struct Sequence;
+    void moveAlong(ObjectLook *look, const QRectF &place, const ObjectLook &shape, const QRectF &around) const;
 
     std::vector<AnimatedObject> m_objects;
     std::vector<Sequence> m_sequences;
     std::vector<MediaUse> m_media;
     bool m_beginsByItself = false;
+    double m_aspect = 1; ///< width of the slide by its height
 };

@@ -8,6 +8,7 @@
 #include "vyn/animation/timing/time_line_nodes.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_resize.h"
 
 #include <algorithm>
 #include <cmath>
@@ -337,12 +338,13 @@ private:
             object.firstParagraph = int(range->number("st"));
             object.lastParagraph = int(range->number("end"));
         }
+        object.isBackground = shape->child("p:bg");
         if (!object.shape)
             return -1;
         auto &objects = m_line.m_objects;
         const auto found = std::find_if(objects.begin(), objects.end(), [&](const AnimatedObject &other) {
             return other.whole < 0 && other.shape == object.shape && other.firstParagraph == object.firstParagraph
-                && other.lastParagraph == object.lastParagraph;
+                && other.lastParagraph == object.lastParagraph && other.isBackground == object.isBackground;
         });
         if (found != objects.end())
             return int(found - objects.begin());
@@ -486,10 +488,22 @@ void readTimeLine(SlideTimeLine *line, const MarkupElement &markup, const zav::R
 {
     TimingReader(*line, parts, slide).readSequences(markup);
     // Letters are hidden with their text.
-    for (AnimatedObject &object : line->m_objects) {
+    auto &objects = line->m_objects;
+    for (AnimatedObject &object : objects) {
         if (object.whole >= 0)
-            object.isHiddenAtFirst = line->m_objects[size_t(object.whole)].isHiddenAtFirst;
+            object.isHiddenAtFirst = objects[size_t(object.whole)].isHiddenAtFirst;
     }
+    for (size_t i = 0; i < objects.size(); ++i) {
+        if (!objects[i].isWhole() || objects[i].whole >= 0)
+            continue;
+        for (AnimatedObject &object : objects) {
+            const AnimatedObject &target = object.whole >= 0 ? objects[size_t(object.whole)] : object;
+            if (object.shape == objects[i].shape && !target.isWhole())
+                object.inside = int(i);
+        }
+    }
+    const QSizeF size = slide && slide->getPresentation() ? slideSize(slide->getPresentation()) : QSizeF();
+    line->m_aspect = size.isEmpty() ? 1 : size.width() / size.height();
 }
 
 double lengthOf(const AnimationEffect &effect, ISlideBase *slide)

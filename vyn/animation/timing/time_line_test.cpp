@@ -222,3 +222,19 @@ TEST_F(TimeLineTest, exitsBeginWhereShapesAreByNow)
     EXPECT_NEAR(leaving.shift.x(), 0.25, 1e-9);
     EXPECT_NEAR(leaving.shift.y(), 0.3, 1e-9);
 }
+
+TEST_F(TimeLineTest, paragraphsGoWithTheirShape)
+{
+    const char *first = "<p:spTgt spid=\"7\"><p:txEl><p:pRg st=\"0\" end=\"0\"/></p:txEl></p:spTgt>";
+    const SlideTimeLine line = read(click(appears("visible", first) + appears("hidden", "<p:spTgt spid=\"7\"><p:bg/></p:spTgt>"))
+        + click("<p:animRot by=\"10800000\">" + common("dur=\"1000\" fill=\"hold\"", "r") + "</p:animRot>") + click(appears("hidden")));
+    ASSERT_EQ(line.objects().size(), 3u);
+    const std::vector<QRectF> places { { 0.2, 0.4, 0.2, 0.1 }, { 0.2, 0.4, 0.4, 0.2 }, { 0.2, 0.4, 0.4, 0.2 } };
+    const std::vector<ObjectLook> turned = line.looks({ { 0, 0, 9000 }, { 0, 1, 9000 } }, places);
+    EXPECT_TRUE(turned[0].isVisible);
+    EXPECT_FALSE(turned[1].isVisible) << "the shape went without its text";
+    EXPECT_NEAR(turned[0].rotation, 180, 1e-6);
+    EXPECT_NEAR(turned[0].shift.x(), 0.2, 1e-6) << "around the middle of the shape";
+    EXPECT_NEAR(turned[0].shift.y(), 0.1, 1e-6);
+    EXPECT_FALSE(line.looks({ { 0, 0, 9000 }, { 0, 1, 9000 }, { 0, 2, 9000 } }, places)[0].isVisible);
+}

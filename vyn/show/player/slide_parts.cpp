@@ -58,13 +58,21 @@ private:
         QSet<const AbstractModel *> above {}; ///< groups and shapes in which its parts lie
     };
 
+    template <class Is> int findObject(unsigned shape, Is &&is) const
+    {
+        const auto found = std::find_if(m_objects.begin(), m_objects.end(),
+            [&](const AnimatedObject &object) { return object.shape == shape && object.whole < 0 && is(object); });
+        return found == m_objects.end() ? -1 : int(found - m_objects.begin());
+    }
     int wholeObject(unsigned shape) const
     {
-        for (size_t i = 0; i < m_objects.size(); ++i) {
-            if (m_objects[i].shape == shape && m_objects[i].isWhole())
-                return int(i);
-        }
-        return -1;
+        return findObject(shape, [](const AnimatedObject &object) { return object.isWhole(); });
+    }
+    /// What moves all but the text that moves by itself.
+    int bodyObject(unsigned shape) const
+    {
+        const int background = findObject(shape, [](const AnimatedObject &object) { return object.isBackground; });
+        return background >= 0 ? background : wholeObject(shape);
     }
     bool hasParagraphs(unsigned shape) const
     {
@@ -78,7 +86,7 @@ private:
     }
     bool moves(const AbstractShape *shape) const
     {
-        if (wholeObject(shape->id()) >= 0 || hasParagraphs(shape->id()))
+        if (bodyObject(shape->id()) >= 0 || hasParagraphs(shape->id()))
             return true;
         for (const AbstractModel *child : shape->children()) {
             const auto *inner = dynamic_cast<const AbstractShape *>(child);
@@ -108,14 +116,14 @@ private:
             put(shape, stillKind());
             return;
         }
-        const int object = wholeObject(shape->id());
-        if (object >= 0) {
-            const QRectF points = pageRectOf(shape);
-            constexpr double TwipsPerPoint = 20;
-            m_places[size_t(object)] = { points.x() * TwipsPerPoint / m_page.width(),
-                points.y() * TwipsPerPoint / m_page.height(), points.width() * TwipsPerPoint / m_page.width(),
-                points.height() * TwipsPerPoint / m_page.height() };
+        const int object = bodyObject(shape->id()), whole = wholeObject(shape->id());
+        const QRectF points = pageRectOf(shape);
+        constexpr double TwipsPerPoint = 20;
+        for (const int placed : { object, whole }) {
+            if (placed >= 0)
+                m_places[size_t(placed)] = onSlide({ points.topLeft() * TwipsPerPoint, points.size() * TwipsPerPoint });
         }
+        const bool isRecolored = object >= 0 && (m_objects[size_t(object)].isRecolored || (whole >= 0 && m_objects[size_t(whole)].isRecolored));
         const bool isGroup = std::any_of(shape->children().begin(), shape->children().end(),
             [](const AbstractModel *child) { return dynamic_cast<const AbstractShape *>(child); });
         if (isGroup && object < 0) {
@@ -128,9 +136,9 @@ private:
         if (object >= 0) {
             m_kinds.push_back({ object });
             put(shape, m_kinds.size() - 1);
-            if (m_objects[size_t(object)].isRecolored)
+            if (isRecolored)
                 m_kinds.push_back({ object, nullptr, SlidePart::Line, int(m_kinds.size()) - 1 });
-            if (m_objects[size_t(object)].isRecolored && shape->textFrame() && !isTextTakenApart(shape->id())) {
+            if (isRecolored && shape->textFrame() && !isTextTakenApart(shape->id())) {
                 m_kinds.push_back({ object, nullptr, SlidePart::Text });
                 put(shape->textFrame(), m_kinds.size() - 1);
             }
@@ -319,7 +327,7 @@ private:
                     taken[size_t(line)] = taken[size_t(line)] || object.isWhole() || (line >= object.firstParagraph && line <= object.lastParagraph);
                 continue;
             }
-            if (object.isWhole() || object.firstParagraph >= count)
+            if (object.firstParagraph < 0 || object.firstParagraph >= count)
                 continue;
             const int last = qBound(object.firstParagraph, object.lastParagraph, count - 1);
             QRectF box;
@@ -334,7 +342,7 @@ private:
         }
         for (int line = 0; line < count; ++line) {
             if (!taken[size_t(line)] && !lines[size_t(line)].isEmpty())
-                take(line, line, -1);
+                take(line, line, wholeObject(shape->id()));
         }
     }
 
