@@ -15,6 +15,7 @@
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/animation/effect_types.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -403,6 +404,14 @@ HRESULT animations::moveTo(const std::vector<int> &ids, int sequence, int index)
     if (SUCCEEDED(hr))
         choose(ids);
     return hr;
+}
+
+unsigned animations::suitableEffects()
+{
+    unsigned classes = EffectClass::All;
+    for (AbstractShape *shape : selection::shapes())
+        classes &= AllowAddAnimation(shape) ? GetShapeAnimationType(shape) : 0;
+    return classes;
 }
 
 HRESULT animations::apply(const AnimationPreset *preset, Others others)

@@ -33,6 +33,9 @@ HRESULT change(const std::function<bool(SlideTiming &timing)> &change);
 /// The same for each selected effect.
 HRESULT changeSelected(const std::function<void(SlideTiming &timing, AnimationEffect &effect)> &change);
 
+/// Which effects suit all selected shapes, as EffectClass bits; 0 when one of them can't be animated.
+unsigned suitableEffects();
+
 enum class Others { Go, Stay };
 /// Gives the selected shapes, or the selected paragraphs of a text, an effect; null only takes away what they have.
 /// The new effects are selected then. Effects that are chosen alone change into it.

@@ -10,6 +10,7 @@
 #include "vyn/commands/animations/animations.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/interaction/animation/effect_marks.h"
+#include "vyn/model/animation/effect_types.h"
 #include "vyn/show/player/part_painter.h"
 #include "vyn/ui/ribbon/transitions/transition_preview.h"
 
@@ -75,7 +76,7 @@ public:
         place.moveLeft(rect.center().x() - size.width() / 2);
         const QRect name(rect.left(), place.bottom(), rect.width(), rect.bottom() - place.bottom());
         painter->save();
-        painter->setOpacity(model()->isEnable() ? 1 : 0.4);
+        painter->setOpacity(model()->isEnable() && isEnabled() ? 1 : 0.4);
         painter->drawImage(place.topLeft(), m_picture);
         QFont font = QApplication::font();
         font.setPixelSize(px(11));
@@ -175,6 +176,15 @@ public:
         if (std::exchange(m_enabled, enabled) != enabled)
             changed();
     }
+    /// classes: EffectClass bits.
+    void offer(unsigned classes)
+    {
+        for (int i = 0; i < count(); ++i) {
+            auto *item = dynamic_cast<EffectItem *>(element(i));
+            if (item && item->preset)
+                item->setEnabled(CanApplyEffect(item->preset->number, classes));
+        }
+    }
     /// The effect under the mouse shows itself on the slide.
     void hoverIndex(int index) override
     {
@@ -250,8 +260,11 @@ public:
     }
     void update() override
     {
-        const bool can = hasTarget();
+        const unsigned classes = hasTarget() ? animations::suitableEffects() : 0;
+        const bool can = classes;
         m_model->setEnabled(can);
+        if (can)
+            m_model->offer(classes);
         setEnabled(can);
         bool isMixed = false;
         const AnimationPreset *preset = commonPreset(&isMixed);
