@@ -258,6 +258,23 @@ void AnimationEffect::setDuration(double duration)
     }
 }
 
+bool AnimationEffect::lastsOn() const
+{
+    const auto isEndless = [](const MarkupElement &behaviour) {
+        const MarkupElement *inner = timeOfBehaviour(const_cast<MarkupElement &>(behaviour));
+        return inner && inner->is("dur", "indefinite");
+    };
+    return !behaviours().empty() && std::all_of(behaviours().begin(), behaviours().end(), isEndless);
+}
+
+void AnimationEffect::setLastsOn()
+{
+    for (MarkupElement &behaviour : behaviours()) {
+        if (MarkupElement *inner = timeOfBehaviour(behaviour))
+            inner->set("dur", "indefinite");
+    }
+}
+
 double AnimationEffect::repeatCount() const
 {
     if (!time().is("repeatCount", "indefinite"))

@@ -56,6 +56,9 @@ public:
     /// Of one pass.
     double duration() const;
     void setDuration(double duration);
+    /// It changes something until the slide ends, instead of for some time.
+    bool lastsOn() const;
+    void setLastsOn();
     /// A number, or one of Repeats.
     double repeatCount() const;
     void setRepeatCount(double count);

@@ -44,3 +44,15 @@ TEST(EffectTimes, eachWaitsForWhatItStartsWith)
         }
     }
 }
+
+TEST(AnimationEffect, someLastUntilTheSlideEndsOrForATime)
+{
+    AnimationEffect font = makeEffect(*findPreset(AnimationEffect::Emphasis, 55), { 7 });
+    EXPECT_TRUE(font.lastsOn());
+    EXPECT_TRUE(std::isinf(lengthOf(font, nullptr)));
+    font.setDuration(2000);
+    EXPECT_FALSE(font.lastsOn());
+    EXPECT_NEAR(lengthOf(font, nullptr), 2000, 1);
+    font.setLastsOn();
+    EXPECT_TRUE(std::isinf(lengthOf(font, nullptr)));
+}

@@ -1,5 +1,6 @@
 #include "vyn/ui/dialogs/animation/effect_options_dialog.h"
 
+#include "core/app/application/application.h"
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
 #include "core/app/gallery/color_combo.h"
@@ -20,7 +21,6 @@
 #include <QFormLayout>
 #include <QGroupBox>
 #include <QRegularExpression>
-#include <QToolButton>
 
 #include <algorithm>
 
@@ -47,7 +47,8 @@ constexpr Choice speeds[] = { { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "2
     { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "3 seconds (Slow)"), 3 },
     { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "2 seconds (Medium)"), 2 },
     { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "1 second (Fast)"), 1 },
-    { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "0.5 seconds (Very Fast)"), 0.5 } };
+    { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "0.5 seconds (Very Fast)"), 0.5 },
+    { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "Until End of Slide"), LastsOn } };
 constexpr Choice repeats[] = { { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "(None)"), 1 }, { "2", 2 }, { "3", 3 }, { "4", 4 }, { "5", 5 },
     { "10", 10 }, { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "Until Next Click"), AnimationEffect::UntilNextClick },
     { QT_TRANSLATE_NOOP("KxVynAnimationOptionsDlg", "Until End of Slide"), AnimationEffect::UntilSlideEnds } };
@@ -164,6 +165,20 @@ void KxVynAnimationOptionsDlg::buildEffects(QWidget *page)
     buildTextUnit(form);
     column->addWidget(enhancements);
     column->addStretch();
+    // One column of labels for both groups.
+    int width = 0;
+    const QList<QFormLayout *> forms = page->findChildren<QFormLayout *>();
+    for (const bool measures : { true, false }) {
+        for (const QFormLayout *own : forms) {
+            for (int i = 0; i < own->rowCount(); ++i) {
+                QWidget *label = own->itemAt(i, QFormLayout::LabelRole) ? own->itemAt(i, QFormLayout::LabelRole)->widget() : nullptr;
+                if (label && measures)
+                    width = qMax(width, label->sizeHint().width());
+                else if (label)
+                    label->setMinimumWidth(width);
+            }
+        }
+    }
 }
 
 void KxVynAnimationOptionsDlg::buildSettings(QFormLayout *form)
@@ -221,7 +236,9 @@ void KxVynAnimationOptionsDlg::buildSettings(QFormLayout *form)
             }));
             connect(static_cast<QCheckBox *>(row->itemAt(row->count() - 1)->widget()), &QCheckBox::toggled, this, [style, member](bool on) { (*style).*member = on; });
         }
-        form->addRow(tr("St&yle:"), row);
+        auto *label = new QLabel(tr("St&yle:"), this);
+        label->setBuddy(row->itemAt(0)->widget());
+        form->addRow(label, row);
         break;
     }
     default: {
@@ -406,18 +423,19 @@ void KxVynAnimationOptionsDlg::buildTiming(QWidget *page)
             box->setEditText(other);
         return box;
     };
-    const double seconds = common(Mixed, [](const AnimationEffect &effect) { return effect.duration() / Second; });
-    m_speed = choices(std::begin(speeds), std::end(speeds), seconds, seconds == Mixed ? QString() : textOfSeconds(seconds));
+    const double seconds = common(Mixed, [](const AnimationEffect &effect) { return secondsOf(effect); });
+    const bool lasts = canLastOn(m_preset);
+    m_speed = choices(std::begin(speeds), std::end(speeds) - !lasts, seconds, seconds == Mixed ? QString() : textOfSeconds(seconds));
     constexpr double Shortest = 0.002;
-    if (seconds != Mixed && seconds < Shortest) {
+    if (seconds != Mixed && seconds != LastsOn && seconds < Shortest) {
         m_speed->setEditText({});
         m_speed->setEnabled(false);
     }
     connect(m_speed, &QComboBox::editTextChanged, this, [this] { m_speedEdited = true; });
-    form->addRow(tr("Sp&eed:"), m_speed);
+    form->addRow(lasts ? tr("Dur&ation:") : tr("Sp&eed:"), m_speed);
     const double count = common(Mixed, [](const AnimationEffect &effect) { return effect.repeatCount(); });
     m_repeats = choices(std::begin(repeats), std::end(repeats), count, count == Mixed ? QString() : QLocale().toString(count, 'g', 6));
-    m_repeats->setEnabled(m_speed->isEnabled());
+    m_repeats->setEnabled(m_speed->isEnabled() && !lasts);
     connect(m_repeats, &QComboBox::editTextChanged, this, [this] { m_repeatsEdited = true; });
     form->addRow(tr("&Repeat:"), m_repeats);
     buildTriggers(page);
@@ -427,11 +445,9 @@ void KxVynAnimationOptionsDlg::buildTiming(QWidget *page)
 void KxVynAnimationOptionsDlg::buildTriggers(QWidget *page)
 {
     auto *column = static_cast<QVBoxLayout *>(page->layout());
-    auto *button = new QToolButton(page);
-    button->setText(tr("&Triggers"));
-    button->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    auto *button = new KLiteButton(tr("&Triggers"), page);
     button->setCheckable(true);
-    button->setFocusPolicy(Qt::StrongFocus);
+    button->setAutoDefault(false);
     column->addWidget(button, 0, Qt::AlignLeft);
 
     auto *panel = new QWidget(page);
@@ -465,12 +481,12 @@ void KxVynAnimationOptionsDlg::buildTriggers(QWidget *page)
     m_onClickOf->setChecked(now > 0);
     m_trigger->setEnabled(now > 0);
     const auto expand = [button, panel](bool on) {
-        button->setArrowType(on ? Qt::UpArrow : Qt::DownArrow);
+        button->setIcon(KApplication::loadIcon(on ? QStringLiteral("arrawUp") : QStringLiteral("arrawDown")));
         panel->setVisible(on);
     };
     button->setChecked(now > 0);
     expand(now > 0);
-    connect(button, &QToolButton::toggled, this, expand);
+    connect(button, &QPushButton::toggled, this, expand);
     connect(m_inSequence, &QRadioButton::clicked, this, [this] {
         m_triggerEdited = true;
         m_trigger->setEnabled(false);
@@ -520,9 +536,10 @@ bool KxVynAnimationOptionsDlg::readSpeed()
     const int index = m_speed->findText(m_speed->currentText(), Qt::MatchFixedString);
     const double seconds = index >= 0 ? m_speed->itemData(index).toDouble() : numberIn(m_speed->currentText());
     constexpr double Least = 0.005, Most = 216000;
-    if (seconds < Least || seconds >= Most)
+    const bool isNamed = index >= 0;
+    if (!isNamed && (seconds < Least || seconds >= Most))
         return refuse(m_speed);
-    m_writes[Speed] = [seconds](AnimationEffect &effect) { effect.setDuration(seconds * Second); };
+    m_writes[Speed] = [seconds](AnimationEffect &effect) { setSeconds(&effect, seconds); };
     return true;
 }
 

@@ -20,6 +20,7 @@
 
 #include <QActionGroup>
 #include <QFormLayout>
+#include <QKeyEvent>
 #include <QMenu>
 #include <QToolButton>
 #include <QWheelEvent>
@@ -212,7 +213,7 @@ void KxVynCustomAnimationTp::connectControls()
     connect(m_start, QOverload<int>::of(&QComboBox::activated), this, [this](int index) { setStart(index + 1); });
     connect(m_speed, QOverload<int>::of(&QComboBox::activated), this, [this](int index) {
         const double seconds = m_speed->itemData(index).toDouble();
-        change([seconds](AnimationEffect &effect) { effect.setDuration(seconds * Second); });
+        change([seconds](AnimationEffect &effect) { setSeconds(&effect, seconds); });
     });
     const auto move = [this](int by) {
         animations::move(by);
@@ -373,8 +374,15 @@ void KxVynCustomAnimationTp::refresh()
     EffectMarks &marks = EffectMarks::get();
     const auto slide = animations::slide();
     const auto timing = slide ? timingOf(slide.get()) : nullptr;
-    if (timing != m_timing) {
+    // Names and texts of shapes change without their effects.
+    QString names;
+    for (size_t s = 0; timing && s < timing->sequences.size(); ++s) {
+        for (const AnimationEffect &effect : timing->sequences[s].effects)
+            names += nameOfTarget(shapeOf(slide.get(), effect), effect.target()) + QLatin1Char('\n');
+    }
+    if (timing != m_timing || names != m_names) {
         m_timing = timing;
+        m_names = names;
         m_list->setRows(timing ? effectRows(slide.get(), *timing) : std::vector<EffectRows>());
         marks.repaint();
     }
@@ -392,6 +400,9 @@ void KxVynCustomAnimationTp::refresh()
         updateControls();
     }
     m_isPlaying = isPlayingPreview(m_window);
+    constexpr int FrameTime = 40;
+    if (m_isPlaying && !m_following.isActive())
+        m_following.start(FrameTime, this);
     m_play->setText(m_isPlaying ? tr("Stop") : tr("Play"));
     const auto own = settings();
     m_preview->setChecked(own && own->number(Setting::PlayAutoPreviewEffect));
@@ -480,31 +491,33 @@ void KxVynCustomAnimationTp::updateProperty()
 
 void KxVynCustomAnimationTp::updateSpeeds()
 {
-    constexpr double Shortest = 2; // milliseconds; what takes less has no speed
-    const double duration = m_list->selected().empty() ? 0 : animations::common(-1.0, [](const AnimationEffect &effect) { return effect.duration(); });
-    const bool has = animations::canChange() && (duration < 0 || duration >= Shortest);
+    constexpr double Mixed = -2, Shortest = 0.002; // what takes less has no speed
+    const double seconds = m_list->selected().empty() ? 0 : animations::common(Mixed, [](const AnimationEffect &effect) { return secondsOf(effect); });
+    const bool has = animations::canChange() && (seconds < 0 || seconds >= Shortest);
+    const bool lasts = has
+        && canLastOn(animations::common<const AnimationPreset *>(nullptr, [](const AnimationEffect &effect) { return presetOf(effect); }));
     m_speed->setEnabled(has);
     m_speedLabel->setEnabled(has);
-    const double seconds = duration / Second;
-    int index = -1;
-    for (int i = 0; has && i < m_speed->count(); ++i) {
-        if (qAbs(m_speed->itemData(i).toDouble() - seconds) < 0.01)
-            index = i;
-    }
-    if (m_speed->count() == 0 || (has && duration > 0 && index < 0)) {
+    m_speedLabel->setText(lasts ? tr("Dur&ation:") : tr("Sp&eed:"));
+    QVector<QPair<QString, double>> items;
+    for (const Speed &speed : speeds)
+        items.append({ lasts ? textOfSeconds(speed.seconds) : tr(speed.name), speed.seconds });
+    if (lasts)
+        items.append({ tr("Until End of Slide"), LastsOn });
+    const auto find = [&] {
+        return int(std::find_if(items.begin(), items.end(), [&](const auto &item) { return qAbs(item.second - seconds) < 0.01; }) - items.begin());
+    };
+    if (has && seconds != Mixed && find() == items.size())
+        items.prepend({ textOfSeconds(seconds), seconds });
+    bool isSame = m_speed->count() == items.size();
+    for (int i = 0; isSame && i < items.size(); ++i)
+        isSame = m_speed->itemText(i) == items[i].first;
+    if (!isSame) {
         m_speed->clear();
-        for (const Speed &speed : speeds) {
-            if (qAbs(speed.seconds - seconds) < 0.01)
-                index = m_speed->count();
-            m_speed->addItem(tr(speed.name), speed.seconds);
-        }
-        if (has && duration > 0 && index < 0) {
-            m_speed->insertItem(0, textOfSeconds(seconds), seconds);
-            index = 0;
-        }
+        for (const auto &item : items)
+            m_speed->addItem(item.first, item.second);
     }
-    if (m_speed->currentIndex() != index)
-        m_speed->setCurrentIndex(index);
+    m_speed->setCurrentIndex(has && seconds != Mixed ? find() : -1);
 }
 
 bool KxVynCustomAnimationTp::event(QEvent *event)
@@ -518,6 +531,26 @@ bool KxVynCustomAnimationTp::event(QEvent *event)
         marks.repaint();
     }
     return QWidget::event(event);
+}
+
+void KxVynCustomAnimationTp::timerEvent(QTimerEvent *event)
+{
+    if (event->timerId() != m_following.timerId())
+        return QWidget::timerEvent(event);
+    const PlayedMoment moment = playedMoment(m_window);
+    m_list->showPlayed(moment.click, moment.seconds);
+    if (!isPlayingPreview(m_window)) {
+        m_following.stop();
+        refresh();
+    }
+}
+
+void KxVynCustomAnimationTp::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_Escape && m_window->currentView())
+        m_window->currentView()->setFocus();
+    else
+        QWidget::keyPressEvent(event);
 }
 
 /// Stays in the pane: Escape and a click lead back to the slide.

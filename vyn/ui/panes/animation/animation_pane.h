@@ -2,6 +2,8 @@
 #include "core/app/taskpane/task_pane.h"
 #include "vyn/animation/model/animation_effect.h"
 
+#include <QBasicTimer>
+
 class KComboBox;
 class KFontComboBoxEx;
 class KGalleryCommand;
@@ -38,6 +40,8 @@ public:
 protected:
     bool event(QEvent *event) override;
     bool focusNextPrevChild(bool next) override;
+    void keyPressEvent(QKeyEvent *event) override;
+    void timerEvent(QTimerEvent *event) override;
 
 private:
     void build();
@@ -77,5 +81,7 @@ private:
     };
     State m_state;
     std::shared_ptr<const SlideTiming> m_timing; ///< that the list shows
+    QString m_names; ///< of what the list shows
     bool m_isPlaying = false;
+    QBasicTimer m_following; ///< while the animations play
 };

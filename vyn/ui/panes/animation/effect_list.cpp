@@ -77,6 +77,22 @@ void KxVynAnimationList::showTimeline(bool on)
     layOut();
 }
 
+void KxVynAnimationList::showPlayed(int click, double seconds)
+{
+    const bool isNew = std::exchange(m_playedClick, click) != click;
+    if (!isNew && click < 0)
+        return;
+    m_playedTime = seconds;
+    m_ruler->setMarker(click < 0 ? -1 : seconds);
+    for (const Line &line : m_lines) {
+        if (isNew && click >= 0 && line.group == 0 && line.kind == Line::Effect && row(line).click == click) {
+            ensureVisible(line);
+            break;
+        }
+    }
+    viewport()->update();
+}
+
 int KxVynAnimationList::timesLeft() const
 {
     return qMax(px(120), viewport()->width() * 55 / 100);

@@ -27,6 +27,8 @@ public:
     bool isTimelineShown() const { return m_showsTimes; }
     void showTimeline(bool on);
     KxVynTimeRuler *ruler() const { return m_ruler; }
+    /// The moment that plays: a click, as in EffectRow, and the seconds since. -1: none.
+    void showPlayed(int click, double seconds);
 
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override;
@@ -110,6 +112,8 @@ private:
     int m_current = -1, m_anchor = -1, m_hovered = -1; ///< lines
     bool m_overMenu = false;
     bool m_showsTimes = true;
+    int m_playedClick = -1;
+    double m_playedTime = 0;
     KxVynTimeRuler *const m_ruler;
 
     enum Drag { NoDrag, Pressed, RowDrag, BarDrag } m_drag = NoDrag;

@@ -77,6 +77,15 @@ void KxVynAnimationList::paintEvent(QPaintEvent *)
         painter.setPen(colors.line);
         painter.drawLine(timesLeft(), 0, timesLeft(), viewport()->height());
     }
+    if (m_playedClick >= 0 && m_ruler->isVisible()) {
+        painter.setPen(QPen(colors.accent, px(2)));
+        const int x = int(m_ruler->timeToX(m_playedTime));
+        for (const Line &line : m_lines) {
+            const QRect rect = rectOf(line);
+            if (line.group == 0 && line.kind == Line::Effect && row(line).click == m_playedClick && x > timesLeft())
+                painter.drawLine(x, rect.top(), x, rect.bottom());
+        }
+    }
     if (m_drag == RowDrag && m_dropGroup >= 0) {
         painter.setRenderHint(QPainter::Antialiasing, false);
         painter.fillRect(px(4), m_dropY - px(1), viewport()->width() - px(8), px(2), colors.accent);

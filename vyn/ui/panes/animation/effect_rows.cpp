@@ -1,7 +1,7 @@
 #include "vyn/ui/panes/animation/effect_rows.h"
 
 #include "core/drawing/shape.h"
-#include "vyn/animation/presets/presets.h"
+#include "vyn/animation/presets/preset_effects.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 
@@ -30,6 +30,26 @@ QString nameOfStart(AnimationEffect::Start start)
     return start == AnimationEffect::OnClick ? tr("On Click") : start == AnimationEffect::WithPrevious ? tr("With Previous") : tr("After Previous");
 }
 
+constexpr double Second = 1000;
+
+double secondsOf(const AnimationEffect &effect)
+{
+    return effect.lastsOn() ? LastsOn : effect.duration() / Second;
+}
+
+void setSeconds(AnimationEffect *effect, double seconds)
+{
+    if (seconds == LastsOn)
+        effect->setLastsOn();
+    else
+        effect->setDuration(seconds * Second);
+}
+
+bool canLastOn(const AnimationPreset *preset)
+{
+    return preset && !preset->isRandom && makeEffect(*preset, {}).lastsOn();
+}
+
 QString textOfSeconds(double seconds)
 {
     const QLocale locale;
@@ -41,7 +61,6 @@ QString textOfSeconds(double seconds)
 
 static EffectRow rowOf(const AnimationEffect &effect, const EffectTime &time, ISlideBase *slide)
 {
-    constexpr double Second = 1000;
     EffectRow row;
     row.id = time.id;
     row.click = time.click;

@@ -90,6 +90,9 @@ public:
         show();
     }
     static QString Name() { return QStringLiteral("PreviewPlayer"); }
+    PlayedMoment now() const { return moment ? moment(qMin(int(m_clock.elapsed()), m_duration)) : PlayedMoment(); }
+
+    std::function<PlayedMoment(int milliseconds)> moment;
 
 protected:
     void paintEvent(QPaintEvent *) override
@@ -227,32 +230,49 @@ void playTransition(KxMainWindow *window)
     });
 }
 
-bool isPlayingPreview(KxMainWindow *window)
+static const PreviewPlayer *playerOf(KxMainWindow *window)
 {
     const KxVynView *view = slidePane(window);
     const auto *player = view ? view->findChild<QWidget *>(PreviewPlayer::Name(), Qt::FindDirectChildrenOnly) : nullptr;
-    return player && player->isVisible();
+    return player && player->isVisible() ? static_cast<const PreviewPlayer *>(player) : nullptr;
+}
+
+bool isPlayingPreview(KxMainWindow *window)
+{
+    return playerOf(window);
+}
+
+PlayedMoment playedMoment(KxMainWindow *window)
+{
+    const PreviewPlayer *player = playerOf(window);
+    return player ? player->now() : PlayedMoment();
 }
 
 /// line: makes the time line of the slide; without steps nothing is played.
-template <class Line> static void playTimeLine(KxMainWindow *window, Line &&line)
+template <class Line> static PreviewPlayer *playTimeLine(KxMainWindow *window, Line &&line)
 {
     KxVynView *view = slidePane(window);
     const auto shown = selection::slide();
     auto *slide = dynamic_cast<ISlide *>(shown.get());
     const QRect place = view ? slidePlace(view) : QRect();
     if (!slide || place.isEmpty())
-        return;
+        return nullptr;
     delete view->findChild<QWidget *>(PreviewPlayer::Name(), Qt::FindDirectChildrenOnly);
     const double ratio = view->devicePixelRatioF();
     SlideImgGenerator generator(slide->getPresentation()->documentLayer(), SlideView);
     const auto scene = std::make_shared<SlideScene>(&generator, slide, place.size() * ratio, ratio, line(slide));
     const StepsInTurn steps(scene->timeLine());
     if (scene->timeLine().stepCount() == 0)
-        return;
-    new PreviewPlayer(view, place, int(steps.duration), [scene, steps](QPainter *painter, const QRect &area, int time) {
+        return nullptr;
+    auto *player = new PreviewPlayer(view, place, int(steps.duration), [scene, steps](QPainter *painter, const QRect &area, int time) {
         scene->paint(painter, area.topLeft(), steps.playedAt(time));
     });
+    player->moment = [steps, first = scene->timeLine().beginsByItself() ? 0 : 1](int time) {
+        const std::vector<PlayedStep> played = steps.playedAt(time);
+        constexpr double Second = 1000;
+        return played.empty() ? PlayedMoment() : PlayedMoment { played.back().step + first, played.back().time / Second };
+    };
+    return player;
 }
 
 void playAnimations(KxMainWindow *window)
@@ -268,7 +288,7 @@ void playChangedAnimations(KxMainWindow *window)
         || !settings->number(Setting::PlayAutoPreviewEffect))
         return;
     const std::vector<int> chosen = animations::selected();
-    playTimeLine(window, [&chosen](ISlide *slide) {
+    PreviewPlayer *player = playTimeLine(window, [&chosen](ISlide *slide) {
         SlideTiming timing(slide);
         for (EffectSequence &sequence : timing.sequences) {
             auto &effects = sequence.effects;
@@ -278,6 +298,9 @@ void playChangedAnimations(KxMainWindow *window)
         }
         return SlideTimeLine(slide, timing);
     });
+    // Its clicks aren't those of the slide.
+    if (player)
+        player->moment = nullptr;
 }
 
 void playPreset(KxMainWindow *window, const AnimationPreset &preset)

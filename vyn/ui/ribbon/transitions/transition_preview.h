@@ -14,3 +14,9 @@ void playChangedAnimations(KxMainWindow *window);
 void playPreset(KxMainWindow *window, const AnimationPreset &preset);
 /// Something of these is still to be seen.
 bool isPlayingPreview(KxMainWindow *window);
+/// How far the animations of the slide have come.
+struct PlayedMoment {
+    int click = -1; ///< that began what is seen now, from 1; 0: the slide itself; -1: they don't play
+    double seconds = 0; ///< since then
+};
+PlayedMoment playedMoment(KxMainWindow *window);
