@@ -2,6 +2,7 @@
 
 #include "modules/pptreader/page_extras.h"
 #include "modules/pptreader/shapes.h"
+#include "modules/pptreader/summary.h"
 
 #include <QBuffer>
 
@@ -591,15 +592,18 @@ private:
         w.end();
         w.empty("p:sldSz").attribute("cx", emu(width, 9144000)).attribute("cy", emu(height, 6858000));
         w.empty("p:notesSz").attribute("cx", emu(notesWidth, 6858000)).attribute("cy", emu(notesHeight, 9144000));
+        writeNamedShows(p);
         w.start("p:defaultTextStyle");
         writeTextLevels(p, m_main ? m_main->styles[OtherText] : m_defaults[OtherText]);
         w.end();
         m_comments.writeAuthors(p);
+        writeShowSettings(p);
         p.finish("presentationml.presentation.main");
         opc::Relationships root;
         root.append({ QStringLiteral("rId1"),
             QStringLiteral("http://schemas.openxmlformats.org/officeDocument/2006/relationships/officeDocument"),
             p.name });
+        writeSummary(m_deck.summary(), m_package, root);
         m_package.setRelationships({}, root);
     }
 

@@ -23,6 +23,7 @@ std::unique_ptr<Deck> Deck::open(const QByteArray &file, const AskPassword &ask,
     std::unique_ptr<Deck> deck(new Deck);
     deck->m_stream = streamOf(*root, "PowerPoint Document");
     deck->m_pictures = streamOf(*root, "Pictures");
+    deck->m_summary = streamOf(*root, "\5SummaryInformation");
     const QByteArray user = streamOf(*root, "Current User");
     if (deck->m_stream.isEmpty()) {
         if (root->find(QStringLiteral("PP40")))

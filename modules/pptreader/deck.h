@@ -59,6 +59,8 @@ public:
     using AskPassword = std::function<QString(int attempt)>;
     static std::unique_ptr<Deck> open(const QByteArray &file, const AskPassword &ask, DeckFault *fault);
 
+    /// The stream that holds title, author and the like.
+    const QByteArray &summary() const { return m_summary; }
     const Record &document() const { return m_document; }
     /// The newest state of an object that is saved under a number.
     Record object(uint32_t number) const;
@@ -81,7 +83,7 @@ private:
     bool unlock(const Record &lock, const AskPassword &ask);
     void readLists();
 
-    QByteArray m_stream, m_pictures;
+    QByteArray m_stream, m_pictures, m_summary;
     QHash<uint32_t, uint32_t> m_offsets;
     uint32_t m_documentNumber = 0;
     Record m_document, m_defaults;

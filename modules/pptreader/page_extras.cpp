@@ -59,6 +59,49 @@ void writeTransition(xml::Writer &w, const Record &slide)
     w.end();
 }
 
+void writeShowSettings(Part &presentation)
+{
+    enum Flag { ByTime = 1, WithoutAnimation = 2, InWindow = 0x10, Kiosk = 0x20, Loops = 0x80 };
+    constexpr int FlagsAt = 76;
+    Cursor c = presentation.deck.document().find(RtShowSettings).cursor();
+    c.skip(FlagsAt);
+    if (!c.left())
+        return;
+    const int flags = c.u16();
+    Part p(presentation.all, QStringLiteral("ppt/presProps.xml"), {});
+    xml::Writer &w = p.w;
+    w.start("p:presentationPr").attribute("xmlns:p", "http://schemas.openxmlformats.org/presentationml/2006/main");
+    w.start("p:showPr").attribute("loop", bool(flags & Loops)).attribute("useTimings", bool(flags & ByTime));
+    w.attribute("showAnimation", !(flags & WithoutAnimation));
+    w.empty(flags & Kiosk ? "p:kiosk" : flags & InWindow ? "p:browse" : "p:present");
+    p.finish("presentationml.presProps");
+    presentation.relate("presProps", p.name);
+}
+
+void writeNamedShows(Part &presentation)
+{
+    xml::Writer &w = presentation.w;
+    int id = 0;
+    for (const Record &show : presentation.deck.document().find(RtNamedShows).children()) {
+        if (show.type != RtNamedShow)
+            continue;
+        if (id == 0)
+            w.start("p:custShowLst");
+        w.start("p:custShow").attribute("name", show.find(RtString).string()).attribute("id", id++);
+        w.start("p:sldLst");
+        Cursor slides = show.find(RtNamedShowSlides).cursor();
+        while (slides.left() >= 4) {
+            const QString slide = presentation.all.slides.value(slides.u32());
+            if (!slide.isEmpty())
+                w.empty("p:sld").attribute("r:id", presentation.relate("slide", slide));
+        }
+        w.end();
+        w.end();
+    }
+    if (id > 0)
+        w.end();
+}
+
 static QString readTime(Cursor &c)
 {
     const int year = c.u16(), month = c.u16();

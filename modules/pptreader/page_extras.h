@@ -7,6 +7,11 @@ namespace ppt {
 /// How the slide comes and when it goes: p:transition.
 void writeTransition(xml::Writer &w, const Record &slide);
 
+/// How the show of the whole document runs, as a part of its own.
+void writeShowSettings(Part &presentation);
+/// p:custShowLst. The relationships to the slides are those of their list.
+void writeNamedShows(Part &presentation);
+
 /// Notes that people stuck on slides, with their authors.
 class Comments {
 public:
