@@ -50,6 +50,8 @@ struct IKOpWorkSpace : IUnknown {
     virtual HRESULT PictureInserted(IKShape *shape) { return S_OK; }
     /// The user deletes a shape, within an open step. NotHandled: it just goes.
     virtual HRESULT DeleteShape(IKShape *shape) { return NotHandled; }
+    /// Asked first, for all of them: S_OK when nothing is left to do.
+    virtual HRESULT DeleteShapes(const QList<drawing::AbstractShape *> &shapes) { return NotHandled; }
     virtual HRESULT IsShapeEditable(oldapi::ZavShape *shape) { return S_OK; }
     virtual HRESULT AdjustPos(POINT *point) { return S_OK; }
     /// Where shapes may lie; E_NOTIMPL: anywhere.

@@ -238,6 +238,10 @@ HRESULT remove(const Target &target)
     target.control->shapeSelection()->clearSelectionContent();
     zbase::tv_stdptr<IKOpWorkSpace> space;
     target.control->getWorkSpace(0, 0, space.put());
+    if (space && space->DeleteShapes(target.shapes) == S_OK) {
+        step.done = 1;
+        return S_OK;
+    }
     QList<AbstractShape *> fresh;
     for (AbstractShape *shape : target.shapes) {
         // The program may leave an empty one in its place, which goes next.

@@ -477,6 +477,9 @@ bool Diagram::apply()
     restoreFrame();
     if (m_group->extents().isEmpty())
         return false;
+    // Without any shape nobody could find it again.
+    if (model.root.children.empty())
+        model.root.children.push_back(Item::create());
     IThemeAgent *theme = m_group->themeAgent();
     const ThemeFontScheme *fonts = theme ? theme->fontScheme() : nullptr;
     const QString font = fonts ? fonts->minorFont().latinFont().typeface : QString();
@@ -665,6 +668,29 @@ bool Diagram::keepInto(zav::RawParts &raw)
     dml::keepMarkup(context, "graphicData", content.fragment(), kUri);
     dml::keepRelationship(*package, kPage, QLatin1String(DrawingId), QStringLiteral("graphicData"), raw);
     return true;
+}
+
+bool deletePoints(const QList<AbstractShape *> &shapes)
+{
+    GroupShape *group = shapes.isEmpty() ? nullptr : diagramAround(shapes.first());
+    for (AbstractShape *shape : shapes) {
+        if (shape == group || diagramAround(shape) != group)
+            return false;
+    }
+    if (!group)
+        return false;
+    Diagram diagram(group);
+    QStringList points;
+    for (const AbstractShape *shape : shapes)
+        points.append(diagram.pointOf(shape));
+    bool isChanged = false;
+    for (const QString &point : qAsConst(points))
+        isChanged |= diagram.isValid() && !diagram.model.remove(point).isNull();
+    if (isChanged && diagram.model.root.children.empty())
+        group->getParent()->removeChild(group);
+    else if (isChanged)
+        diagram.apply();
+    return isChanged;
 }
 
 DataModel pointsOf(AbstractTextFrame *text)

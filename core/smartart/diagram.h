@@ -3,6 +3,8 @@
 #include "core/markup/package.h"
 #include "core/smartart/data_model.h"
 
+#include <QList>
+
 #include <memory>
 
 namespace drawing {
@@ -68,6 +70,10 @@ private:
     GroupShape *m_group;
     std::vector<Way> m_ways; ///< pictures that points are filled with
 };
+
+/// Deletes what the shapes of one diagram show, and lays out the rest; the last point takes the diagram along. False when
+/// they belong to no diagram or to several. Belongs into a transaction.
+bool deletePoints(const QList<AbstractShape *> &shapes);
 
 /// A point for each paragraph that says something; indented ones lie below those before them.
 DataModel pointsOf(AbstractTextFrame *text);

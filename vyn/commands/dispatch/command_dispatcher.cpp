@@ -4,6 +4,7 @@
 #include "core/layer/input.h"
 #include "vyn/commands/animations/animations.h"
 #include "vyn/commands/charts/charts.h"
+#include "vyn/commands/diagrams/diagrams.h"
 #include "vyn/commands/design/format_pane.h"
 #include "vyn/commands/design/masters.h"
 #include "vyn/commands/design/page_setup.h"
@@ -64,6 +65,7 @@ static const CommandRows &allCommands()
                  commentCommands,
                  tableCommands,
                  chartCommands,
+                 diagramCommands,
                  formatPaneCommands,
                  viewTypeCommands,
                  viewOptionCommands,

@@ -15,6 +15,7 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_selection.h"
 #include "core/text/text_stream.h"
+#include "core/smartart/diagram.h"
 #include "vyn/api/application/application.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/selection.h"
@@ -137,6 +138,9 @@ HRESULT removeSelected()
         clearTexts(control->table(), control->selectedCells());
         return S_OK;
     }
+    // Points take their shapes along, and the others close the gap.
+    if (drawing::smartart::deletePoints(selection::shapes()))
+        return S_OK;
     for (AbstractShape *shape : selection::shapes())
         shape->getParent()->removeChild(shape);
     return S_OK;

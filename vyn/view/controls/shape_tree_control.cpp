@@ -11,6 +11,7 @@
 #include "core/layer/layer_types.h"
 #include "core/layer/uil_control.h"
 #include "core/layer/view.h"
+#include "core/smartart/diagram.h"
 #include "vyn/api/interfaces/shape_faces.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
@@ -106,6 +107,10 @@ public:
     HRESULT ShapeDrawn(IKShape *shape) override { return tell(shape, &IVynShapeEx::ApplyActionButtonDefaults); }
     HRESULT PictureInserted(IKShape *shape) override { return tell(shape, &IVynShapeEx::FillPlaceholder); }
     HRESULT DeleteShape(IKShape *shape) override { return tell(shape, &IVynShapeEx::DeleteByUser); }
+    HRESULT DeleteShapes(const QList<drawing::AbstractShape *> &shapes) override
+    {
+        return drawing::smartart::deletePoints(shapes) ? HRESULT(S_OK) : HRESULT(NotHandled);
+    }
     HRESULT GetDefaultShapeExtent(int wantWidth, int *out) override
     {
         *out = defaultTextBoxExtent(m_control->vynShapeTree()->getSlide(), wantWidth);

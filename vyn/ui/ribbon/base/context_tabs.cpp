@@ -9,6 +9,7 @@
 #include "core/layer/view.h"
 #include "core/runtime/settings.h"
 #include "vyn/api/interfaces/faces.h"
+#include "vyn/commands/diagrams/diagrams.h"
 #include "vyn/model/slides/slide_base.h"
 
 using drawing::AbstractShape;
@@ -41,6 +42,7 @@ const KCommandRegistration<KxVynSlideShowContext, KxMainWindow> slideShow(u"KxVy
 const KCommandRegistration<KxVynSlideMasterContext, KxMainWindow> slideMaster(u"KxVynSlideMasterContext");
 const KCommandRegistration<KxVynTableToolContext, KxMainWindow> table(u"KxVynTableToolContext");
 const KCommandRegistration<KxVynChartToolContext, KxMainWindow> chart(u"KxVynChartToolContext");
+const KCommandRegistration<KxVynDiagramToolContext, KxMainWindow> diagram(u"KxVynDiagramToolContext");
 const KCommandRegistration<KxVynMediaToolContext, KxMainWindow> media(u"KxVynMediaToolContext");
 const KCommandRegistration<KxVynTextToolContext, KxMainWindow> text(u"KxVynTextToolContext");
 const KCommandRegistration<KxVynShapeToolContext, KxMainWindow> shape(u"KxVynShapeToolContext");
@@ -107,6 +109,17 @@ bool KxVynChartToolContext::isCoreVisible()
 {
     const QList<AbstractShape *> shapes = shapesOf(host());
     return shapes.size() == 1 && shapes.first()->hasChart();
+}
+
+KxVynDiagramToolContext::KxVynDiagramToolContext(QObject *host, QObject *parent)
+    : KxContextCategory(host, parent)
+{
+    setContextName(QStringLiteral("Diagram"));
+}
+
+bool KxVynDiagramToolContext::isCoreVisible()
+{
+    return diagrams::active();
 }
 
 KxVynMediaToolContext::KxVynMediaToolContext(QObject *host, QObject *parent)

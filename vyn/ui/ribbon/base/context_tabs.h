@@ -52,6 +52,13 @@ public:
     bool isCoreVisible() override;
 };
 
+/// One diagram is selected, or shapes of one.
+class KxVynDiagramToolContext : public KxContextCategory {
+public:
+    KxVynDiagramToolContext(QObject *host, QObject *parent);
+    bool isCoreVisible() override;
+};
+
 /// Only videos and sounds are selected.
 class KxVynMediaToolContext : public KxContextCategory {
 public:

@@ -1,0 +1,302 @@
+#include "vyn/commands/diagrams/diagrams.h"
+
+#include "core/drawing/group_shape.h"
+#include "core/drawing/shape_selection.h"
+#include "core/edit/shape_tree_control.h"
+#include "core/runtime/texts.h"
+#include "core/smartart/catalogue.h"
+#include "core/smartart/diagram.h"
+#include "core/store/trans_guard.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_frame_control.h"
+#include "vyn/api/interfaces/faces.h"
+#include "vyn/api/shapes/diagrams.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
+
+using namespace drawing;
+using namespace drawing::smartart;
+
+namespace {
+
+enum Id : ULONG {
+    InsertShape = 41234,
+    InsertAfter,
+    InsertBefore,
+    InsertAbove,
+    InsertBelow,
+    InsertAssistant,
+    InsertBullet,
+    ShowTexts,
+    Promote,
+    Demote,
+    RightToLeft,
+    MoveForward,
+    MoveBackward,
+    ChangeLayout,
+    Insert = 41252,
+    TextToDiagram = 41274,
+};
+
+diagrams::Windows s_windows;
+
+template <QString (DataModel::*Edit)(const QString &)> QString edit(DataModel &model, const QString &point)
+{
+    return (model.*Edit)(point);
+}
+
+struct PointEdit {
+    ULONG id;
+    NamedText name;
+    QString (*run)(DataModel &model, const QString &point);
+    bool needsPoint;
+};
+
+const PointEdit kEdits[] = {
+    { InsertShape, { "zav_drawing", "Add Shape", "DG_DIAGRAM_ADD" }, edit<&DataModel::addAfter>, false },
+    { InsertAfter, { "zav_drawing", "Add Shape After", "DG_DIAGRAM_ADD_AFTER" }, edit<&DataModel::addAfter>, false },
+    { InsertBefore, { "zav_drawing", "Add Shape Before", "DG_DIAGRAM_ADD_BEFORE" }, edit<&DataModel::addBefore>, false },
+    { InsertAbove, { "zav_drawing", "Add Shape Above", "DG_DIAGRAM_ADD_ABOVE" }, edit<&DataModel::addAbove>, true },
+    { InsertBelow, { "zav_drawing", "Add Shape Below", "DG_DIAGRAM_ADD_BELOW" },
+        [](DataModel &model, const QString &point) { return model.addBelow(point); }, true },
+    { InsertAssistant, { "zav_drawing", "Add Assistant", "DG_DIAGRAM_ADD_ASSISTANT" },
+        [](DataModel &model, const QString &point) { return model.addBelow(point, true); }, true },
+    { InsertBullet, { "zav_drawing", "Add Bullet", "DG_DIAGRAM_ADD_BULLET" },
+        [](DataModel &model, const QString &point) { return model.addBelow(point); }, true },
+    { Promote, { "zav_drawing", "Promote", "DG_DIAGRAM_PROMOTE" }, edit<&DataModel::promote>, true },
+    { Demote, { "zav_drawing", "Demote", "DG_DIAGRAM_DEMOTE" }, edit<&DataModel::demote>, true },
+    { MoveForward, { "zav_drawing", "Move Down", "DG_DIAGRAM_MOVE_DOWN" },
+        [](DataModel &model, const QString &point) { return model.move(point, 1); }, true },
+    { MoveBackward, { "zav_drawing", "Move Up", "DG_DIAGRAM_MOVE_UP" },
+        [](DataModel &model, const QString &point) { return model.move(point, -1); }, true },
+};
+
+class EditCommand final : public KCommandPresentation {
+    static const PointEdit &editOf(ULONG id)
+    {
+        return *std::find_if(std::begin(kEdits), std::end(kEdits), [id](const PointEdit &edit) { return edit.id == (id & 0xFFFF); });
+    }
+    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        const PointEdit &edit = editOf(id);
+        const QString point = diagrams::points().value(0);
+        if (edit.needsPoint && point.isEmpty())
+            return S_FALSE;
+        return diagrams::change(edit.name, [&](Diagram &diagram) { return edit.run(diagram.model, point); });
+    }
+    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    {
+        item->setEnabled(diagrams::canChange() && (!editOf(id).needsPoint || !diagrams::points().isEmpty()));
+        return S_OK;
+    }
+};
+
+class DiagramCommand final : public KCommandPresentation {
+    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        GroupShape *group = diagrams::active();
+        if (!diagrams::canChange())
+            return E_FAIL;
+        if (id == ShowTexts) {
+            if (s_windows.editTexts)
+                s_windows.editTexts(group);
+            return S_OK;
+        }
+        if (id == RightToLeft) {
+            static const NamedText name { "zav_drawing", "Right to Left", "DG_DIAGRAM_RTL" };
+            return diagrams::change(name, [](Diagram &diagram) {
+                diagram.setReversed(!diagram.isReversed());
+                return QStringLiteral("");
+            });
+        }
+        const QString layout = s_windows.askForLayout ? s_windows.askForLayout(Diagram(group).layout.attribute("uniqueId")) : QString();
+        const CatalogueEntry *entry = findEntry(layouts(), layout);
+        static const NamedText name { "zav_drawing", "Change Layout", "DG_DIAGRAM_LAYOUT" };
+        return !entry ? HRESULT(S_FALSE) : diagrams::change(name, [entry](Diagram &diagram) {
+            diagram.layout = entry->definition;
+            return QStringLiteral("");
+        });
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        item->setEnabled(diagrams::canChange());
+        return S_OK;
+    }
+};
+
+void select(AbstractShape *shape)
+{
+    IKVynView *view = selection::view();
+    ShapeTreeControl *shapes = shape && view ? view->GetShownShapeTreeControl() : nullptr;
+    if (shapes)
+        shapes->shapeSelection()->selectModel(shape, ReplaceSelection);
+}
+
+class InsertCommand final : public KCommandPresentation {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        const QString layout = s_windows.askForLayout ? s_windows.askForLayout(QString()) : QString();
+        const HRESULT hr = layout.isEmpty() ? HRESULT(S_FALSE) : diagrams::insert(layout);
+        // Nothing stands in it yet.
+        if (hr == S_OK && s_windows.editTexts && diagrams::canChange())
+            s_windows.editTexts(diagrams::active());
+        return hr;
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        IKVynView *view = selection::view();
+        item->setEnabled(selection::slide() && !isActiveDocumentReadOnly() && view->GetKind() != SorterView);
+        return S_OK;
+    }
+};
+
+class ConvertTextCommand final : public KCommandPresentation {
+    static AbstractShape *source()
+    {
+        AbstractShape *shape = selection::singleShape();
+        const bool hasText = shape && !shape->isGroupShape() && !shape->hasGraphicData() && !selection::isDiagram()
+            && shape->textFrame() && shape->textFrame()->hasText();
+        return hasText && !isActiveDocumentReadOnly() ? shape : nullptr;
+    }
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        if (!source())
+            return E_FAIL;
+        const QString layout = s_windows.askForLayout ? s_windows.askForLayout(QString()) : QString();
+        AbstractShape *shape = layout.isEmpty() ? nullptr : source();
+        if (!shape)
+            return S_FALSE;
+        if (TextFrameControl *edited = selection::editedText())
+            edited->onLeaveUIL();
+        static const NamedText name { "zav_drawing", "Convert to Diagram", "DG_DIAGRAM_CONVERT" };
+        GroupShape *made = nullptr;
+        {
+            KTransToolGuard step(selection::transactionTool(), wstr(name.text()));
+            made = textToDiagram(shape, layout);
+            step.done = made != nullptr;
+        }
+        select(made);
+        return made ? S_OK : E_FAIL;
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        item->setEnabled(source());
+        return S_OK;
+    }
+};
+
+/// Shapes are made anew, so nobody may write in them meanwhile.
+void endWriting(GroupShape *group)
+{
+    TextFrameControl *edited = selection::editedText();
+    if (edited && diagramAround(edited->textFrame()->hostShape()) == group)
+        edited->onLeaveUIL();
+}
+
+}
+
+GroupShape *diagrams::active()
+{
+    GroupShape *diagram = nullptr;
+    for (AbstractShape *shape : selection::shapes()) {
+        GroupShape *own = diagramAround(shape);
+        if (!own || (diagram && own != diagram))
+            return nullptr;
+        diagram = own;
+    }
+    return diagram;
+}
+
+bool diagrams::canChange()
+{
+    return active() && !isActiveDocumentReadOnly();
+}
+
+QStringList diagrams::points()
+{
+    GroupShape *group = active();
+    const QList<AbstractShape *> shapes = selection::shapes();
+    if (!group || shapes.contains(group))
+        return {};
+    // Buttons ask all the time, and reading a diagram takes a while.
+    static QList<AbstractShape *> known;
+    static zav::RawParts knownParts;
+    static QStringList points;
+    if (known == shapes && knownParts == group->rawParts())
+        return points;
+    known = shapes;
+    knownParts = group->rawParts();
+    points.clear();
+    const Diagram diagram(group);
+    for (const AbstractShape *shape : shapes) {
+        const QString point = diagram.pointOf(shape);
+        if (!point.isEmpty() && !points.contains(point))
+            points.append(point);
+    }
+    return points;
+}
+
+HRESULT diagrams::change(GroupShape *group, const NamedText &name, const Edit &edit)
+{
+    if (!group || isActiveDocumentReadOnly())
+        return E_ACCESSDENIED;
+    Diagram diagram(group);
+    if (!diagram.isValid() || edit(diagram).isNull())
+        return S_FALSE;
+    endWriting(group);
+    KTransToolGuard step(selection::transactionTool(), wstr(name.text()));
+    step.done = diagram.apply();
+    return step.done ? S_OK : E_FAIL;
+}
+
+HRESULT diagrams::change(const NamedText &name, const Edit &edit)
+{
+    GroupShape *group = active();
+    QString point;
+    const HRESULT hr = change(group, name, [&](Diagram &diagram) { return point = edit(diagram); });
+    if (hr == S_OK) {
+        AbstractShape *shape = point.isEmpty() ? nullptr : Diagram(group).shapeOf(point);
+        select(shape ? shape : group);
+    }
+    return hr;
+}
+
+HRESULT diagrams::insert(const QString &layoutId)
+{
+    const auto slide = selection::slide();
+    if (!slide)
+        return S_FALSE;
+    static const NamedText name { "vyn_vynuil", "Insert Smartart Graphic", "VyINSERTSMARTART" };
+    GroupShape *group = nullptr;
+    {
+        KTransToolGuard step(selection::transactionTool(), wstr(name.text()));
+        group = makeDiagram(slide->getShapeTree(), layoutId);
+        step.done = group != nullptr;
+    }
+    select(group);
+    return group ? S_OK : E_FAIL;
+}
+
+void diagrams::setWindows(const Windows &windows)
+{
+    if (windows.askForLayout)
+        s_windows.askForLayout = windows.askForLayout;
+    if (windows.editTexts)
+        s_windows.editTexts = windows.editTexts;
+}
+
+CommandRows diagramCommands()
+{
+    static EditCommand edit;
+    static DiagramCommand other;
+    static InsertCommand insert;
+    static ConvertTextCommand convert;
+    constexpr auto Document = CommandRow::Document;
+    CommandRows rows { { Document, Insert, { StateEnabled }, &insert }, { Document, TextToDiagram, { StateEnabled }, &convert } };
+    for (const PointEdit &own : kEdits)
+        rows.push_back({ Document, own.id, { StateEnabled }, &edit });
+    for (const ULONG id : { ShowTexts, RightToLeft, ChangeLayout })
+        rows.push_back({ Document, id, { StateEnabled }, &other });
+    return rows;
+}

@@ -1,0 +1,175 @@
+// Layouts, colours and styles of diagrams, shown with the diagram that is selected.
+#include "core/app/application/application.h"
+#include "core/app/command/command_factory.h"
+#include "core/app/gallery/gallery_command.h"
+#include "core/app/style/draw_help.h"
+#include "core/app/window/main_window.h"
+#include "core/drawing/group_shape.h"
+#include "core/runtime/texts.h"
+#include "core/smartart/catalogue.h"
+#include "core/smartart/diagram.h"
+#include "vyn/commands/diagrams/diagrams.h"
+#include "vyn/ui/dialogs/diagrams/diagram_sample.h"
+
+#include <QPainter>
+
+using namespace drawing::smartart;
+
+namespace {
+
+int px(double size)
+{
+    return qRound(KQIVStyle::dpiScaled(size));
+}
+
+/// The selected diagram, read again when it has changed; null without one. Buttons ask all the time.
+const Diagram *shown()
+{
+    static zav::RawParts known;
+    static std::unique_ptr<Diagram> diagram;
+    drawing::GroupShape *group = diagrams::active();
+    if (!group)
+        return nullptr;
+    if (!diagram || known != group->rawParts()) {
+        known = group->rawParts();
+        diagram = std::make_unique<Diagram>(group);
+    }
+    return diagram->isValid() ? diagram.get() : nullptr;
+}
+
+enum Kind { LayoutKind, ColorKind, StyleKind };
+
+constexpr struct {
+    const std::vector<CatalogueEntry> &(*entries)();
+    Element Diagram::*member;
+    int width, height;
+} kKinds[] = { { layouts, &Diagram::layout, 84, 56 }, { colorSets, &Diagram::colors, 72, 48 }, { quickStyles, &Diagram::style, 72, 48 } };
+
+class LookItem : public KGalleryModelAbstractItem {
+public:
+    LookItem(KGalleryAbstractModel *model, Kind kind, const CatalogueEntry &entry)
+        : KGalleryModelAbstractItem(model)
+        , entry(entry)
+        , m_kind(kind)
+    {
+        setText(entry.title);
+        setHSpace(px(3));
+        setVSpace(px(3));
+    }
+    QSize sizeHint(ViewType) const override { return QSize(px(kKinds[m_kind].width), px(kKinds[m_kind].height)); }
+    void drawContent(QPainter *painter, const QRect &rect, ViewType) override
+    {
+        const Diagram *diagram = shown();
+        if (diagram && m_picture.isNull()) {
+            const Element *definitions[] = { &diagram->layout, &diagram->colors, &diagram->style };
+            definitions[m_kind] = &entry.definition;
+            m_picture = diagramSample(*definitions[LayoutKind], rect.size(), definitions[ColorKind], definitions[StyleKind],
+                m_kind == LayoutKind ? nullptr : &diagram->model);
+        }
+        painter->setOpacity(model()->isEnable() ? 1 : 0.4);
+        painter->drawPixmap(rect.topLeft(), m_picture);
+        painter->setOpacity(1);
+    }
+    void forget() { m_picture = QPixmap(); }
+
+    const CatalogueEntry &entry;
+
+private:
+    const Kind m_kind;
+    QPixmap m_picture;
+};
+
+class LookModel : public KGalleryAbstractModel {
+public:
+    LookModel(QObject *parent, Kind kind)
+        : KGalleryAbstractModel(KxApplication::coreApplication(), parent)
+        , m_kind(kind)
+    {
+        for (const CatalogueEntry &entry : kKinds[kind].entries())
+            addElement(new LookItem(this, kind, entry));
+        setDirty(false);
+    }
+    bool isEnable() const override { return m_enabled; }
+    void follow(bool enabled)
+    {
+        const Diagram *diagram = shown();
+        const QString now = diagram ? (diagram->*kKinds[m_kind].member).attribute("uniqueId") : QString();
+        int index = -1;
+        for (int i = 0; i < count(); ++i) {
+            if (static_cast<LookItem *>(element(i))->entry.id == now)
+                index = i;
+        }
+        if (index != currentIndex())
+            setCurrentIndex(index);
+        // Pictures show the other two kinds as the diagram has them.
+        QString looks;
+        for (const auto &kind : kKinds)
+            looks += diagram ? (diagram->*kind.member).attribute("uniqueId") + QLatin1Char(' ') : QString();
+        looks += QString::number(diagram ? diagram->model.count() : 0);
+        if (looks == m_looks && enabled == m_enabled)
+            return;
+        m_looks = looks;
+        m_enabled = enabled;
+        for (int i = 0; diagram && i < count(); ++i)
+            static_cast<LookItem *>(element(i))->forget();
+        changed();
+    }
+
+private:
+    const Kind m_kind;
+    QString m_looks;
+    bool m_enabled = false;
+};
+
+template <Kind Which> class LookCommand : public KGalleryCommand {
+public:
+    LookCommand(QObject *host, QObject *parent)
+        : KGalleryCommand(host, parent)
+        , m_model(new LookModel(this, Which))
+    {
+        setDataSource(m_model);
+    }
+    void update() override
+    {
+        const bool can = diagrams::canChange();
+        m_model->follow(can);
+        setEnabled(can);
+    }
+
+protected:
+    void onIndexClicked(int index) override
+    {
+        const auto *item = static_cast<const LookItem *>(m_model->element(index));
+        static const NamedText name { "zav_drawing", "Diagram Style", "DG_DIAGRAM_STYLE" };
+        if (item)
+            diagrams::change(name, [item](Diagram &diagram) {
+                diagram.*kKinds[Which].member = item->entry.definition;
+                return QStringLiteral("");
+            });
+    }
+
+private:
+    LookModel *m_model;
+};
+
+/// Forgets what was done to single shapes.
+class KxVynDiagramResetCommand : public KTriggerCommand {
+public:
+    using KTriggerCommand::KTriggerCommand;
+    void update() override { setEnabled(diagrams::canChange()); }
+    void onTriggered() override
+    {
+        static const NamedText name { "zav_drawing", "Reset Diagram", "DG_DIAGRAM_RESET" };
+        diagrams::change(name, [](Diagram &diagram) {
+            diagram.reset();
+            return QStringLiteral("");
+        });
+    }
+};
+
+const KCommandRegistration<LookCommand<LayoutKind>, KxMainWindow> layoutGallery(u"KxVynDiagramLayoutsCommand");
+const KCommandRegistration<LookCommand<ColorKind>, KxMainWindow> colorGallery(u"KxVynDiagramColorsCommand");
+const KCommandRegistration<LookCommand<StyleKind>, KxMainWindow> styleGallery(u"KxVynDiagramStylesCommand");
+const KCommandRegistration<KxVynDiagramResetCommand, KxMainWindow> reset(u"KxVynDiagramResetCommand");
+
+}
