@@ -75,6 +75,7 @@ HRESULT KShowView::run(uint32_t command)
     case ShowCommand::BlackScreen: cover(Qt::black); return S_OK;
     case ShowCommand::WhiteScreen: cover(Qt::white); return S_OK;
     case ShowCommand::EndBlackScreen: cover(QColor()); return S_OK;
+    case ShowCommand::SpeakerNotes: runDialog(SpeakerNotesDialog, m_order->slide(), nullptr, nullptr); return S_OK;
     case ShowCommand::Help: runDialog(ShowHelpDialog, nullptr, nullptr, nullptr); return S_OK;
     case ShowCommand::RehearsalPause: return run(m_paused ? ShowCommand::Resume : ShowCommand::Pause);
     case ShowCommand::RehearsalRepeat:

@@ -2,52 +2,15 @@
 
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape.h"
+#include "modules/player/medium_file.h"
+#include "modules/player/video_frames.h"
 #include "vyn/api/shapes/shape_actions.h"
 
-#include <QAbstractVideoSurface>
-#include <QDir>
 #include <QMediaPlayer>
 #include <QPainter>
-#include <QTemporaryFile>
 #include <QUrl>
-#include <QVideoSurfaceFormat>
 
 #include <algorithm>
-
-namespace {
-
-/// Keeps the last picture of a video.
-class Frames : public QAbstractVideoSurface {
-public:
-    explicit Frames(std::function<void()> changed)
-        : m_changed(std::move(changed))
-    {
-    }
-    QList<QVideoFrame::PixelFormat> supportedPixelFormats(QAbstractVideoBuffer::HandleType type) const override
-    {
-        if (type != QAbstractVideoBuffer::NoHandle)
-            return {};
-        return { QVideoFrame::Format_RGB32, QVideoFrame::Format_ARGB32 };
-    }
-    bool present(const QVideoFrame &frame) override
-    {
-        QVideoFrame copy(frame);
-        if (!copy.map(QAbstractVideoBuffer::ReadOnly))
-            return false;
-        const QImage picture(
-            copy.bits(), copy.width(), copy.height(), copy.bytesPerLine(), QVideoFrame::imageFormatFromPixelFormat(copy.pixelFormat()));
-        image = picture.copy();
-        copy.unmap();
-        m_changed();
-        return true;
-    }
-    QImage image;
-
-private:
-    std::function<void()> m_changed;
-};
-
-}
 
 class ShowMedia::Player {
 public:
@@ -61,26 +24,13 @@ public:
         , m_place(pageRectOf(shape))
         , m_page(pageSizeOf(shape))
         , m_rotation(rotationOf(shape))
+        , m_file(shape->media(), folder)
         , m_frames(changed)
     {
-        IKExObjAtom *medium = shape->media();
-        QString path;
-        if (const auto data = medium->data()) {
-            const QString suffix = (data->name().isEmpty() ? medium->text(MediaName) : data->name()).section(QLatin1Char('.'), -1);
-            m_file.setFileTemplate(QDir::tempPath() + QLatin1String("/vyn-medium-XXXXXX.") + suffix.left(5));
-            const QByteArray bytes = data->read();
-            if (m_file.open() && m_file.write(bytes) == bytes.size())
-                path = m_file.fileName();
-            m_file.close();
-        } else {
-            const QString link = medium->text(MediaLink);
-            const QUrl url(link);
-            path = QDir(folder).absoluteFilePath(url.isLocalFile() ? url.toLocalFile() : QUrl::fromPercentEncoding(link.toUtf8()));
-        }
         if (shape->media()->mediaKind() == MediaVideo)
             m_player.setVideoOutput(&m_frames);
         m_player.setVolume(qRound(m_cut.fadeIn ? 0 : m_volume));
-        m_player.setMedia(QUrl::fromLocalFile(path));
+        m_player.setMedia(QUrl::fromLocalFile(m_file.path()));
         QObject::connect(&m_player, &QMediaPlayer::mediaStatusChanged, &m_player, [this](QMediaPlayer::MediaStatus status) {
             if (status == QMediaPlayer::EndOfMedia)
                 end();
@@ -157,8 +107,8 @@ private:
     QRectF m_place; ///< points
     QSizeF m_page;
     double m_rotation;
-    QTemporaryFile m_file;
-    Frames m_frames;
+    MediumFile m_file;
+    VideoFrames m_frames;
     QMediaPlayer m_player;
 };
 

@@ -105,6 +105,7 @@ void KShowView::openMenu(const QPoint &point)
     ink->setChecked(m_showsInk);
     fillPointerMenu(menu->addMenu(text("P&ointer Options")));
     command(menu, m_paused ? "Re&sume" : "Pau&se", m_paused ? ShowCommand::Resume : ShowCommand::Pause);
+    command(menu, "Speaker No&tes...", ShowCommand::SpeakerNotes)->setEnabled(m_order->slide());
     command(menu, "&Help", ShowCommand::Help);
     menu->addSeparator();
     command(menu, "&End Show", ShowCommand::EndShow);

@@ -103,6 +103,7 @@ enum Id : uint32_t {
     Last = 8005,
     AllSlides = 8007,
     LastViewed = 8009,
+    SpeakerNotes = 8010,
     Pause = 8011,
     Resume = 8012,
     BlackScreen = 8013,

@@ -15,8 +15,10 @@
 #include "vyn/commands/insert/insert.h"
 #include "vyn/commands/review/comments.h"
 #include "vyn/commands/review/spelling.h"
+#include "vyn/commands/media/playback.h"
 #include "vyn/commands/shapes/shapes.h"
 #include "vyn/commands/show/show.h"
+#include "vyn/commands/show/show_video.h"
 #include "vyn/commands/slides/sections.h"
 #include "vyn/commands/slides/slides.h"
 #include "vyn/commands/tables/tables.h"
@@ -51,6 +53,8 @@ static const CommandRows &allCommands()
                  pageSetupCommands,
                  selectAllCommands,
                  findCommands,
+                 mediaDialogCommands,
+                 showVideoCommands,
                  spellingCommands,
                  linkCommands,
                  headerFooterCommands,

@@ -2,6 +2,7 @@
 // The selected videos and sounds, as the tab for them shows and changes them.
 #include "core/drawing/data_mgr.h"
 #include "vyn/animation/presets/media_playback.h"
+#include "vyn/commands/dispatch/command_dispatcher.h"
 
 #include <QList>
 
@@ -11,7 +12,12 @@ namespace drawing {
 class AbstractShape;
 }
 
+/// Playing and trimming in a window.
+CommandRows mediaDialogCommands();
+
 namespace media {
+constexpr int TrimDialog = 32821;
+
 /// Empty when anything else is selected, too.
 QList<drawing::AbstractShape *> selected();
 bool canChange();

@@ -4,6 +4,7 @@
 /// Dialogs of IKShellService. Those without a note have neither object nor data.
 enum ShowDialog : int {
     CustomShowsDialog = 0x8004, ///< object: KVPresentation
+    SpeakerNotesDialog = 0x8003, ///< object: ISlide
     BrowseSlidesDialog = 0x8010, ///< object: SlideShowView; data: index of the slide, before and after
     SaveInkDialog = 0x8020, ///< 6 keeps, all else drops
     ShowHelpDialog = 0x8025,

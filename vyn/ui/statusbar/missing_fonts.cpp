@@ -7,7 +7,7 @@
 #include "vyn/api/interfaces/presentation_info.h"
 #include "vyn/api/interfaces/windows.h"
 #include "vyn/commands/dispatch/run_dialog.h"
-#include "vyn/ui/dialogs/proofing/replace_font.h"
+#include "vyn/ui/dialogs/proofing/font_substitution.h"
 
 namespace {
 
@@ -30,9 +30,9 @@ public:
         const auto presentation = zbase::queryInterface<IKPresentationInfo>(window ? window->GetPresentation() : nullptr);
         const QStringList missing = presentation ? presentation->missingFonts() : QStringList();
         setVisible(!missing.isEmpty());
-        setDetail(tr("Not on this computer: %1. Click to replace them.").arg(missing.join(QStringLiteral(", "))));
+        setDetail(tr("Not on this computer: %1. Click to choose others for them.").arg(missing.join(QStringLiteral(", "))));
     }
-    void onTriggered() override { runDialog(KxReplaceFontDlg::Id, nullptr); }
+    void onTriggered() override { runDialog(KxFontSubstitutionDlg::Id, nullptr); }
 };
 
 const KCommandRegistration<KVynStatusFontMissingLabelCommand, KxMainWindow> fonts(u"KVynStatusFontMissingLabelCommand");

@@ -8,6 +8,8 @@
 #include "vyn/api/application/services/options.h"
 #include "vyn/api/interfaces/application_info.h"
 #include "vyn/api/interfaces/document_window.h"
+#include "vyn/commands/dispatch/run_dialog.h"
+#include "vyn/commands/review/spelling.h"
 #include "vyn/commands/view/view_types.h"
 
 #include <QButtonGroup>
@@ -31,7 +33,7 @@
 
 namespace {
 
-enum Page { ViewPage, EditPage, GeneralPage, BackupPage };
+enum Page { ViewPage, EditPage, GeneralPage, BackupPage, SpellingPage };
 /// The dialog opens where it was closed.
 int s_lastPage = ViewPage;
 
@@ -90,6 +92,7 @@ KxOptionsDlg::KxOptionsDlg(QWidget *parent)
     makeEditPage();
     makeGeneralPage();
     makeBackupPage();
+    makeSpellingPage();
     m_list->setFixedWidth(m_list->sizeHintForColumn(0) + px(32));
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
     auto *row = new QHBoxLayout;
@@ -239,6 +242,19 @@ void KxOptionsDlg::makeBackupPage()
         [this] { QDesktopServices::openUrl(QUrl::fromLocalFile(m_backups->text())); });
     connect(m_backsUp, &QCheckBox::toggled, this, &KxOptionsDlg::followBackups);
     connect(m_mode, QOverload<int, bool>::of(&QButtonGroup::idToggled), this, &KxOptionsDlg::followBackups);
+}
+
+void KxOptionsDlg::makeSpellingPage()
+{
+    addPage(tr("Spell Check"));
+    addGroup(tr("Spelling"));
+    addCheck("cbbtn_typing", tr("Mark misspelled words while &typing"), Setting::SplChkWhileTyping);
+    addCheck("cbbtn_all_corr", tr("&Always suggest corrections"), Setting::SplChkSuggestSpellingCorrections);
+    addCheck("cbbtn_ignor_case", tr("Ignore words in &uppercase"), Setting::SplChkIgnoreUppercase);
+    addCheck("cbbtn_ignor_num", tr("Ignore words that contain num&bers"), Setting::SplChkIgnoreMixedDigits);
+    auto *lists = new QPushButton(tr("Custom &Dictionaries..."), this);
+    m_group->addWidget(lists, 0, Qt::AlignLeft);
+    connect(lists, &QPushButton::clicked, this, [] { runDialog(WordListsDialog, nullptr); });
 }
 
 void KxOptionsDlg::followBackups()

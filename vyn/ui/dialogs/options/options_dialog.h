@@ -32,6 +32,7 @@ private:
     void makeViewPage();
     void makeEditPage();
     void makeGeneralPage();
+    void makeSpellingPage();
     void makeBackupPage();
     void followBackups();
     bool isUsable(QLineEdit *folder, int page);

@@ -1,0 +1,84 @@
+#include "vyn/api/shapes/media/media_preview.h"
+
+#include "modules/player/medium_file.h"
+#include "modules/player/video_frames.h"
+
+#include <QMediaPlayer>
+#include <QPainter>
+#include <QPointer>
+#include <QUrl>
+#include <QWidget>
+
+namespace {
+
+class Screen final : public QWidget {
+public:
+    explicit Screen(QWidget *parent)
+        : QWidget(parent)
+    {
+        setAttribute(Qt::WA_OpaquePaintEvent);
+    }
+    QImage picture;
+
+private:
+    void paintEvent(QPaintEvent *) override
+    {
+        QPainter painter(this);
+        painter.fillRect(rect(), Qt::black);
+        if (picture.isNull())
+            return;
+        QRect area(QPoint(), picture.size().scaled(size(), Qt::KeepAspectRatio));
+        area.moveCenter(rect().center());
+        painter.setRenderHint(QPainter::SmoothPixmapTransform);
+        painter.drawImage(area, picture);
+    }
+};
+
+class Preview final : public IMediaPreview {
+public:
+    Preview(IKExObjAtom *medium, const QString &folder, QWidget *parent)
+        : m_file(medium, folder)
+        , m_screen(new Screen(parent))
+        , m_frames([this] {
+            if (m_screen) {
+                m_screen->picture = m_frames.image;
+                m_screen->update();
+            }
+        })
+    {
+        constexpr int Often = 40;
+        m_player.setNotifyInterval(Often);
+        if (medium->mediaKind() == MediaVideo)
+            m_player.setVideoOutput(&m_frames);
+        m_player.setMedia(QUrl::fromLocalFile(m_file.path()));
+        const auto tell = [this] {
+            if (changed)
+                changed();
+        };
+        QObject::connect(&m_player, &QMediaPlayer::positionChanged, &m_player, tell);
+        QObject::connect(&m_player, &QMediaPlayer::durationChanged, &m_player, tell);
+        QObject::connect(&m_player, &QMediaPlayer::stateChanged, &m_player, tell);
+        m_player.pause(); // shows the first picture
+    }
+    ~Preview() override { m_player.disconnect(); }
+    QWidget *screen() override { return m_screen; }
+    void play() override { m_player.play(); }
+    void pause() override { m_player.pause(); }
+    bool isPlaying() const override { return m_player.state() == QMediaPlayer::PlayingState; }
+    void seek(qint64 position) override { m_player.setPosition(position); }
+    qint64 position() const override { return m_player.position(); }
+    qint64 length() const override { return m_player.duration(); }
+
+private:
+    MediumFile m_file;
+    QPointer<Screen> m_screen;
+    VideoFrames m_frames;
+    QMediaPlayer m_player;
+};
+
+}
+
+extern "C" __attribute__((visibility("default"))) IMediaPreview *_pl_MediaPreview(IKExObjAtom *medium, const QString *folder, QWidget *parent)
+{
+    return new Preview(medium, *folder, parent);
+}

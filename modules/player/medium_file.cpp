@@ -1,0 +1,20 @@
+#include "modules/player/medium_file.h"
+
+#include <QDir>
+#include <QUrl>
+
+MediumFile::MediumFile(IKExObjAtom *medium, const QString &folder)
+{
+    if (const auto data = medium->data()) {
+        const QString suffix = (data->name().isEmpty() ? medium->text(MediaName) : data->name()).section(QLatin1Char('.'), -1);
+        m_copy.setFileTemplate(QDir::tempPath() + QLatin1String("/vyn-medium-XXXXXX.") + suffix.left(5));
+        const QByteArray bytes = data->read();
+        if (m_copy.open() && m_copy.write(bytes) == bytes.size())
+            m_path = m_copy.fileName();
+        m_copy.close();
+        return;
+    }
+    const QString link = medium->text(MediaLink);
+    const QUrl url(link);
+    m_path = QDir(folder).absoluteFilePath(url.isLocalFile() ? url.toLocalFile() : QUrl::fromPercentEncoding(link.toUtf8()));
+}

@@ -1,0 +1,31 @@
+#include "vyn/commands/show/show_video.h"
+
+#include "vyn/commands/dispatch/run_dialog.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+
+namespace {
+
+enum Id : ULONG { SaveAsMovie = 7087 };
+
+class KCommand_SaveAsMovie final : public KCommandPresentation {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        return runDialog(ExportVideoDialog, nullptr) ? S_OK : E_FAIL;
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        item->setVisible(true);
+        item->setEnabled(selection::presentation() && selection::presentation()->slides()->item(0));
+        return S_OK;
+    }
+};
+
+}
+
+CommandRows showVideoCommands()
+{
+    static KCommand_SaveAsMovie movie;
+    return { { CommandRow::Document, SaveAsMovie, { StateEnabled, StateVisible }, &movie } };
+}

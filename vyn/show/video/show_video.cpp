@@ -1,0 +1,150 @@
+#include "vyn/show/video/show_video.h"
+
+#include "vyn/animation/timing/slide_transition.h"
+#include "vyn/model/document/document_layer.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/show/player/slide_morph.h"
+#include "vyn/show/player/slide_scene.h"
+#include "vyn/show/player/transition_painter.h"
+#include "vyn/show/video/video_file.h"
+#include "vyn/view/images/slide_image_generator.h"
+#include "vyn/view/panes/pane_lookups.h"
+
+#include <QPainter>
+
+#include <cmath>
+
+namespace {
+
+/// What happens on a slide after it has come. Milliseconds.
+struct SlidePlan {
+    std::vector<double> steps; ///< when each one begins
+    double stay = 0;
+};
+
+SlidePlan planFor(const SlideTimeLine &line, double stay)
+{
+    SlidePlan plan;
+    const int count = line.stepCount(), waiting = count - (line.beginsByItself() ? 1 : 0);
+    // Steps that wait for a click share the time of the slide.
+    const double share = stay / (waiting + 1);
+    double time = line.beginsByItself() || !count ? 0 : share;
+    for (int step = 0; step < count; ++step) {
+        plan.steps.push_back(time);
+        const double length = line.duration(0, step);
+        time += std::isfinite(length) ? qMax(length, share) : share;
+    }
+    plan.stay = qMax(stay, time);
+    return plan;
+}
+
+std::vector<ISlide *> shownSlides(VynDocumentLayer *document)
+{
+    std::vector<ISlide *> slides;
+    for (int i = 0; ISlide *slide = document->getPresentation()->slides()->item(i); ++i) {
+        if (!slide->isHidden())
+            slides.push_back(slide);
+    }
+    return slides;
+}
+
+double stayOf(ISlide *slide, const VideoRequest &request)
+{
+    const int own = slideTransition(slide).advanceTime;
+    constexpr int Least = 500;
+    return qMax(request.usesOwnTimes && own >= 0 ? own : request.slideTime, Least);
+}
+
+bool moves(const SlideTransition &transition)
+{
+    return !isInstantTransition(transition.effect) && transition.length() > 0;
+}
+
+}
+
+int lengthOfVideo(VynDocumentLayer *document, const VideoRequest &request)
+{
+    double length = 0;
+    for (ISlide *slide : shownSlides(document)) {
+        const SlideTransition transition = slideTransition(slide);
+        length += planFor(SlideTimeLine(slide), stayOf(slide, request)).stay + (moves(transition) ? transition.length() : 0);
+    }
+    return int(length);
+}
+
+bool exportVideo(VynDocumentLayer *document, const VideoRequest &request, const std::function<bool(int done, int total)> &goOn,
+    QString *problem)
+{
+    const QSizeF page = getSlideSizeF(document->getPresentation());
+    // Encoders take even sizes only.
+    const QSize size(int(request.height * page.width() / page.height() / 2) * 2, request.height / 2 * 2);
+    VideoFile file(request.path, size, request.picturesPerSecond);
+    const double total = lengthOfVideo(document, request), frame = 1000.0 / request.picturesPerSecond;
+    double passed = 0;
+    bool isBroken = false;
+    const auto add = [&](const QImage &picture) {
+        passed += frame;
+        isBroken = !file.add(picture);
+        return !isBroken && goOn(int(qMin(passed, total)), int(total));
+    };
+    // The user's wish to stop is no problem; an encoder that has ended says why.
+    const auto tellWhy = [&] {
+        if (isBroken)
+            file.finish();
+        *problem = file.problem();
+        return false;
+    };
+    if (!file.start()) {
+        *problem = file.problem();
+        return false;
+    }
+
+    SlideImgGenerator generator(document);
+    QImage before;
+    ISlide *former = nullptr;
+    unsigned seed = 0;
+    for (ISlide *slide : shownSlides(document)) {
+        const SlideScene scene(&generator, slide, size, 1, true);
+        const SlideTransition transition = slideTransition(slide);
+        const int effect = transition.effect == TransitionEffect::Random ? randomTransition(++seed) : transition.effect;
+        if (moves(transition)) {
+            TransitionFrame moment { before, scene.picture({}), QRect(QPoint(), size), effect, 0, seed,
+                isMorph(effect) ? std::make_shared<SlideMorph>(&generator, former, slide, size, 1) : nullptr };
+            for (double time = 0; time < transition.length(); time += frame) {
+                moment.progress = time / transition.length();
+                QImage picture(size, QImage::Format_RGB32);
+                picture.fill(Qt::black);
+                QPainter painter(&picture);
+                paintTransition(&painter, moment);
+                painter.end();
+                if (!add(picture))
+                    return tellWhy();
+            }
+        }
+        const SlidePlan plan = planFor(scene.timeLine(), stayOf(slide, request));
+        std::vector<PlayedStep> played;
+        QImage picture;
+        for (double time = 0; time < plan.stay; time += frame) {
+            bool isMoving = picture.isNull();
+            for (PlayedStep &step : played) {
+                isMoving |= step.time < scene.timeLine().duration(0, step.step);
+                step.time += frame;
+            }
+            while (played.size() < plan.steps.size() && plan.steps[played.size()] <= time) {
+                played.push_back({ 0, int(played.size()), time - plan.steps[played.size()] });
+                isMoving = true;
+            }
+            if (isMoving)
+                picture = scene.picture(played);
+            if (!add(picture))
+                return tellWhy();
+        }
+        before = picture;
+        former = slide;
+    }
+    const bool isDone = file.finish();
+    *problem = file.problem();
+    return isDone;
+}

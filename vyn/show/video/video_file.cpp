@@ -1,0 +1,100 @@
+#include "vyn/show/video/video_file.h"
+
+#include "core/base/files.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QFileInfo>
+
+static QString tr(const char *text)
+{
+    return QCoreApplication::translate("VideoFile", text);
+}
+
+static bool hasEncoder(const char *name)
+{
+    return QProcess::execute(QStringLiteral("gst-inspect-1.0"), { QStringLiteral("--exists"), QLatin1String(name) }) == 0;
+}
+
+VideoFile::VideoFile(const QString &path, const QSize &size, int picturesPerSecond)
+    : m_path(path)
+    , m_size(size)
+    , m_rate(picturesPerSecond)
+{
+}
+
+VideoFile::~VideoFile()
+{
+    m_encoder.kill();
+    m_encoder.waitForFinished();
+}
+
+bool VideoFile::start()
+{
+    m_folder = std::make_unique<QTemporaryDir>(QFileInfo(m_path).absolutePath() + QStringLiteral("/.video-XXXXXX"));
+    if (!m_folder->isValid()) {
+        m_problem = tr("Nothing can be written to “%1”.").arg(QFileInfo(m_path).absolutePath());
+        return false;
+    }
+    const bool isWeb = m_path.endsWith(QLatin1String(".webm"), Qt::CaseInsensitive);
+    if (!isWeb && !hasEncoder("x264enc")) {
+        m_problem = tr("MP4 videos need the package “gstreamer1.0-plugins-ugly”, which is not installed. WebM videos work without it.");
+        return false;
+    }
+    constexpr double BitsPerPixel = 0.12;
+    const int bits = int(m_size.width() * m_size.height() * m_rate * BitsPerPixel);
+    QStringList encoder;
+    if (isWeb)
+        encoder = QStringLiteral("vp8enc deadline=1 cpu-used=4 threads=4 keyframe-max-dist=120 target-bitrate=%1 ! webmmux").arg(bits).split(QLatin1Char(' '));
+    else
+        encoder = QStringLiteral("x264enc speed-preset=veryfast bitrate=%1 ! mp4mux faststart=true").arg(bits / 1000).split(QLatin1Char(' '));
+    const QStringList arguments = QStringLiteral("-q fdsrc fd=0 blocksize=%1 ! rawvideoparse width=%2 height=%3 format=bgrx framerate=%4/1 "
+                                                 "! videoconvert ! queue !")
+                                      .arg(m_size.width() * m_size.height() * 4)
+                                      .arg(m_size.width())
+                                      .arg(m_size.height())
+                                      .arg(m_rate)
+                                      .split(QLatin1Char(' '))
+        + encoder + QStringList { QStringLiteral("!"), QStringLiteral("filesink"), QStringLiteral("location=video") };
+    m_encoder.setWorkingDirectory(m_folder->path());
+    m_encoder.start(QStringLiteral("gst-launch-1.0"), arguments);
+    if (!m_encoder.waitForStarted()) {
+        m_problem = tr("Videos need the program “gst-launch-1.0” of the package “gstreamer1.0-tools”, which is not installed.");
+        return false;
+    }
+    return true;
+}
+
+bool VideoFile::add(const QImage &picture)
+{
+    const QImage plain = picture.convertToFormat(QImage::Format_RGB32);
+    m_encoder.write(reinterpret_cast<const char *>(plain.constBits()), plain.sizeInBytes());
+    constexpr int Patience = 30000;
+    while (m_encoder.state() == QProcess::Running && m_encoder.bytesToWrite() > 0) {
+        if (!m_encoder.waitForBytesWritten(Patience))
+            return false;
+    }
+    return m_encoder.state() == QProcess::Running;
+}
+
+bool VideoFile::finish()
+{
+    if (!m_problem.isEmpty())
+        return false;
+    m_encoder.closeWriteChannel();
+    constexpr int Patience = 120000;
+    m_encoder.waitForFinished(Patience);
+    const QString made = m_folder->filePath(QStringLiteral("video"));
+    const bool isDone = m_encoder.exitStatus() == QProcess::NormalExit && m_encoder.exitCode() == 0 && QFileInfo(made).size() > 0;
+    if (!isDone) {
+        const QString reason = QString::fromLocal8Bit(m_encoder.readAllStandardError()).section(QLatin1Char('\n'), 0, 0);
+        m_problem = tr("The video could not be made. %1").arg(reason);
+        return false;
+    }
+    QFile::remove(m_path);
+    if (!QFile::rename(made, m_path)) {
+        m_problem = tr("“%1” can't be written.").arg(m_path);
+        return false;
+    }
+    return true;
+}

@@ -1,0 +1,30 @@
+#pragma once
+#include <QImage>
+#include <QProcess>
+#include <QTemporaryDir>
+
+#include <memory>
+
+/// A video that is written picture by picture. Its name stands for a complete file only. The system's own encoders do
+/// the work, in a process of their own, so that a fault in them costs nothing but the video.
+class VideoFile {
+public:
+    /// path: ".mp4" or ".webm". Sizes must be even.
+    VideoFile(const QString &path, const QSize &size, int picturesPerSecond);
+    ~VideoFile();
+
+    bool start();
+    /// False when the encoder has ended: finish tells why.
+    bool add(const QImage &picture);
+    /// False when there is no video. Null text: it was written.
+    bool finish();
+    const QString &problem() const { return m_problem; }
+
+private:
+    QString m_path;
+    QSize m_size;
+    int m_rate;
+    std::unique_ptr<QTemporaryDir> m_folder; ///< beside the video
+    QProcess m_encoder;
+    QString m_problem;
+};

@@ -1,0 +1,159 @@
+// The show as a video.
+#include "core/app/dialog/message_box.h"
+#include "core/app/dialog/shell_dialog.h"
+#include "core/app/style/style.h"
+#include "vyn/api/application/application.h"
+#include "vyn/api/presentation/output/output.h"
+#include "vyn/api/presentation/presentation.h"
+#include "vyn/commands/show/show_video.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/show/video/show_video.h"
+#include "vyn/ui/dialogs/export/work_progress.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QDesktopServices>
+#include <QDialogButtonBox>
+#include <QDir>
+#include <QDoubleSpinBox>
+#include <QFileDialog>
+#include <QFileInfo>
+#include <QFormLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QUrl>
+
+namespace {
+
+class KxExportVideoDlg : public KxShellDialog {
+    Q_OBJECT
+public:
+    explicit KxExportVideoDlg(QWidget *parent)
+        : KxShellDialog(parent)
+        , m_path(new QLineEdit(this))
+        , m_height(new QComboBox(this))
+        , m_time(new QDoubleSpinBox(this))
+        , m_ownTimes(new QCheckBox(tr("&Use the times that slides have"), this))
+        , m_length(new QLabel(this))
+    {
+        setWindowTitle(tr("Export as Video"));
+        setWndClassName(this, "KxExportVideoDlg");
+        m_path->setMinimumWidth(int(KQIVStyle::dpiScaled(320)));
+        for (const int height : { 2160, 1080, 720, 480 })
+            m_height->addItem(tr("%1 lines").arg(height), height);
+        m_height->setCurrentIndex(1);
+        m_time->setRange(0.5, 600);
+        m_time->setDecimals(1);
+        m_time->setValue(5);
+        m_time->setSuffix(tr(" seconds"));
+        m_ownTimes->setChecked(true);
+        auto *browse = new QPushButton(tr("&Browse..."), this);
+        browse->setAutoDefault(false);
+        auto *place = new QHBoxLayout;
+        place->addWidget(m_path, 1);
+        place->addWidget(browse);
+        auto *note = new QLabel(tr("The video shows slides with their transitions and animations. Sounds are not part of it."), this);
+        note->setWordWrap(true);
+        note->setEnabled(false);
+        auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
+        auto *form = new QFormLayout(this);
+        auto *file = new QLabel(tr("&File"), this);
+        file->setBuddy(m_path);
+        form->addRow(file, place);
+        form->addRow(tr("&Size"), m_height);
+        form->addRow(tr("&Time for a slide"), m_time);
+        form->addRow(QString(), m_ownTimes);
+        form->addRow(tr("Length"), m_length);
+        form->addRow(note);
+        form->addRow(buttons);
+        connect(browse, &QPushButton::clicked, this, [this] {
+            const QString chosen = QFileDialog::getSaveFileName(this, windowTitle(), m_path->text(),
+                tr("MP4 video") + QStringLiteral(" (*.mp4);;") + tr("WebM video") + QStringLiteral(" (*.webm)"), nullptr,
+                QFileDialog::DontConfirmOverwrite);
+            if (!chosen.isEmpty())
+                m_path->setText(chosen);
+        });
+        connect(m_time, QOverload<double>::of(&QDoubleSpinBox::valueChanged), this, &KxExportVideoDlg::showLength);
+        connect(m_ownTimes, &QCheckBox::toggled, this, &KxExportVideoDlg::showLength);
+        connect(buttons, &QDialogButtonBox::accepted, this, &KxExportVideoDlg::accept);
+        connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    }
+    int dialogType() const override { return ExportVideoDialog; }
+
+    HRESULT dialogUpdate() override
+    {
+        m_presentation = KVApplication::getInstance()->activePresentation();
+        if (!m_presentation)
+            return E_FAIL;
+        const QFileInfo file(m_presentation->fullPath());
+        const QString standard = m_presentation->application()->settings()->text(Setting::DefaultFileLocation);
+        const QString folder = m_presentation->hasFile() ? file.absolutePath() : standard.isEmpty() ? QDir::homePath() : standard;
+        m_path->setText(QDir(folder).filePath(file.completeBaseName() + QStringLiteral(".mp4")));
+        showLength();
+        return S_OK;
+    }
+
+    void accept() override
+    {
+        VideoRequest request = this->request();
+        const QFileInfo file(request.path);
+        if (request.path.isEmpty()
+            || (file.exists()
+                && zMessageBox(this, tr("“%1” exists. Do you want to replace it?").arg(file.fileName()), windowTitle(), BoxYesNo | BoxQuestion)
+                    != AnswerYes))
+            return;
+        QString problem;
+        bool isDone = false;
+        {
+            const WorkProgress progress(windowTitle(), file.fileName());
+            isDone = exportVideo(document(), request, [&](int done, int total) { return progress(done, total); }, &problem);
+        }
+        if (!isDone) {
+            if (!problem.isEmpty())
+                zMessageBox(this, problem, windowTitle(), BoxWarning);
+            return;
+        }
+        KxShellDialog::accept();
+        if (zMessageBox(nullptr, tr("The video is ready: “%1”.").arg(request.path), windowTitle(),
+                BoxOkCancel | BoxInformation | BoxSecondDefault, { tr("Play it"), tr("Close") })
+            == AnswerOk)
+            QDesktopServices::openUrl(QUrl::fromLocalFile(request.path));
+    }
+
+private:
+    VynDocumentLayer *document() const { return m_presentation->coreDocument(); }
+    VideoRequest request() const
+    {
+        VideoRequest request;
+        request.path = m_path->text();
+        if (!request.path.isEmpty() && QFileInfo(request.path).suffix().isEmpty())
+            request.path += QStringLiteral(".mp4");
+        request.height = m_height->currentData().toInt();
+        request.slideTime = qRound(m_time->value() * 1000);
+        request.usesOwnTimes = m_ownTimes->isChecked();
+        return request;
+    }
+    void showLength()
+    {
+        const int seconds = lengthOfVideo(document(), request()) / 1000;
+        m_length->setText(QStringLiteral("%1:%2").arg(seconds / 60).arg(seconds % 60, 2, 10, QLatin1Char('0')));
+    }
+
+    KVPresentation *m_presentation = nullptr;
+    QLineEdit *m_path;
+    QComboBox *m_height;
+    QDoubleSpinBox *m_time;
+    QCheckBox *m_ownTimes;
+    QLabel *m_length;
+};
+
+const bool s_registered = [] {
+    KxShellDialogFactory::registerDialog(
+        ExportVideoDialog, [](QWidget *parent) -> IShellDialogInit * { return new KxExportVideoDlg(parent); });
+    return true;
+}();
+
+}
+
+#include "video_dialog.moc"

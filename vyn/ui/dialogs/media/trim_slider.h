@@ -1,0 +1,39 @@
+#pragma once
+#include <QWidget>
+
+/// A time line with three handles: the start and the end of what is to be played, and where it plays now. Milliseconds.
+class KTrimMediaSlider : public QWidget {
+    Q_OBJECT
+public:
+    enum Handle { NoHandle, Start, Current, End };
+    /// What is played stays longer than that.
+    static constexpr qint64 LeastLength = 100;
+
+    explicit KTrimMediaSlider(QWidget *parent = nullptr);
+    void setLength(qint64 length);
+    qint64 length() const { return m_length; }
+    qint64 value(Handle handle) const { return m_values[handle]; }
+    /// Within what the other handles leave; the present place follows start and end.
+    void setValue(Handle handle, qint64 value);
+    QSize sizeHint() const override;
+
+Q_SIGNALS:
+    /// By the user.
+    void moved(int handle);
+
+protected:
+    void paintEvent(QPaintEvent *event) override;
+    void mousePressEvent(QMouseEvent *event) override;
+    void mouseMoveEvent(QMouseEvent *event) override;
+    /// Arrows move the handle that was used last; up and down choose another.
+    void keyPressEvent(QKeyEvent *event) override;
+
+private:
+    double xOf(qint64 value) const;
+    qint64 valueAt(int x) const;
+    void move(Handle handle, qint64 value);
+
+    qint64 m_length = 0;
+    qint64 m_values[4] = {};
+    Handle m_active = Start;
+};

@@ -1,0 +1,178 @@
+#include "vyn/ui/dialogs/proofing/font_substitution.h"
+
+#include "core/app/dialog/message_box.h"
+#include "core/app/style/style.h"
+#include "core/app/widgets/combo_box.h"
+#include "core/runtime/settings.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "core/text/font_table.h"
+#include "core/text/fonts.h"
+#include "vyn/api/application/application.h"
+#include "vyn/api/presentation/presentation.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/slides/handout_master.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/notes_master.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/text/font_replacement.h"
+
+#include <QDialogButtonBox>
+#include <QHeaderView>
+#include <QLabel>
+#include <QPushButton>
+#include <QTableWidget>
+#include <QVBoxLayout>
+
+static const NamedText kReplaceFonts { "vyn_vyncore", "Replace Fonts", "VY_REPLACEFONTS" };
+
+static const bool s_registered = [] {
+    KxShellDialogFactory::registerDialog(
+        KxFontSubstitutionDlg::Id, [](QWidget *parent) -> IShellDialogInit * { return new KxFontSubstitutionDlg(parent); });
+    return true;
+}();
+
+static zbase::tv_stdptr<IKFontTable> fontTable()
+{
+    zbase::tv_stdptr<IKFontTable> table;
+    if (IPresentation *presentation = selection::presentation())
+        presentation->getFontTable(table.put());
+    return table;
+}
+
+KxFontSubstitutionDlg::KxFontSubstitutionDlg(QWidget *parent)
+    : KxShellDialog(parent)
+    , m_table(new QTableWidget(0, 2, this))
+    , m_family(new KComboBox(this))
+    , m_sample(new QLabel(this))
+{
+    setWindowTitle(tr("Font Substitution"));
+    setWndClassName(this, "KxFontSubstitutionDlg");
+    const auto px = [](double length) { return int(KQIVStyle::dpiScaled(length)); };
+    auto *intro = new QLabel(tr("These fonts are not on this computer. Their texts are displayed and printed with others:"), this);
+    intro->setWordWrap(true);
+    m_table->setHorizontalHeaderLabels({ tr("Missing font"), tr("Shown with") });
+    m_table->horizontalHeader()->setSectionResizeMode(QHeaderView::Stretch);
+    m_table->verticalHeader()->hide();
+    m_table->setEditTriggers(QTableWidget::NoEditTriggers);
+    m_table->setSelectionBehavior(QTableWidget::SelectRows);
+    m_table->setSelectionMode(QTableWidget::SingleSelection);
+    m_table->setTabKeyNavigation(false);
+    m_table->setMinimumSize(px(400), px(160));
+    m_sample->setFixedHeight(px(48));
+    auto *label = new QLabel(tr("&Show with:"), this);
+    label->setBuddy(m_family);
+    auto *row = new QHBoxLayout;
+    row->addWidget(label);
+    row->addWidget(m_family, 1);
+    auto *convert = new QPushButton(tr("Convert &Permanently..."), this);
+    convert->setAutoDefault(false);
+    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
+    buttons->addButton(convert, QDialogButtonBox::ResetRole);
+    auto *column = new QVBoxLayout(this);
+    column->addWidget(intro);
+    column->addWidget(m_table, 1);
+    column->addLayout(row);
+    column->addWidget(m_sample);
+    column->addWidget(buttons);
+    connect(m_table, &QTableWidget::itemSelectionChanged, this, &KxFontSubstitutionDlg::showRow);
+    connect(m_family, &QComboBox::currentTextChanged, this, &KxFontSubstitutionDlg::choose);
+    connect(convert, &QPushButton::clicked, this, &KxFontSubstitutionDlg::convert);
+    connect(buttons, &QDialogButtonBox::accepted, this, &KxFontSubstitutionDlg::accept);
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+}
+
+HRESULT KxFontSubstitutionDlg::dialogUpdate()
+{
+    KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+    auto *table = dynamic_cast<KFontTable *>(fontTable().get());
+    if (!presentation || !table)
+        return E_FAIL;
+    for (const QString &name : presentation->missingFonts())
+        m_before.insert(name, table->renderFamily(table->indexOf(name), 0));
+    {
+        const QSignalBlocker quiet(m_family);
+        m_family->addItems(TxFonts::families());
+    }
+    for (auto font = m_before.begin(); font != m_before.end(); ++font) {
+        const int row = m_table->rowCount();
+        m_table->insertRow(row);
+        m_table->setItem(row, 0, new QTableWidgetItem(font.key()));
+        m_table->setItem(row, 1, new QTableWidgetItem(font.value()));
+    }
+    m_table->selectRow(0);
+    return m_before.isEmpty() ? E_FAIL : S_OK;
+}
+
+void KxFontSubstitutionDlg::showRow()
+{
+    const QTableWidgetItem *shown = m_table->item(m_table->currentRow(), 1);
+    if (!shown)
+        return;
+    const QSignalBlocker quiet(m_family);
+    m_family->setCurrentIndex(m_family->findText(shown->text()));
+    choose(shown->text());
+}
+
+void KxFontSubstitutionDlg::choose(const QString &family)
+{
+    QTableWidgetItem *shown = m_table->item(m_table->currentRow(), 1);
+    if (!shown)
+        return;
+    shown->setText(family);
+    QFont font(family);
+    font.setPixelSize(int(KQIVStyle::dpiScaled(22)));
+    m_sample->setFont(font);
+    m_sample->setText(tr("The quick brown fox 123"));
+}
+
+QMap<QString, QString> KxFontSubstitutionDlg::changes() const
+{
+    QMap<QString, QString> changes;
+    for (int row = 0; row < m_table->rowCount(); ++row) {
+        const QString name = m_table->item(row, 0)->text(), family = m_table->item(row, 1)->text();
+        if (!family.isEmpty() && family != m_before.value(name))
+            changes.insert(name, family);
+    }
+    return changes;
+}
+
+/// Every text is laid out anew.
+static void refreshTexts(IPresentation *presentation)
+{
+    for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i)
+        master->getSlideLayer()->onThemeChanged();
+    if (presentation->notesMaster())
+        presentation->notesMaster()->getSlideLayer()->onThemeChanged();
+    if (presentation->handoutMaster())
+        presentation->handoutMaster()->getSlideLayer()->onThemeChanged();
+}
+
+void KxFontSubstitutionDlg::accept()
+{
+    auto *table = dynamic_cast<KFontTable *>(fontTable().get());
+    const QMap<QString, QString> changed = changes();
+    for (auto font = changed.begin(); table && font != changed.end(); ++font) {
+        // Presentations that are opened later follow the same choice.
+        _zav_RegSetValue(RootUserAbsolute, u"Software\\talvane\\Office\\6.0\\vyn\\Font Mapping", wstr(font.key()), wstr(font.value()));
+        table->SetMatchFamilyIndex(table->indexOf(font.key()), table->indexOf(font.value()));
+    }
+    if (!changed.isEmpty())
+        refreshTexts(selection::presentation());
+    KxShellDialog::accept();
+}
+
+void KxFontSubstitutionDlg::convert()
+{
+    if (isActiveDocumentReadOnly()
+        || zMessageBox(this, tr("All texts in these fonts get the fonts that they are shown with now, also on other computers. Do you want to continue?"),
+               {}, BoxYesNo | BoxQuestion)
+            != AnswerYes)
+        return;
+    KTransToolGuard step(selection::transactionTool(), kReplaceFonts.characters());
+    for (int row = 0; row < m_table->rowCount(); ++row)
+        step.done |= replaceFont(selection::presentation(), m_table->item(row, 0)->text(), m_table->item(row, 1)->text()) == S_OK;
+    KxShellDialog::accept();
+}

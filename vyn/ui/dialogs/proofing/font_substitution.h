@@ -1,0 +1,33 @@
+#pragma once
+#include "core/app/dialog/shell_dialog.h"
+
+#include <QMap>
+
+class KComboBox;
+class QLabel;
+class QTableWidget;
+
+/// Which installed fonts show the texts whose fonts this machine lacks. Texts keep the names of their fonts, unless the
+/// user converts them for good.
+class KxFontSubstitutionDlg : public KxShellDialog {
+    Q_OBJECT
+public:
+    static constexpr int Id = 32835;
+
+    explicit KxFontSubstitutionDlg(QWidget *parent = nullptr);
+    int dialogType() const override { return Id; }
+    HRESULT dialogUpdate() override;
+    void accept() override;
+
+private:
+    void showRow();
+    void choose(const QString &family);
+    void convert();
+    /// The choices that differ from what was there.
+    QMap<QString, QString> changes() const;
+
+    QTableWidget *m_table;
+    KComboBox *m_family;
+    QLabel *m_sample;
+    QMap<QString, QString> m_before;
+};

@@ -1,0 +1,101 @@
+// The notes of a slide, to read and write while it is shown.
+#include "core/app/dialog/shell_dialog.h"
+#include "core/app/style/style.h"
+#include "core/base/strings.h"
+#include "core/drawing/shape.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_range.h"
+#include "core/text/text_stream_face.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/show/show.h"
+#include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/slide.h"
+
+#include <QDialogButtonBox>
+#include <QLabel>
+#include <QPlainTextEdit>
+#include <QVBoxLayout>
+
+namespace {
+
+const NamedText kStep { "vyn_vynuil", "Speaker Notes", "VySPEAKERNOTES" };
+
+class KxLecturerRemarkDlg : public KxShellDialog {
+    Q_OBJECT
+public:
+    explicit KxLecturerRemarkDlg(QWidget *parent)
+        : KxShellDialog(parent)
+        , m_slideLabel(new QLabel(this))
+        , m_text(new QPlainTextEdit(this))
+    {
+        setWindowTitle(tr("Speaker Notes"));
+        setWndClassName(this, "KxLecturerRemarkDlg");
+        m_text->setTabChangesFocus(true);
+        m_text->setMinimumSize(int(KQIVStyle::dpiScaled(380)), int(KQIVStyle::dpiScaled(180)));
+        m_slideLabel->setBuddy(m_text);
+        auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
+        auto *column = new QVBoxLayout(this);
+        for (QWidget *widget : std::initializer_list<QWidget *> { m_slideLabel, m_text, buttons })
+            column->addWidget(widget);
+        connect(buttons, &QDialogButtonBox::accepted, this, &KxLecturerRemarkDlg::accept);
+        connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    }
+    int dialogType() const override { return SpeakerNotesDialog; }
+
+    HRESULT dialogUpdate() override
+    {
+        m_slide = zbase::queryInterface<ISlide>(objParam());
+        if (!m_slide)
+            return E_FAIL;
+        int index = 0;
+        m_slide->getIndex(&index);
+        m_slideLabel->setText(tr("&Slide: %1").arg(index + 1));
+        if (AbstractTextStream *notes = stream(false))
+            m_text->setPlainText(notes->text(0, notes->GetLength() - 1).replace(QChar(TxParagraphMark), QLatin1Char('\n')));
+        m_text->document()->setModified(false);
+        m_text->setReadOnly(isActiveDocumentReadOnly());
+        return S_OK;
+    }
+
+    void accept() override
+    {
+        if (m_text->document()->isModified()) {
+            KTransToolGuard step(selection::transactionTool(), kStep.characters());
+            const QString text = m_text->toPlainText().replace(QLatin1Char('\n'), QChar(TxParagraphMark));
+            AbstractTextStream *notes = stream(true);
+            zbase::tv_stdptr<IKTextRange> all;
+            step.done = notes && SUCCEEDED(_TxCreateTextRange(notes, { 0, notes->GetLength() - 1 }, all.put()))
+                && SUCCEEDED(text.isEmpty() ? all->DeleteText(0) : all->InsertText(wstr(text), text.size(), nullptr));
+        }
+        KxShellDialog::accept();
+    }
+
+private:
+    AbstractTextStream *stream(bool create)
+    {
+        INotesPage *page = m_slide->getNotesPage();
+        if (page && create)
+            page->ensureNotesBody();
+        zbase::tv_stdptr<IKShape> shape;
+        if (!page || FAILED(page->getNotesTextShape(shape.put())))
+            return nullptr;
+        drawing::AbstractTextFrame *frame = drawing::shapeOf(shape.get())->textFrame();
+        return !frame ? nullptr : create ? frame->ensureTextStream() : frame->textstream();
+    }
+
+    zbase::tv_stdptr<ISlide> m_slide;
+    QLabel *m_slideLabel;
+    QPlainTextEdit *m_text;
+};
+
+const bool s_registered = [] {
+    KxShellDialogFactory::registerDialog(
+        SpeakerNotesDialog, [](QWidget *parent) -> IShellDialogInit * { return new KxLecturerRemarkDlg(parent); });
+    return true;
+}();
+
+}
+
+#include "speaker_notes_dialog.moc"
