@@ -1,5 +1,6 @@
 #include "core/edit/shape_edit.h"
 
+#include "core/drawing/data_mgr.h"
 #include "core/drawing/shape_range.h"
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_visual.h"
@@ -55,6 +56,14 @@ const WCHAR *menuOf(const QList<AbstractShape *> &shapes)
         { &AbstractShape::isConnector, u"Connector" },
         { &AbstractShape::isTextBox, u"TextBox Popup Menu" },
     };
+    const auto isMedium = [&shapes](int kind) {
+        return std::all_of(shapes.begin(), shapes.end(),
+            [kind](const AbstractShape *shape) { return shape->hasMedia() && shape->media()->mediaKind() == kind; });
+    };
+    if (isMedium(MediaVideo))
+        return u"Video Popup Menu";
+    if (isMedium(MediaSound))
+        return u"Sound Popup Menu";
     for (const auto &kind : Kinds)
         if (std::all_of(shapes.begin(), shapes.end(), [&](AbstractShape *shape) { return (shape->*kind.is)(); }))
             return kind.menu;

@@ -6,6 +6,7 @@
 #include <QMediaPlayer>
 #include <QPainter>
 #include <QPointer>
+#include <QTimer>
 #include <QUrl>
 #include <QWidget>
 
@@ -44,6 +45,8 @@ public:
                 m_screen->picture = m_frames.image;
                 m_screen->update();
             }
+            if (m_isOpening)
+                QTimer::singleShot(0, &m_player, [this] { endOpening(); });
         })
     {
         constexpr int Often = 40;
@@ -58,18 +61,38 @@ public:
         QObject::connect(&m_player, &QMediaPlayer::positionChanged, &m_player, tell);
         QObject::connect(&m_player, &QMediaPlayer::durationChanged, &m_player, tell);
         QObject::connect(&m_player, &QMediaPlayer::stateChanged, &m_player, tell);
-        m_player.pause(); // shows the first picture
+        // Only what plays has a picture, so it plays a moment without a sound.
+        m_isOpening = medium->mediaKind() == MediaVideo;
+        m_player.setMuted(m_isOpening);
+        if (m_isOpening)
+            m_player.play();
+        else
+            m_player.pause();
     }
     ~Preview() override { m_player.disconnect(); }
     QWidget *screen() override { return m_screen; }
-    void play() override { m_player.play(); }
+    void play() override
+    {
+        m_isOpening = false;
+        m_player.setMuted(false);
+        m_player.play();
+    }
     void pause() override { m_player.pause(); }
-    bool isPlaying() const override { return m_player.state() == QMediaPlayer::PlayingState; }
+    bool isPlaying() const override { return !m_isOpening && m_player.state() == QMediaPlayer::PlayingState; }
     void seek(qint64 position) override { m_player.setPosition(position); }
     qint64 position() const override { return m_player.position(); }
     qint64 length() const override { return m_player.duration(); }
 
 private:
+    void endOpening()
+    {
+        if (!std::exchange(m_isOpening, false))
+            return;
+        m_player.pause();
+        m_player.setMuted(false);
+    }
+
+    bool m_isOpening = false;
     MediumFile m_file;
     QPointer<Screen> m_screen;
     VideoFrames m_frames;

@@ -23,7 +23,7 @@
 #include <QHeaderView>
 #include <QLabel>
 #include <QPushButton>
-#include <QTableWidget>
+#include <QTreeWidget>
 #include <QVBoxLayout>
 
 static const NamedText kReplaceFonts { "vyn_vyncore", "Replace Fonts", "VY_REPLACEFONTS" };
@@ -44,7 +44,7 @@ static zbase::tv_stdptr<IKFontTable> fontTable()
 
 KxFontSubstitutionDlg::KxFontSubstitutionDlg(QWidget *parent)
     : KxShellDialog(parent)
-    , m_table(new QTableWidget(0, 2, this))
+    , m_table(new QTreeWidget(this))
     , m_family(new KComboBox(this))
     , m_sample(new QLabel(this))
 {
@@ -53,13 +53,9 @@ KxFontSubstitutionDlg::KxFontSubstitutionDlg(QWidget *parent)
     const auto px = [](double length) { return int(KQIVStyle::dpiScaled(length)); };
     auto *intro = new QLabel(tr("These fonts are not on this computer. Their texts are displayed and printed with others:"), this);
     intro->setWordWrap(true);
-    m_table->setHorizontalHeaderLabels({ tr("Missing font"), tr("Shown with") });
-    m_table->horizontalHeader()->setSectionResizeMode(QHeaderView::Stretch);
-    m_table->verticalHeader()->hide();
-    m_table->setEditTriggers(QTableWidget::NoEditTriggers);
-    m_table->setSelectionBehavior(QTableWidget::SelectRows);
-    m_table->setSelectionMode(QTableWidget::SingleSelection);
-    m_table->setTabKeyNavigation(false);
+    m_table->setHeaderLabels({ tr("Missing font"), tr("Shown with") });
+    m_table->header()->setSectionResizeMode(QHeaderView::Stretch);
+    m_table->setRootIsDecorated(false);
     m_table->setMinimumSize(px(400), px(160));
     m_sample->setFixedHeight(px(48));
     auto *label = new QLabel(tr("&Show with:"), this);
@@ -77,7 +73,7 @@ KxFontSubstitutionDlg::KxFontSubstitutionDlg(QWidget *parent)
     column->addLayout(row);
     column->addWidget(m_sample);
     column->addWidget(buttons);
-    connect(m_table, &QTableWidget::itemSelectionChanged, this, &KxFontSubstitutionDlg::showRow);
+    connect(m_table, &QTreeWidget::currentItemChanged, this, &KxFontSubstitutionDlg::showRow);
     connect(m_family, &QComboBox::currentTextChanged, this, &KxFontSubstitutionDlg::choose);
     connect(convert, &QPushButton::clicked, this, &KxFontSubstitutionDlg::convert);
     connect(buttons, &QDialogButtonBox::accepted, this, &KxFontSubstitutionDlg::accept);
@@ -96,32 +92,28 @@ HRESULT KxFontSubstitutionDlg::dialogUpdate()
         const QSignalBlocker quiet(m_family);
         m_family->addItems(TxFonts::families());
     }
-    for (auto font = m_before.begin(); font != m_before.end(); ++font) {
-        const int row = m_table->rowCount();
-        m_table->insertRow(row);
-        m_table->setItem(row, 0, new QTableWidgetItem(font.key()));
-        m_table->setItem(row, 1, new QTableWidgetItem(font.value()));
-    }
-    m_table->selectRow(0);
+    for (auto font = m_before.begin(); font != m_before.end(); ++font)
+        new QTreeWidgetItem(m_table, { font.key(), font.value() });
+    m_table->setCurrentItem(m_table->topLevelItem(0));
     return m_before.isEmpty() ? E_FAIL : S_OK;
 }
 
 void KxFontSubstitutionDlg::showRow()
 {
-    const QTableWidgetItem *shown = m_table->item(m_table->currentRow(), 1);
+    const QTreeWidgetItem *shown = m_table->currentItem();
     if (!shown)
         return;
     const QSignalBlocker quiet(m_family);
-    m_family->setCurrentIndex(m_family->findText(shown->text()));
-    choose(shown->text());
+    m_family->setCurrentIndex(m_family->findText(shown->text(1)));
+    choose(shown->text(1));
 }
 
 void KxFontSubstitutionDlg::choose(const QString &family)
 {
-    QTableWidgetItem *shown = m_table->item(m_table->currentRow(), 1);
+    QTreeWidgetItem *shown = m_table->currentItem();
     if (!shown)
         return;
-    shown->setText(family);
+    shown->setText(1, family);
     QFont font(family);
     font.setPixelSize(int(KQIVStyle::dpiScaled(22)));
     m_sample->setFont(font);
@@ -131,8 +123,8 @@ void KxFontSubstitutionDlg::choose(const QString &family)
 QMap<QString, QString> KxFontSubstitutionDlg::changes() const
 {
     QMap<QString, QString> changes;
-    for (int row = 0; row < m_table->rowCount(); ++row) {
-        const QString name = m_table->item(row, 0)->text(), family = m_table->item(row, 1)->text();
+    for (int row = 0; row < m_table->topLevelItemCount(); ++row) {
+        const QString name = m_table->topLevelItem(row)->text(0), family = m_table->topLevelItem(row)->text(1);
         if (!family.isEmpty() && family != m_before.value(name))
             changes.insert(name, family);
     }
@@ -172,7 +164,7 @@ void KxFontSubstitutionDlg::convert()
             != AnswerYes)
         return;
     KTransToolGuard step(selection::transactionTool(), kReplaceFonts.characters());
-    for (int row = 0; row < m_table->rowCount(); ++row)
-        step.done |= replaceFont(selection::presentation(), m_table->item(row, 0)->text(), m_table->item(row, 1)->text()) == S_OK;
+    for (int row = 0; row < m_table->topLevelItemCount(); ++row)
+        step.done |= replaceFont(selection::presentation(), m_table->topLevelItem(row)->text(0), m_table->topLevelItem(row)->text(1)) == S_OK;
     KxShellDialog::accept();
 }

@@ -5,7 +5,7 @@
 
 class KComboBox;
 class QLabel;
-class QTableWidget;
+class QTreeWidget;
 
 /// Which installed fonts show the texts whose fonts this machine lacks. Texts keep the names of their fonts, unless the
 /// user converts them for good.
@@ -26,7 +26,7 @@ private:
     /// The choices that differ from what was there.
     QMap<QString, QString> changes() const;
 
-    QTableWidget *m_table;
+    QTreeWidget *m_table;
     KComboBox *m_family;
     QLabel *m_sample;
     QMap<QString, QString> m_before;
