@@ -4,6 +4,8 @@
 #include "core/text/text_stream.h"
 #include "vyn/animation/timing/time_line.h"
 #include "vyn/api/shapes/shapes_for_tests.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/slide_lookup.h"
 
 #include <cmath>
 
@@ -123,4 +125,21 @@ TEST_F(PresetEffectsTest, textIsTakenApart)
     const auto exits = addPreset(&timing, shape, *findPreset(AnimationEffect::Exit, 10), TextBuild::ByParagraph);
     ASSERT_EQ(exits.size(), 4u);
     EXPECT_TRUE(timing.find(exits[3])->target().isBackground) << "the box goes last";
+}
+
+TEST_F(PresetEffectsTest, placeholdersMoveAsTheirLayoutSays)
+{
+    ISlideBase *layout = slide()->getFollowedSlide();
+    VynIndividualShape *title = slidePlaceholders(slide()).front();
+    title->textFrame()->ensureTextStream()->InsertText(0, 0, u"one", 3, nullptr, 0);
+    SlideTiming above(layout);
+    addPreset(&above, title->follow(), *findPreset(AnimationEffect::Entrance, 10));
+    above.store();
+    const SlideTimeLine line(slide());
+    ASSERT_EQ(line.objects().size(), 1u);
+    EXPECT_EQ(line.objects()[0].shape, title->id());
+    SlideTiming own(slide());
+    addPreset(&own, title, *findPreset(AnimationEffect::Exit, 10));
+    own.store();
+    EXPECT_FALSE(SlideTimeLine(slide()).objects()[0].isHiddenAtFirst) << "its own animations take the place";
 }

@@ -3,6 +3,7 @@
 #include "core/layer/change_hints.h"
 #include "core/markup/xml_reader.h"
 #include "core/store/atom.h"
+#include "vyn/animation/presets/inherited_effects.h"
 #include "vyn/animation/timing/transition_markup.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_layer.h"
@@ -296,7 +297,7 @@ SlideTransition slideTransition(ISlideBase *slide)
 
 bool isAnimated(ISlideBase *slide)
 {
-    return slideTransition(slide).effect != TransitionEffect::None || hasEffects(slide);
+    return slideTransition(slide).effect != TransitionEffect::None || hasEffects(slide) || withInheritedEffects(slide);
 }
 
 bool hasEffects(ISlideBase *slide)

@@ -1,6 +1,7 @@
 #include "vyn/animation/timing/time_line.h"
 
 #include "core/store/atom.h"
+#include "vyn/animation/presets/inherited_effects.h"
 #include "vyn/animation/timing/step_player.h"
 #include "vyn/model/slides/slide_base.h"
 
@@ -13,7 +14,9 @@
 SlideTimeLine::SlideTimeLine(ISlideBase *slide)
     : m_sequences(1)
 {
-    if (const auto markup = timingMarkup(slide))
+    if (const auto inherited = slide ? withInheritedEffects(slide) : nullptr)
+        readTimeLine(this, inherited->markup(), inherited->parts(), slide);
+    else if (const auto markup = timingMarkup(slide))
         readTimeLine(this, *markup, slide->getRecord()->rawParts(), slide);
 }
 

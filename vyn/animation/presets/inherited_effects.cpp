@@ -1,0 +1,50 @@
+#include "vyn/animation/presets/inherited_effects.h"
+
+#include "core/text/text_frame.h"
+#include "vyn/animation/presets/preset_effects.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
+
+#include <algorithm>
+
+static bool moves(const SlideTiming &timing, unsigned shape)
+{
+    return std::any_of(timing.sequences.begin(), timing.sequences.end(), [shape](const EffectSequence &sequence) {
+        return std::any_of(sequence.effects.begin(), sequence.effects.end(),
+            [shape](const AnimationEffect &effect) { return effect.target().shape == shape; });
+    });
+}
+
+std::unique_ptr<SlideTiming> withInheritedEffects(ISlideBase *slide)
+{
+    // Almost no layout has any.
+    bool isAny = false;
+    for (ISlideBase *above = slide->getFollowedSlide(); above; above = above->getFollowedSlide())
+        isAny |= timingMarkup(above) != nullptr;
+    VynShapeTree *tree = isAny ? slide->getShapeTree() : nullptr;
+    if (!tree)
+        return nullptr;
+    const auto own = timingOf(slide);
+    auto all = std::make_unique<SlideTiming>(slide);
+    int count = 0;
+    for (int i = 0; i < tree->childCount(); ++i) {
+        auto *shape = dynamic_cast<VynIndividualShape *>(tree->childAt(i));
+        const bool isFilled = shape && shape->isPlaceholder() && (!shape->hasTextFrame() || shape->textFrame()->hasText() || shape->isPicture());
+        if (!isFilled || moves(*own, shape->id()))
+            continue;
+        for (const VynIndividualShape *above = shape->follow(); above; above = above->follow()) {
+            ISlideBase *page = above->getSlideBase();
+            const auto timing = page ? timingOf(page) : nullptr;
+            if (!timing || !moves(*timing, above->id()))
+                continue;
+            count += paintEffects(*timing, above->id(), all.get(), shape);
+            break;
+        }
+    }
+    if (!count)
+        return nullptr;
+    auto &main = all->sequences.front().effects;
+    std::rotate(main.begin(), main.begin() + int(own->sequences.front().effects.size()), main.end());
+    return all;
+}
