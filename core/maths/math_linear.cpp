@@ -32,7 +32,7 @@ List treeOf(const Fragment &fragment)
     return parse(text, 0, text.size(), [&](int position) { return structureOf(fragment.at(position).format); });
 }
 
-static KPropertyBagRef withStructure(KPropertyBagRef format, const QString &structure)
+KPropertyBagRef withStructure(KPropertyBagRef format, const QString &structure)
 {
     if (structure.isEmpty()) {
         format.remove(Chp::MathStructure);

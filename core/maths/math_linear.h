@@ -18,6 +18,8 @@ using Fragment = QVector<Cell>;
 
 QString textOf(const Fragment &fragment);
 QString structureOf(const zav::KPropertyBagRef &format);
+/// The same format for a mark that says that; empty: for a character.
+zav::KPropertyBagRef withStructure(zav::KPropertyBagRef format, const QString &structure);
 List treeOf(const Fragment &fragment);
 
 /// A function over its arguments, its marks in that format.

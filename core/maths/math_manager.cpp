@@ -98,6 +98,12 @@ MathPlace KTextMathMgr::placeOf(const TxBeanGCPRange &equation) const
     return text ? MathPlace(placeValue(text, text->LocateSpanGCP(equation.start), nullptr)) : NoMath;
 }
 
+MathPlace KTextMathMgr::shownPlace(const TxBeanGCPRange &equation) const
+{
+    const MathPlace place = placeOf(equation);
+    return place >= DisplayCenterGroup && !isAlone(equation) ? InlineMath : place;
+}
+
 List KTextMathMgr::tree(const TxBeanGCPRange &equation) const
 {
     AbstractTextStream *text = stream();
@@ -166,9 +172,7 @@ Source KTextMathMgr::source(const TxBeanGCPRange &equation, double width, double
     Source out;
     out.text = text->text(equation.start, equation.length);
     out.width = width;
-    out.place = placeOf(equation);
-    if (out.place >= DisplayCenterGroup && !isAlone(equation))
-        out.place = InlineMath;
+    out.place = shownPlace(equation);
     drawing::SchemeColorInterpreter colors;
     if (drawing::IThemeAgent *theme = m_frame->getTheme())
         colors = theme->colorInterpreter();

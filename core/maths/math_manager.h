@@ -20,6 +20,8 @@ struct IKOMathMgr : IKOMathTextFace {
     /// Positions in the tree count in the text.
     virtual omath::List tree(const TxBeanGCPRange &equation) const = 0;
     virtual omath::MathPlace placeOf(const TxBeanGCPRange &equation) const = 0;
+    /// The same as it is seen: an equation with text beside it stands in a line.
+    virtual omath::MathPlace shownPlace(const TxBeanGCPRange &equation) const = 0;
     /// The equation that the caret stands in, also at its ends while it is edited.
     virtual bool editedMath(TxBeanGCPRange *range) const = 0;
     /// What is typed at the position belongs to the equation there, or stays outside.
@@ -52,6 +54,7 @@ public:
     QVector<TxBeanGCPRange> GetTopMaths(const TxBeanGCPRange &range) const override;
     omath::List tree(const TxBeanGCPRange &equation) const override;
     omath::MathPlace placeOf(const TxBeanGCPRange &equation) const override;
+    omath::MathPlace shownPlace(const TxBeanGCPRange &equation) const override;
     bool editedMath(TxBeanGCPRange *range) const override;
     void EnterEdit(int position) override;
     void LeaveEdit() override;

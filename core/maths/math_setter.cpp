@@ -512,7 +512,7 @@ Box Setter::function(const Node &node, const Style &style, Class &kind)
     case FunctionScrSup:
     case FunctionScrSubSup:
     case FunctionScrPre: return scripts(node, style, size);
-    case FunctionNary: kind = Op; return nary(node, style, size);
+    case FunctionNary: kind = Inner; return nary(node, style, size);
     case FunctionDelim: kind = Inner; return delimiters(node, style, size);
     case FunctionMat: kind = Inner; return matrix(node, style, size);
     case FunctionEqArray: kind = Inner; return equations(node, style, size);
@@ -529,7 +529,7 @@ Box Setter::function(const Node &node, const Style &style, Class &kind)
         return limits(base, isLow ? &limit : nullptr, isLow ? nullptr : &limit, size);
     }
     case FunctionFunc: {
-        kind = Op;
+        kind = Inner;
         Box box = list(node.arguments[0], style);
         const Box operand = list(node.arguments[1], style);
         const bool opensBracket = !node.arguments[1].nodes.empty()

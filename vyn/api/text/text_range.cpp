@@ -7,6 +7,7 @@
 #include "core/text/text_frame_control.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_selection.h"
+#include "vyn/api/maths/equation_objects.h"
 #include "vyn/api/shapes/actions/action_settings.h"
 #include "vyn/api/shapes/shape_actions.h"
 #include "vyn/api/text/common_values.h"
@@ -366,10 +367,9 @@ MEMBER::Paste(Range **result)
     return pasteAs("Paste", 0, result);
 }
 
-HRESULT KVTextRange2::get_OMaths(oldapi::ZavOMaths **)
+HRESULT KVTextRange2::get_OMaths(oldapi::ZavOMaths **result)
 {
-    Z_NOT_WRITTEN();
-    return E_NOTIMPL;
+    return createOMaths(this, m_text, result);
 }
 
 // ---- Makers ----

@@ -13,6 +13,7 @@
 #include "vyn/commands/edit/find.h"
 #include "vyn/commands/file/file_commands.h"
 #include "vyn/commands/insert/insert.h"
+#include "vyn/commands/maths/equations.h"
 #include "vyn/commands/review/comments.h"
 #include "vyn/commands/review/spelling.h"
 #include "vyn/commands/media/playback.h"
@@ -59,6 +60,7 @@ static const CommandRows &allCommands()
                  linkCommands,
                  headerFooterCommands,
                  symbolCommands,
+                 equationCommands,
                  mediaCommands, objectCommands, drawingCommands,
                  textDialogCommands,
                  shapeCommands,

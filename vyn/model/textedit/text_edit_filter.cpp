@@ -4,6 +4,7 @@
 #include "core/layer/document.h"
 #include "core/layer/layer_control.h"
 #include "core/text/text_stream.h"
+#include "core/text/math_face.h"
 #include "vyn/model/textedit/text_frame_control.h"
 
 #include <QMimeData>
@@ -50,6 +51,9 @@ void VynTextEditFilter::onTextEditNotyfy()
 
 QString VynTextEditFilter::contextMenu() const
 {
+    const IKOMathTextFace *math = control()->textFrame()->mathFace();
+    if (math && math->isEditingMath())
+        return QStringLiteral("Equation Popup Menu");
     const bool inShape = dynamic_cast<drawing::AbstractShape *>(control()->textFrame()->getParent());
     return inShape ? KTextEditFilter::contextMenu() : QStringLiteral("Table Cell Popup Menu");
 }

@@ -6,6 +6,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_range.h"
 #include "core/text/word_art.h"
+#include "vyn/api/maths/equation_objects.h"
 #include "vyn/api/shapes/formats/three_d_format.h"
 #include "vyn/api/shapes/shape_actions.h"
 #include "vyn/api/shapes/shape_objects.h"
@@ -229,10 +230,9 @@ HRESULT KVTextFrame2::GetCharacters(int32_t start, int32_t length, ZavTextRange2
     return FAILED(hr) ? hr : whole->Characters(start, length, result);
 }
 
-HRESULT KVTextFrame2::get_OMaths(ZavOMaths **)
+HRESULT KVTextFrame2::get_OMaths(ZavOMaths **result)
 {
-    Z_NOT_WRITTEN();
-    return E_NOTIMPL;
+    return createOMaths(this, textOf(frames()), result);
 }
 
 HRESULT KVTextFrame2::get_Ruler(IKCoreObject **result)

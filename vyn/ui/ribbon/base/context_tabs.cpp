@@ -10,6 +10,7 @@
 #include "core/runtime/settings.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/commands/diagrams/diagrams.h"
+#include "vyn/commands/maths/equations.h"
 #include "vyn/model/slides/slide_base.h"
 
 using drawing::AbstractShape;
@@ -44,6 +45,7 @@ const KCommandRegistration<KxVynTableToolContext, KxMainWindow> table(u"KxVynTab
 const KCommandRegistration<KxVynChartToolContext, KxMainWindow> chart(u"KxVynChartToolContext");
 const KCommandRegistration<KxVynDiagramToolContext, KxMainWindow> diagram(u"KxVynDiagramToolContext");
 const KCommandRegistration<KxVynMediaToolContext, KxMainWindow> media(u"KxVynMediaToolContext");
+const KCommandRegistration<KxVynEquationToolContext, KxMainWindow> equation(u"KxVynEquationToolContext");
 const KCommandRegistration<KxVynTextToolContext, KxMainWindow> text(u"KxVynTextToolContext");
 const KCommandRegistration<KxVynShapeToolContext, KxMainWindow> shape(u"KxVynShapeToolContext");
 const KCommandRegistration<KxVynStudentToolContext, KxMainWindow> student(u"KxVynStudentToolContext");
@@ -132,6 +134,19 @@ bool KxVynMediaToolContext::isCoreVisible()
 {
     const QList<AbstractShape *> shapes = shapesOf(host());
     return !shapes.isEmpty() && std::all_of(shapes.begin(), shapes.end(), [](const AbstractShape *shape) { return shape->hasMedia(); });
+}
+
+KxVynEquationToolContext::KxVynEquationToolContext(QObject *host, QObject *parent)
+    : KxContextCategory(host, parent)
+{
+    setContextName(QStringLiteral("Equation"));
+}
+
+bool KxVynEquationToolContext::isCoreVisible()
+{
+    const bool isVisible = equations::isEditing();
+    setVisibleRaise(isVisible); // whoever enters an equation wants its signs at hand
+    return isVisible;
 }
 
 bool KxVynTextToolContext::isCoreVisible()

@@ -66,6 +66,13 @@ public:
     bool isCoreVisible() override;
 };
 
+/// The caret stands in an equation.
+class KxVynEquationToolContext : public KxContextCategory {
+public:
+    KxVynEquationToolContext(QObject *host, QObject *parent);
+    bool isCoreVisible() override;
+};
+
 class KxVynTextToolContext : public KxTextToolContext {
 public:
     using KxTextToolContext::KxTextToolContext;

@@ -1,0 +1,137 @@
+#include "core/maths/function_edit.h"
+
+namespace omath {
+
+HRESULT FunctionEdit::set(const char *name, const QString &value) const
+{
+    Structure structure = node.structure;
+    if (value.isNull())
+        structure.remove(name);
+    else
+        structure.set(name, value);
+    return editor.setStructure(node, structure);
+}
+
+HRESULT FunctionEdit::toggle(const char *name, bool usual) const
+{
+    return set(name, node.structure.flag(name, usual) ? QStringLiteral("0") : QStringLiteral("1"));
+}
+
+HRESULT FunctionEdit::keep(const QVector<int> &arguments, const char *element) const
+{
+    return editor.replaceFunction(node, QString::fromLatin1(element), arguments);
+}
+
+HRESULT FunctionEdit::keepAll() const
+{
+    QVector<int> all;
+    for (int i = 0; i < int(node.arguments.size()); ++i)
+        all.append(i);
+    return keep(all);
+}
+
+QVector<Fragment> FunctionEdit::arguments() const
+{
+    QVector<Fragment> out;
+    for (const List &list : node.arguments)
+        out.append(editor.read({ list.start, list.end - list.start }));
+    return out;
+}
+
+HRESULT FunctionEdit::rebuild(const QVector<Fragment> &arguments, int columns) const
+{
+    if (arguments.isEmpty())
+        return editor.replace({ node.start, node.end - node.start }, {});
+    Structure structure = node.structure;
+    if (columns) {
+        structure.set("columns", QString::number(columns));
+        structure.set("mcs", QStringLiteral("center*%1").arg(columns));
+    }
+    const auto format = editor.read({ node.start, 1 }).first().format;
+    return editor.replace({ node.start, node.end - node.start }, makeFunction(structure, arguments, format));
+}
+
+HRESULT FunctionEdit::insertAt(int index) const
+{
+    QVector<Fragment> all = arguments();
+    all.insert(qBound(0, index, all.size()), Fragment());
+    return rebuild(all);
+}
+
+HRESULT FunctionEdit::removeArgument() const
+{
+    QVector<Fragment> all = arguments();
+    all.remove(argument);
+    return rebuild(all);
+}
+
+HRESULT FunctionEdit::insertRow(int below) const
+{
+    QVector<Fragment> all = arguments();
+    all.insert(qMin((argument / node.columns() + below) * node.columns(), all.size()), node.columns(), Fragment());
+    return rebuild(all);
+}
+
+HRESULT FunctionEdit::removeRow() const
+{
+    QVector<Fragment> all = arguments();
+    const int first = argument / node.columns() * node.columns();
+    all.remove(first, qMin(node.columns(), all.size() - first));
+    return rebuild(all);
+}
+
+HRESULT FunctionEdit::insertColumn(int right) const
+{
+    const QVector<Fragment> all = arguments();
+    const int columns = node.columns(), at = argument % columns + right;
+    QVector<Fragment> wider;
+    for (int i = 0; i < all.size(); ++i) {
+        if (i % columns == at)
+            wider.append(Fragment());
+        wider.append(all[i]);
+        if (at == columns && i % columns == columns - 1)
+            wider.append(Fragment());
+    }
+    return rebuild(wider, columns + 1);
+}
+
+HRESULT FunctionEdit::removeColumn() const
+{
+    const QVector<Fragment> all = arguments();
+    QVector<Fragment> left;
+    for (int i = 0; i < all.size(); ++i) {
+        if (i % node.columns() != argument % node.columns())
+            left.append(all[i]);
+    }
+    return rebuild(left, node.columns() - 1);
+}
+
+HRESULT FunctionEdit::separate() const
+{
+    Fragment out;
+    const auto format = editor.read({ node.start, 1 }).first().format;
+    for (const Fragment &row : arguments()) {
+        if (!out.isEmpty())
+            out.append({ QChar(TxLineBreak), format, false });
+        out += row;
+    }
+    return editor.replace({ node.start, node.end - node.start }, out);
+}
+
+HRESULT FunctionEdit::resize(int by) const
+{
+    const List &list = node.arguments.at(size_t(argument));
+    Structure structure = list.structure;
+    const int size = qBound(-2, structure.number("argSz") + by, 2);
+    if (size)
+        structure.set("argSz", QString::number(size));
+    else
+        structure.remove("argSz");
+    Fragment mark = editor.read({ list.end, 1 });
+    if (list.isOpen || mark.isEmpty())
+        return E_FAIL;
+    mark[0].format = withStructure(mark[0].format, structure.values().isEmpty() ? QString() : structure.stored());
+    return editor.replace({ list.end, 1 }, mark);
+}
+
+}

@@ -1,0 +1,366 @@
+#include "vyn/commands/maths/equations.h"
+
+#include "core/drawing/dynamic_shape_factory.h"
+#include "core/drawing/shape_selection.h"
+#include "core/drawing/shape_visual.h"
+#include "core/edit/shape_tree_control.h"
+#include "core/maths/function_edit.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_filter_helper.h"
+#include "core/text/text_frame_control.h"
+#include "core/text/text_frame_visual.h"
+#include "core/text/text_selection.h"
+#include "vyn/api/interfaces/faces.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
+
+using namespace omath;
+using zbase::tv_stdptr;
+
+namespace {
+
+const NamedText insertStep { "vyn_vynuil", "Insert Equation", "VyINSERTEQUATION" };
+const NamedText changeStep { "vyn_vynuil", "Change Equation", "VyCHANGEEQUATION" };
+
+/// The text that is edited, and the equation in it.
+struct Edited {
+    Edited()
+        : control(selection::editedText())
+        , frame(control ? control->textFrame() : nullptr)
+        , manager(frame ? frame->mathMgr() : nullptr)
+        , range(control ? selection::rangeIn(control) : TxBeanGCPRange())
+    {
+        if (!manager || !manager->hasMath())
+            return;
+        const auto touched = manager->GetTopMaths(range);
+        isMath = manager->editedMath(&equation) && range.start >= equation.start && range.end() <= equation.end();
+        if (!isMath && touched.size() == 1 && range.start >= touched.first().start && range.end() <= touched.first().end()) {
+            equation = touched.first();
+            isMath = range.length || range.start > equation.start;
+        }
+    }
+    void select(int start, int end)
+    {
+        control->getTextSelection(true)->setTextRange(start, end);
+        if (drawing::AbstractTextframeVisual *visual = frame->textVisual())
+            visual->autoFit(0);
+        tv_stdptr<IKTextEditEx> editor;
+        if (IKTextEdit *edit = control->getFilterHelper())
+            edit->QueryInterface(iidOf<IKTextEditEx>(), editor.putVoid());
+        if (editor)
+            editor->OnSelectionMoved();
+    }
+
+    drawing::TextFrameControl *control;
+    drawing::AbstractTextFrame *frame;
+    IKOMathMgr *manager;
+    TxBeanGCPRange range, equation;
+    bool isMath = false;
+};
+
+/// An empty text box in the middle of the slide, being edited.
+bool makeTextBox()
+{
+    IKVynView *view = selection::view();
+    drawing::ShapeTreeControl *shapes = view ? view->GetShownShapeTreeControl() : nullptr;
+    const auto slide = selection::slide();
+    if (!shapes || !slide)
+        return false;
+    const std::unique_ptr<drawing::KDynamicShapeFactory> factory(slide->getShapeTree()->createDynamicShapeFactory());
+    drawing::AbstractShape *box = factory ? factory->createTextBox(drawing::ShapeRect, true, false) : nullptr;
+    drawing::ShapeVisual *visual = box ? shapes->visualOf(box) : nullptr;
+    if (!visual)
+        return false;
+    const QRectF page = shapes->getShapeTree()->getVisual(shapes->getContext())->rect();
+    const QSizeF size(page.width() / 2, 700);
+    visual->setAnchorRect(QRectF(page.center() - QPointF(size.width() / 2, size.height() / 2), size));
+    shapes->shapeSelection()->selectModel(box, ReplaceSelection);
+    drawing::AbstractTextframeVisual *text = visual->textFrameVisual();
+    if (text)
+        text->enterTextEditState();
+    return text != nullptr;
+}
+
+// ------------------------------------------------------------------------------------------------- changes of functions
+
+using Change = FunctionEdit;
+
+struct StructureCommand {
+    ULONG id;
+    QVector<int> types; ///< empty: any function
+    HRESULT (*run)(const Change &);
+    bool (*can)(const Node &) = nullptr;
+};
+
+QString word(const char *text) { return QString::fromLatin1(text); }
+bool isTop(const Change &c) { return c.node.structure.value("pos", word("bot")) == QLatin1String("top"); }
+template <int Columns> bool hasMore(const Node &node) { return int(node.arguments.size()) > Columns; }
+
+const QVector<StructureCommand> &structureCommands()
+{
+    static const QVector<int> list { FunctionMat, FunctionEqArray };
+    static const QVector<StructureCommand> all {
+        { 49012, list, [](const Change &c) { return c.set("baseJc", word("center")); } },
+        { 49013, list, [](const Change &c) { return c.set("baseJc", word("top")); } },
+        { 49014, list, [](const Change &c) { return c.set("baseJc", word("bot")); } },
+        { 49015, {}, [](const Change &c) { return c.resize(1); } },
+        { 49016, {}, [](const Change &c) { return c.resize(-1); } },
+        { 49017, { FunctionAcc }, [](const Change &c) { return c.keep({ 0 }); } },
+        { 49018, { FunctionBar }, [](const Change &c) { return c.keep({ 0 }); } },
+        { 49019, { FunctionBar }, [](const Change &c) { return c.set("pos", word(isTop(c) ? "bot" : "top")); } },
+        { 49020, { FunctionBorderBox }, [](const Change &c) { return c.toggle("hideTop"); } },
+        { 49021, { FunctionBorderBox }, [](const Change &c) { return c.toggle("hideBot"); } },
+        { 49022, { FunctionBorderBox }, [](const Change &c) { return c.toggle("hideLeft"); } },
+        { 49023, { FunctionBorderBox }, [](const Change &c) { return c.toggle("hideRight"); } },
+        { 49024, { FunctionBorderBox }, [](const Change &c) { return c.toggle("strikeH"); } },
+        { 49025, { FunctionBorderBox }, [](const Change &c) { return c.toggle("strikeV"); } },
+        { 49026, { FunctionBorderBox }, [](const Change &c) { return c.toggle("strikeTLBR"); } },
+        { 49027, { FunctionBorderBox }, [](const Change &c) { return c.toggle("strikeBLTR"); } },
+        { 49028, { FunctionDelim }, [](const Change &c) {
+             return c.set("begChr", c.node.structure.value("begChr", word("(")).isEmpty() ? QString() : word(""));
+         } },
+        { 49029, { FunctionDelim }, [](const Change &c) {
+             return c.set("endChr", c.node.structure.value("endChr", word(")")).isEmpty() ? QString() : word(""));
+         } },
+        { 49030, { FunctionDelim }, [](const Change &c) { return c.insertAt(c.argument); } },
+        { 49031, { FunctionDelim }, [](const Change &c) { return c.insertAt(c.argument + 1); } },
+        { 49032, { FunctionDelim }, [](const Change &c) { return c.removeArgument(); }, hasMore<1> },
+        { 49033, { FunctionDelim }, [](const Change &c) {
+             QVector<int> whole;
+             for (int i = 0; i < int(c.node.arguments.size()); ++i)
+                 whole.append(i);
+             return c.keep(whole);
+         } },
+        { 49034, { FunctionDelim }, [](const Change &c) { return c.toggle("grow", true); } },
+        { 49035, { FunctionDelim }, [](const Change &c) {
+             return c.set("shp", word(c.node.structure.value("shp") == QLatin1String("match") ? "centered" : "match"));
+         } },
+        { 49036, { FunctionEqArray }, [](const Change &c) { return c.insertAt(c.argument); } },
+        { 49037, { FunctionEqArray }, [](const Change &c) { return c.insertAt(c.argument + 1); } },
+        { 49038, { FunctionEqArray }, [](const Change &c) { return c.removeArgument(); } },
+        { 49039, { FunctionEqArray }, [](const Change &c) { return c.separate(); } },
+        { 49040, { FunctionFrac }, [](const Change &c) { return c.set("type", word("skw")); } },
+        { 49041, { FunctionFrac }, [](const Change &c) { return c.set("type", word("lin")); } },
+        { 49042, { FunctionFrac }, [](const Change &c) { return c.set("type", word("bar")); } },
+        { 49043, { FunctionFrac }, [](const Change &c) { return c.set("type", word("bar")); },
+            [](const Node &n) { return n.structure.value("type") == QLatin1String("noBar"); } },
+        { 49044, { FunctionFrac }, [](const Change &c) { return c.set("type", word("noBar")); },
+            [](const Node &n) { return n.structure.value("type", word("bar")) == QLatin1String("bar"); } },
+        { 49045, { FunctionLimLow, FunctionLimUpp }, [](const Change &c) { return c.keep({ 0 }); } },
+        { 49046, { FunctionLimLow, FunctionLimUpp },
+            [](const Change &c) { return c.keep({ 0, 1 }, c.node.type == FunctionLimLow ? "limUpp" : "limLow"); } },
+        { 49047, { FunctionGroupChar }, [](const Change &c) { return c.keep({ 0 }); } },
+        { 49048, { FunctionGroupChar }, [](const Change &c) { return c.set("pos", word(isTop(c) ? "bot" : "top")); } },
+        { 49049, { FunctionMat }, [](const Change &c) { return c.insertRow(0); } },
+        { 49050, { FunctionMat }, [](const Change &c) { return c.insertRow(1); } },
+        { 49051, { FunctionMat }, [](const Change &c) { return c.insertColumn(0); } },
+        { 49052, { FunctionMat }, [](const Change &c) { return c.insertColumn(1); } },
+        { 49053, { FunctionMat }, [](const Change &c) { return c.removeRow(); } },
+        { 49054, { FunctionMat }, [](const Change &c) { return c.removeColumn(); } },
+        { 49055, { FunctionMat }, [](const Change &c) { return c.toggle("plcHide"); } },
+        { 49056, { FunctionNary }, [](const Change &c) { return c.set("subHide", word("1")); },
+            [](const Node &n) { return !n.structure.flag("subHide"); } },
+        { 49057, { FunctionNary }, [](const Change &c) { return c.set("subHide", QString()); },
+            [](const Node &n) { return n.structure.flag("subHide"); } },
+        { 49058, { FunctionNary }, [](const Change &c) { return c.set("supHide", word("1")); },
+            [](const Node &n) { return !n.structure.flag("supHide"); } },
+        { 49059, { FunctionNary }, [](const Change &c) { return c.set("supHide", QString()); },
+            [](const Node &n) { return n.structure.flag("supHide"); } },
+        { 49060, { FunctionNary }, [](const Change &c) { return c.toggle("grow"); } },
+        { 49061, { FunctionNary }, [](const Change &c) {
+             return c.set("limLoc", word(c.node.structure.value("limLoc") == QLatin1String("undOvr") ? "subSup" : "undOvr"));
+         } },
+        { 49062, { FunctionRad }, [](const Change &c) { return c.set("degHide", word("1")); },
+            [](const Node &n) { return !n.structure.flag("degHide"); } },
+        { 49063, { FunctionRad }, [](const Change &c) { return c.set("degHide", QString()); },
+            [](const Node &n) { return n.structure.flag("degHide"); } },
+        { 49064, { FunctionRad }, [](const Change &c) { return c.keep({ 1 }); } },
+        { 49065, { FunctionScrSub, FunctionScrSubSup },
+            [](const Change &c) { return c.node.type == FunctionScrSub ? c.keep({ 0 }) : c.keep({ 0, 2 }, "sSup"); } },
+        { 49066, { FunctionScrSup, FunctionScrSubSup },
+            [](const Change &c) { return c.node.type == FunctionScrSup ? c.keep({ 0 }) : c.keep({ 0, 1 }, "sSub"); } },
+        { 49067, { FunctionScrSubSup, FunctionScrPre }, [](const Change &c) {
+             return c.node.type == FunctionScrPre ? c.keep({ 2, 0, 1 }, "sSubSup") : c.keep({ 1, 2, 0 }, "sPre");
+         } },
+        { 49068, { FunctionScrSubSup }, [](const Change &c) { return c.toggle("alnScr"); } },
+        { 49069, { FunctionScrSubSup, FunctionScrPre },
+            [](const Change &c) { return c.keep({ c.node.type == FunctionScrPre ? 2 : 0 }); } },
+    };
+    return all;
+}
+
+/// The innermost function around the caret, or the selected one, that the command is for.
+const Node *target(const Edited &edited, const List &tree, const StructureCommand &command, int &argument)
+{
+    const auto fits = [&](const Node &node) {
+        return (command.types.isEmpty() || command.types.contains(node.type)) && (!command.can || command.can(node));
+    };
+    const Place place = placeAt(tree, edited.range.start);
+    for (const Node &node : place.list->nodes) {
+        if (node.type < FunctionRun && edited.range.length && node.start == edited.range.start && node.end == edited.range.end()
+            && fits(node)) {
+            argument = 0;
+            return &node;
+        }
+    }
+    for (auto step = place.path.rbegin(); step != place.path.rend(); ++step) {
+        if (fits(*step->first)) {
+            argument = step->second;
+            return step->first;
+        }
+    }
+    return nullptr;
+}
+
+class StructureHandler final : public KCommandPresentation {
+    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        Edited edited;
+        const StructureCommand *command = find(id);
+        if (!edited.isMath || !command || isActiveDocumentReadOnly())
+            return E_FAIL;
+        MathEditor editor(edited.frame);
+        const List tree = edited.manager->tree(edited.equation);
+        int argument = 0;
+        const Node *node = target(edited, tree, *command, argument);
+        if (!node)
+            return S_FALSE;
+        const int start = node->start, length = edited.frame->textstream()->GetLength();
+        KTransToolGuard step(selection::transactionTool(), wstr(changeStep.text()));
+        const HRESULT hr = command->run({ editor, *node, argument });
+        step.done = SUCCEEDED(hr);
+        const bool isSameText = edited.frame->textstream()->GetLength() == length;
+        edited.manager->EnterEdit(isSameText ? edited.range.start : start);
+        edited.select(isSameText ? edited.range.start : start, isSameText ? edited.range.end() : start);
+        return hr;
+    }
+    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    {
+        if (!item)
+            return NotHandled;
+        const Edited edited;
+        const StructureCommand *command = find(id);
+        int argument = 0;
+        const bool can = edited.isMath && command && !isActiveDocumentReadOnly()
+            && target(edited, edited.manager->tree(edited.equation), *command, argument);
+        item->setEnabled(can);
+        item->setVisible(can);
+        return S_OK;
+    }
+    static const StructureCommand *find(ULONG id)
+    {
+        for (const StructureCommand &command : structureCommands()) {
+            if (command.id == id)
+                return &command;
+        }
+        return nullptr;
+    }
+};
+
+enum Id : ULONG {
+    Professional = 49001,
+    LinearForm = 49002,
+    NormalText = 49003,
+    ProfessionalPopup = 49004,
+    LinearPopup = 49005,
+    ManualBreak = 49006,
+    LeftAlign = 49008,
+    RightAlign,
+    CenterAlign,
+    GroupAlign,
+    NewEquation = 49072,
+};
+
+class EquationHandler final : public KCommandPresentation {
+    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        if (id == NewEquation)
+            return equations::insert(QString());
+        Edited edited;
+        if (!edited.isMath || isActiveDocumentReadOnly())
+            return E_FAIL;
+        MathEditor editor(edited.frame);
+        AbstractTextStream *text = edited.frame->textstream();
+        KTransToolGuard step(selection::transactionTool(), wstr(changeStep.text()));
+        HRESULT hr = S_OK;
+        int caret = edited.range.end();
+        const int length = text->GetLength();
+        switch (id) {
+        case Professional:
+        case ProfessionalPopup: hr = editor.BuildUp(edited.equation); break;
+        case LinearForm:
+        case LinearPopup: hr = editor.Linearize(edited.equation); break;
+        case NormalText:
+        case ManualBreak: {
+            TxBeanGCPRange range = edited.range.length ? edited.range : id == NormalText ? edited.equation
+                                                                                         : TxBeanGCPRange { caret, 1 };
+            const uint32_t property = id == NormalText ? Chp::MathNormal : Chp::MathBreak;
+            const Fragment now = editor.read(range);
+            const bool isOn = !now.isEmpty() && now.first().format.has(property) && now.first().format.value(property);
+            zav::KPropertyBagRef bag(getDefaultTextPropTable());
+            bag.set(property, isOn ? 0 : id == NormalText ? 1 : 2);
+            hr = text->SetTextProp(range, bag.get(), TxMerge, 0, 0, nullptr);
+            break;
+        }
+        case LeftAlign: hr = editor.setPlace(edited.equation, DisplayLeft); break;
+        case RightAlign: hr = editor.setPlace(edited.equation, DisplayRight); break;
+        case CenterAlign: hr = editor.setPlace(edited.equation, DisplayCenter); break;
+        case GroupAlign: hr = editor.setPlace(edited.equation, DisplayCenterGroup); break;
+        }
+        step.done = SUCCEEDED(hr);
+        if (text->GetLength() != length)
+            caret = edited.equation.end() + text->GetLength() - length;
+        edited.manager->EnterEdit(caret);
+        edited.select(caret, caret);
+        return hr;
+    }
+    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    {
+        if (!item)
+            return NotHandled;
+        const bool can = id == NewEquation ? equations::canInsert() : equations::isEditing() && !isActiveDocumentReadOnly();
+        item->setEnabled(can);
+        // Menus list what can be done, the ribbon all there is.
+        item->setVisible(can || id < ProfessionalPopup || id == NewEquation);
+        return S_OK;
+    }
+};
+
+}
+
+bool equations::canInsert() { return selection::view() && (selection::slide() || selection::editedText()) && !isActiveDocumentReadOnly(); }
+
+bool equations::isEditing() { return Edited().isMath; }
+
+HRESULT equations::insert(const QString &line)
+{
+    if (!canInsert())
+        return E_FAIL;
+    KTransToolGuard step(selection::transactionTool(), wstr(insertStep.text()));
+    if (!selection::editedText() && !makeTextBox())
+        return E_FAIL;
+    Edited edited;
+    if (!edited.frame || !edited.frame->ensureTextStream())
+        return E_FAIL;
+    TxBeanGCPRange range = edited.range;
+    const HRESULT hr = MathEditor(edited.frame).insert(range, line);
+    step.done = hr == S_OK;
+    edited.select(range.start, range.end());
+    return hr;
+}
+
+CommandRows equationCommands()
+{
+    static StructureHandler structure;
+    static EquationHandler equation;
+    CommandRows rows;
+    for (const StructureCommand &command : structureCommands())
+        rows.push_back({ CommandRow::Document, command.id, { StateEnabled, StateVisible }, &structure });
+    for (const ULONG id : { Professional, LinearForm, NormalText, ProfessionalPopup, LinearPopup, ManualBreak, LeftAlign,
+             RightAlign, CenterAlign, GroupAlign, NewEquation })
+        rows.push_back({ CommandRow::Document, id, { StateEnabled, StateVisible }, &equation });
+    return rows;
+}

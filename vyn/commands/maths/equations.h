@@ -1,0 +1,18 @@
+#pragma once
+// Inserting equations and changing their parts.
+#include "core/text/text_stream_face.h"
+#include "vyn/commands/dispatch/command_dispatcher.h"
+
+#include <QString>
+
+namespace equations {
+/// There is a slide or a text to take one.
+bool canInsert();
+/// The caret or selection lies in an equation.
+bool isEditing();
+/// Puts what the line says where the caret is; without an edited text, into a box of its own. An empty line makes a
+/// new equation to be typed.
+HRESULT insert(const QString &line);
+}
+
+CommandRows equationCommands();
