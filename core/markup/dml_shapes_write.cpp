@@ -6,6 +6,7 @@
 #include "core/markup/shape_look.h"
 #include "core/store/raw_parts.h"
 #include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
 
 #include <QCryptographicHash>
 
@@ -146,10 +147,21 @@ void writeFrame(WriteContext &c, AbstractShape *frame)
     c.xml.end();
 }
 
-/// Programs that know no equations get another form of such shapes.
-bool hasMath(AbstractShape *shape)
+/// Programs that know no equations get another form of shapes and tables with some.
+bool hasMath(const AbstractModel *model)
 {
-    return !shape->isGroupShape() && shape->hasTextFrame() && shape->textFrame()->isMath();
+    if (const auto *frame = dynamic_cast<const AbstractTextFrame *>(model)) {
+        const auto *stream = dynamic_cast<const KTextStreamBase *>(frame->textstream());
+        return stream && std::any_of(stream->data().spans.begin(), stream->data().spans.end(), [](const TxSpan &span) {
+            const ZVALUE *value = span.chp ? span.chp->ownValue(Chp::Math) : nullptr;
+            return value && *value;
+        });
+    }
+    for (int i = 0; i < model->getChildCount(); ++i) {
+        if (hasMath(model->getChild(i)))
+            return true;
+    }
+    return false;
 }
 
 /// The shapes of a diagram that nobody touched stand for the diagram.
@@ -246,7 +258,7 @@ void writeShape(WriteContext &c, AbstractShape *shape)
             isWritten = true;
         }
     }
-    if (!isWritten && !c.hasPlainMath && hasMath(shape)) {
+    if (!isWritten && !c.hasPlainMath && !shape->isGroupShape() && hasMath(shape)) {
         c.xml.start("mc:AlternateContent")
             .attribute("xmlns:mc", "http://schemas.openxmlformats.org/markup-compatibility/2006")
             .attribute("xmlns:a14", "http://schemas.microsoft.com/office/drawing/2010/main");

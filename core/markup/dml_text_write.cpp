@@ -303,8 +303,7 @@ private:
             if (isMath(bag)) {
                 int behind = m_at + n;
                 for (int span = m_span + 1; span < m_data.spans.size() && behind < end; ++span) {
-                    const KPropertyBag *next = m_data.spans[span].chp.get();
-                    if (!isMath(next) || *next->ownValue(Chp::Math) != *bag->ownValue(Chp::Math))
+                    if (!isMath(m_data.spans[span].chp.get()))
                         break;
                     behind = std::min(end, behind + m_data.spans[span].length);
                 }

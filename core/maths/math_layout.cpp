@@ -122,7 +122,7 @@ void Layout::paint(QPainter *painter, QPointF baseline, int line, const MathPain
         // Runs in a colour of their own keep it, unless all of the text is painted in one.
         QColor own = ink.color.isValid() && ink.color != m_color ? ink.color : color;
         if (ink.isHint)
-            own.setAlphaF(own.alphaF() * 0.45);
+            own.setAlphaF(own.alphaF() * 0.6);
         painter->setTransform(QTransform(ink.scaleX, 0, 0, ink.scaleY, ink.at.x(), ink.at.y()) * base);
         painter->setBrush(own);
         painter->drawPath(ink.path);

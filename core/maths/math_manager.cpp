@@ -50,7 +50,8 @@ void KTextMathMgr::find() const
         if (place != NoMath && range.length > 0 && text->GetTextChar(range.end() - 1) == TxParagraphMark)
             --range.length;
         if (place != NoMath && range.length > 0) {
-            if (place == last && !m_equations.isEmpty() && m_equations.last().end() == range.start)
+            // What touches is one equation, wherever its parts came from.
+            if (last != NoMath && !m_equations.isEmpty() && m_equations.last().end() == range.start)
                 m_equations.last().length += range.length;
             else
                 m_equations.append(range);
@@ -337,7 +338,8 @@ void KTextMathMgr::fitInserted(int position, QString &text, zav::KPropertyBagRef
         own->GetCurChpx(own->LocateSpanGCP(at), bag.put(), nullptr);
         return bag;
     };
-    if (!chp)
+    const bool isImplicit = !chp;
+    if (isImplicit)
         chp = bagBefore(std::max(position - 1, 0));
     const bool hasMarks = text.contains(QChar(StartMark)) || text.contains(QChar(EndMark));
     if (target && !text.contains(QChar(TxParagraphMark)) && !text.contains(QChar(TxLineBreak))) {
@@ -364,7 +366,7 @@ void KTextMathMgr::fitInserted(int position, QString &text, zav::KPropertyBagRef
                 chp.remove(id);
         return;
     }
-    if (!hasMarks && isEqualPropertyBag(chp.get(), bagBefore(position == neighbour->end() ? position - 1 : position).get())) {
+    if (isImplicit && chp.has(Chp::Math)) {
         for (const uint32_t id : kMathProps)
             chp.remove(id);
         // Letters of equations lean and have a font of their own.

@@ -368,6 +368,23 @@ static uint32_t plainLetter(uint32_t c)
     return c;
 }
 
+QString withoutMarks(const QString &text)
+{
+    if (!text.contains(QChar(StartMark)))
+        return text;
+    QString out;
+    for (int i = 0; i < text.size(); ++i) {
+        const QChar c = text[i];
+        // Arguments stay apart, the last one's end leaves nothing behind.
+        const bool isLast = i + 1 == text.size() || text[i + 1] == QChar(EndMark) || out.endsWith(QLatin1Char(' '));
+        if (c == QChar(EndMark) && !isLast && !out.isEmpty())
+            out += QLatin1Char(' ');
+        else if (c != QChar(StartMark) && c != QChar(EndMark))
+            out += c;
+    }
+    return convertToRomanPlain(out);
+}
+
 QString convertToRomanPlain(const QString &text)
 {
     QString out;

@@ -118,5 +118,7 @@ uint32_t mathLetter(uint32_t character, int script, bool bold, bool italic);
 bool convertToMathSymbol(char16_t character, int script, int style, char32_t *out);
 /// The reverse for a text.
 QString convertToRomanPlain(const QString &text);
+/// The letters of a text with equations, for lists of titles and the like: "x/y" is "x y".
+QString withoutMarks(const QString &text);
 
 }

@@ -61,7 +61,7 @@ struct IKOMathTextFace : IUnknown {
     virtual void enusureMathPropChangeIntegrity(TxBeanGCPRange *range) = 0;
     virtual void makeRangeIntegral(TxBeanGCPRange *range) const = 0;
     virtual bool isEditingMath() const = 0;
-    /// Gives text that the user puts in the format of the equation it comes to, or takes that of its neighbour away.
+    /// Gives new text the format of the equation it comes to, or takes that of its neighbour away.
     /// A null bag stands for the format of the character before.
     virtual void fitInserted(int, QString &, zav::KPropertyBagRef &) { }
     /// The caret or selection of the user.

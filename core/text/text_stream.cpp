@@ -160,7 +160,7 @@ HRESULT KTextStreamBase::replace(int pos, int removed, QStringView text, const K
             math->ensureMathValidOnTextDelete(&range, isUserEdit());
         if (!text.isEmpty())
             math->ensureMathValidOnTextInsert(pos, int(text.size()));
-        if (!text.isEmpty() && isUserEdit()) {
+        if (!text.isEmpty()) {
             QString fitted = text.toString();
             KPropertyBagRef format = chp;
             math->fitInserted(pos, fitted, format);

@@ -174,10 +174,11 @@ static QString identityOf(ISlideBase *page)
     return presentation ? presentation->identity() : QString();
 }
 
-std::unique_ptr<QMimeData> copyOfText(KTextStreamBase *text, const TxBeanGCPRange &range)
+std::unique_ptr<QMimeData> copyOfText(KTextStreamBase *text, const TxBeanGCPRange &asked)
 {
-    if (!text || range.length < 1)
+    if (!text || asked.length < 1)
         return nullptr;
+    const TxBeanGCPRange range = text->integralRange(asked);
     auto data = dataFor(TextCopied, TextPiece, exported([&](IStream *out) { return exportText(out, text, range); }));
     if (data) {
         data->setText(plainTextOf(text, range));

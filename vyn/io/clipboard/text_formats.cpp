@@ -3,6 +3,7 @@
 #include "core/base/strings.h"
 #include "core/drawing/fill.h"
 #include "core/drawing/theme_agent.h"
+#include "core/maths/math_linear.h"
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
@@ -30,6 +31,11 @@ QString shownText(const KTextStreamBase *text, int start, int end)
 {
     const TxData &data = text->data();
     QString shown = data.text.mid(start, end - start);
+    if (shown.contains(QChar(omath::StartMark))) {
+        // Equations as people type them.
+        const omath::List tree = omath::parse(data.text, start, end, [&](int place) { return omath::structureOf(data.spans[data.spanAt(place)].chp); });
+        return omath::convertToRomanPlain(omath::linearText(data.text, tree));
+    }
     for (int i = data.fields.size() - 1; i >= 0; --i) {
         const int place = data.fields[i].pos;
         zbase::tv_bstr value;

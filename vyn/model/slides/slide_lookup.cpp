@@ -1,6 +1,7 @@
 #include "vyn/model/slides/slide_lookup.h"
 
 #include "core/base/strings.h"
+#include "core/maths/math_tree.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/model/document/document_layer.h"
@@ -114,7 +115,7 @@ QString shapeText(AbstractShape *shape)
 {
     drawing::AbstractTextFrame *frame = shape->textFrame();
     AbstractTextStream *stream = frame && frame->hasText() ? frame->textstream() : nullptr;
-    return stream ? stream->text(0, stream->GetLength() - 1) : QString();
+    return stream ? omath::withoutMarks(stream->text(0, stream->GetLength() - 1)) : QString();
 }
 
 bool hasContent(AbstractShape *shape)
