@@ -61,3 +61,10 @@ struct ILinkTarget : IUnknown {
     virtual IPresentation *presentation() = 0;
 };
 Z_NAMED_IID(ILinkTarget)
+
+/// Records from the microphone. User data: a RecordedSound.
+constexpr int RecordSoundDialog = 20642;
+struct RecordedSound {
+    QString path; ///< where it is written to
+    QString name; ///< what the user calls it
+};

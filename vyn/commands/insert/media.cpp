@@ -2,6 +2,7 @@
 #include "core/app/application/application.h"
 #include "core/app/dialog/file_dialog.h"
 #include "core/app/dialog/message_box.h"
+#include "core/app/dialog/shell_dialog.h"
 #include "core/base/variant.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
@@ -12,6 +13,7 @@
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/presentation/presentation.h"
 #include "vyn/api/shapes/shape_objects.h"
+#include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/insert/insert.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -21,12 +23,14 @@
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <QCoreApplication>
+#include <QFile>
+#include <QTemporaryDir>
 
 using zbase::tv_stdptr;
 
 namespace {
 
-enum Id : ULONG { BackgroundMusic = 3041, Movie = 7007, Sound = 7008, LocalVideo = 7074, Video = 7075, LinkedVideo = 7077, LinkedSound = 7078 };
+enum Id : ULONG { BackgroundMusic = 3041, Movie = 7007, Sound = 7008, RecordedSoundId = 7010, LocalVideo = 7074, Video = 7075, LinkedVideo = 7077, LinkedSound = 7078 };
 
 struct Kind {
     bool isVideo, isLinked;
@@ -46,7 +50,7 @@ Kind kindOf(ULONG id)
         noSound { "vyn_vynuil",
             "Qiv Presentation cannot insert sound from the selected file. Please check the path and file name and try again.",
             "VY_Cannot_InsertSound" };
-    const bool isVideo = id != Sound && id != LinkedSound && id != BackgroundMusic;
+    const bool isVideo = id != Sound && id != LinkedSound && id != BackgroundMusic && id != RecordedSoundId;
     return { isVideo, id == LinkedVideo || id == LinkedSound, isVideo ? movieTitle : id == BackgroundMusic ? musicTitle : soundTitle, isVideo ? movieStep : soundStep,
         isVideo ? noMovie : noSound };
 }
@@ -89,6 +93,17 @@ HRESULT makeMusic(const drawing::AbstractShape *shape)
     return timing.store();
 }
 
+/// Empty when nothing was recorded.
+QString recordSound(const QTemporaryDir &folder)
+{
+    RecordedSound sound { folder.filePath(QStringLiteral("recording.wav")), {} };
+    if (runDialog(RecordSoundDialog, nullptr, &sound) != DialogConfirmed)
+        return {};
+    // The medium is called like its file.
+    const QString named = folder.filePath((sound.name.isEmpty() ? QStringLiteral("Sound") : sound.name) + QStringLiteral(".wav"));
+    return QFile::rename(sound.path, named) ? named : sound.path;
+}
+
 class KCommand_Media final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
@@ -100,8 +115,10 @@ class KCommand_Media final : public KCommandPresentation {
         const QString kinds = kind.isVideo
             ? QCoreApplication::translate("vyn_vynuil", "Movie Files (*.mp4 *.m4v *.mov *.avi *.mkv *.webm *.wmv *.mpg *.mpeg *.m2ts *.ts *.flv *.ogv)")
             : QCoreApplication::translate("vyn_vynuil", "Sound Files (*.mp3 *.m4a *.wav *.ogg *.oga *.opus *.flac *.aac *.wma *.aif *.aiff *.mid)");
-        const QString path
-            = askForFile(nullptr, kind.title.text(), { kinds, QCoreApplication::translate("vyn_vynuil", "All Files (*)") });
+        QTemporaryDir recording;
+        const QString path = id == RecordedSoundId
+            ? recordSound(recording)
+            : askForFile(nullptr, kind.title.text(), { kinds, QCoreApplication::translate("vyn_vynuil", "All Files (*)") });
         if (path.isEmpty())
             return S_FALSE;
         if (id == BackgroundMusic) {
@@ -143,7 +160,7 @@ CommandRows mediaCommands()
 {
     static KCommand_Media command;
     CommandRows rows;
-    for (const Id id : { BackgroundMusic, Movie, Sound, LocalVideo, Video, LinkedVideo, LinkedSound })
+    for (const Id id : { BackgroundMusic, Movie, Sound, RecordedSoundId, LocalVideo, Video, LinkedVideo, LinkedSound })
         rows.push_back({ CommandRow::Document, id, { StateVisible, StateEnabled }, &command });
     return rows;
 }

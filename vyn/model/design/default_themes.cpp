@@ -223,6 +223,40 @@ ThemeFormatScheme *VynDefaultThemeSet::buildLegacyFormatScheme()
     return scheme;
 }
 
+const std::vector<ThemeEffects> &ThemeEffects::all()
+{
+    static const std::vector<ThemeEffects> all {
+        { QT_TRANSLATE_NOOP("ThemeEffects", "Flat"), { 6350, 12700, 19050 }, 0, 0, 0, 0, false },
+        { QT_TRANSLATE_NOOP("ThemeEffects", "Outlined"), { 12700, 25400, 38100 }, 0, 0, 0, 0, false },
+        { QT_TRANSLATE_NOOP("ThemeEffects", "Subtle"), { 6350, 12700, 19050 }, 0.25, 57150, 19050, 0.5, true },
+        { QT_TRANSLATE_NOOP("ThemeEffects", "Soft Shadows"), { 6350, 12700, 19050 }, 0, 101600, 25400, 0.4, false },
+        { QT_TRANSLATE_NOOP("ThemeEffects", "Raised"), { 9525, 19050, 28575 }, 0.5, 76200, 50800, 0.45, false },
+        { QT_TRANSLATE_NOOP("ThemeEffects", "Glossy"), { 9525, 25400, 38100 }, 1, 40000, 23000, 0.35, false },
+    };
+    return all;
+}
+
+ThemeFormatScheme *ThemeEffects::makeScheme(Color::SchemeColor base) const
+{
+    const auto based = [base](Color::TransformOperation operation, double value) {
+        Color color(base);
+        color.addTransform(operation, value);
+        return color;
+    };
+    auto *scheme = new ThemeFormatScheme;
+    scheme->setName(QString::fromLatin1(name));
+    for (const double strength : { 0.0, 0.5, 1.0 }) {
+        const double much = strength * gradient;
+        scheme->addFill(much == 0 ? Fill(Color(base))
+                                  : linear(90, false, { { based(Color::Tint, 1 - 0.45 * much), 0 }, { Color(base), 0.5 }, { based(Color::Shade, 1 - 0.35 * much), 1 } }));
+        scheme->addEffect(opacity == 0 || (onlyStrongest && strength < 1) ? EffectList::defaultEffect()
+                                                                          : shadow(blur, distance, opacity * (0.6 + 0.4 * strength), AlignCenter, false));
+    }
+    for (const double width : lines)
+        scheme->addLine(line(width, Color(base)));
+    return scheme;
+}
+
 // --- Themes
 
 IDefaultThemeSet *defaultThemeSet()

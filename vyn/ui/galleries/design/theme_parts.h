@@ -3,6 +3,8 @@
 #include "core/app/gallery/gallery_command.h"
 #include "core/app/gallery/preview.h"
 
+struct ITheme;
+
 class KxVynThemePartCommand : public KxGalleryCommand {
     Q_OBJECT
 public:
@@ -10,8 +12,10 @@ public:
     QWidget *createExtendedWidget(QWidget *parent) override;
 
 protected:
-    /// part: KOfferedDesign::Parts.
+    /// part: KOfferedDesign::Parts; 0 for a gallery with entries of its own.
     KxVynThemePartCommand(QObject *host, QObject *parent, int part, const QString &step);
+    virtual void applyTo(ITheme *theme, int index) const;
+    virtual bool isIn(ITheme *theme, int index) const;
     void onIndexClicked(int index) override;
 
 private:
@@ -21,6 +25,17 @@ private:
     const int m_part;
     const QString m_step;
     KTransPreviewEx *m_preview;
+};
+
+/// Other lines, fills and shadows for all shapes that take theirs from the theme.
+class KxVynThemeEffectsCommand : public KxVynThemePartCommand {
+    Q_OBJECT
+public:
+    KxVynThemeEffectsCommand(QObject *host, QObject *parent);
+
+protected:
+    void applyTo(ITheme *theme, int index) const override;
+    bool isIn(ITheme *theme, int index) const override;
 };
 
 class KxVynThemeColorsCommand : public KxVynThemePartCommand {
