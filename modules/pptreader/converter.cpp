@@ -3,6 +3,7 @@
 #include "modules/pptreader/page_extras.h"
 #include "modules/pptreader/shapes.h"
 #include "modules/pptreader/summary.h"
+#include "modules/pptreader/timing.h"
 
 #include <QBuffer>
 
@@ -365,6 +366,7 @@ private:
             writeThemeOverride(p, index, colors);
         }
         writeTransition(p.w, slide.record);
+        writeTiming(p, slide);
         m_comments.write(p, slide, int(index + 1));
         writeNotes(p, slide, atom, index);
         p.finish("presentationml.slide");

@@ -35,6 +35,7 @@ public:
     /// A colour of text, or of the theme's eight.
     void writeTextColor(uint32_t color);
     int nextShapeId() { return m_lastShapeId++; }
+    QHash<uint32_t, int> shapeIds; ///< of the shapes written so far, by the number that they had
 
     Conversion &all;
     const Deck &deck;

@@ -175,6 +175,7 @@ void writeProperties(Part &part, const char *fallback, const Shape &shape)
     constexpr int Hidden = 0x2;
     xml::Writer &w = part.w;
     const int id = part.nextShapeId();
+    part.shapeIds.insert(shape.record.find(RtShapeAtom).cursor().u32(), id);
     const QString name = shape.options.text(ShapeName), description = shape.options.text(ShapeDescription);
     w.start("p:cNvPr").attribute("id", id);
     w.attribute("name", name.isEmpty() ? QLatin1String(fallback) + QString::number(id) : name);

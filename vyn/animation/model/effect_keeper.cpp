@@ -65,7 +65,7 @@ public:
             if (!wasThere && !isEmpty(after[first + i]))
                 fresh.push_back(first + i);
         }
-        if (removed == added && fresh.empty())
+        if (removed == added && fresh.empty() && !countsCharacters(slide))
             return;
         SlideTiming timing(slide);
         for (EffectSequence &sequence : timing.sequences) {

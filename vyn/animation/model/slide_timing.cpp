@@ -1,8 +1,12 @@
 #include "vyn/animation/model/slide_timing.h"
 
+#include "core/drawing/shape.h"
 #include "core/store/atom.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/animation/timing/sounds.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 
 #include <algorithm>
@@ -197,6 +201,39 @@ void remember(const zbase::ByteSourcePtr &bytes, std::shared_ptr<const MarkupEle
 
 }
 
+/// Some programs count characters where others name paragraphs, which are easier to follow.
+static void bindToParagraphs(MarkupElement *markup, ISlideBase *slide)
+{
+    markup->visit([slide](MarkupElement &target) {
+        MarkupElement *place = target.name == "p:spTgt" ? target.child("p:txEl") : nullptr;
+        const MarkupElement *range = place ? place->child("p:charRg") : nullptr;
+        drawing::AbstractShape *shape = range ? slide->getShapeTree()->find(unsigned(target.number("spid"))) : nullptr;
+        const auto *text = shape && shape->hasTextFrame() ? dynamic_cast<const KTextStreamBase *>(shape->textFrame()->textstream()) : nullptr;
+        if (!text)
+            return;
+        const double from = range->number("st"), to = std::max(range->number("end"), from + 1);
+        int start = 0, number = 0, first = -1, last = -1;
+        for (const TxPara &paragraph : text->data().paras) {
+            if (start < to && start + paragraph.length > from) {
+                first = first < 0 ? number : first;
+                last = number;
+            }
+            start += paragraph.length;
+            ++number;
+        }
+        if (first < 0)
+            return;
+        place->children.clear();
+        place->add({ "p:pRg" }).set("st", first).set("end", last);
+    });
+}
+
+bool countsCharacters(ISlideBase *slide)
+{
+    const zav::RawParts::Part *part = keptTiming(slide->getRecord()->rawParts());
+    return part && part->bytes->read().contains(":charRg");
+}
+
 std::shared_ptr<const MarkupElement> timingMarkup(ISlideBase *slide)
 {
     const zav::KDTDAtom *record = slide ? slide->getRecord() : nullptr;
@@ -207,9 +244,11 @@ std::shared_ptr<const MarkupElement> timingMarkup(ISlideBase *slide)
         if (one.bytes.lock() == part->bytes)
             return one.markup;
     }
-    auto read = std::make_shared<const MarkupElement>(MarkupElement::parse(part->bytes->read()));
+    auto read = std::make_shared<MarkupElement>(MarkupElement::parse(part->bytes->read()));
     if (read->name.isEmpty())
         return nullptr;
+    if (slide->getShapeTree())
+        bindToParagraphs(read.get(), slide);
     remember(part->bytes, read);
     return read;
 }
@@ -615,7 +654,7 @@ HRESULT SlideTiming::store()
     if (!record)
         return E_FAIL;
     const auto former = timingOf(m_slide);
-    if (former->sequences == sequences && former->m_rest == m_rest && former->m_parts == m_parts)
+    if (former->sequences == sequences && former->m_rest == m_rest && former->m_parts == m_parts && !countsCharacters(m_slide))
         return S_OK;
     auto timing = std::make_shared<const MarkupElement>(markup());
     const QByteArray text = timing->name.isEmpty() ? QByteArray() : timing->write();

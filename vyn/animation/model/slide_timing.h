@@ -95,6 +95,8 @@ private:
 
 /// The timing as the slide's file says it, read once. Null when there is none.
 std::shared_ptr<const MarkupElement> timingMarkup(ISlideBase *slide);
+/// The file names parts of texts by their characters; whoever changes a text has to store the timing then.
+bool countsCharacters(ISlideBase *slide);
 /// To read only; quick when somebody asks again and again.
 std::shared_ptr<const SlideTiming> timingOf(ISlideBase *slide);
 /// How long the effect takes with its delay and all repetitions; Endless when it doesn't end.

@@ -1,0 +1,472 @@
+#include "modules/pptreader/timing.h"
+
+#include "vyn/animation/model/markup_element.h"
+
+namespace ppt {
+
+namespace {
+
+enum TimeRecord {
+    RtBuildList = 0x2B02,
+    RtBuildAtom = 0x2B03,
+    RtTextBuild = 0x2B08,
+    RtTextBuildAtom = 0x2B09,
+    RtTargetShape = 0x2AFB,
+    RtTargetPage = 0x2B01,
+    RtCondition = 0xF125,
+    RtNodeAtom = 0xF127,
+    RtConditionAtom = 0xF128,
+    RtModifier = 0xF129,
+    RtBehavior = 0xF12A,
+    RtAnimate = 0xF12B,
+    RtAnimateColor = 0xF12C,
+    RtFilter = 0xF12D,
+    RtMotion = 0xF12E,
+    RtRotation = 0xF12F,
+    RtScale = 0xF130,
+    RtSet = 0xF131,
+    RtCommand = 0xF132,
+    RtBehaviorAtom = 0xF133,
+    RtAnimateAtom = 0xF134,
+    RtTarget = 0xF13C,
+    RtProperties = 0xF13D,
+    RtNames = 0xF13E,
+    RtKeys = 0xF13F,
+    RtIterate = 0xF140,
+    RtSequenceAtom = 0xF141,
+    RtValue = 0xF142,
+    RtKey = 0xF143,
+    RtNode = 0xF144,
+    RtSubNode = 0xF145,
+};
+/// The atom of a behaviour has a number ten above that of the behaviour.
+constexpr int kAtomOf = RtAnimateAtom - RtAnimate;
+
+template <size_t Count> const char *word(const char *const (&words)[Count], uint32_t number)
+{
+    return number < Count ? words[number] : "";
+}
+
+struct Value {
+    enum Kind { Bool, Int, Float, Text };
+    explicit Value(const Record &record)
+    {
+        Cursor c = record.cursor();
+        kind = c.u8();
+        if (kind == Text) {
+            text = QString(c.left() / 2, Qt::Uninitialized);
+            memcpy(text.data(), c.data(), size_t(text.size()) * 2);
+            text.truncate(text.indexOf(QChar(0)) < 0 ? text.size() : text.indexOf(QChar(0)));
+        } else {
+            number = kind == Float ? double(c.read<float>()) : kind == Int ? c.i32() : c.u8();
+            text = QString::number(number);
+        }
+    }
+    int kind = 0;
+    double number = 0;
+    QString text;
+};
+
+class TimingConverter {
+public:
+    explicit TimingConverter(const Part &part)
+        : m_part(part)
+    {
+    }
+
+    MarkupElement timing(const Record &tree, const Record &builds)
+    {
+        MarkupElement root = node(tree, 0);
+        if (!m_behaviors)
+            return {};
+        MarkupElement timing { "p:timing" };
+        timing.add({ "p:tnLst" }).add(std::move(root));
+        MarkupElement list { "p:bldLst" };
+        for (const Record &build : builds.children()) {
+            if (build.type == RtTextBuild)
+                addBuild(list, build);
+        }
+        if (!list.children.empty())
+            timing.add(std::move(list));
+        return timing;
+    }
+
+private:
+    enum NodeKind { Parallel, Sequence, Behavior = 3 };
+
+    /// Without a name when nothing is left of it.
+    MarkupElement node(const Record &record, int depth)
+    {
+        constexpr int MaxDepth = 30;
+        Cursor atom = record.find(RtNodeAtom).cursor();
+        atom.skip(8);
+        const int kind = atom.i32();
+        if (depth > MaxDepth || (kind != Parallel && kind != Sequence && kind != Behavior))
+            return {};
+        // Others refer to it by its place in the tree, as newer files do.
+        const int id = ++m_lastId;
+        MarkupElement time = timeOf(record, id);
+        MarkupElement children { "p:childTnLst" }, more { "p:subTnLst" };
+        for (const Record &child : record.children()) {
+            if (child.type != RtNode && child.type != RtSubNode)
+                continue;
+            MarkupElement inner = node(child, depth + 1);
+            if (!inner.name.isEmpty())
+                (child.type == RtNode ? children : more).add(std::move(inner));
+        }
+        if (kind == Behavior)
+            return behavior(record, std::move(time));
+        if (children.children.empty())
+            return {};
+        time.add(std::move(children));
+        if (!more.children.empty())
+            time.add(std::move(more));
+        if (kind == Parallel) {
+            MarkupElement parallel { "p:par" };
+            parallel.add(std::move(time));
+            return parallel;
+        }
+        MarkupElement sequence { "p:seq" };
+        Cursor how = record.find(RtSequenceAtom).cursor();
+        sequence.set("concurrent", how.i32() ? 1 : 0);
+        if (how.i32())
+            sequence.set("nextAc", "seek");
+        sequence.add(std::move(time));
+        addConditions(sequence, record, 4, "p:prevCondLst");
+        addConditions(sequence, record, 3, "p:nextCondLst");
+        return sequence;
+    }
+
+    MarkupElement timeOf(const Record &record, int id) const
+    {
+        enum Has { Fill = 0x1, Restart = 0x2, Duration = 0x10 };
+        static constexpr const char *restarts[] = { "", "always", "whenNotActive", "never" };
+        static constexpr const char *fills[] = { "", "remove", "freeze", "hold", "transition" };
+        MarkupElement time { "p:cTn" };
+        time.set("id", id);
+        Cursor atom = record.find(RtNodeAtom).cursor();
+        atom.skip(4);
+        const uint32_t restart = atom.u32();
+        atom.skip(4);
+        const uint32_t fill = atom.u32();
+        atom.skip(8);
+        const int duration = atom.i32(), has = atom.i32();
+        if (has & Duration)
+            time.set("dur", duration < 0 ? QStringLiteral("indefinite") : QString::number(duration));
+        if (has & Restart)
+            setWord(time, "restart", word(restarts, restart));
+        if (has & Fill)
+            setWord(time, "fill", word(fills, fill));
+        for (const Record &property : record.find(RtProperties).children())
+            setProperty(time, property.instance, Value(property));
+        for (const Record &modifier : record.children()) {
+            if (modifier.type == RtModifier)
+                setModifier(time, modifier.cursor());
+        }
+        addConditions(time, record, 1, "p:stCondLst");
+        addConditions(time, record, 2, "p:endCondLst");
+        addIteration(time, record.find(RtIterate));
+        return time;
+    }
+
+    static void setWord(MarkupElement &element, const char *attribute, const char *word)
+    {
+        if (*word)
+            element.set(attribute, word);
+    }
+
+    static void setProperty(MarkupElement &time, int property, const Value &value)
+    {
+        static constexpr const char *classes[] = { "", "entr", "exit", "emph", "path", "verb", "mediacall" };
+        static constexpr const char *kinds[] = { "", "clickEffect", "withEffect", "afterEffect", "mainSeq", "interactiveSeq", "clickPar",
+            "withGroup", "afterGroup", "tmRoot" };
+        static constexpr const char *masters[] = { "sameClick", "lastClick", "nextClick" };
+        const auto number = uint32_t(qBound(0.0, value.number, 1e9));
+        switch (property) {
+        case 2: time.set("display", int(number)); break;
+        case 5: setWord(time, "masterRel", word(masters, number)); break;
+        case 9: time.set("presetID", number); break;
+        case 10: time.set("presetSubtype", number); break;
+        case 11: setWord(time, "presetClass", word(classes, number)); break;
+        case 13: time.set("afterEffect", int(number)); break;
+        case 16: time.set("tmFilter", value.text); break;
+        case 17: time.set("evtFilter", value.text); break;
+        case 19: time.set("grpId", number); break;
+        case 20: setWord(time, "nodeType", word(kinds, number)); break;
+        default: break;
+        }
+    }
+
+    static void setModifier(MarkupElement &time, Cursor modifier)
+    {
+        constexpr double Thousandth = 1000, Percent = 100000, Forever = 1e6;
+        const int kind = modifier.i32();
+        const auto value = double(modifier.read<float>());
+        const auto times = [&](const char *attribute, double unit, double usual) {
+            if (value >= Forever)
+                time.set(attribute, "indefinite");
+            else if (value > 0 && value != usual)
+                time.set(attribute, qRound(value * unit));
+        };
+        switch (kind) {
+        case 0: times("repeatCount", Thousandth, 1); break;
+        case 1: times("repeatDur", 1, 0); break;
+        case 2: times("spd", Percent, 1); break;
+        case 3: times("accel", Percent, 0); break;
+        case 4: times("decel", Percent, 0); break;
+        case 5:
+            if (value != 0)
+                time.set("autoRev", 1);
+            break;
+        default: break;
+        }
+    }
+
+    void addConditions(MarkupElement &to, const Record &record, int instance, const char *name) const
+    {
+        enum Object { Visual = 1, Node, Running };
+        static constexpr const char *events[]
+            = { "", "onBegin", "onEnd", "begin", "end", "onClick", "onDblClick", "onMouseOver", "onMouseOut", "onNext", "onPrev", "onStopAudio" };
+        static constexpr const char *nodes[] = { "first", "last", "all" };
+        MarkupElement list { name };
+        for (const Record &condition : record.children()) {
+            if (condition.type != RtCondition || condition.instance != instance)
+                continue;
+            Cursor atom = condition.find(RtConditionAtom).cursor();
+            const int object = atom.i32();
+            const uint32_t event = atom.u32(), id = atom.u32();
+            const int delay = atom.i32();
+            MarkupElement element { "p:cond" };
+            setWord(element, "evt", word(events, event));
+            element.set("delay", delay < 0 ? QStringLiteral("indefinite") : QString::number(delay));
+            if (object == Visual && !addTarget(element, condition))
+                continue;
+            if (object == Node)
+                element.add({ "p:tn" }).set("val", id);
+            if (object == Running)
+                element.add({ "p:rtn" }).set("val", *word(nodes, id) ? word(nodes, id) : "all");
+            list.add(std::move(element));
+        }
+        if (!list.children.empty())
+            to.add(std::move(list));
+    }
+
+    static void addIteration(MarkupElement &time, const Record &record)
+    {
+        static constexpr const char *units[] = { "el", "wd", "lt" };
+        Cursor c = record.cursor();
+        const uint32_t interval = c.u32(), unit = c.u32(), forwards = c.u32(), isPart = c.u32();
+        if (!record || unit == 0 || !*word(units, unit))
+            return;
+        MarkupElement &iterate = time.add({ "p:iterate" }).set("type", word(units, unit));
+        if (!forwards)
+            iterate.set("backwards", 1);
+        constexpr uint32_t Percent = 1000, Most = 100;
+        if (isPart)
+            iterate.add({ "p:tmPct" }).set("val", qMin(interval, Most) * Percent);
+        else
+            iterate.add({ "p:tmAbs" }).set("val", interval);
+    }
+
+    /// False when the shape isn't there.
+    bool addTarget(MarkupElement &to, const Record &owner) const
+    {
+        enum Kind { TextRange = 2, ShapeOnly = 6 };
+        const Record visual = owner.find(RtTarget), shape = visual.find(RtTargetShape);
+        if (!shape) {
+            to.add({ "p:tgtEl" }).add({ "p:sldTgt" });
+            return bool(visual.find(RtTargetPage));
+        }
+        Cursor c = shape.cursor();
+        const int kind = c.i32(), isSound = c.i32() != 1;
+        const int id = m_part.shapeIds.value(c.u32());
+        const int first = c.i32(), last = c.i32();
+        if (!id || isSound)
+            return false;
+        MarkupElement &target = to.add({ "p:tgtEl" }).add({ "p:spTgt" }).set("spid", id);
+        if (kind == TextRange && first >= 0 && last >= first)
+            target.add({ "p:txEl" }).add({ "p:charRg" }).set("st", first).set("end", last);
+        if (kind == ShapeOnly)
+            target.add({ "p:bg" });
+        return true;
+    }
+
+    // ---- What they do ----
+
+    MarkupElement behavior(const Record &record, MarkupElement time)
+    {
+        static constexpr std::pair<int, const char *> names[] = { { RtAnimate, "p:anim" }, { RtAnimateColor, "p:animClr" },
+            { RtFilter, "p:animEffect" }, { RtMotion, "p:animMotion" }, { RtRotation, "p:animRot" }, { RtScale, "p:animScale" },
+            { RtSet, "p:set" }, { RtCommand, "p:cmd" } };
+        for (const auto &[type, name] : names) {
+            const Record found = record.find(type);
+            if (!found)
+                continue;
+            MarkupElement element { name };
+            const Record common = found.find(RtBehavior);
+            if (!addCommon(element, common, std::move(time)))
+                return {};
+            Cursor atom = found.find(type + kAtomOf).cursor();
+            const int has = atom.i32();
+            switch (type) {
+            case RtAnimate: fillAnimation(element, found); break;
+            case RtAnimateColor: fillColors(element, common, has, atom); break;
+            case RtFilter:
+                element.set("transition", atom.i32() ? "out" : "in");
+                element.set("filter", Value(found.find(RtValue, 1)).text);
+                break;
+            case RtMotion:
+                element.set("origin", "layout").set("path", Value(found.find(RtValue, 1)).text).set("pathEditMode", "relative");
+                break;
+            case RtRotation: {
+                constexpr double Degree = 60000;
+                for (const auto &[flag, attribute] : kSources) {
+                    const auto angle = double(atom.read<float>());
+                    if (has & flag)
+                        element.set(attribute + 2, qRound(angle * Degree));
+                }
+                break;
+            }
+            case RtScale: {
+                constexpr double Percent = 1000;
+                for (const auto &[flag, child] : kSources) {
+                    const auto x = double(atom.read<float>()), y = double(atom.read<float>());
+                    if (has & flag)
+                        element.add({ child }).set("x", qRound(x * Percent)).set("y", qRound(y * Percent));
+                }
+                break;
+            }
+            case RtSet: element.add({ "p:to" }).add({ "p:strVal" }).set("val", Value(found.find(RtValue, 1)).text); break;
+            case RtCommand: {
+                static constexpr const char *kinds[] = { "evt", "call", "verb" };
+                setWord(element, "type", word(kinds, atom.u32()));
+                element.set("cmd", Value(found.find(RtValue, 1)).text);
+                break;
+            }
+            default: break;
+            }
+            ++m_behaviors;
+            return element;
+        }
+        return {};
+    }
+
+    /// Elements of that name; attributes lack the prefix.
+    static constexpr std::pair<int, const char *> kSources[] = { { 1, "p:by" }, { 2, "p:from" }, { 4, "p:to" } };
+
+    bool addCommon(MarkupElement &element, const Record &record, MarkupElement time) const
+    {
+        static constexpr const char *additives[] = { "base", "sum", "repl", "mult", "none" };
+        MarkupElement common { "p:cBhvr" };
+        Cursor atom = record.find(RtBehaviorAtom).cursor();
+        if (atom.i32() & 1)
+            setWord(common, "additive", word(additives, atom.u32()));
+        constexpr int Override = 5;
+        if (Value(record.find(RtProperties).find(RtValue, Override)).number == 1)
+            common.set("override", "childStyle");
+        common.add(std::move(time));
+        if (!addTarget(common, record))
+            return false;
+        MarkupElement names { "p:attrNameLst" };
+        for (const Record &name : record.find(RtNames).children())
+            names.add({ "p:attrName" }).text = Value(name).text;
+        if (!names.children.empty())
+            common.add(std::move(names));
+        element.add(std::move(common));
+        return true;
+    }
+
+    static void fillAnimation(MarkupElement &element, const Record &record)
+    {
+        enum Has { Steps = 0x8, Kind = 0x20 };
+        static constexpr const char *modes[] = { "discrete", "lin", "fmla" }, *kinds[] = { "str", "num", "clr" };
+        Cursor atom = record.find(RtAnimateAtom).cursor();
+        const uint32_t mode = atom.u32();
+        const int has = atom.i32();
+        if (has & Steps)
+            setWord(element, "calcmode", word(modes, mode));
+        if (has & Kind)
+            setWord(element, "valueType", word(kinds, atom.u32()));
+        for (size_t i = 0; i < std::size(kSources); ++i) {
+            if (has & kSources[i].first)
+                element.set(kSources[i].second + 2, Value(record.find(RtValue, int(i) + 1)).text);
+        }
+        MarkupElement keys { "p:tavLst" };
+        for (const Record &child : record.find(RtKeys).children()) {
+            if (child.type == RtKey) {
+                constexpr int Whole = 1000, Percent = 100;
+                keys.add({ "p:tav" }).set("tm", qBound(0, child.cursor().i32(), Whole) * Percent);
+            } else if (child.type == RtValue && !keys.children.empty()) {
+                const Value value(child);
+                MarkupElement &key = keys.children.back();
+                if (child.instance == 0)
+                    key.add({ "p:val" }).add({ value.kind == Value::Float ? "p:fltVal" : value.kind == Value::Bool ? "p:boolVal" : "p:strVal" }).set("val", value.text);
+                else if (!value.text.isEmpty())
+                    key.set("fmla", value.text);
+            }
+        }
+        if (!keys.children.empty())
+            element.add(std::move(keys));
+    }
+
+    void fillColors(MarkupElement &element, const Record &common, int has, Cursor atom) const
+    {
+        constexpr int Space = 3, Direction = 4;
+        const Record properties = common.find(RtProperties);
+        element.set("clrSpc", Value(properties.find(RtValue, Space)).number == 1 ? "hsl" : "rgb");
+        element.set("dir", Value(properties.find(RtValue, Direction)).number == 1 ? "ccw" : "cw");
+        for (const auto &[flag, name] : kSources) {
+            enum Model { Rgb, Hsl, Scheme };
+            const int model = atom.i32(), a = atom.i32(), b = atom.i32(), c = atom.i32();
+            if (!(has & flag))
+                continue;
+            MarkupElement &color = element.add({ name });
+            constexpr double Most = 255, Turn = 360 * 60000, Whole = 100000;
+            const auto part = [&](int value, double unit) { return qRound(value / Most * unit); };
+            if (flag == 1 && model == Hsl)
+                color.add({ "p:hsl" }).set("h", part(a, Turn)).set("s", part(b, Whole)).set("l", part(c, Whole));
+            else if (flag == 1)
+                color.add({ "p:rgb" }).set("r", part(a, Whole)).set("g", part(b, Whole)).set("b", part(c, Whole));
+            else if (model == Scheme && a >= 0 && a < int(std::size(kSchemeNames)))
+                color.add({ "a:schemeClr" }).set("val", kSchemeNames[a]);
+            else
+                color.add({ "a:srgbClr" }).set("val", QStringLiteral("%1").arg((a & 0xFF) << 16 | (b & 0xFF) << 8 | (c & 0xFF), 6, 16, QLatin1Char('0')).toUpper());
+        }
+    }
+
+    void addBuild(MarkupElement &list, const Record &record) const
+    {
+        static constexpr const char *kinds[] = { "allAtOnce", "p", "cust", "whole" };
+        Cursor atom = record.find(RtBuildAtom).cursor(), text = record.find(RtTextBuildAtom).cursor();
+        atom.skip(4);
+        const uint32_t group = atom.u32();
+        const int shape = m_part.shapeIds.value(atom.u32());
+        const uint32_t kind = text.u32();
+        const int level = text.i32();
+        if (!shape)
+            return;
+        MarkupElement &build = list.add({ "p:bldP" }).set("spid", shape).set("grpId", group);
+        setWord(build, "build", word(kinds, kind));
+        if (kind == 1 && level > 1)
+            build.set("bldLvl", level);
+        if (text.u8())
+            build.set("animBg", 1);
+        if (text.u8())
+            build.set("rev", 1);
+    }
+
+    const Part &m_part;
+    int m_lastId = 0, m_behaviors = 0;
+};
+
+}
+
+void writeTiming(Part &part, const Page &page)
+{
+    const Record later = taggedRecord(page.record, "___PPT10");
+    const MarkupElement timing = TimingConverter(part).timing(later.find(RtNode), later.find(RtBuildList));
+    if (!timing.name.isEmpty())
+        part.w.raw(timing.write());
+}
+
+}
