@@ -125,6 +125,7 @@ public:
     {
     }
 
+    const std::vector<OldAnimation> &oldAnimations() const { return m_all.oldAnimations; }
     void run()
     {
         readMasters();
@@ -366,7 +367,7 @@ private:
             writeThemeOverride(p, index, colors);
         }
         writeTransition(p.w, slide.record);
-        writeTiming(p, slide);
+        writeTiming(p, slide, int(index));
         m_comments.write(p, slide, int(index + 1));
         writeNotes(p, slide, atom, index);
         p.finish("presentationml.slide");
@@ -627,12 +628,14 @@ private:
 
 }
 
-QByteArray packageOf(const Deck &deck)
+QByteArray packageOf(const Deck &deck, std::vector<OldAnimation> *animations)
 {
     QBuffer buffer;
     buffer.open(QIODevice::WriteOnly);
     opc::PackageWriter package(&buffer);
-    Converter(deck, package).run();
+    Converter converter(deck, package);
+    converter.run();
+    *animations = converter.oldAnimations();
     return package.finish() ? buffer.data() : QByteArray();
 }
 

@@ -7,6 +7,7 @@
 #include "core/markup/filter_service.h"
 #include "modules/pptreader/converter.h"
 #include "modules/pptreader/deck.h"
+#include "modules/pptreader/timing.h"
 #include "vyn/model/document/presentation.h"
 
 using zbase::tv_stdptr;
@@ -58,11 +59,15 @@ ENTRY HRESULT filterpluginBuiltinImport(
     tagFILTERMEDIUM package;
     const KFilterMediumGuardian guardian(package);
     package.kind = MediumStream;
-    createStreamOnBytes(ppt::packageOf(*deck), &package.stream);
+    std::vector<ppt::OldAnimation> animations;
+    createStreamOnBytes(ppt::packageOf(*deck, &animations), &package.stream);
     KModule reader(QStringLiteral("pptxrw"));
     auto *read = reader.load() ? reader.resolve<FilterTransfer>("filterpluginBuiltinImport") : nullptr;
     constexpr uint32_t AnyPackage = 0xFFF00001;
     const HRESULT result = read ? read(AnyPackage, notifier, &package, target) : E_FAIL;
+    const auto presentation = zbase::queryInterface<IPresentation>(target);
+    if (SUCCEEDED(result) && presentation)
+        ppt::addOldAnimations(presentation.get(), std::move(animations));
     if (SUCCEEDED(result) && !password.isEmpty())
         keepPassword(target, password);
     return result;

@@ -6,6 +6,16 @@
 
 namespace ppt {
 
+/// How the oldest programs animated a shape: with one effect. It is made once the presentation is there.
+struct OldAnimation {
+    int slide = 0; ///< from 0
+    int shape = 0, order = 0;
+    int effect = 0; ///< code of an entrance
+    int build = 0, textUnit = 0, after = 0, delay = 0;
+    uint32_t dimColor = 0;
+    bool startsByItself = false;
+};
+
 /// What all parts share.
 struct Conversion {
     Conversion(const Deck &deck, opc::PackageWriter &package)
@@ -17,6 +27,7 @@ struct Conversion {
     opc::PackageWriter &package;
     QHash<int, QString> pictures; ///< parts by number in the store; empty for those that are damaged
     QHash<uint32_t, QString> slides; ///< parts by id of the slide
+    std::vector<OldAnimation> oldAnimations;
 };
 
 class Part {
@@ -36,6 +47,7 @@ public:
     void writeTextColor(uint32_t color);
     int nextShapeId() { return m_lastShapeId++; }
     QHash<uint32_t, int> shapeIds; ///< of the shapes written so far, by the number that they had
+    std::vector<std::pair<int, Record>> animated; ///< those with an effect of the old kind
 
     Conversion &all;
     const Deck &deck;

@@ -4,6 +4,8 @@
 #include "core/drawing/shape.h"
 #include "core/markup/content_events.h"
 #include "core/markup/filter_service.h"
+#include "vyn/animation/presets/preset_effects.h"
+#include "vyn/animation/timing/time_line.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -35,8 +37,30 @@ QByteArray utf16(const QString &text)
     return QByteArray(reinterpret_cast<const char *>(text.utf16()), text.size() * 2);
 }
 
-/// A master and a slide with a title, whose second letter is bold, and a red ellipse.
-QByteArray smallDeck()
+/// A tree of times in which a shape appears by a click.
+QByteArray timeLine(U shape)
+{
+    const auto node = [](U kind, U flags, U duration, const QByteArray &inside) {
+        return record(0xF144, record(0xF127, bytes(U(0), U(0), kind, U(3), U(0), U(0), duration, flags)) + inside);
+    };
+    const auto property = [](int number, U value) { return record(0xF142, bytes(uint8_t(1), value), number); };
+    const auto text = [](const char *value, int number) {
+        return record(0xF142, bytes(uint8_t(3)) + utf16(QLatin1String(value)) + bytes(H(0)), number);
+    };
+    const QByteArray waits = record(0xF125, record(0xF128, bytes(U(0), U(0), U(0), U(-1))), 1);
+    const QByteArray appears = record(0xF131,
+        record(0xF13A, bytes(U(1), U(1))) + text("visible", 1)
+            + record(0xF12A,
+                record(0xF133, bytes(U(4), U(0), U(0), U(0))) + record(0xF13E, text("style.visibility", 0))
+                    + record(0xF13C, record(0x2AFB, bytes(U(0), U(1), shape, U(-1), U(-1))))));
+    const QByteArray effect = node(0, 1, 0, record(0xF13D, property(20, 1) + property(9, 1) + property(11, 1)) + node(3, 25, 1, appears));
+    return node(0, 18, U(-1),
+        record(0xF13D, property(20, 9))
+            + node(1, 24, U(-1), record(0xF13D, property(20, 4)) + node(0, 1, 0, waits + node(0, 1, 0, effect))));
+}
+
+/// A master and a slide with a title, whose second letter is bold, and a red ellipse that flies in from the right.
+QByteArray smallDeck(bool withTimeLine = false)
 {
     const QByteArray slideAtom = record(0x3EF, bytes(U(7), U(0), U(0), U(0x80000000), U(0), H(7), H(0)));
     const QByteArray masterAtom = record(0x3EF, bytes(U(1), U(0), U(0), U(0), U(0), H(7), H(0)));
@@ -49,7 +73,11 @@ QByteArray smallDeck()
             + record(0xF011, record(0xBC3, bytes(U(0), H(0x0D), H(0)))) + record(0xF00D, text));
     const QByteArray ellipse = record(0xF004,
         record(0xF00A, bytes(U(3), U(0xA00)), 3) + record(0xF00B, bytes(H(385), U(0x0000FF)), 1)
-            + record(0xF010, bytes(H(0), H(0), H(576), H(1152))));
+            + record(0xF010, bytes(H(0), H(0), H(576), H(1152)))
+            + record(0xF011,
+                record(0x1014, record(0xFF1, bytes(U(0x7000000), U(0x4404), U(0), U(250), H(1), H(1), uint8_t(1), uint8_t(12), uint8_t(2), U(0), uint8_t(0))))));
+    const QByteArray later = withTimeLine
+        ? record(0x1388, record(0x138A, record(0xFBA, utf16(QStringLiteral("___PPT10"))) + record(0x138B, timeLine(3)))) : QByteArray();
     const auto drawing = [&](const QByteArray &shapes) {
         return record(0x40C, record(0xF002, record(0xF003, page + shapes)));
     };
@@ -61,7 +89,7 @@ QByteArray smallDeck()
             record(0x3E9, bytes(U(5760), U(4320), U(4320), U(5760), U(0), U(0), U(0), U(0), H(1), H(0), U(0)))
                 + list(1, 2, 0x80000000) + list(0, 3, 256)),
         record(0x3F8, masterAtom + drawing({})),
-        record(0x3EE, slideAtom + drawing(title + ellipse)),
+        record(0x3EE, slideAtom + drawing(title + ellipse) + later),
     };
     QByteArray stream, places = bytes(U(3u << 20 | 1));
     for (const QByteArray &object : objects) {
@@ -122,10 +150,28 @@ TEST(BinaryPresentations, becomeSlidesLikeOthers)
     EXPECT_EQ(2, slide->getShapeTree()->childCount());
 }
 
+TEST(BinaryPresentations, bringTheirAnimations)
+{
+    for (const bool hasTimeLine : { false, true }) {
+        TestPresentation p;
+        ASSERT_EQ(S_OK, read(p, smallDeck(hasTimeLine)));
+        ISlide *slide = p->slides()->item(0);
+        const SlideTiming timing(slide);
+        ASSERT_EQ(1u, timing.sequences[0].effects.size());
+        const AnimationEffect &effect = timing.sequences[0].effects[0];
+        EXPECT_EQ(slide->getShapeTree()->childAt(1)->id(), effect.target().shape);
+        ASSERT_TRUE(presetOf(effect));
+        EXPECT_EQ(hasTimeLine ? 1 : 2, presetOf(effect)->number);
+        EXPECT_EQ(hasTimeLine ? AnimationEffect::OnClick : AnimationEffect::AfterPrevious, effect.start());
+        EXPECT_EQ(hasTimeLine ? 0 : 250, effect.delay());
+        EXPECT_EQ(1, SlideTimeLine(slide).stepCount());
+    }
+}
+
 /// Whatever is in them, files end in a document or an error.
 TEST(BinaryPresentations, survivesDamage)
 {
-    const QByteArray whole = smallDeck();
+    const QByteArray whole = smallDeck(true);
     std::mt19937 random(5);
     for (int i = 0; i < 300; ++i) {
         QByteArray file = whole;

@@ -176,6 +176,8 @@ void writeProperties(Part &part, const char *fallback, const Shape &shape)
     xml::Writer &w = part.w;
     const int id = part.nextShapeId();
     part.shapeIds.insert(shape.record.find(RtShapeAtom).cursor().u32(), id);
+    if (const Record animation = shape.client().find(RtAnimationInfo).find(RtAnimationInfoAtom))
+        part.animated.emplace_back(id, animation);
     const QString name = shape.options.text(ShapeName), description = shape.options.text(ShapeDescription);
     w.start("p:cNvPr").attribute("id", id);
     w.attribute("name", name.isEmpty() ? QLatin1String(fallback) + QString::number(id) : name);

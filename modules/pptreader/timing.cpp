@@ -1,6 +1,17 @@
 #include "modules/pptreader/timing.h"
 
-#include "vyn/animation/model/markup_element.h"
+#include "core/drawing/shape.h"
+#include "core/layer/format_guard.h"
+#include "vyn/animation/presets/entry_effects.h"
+#include "vyn/animation/presets/preset_effects.h"
+#include "vyn/model/document/document_layer.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide.h"
+
+#include <algorithm>
+#include <tuple>
 
 namespace ppt {
 
@@ -461,12 +472,95 @@ private:
 
 }
 
-void writeTiming(Part &part, const Page &page)
+static OldAnimation readOldAnimation(int slide, int shape, const Record &record)
 {
-    const Record later = taggedRecord(page.record, "___PPT10");
-    const MarkupElement timing = TimingConverter(part).timing(later.find(RtNode), later.find(RtBuildList));
+    enum Flag { ByItself = 0x4, MovesBox = 0x4000 };
+    Cursor c = record.cursor();
+    OldAnimation animation;
+    animation.slide = slide;
+    animation.dimColor = c.u32();
+    const int flags = c.i32();
+    c.skip(4);
+    animation.delay = qMax(0, c.i32());
+    animation.order = c.u16();
+    c.skip(2);
+    animation.build = c.u8();
+    const int family = c.u8(), variant = c.u8();
+    animation.effect = (family + 1) << 8 | (variant + 1);
+    animation.after = c.u8();
+    animation.textUnit = c.u8();
+    animation.startsByItself = flags & ByItself;
+    // Objects of other programs have an entry, too, that says nothing.
+    animation.shape = animation.build || flags & MovesBox ? shape : 0;
+    return animation;
+}
+
+void writeTiming(Part &part, const Page &page, int number)
+{
+    const Record later = taggedRecord(page.record, "___PPT10"), tree = later.find(RtNode);
+    if (!tree) {
+        for (const auto &[shape, record] : part.animated)
+            part.all.oldAnimations.push_back(readOldAnimation(number, shape, record));
+        return;
+    }
+    const MarkupElement timing = TimingConverter(part).timing(tree, later.find(RtBuildList));
     if (!timing.name.isEmpty())
         part.w.raw(timing.write());
+}
+
+static void addOldAnimation(SlideTiming &timing, drawing::AbstractShape *shape, const OldAnimation &animation)
+{
+    constexpr int Appears = 0x0101, ByFirstLevel = 2, ByLastLevel = 6;
+    const EntryEffect *entry = findEntryEffect(animation.effect);
+    if (!entry && animation.effect != Appears)
+        return;
+    const AnimationPreset &preset = *findPreset(AnimationEffect::Entrance, entry ? entry->preset : 1);
+    const bool isBuilt = animation.build >= ByFirstLevel && animation.build <= ByLastLevel;
+    const auto build = isBuilt ? TextBuild(int(TextBuild::ByParagraph) + animation.build - ByFirstLevel) : TextBuild::AsOneObject;
+    static constexpr AnimationEffect::TextUnit units[] = { AnimationEffect::AllAtOnce, AnimationEffect::ByWord, AnimationEffect::ByLetter };
+    static constexpr AnimationEffect::AfterEffect afters[]
+        = { AnimationEffect::Stays, AnimationEffect::Dims, AnimationEffect::HidesOnNextClick, AnimationEffect::Hides };
+    for (const int id : addPreset(&timing, shape, preset, build)) {
+        AnimationEffect &effect = *timing.find(id);
+        if (entry)
+            setEntryVariant(&effect, *entry);
+        if (animation.startsByItself && effect.start() == AnimationEffect::OnClick) {
+            effect.setStart(AnimationEffect::AfterPrevious);
+            effect.setDelay(animation.delay);
+        }
+        if (animation.textUnit > 0 && animation.textUnit < int(std::size(units)))
+            effect.setTextUnit(units[animation.textUnit], 1);
+        if (animation.after > 0 && animation.after < int(std::size(afters))) {
+            constexpr int FirstOfScheme = 8;
+            const int scheme = int(animation.dimColor >> 24);
+            const uint32_t c = animation.dimColor;
+            setAfterEffect(&effect, afters[animation.after],
+                scheme < FirstOfScheme ? schemeColor(kSchemeNames[scheme])
+                                       : drawing::Color::fromRgb((c & 0xFF) << 16 | (c & 0xFF00) | (c >> 16 & 0xFF)));
+        }
+    }
+}
+
+void addOldAnimations(IPresentation *presentation, std::vector<OldAnimation> animations)
+{
+    if (animations.empty())
+        return;
+    std::stable_sort(animations.begin(), animations.end(), [](const OldAnimation &a, const OldAnimation &b) {
+        return std::tie(a.slide, a.order) < std::tie(b.slide, b.order);
+    });
+    const TransactionLockGuard lock(presentation->documentLayer(), true);
+    for (size_t i = 0; i < animations.size();) {
+        const int number = animations[i].slide;
+        ISlide *slide = presentation->slides()->item(number);
+        std::unique_ptr<SlideTiming> timing = slide ? std::make_unique<SlideTiming>(slide) : nullptr;
+        for (; i < animations.size() && animations[i].slide == number; ++i) {
+            drawing::AbstractShape *shape = timing ? slide->getShapeTree()->find(unsigned(animations[i].shape)) : nullptr;
+            if (shape && animations[i].shape)
+                addOldAnimation(*timing, shape, animations[i]);
+        }
+        if (timing)
+            timing->store();
+    }
 }
 
 }

@@ -1,9 +1,13 @@
 #pragma once
 #include "modules/pptreader/part.h"
 
+struct IPresentation;
+
 namespace ppt {
 
-/// What moves on a page whose shapes are written already: p:timing.
-void writeTiming(Part &part, const Page &page);
+/// What moves on a slide whose shapes are written already: p:timing. number: from 0.
+void writeTiming(Part &part, const Page &page, int number);
+/// Where that was told in the oldest way.
+void addOldAnimations(IPresentation *presentation, std::vector<OldAnimation> animations);
 
 }
