@@ -1,7 +1,7 @@
 #include "core/text/spelling/spell_checker.h"
 
 #include "core/base/ptr.h"
-#include "core/runtime/dirs.h"
+#include "core/text/spelling/language_files.h"
 #include "core/text/text_format.h"
 
 #include <QDir>
@@ -172,30 +172,10 @@ QStringList SpellChecker::languages() const
 
 QString SpellChecker::dictionaryName(int language) const
 {
-    if (language <= 0)
-        language = _zav_GetCurrentLanguage();
     const auto found = m_names.constFind(language);
     if (found != m_names.constEnd())
         return *found;
-    const QString locale = zrt::i18n::lcidToLocale(language);
-    const QString family = locale.section(QLatin1Char('_'), 0, 0);
-    // Unknown languages come as English, which they are not.
-    constexpr int Family = 0x3FF;
-    QString name;
-    if ((zrt::i18n::localeToLcid(locale) & Family) == (language & Family)) {
-        QStringList names = m_files.keys();
-        names.sort();
-        const QStringList wishes { locale, QLocale(family).name(), family };
-        for (const QString &wish : wishes) {
-            if (name.isEmpty() && names.contains(wish))
-                name = wish;
-        }
-        for (const QString &other : qAsConst(names)) {
-            if (name.isEmpty() && other.startsWith(family + QLatin1Char('_')))
-                name = other;
-        }
-    }
-    return *m_names.insert(language, name);
+    return *m_names.insert(language, bestForLanguage(language, m_files.keys()));
 }
 
 SpellChecker::Dictionary *SpellChecker::dictionary(int language)

@@ -151,9 +151,31 @@ SpellChecker::Mistake mistakeAtCaret()
     return selected.length && selected != mistake.range ? SpellChecker::Mistake() : mistake;
 }
 
-HRESULT replaceMistakeAtCaret(const QString &text)
+SpellChecker::Mistake wordAtCaret()
 {
-    const SpellChecker::Mistake mistake = mistakeAtCaret();
+    const drawing::TextFrameControl *edited = selection::editedText();
+    AbstractTextStream *text = edited ? edited->textFrame()->textstream() : nullptr;
+    if (!text)
+        return {};
+    const QString all = text->text();
+    const auto isLetter = [&all](int at) { return at >= 0 && at < all.size() && (all[at].isLetterOrNumber() || all[at].isMark()); };
+    TxBeanGCPRange word = selection::rangeIn(edited);
+    if (!word.length) {
+        int end = word.start;
+        while (isLetter(word.start - 1))
+            --word.start;
+        while (isLetter(end))
+            ++end;
+        word.length = end - word.start;
+    }
+    zbase::tv_stdptr<IKTextFont> font;
+    if (!word.length || FAILED(text->GetTextFontByIndex(text->LocateSpanGCP(word.start), 1, font.put(), nullptr)))
+        return {};
+    return { word, all.mid(word.start, word.length), int(font->GetPropA(Chp::Language, nullptr)) };
+}
+
+static HRESULT replaceAtCaret(const SpellChecker::Mistake &mistake, const QString &text)
+{
     if (mistake.word.isEmpty() || isActiveDocumentReadOnly())
         return E_FAIL;
     drawing::AbstractTextFrame *frame = selection::editedText()->textFrame();
@@ -165,16 +187,19 @@ HRESULT replaceMistakeAtCaret(const QString &text)
     return hr;
 }
 
+HRESULT replaceMistakeAtCaret(const QString &text) { return replaceAtCaret(mistakeAtCaret(), text); }
+HRESULT replaceWordAtCaret(const QString &text) { return replaceAtCaret(wordAtCaret(), text); }
+
 // ---- The commands ----
 
 namespace {
 
-enum Id : ULONG { CheckSpelling = 3040 };
+enum Id : ULONG { CheckSpelling = 3040, OpenThesaurus = 3062 };
 
 class KCommand_CheckSpelling final : public KCommandPresentation {
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        return runDialog(SpellingDialog, nullptr) ? S_OK : E_FAIL;
+        return runDialog(id == OpenThesaurus ? ThesaurusDialog : SpellingDialog, nullptr) ? S_OK : E_FAIL;
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
@@ -189,5 +214,6 @@ class KCommand_CheckSpelling final : public KCommandPresentation {
 CommandRows spellingCommands()
 {
     static KCommand_CheckSpelling check;
-    return { { CommandRow::Document, CheckSpelling, { StateEnabled, StateVisible }, &check } };
+    return { { CommandRow::Document, CheckSpelling, { StateEnabled, StateVisible }, &check },
+        { CommandRow::Document, OpenThesaurus, { StateEnabled, StateVisible }, &check } };
 }

@@ -13,6 +13,7 @@ CommandRows spellingCommands();
 constexpr int TextLanguageDialog = 20640;
 constexpr int SpellingDialog = 32802;
 constexpr int WordListsDialog = 20621;
+constexpr int ThesaurusDialog = 20643;
 
 /// Leads from mistake to mistake through the active presentation, once round from where the user is. Nothing else may
 /// change the presentation meanwhile.
@@ -41,6 +42,9 @@ private:
 /// The misspelled word that holds the caret or is selected in the edited text.
 SpellChecker::Mistake mistakeAtCaret();
 HRESULT replaceMistakeAtCaret(const QString &text);
+/// The word that holds the caret or is selected, right or wrong.
+SpellChecker::Mistake wordAtCaret();
+HRESULT replaceWordAtCaret(const QString &text);
 
 /// "German (Germany)" for a language's number.
 QString textLanguageName(int language);
