@@ -32,14 +32,16 @@ KxBulletsNumberingDlg::KxBulletsNumberingDlg(QWidget *parent)
     m_type->addItem(tr("Number"), TxNumberList);
     m_character->setEditable(true);
     m_character->lineEdit()->setMaxLength(1);
-    for (const char16_t character : u"\u2022\u25E6\u25CF\u25CB\u25AA\u25A0\u25A1\u2751\u2756\u27A2\u2192\u2713\u2605\u2013")
+    for (const char16_t character :
+        u"\u2022\u25E6\u25CF\u25CB\u25AA\u25A0\u25A1\u2751\u2756\u27A2\u2192\u2713\u2605\u2013")
         m_character->addItem(character ? QString(QChar(character)) : QStringLiteral("*"));
     // Styles are numbered without gaps.
     constexpr int MostStyles = 64;
     for (int style = 0; style < MostStyles; ++style) {
         const QString first = numberText(style, 1);
         if (!first.isEmpty() && m_style->findText(first + QLatin1Char(' '), Qt::MatchStartsWith) < 0)
-            m_style->addItem(first + QLatin1Char(' ') + numberText(style, 2) + QLatin1Char(' ') + numberText(style, 3), style);
+            m_style->addItem(
+                first + QLatin1Char(' ') + numberText(style, 2) + QLatin1Char(' ') + numberText(style, 3), style);
     }
     m_type->setMinimumContentsLength(28);
     m_first->setRange(1, 32767);
@@ -74,7 +76,8 @@ void KxBulletsNumberingDlg::showType()
     for (QWidget *widget : { static_cast<QWidget *>(m_styleLabel), static_cast<QWidget *>(m_style),
              static_cast<QWidget *>(m_firstLabel), static_cast<QWidget *>(m_first) })
         widget->setVisible(type == TxNumberList);
-    for (QWidget *widget : { static_cast<QWidget *>(m_character), static_cast<QWidget *>(m_size), static_cast<QWidget *>(m_color) })
+    for (QWidget *widget :
+        { static_cast<QWidget *>(m_character), static_cast<QWidget *>(m_size), static_cast<QWidget *>(m_color) })
         widget->setEnabled(type != TxNoList);
 }
 
@@ -85,13 +88,16 @@ HRESULT KxBulletsNumberingDlg::dialogUpdate()
         return E_FAIL;
     const TxListFormat now = txListOf(texts.first().get());
     const int wanted = userData() ? *static_cast<const int *>(userData()) : 0;
-    m_character->setEditText(now.type == TxBulletList && now.sign > 0 ? QString(QChar(now.sign)) : QStringLiteral("\u2022"));
+    m_character->setEditText(
+        now.type == TxBulletList && now.sign > 0 ? QString(QChar(now.sign)) : QStringLiteral("\u2022"));
     m_style->setCurrentIndex(qMax(0, m_style->findData(now.type == TxNumberList ? now.sign : 3)));
     m_first->setValue(now.first);
     m_size->setValue(double(now.size.value_or(1)) * 100);
     if (now.color)
         m_color->setCurrentColor(*now.color, false);
-    m_type->setCurrentIndex(m_type->findData(wanted ? wanted : now.type == TxPictureList ? int(TxBulletList) : now.type));
+    m_type->setCurrentIndex(m_type->findData(wanted ? wanted
+            : now.type == TxPictureList             ? int(TxBulletList)
+                                                    : now.type));
     showType();
     m_shown = format();
     m_shown.type = now.type;
@@ -105,7 +111,9 @@ TxListFormat KxBulletsNumberingDlg::format() const
     TxListFormat format;
     format.type = m_type->currentData().toInt();
     const QString character = m_character->currentText();
-    format.sign = format.type == TxNumberList ? m_style->currentData().toInt() : character.isEmpty() ? -1 : int(character.at(0).unicode());
+    format.sign = format.type == TxNumberList ? m_style->currentData().toInt()
+        : character.isEmpty()                 ? -1
+                                              : int(character.at(0).unicode());
     format.first = m_first->value();
     format.size = float(m_size->value() / 100);
     return format;

@@ -19,10 +19,10 @@
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/individual_shape.h"
-#include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/master_visitor.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layout.h"
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <QCoreApplication>
@@ -108,18 +108,22 @@ class SlidesFromFile final : public KCommandPresentation {
         const bool isOutline = id == FromOutline;
         const QString kinds = isOutline
             ? QCoreApplication::translate("vyn_vynuil", "Outlines (*.txt *.rtf *.docx *.docm)")
-            : QCoreApplication::translate("vyn_vynuil", "Presentations (*.pptx *.pptm *.ppsx *.ppsm *.potx *.potm *.ppt *.pps *.pot)");
-        const QString title = isOutline ? outlineTitle.text() : QCoreApplication::translate("vyn_vynuil", "Reuse Slides");
+            : QCoreApplication::translate(
+                "vyn_vynuil", "Presentations (*.pptx *.pptm *.ppsx *.ppsm *.potx *.potm *.ppt *.pps *.pot)");
+        const QString title =
+            isOutline ? outlineTitle.text() : QCoreApplication::translate("vyn_vynuil", "Reuse Slides");
         const QString path = askForFile(nullptr, title, { kinds, allFiles.text() + QLatin1String(" (*)") });
         if (path.isEmpty())
             return E_FAIL;
-        const HRESULT hr = insertBehindSelection(isOutline ? outlineStep.text() : title,
-            [&](IPresentation *presentation, int position) {
+        const HRESULT hr = insertBehindSelection(
+            isOutline ? outlineStep.text() : title, [&](IPresentation *presentation, int position) {
                 return (isOutline ? insertOutline : insertSlides)(path, presentation, position);
             });
         if (FAILED(hr))
-            KVApplication::getInstance()->showMessage(isOutline ? outlineFailure.text()
-                : QCoreApplication::translate("vyn_vynuil", "The slides of this file can't be read."), BoxWarning);
+            KVApplication::getInstance()->showMessage(isOutline
+                    ? outlineFailure.text()
+                    : QCoreApplication::translate("vyn_vynuil", "The slides of this file can't be read."),
+                BoxWarning);
         return hr;
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override

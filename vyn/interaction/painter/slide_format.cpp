@@ -109,7 +109,8 @@ private:
     SlideFmtPainterShareInfo *active()
     {
         const GlobalFilterMgr *tools = m_layerControl->getGlobalFilterMgr();
-        auto *info = tools ? dynamic_cast<SlideFmtPainterShareInfo *>(tools->getShareInfo(ShareSlideFormatPainter)) : nullptr;
+        auto *info =
+            tools ? dynamic_cast<SlideFmtPainterShareInfo *>(tools->getShareInfo(ShareSlideFormatPainter)) : nullptr;
         if (!info || !info->isActive())
             return nullptr;
         if (!m_info)
@@ -132,7 +133,8 @@ private:
         m_layerControl->hitTest(x, y, 0, &hit);
         PaneHit place;
         if (hit.kind != HitSlide || !hit.object
-            || FAILED(static_cast<IVynHitTestInfo *>(hit.object)->GetHitRecord(&place)) || place.part != PaneHit::OnSlide)
+            || FAILED(static_cast<IVynHitTestInfo *>(hit.object)->GetHitRecord(&place))
+            || place.part != PaneHit::OnSlide)
             return nullptr;
         return m_control->host().presentation->slides()->item(place.target - 1);
     }

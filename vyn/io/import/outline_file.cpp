@@ -23,7 +23,9 @@ int levelOfStyle(const QString &name)
     static const QRegularExpression heading(
         QStringLiteral("^\\s*heading ([1-9])"), QRegularExpression::CaseInsensitiveOption);
     const QRegularExpressionMatch match = heading.match(name);
-    return match.hasMatch() ? match.captured(1).toInt() - 1 : name.trimmed().compare("Title", Qt::CaseInsensitive) ? NoHeading : 0;
+    return match.hasMatch()                                    ? match.captured(1).toInt() - 1
+        : name.trimmed().compare("Title", Qt::CaseInsensitive) ? NoHeading
+                                                               : 0;
 }
 
 Lines readPlainText(const QByteArray &bytes)
@@ -71,15 +73,21 @@ void readRuns(xml::Reader &reader, QString &text)
 {
     for (xml::Children child(reader); child.next();) {
         switch (reader.name()) {
-        case "t"_x: text += reader.text(); break;
+        case "t"_x:
+            text += reader.text();
+            break;
         case "tab"_x:
-        case "br"_x: text += QLatin1Char(' '); break;
+        case "br"_x:
+            text += QLatin1Char(' ');
+            break;
         case "r"_x:
         case "hyperlink"_x:
         case "ins"_x:
         case "smartTag"_x:
         case "sdt"_x:
-        case "sdtContent"_x: readRuns(reader, text); break;
+        case "sdtContent"_x:
+            readRuns(reader, text);
+            break;
         }
     }
 }
@@ -202,7 +210,8 @@ private:
             ++m_at;
         const QByteArray word = m_bytes.mid(start, m_at - start);
         const int numberStart = m_at;
-        while (m_at < m_bytes.size() && (isdigit(uchar(m_bytes[m_at])) || (m_at == numberStart && m_bytes[m_at] == '-')))
+        while (
+            m_at < m_bytes.size() && (isdigit(uchar(m_bytes[m_at])) || (m_at == numberStart && m_bytes[m_at] == '-')))
             ++m_at;
         const int number = m_bytes.mid(numberStart, m_at - numberStart).toInt();
         if (m_at < m_bytes.size() && m_bytes[m_at] == ' ')
@@ -214,8 +223,9 @@ private:
         static const QHash<QByteArray, ushort> characters { { "tab", ' ' }, { "line", ' ' }, { "emdash", 0x2014 },
             { "endash", 0x2013 }, { "lquote", 0x2018 }, { "rquote", 0x2019 }, { "ldblquote", 0x201C },
             { "rdblquote", 0x201D }, { "bullet", 0x2022 } };
-        static const QList<QByteArray> withoutText { "fonttbl", "colortbl", "info", "pict", "object", "header", "headerl",
-            "headerr", "headerf", "footer", "footerl", "footerr", "footerf", "footnote", "listtext", "pntext" };
+        static const QList<QByteArray> withoutText { "fonttbl", "colortbl", "info", "pict", "object", "header",
+            "headerl", "headerr", "headerf", "footer", "footerl", "footerr", "footerf", "footnote", "listtext",
+            "pntext" };
         if (const ushort character = characters.value(word)) {
             add(QString(QChar(character)));
         } else if (withoutText.contains(word)) {
@@ -272,8 +282,8 @@ std::vector<OutlineLine> readOutlineFile(const QString &path)
             return {}; // nothing that people could read
         lines = bytes.startsWith("{\\rtf") ? RichText(bytes).read() : readPlainText(bytes);
     }
-    const bool hasHeadings = std::any_of(
-        lines.begin(), lines.end(), [](const OutlineLine &line) { return line.level != NoHeading && !line.text.trimmed().isEmpty(); });
+    const bool hasHeadings = std::any_of(lines.begin(), lines.end(),
+        [](const OutlineLine &line) { return line.level != NoHeading && !line.text.trimmed().isEmpty(); });
     Lines outline;
     for (OutlineLine &line : lines) {
         line.text = line.text.simplified();

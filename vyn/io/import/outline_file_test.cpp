@@ -26,9 +26,11 @@ TEST(OutlineFile, LinesAndHeadings)
     } cases[] = {
         { "\tA\r\n\t\t\tdeep\n\n\tcaf\xE9\nB", "0A|1deep|1caf\xC3\xA9|0B|" },
         { "\xEF\xBB\xBF\xC3\xA4", "0\xC3\xA4|" },
-        { "{\\rtf1\\ansicpg1251{\\fonttbl{\\f0 Arial;}}{\\stylesheet{\\s0 Normal;}{\\s1\\b heading 1;}{\\s2 Heading 2;}}"
+        { "{\\rtf1\\ansicpg1251{\\fonttbl{\\f0 Arial;}}{\\stylesheet{\\s0 Normal;}{\\s1\\b heading 1;}{\\s2 Heading "
+          "2;}}"
           "\\pard\\s1 \\'c0\\{\\b b\\}\\par\\pard plain\\par{\\*\\x no}\\pard\\s2 \\uc2\\u8364??{\\b 5} \\emdash\\par}",
-            "0\xD0\x90{b}|1\xE2\x82\xAC" "5 \xE2\x80\x94|" },
+            "0\xD0\x90{b}|1\xE2\x82\xAC"
+            "5 \xE2\x80\x94|" },
         { "{\\rtf1 one\\par two}", "0one|0two|" },
         { "", "" },
         { "{\\rtf1\\bin99999999 {{{\\'", "" },
@@ -41,16 +43,20 @@ TEST(OutlineFile, HeadingsOfPackages)
 {
     const QByteArray start = " xmlns:w='http://schemas.openxmlformats.org/wordprocessingml/2006/main'>";
     const auto paragraph = [](const QByteArray &style, const QByteArray &text) -> QByteArray {
-        return "<w:p><w:pPr><w:pStyle w:val='" + style + "'/></w:pPr><w:r><w:t>" + text + "</w:t></w:r><w:r><w:tab/><w:t>!</w:t></w:r></w:p>";
+        return "<w:p><w:pPr><w:pStyle w:val='" + style + "'/></w:pPr><w:r><w:t>" + text
+            + "</w:t></w:r><w:r><w:tab/><w:t>!</w:t></w:r></w:p>";
     };
     QTemporaryDir folder;
     QFile file(folder.filePath("a.docx"));
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));
     opc::PackageWriter writer(&file);
     writer.add("word/styles.xml", "text/xml",
-        QByteArray("<w:styles") + start + "<w:style w:styleId='a1'><w:name w:val='heading 1'/></w:style><w:style w:styleId='a2'><w:name w:val='heading 2'/></w:style></w:styles>");
+        QByteArray("<w:styles") + start
+            + "<w:style w:styleId='a1'><w:name w:val='heading 1'/></w:style><w:style w:styleId='a2'><w:name "
+              "w:val='heading 2'/></w:style></w:styles>");
     writer.add("word/document.xml", "text/xml",
-        QByteArray("<w:document") + start + "<w:body>" + paragraph("a1", "One") + paragraph("", "more") + paragraph("a2", "Two") + "</w:body></w:document>");
+        QByteArray("<w:document") + start + "<w:body>" + paragraph("a1", "One") + paragraph("", "more")
+            + paragraph("a2", "Two") + "</w:body></w:document>");
     ASSERT_TRUE(writer.finish());
     file.close();
     const auto lines = readOutlineFile(folder.filePath("a.docx"));

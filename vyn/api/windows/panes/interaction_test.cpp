@@ -349,7 +349,8 @@ TEST_F(InteractionTest, shapesOverTheEditedTextAreClicked)
     drawing::AbstractShape *above = nullptr;
     {
         KTransToolGuard step(&presentation->undo(), u"add");
-        const std::unique_ptr<drawing::KDynamicShapeFactory> factory(shapes->getShapeTree()->createDynamicShapeFactory());
+        const std::unique_ptr<drawing::KDynamicShapeFactory> factory(
+            shapes->getShapeTree()->createDynamicShapeFactory());
         above = factory->createNormalShape(drawing::ShapeRect, false);
         above->setFill(drawing::Fill(drawing::Color::fromRgb(0x00FF00)));
         shapes->visualOf(above)->setAnchorRect(place.adjusted(600, 600, -600, -600));
