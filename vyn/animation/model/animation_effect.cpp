@@ -471,3 +471,15 @@ void AnimationEffect::setPath(const QPainterPath &path)
         motion->unset("ptsTypes");
     }
 }
+
+bool AnimationEffect::isPathLocked() const
+{
+    const MarkupElement *motion = markup().find("p:animMotion");
+    return motion && motion->is("pathEditMode", "fixed");
+}
+
+void AnimationEffect::setPathLocked(bool on)
+{
+    if (MarkupElement *motion = markup().find("p:animMotion"))
+        motion->set("pathEditMode", on ? "fixed" : "relative");
+}

@@ -90,6 +90,9 @@ public:
     /// The way of a motion path from where the shape lies, in parts of the slide. Empty for other effects.
     QPainterPath path() const;
     void setPath(const QPainterPath &path);
+    /// It stays where it is on the slide when its shape is moved.
+    bool isPathLocked() const;
+    void setPathLocked(bool on);
 
     friend bool operator==(const AnimationEffect &a, const AnimationEffect &b)
     {

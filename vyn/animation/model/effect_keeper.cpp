@@ -37,6 +37,29 @@ public:
             timing.store();
     }
 
+    bool hasLockedPath(ISlideBase *slide, unsigned shape) override
+    {
+        if (!timingMarkup(slide))
+            return false;
+        const auto timing = timingOf(slide);
+        return std::any_of(timing->sequences.begin(), timing->sequences.end(), [shape](const EffectSequence &sequence) {
+            return std::any_of(sequence.effects.begin(), sequence.effects.end(),
+                [shape](const AnimationEffect &effect) { return effect.target().shape == shape && effect.isPathLocked(); });
+        });
+    }
+
+    void shapeMoved(ISlideBase *slide, unsigned shape, const QPointF &by) override
+    {
+        SlideTiming timing(slide);
+        for (EffectSequence &sequence : timing.sequences) {
+            for (AnimationEffect &effect : sequence.effects) {
+                if (effect.target().shape == shape && effect.isPathLocked())
+                    effect.setPath(effect.path().translated(-by));
+            }
+        }
+        timing.store();
+    }
+
     bool followsText(ISlideBase *slide, unsigned shape) override
     {
         if (!timingMarkup(slide))

@@ -20,7 +20,8 @@ namespace {
 enum Id : ULONG {
     EditPoints = 5001, Open = 5002, Close = 5003, Reverse = 5004,
     AddPoint = 5005, DeleteSegment = 5006, SegmentType = 5007, DeletePoint = 5008, PointType = 5009,
-    DrawLine = 5010, DrawCurve = 5011, DrawFreeform = 5012, DrawScribble = 5013,
+    DrawLine = 5010, ///< and the other tools after it
+    DrawLineByModify = 5014, DrawLineByRebuild = 5023,
 };
 
 /// Of the selected effects, or all paths of the selected shapes.
@@ -125,13 +126,14 @@ private:
 
 class KEzuPathCreationCommand final : public KCommandPresentation {
 public:
-    explicit KEzuPathCreationCommand(PathDrawing::Tool tool)
-        : m_tool(tool)
+    explicit KEzuPathCreationCommand(animations::Others others)
+        : m_others(others)
     {
     }
-    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        animations::drawPath(m_tool, animations::Others::Stay);
+        const ULONG first = id >= DrawLineByRebuild ? DrawLineByRebuild : id >= DrawLineByModify ? DrawLineByModify : DrawLine;
+        animations::drawPath(PathDrawing::Line + int(id - first), m_others);
         return S_OK;
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
@@ -141,7 +143,7 @@ public:
     }
 
 private:
-    const PathDrawing::Tool m_tool;
+    const animations::Others m_others;
 };
 
 /// path: twips of the slide. From where the shape lies, in parts of the slide; each of several goes it from its own place.
@@ -203,13 +205,16 @@ CommandRows motionPathCommands()
     static KEzuPathEditPointCommand points;
     static PointCommand addPoint(EffectMarks::AddPoint), deleteSegment(EffectMarks::RemoveSegment), curve(EffectMarks::CurveSegment),
         deletePoint(EffectMarks::RemovePoint), smooth(EffectMarks::SmoothPoint);
-    static KEzuPathCreationCommand line(PathDrawing::Line), drawnCurve(PathDrawing::Curve), freeform(PathDrawing::Freeform),
-        scribble(PathDrawing::Scribble);
+    static KEzuPathCreationCommand add(animations::Others::Stay), replace(animations::Others::Go);
     CommandRows rows;
     const std::pair<ULONG, ICommandHandle *> commands[] = { { EditPoints, &points }, { Open, &open }, { Close, &close }, { Reverse, &reverse },
-        { AddPoint, &addPoint }, { DeleteSegment, &deleteSegment }, { SegmentType, &curve }, { DeletePoint, &deletePoint }, { PointType, &smooth },
-        { DrawLine, &line }, { DrawCurve, &drawnCurve }, { DrawFreeform, &freeform }, { DrawScribble, &scribble } };
+        { AddPoint, &addPoint }, { DeleteSegment, &deleteSegment }, { SegmentType, &curve }, { DeletePoint, &deletePoint }, { PointType, &smooth } };
     for (const auto &command : commands)
         rows.push_back({ CommandRow::Document, command.first, { StateEnabled, StateChecked }, command.second });
+    for (int tool = 0; tool < PathDrawing::Scribble; ++tool) {
+        rows.push_back({ CommandRow::Document, DrawLine + ULONG(tool), { StateEnabled }, &add });
+        rows.push_back({ CommandRow::Document, DrawLineByModify + ULONG(tool), { StateEnabled }, &add });
+        rows.push_back({ CommandRow::Document, DrawLineByRebuild + ULONG(tool), { StateEnabled }, &replace });
+    }
     return rows;
 }

@@ -21,6 +21,8 @@ struct EffectMarks {
     /// They were selected alone, so keys are theirs.
     bool (*haveKeys)() = nullptr;
     void (*openOptions)() = nullptr;
+    /// At a point of the screen.
+    std::function<void(const QPoint &at)> openMenu {};
 
     /// The path that is edited point by point; 0: none.
     int edited = 0;

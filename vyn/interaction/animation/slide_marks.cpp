@@ -404,6 +404,11 @@ HRESULT SlideMarks::press(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPoi
 
 HRESULT SlideMarks::showMenu(const QPointF &pane)
 {
+    const EffectMarks &marks = EffectMarks::get();
+    if (marks.openMenu && tagAt(toDevice().map(slide()->mapFromParent(pane)))) {
+        marks.openMenu(QCursor::pos());
+        return S_OK;
+    }
     return SUCCEEDED(showPopupMenu(m_control, pane.x(), pane.y(), u"Motion Path Popup Menu")) ? S_OK : NotHandled;
 }
 

@@ -1,6 +1,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 
 #include "core/drawing/api_factory.h"
+#include "core/drawing/shape_place.h"
 #include "core/layer/change_hints.h"
 #include "core/layer/data_change.h"
 #include "vyn/model/document/animation_keeper.h"
@@ -14,6 +15,7 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_resize.h"
 
 using drawing::AbstractShape;
 using zbase::tv_stdptr;
@@ -160,6 +162,21 @@ void VynShapeTree::onLayerAfterRemoveModel(AbstractModel *model)
     ShapeTree::onLayerAfterRemoveModel(model);
 }
 
+/// On the page, in EMU.
+static QPointF centreOf(const AbstractShape &shape)
+{
+    return drawing::parentToPage(shape).map(drawing::placeOf(shape).center());
+}
+
+void VynShapeTree::onLayerBeforeModelChange(AbstractModel *model, unsigned hints)
+{
+    const bool isOwnChange = hints & ChangeHint::Anchor && animationKeeper() && m_slide && !isTransactionExecuting();
+    const auto *shape = isOwnChange ? dynamic_cast<AbstractShape *>(model) : nullptr;
+    if (shape && !m_formerPlaces.contains(shape->id()) && animationKeeper()->hasLockedPath(m_slide, shape->id()))
+        m_formerPlaces.insert(shape->id(), centreOf(*shape));
+    ShapeTree::onLayerBeforeModelChange(model, hints);
+}
+
 void VynShapeTree::onLayerAfterModelChanged(AbstractModel *model, unsigned hints)
 {
     VynDocumentLayer *document = getDocumentLayer(this);
@@ -171,6 +188,13 @@ void VynShapeTree::onLayerAfterModelChanged(AbstractModel *model, unsigned hints
             follower->notifyModelChanged(hints);
     }
     auto *shape = dynamic_cast<AbstractShape *>(model);
+    if (shape && hints & ChangeHint::Anchor && m_formerPlaces.contains(shape->id())) {
+        constexpr double EmuPerTwip = 635;
+        const QPointF way = (centreOf(*shape) - m_formerPlaces.take(shape->id())) / EmuPerTwip;
+        const QSizeF size = slideSize(presentation);
+        if (!way.isNull() && !size.isEmpty())
+            animationKeeper()->shapeMoved(m_slide, shape->id(), { way.x() / size.width(), way.y() / size.height() });
+    }
     if (shape && hints & ChangeHint::Anchor && document && document->host() && !isTransactionExecuting()
         && !duringTransactionGenerativeProcess())
         document->host()->shapeChanged(shape);

@@ -38,6 +38,7 @@ public:
     void beforeInsertModelInTransaction(AbstractModel *parent, AbstractModel *model, int index) override;
     void onLayerBeforeRemoveModel(AbstractModel *parent, AbstractModel *model, int index) override;
     void onLayerAfterRemoveModel(AbstractModel *model) override;
+    void onLayerBeforeModelChange(AbstractModel *model, unsigned hints) override;
     void onLayerAfterModelChanged(AbstractModel *model, unsigned hints) override;
 
 private:
@@ -45,6 +46,7 @@ private:
     Shape *place(Shape *shape, int index);
 
     ISlideBase *m_slide = nullptr;
+    QHash<unsigned, QPointF> m_formerPlaces; ///< of shapes that are being moved away from their locked paths; EMU
     std::unique_ptr<drawing::ShapeTreeApiFactory> m_apiFactory; ///< made on first request
 };
 

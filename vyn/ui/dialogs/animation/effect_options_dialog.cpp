@@ -262,6 +262,15 @@ void KxVynAnimationOptionsDlg::buildSettings(QFormLayout *form)
         form->addRow(tr("Gro&ws:"), growth);
     }
     }
+    if (common(0, [](const AnimationEffect &effect) { return effect.kind(); }) == AnimationEffect::MotionPath) {
+        auto *box = new KComboBox(this);
+        box->addItems({ tr("Unlocked"), tr("Locked") });
+        box->setCurrentIndex(common(-1, [](const AnimationEffect &effect) { return int(effect.isPathLocked()); }));
+        connect(box, QOverload<int>::of(&QComboBox::activated), this, [this](int index) {
+            m_writes[PathLock] = [index](AnimationEffect &effect) { effect.setPathLocked(index); };
+        });
+        form->addRow(tr("Pat&h:"), box);
+    }
     const bool isTimed = common(Mixed, [](const AnimationEffect &effect) { return effect.duration() > 2 ? 1.0 : 0.0; }) == 1;
     if (!isTimed)
         return;

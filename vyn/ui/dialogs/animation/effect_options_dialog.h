@@ -27,7 +27,7 @@ public:
 private:
     using Write = std::function<void(AnimationEffect &)>;
     /// In the order in which they are carried out.
-    enum Setting { Variant, Option, Growing, SmoothStart, SmoothEnd, TurnsBack, Sound, After, Start, Delay, Speed, Repeats, Letters, LetterDelay };
+    enum Setting { Variant, Option, PathLock, Growing, SmoothStart, SmoothEnd, TurnsBack, Sound, After, Start, Delay, Speed, Repeats, Letters, LetterDelay };
 
     void buildEffects(QWidget *page);
     void buildSettings(QFormLayout *form);

@@ -108,6 +108,7 @@ KxVynCustomAnimationTp::KxVynCustomAnimationTp(KxMainWindow *window, QWidget *pa
         m_effects->setProperty("keepsOthers", true);
     build();
     connectControls();
+    EffectMarks::get().openMenu = [this](const QPoint &at) { openMenu({ at, QSize(1, 1) }); };
     if (IKAppIdleSvr *idle = KApplication::idleSvr())
         idle->add(this, true);
     refresh();
@@ -116,6 +117,7 @@ KxVynCustomAnimationTp::KxVynCustomAnimationTp(KxMainWindow *window, QWidget *pa
 KxVynCustomAnimationTp::~KxVynCustomAnimationTp()
 {
     EffectMarks::get().areShown = false;
+    EffectMarks::get().openMenu = nullptr;
 }
 
 void KxVynCustomAnimationTp::build()
@@ -353,6 +355,18 @@ void KxVynCustomAnimationTp::openProperty()
         return;
     }
     QMenu menu(this);
+    auto *oneOf = new QActionGroup(&menu);
+    const int locked = animations::common(-1, [](const AnimationEffect &effect) { return int(effect.isPathLocked()); });
+    for (const bool isLocked : { false, true }) {
+        QAction *action = oneOf->addAction(isLocked ? tr("&Locked") : tr("&Unlocked"));
+        action->setCheckable(true);
+        action->setChecked(locked == int(isLocked));
+        connect(action, &QAction::triggered, this, [this, isLocked] {
+            change([isLocked](AnimationEffect &effect) { effect.setPathLocked(isLocked); }, false);
+        });
+        menu.addAction(action);
+    }
+    menu.addSeparator();
     for (const char *name : { "EditMotionPathPoints", "OpenMotionPath", "CloseMotionPath", "ReverseMotionPathDirection" }) {
         KCommand *command = m_window->commands()->command(QString::fromLatin1(name));
         if (!command)

@@ -3,6 +3,7 @@
 #include "core/app/widgets/combo_box.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_visual.h"
+#include "core/store/trans_guard.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/api/interfaces/panes.h"
 #include "vyn/commands/animations/animations.h"
@@ -11,6 +12,7 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_resize.h"
 #include "vyn/shell/window/window_for_tests.h"
 #include "vyn/ui/dialogs/animation/effect_options_dialog.h"
 #include "vyn/ui/panes/animation/effect_list.h"
@@ -208,4 +210,25 @@ TEST_F(AnimationPaneTest, optionsChangeWhatWasEditedAndNothingElse)
     ASSERT_EQ(timing.sequences.size(), 2u);
     EXPECT_EQ(timing.sequences[1].effects.size(), 2u);
     EXPECT_EQ(timing.sequences[1].trigger, slide->getShapeTree()->childAt(0)->id());
+}
+
+TEST_F(AnimationPaneTest, lockedPathsStayWhereTheyAre)
+{
+    drawing::ShapeVisual *title = slide->getShapeTree()->childAt(0)->getActiveShapeVisual();
+    const auto startAfterMove = [&](bool locks) {
+        SlideTiming timing(slide);
+        timing.sequences[0].effects[3].setPathLocked(locks);
+        timing.store();
+        KTransToolGuard step(&second->undo(), u"Move");
+        title->setAnchorRect(title->getAnchorRect().translated(720, -360));
+        step.done = 1;
+        return QPointF(SlideTiming(slide).sequences[0].effects[3].path().elementAt(0));
+    };
+    EXPECT_EQ(startAfterMove(false), QPointF());
+    const QPointF start = startAfterMove(true);
+    const QSizeF page = slideSize(second->coreDocument());
+    EXPECT_NEAR(start.x(), -720 / page.width(), 1e-4);
+    EXPECT_NEAR(start.y(), 360 / page.height(), 1e-4);
+    second->undo().Undo(0, 1);
+    EXPECT_EQ(QPointF(SlideTiming(slide).sequences[0].effects[3].path().elementAt(0)), QPointF());
 }
