@@ -250,10 +250,8 @@ static QByteArray colorIn(const Node &series)
 {
     for (const char *path : { "c:spPr/a:solidFill", "c:spPr/a:ln/a:solidFill", "c:marker/c:spPr/a:solidFill" }) {
         const Node *fill = series.find(path);
-        if (fill && !fill->children().empty()) {
-            const QByteArray markup = fill->children().front()->toMarkup();
-            return markup.mid(markup.indexOf("?>") + 2).trimmed();
-        }
+        if (fill && !fill->children().empty())
+            return fill->children().front()->toFragment();
     }
     return {};
 }

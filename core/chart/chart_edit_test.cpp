@@ -55,7 +55,7 @@ TEST(ChartEdit, valuesAndNamesSurviveEveryChangeOfType)
                 EXPECT_TRUE(findAxis(*root, int64_t(id->attribute("val").toDouble()))) << kind.name;
         }
     }
-    EXPECT_EQ(QStringLiteral("Sales & more"), plainText(root->find("c:chart/c:title/c:tx/c:rich/a:p")->toMarkup().mid(56)));
+    EXPECT_EQ(QStringLiteral("Sales & more"), plainText(root->find("c:chart/c:title/c:tx/c:rich/a:p")->toFragment()));
 }
 
 TEST(ChartEdit, followsItsCells)

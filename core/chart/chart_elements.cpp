@@ -563,8 +563,7 @@ void applyStyle(Node &root, int number)
                     color = color || !at || !at->find(path) || at->find(path)->children().empty() ? color : at->find(path)->children().front().get();
                 if (!color)
                     continue;
-                QByteArray markup = color->toMarkup();
-                markup = markup.mid(markup.indexOf("?>") + 2).trimmed();
+                const QByteArray markup = color->toFragment();
                 const auto with = [&markup](const QByteArray &change) {
                     const int end = markup.lastIndexOf("</"), empty = markup.lastIndexOf("/>");
                     const QByteArray name = markup.mid(1, markup.indexOf(' ') - 1);

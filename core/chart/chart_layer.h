@@ -2,9 +2,12 @@
 // A chart on a page: its markup, from which all is painted, and the workbook behind it.
 #include "core/chart/chart_scene.h"
 #include "core/chart/workbook.h"
+#include "core/drawing/inner_look.h"
 #include "core/drawing/shape_face.h"
 #include "core/layer/layer.h"
 #include "core/layer/model.h"
+
+struct IKBlipAtom;
 
 namespace chart {
 
@@ -12,7 +15,7 @@ class Node;
 
 /// Changes belong into a transaction, which undo takes back whole. Nothing that a file held gets lost: what nobody
 /// changes is written back as it was.
-class KCTChartLayer final : public AbstractAtomModel, public DefaultLayer, public drawing::IShapeContent {
+class KCTChartLayer final : public AbstractAtomModel, public DefaultLayer, public drawing::IShapeContent, public drawing::IInnerLook {
 public:
     KCTChartLayer();
 
@@ -22,6 +25,17 @@ public:
     AbstractModel *cloneContent(drawing::AbstractShape *host) override;
 
     drawing::AbstractShape *frame() const;
+
+    /// In the window that the user works in. Part::None when the chart as a whole is meant.
+    PartRef selectedElement() const;
+
+    // Looks of elements: what shows, be it said by the element or chosen by itself. A null value goes back to that.
+    drawing::Fill fillOf(const PartRef &element) const;
+    void setFill(const PartRef &element, const drawing::Fill &fill);
+    drawing::Outline lineOf(const PartRef &element) const;
+    void setLine(const PartRef &element, const drawing::Outline &line);
+    drawing::EffectList effectsOf(const PartRef &element) const;
+    void setEffects(const PartRef &element, const drawing::EffectList &effects);
 
     const QByteArray &markup() const;
     void setMarkup(const QByteArray &markup);
@@ -44,6 +58,16 @@ public:
     void setParts(const zav::RawParts &parts);
 
 private:
+    drawing::Fill innerFill() const override { return fillOf(selectedElement()); }
+    void setInnerFill(const drawing::Fill &fill) override { setFill(selectedElement(), fill); }
+    drawing::Outline innerLine() const override { return lineOf(selectedElement()); }
+    void setInnerLine(const drawing::Outline &line) override { setLine(selectedElement(), line); }
+    drawing::EffectList innerEffects() const override { return effectsOf(selectedElement()); }
+    void setInnerEffects(const drawing::EffectList &effects) override { setEffects(selectedElement(), effects); }
+    const SceneItem *itemOf(const PartRef &element) const;
+    /// The relationship that leads from the chart to that picture, made when there is none.
+    QString relate(const IKBlipAtom *picture);
+
     const zav::RawParts::Part *chartPart() const;
     const zav::RawParts::Part *workbookPart() const;
     void replacePart(const QString &owner, const zav::RawParts::Part &with);

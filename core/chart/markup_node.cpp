@@ -211,6 +211,13 @@ QByteArray Node::toMarkup() const
     return out;
 }
 
+QByteArray Node::toFragment() const
+{
+    QByteArray out;
+    write(out);
+    return out;
+}
+
 QString Node::attribute(const char *name) const
 {
     for (const auto &[known, value] : m_attributes) {

@@ -18,7 +18,10 @@ public:
     }
     /// Null when the markup is broken.
     static std::unique_ptr<Node> parse(const QByteArray &markup);
+    /// A whole document.
     QByteArray toMarkup() const;
+    /// The element alone; its prefixes are declared by whoever takes it.
+    QByteArray toFragment() const;
 
     const QByteArray &name() const { return m_name; }
     void rename(const QByteArray &name) { m_name = name; }

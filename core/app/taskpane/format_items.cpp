@@ -4,6 +4,7 @@
 #include "core/drawing/dl_values.h"
 #include "core/drawing/effect_format_imp.h"
 #include "core/drawing/format_imp.h"
+#include "core/drawing/inner_look.h"
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/text_face.h"
 #include "core/edit/drawing_session.h"
@@ -28,6 +29,12 @@ zbase::tv_stdptr<IKTextRange> textOf(AbstractShape *shape)
     if (shape && shape->hasTextFrame() && SUCCEEDED(shape->GetTextFrame(frame.put())) && frame)
         frame->GetTextRange(range.put());
     return range;
+}
+
+/// An element of a chart stands for the chart that it is selected in.
+IInnerLook *innerLook(const AbstractShape *shape)
+{
+    return shape ? dynamic_cast<IInnerLook *>(shape->getGraphicData()) : nullptr;
 }
 
 }
@@ -80,6 +87,8 @@ Fill KFormatItem::fill() const
         const Fill fill = font ? font->GetTextFill() : Fill();
         return fill.isNull() ? Fill(Color(Color::Text1)) : fill;
     }
+    if (const IInnerLook *inner = innerLook(m_shape))
+        return inner->innerFill();
     return m_shape->isBackgroundFillUsed() ? Fill(FillBackground) : Imp_Helper::GetFillFormatImp(m_shape)->_getFill(m_shape);
 }
 
@@ -87,6 +96,8 @@ void KFormatItem::setFill(const Fill &fill) const
 {
     if (m_text)
         return setFont([&](IKTextFont *font) { font->SetTextFill(fill); });
+    if (IInnerLook *inner = innerLook(m_shape))
+        return inner->setInnerFill(fill);
     if (m_shape->isBackgroundFillUsed() != (fill.type() == FillBackground))
         m_shape->setBackgroundFillUsed(fill.type() == FillBackground);
     m_shape->setFill(fill);
@@ -108,6 +119,8 @@ Outline KFormatItem::line() const
         const auto font = this->font();
         return font ? font->GetTextOutline() : Outline();
     }
+    if (const IInnerLook *inner = innerLook(m_shape))
+        return inner->innerLine();
     return Imp_Helper::GetLineFormatImp(m_shape)->_getLine(m_shape);
 }
 
@@ -115,6 +128,8 @@ void KFormatItem::setLine(const Outline &line) const
 {
     if (m_text)
         return setFont([&](IKTextFont *font) { font->SetTextOutline(line); });
+    if (IInnerLook *inner = innerLook(m_shape))
+        return inner->setInnerLine(line);
     m_shape->setOutline(line);
     m_shape->notifyModelChanged(ChangeHint::Outline);
 }
@@ -125,6 +140,8 @@ EffectList KFormatItem::effects() const
         const auto font = this->font();
         return font ? font->GetTextEffects() : EffectList();
     }
+    if (const IInnerLook *inner = innerLook(m_shape))
+        return inner->innerEffects();
     return getShapeEffectListImp(m_shape)->_getEffects(m_shape);
 }
 
@@ -132,6 +149,8 @@ void KFormatItem::setEffects(const EffectList &effects) const
 {
     if (m_text)
         return setFont([&](IKTextFont *font) { font->SetTextEffects(effects); });
+    if (IInnerLook *inner = innerLook(m_shape))
+        return inner->setInnerEffects(effects);
     m_shape->setEffects(effects);
     m_shape->notifyModelChanged(ChangeHint::Effects);
 }

@@ -8,5 +8,4 @@
         return E_NOTIMPL;                                                                                              \
     }
 
-HRESULT createChart(IKCoreObject *, drawing::AbstractShape *, oldapi::ZavChart **) NOT_WRITTEN_YET
 HRESULT createOleFormat(IKCoreObject *, drawing::AbstractShape *, oldapi::ZavOLEFormat **) NOT_WRITTEN_YET

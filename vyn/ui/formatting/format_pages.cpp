@@ -1,6 +1,7 @@
 #include "vyn/ui/formatting/format_pages.h"
 
 #include "core/app/application/application.h"
+#include "vyn/ui/formatting/chart_groups.h"
 #include "vyn/ui/formatting/fill_group.h"
 
 KxVynFormatOption::KxVynFormatOption(QWidget *pane, FormatOptionType type)
@@ -29,6 +30,7 @@ KxFormatProperty *KxVynFormatOption::createProperty(FormatPropertyType type)
     case FormatPropertyFillLine: property = new KxVynFormatProperty_FillAndLine(this); break;
     case FormatPropertySize: property = new KxVynFormatProperty_SizePro(this); break;
     case FormatPropertyPicture: property = new KxVynFormatProperty_Picture(this); break;
+    case FormatPropertyChart: property = new KxVynFormatProperty_Chart(this); break;
     case FormatPropertyBackground: property = new KxFormatProperty_Background(this); break;
     default: return KxFormatOption::createProperty(type);
     }

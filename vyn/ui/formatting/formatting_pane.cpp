@@ -11,6 +11,7 @@
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_base.h"
+#include "vyn/ui/formatting/chart_groups.h"
 #include "vyn/ui/formatting/fill_group.h"
 #include "vyn/ui/formatting/format_pages.h"
 #include "vyn/ui/formatting/position_group.h"
@@ -21,9 +22,19 @@ namespace {
 
 const KCommandRegistration<KxVynFormatCommand, KxMainWindow> formatCommand(u"KxVynFormatCommand");
 
+struct FormatFactory final : IFormatFactory {
+    void addGroups(KxFormattingTp *pane, KxFormatProperty *property) override
+    {
+        if (auto *chart = qobject_cast<KxVynFormatProperty_Chart *>(property))
+            chart->addChartGroups(pane);
+        else
+            IFormatFactory::addGroups(pane, property);
+    }
+};
+
 IFormatFactory *formatFactory()
 {
-    static IFormatFactory factory;
+    static FormatFactory factory;
     return &factory;
 }
 
@@ -89,9 +100,8 @@ void KxVynTpFormatting::buildPages()
     const std::vector<FormatPropertyType> text { FormatPropertyFillLine, FormatPropertyEffects, FormatPropertyTextBox };
     const std::pair<FormatOptionType, std::vector<FormatPropertyType>> pages[] = {
         { FormatOptionShape, shape },
-        { FormatOptionChart, shape },
+        { FormatOptionChart, { FormatPropertyFillLine, FormatPropertyChart, FormatPropertySize } },
         { FormatOptionText, text },
-        { FormatOptionChartText, text },
         { FormatOptionBackground, { FormatPropertyBackground } },
     };
     for (const auto &[type, properties] : pages) {
@@ -117,6 +127,14 @@ void KxVynTpFormatting::buildBackgroundButtons()
     buttonRow()->addStretch();
 }
 
+bool KxVynTpFormatting::_refreshFormatTypes()
+{
+    // Each element of a chart has groups of its own.
+    const chart::PartRef element = charts::element();
+    const bool isOther = std::exchange(m_element, element) != element;
+    return KxFormattingTp::_refreshFormatTypes() || isOther;
+}
+
 bool KxVynTpFormatting::_updateUi()
 {
     if (options().isEmpty())
@@ -136,6 +154,8 @@ HRESULT KxVynTpFormatting::QueryContent(const GUID &id, FormatPropertyType type,
         *out = new KxVynFormatGroupContent_Fill(this);
     else if (id == FormatContent::Position)
         *out = new KxVynFormatGroupContent_Position(this);
+    else if (KxFormatGroupContent *group = createChartGroup(this, id))
+        *out = group;
     else
         return KxFormattingTp::QueryContent(id, type, out);
     return S_OK;

@@ -1,5 +1,6 @@
 #pragma once
 #include "core/app/taskpane/format_pane.h"
+#include "vyn/commands/charts/charts.h"
 
 class QPushButton;
 
@@ -19,6 +20,7 @@ public:
 
     bool taskpaneUpdate(IUnknown *environment, IUnknown *object) override;
     FormatTypes _gatherFormatTypes() override;
+    bool _refreshFormatTypes() override;
     bool _updateUi() override;
     KxFormatOption *_createOption(FormatOptionType type) override;
     HRESULT QueryContent(const GUID &id, FormatPropertyType type, KxFormatGroupContent **out) override;
@@ -32,4 +34,5 @@ private:
     void buildPages();
     void buildBackgroundButtons();
     QPushButton *m_reset = nullptr;
+    chart::PartRef m_element;
 };

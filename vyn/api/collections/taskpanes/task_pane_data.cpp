@@ -2,6 +2,7 @@
 
 #include "core/app/taskpane/core_task_panes.h"
 #include "core/app/taskpane/format_items.h"
+#include "core/chart/chart_layer.h"
 #include "core/drawing/shape.h"
 #include "vyn/api/presentation/presentation.h"
 #include "vyn/api/windows/document/document_window.h"
@@ -11,7 +12,7 @@
 bool TaskPaneData::Subject::operator==(const Subject &other) const
 {
     return pane == other.pane && document == other.document && slide == other.slide && changes == other.changes
-        && shapes == other.shapes;
+        && shapes == other.shapes && element == other.element;
 }
 
 void TaskPaneData::refresh()
@@ -31,6 +32,10 @@ void TaskPaneData::refresh()
         shapes = KFormatItems::selectedRange(application);
         for (const drawing::AbstractShape *shape : KFormatItems::of(shapes.get(), false, false).shapes())
             subject.shapes.append(shape);
+        if (subject.shapes.size() == 1) {
+            if (const chart::KCTChartLayer *chart = chart::chartOf(static_cast<const drawing::AbstractShape *>(subject.shapes.first())))
+                subject.element = chart->selectedElement();
+        }
     }
     if (subject == m_subject)
         return;

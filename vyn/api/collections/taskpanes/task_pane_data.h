@@ -1,4 +1,6 @@
 #pragma once
+#include "core/chart/chart_scene.h"
+
 #include <QList>
 
 class KVMainWindow;
@@ -22,6 +24,7 @@ private:
         const void *pane = nullptr, *document = nullptr, *slide = nullptr;
         int changes = 0;
         QList<const void *> shapes;
+        chart::PartRef element; ///< of a chart that is the only shape
         bool operator==(const Subject &other) const;
     };
     KVMainWindow *m_window;

@@ -1,0 +1,140 @@
+// Looks of a chart's elements as values, for everybody who formats shapes.
+#include "core/chart/chart_edit.h"
+#include "core/chart/chart_layer.h"
+#include "core/chart/chart_view.h"
+#include "core/drawing/blip.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/shape.h"
+#include "core/markup/dml.h"
+
+using namespace drawing;
+
+namespace chart {
+
+PartRef KCTChartLayer::selectedElement() const
+{
+    auto *self = const_cast<KCTChartLayer *>(this);
+    AbstractContext *context = self->getActiveContext();
+    auto *control = context ? dynamic_cast<KCTChartLayerControl *>(self->getLayerControl(context)) : nullptr;
+    return control ? control->selectedElement() : PartRef();
+}
+
+const SceneItem *KCTChartLayer::itemOf(const PartRef &element) const
+{
+    constexpr double EmuPerTwip = 635;
+    const PartRef wanted = element.part == Part::None ? PartRef { Part::ChartArea } : element;
+    const QSizeF size = frame() ? frame()->extents() / EmuPerTwip : QSizeF(8000, 5000);
+    const auto shown = scene(size);
+    for (const SceneItem &item : shown->items) {
+        if (item.of.part == wanted.part && (wanted.series < 0 || item.of.series == wanted.series)
+            && (wanted.point < 0 || item.of.point == wanted.point || item.of.point < 0) && (!wanted.axis || item.of.axis == wanted.axis))
+            return &item;
+    }
+    return nullptr;
+}
+
+Fill KCTChartLayer::fillOf(const PartRef &element) const
+{
+    const SceneItem *item = itemOf(element);
+    return item && !item->fill.isNull() ? item->fill : Fill(Fill::No);
+}
+
+Outline KCTChartLayer::lineOf(const PartRef &element) const
+{
+    const SceneItem *item = itemOf(element);
+    Outline line = item ? item->line : Outline();
+    if (line.fill().isNull())
+        line.setFill(Fill::No);
+    return line;
+}
+
+EffectList KCTChartLayer::effectsOf(const PartRef &element) const
+{
+    const SceneItem *item = itemOf(element);
+    return item ? item->effects : EffectList();
+}
+
+QString KCTChartLayer::relate(const IKBlipAtom *picture)
+{
+    static const QHash<int, const char *> types = { { BlipPng, "png" }, { BlipJpeg, "jpeg" }, { BlipGif, "gif" }, { BlipBmp, "bmp" }, { BlipTiff, "tiff" } };
+    const zav::RawParts::Part *chart = chartPart();
+    const zbase::ByteSourcePtr bytes = picture ? const_cast<IKBlipAtom *>(picture)->source() : nullptr;
+    const char *type = picture ? types.value(const_cast<IKBlipAtom *>(picture)->type()) : nullptr;
+    if (!chart || !bytes || !type)
+        return {};
+    const QString begin = chart->owner + QLatin1Char('#');
+    QStringList taken;
+    for (const zav::RawParts::Part &part : parts().parts()) {
+        if (!part.owner.startsWith(begin))
+            continue;
+        if (part.bytes == bytes)
+            return part.owner.mid(begin.size());
+        taken.append(part.owner.mid(begin.size()));
+    }
+    QString id;
+    for (int number = 1; id.isEmpty() || taken.contains(id); ++number)
+        id = QStringLiteral("rId%1").arg(number);
+    replacePart(begin + id, { begin + id, QStringLiteral("http://schemas.openxmlformats.org/officeDocument/2006/relationships/image"),
+        QLatin1String("image/") + QLatin1String(type),
+        zbase::byteSource(bytes->read(), QStringLiteral("ppt/media/image1.") + QLatin1String(type)) });
+    return id;
+}
+
+/// What the writers of shapes make of a value, without their declarations.
+template <class Write> static QByteArray markupOf(Write &&write)
+{
+    xml::Writer out;
+    dml::WriteContext c { out };
+    out.start("a:x");
+    write(c);
+    const QByteArray all = out.finish();
+    const int begin = all.indexOf("<a:x>") + 5, end = all.lastIndexOf("</a:x>");
+    return end < begin ? QByteArray() : all.mid(begin, end - begin);
+}
+
+void KCTChartLayer::setFill(const PartRef &element, const Fill &fill)
+{
+    const std::unique_ptr<Node> root = tree();
+    Node *node = elementOf(*root, element, true);
+    if (!node || fill.type() == FillBackground || fill.type() == FillGroup)
+        return;
+    QByteArray markup = fill.isNull() ? QByteArray() : markupOf([&](dml::WriteContext &c) { dml::writeFill(c, fill); });
+    const int picture = markup.indexOf("r:embed=\"");
+    if (picture >= 0) {
+        const int begin = picture + 9, end = markup.indexOf('"', begin);
+        const QString id = relate(fill.blip().blipAtom());
+        if (id.isEmpty())
+            return;
+        markup.replace(begin, end - begin, id.toLatin1());
+    }
+    chart::setFill(*node, markup);
+    setMarkup(root->toMarkup());
+}
+
+void KCTChartLayer::setLine(const PartRef &element, const Outline &line)
+{
+    const std::unique_ptr<Node> root = tree();
+    Node *node = elementOf(*root, element, true);
+    if (!node)
+        return;
+    chart::setLine(*node, line.isNull() ? QByteArray() : markupOf([&](dml::WriteContext &c) { dml::writeOutline(c, "a:ln", line); }));
+    setMarkup(root->toMarkup());
+}
+
+void KCTChartLayer::setEffects(const PartRef &element, const EffectList &effects)
+{
+    const std::unique_ptr<Node> root = tree();
+    Node *node = elementOf(*root, element, true);
+    if (!node)
+        return;
+    const QByteArray markup = effects.isNull() ? QByteArray() : markupOf([&](dml::WriteContext &c) { dml::writeEffects(c, effects); });
+    const std::unique_ptr<Node> fresh = markup.isEmpty() ? nullptr
+                                                         : Node::parse("<a:x xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\">" + markup + "</a:x>");
+    Node *look = node->make("c:spPr");
+    look->remove("a:effectLst");
+    if (fresh && !fresh->children().empty())
+        look->put(fresh->take(fresh->children().front().get()));
+    setMarkup(root->toMarkup());
+}
+
+}

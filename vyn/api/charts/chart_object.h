@@ -1,0 +1,236 @@
+#pragma once
+// What all automation objects of charts share. Each stands for an element of the chart's markup and finds it anew with
+// every call, so it works again when undoing brings the element back.
+#include "core/api/chart.h"
+#include "core/api/chart_enums.h"
+#include "core/api/chart_formats.h"
+#include "core/base/strings.h"
+#include "core/base/variant.h"
+#include "core/chart/chart_edit.h"
+#include "core/chart/chart_layer.h"
+#include "core/drawing/shape.h"
+#include "core/layer/object.h"
+#include "vyn/api/framework/api_call.h"
+#include "vyn/api/framework/made_items.h"
+#include "vyn/api/framework/property.h"
+#include "vyn/api/interfaces/chart.h"
+
+/// The chart as it is, for looking only. Valid until somebody asks for another one.
+const chart::Node &shownTree(const chart::KCTChartLayer *chart);
+
+/// Points and their labels can be asked before they say anything of their own: then they answer what all of them do.
+inline chart::Node *findPart(const chart::Node &root, const chart::PartRef &part, bool make)
+{
+    chart::Node *own = chart::elementOf(root, part, make);
+    const bool isOne = part.point >= 0 && (part.part == chart::Part::Series || part.part == chart::Part::Labels);
+    return own || !isOne ? own : chart::elementOf(root, { part.part, part.series });
+}
+
+/// Words of files and numbers of scripts for the same choice.
+struct ChartWord {
+    const char *word;
+    int number;
+};
+
+template <class Base> class KChartObject : public Base {
+public:
+    void init(IKCoreObject *parent, chart::KCTChartLayer *chart, const chart::PartRef &part = {})
+    {
+        m_chart = chart;
+        m_part = part;
+        this->_Create(parent ? parent->GetApplication() : nullptr, parent);
+    }
+    BOOL IsObjectValid() override { return element() != nullptr; }
+
+protected:
+    /// Null once it was deleted.
+    chart::KCTChartLayer *chart() const { return documentOf(m_chart.get()) ? m_chart.get() : nullptr; }
+    const chart::PartRef &part() const { return m_part; }
+    virtual chart::Node *find(const chart::Node &root, bool make) const { return findPart(root, m_part, make); }
+    /// Null when the element is gone.
+    const chart::Node *element() const { return chart() ? find(shownTree(chart()), false) : nullptr; }
+    /// Undo steps are called after it.
+    virtual const char *apiName() const = 0;
+
+    template <class T, class Get> HRESULT read(T *result, Get &&get) const
+    {
+        if (!result)
+            return E_INVALIDARG;
+        const chart::Node *element = this->element();
+        if (!element)
+            return E_ACCESSDENIED;
+        *result = get(*element);
+        return S_OK;
+    }
+    /// change: HRESULT (Node &element, Node &root). One undo step.
+    template <class Change> HRESULT change(const char *method, Change &&change)
+    {
+        if (!element())
+            return E_ACCESSDENIED;
+        return apiCall(this, documentOf(m_chart.get()), apiName(), method, [&] {
+            const std::unique_ptr<chart::Node> root = m_chart->tree();
+            chart::Node *element = find(*root, true);
+            const HRESULT hr = element ? change(*element, *root) : E_ACCESSDENIED;
+            if (SUCCEEDED(hr))
+                m_chart->setMarkup(root->toMarkup());
+            return hr;
+        });
+    }
+
+    // Most members are one value of the element.
+    HRESULT readFlag(VARIANT_BOOL *result, const char *path, bool missing) const
+    {
+        return read(result, [&](const chart::Node &e) { return e.flag(path, missing) ? VARIANT_TRUE : VARIANT_FALSE; });
+    }
+    HRESULT writeFlag(const char *method, const char *path, VARIANT_BOOL value)
+    {
+        return change(method, [&](chart::Node &e, chart::Node &) { return e.set(path, value != 0), S_OK; });
+    }
+    template <class T> HRESULT readNumber(T *result, const char *path, double missing) const
+    {
+        return read(result, [&](const chart::Node &e) { return T(e.number(path, missing)); });
+    }
+    HRESULT writeNumber(const char *method, const char *path, double value, double least, double most)
+    {
+        if (!(value >= least && value <= most))
+            return E_INVALIDARG;
+        return change(method, [&](chart::Node &e, chart::Node &) { return e.set(path, value), S_OK; });
+    }
+    template <class T, size_t Count> HRESULT readWord(T *result, const char *path, const ChartWord (&words)[Count], const char *missing) const
+    {
+        return read(result, [&](const chart::Node &e) {
+            const QString value = e.value(path, QString::fromLatin1(missing));
+            for (const ChartWord &word : words) {
+                if (value == QLatin1String(word.word))
+                    return T(word.number);
+            }
+            return T(words[0].number);
+        });
+    }
+    template <size_t Count> HRESULT writeWord(const char *method, const char *path, const ChartWord (&words)[Count], int value)
+    {
+        for (const ChartWord &word : words) {
+            if (word.number == value)
+                return change(method, [&](chart::Node &e, chart::Node &) { return e.set(path, word.word), S_OK; });
+        }
+        return E_INVALIDARG;
+    }
+
+private:
+    ObjectRef<chart::KCTChartLayer> m_chart;
+    chart::PartRef m_part;
+};
+
+#define CHART_FLAG(Name, path, missing)                                                                                \
+    HRESULT get_##Name(VARIANT_BOOL *result) override { return this->readFlag(result, path, missing); }                \
+    HRESULT put_##Name(VARIANT_BOOL value) override { return this->writeFlag(#Name, path, value); }
+#define CHART_NUMBER(Type, Name, path, missing, least, most)                                                           \
+    HRESULT get_##Name(Type *result) override { return this->readNumber(result, path, missing); }                      \
+    HRESULT put_##Name(Type value) override { return this->writeNumber(#Name, path, double(value), least, most); }
+#define CHART_WORD(Type, Name, path, words, missing)                                                                   \
+    HRESULT get_##Name(Type *result) override { return this->readWord(result, path, words, missing); }                 \
+    HRESULT put_##Name(Type value) override { return this->writeWord(#Name, path, words, int(value)); }
+/// Members that no chart of this program has.
+#define CHART_NOTHING(Type, Name)                                                                                      \
+    HRESULT get_##Name(Type *) override { return E_NOTIMPL; }                                                          \
+    HRESULT put_##Name(Type) override { return E_NOTIMPL; }
+#define CHART_INTERFACES(Class, Face)                                                                                  \
+    Z_MAP_BEGIN(Class)                                                                                                 \
+    Z_ITEM(vynoldapi::Face)                                                                                            \
+    Z_ITEM(IKCoreObject)                                                                                               \
+    Z_MAP_END                                                                                                          \
+public:                                                                                                                \
+    const char *apiName() const override { return #Face; }
+
+/// A new object with one reference for the caller.
+template <class Object, class I, class... Arguments> HRESULT createChartObject(I **out, const Arguments &...arguments)
+{
+    if (!out)
+        return E_INVALIDARG;
+    auto *object = zbase::KComObject<Object>::create();
+    object->init(arguments...);
+    *out = object;
+    return S_OK;
+}
+
+HRESULT giveVariant(VARIANT *result, const KVariant &value);
+HRESULT giveText(BSTR *result, const QString &text);
+KVariant arrayOf(const std::vector<KVariant> &values);
+/// Of an array, or the number itself.
+std::vector<double> numbersOf(const VARIANT &value);
+
+// Formats and places that every element has.
+HRESULT createChartFormat(IKCoreObject *parent, chart::KCTChartLayer *chart, const chart::PartRef &part, oldapi::ZavChartFormat **out);
+HRESULT createChartFill(IKCoreObject *parent, chart::KCTChartLayer *chart, const chart::PartRef &part, oldapi::ZavChartFillFormat **out);
+HRESULT createChartBorder(IKCoreObject *parent, chart::KCTChartLayer *chart, const chart::PartRef &part, oldapi::ZavChartBorder **out);
+HRESULT createChartFont(IKCoreObject *parent, chart::KCTChartLayer *chart, const chart::PartRef &part, oldapi::ZavChartFont **out);
+HRESULT createChartCharacters(IKCoreObject *parent, chart::KCTChartLayer *chart, const chart::PartRef &part, int start, int length,
+    oldapi::ZavChartCharacters **out);
+/// Points.
+QRectF placeOfPart(const chart::KCTChartLayer *chart, const chart::PartRef &part);
+HRESULT movePart(chart::Node &element, const chart::KCTChartLayer *chart, const QRectF &place);
+HRESULT selectPart(chart::KCTChartLayer *chart, const chart::PartRef &part);
+
+/// An element that is seen: it has a place and a look.
+template <class I> class KChartPart : public KChartObject<KCoreObject<I>> {
+public:
+    uint32_t GetApiObjectCode() override { return I::ObjectKind; }
+    HRESULT Select(VARIANT *result) override
+    {
+        if (result)
+            giveVariant(result, true);
+        return this->element() ? selectPart(this->chart(), this->part()) : E_ACCESSDENIED;
+    }
+    HRESULT get_Border(oldapi::ZavChartBorder **result) override { return createChartBorder(this, this->chart(), this->part(), result); }
+    HRESULT ClearFormats() override
+    {
+        return this->change("ClearFormats", [](chart::Node &e, chart::Node &) {
+            e.remove("c:spPr");
+            e.remove("c:txPr");
+            return S_OK;
+        });
+    }
+    HRESULT get_Fill(oldapi::ZavChartFillFormat **result) override { return createChartFill(this, this->chart(), this->part(), result); }
+    HRESULT get_Format(oldapi::ZavChartFormat **result) override { return createChartFormat(this, this->chart(), this->part(), result); }
+    HRESULT Delete(VARIANT *result) override
+    {
+        if (result)
+            giveVariant(result, true);
+        return this->change("Delete", [this](chart::Node &, chart::Node &root) { return chart::removeElement(root, this->part()) ? S_OK : E_FAIL; });
+    }
+#define PLACE(Name, getter, setter)                                                                                    \
+    HRESULT get_##Name(double *result) override                                                                        \
+    {                                                                                                                  \
+        return this->read(result, [this](const chart::Node &) { return placeOfPart(this->chart(), this->part()).getter(); });                                                         \
+    }                                                                                                                  \
+    HRESULT put_##Name(double value) override                                                                          \
+    {                                                                                                                  \
+        if (!std::isfinite(value))                                                                                     \
+            return E_INVALIDARG;                                                                                       \
+        return this->change(#Name, [&](chart::Node &e, chart::Node &) {                                                \
+            QRectF place = placeOfPart(this->chart(), this->part());                                                   \
+            place.setter(value);                                                                                       \
+            return movePart(e, this->chart(), place);                                                                  \
+        });                                                                                                            \
+    }
+    PLACE(Left, left, moveLeft)
+    PLACE(Top, top, moveTop)
+    PLACE(Width, width, setWidth)
+    PLACE(Height, height, setHeight)
+#undef PLACE
+    HRESULT get_Name(BSTR *result) override
+    {
+        return this->element() ? giveText(result, chart::nameOf(shownTree(this->chart()), this->part())) : E_ACCESSDENIED;
+    }
+    HRESULT get_Visible(VARIANT_BOOL *result) override
+    {
+        return this->read(result, [](const chart::Node &e) { return e.flag("c:delete") ? VARIANT_FALSE : VARIANT_TRUE; });
+    }
+};
+
+// Who makes which object. `index`: missing gives the whole collection.
+HRESULT chartSeries(IKCoreObject *parent, chart::KCTChartLayer *chart, const VARIANT &index, int group, IKCoreObject **out);
+/// With those that are hidden.
+HRESULT allChartSeries(IKCoreObject *parent, chart::KCTChartLayer *chart, const VARIANT &index, IKCoreObject **out);
+HRESULT chartGroups(IKCoreObject *parent, chart::KCTChartLayer *chart, const VARIANT &index, IKCoreObject **out);
+HRESULT chartAxes(IKCoreObject *parent, chart::KCTChartLayer *chart, const VARIANT &type, int group, IKCoreObject **out);

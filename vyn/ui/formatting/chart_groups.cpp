@@ -1,0 +1,416 @@
+#include "vyn/ui/formatting/chart_groups.h"
+
+#include "core/app/taskpane/format_fields.h"
+#include "core/chart/chart_layer.h"
+#include "core/drawing/format_imp.h"
+#include "core/markup/dml.h"
+#include "core/runtime/number_format.h"
+#include "vyn/commands/charts/charts.h"
+
+using namespace chart;
+using F = KFormatField;
+
+namespace {
+
+constexpr GUID kText = guidFromName("FormatContent::ChartText"), kAxis = guidFromName("FormatContent::ChartAxis"),
+               kSeries = guidFromName("FormatContent::ChartSeries"), kLabels = guidFromName("FormatContent::ChartLabels"),
+               kLegend = guidFromName("FormatContent::ChartLegend");
+enum Bit : uint64_t { TextGroup = uint64_t(1) << 40, AxisGroup = uint64_t(1) << 41, SeriesGroup = uint64_t(1) << 42, LabelsGroup = uint64_t(1) << 43,
+    LegendGroup = uint64_t(1) << 44 };
+
+using Get = QVariant (*)(const Node &element, const Node &root);
+using Set = void (*)(Node &element, Node &root, const QVariant &value);
+
+/// A value of the selected element's markup.
+F field(const char *label, F::Kind kind, Get get, Set set, double min = 0, double max = 100, const QStringList &choices = {})
+{
+    return { label, kind,
+        [get](const KFormatItem &) {
+            const Node *root = charts::shown();
+            const Node *element = root ? elementOf(*root, charts::element()) : nullptr;
+            return element ? get(*element, *root) : QVariant();
+        },
+        [set](const KFormatItem &item, const QVariant &value) {
+            KCTChartLayer *chart = chartOf(item.shape());
+            const std::unique_ptr<Node> root = chart ? chart->tree() : nullptr;
+            Node *element = root ? elementOf(*root, charts::element(), true) : nullptr;
+            if (!element)
+                return;
+            set(*element, *root, value);
+            chart->setMarkup(root->toMarkup());
+        },
+        min, max, choices };
+}
+
+QString words(const char *text)
+{
+    return KxFormattingTp::tr(text);
+}
+
+// ------------------------------------------------------------------------------------------------------------------ text
+
+/// The first format of an element's words that says something about an attribute; else that of the whole chart.
+QString attributeOf(const Node &element, const Node &root, const char *name)
+{
+    for (const Node *from : { &element, &root }) {
+        const std::unique_ptr<Node> copy = from->clone();
+        for (const Node *format : runFormats(*copy)) {
+            if (!format->attribute(name).isEmpty())
+                return format->attribute(name);
+        }
+    }
+    return {};
+}
+
+void setAttribute(Node &element, const char *name, const QString &value)
+{
+    for (Node *format : runFormats(element))
+        format->setAttribute(name, value);
+}
+
+template <const char *Name> F toggle(const char *label)
+{
+    return field(label, F::Check, [](const Node &element, const Node &root) { return QVariant(attributeOf(element, root, Name) == QLatin1String("1")); },
+        [](Node &element, Node &, const QVariant &value) { setAttribute(element, Name, value.toBool() ? QStringLiteral("1") : QStringLiteral("0")); });
+}
+constexpr char kBold[] = "b", kItalic[] = "i";
+
+std::vector<F> textFields()
+{
+    return {
+        field(QT_TR_NOOP("&Text"), F::Text,
+            [](const Node &element, const Node &) {
+                const Node *rich = element.find("c:tx/c:rich");
+                QByteArray markup;
+                for (const Node *paragraph : rich ? rich->all("a:p") : std::vector<Node *>())
+                    markup += paragraph->toFragment();
+                return QVariant(plainText(markup).replace(QLatin1Char('\n'), QLatin1Char(' ')));
+            },
+            [](Node &element, Node &root, const QVariant &value) {
+                const PartRef part = charts::element();
+                if (part.part == Part::Title)
+                    setTitle(*root.make("c:chart"), value.toString());
+                else if (part.part == Part::AxisTitle && findAxis(root, part.axis))
+                    setTitle(*findAxis(root, part.axis), value.toString());
+                Q_UNUSED(element)
+            }),
+        field(QT_TR_NOOP("&Font"), F::Text,
+            [](const Node &element, const Node &) {
+                const std::unique_ptr<Node> copy = element.clone();
+                for (const Node *format : runFormats(*copy)) {
+                    if (const Node *latin = format->find("a:latin"))
+                        return QVariant(latin->attribute("typeface"));
+                }
+                return QVariant(QString());
+            },
+            [](Node &element, Node &, const QVariant &value) {
+                for (Node *format : runFormats(element)) {
+                    format->remove("a:latin");
+                    if (!value.toString().trimmed().isEmpty())
+                        format->make("a:latin")->setAttribute("typeface", value.toString().trimmed());
+                }
+            }),
+        field(QT_TR_NOOP("&Size"), F::Number,
+            [](const Node &element, const Node &root) {
+                const double size = attributeOf(element, root, "sz").toDouble();
+                return size > 0 ? QVariant(size / 100) : QVariant();
+            },
+            [](Node &element, Node &, const QVariant &value) { setAttribute(element, "sz", QString::number(qRound(value.toDouble() * 100))); }, 1, 400),
+        toggle<kBold>(QT_TR_NOOP("&Bold")),
+        toggle<kItalic>(QT_TR_NOOP("&Italic")),
+        field(QT_TR_NOOP("&Color"), F::Color,
+            [](const Node &element, const Node &root) {
+                for (const Node *from : { &element, &root }) {
+                    const std::unique_ptr<Node> copy = from->clone();
+                    for (const Node *format : runFormats(*copy)) {
+                        const Node *fill = format->find("a:solidFill");
+                        if (!fill)
+                            continue;
+                        const QByteArray markup = "<a:x xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\">" + fill->toFragment() + "</a:x>";
+                        xml::Reader reader(markup);
+                        if (!reader.readRoot())
+                            continue;
+                        for (xml::Children child(reader); child.next();) {
+                            dml::ReadContext c { reader };
+                            return QVariant::fromValue(dml::readColorInside(c));
+                        }
+                    }
+                }
+                return QVariant::fromValue(drawing::Color(drawing::Color::Text1));
+            },
+            [](Node &element, Node &, const QVariant &value) {
+                xml::Writer out;
+                dml::WriteContext c { out };
+                out.start("a:solidFill");
+                dml::writeColor(c, value.value<drawing::Color>());
+                const QByteArray markup = out.finish();
+                const QByteArray fill = markup.mid(markup.indexOf("<a:solidFill"));
+                for (Node *format : runFormats(element)) {
+                    const std::unique_ptr<Node> fresh = Node::parse("<a:x xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\">" + fill + "</a:x>");
+                    for (const char *name : { "a:noFill", "a:solidFill", "a:gradFill", "a:blipFill", "a:pattFill", "a:grpFill" })
+                        format->remove(name);
+                    if (fresh && !fresh->children().empty())
+                        format->put(fresh->take(fresh->children().front().get()));
+                }
+            }),
+    };
+}
+
+// ------------------------------------------------------------------------------------------------------------------ axes
+
+QString shownNumber(const Node &axis, const char *path)
+{
+    return axis.find(path) ? currentLocale().toString(axis.number(path), 'g', 12) : words(QT_TR_NOOP("Auto"));
+}
+
+/// Anything but a number leaves it to the program.
+void storeNumber(Node &axis, const char *path, const QString &text, bool aboveZero = false)
+{
+    bool good = false;
+    const double number = currentLocale().toDouble(text.trimmed(), &good);
+    if (good && (!aboveZero || number > 0))
+        axis.set(path, number);
+    else if (const char *slash = strchr(path, '/'))
+        axis.make(QByteArray(path, int(slash - path)).constData())->remove(slash + 1);
+    else
+        axis.remove(path);
+}
+
+template <const char *Path, bool AboveZero = false> F bound(const char *label)
+{
+    return field(label, F::Text, [](const Node &axis, const Node &) { return axis.is("c:valAx") || axis.is("c:dateAx") ? QVariant(shownNumber(axis, Path)) : QVariant(); },
+        [](Node &axis, Node &, const QVariant &value) {
+            if (!axis.is("c:catAx") && !axis.is("c:serAx"))
+                storeNumber(axis, Path, value.toString(), AboveZero);
+        });
+}
+constexpr char kMin[] = "c:scaling/c:min", kMax[] = "c:scaling/c:max", kMajor[] = "c:majorUnit", kMinor[] = "c:minorUnit";
+
+/// One of the words that files know.
+template <const char *Path, size_t Count> QVariant wordIndex(const Node &node, const char *const (&list)[Count], const char *missing)
+{
+    const QString value = node.value(Path, QString::fromLatin1(missing));
+    for (size_t i = 0; i < Count; ++i) {
+        if (value == QLatin1String(list[i]))
+            return int(i);
+    }
+    return {};
+}
+constexpr const char *kTicks[] = { "none", "in", "out", "cross" }, *kLabelPlaces[] = { "nextTo", "high", "low", "none" };
+constexpr char kMajorTicks[] = "c:majorTickMark", kMinorTicks[] = "c:minorTickMark", kLabelPlace[] = "c:tickLblPos";
+
+std::vector<F> axisFields()
+{
+    const QStringList ticks { words(QT_TR_NOOP("None")), words(QT_TR_NOOP("Inside")), words(QT_TR_NOOP("Outside")), words(QT_TR_NOOP("Cross")) };
+    return {
+        bound<kMin>(QT_TR_NOOP("Mi&nimum")),
+        bound<kMax>(QT_TR_NOOP("Ma&ximum")),
+        bound<kMajor, true>(QT_TR_NOOP("&Major unit")),
+        bound<kMinor, true>(QT_TR_NOOP("Min&or unit")),
+        field(QT_TR_NOOP("&Logarithmic scale"), F::Check, [](const Node &axis, const Node &) { return QVariant(bool(axis.find("c:scaling/c:logBase"))); },
+            [](Node &axis, Node &, const QVariant &value) {
+                axis.make("c:scaling")->remove("c:logBase");
+                if (value.toBool() && axis.is("c:valAx"))
+                    axis.set("c:scaling/c:logBase", 10);
+            }),
+        field(QT_TR_NOOP("Values in &reverse order"), F::Check,
+            [](const Node &axis, const Node &) { return QVariant(axis.value("c:scaling/c:orientation") == QLatin1String("maxMin")); },
+            [](Node &axis, Node &, const QVariant &value) { axis.set("c:scaling/c:orientation", value.toBool() ? "maxMin" : "minMax"); }),
+        field(QT_TR_NOOP("Major &ticks"), F::Choice, [](const Node &axis, const Node &) { return wordIndex<kMajorTicks>(axis, kTicks, "cross"); },
+            [](Node &axis, Node &, const QVariant &value) { axis.set(kMajorTicks, kTicks[qBound(0, value.toInt(), 3)]); }, 0, 0, ticks),
+        field(QT_TR_NOOP("Minor tic&ks"), F::Choice, [](const Node &axis, const Node &) { return wordIndex<kMinorTicks>(axis, kTicks, "cross"); },
+            [](Node &axis, Node &, const QVariant &value) { axis.set(kMinorTicks, kTicks[qBound(0, value.toInt(), 3)]); }, 0, 0, ticks),
+        field(QT_TR_NOOP("L&abels"), F::Choice, [](const Node &axis, const Node &) { return wordIndex<kLabelPlace>(axis, kLabelPlaces, "nextTo"); },
+            [](Node &axis, Node &, const QVariant &value) { axis.set(kLabelPlace, kLabelPlaces[qBound(0, value.toInt(), 3)]); }, 0, 0,
+            { words(QT_TR_NOOP("Next to Axis")), words(QT_TR_NOOP("High")), words(QT_TR_NOOP("Low")), words(QT_TR_NOOP("None")) }),
+        field(QT_TR_NOOP("Number &format"), F::Text,
+            [](const Node &axis, const Node &) {
+                const Node *format = axis.find("c:numFmt");
+                return QVariant(format ? format->attribute("formatCode") : QStringLiteral("General"));
+            },
+            [](Node &axis, Node &, const QVariant &value) {
+                Node *format = axis.make("c:numFmt");
+                const QString code = value.toString().trimmed();
+                format->setAttribute("formatCode", code.isEmpty() ? QStringLiteral("General") : code);
+                format->setAttribute("sourceLinked", code.isEmpty() ? "1" : "0");
+            }),
+    };
+}
+
+// ---------------------------------------------------------------------------------------------------------------- series
+
+/// What all series of a group share.
+template <const char *Path> F ofGroup(const char *label, double missing, double min, double max)
+{
+    static double usual;
+    usual = missing;
+    return field(label, F::Number,
+        [](const Node &, const Node &root) {
+            const Node *series = findSeries(root, charts::element().series);
+            const Node *group = series ? groupOf(root, series) : nullptr;
+            return group ? QVariant(group->number(Path, usual)) : QVariant();
+        },
+        [](Node &, Node &root, const QVariant &value) {
+            const Node *series = findSeries(root, charts::element().series);
+            Node *group = series ? groupOf(root, series) : nullptr;
+            const QByteArray path = Path, name = group ? group->name() : QByteArray();
+            const bool fits = path == "c:gapWidth" ? name.startsWith("c:bar") || name == "c:ofPieChart" : path == "c:overlap" ? name == "c:barChart"
+                : path == "c:holeSize" ? name == "c:doughnutChart"
+                                       : name == "c:pieChart" || name == "c:doughnutChart";
+            if (fits)
+                group->set(Path, value.toInt());
+        },
+        min, max);
+}
+constexpr char kGap[] = "c:gapWidth", kOverlap[] = "c:overlap", kHole[] = "c:holeSize", kAngle[] = "c:firstSliceAng";
+
+std::vector<F> seriesFields()
+{
+    constexpr static const char *markers[] = { "auto", "none", "circle", "square", "diamond", "triangle", "x", "star", "plus", "dash", "dot" };
+    return {
+        ofGroup<kOverlap>(QT_TR_NOOP("Series &overlap (%)"), 0, -100, 100),
+        ofGroup<kGap>(QT_TR_NOOP("&Gap width (%)"), 150, 0, 500),
+        field(QT_TR_NOOP("On &secondary axis"), F::Check,
+            [](const Node &, const Node &root) {
+                const Node *series = findSeries(root, charts::element().series), *group = series ? groupOf(root, series) : nullptr;
+                const Node *axis = axisOf(root, ValueAxis, true);
+                for (const Node *id : group && axis ? group->all("c:axId") : std::vector<Node *>()) {
+                    if (id->attribute("val") == axis->value("c:axId"))
+                        return QVariant(true);
+                }
+                return QVariant(false);
+            },
+            [](Node &, Node &root, const QVariant &value) {
+                const int index = charts::element().series;
+                const Node *series = findSeries(root, index), *group = series ? groupOf(root, series) : nullptr;
+                if (group && !group->all("c:axId").empty())
+                    changeSeriesType(root, index, typeOfGroup(*group), value.toBool());
+            }),
+        field(QT_TR_NOOP("S&moothed line"), F::Check, [](const Node &, const Node &root) {
+                const Node *series = findSeries(root, charts::element().series);
+                return QVariant(series && series->flag("c:smooth"));
+            },
+            [](Node &, Node &root, const QVariant &value) {
+                Node *series = findSeries(root, charts::element().series);
+                const Node *group = series ? groupOf(root, series) : nullptr;
+                if (group && (group->is("c:lineChart") || group->is("c:scatterChart")))
+                    series->set("c:smooth", value.toBool());
+            }),
+        field(QT_TR_NOOP("&Marker"), F::Choice,
+            [](const Node &series, const Node &) {
+                for (int i = 0; i < int(std::size(markers)); ++i) {
+                    if (series.value("c:marker/c:symbol", QStringLiteral("auto")) == QLatin1String(markers[i]))
+                        return QVariant(i);
+                }
+                return QVariant();
+            },
+            [](Node &series, Node &root, const QVariant &value) {
+                const Node *owner = findSeries(root, charts::element().series), *group = owner ? groupOf(root, owner) : nullptr;
+                if (group && (group->is("c:lineChart") || group->is("c:scatterChart") || group->is("c:radarChart") || group->is("c:stockChart")))
+                    series.set("c:marker/c:symbol", markers[qBound(0, value.toInt(), int(std::size(markers)) - 1)]);
+            },
+            0, 0,
+            { words(QT_TR_NOOP("Automatic")), words(QT_TR_NOOP("None")), words(QT_TR_NOOP("Circle")), words(QT_TR_NOOP("Square")), words(QT_TR_NOOP("Diamond")),
+                words(QT_TR_NOOP("Triangle")), words(QT_TR_NOOP("X")), words(QT_TR_NOOP("Star")), words(QT_TR_NOOP("Plus")), words(QT_TR_NOOP("Dash")),
+                words(QT_TR_NOOP("Dot")) }),
+        field(QT_TR_NOOP("Pi&e explosion (%)"), F::Number, [](const Node &series, const Node &) { return QVariant(series.number("c:explosion")); },
+            [](Node &series, Node &root, const QVariant &value) {
+                const Node *owner = findSeries(root, charts::element().series), *group = owner ? groupOf(root, owner) : nullptr;
+                if (group && (group->is("c:pieChart") || group->is("c:doughnutChart") || group->is("c:ofPieChart")))
+                    series.set("c:explosion", value.toInt());
+            },
+            0, 400),
+        ofGroup<kAngle>(QT_TR_NOOP("&Angle of first slice"), 0, 0, 360),
+        ofGroup<kHole>(QT_TR_NOOP("&Hole size (%)"), 50, 10, 90),
+    };
+}
+
+// ---------------------------------------------------------------------------------------------------------------- labels
+
+template <const char *Path> F shows(const char *label)
+{
+    return field(label, F::Check, [](const Node &labels, const Node &) { return QVariant(labels.flag(Path)); },
+        [](Node &labels, Node &, const QVariant &value) { labels.set(Path, value.toBool()); });
+}
+constexpr char kSeriesName[] = "c:showSerName", kCategoryName[] = "c:showCatName", kValue[] = "c:showVal", kPercent[] = "c:showPercent";
+
+std::vector<F> labelFields()
+{
+    return {
+        shows<kSeriesName>(QT_TR_NOOP("&Series name")),
+        shows<kCategoryName>(QT_TR_NOOP("&Category name")),
+        shows<kValue>(QT_TR_NOOP("&Value")),
+        shows<kPercent>(QT_TR_NOOP("&Percentage")),
+        field(QT_TR_NOOP("S&eparator"), F::Text,
+            [](const Node &labels, const Node &) {
+                const Node *separator = labels.find("c:separator");
+                return QVariant(separator ? separator->text() : QStringLiteral("; "));
+            },
+            [](Node &labels, Node &, const QVariant &value) { labels.make("c:separator")->setText(value.toString()); }),
+        field(QT_TR_NOOP("&Number format"), F::Text,
+            [](const Node &labels, const Node &) {
+                const Node *format = labels.find("c:numFmt");
+                return QVariant(format ? format->attribute("formatCode") : QString());
+            },
+            [](Node &labels, Node &, const QVariant &value) {
+                labels.remove("c:numFmt");
+                if (value.toString().trimmed().isEmpty())
+                    return;
+                Node *format = labels.make("c:numFmt");
+                format->setAttribute("formatCode", value.toString().trimmed());
+                format->setAttribute("sourceLinked", "0");
+            }),
+    };
+}
+
+std::vector<F> legendFields()
+{
+    static constexpr char sides[] = "tblr";
+    return {
+        field(QT_TR_NOOP("&Position"), F::Choice,
+            [](const Node &legend, const Node &) {
+                const QString side = legend.value("c:legendPos", QStringLiteral("r"));
+                const char *at = strchr(sides, side.isEmpty() ? 'r' : side[0].toLatin1());
+                return at ? QVariant(int(at - sides)) : QVariant();
+            },
+            [](Node &, Node &root, const QVariant &value) { setLegend(root, sides[qBound(0, value.toInt(), 3)]); }, 0, 0,
+            { words(QT_TR_NOOP("Top")), words(QT_TR_NOOP("Bottom")), words(QT_TR_NOOP("Left")), words(QT_TR_NOOP("Right")) }),
+        field(QT_TR_NOOP("&Over the chart"), F::Check, [](const Node &legend, const Node &) { return QVariant(legend.flag("c:overlay")); },
+            [](Node &legend, Node &, const QVariant &value) { legend.set("c:overlay", value.toBool()); }),
+    };
+}
+
+}
+
+void KxVynFormatProperty_Chart::addChartGroups(KxFormattingTp *pane)
+{
+    const Part part = charts::element().part;
+    const bool hasWords = part == Part::None || part == Part::ChartArea || part == Part::Title || part == Part::AxisTitle || part == Part::Axis
+        || part == Part::Legend || part == Part::LegendEntry || part == Part::Labels || part == Part::DataTable;
+    if (part == Part::Axis)
+        useGroup(pane, AxisGroup, QT_TR_NOOP("Axis Options"), kAxis, "KxFormatGroup_ChartAxis");
+    if (part == Part::Series)
+        useGroup(pane, SeriesGroup, QT_TR_NOOP("Series Options"), kSeries, "KxFormatGroup_ChartSeries");
+    if (part == Part::Labels)
+        useGroup(pane, LabelsGroup, QT_TR_NOOP("Label Options"), kLabels, "KxFormatGroup_ChartLabels");
+    if (part == Part::Legend || part == Part::LegendEntry)
+        useGroup(pane, LegendGroup, QT_TR_NOOP("Legend Options"), kLegend, "KxFormatGroup_ChartLegend");
+    if (hasWords)
+        useGroup(pane, TextGroup, QT_TR_NOOP("Text"), kText, "KxFormatGroup_ChartText");
+}
+
+KxFormatGroupContent *createChartGroup(KxFormattingTp *pane, const GUID &id)
+{
+    const QString step = words(QT_TR_NOOP("Format Chart"));
+    if (id == kText)
+        return new KFormatFieldsContent(pane, step, textFields());
+    if (id == kAxis)
+        return new KFormatFieldsContent(pane, step, axisFields());
+    if (id == kSeries)
+        return new KFormatFieldsContent(pane, step, seriesFields());
+    if (id == kLabels)
+        return new KFormatFieldsContent(pane, step, labelFields());
+    if (id == kLegend)
+        return new KFormatFieldsContent(pane, step, legendFields());
+    return nullptr;
+}
