@@ -14,9 +14,9 @@ namespace {
 
 constexpr GUID kText = guidFromName("FormatContent::ChartText"), kAxis = guidFromName("FormatContent::ChartAxis"),
                kSeries = guidFromName("FormatContent::ChartSeries"), kLabels = guidFromName("FormatContent::ChartLabels"),
-               kLegend = guidFromName("FormatContent::ChartLegend");
+               kLegend = guidFromName("FormatContent::ChartLegend"), kTitle = guidFromName("FormatContent::ChartTitle");
 enum Bit : uint64_t { TextGroup = uint64_t(1) << 40, AxisGroup = uint64_t(1) << 41, SeriesGroup = uint64_t(1) << 42, LabelsGroup = uint64_t(1) << 43,
-    LegendGroup = uint64_t(1) << 44 };
+    LegendGroup = uint64_t(1) << 44, TitleGroup = uint64_t(1) << 45 };
 
 using Get = QVariant (*)(const Node &element, const Node &root);
 using Set = void (*)(Node &element, Node &root, const QVariant &value);
@@ -75,7 +75,7 @@ template <const char *Name> F toggle(const char *label)
 }
 constexpr char kBold[] = "b", kItalic[] = "i";
 
-std::vector<F> textFields()
+std::vector<F> titleFields()
 {
     return {
         field(QT_TR_NOOP("&Text"), F::Text,
@@ -94,6 +94,12 @@ std::vector<F> textFields()
                     setTitle(*findAxis(root, part.axis), value.toString());
                 Q_UNUSED(element)
             }),
+    };
+}
+
+std::vector<F> textFields()
+{
+    return {
         field(QT_TR_NOOP("&Font"), F::Text,
             [](const Node &element, const Node &) {
                 const std::unique_ptr<Node> copy = element.clone();
@@ -385,6 +391,7 @@ std::vector<F> legendFields()
 void KxVynFormatProperty_Chart::addChartGroups(KxFormattingTp *pane)
 {
     const Part part = charts::element().part;
+    const std::bitset<64> before = addedGroups();
     const bool hasWords = part == Part::None || part == Part::ChartArea || part == Part::Title || part == Part::AxisTitle || part == Part::Axis
         || part == Part::Legend || part == Part::LegendEntry || part == Part::Labels || part == Part::DataTable;
     if (part == Part::Axis)
@@ -395,8 +402,15 @@ void KxVynFormatProperty_Chart::addChartGroups(KxFormattingTp *pane)
         useGroup(pane, LabelsGroup, QT_TR_NOOP("Label Options"), kLabels, "KxFormatGroup_ChartLabels");
     if (part == Part::Legend || part == Part::LegendEntry)
         useGroup(pane, LegendGroup, QT_TR_NOOP("Legend Options"), kLegend, "KxFormatGroup_ChartLegend");
+    if (part == Part::Title || part == Part::AxisTitle)
+        useGroup(pane, TitleGroup, QT_TR_NOOP("Title"), kTitle, "KxFormatGroup_ChartTitle");
     if (hasWords)
         useGroup(pane, TextGroup, QT_TR_NOOP("Text"), kText, "KxFormatGroup_ChartText");
+    // There are few of them: all may be open from the beginning.
+    for (KxFormatGroup *group : findChildren<KxFormatGroup *>()) {
+        if ((std::bitset<64>(group->bit()) & ~before).any())
+            group->setGroupState(KxFormatGroup::Open);
+    }
 }
 
 KxFormatGroupContent *createChartGroup(KxFormattingTp *pane, const GUID &id)
@@ -404,6 +418,8 @@ KxFormatGroupContent *createChartGroup(KxFormattingTp *pane, const GUID &id)
     const QString step = words(QT_TR_NOOP("Format Chart"));
     if (id == kText)
         return new KFormatFieldsContent(pane, step, textFields());
+    if (id == kTitle)
+        return new KFormatFieldsContent(pane, step, titleFields());
     if (id == kAxis)
         return new KFormatFieldsContent(pane, step, axisFields());
     if (id == kSeries)
