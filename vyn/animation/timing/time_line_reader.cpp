@@ -31,6 +31,7 @@ public:
         , m_parts(parts)
         , m_theme(slide ? slide->getThemeAgent() : nullptr)
         , m_textPieces(textPiecesOf(slide))
+        , m_slide(slide)
     {
     }
 
@@ -327,6 +328,19 @@ private:
         return found;
     }
 
+    /// 0 when the diagram has lost it.
+    unsigned shapeInDiagram(unsigned diagram, const QString &id) const
+    {
+        const AbstractModel *group = m_slide && m_slide->getShapeTree() ? m_slide->getShapeTree()->find(diagram) : nullptr;
+        for (const AbstractModel *child : group ? group->children() : std::vector<AbstractModel *>()) {
+            const auto *shape = dynamic_cast<const drawing::AbstractShape *>(child);
+            const zav::RawParts::Part *origin = shape ? dml::diagramOrigin(shape) : nullptr;
+            if (origin && origin->name == id)
+                return shape->id();
+        }
+        return 0;
+    }
+
     int readObject(const MarkupElement &target)
     {
         AnimatedObject object;
@@ -339,6 +353,8 @@ private:
             object.lastParagraph = int(range->number("end"));
         }
         object.isBackground = shape->child("p:bg");
+        if (const MarkupElement *element = shape->find("a:dgm"))
+            object.shape = shapeInDiagram(object.shape, element->value("id"));
         if (!object.shape)
             return -1;
         auto &objects = m_line.m_objects;
@@ -451,6 +467,7 @@ private:
     const zav::RawParts &m_parts;
     drawing::IThemeAgent *m_theme;
     TextPieces m_textPieces; ///< null when the text can't be seen
+    ISlideBase *const m_slide;
     double m_intervalPart = 0; ///< of the effect that is read
     std::vector<bool> m_known; ///< of each object, whether it is there at first
     bool m_beginsWithOther = false; ///< the present step
