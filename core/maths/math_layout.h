@@ -41,10 +41,12 @@ struct Source {
     QVector<Run> runs;
     MathPlace place = InlineMath;
     double width = 0; ///< of the text; 0: no line ends
+    bool endsWithOperator = false; ///< lines broken at one; else the next line begins with it
 
     bool operator==(const Source &o) const
     {
-        return text == o.text && runs == o.runs && place == o.place && width == o.width;
+        return text == o.text && runs == o.runs && place == o.place && width == o.width
+            && endsWithOperator == o.endsWithOperator;
     }
     List tree() const;
 };

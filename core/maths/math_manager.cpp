@@ -3,6 +3,7 @@
 #include "core/drawing/dl_values.h"
 #include "core/drawing/fetcher.h"
 #include "core/drawing/theme.h"
+#include "core/maths/math_settings.h"
 #include "core/text/font_table.h"
 #include "core/text/fonts.h"
 #include "core/text/text_format.h"
@@ -174,6 +175,10 @@ Source KTextMathMgr::source(const TxBeanGCPRange &equation, double width, double
     out.text = text->text(equation.start, equation.length);
     out.width = width;
     out.place = shownPlace(equation);
+    int rule = IKOMathSettings::BeforeOperator;
+    if (IKOMathSettings *settings = m_frame->getOMathSettings())
+        settings->GetBreakBin(&rule);
+    out.endsWithOperator = rule != IKOMathSettings::BeforeOperator;
     drawing::SchemeColorInterpreter colors;
     if (drawing::IThemeAgent *theme = m_frame->getTheme())
         colors = theme->colorInterpreter();
@@ -232,10 +237,12 @@ IMathLayout *KTextMathMgr::layout(const TxBeanGCPRange &equation, double width, 
 
 void KTextMathMgr::ensureMathValidOnTextInsert(int, int) { }
 
-void KTextMathMgr::ensureMathValidOnTextDelete(TxBeanGCPRange *range, bool byUser)
+void KTextMathMgr::ensureMathValidOnTextDelete(TxBeanGCPRange *range, bool)
 {
-    if (byUser && !m_locks)
+    if (!m_locks)
         makeRangeIntegral(range);
+    if (m_caret > range->start)
+        m_caret = std::max(range->start, m_caret - range->length);
 }
 
 void KTextMathMgr::enusureMathPropChangeIntegrity(TxBeanGCPRange *range)
@@ -325,8 +332,7 @@ void KTextMathMgr::fitInserted(int position, QString &text, zav::KPropertyBagRef
         if (position < equation.start || position > equation.end())
             continue;
         const bool inside = position > equation.start && position < equation.end();
-        const bool edited = m_caret >= equation.start && m_caret <= equation.end();
-        if (inside || edited)
+        if (inside || m_caret == position)
             target = &equation;
         else
             neighbour = &equation;
@@ -342,6 +348,8 @@ void KTextMathMgr::fitInserted(int position, QString &text, zav::KPropertyBagRef
     if (isImplicit)
         chp = bagBefore(std::max(position - 1, 0));
     const bool hasMarks = text.contains(QChar(StartMark)) || text.contains(QChar(EndMark));
+    if (target)
+        m_caret = position + text.size();
     if (target && !text.contains(QChar(TxParagraphMark)) && !text.contains(QChar(TxLineBreak))) {
         if (!chp.has(Chp::Math)) {
             // Text from elsewhere takes the equation's looks.

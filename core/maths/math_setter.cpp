@@ -481,6 +481,8 @@ std::vector<Box> Setter::lines(const List &tree)
         }
         if (!isForced && to < all.size())
             to = relation ? relation : operation ? operation : all.size();
+        if (!isForced && to < all.size() && m_source.endsWithOperator)
+            ++to;
         std::vector<Atom> part(std::make_move_iterator(all.begin() + long(from)), std::make_move_iterator(all.begin() + long(to)));
         const int end = part.back().end;
         Box line = row(part, part.front().start, to == all.size() ? end : -1, size, style);

@@ -56,7 +56,7 @@ struct IKOMathTextFace : IUnknown {
     virtual IMathLayout *layout(const TxBeanGCPRange &math, double width, double scale) = 0;
 
     virtual void ensureMathValidOnTextInsert(int position, int n) = 0;
-    /// By the user: the range is widened so that no function loses a single mark.
+    /// Widens the range so that no function loses a single mark.
     virtual void ensureMathValidOnTextDelete(TxBeanGCPRange *range, bool byUser) = 0;
     virtual void enusureMathPropChangeIntegrity(TxBeanGCPRange *range) = 0;
     virtual void makeRangeIntegral(TxBeanGCPRange *range) const = 0;

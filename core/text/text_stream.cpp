@@ -156,8 +156,11 @@ HRESULT KTextStreamBase::replace(int pos, int removed, QStringView text, const K
     IKOMathTextFace *math = m_frame ? m_frame->mathFace() : nullptr;
     if (math && math->hasMath()) {
         TxBeanGCPRange range { pos, removed };
-        if (removed)
+        if (removed) {
             math->ensureMathValidOnTextDelete(&range, isUserEdit());
+            pos = range.start;
+            removed = range.length;
+        }
         if (!text.isEmpty())
             math->ensureMathValidOnTextInsert(pos, int(text.size()));
         if (!text.isEmpty()) {

@@ -13,6 +13,7 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_selection.h"
 #include "vyn/api/interfaces/faces.h"
+#include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
@@ -261,6 +262,7 @@ class StructureHandler final : public KCommandPresentation {
 };
 
 enum Id : ULONG {
+    Options = 49000,
     Professional = 49001,
     LinearForm = 49002,
     NormalText = 49003,
@@ -279,6 +281,8 @@ class EquationHandler final : public KCommandPresentation {
     {
         if (id == NewEquation)
             return equations::insert(QString());
+        if (id == Options)
+            return runDialog(equations::OptionsDialog, nullptr) ? S_OK : E_FAIL;
         Edited edited;
         if (!edited.isMath || isActiveDocumentReadOnly())
             return E_FAIL;
@@ -321,7 +325,7 @@ class EquationHandler final : public KCommandPresentation {
     {
         if (!item)
             return NotHandled;
-        const bool can = id == NewEquation ? equations::canInsert() : equations::isEditing() && !isActiveDocumentReadOnly();
+        const bool can = id == NewEquation || id == Options ? equations::canInsert() : equations::isEditing() && !isActiveDocumentReadOnly();
         item->setEnabled(can);
         // Menus list what can be done, the ribbon all there is.
         item->setVisible(can || id < ProfessionalPopup || id == NewEquation);
@@ -359,7 +363,7 @@ CommandRows equationCommands()
     CommandRows rows;
     for (const StructureCommand &command : structureCommands())
         rows.push_back({ CommandRow::Document, command.id, { StateEnabled, StateVisible }, &structure });
-    for (const ULONG id : { Professional, LinearForm, NormalText, ProfessionalPopup, LinearPopup, ManualBreak, LeftAlign,
+    for (const ULONG id : { Options, Professional, LinearForm, NormalText, ProfessionalPopup, LinearPopup, ManualBreak, LeftAlign,
              RightAlign, CenterAlign, GroupAlign, NewEquation })
         rows.push_back({ CommandRow::Document, id, { StateEnabled, StateVisible }, &equation });
     return rows;

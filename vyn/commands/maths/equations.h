@@ -6,6 +6,8 @@
 #include <QString>
 
 namespace equations {
+constexpr int OptionsDialog = 32836;
+
 /// There is a slide or a text to take one.
 bool canInsert();
 /// The caret or selection lies in an equation.

@@ -1,5 +1,6 @@
 #include "vyn/model/text/text_frame.h"
 
+#include "core/maths/math_settings.h"
 #include "core/text/text_styles.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -61,6 +62,16 @@ QList<zav::KStyleSheet *> VynTextFrame::getTextStyleSheets()
     if (zav::KStyleSheet *plain = getDefaultTextStyleSheet())
         sheets.append(plain);
     return sheets;
+}
+
+IKOMathSettings *VynTextFrame::getOMathSettings()
+{
+    ISlideBase *slide = getSlideBase();
+    IPresentation *presentation = slide ? slide->getPresentation() : nullptr;
+    tv_stdptr<IUnknown> kept;
+    if (!presentation || FAILED(presentation->getMathSettings(kept.put())))
+        return nullptr;
+    return kept.query<IKOMathSettings>().get(); // the presentation holds them
 }
 
 zav::KStyleSheet *VynTextFrame::getDefaultTextStyleSheet() const

@@ -28,6 +28,8 @@ public:
     drawing::Scene3D getTextFrameScene3D() const override;
     bool is3DFollowParent() const override;
 
+    IKOMathSettings *getOMathSettings() override;
+
     AbstractSelection *createSelection(int id) override;
     HRESULT AutoFit(int, int) override { return E_NOTIMPL; }
 

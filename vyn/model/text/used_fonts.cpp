@@ -137,7 +137,9 @@ QStringList missingFonts(IPresentation *presentation)
     QStringList names;
     for (const int font : used) {
         TxFontFamilyName family;
-        if (SUCCEEDED(fonts->GetAt(font, &family)) && TxFonts::isMissing(family.name())
+        // Equations are set in whatever font for them there is; files name the most common one.
+        if (SUCCEEDED(fonts->GetAt(font, &family)) && family.name() != QLatin1String("Cambria Math")
+            && TxFonts::isMissing(family.name())
             && !(embedded && embedded->isEmbeddedFont(family.faceName)))
             names.append(family.name());
     }

@@ -2,6 +2,7 @@
 
 #include "core/drawing/shape.h"
 #include "core/drawing/theme.h"
+#include "core/maths/math_tree.h"
 #include "core/paint/painter_ext.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
@@ -55,7 +56,7 @@ OutlineText::OutlineText(ISlideBase *slide, int number)
             const int level = bag ? int(getPropBagValue(bag, Pap::Level)) : 0;
             if (bag)
                 bag->Release();
-            const QString text = stream->text(range.start, range.length - 1);
+            const QString text = omath::withoutMarks(stream->text(range.start, range.length - 1));
             if (!text.isEmpty())
                 m_parts.push_back({ PlainLines(slide, text, TextPoints), (level + 1) * LevelIndent });
             start = range.start + range.length;

@@ -7,6 +7,7 @@
 #include "core/base/strings.h"
 #include "core/edit/drawing_session.h"
 #include "core/layer/view.h"
+#include "core/maths/math_tree.h"
 #include "core/runtime/texts.h"
 #include "core/text/text_ids.h"
 #include "vyn/api/interfaces/document_window.h"
@@ -39,6 +40,9 @@ int px(double size)
 /// As long as the stored one, so that places agree.
 QString displayed(QString text)
 {
+    // Equations show their letters, with thin spaces between the parts.
+    constexpr QChar Nothing(0x200B), ThinSpace(0x2009);
+    text.replace(QChar(omath::StartMark), Nothing).replace(QChar(omath::EndMark), ThinSpace);
     return text.replace(QChar(TxLineBreak), QChar::LineSeparator);
 }
 
