@@ -64,6 +64,7 @@ private:
     void setInnerLine(const drawing::Outline &line) override { setLine(selectedElement(), line); }
     drawing::EffectList innerEffects() const override { return effectsOf(selectedElement()); }
     void setInnerEffects(const drawing::EffectList &effects) override { setEffects(selectedElement(), effects); }
+    bool removeInner() override;
     const SceneItem *itemOf(const PartRef &element) const;
     /// The relationship that leads from the chart to that picture, made when there is none.
     QString relate(const IKBlipAtom *picture);

@@ -287,7 +287,11 @@ void Layout::placeTitle()
     const double height = lineHeight(m_titleText) * lines + Gap;
     m_title = { m_free.left(), m_free.top(), m_free.width(), height };
     if (!std::isnan(m_source.title.x) && !std::isnan(m_source.title.y)) {
-        m_title.moveTop(m_chart.top() + m_source.title.y * m_chart.height());
+        const QString words = m_source.title.paragraphs.isEmpty() ? m_titleWords : plainText(m_source.title.paragraphs);
+        // Pieces may be larger than the title as a whole says.
+        const double width = std::min(m_free.width(), textWidth(words, m_titleText) * 1.3 + 4);
+        m_title.setWidth(width);
+        m_title.moveTopLeft({ m_chart.left() + m_source.title.x * m_chart.width(), m_chart.top() + m_source.title.y * m_chart.height() });
         return;
     }
     if (!m_source.title.overlay)
@@ -295,6 +299,19 @@ void Layout::placeTitle()
 }
 
 void Layout::placeLegend()
+{
+    placeEntries();
+    if (m_legend.empty() || std::isnan(m_source.legend.x) || std::isnan(m_source.legend.y))
+        return;
+    const QPointF wanted(m_chart.left() + m_source.legend.x * m_chart.width(), m_chart.top() + m_source.legend.y * m_chart.height());
+    QRectF all;
+    for (const LegendEntry &entry : m_legend)
+        all |= entry.box;
+    for (LegendEntry &entry : m_legend)
+        entry.box.translate(wanted - all.topLeft());
+}
+
+void Layout::placeEntries()
 {
     const Legend &legend = m_source.legend;
     if (!legend.present)

@@ -97,6 +97,7 @@ private:
     double lengthOf(const Axis *axis) const;
     void placeTitle();
     void placeLegend();
+    void placeEntries();
     void placePlot();
     bool hasTable() const;
     double tableHead() const; ///< width of the names

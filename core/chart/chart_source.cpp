@@ -419,6 +419,21 @@ static Group readGroup(xml::Reader &xml)
     return group;
 }
 
+static void readPlace(xml::Reader &xml, double *x, double *y)
+{
+    bool isWhole = false; // others shift the usual place
+    for (xml::Children manual(xml); manual.next();) {
+        for (xml::Children part(xml); part.next();) {
+            if (xml.name() == "xMode"_x)
+                isWhole = word(xml) == "edge";
+            else if (xml.name() == "x"_x && isWhole)
+                *x = std::clamp(xml.number("val"_x), -1.0, 1.0);
+            else if (xml.name() == "y"_x && isWhole)
+                *y = std::clamp(xml.number("val"_x), -1.0, 1.0);
+        }
+    }
+}
+
 static Title readTitle(xml::Reader &xml)
 {
     Title title;
@@ -434,16 +449,7 @@ static Title readTitle(xml::Reader &xml)
         case "txPr"_x: title.text = readText(xml); break;
         case "spPr"_x: title.look = readLook(xml); break;
         case "overlay"_x: title.overlay = on(xml); break;
-        case "layout"_x:
-            for (xml::Children manual(xml); manual.next();) {
-                for (xml::Children part(xml); part.next();) {
-                    if (xml.name() == "x"_x)
-                        title.x = std::clamp(xml.number("val"_x), -1.0, 1.0);
-                    else if (xml.name() == "y"_x)
-                        title.y = std::clamp(xml.number("val"_x), -1.0, 1.0);
-                }
-            }
-            break;
+        case "layout"_x: readPlace(xml, &title.x, &title.y); break;
         }
     }
     return title;
@@ -567,6 +573,7 @@ static void readLegend(xml::Reader &xml, Legend &legend)
         switch (xml.name()) {
         case "legendPos"_x: legend.side = word(xml, "r") == "tr" ? 'r' : word(xml, "r")[0]; break;
         case "overlay"_x: legend.overlay = on(xml); break;
+        case "layout"_x: readPlace(xml, &legend.x, &legend.y); break;
         case "txPr"_x: legend.text = readText(xml); break;
         case "spPr"_x: legend.look = readLook(xml); break;
         case "legendEntry"_x: {

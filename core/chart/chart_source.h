@@ -146,6 +146,7 @@ struct Legend {
     TextLook text;
     Look look;
     std::vector<int> hidden;
+    double x = Missing, y = Missing; ///< shares of the chart
 };
 
 struct Source {

@@ -19,6 +19,20 @@ PartRef KCTChartLayer::selectedElement() const
     return control ? control->selectedElement() : PartRef();
 }
 
+bool KCTChartLayer::removeInner()
+{
+    const PartRef element = selectedElement();
+    if (element.part == Part::None)
+        return false;
+    const std::unique_ptr<Node> root = tree();
+    // What can't go, such as the plot area, doesn't take the whole chart with it either.
+    if (removeElement(*root, element))
+        setMarkup(root->toMarkup());
+    if (auto *control = dynamic_cast<KCTChartLayerControl *>(getLayerControl(getActiveContext())))
+        control->selectElement({});
+    return true;
+}
+
 const SceneItem *KCTChartLayer::itemOf(const PartRef &element) const
 {
     constexpr double EmuPerTwip = 635;

@@ -14,6 +14,8 @@ public:
     virtual void setInnerLine(const Outline &line) = 0;
     virtual EffectList innerEffects() const = 0;
     virtual void setInnerEffects(const EffectList &effects) = 0;
+    /// Deletes the part. False when none is selected: then the shape itself is meant.
+    virtual bool removeInner() = 0;
 
 protected:
     ~IInnerLook() = default;

@@ -1,6 +1,7 @@
 #include "core/edit/shape_commands.h"
 
 #include "core/drawing/connector.h"
+#include "core/drawing/inner_look.h"
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_visual.h"
 #include "core/drawing/svg.h"
@@ -235,6 +236,11 @@ HRESULT remove(const Target &target)
             return S_FALSE;
     }
     KTransToolGuard step = target.step("Delete Shape", "DgUil_DeleteShape");
+    auto *inner = target.shapes.size() == 1 ? dynamic_cast<IInnerLook *>(target.shapes.first()->getGraphicData()) : nullptr;
+    if (inner && inner->removeInner()) {
+        step.done = 1;
+        return S_OK;
+    }
     target.control->shapeSelection()->clearSelectionContent();
     zbase::tv_stdptr<IKOpWorkSpace> space;
     target.control->getWorkSpace(0, 0, space.put());

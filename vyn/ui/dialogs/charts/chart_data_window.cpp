@@ -5,9 +5,9 @@
 #include "core/drawing/shape.h"
 #include "core/layer/object.h"
 #include "core/runtime/texts.h"
-#include "vyn/api/windows/document/document_window.h"
+#include "core/store/transaction.h"
 #include "vyn/commands/charts/charts.h"
-#include "vyn/commands/dispatch/active_window.h"
+#include "vyn/commands/dispatch/selection.h"
 
 #include <QAbstractTableModel>
 #include <QApplication>
@@ -27,7 +27,6 @@ using namespace chart;
 namespace {
 
 const NamedText kStep { "zav_chart", "Edit Chart Data", "ChartEditData" };
-constexpr ULONG UndoCommand = 42013, RedoCommand = 42014;
 
 QString words(const char *text)
 {
@@ -156,7 +155,6 @@ public:
 private:
     void read()
     {
-        beginResetModel();
         const std::unique_ptr<Node> root = m_chart->tree();
         const std::shared_ptr<const Workbook> book = m_chart->workbook();
         m_book = book ? *book : makeWorkbook(*root);
@@ -165,10 +163,21 @@ private:
             m_range.sheet = m_book.sheetNames().first();
         m_known = m_chart->markup().constData();
         m_knownBook = book.get();
-        constexpr int Spare = 20, Least = 30, LeastColumns = 12;
-        m_rows = std::max(Least, m_book.rowCount(m_range.sheet) + Spare);
-        m_columns = std::max(LeastColumns, m_book.columnCount(m_range.sheet) + Spare / 4);
-        endResetModel();
+        // It only grows, in steps: a new beginning would close the editor of a cell and take its focus away.
+        constexpr int Step = 30, Spare = 5;
+        const int rows = std::max(m_rows, (m_book.rowCount(m_range.sheet) + Spare) / Step * Step + Step);
+        const int columns = std::max(m_columns, (m_book.columnCount(m_range.sheet) + Spare) / Step * Step + Step);
+        if (rows > m_rows) {
+            beginInsertRows({}, m_rows, rows - 1);
+            m_rows = rows;
+            endInsertRows();
+        }
+        if (columns > m_columns) {
+            beginInsertColumns({}, m_columns, columns - 1);
+            m_columns = columns;
+            endInsertColumns();
+        }
+        Q_EMIT dataChanged(index(0, 0), index(m_rows - 1, m_columns - 1));
     }
     /// Names, categories and values have colours of their own.
     QVariant tintOf(int row, int column) const
@@ -257,10 +266,6 @@ public:
 protected:
     void keyPressEvent(QKeyEvent *event) override
     {
-        const auto run = [](ULONG command) {
-            if (KVDocumentWindow *window = activeDocumentWindow())
-                window->runCommand(command);
-        };
         if (event->matches(QKeySequence::Copy))
             copy();
         else if (event->matches(QKeySequence::Cut))
@@ -268,9 +273,9 @@ protected:
         else if (event->matches(QKeySequence::Paste))
             paste();
         else if (event->matches(QKeySequence::Undo))
-            run(UndoCommand);
+            selection::transactionTool()->Undo(0, 1);
         else if (event->matches(QKeySequence::Redo))
-            run(RedoCommand);
+            selection::transactionTool()->Redo(0, 1);
         else if (event->key() == Qt::Key_Delete || event->key() == Qt::Key_Backspace)
             clear();
         else if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && currentIndex().isValid() && state() != EditingState)
@@ -338,11 +343,7 @@ public:
         all->addWidget(m_view, 1);
         resize(qRound(KQIVStyle::dpiScaled(760)), qRound(KQIVStyle::dpiScaled(260)));
         m_view->setCurrentIndex(m_model->index(std::max(0, m_model->range().top), std::max(0, m_model->range().left)));
-        connect(m_model, &QAbstractItemModel::modelAboutToBeReset, this, [this] { m_current = m_view->currentIndex().isValid() ? QPoint(m_view->currentIndex().column(), m_view->currentIndex().row()) : QPoint(); });
-        connect(m_model, &QAbstractItemModel::modelReset, this, [this] {
-            m_view->setCurrentIndex(m_model->index(m_current.y(), m_current.x()));
-            m_rows->setChecked(!m_model->inColumns());
-        });
+        connect(m_model, &QAbstractItemModel::dataChanged, this, [this] { m_rows->setChecked(!m_model->inColumns()); });
         m_rows->setChecked(!m_model->inColumns());
         // Undoing, and whoever deletes the chart, tell nobody outside of the document.
         constexpr int Interval = 200;
@@ -366,7 +367,6 @@ private:
     SheetView *m_view;
     SheetModel *m_model;
     QAction *m_rows;
-    QPoint m_current;
 };
 
 const bool s_isRegistered = [] {
@@ -381,7 +381,7 @@ const bool s_isRegistered = [] {
             // Low, so that the chart stays in sight.
             const QRect frame = window ? window->frameGeometry() : QRect();
             if (window)
-                shown->move(frame.center().x() - shown->width() / 2, frame.bottom() - shown->height());
+                shown->move(frame.center().x() - shown->width() / 2, frame.bottom() - shown->height() - qRound(KQIVStyle::dpiScaled(50)));
         }
         shown->show();
         shown->raise();
