@@ -44,7 +44,7 @@ HRESULT apply(const AnimationPreset *preset, Others others);
 std::unique_ptr<SlideTiming> preview(const AnimationPreset &preset);
 
 /// The selected shapes, or effects that are chosen alone, go a way that is drawn on the slide next. tool: PathDrawing::Tool
-void drawPath(int tool, Others others);
+void drawPath(int tool, Others others, const std::function<void()> &drawn = {});
 HRESULT remove();
 /// The effects come before the one at that place, whose number is that before the move.
 HRESULT moveTo(const std::vector<int> &ids, int sequence, int index);

@@ -188,14 +188,18 @@ const bool s_hooks = [] {
 
 }
 
-void animations::drawPath(int tool, Others others)
+void animations::drawPath(int tool, Others others, const std::function<void()> &drawn)
 {
-    EffectMarks::get().draw(PathDrawing::Tool(tool), [others](const QPainterPath &path) {
-        // One step to undo, though it takes two changes.
-        static const NamedText name { "vyn_ezubean", "Custom Animation", "EZU_CMD_CUSTOMANIMATION" };
-        KTransToolGuard step(selection::transactionTool(), name.characters());
-        addDrawnPath(path, others);
-        step.done = 1;
+    EffectMarks::get().draw(PathDrawing::Tool(tool), [others, drawn](const QPainterPath &path) {
+        {
+            // One step to undo, though it takes two changes.
+            static const NamedText name { "vyn_ezubean", "Custom Animation", "EZU_CMD_CUSTOMANIMATION" };
+            KTransToolGuard step(selection::transactionTool(), name.characters());
+            addDrawnPath(path, others);
+            step.done = 1;
+        }
+        if (drawn)
+            drawn();
     });
 }
 

@@ -2,6 +2,7 @@
 
 #include "core/paint/painter_ext.h"
 
+#include <QCoreApplication>
 #include <QLineF>
 
 #include <cmath>
@@ -51,7 +52,7 @@ void PathDrawing::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, QPointF po
         constexpr double Apart = 100;
         if (QLineF(m_points.last(), point).length() > Apart)
             m_points.append(point);
-    } else if (event == MouseRelease && m_isHeld) {
+    } else if ((event == MouseRelease || event == MouseDragEnd || event == MouseLostCapture) && m_isHeld) {
         m_isHeld = false;
         if (m_tool == Line) {
             m_points.append(point);
@@ -97,6 +98,13 @@ QPainterPath PathDrawing::path() const
     for (int i = 1; i + 2 < curve.size(); i += 3)
         path.cubicTo(curve[i], curve[i + 1], curve[i + 2]);
     return path;
+}
+
+QString PathDrawing::hint() const
+{
+    return m_tool == Curve || m_tool == Freeform
+        ? QCoreApplication::translate("EffectMarks", "Click for each point. A double-click or Enter ends the path, Backspace takes a point back.")
+        : QString();
 }
 
 void PathDrawing::cancel()

@@ -23,6 +23,8 @@ public:
     bool onKey(ULONG key);
     /// What it would be now.
     QPainterPath path() const;
+    /// How it ends, for tools that go on after a click.
+    QString hint() const;
 
 private:
     QPointF constrained(const QPointF &point, ZAV_ShiftState shift) const;

@@ -13,8 +13,11 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_stream.h"
 #include "vyn/animation/presets/preset_effects.h"
+#include "vyn/model/document/document_layer.h"
+#include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/view/controls/document_control.h"
+#include "vyn/view/controls/view_options.h"
 #include "vyn/view/visuals/document_visual.h"
 #include "vyn/view/visuals/slide_visual.h"
 
@@ -203,6 +206,11 @@ void SlideMarks::layOutTags(const SlideTiming &timing)
                                      : QCoreApplication::translate("EffectMarks", "On click %1: %2").arg(tag.number).arg(tag.tip);
             m_tags.push_back(tag);
         }
+    }
+    // Long numbers reach further from the shape.
+    for (Tag &tag : m_tags) {
+        const double room = metrics.horizontalAdvance(tag.text()) + KQIVStyle::dpiScaled(6);
+        tag.place.setLeft(qMin(tag.place.left(), tag.place.right() - room));
     }
 }
 
@@ -421,6 +429,16 @@ HRESULT SlideMarks::onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shi
         if (event == KeyDown)
             marks.drawing.onKey(key);
         repaint();
+        // Letters don't go into a shape meanwhile; shortcuts work.
+        return shift & CtrlKey ? HRESULT(NotHandled) : S_OK;
+    }
+    if (key == KeyEscape && m_grip != None) {
+        // The way stays as it was; the button is still down.
+        if (event == KeyDown) {
+            m_grip = None;
+            m_swallows = true;
+            repaint();
+        }
         return S_OK;
     }
     if (marks.edited && (key == KeyEscape || key == KeyEnter)) {
@@ -456,10 +474,16 @@ HRESULT SlideMarks::onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shi
     }
     const QPointF way = key == KeyLeft ? QPointF(-1, 0) : key == KeyRight ? QPointF(1, 0) : key == KeyUpArrow ? QPointF(0, -1) : key == KeyDownArrow ? QPointF(0, 1) : QPointF();
     layOut();
+    // From one line of the grid to the next, as shapes go.
+    float spacing = 0;
+    const bool snaps = ViewOptions::get().snapToGrid && !(shift & ShiftKey)
+        && SUCCEEDED(m_control->document()->getPresentation()->getGridDistance(&spacing)) && spacing > 0;
+    constexpr int Far = 10;
+    const double step = snaps ? double(spacing) : (shift & ShiftKey ? Far : 1) * pixel();
     std::vector<std::pair<int, QPainterPath>> moved;
     for (const Way &own : m_ways) {
         if (!way.isNull() && isSelected(own.id))
-            moved.emplace_back(own.id, own.path.translated(way * (shift & ShiftKey ? 10 : 1) * pixel()));
+            moved.emplace_back(own.id, own.path.translated(way * step));
     }
     if (moved.empty())
         return NotHandled;

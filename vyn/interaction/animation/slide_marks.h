@@ -35,6 +35,7 @@ private:
         bool hasMore = false; ///< there is no room for those that follow
         QRectF place {}; ///< device pixels
         QString tip {};
+        QString text() const { return number < 0 ? QString() : QString::number(number) + (hasMore ? QStringLiteral("\u2026") : QString()); }
     };
     struct Way {
         int id = 0;

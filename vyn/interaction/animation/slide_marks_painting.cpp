@@ -19,6 +19,20 @@ static double px(double size)
     return KQIVStyle::dpiScaled(size);
 }
 
+/// Along the lower edge of the slide.
+static void paintHint(QPainter *painter, const QRectF &slide, const QString &text)
+{
+    if (text.isEmpty())
+        return;
+    const QRectF words = QFontMetricsF(painter->font()).boundingRect(slide, Qt::AlignHCenter | Qt::AlignBottom | Qt::TextWordWrap, text);
+    const QRectF box = words.adjusted(-px(10), -px(6), px(10), px(6)).translated(0, -px(16));
+    painter->setPen(Qt::NoPen);
+    painter->setBrush(QColor(0x26, 0x2E, 0x3E, 220));
+    painter->drawRoundedRect(box, px(4), px(4));
+    painter->setPen(Qt::white);
+    painter->drawText(box, Qt::AlignCenter | Qt::TextWordWrap, text);
+}
+
 void SlideMarks::paint(zpt::PainterExt *painter)
 {
     const EffectMarks &marks = EffectMarks::get();
@@ -42,6 +56,7 @@ void SlideMarks::paint(zpt::PainterExt *painter)
         painter->setBrush(Qt::NoBrush);
         painter->setPen(QPen(accent, px(2)));
         painter->painter()->drawPath(transform.map(marks.drawing.path()));
+        paintHint(*painter, transform.mapRect(slide()->rect()), marks.drawing.hint());
     }
 }
 
@@ -58,7 +73,7 @@ void SlideMarks::paintTags(QPainter *painter) const
         painter->drawRoundedRect(box, px(2), px(2));
         painter->setPen(Qt::black);
         if (tag.number >= 0) {
-            painter->drawText(box, Qt::AlignCenter, QString::number(tag.number) + (tag.hasMore ? QStringLiteral("\u2026") : QString()));
+            painter->drawText(box, Qt::AlignCenter, tag.text());
             continue;
         }
         const QPointF c = box.center();

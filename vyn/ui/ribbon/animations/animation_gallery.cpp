@@ -287,7 +287,7 @@ protected:
         // The list of effects adds one more, the ribbon gives a shape another one.
         const auto others = property("keepsOthers").toBool() ? animations::Others::Stay : animations::Others::Go;
         if (item->tool != PathDrawing::None)
-            animations::drawPath(item->tool, others);
+            animations::drawPath(item->tool, others, [window = QPointer<KxMainWindow>(mainWindow())] { playChangedAnimations(window); });
         else if (SUCCEEDED(animations::apply(item->preset, others)) && item->preset)
             playChangedAnimations(mainWindow());
     }
