@@ -128,13 +128,14 @@ HRESULT MathEditor::insert(TxBeanGCPRange &selection, const QString &line)
     if (line.isEmpty()) {
         if (isInside)
             return S_FALSE;
-        const TxBeanGCPRange old = selection;
+        if (selection.length) {
+            const HRESULT hr = convertSelectionToMath(selection);
+            m_manager->EnterEdit(selection.end());
+            return hr;
+        }
         const int before = m_stream->GetLength();
-        HRESULT hr = insertPrompt(old.end(), format);
-        const int length = m_stream->GetLength() - before;
-        if (SUCCEEDED(hr) && old.length)
-            hr = m_stream->DeleteText(&old, 1, 1, 0);
-        selection = { old.start, length };
+        const HRESULT hr = insertPrompt(selection.start, format);
+        selection.length = m_stream->GetLength() - before;
         m_manager->EnterEdit(selection.end());
         return hr;
     }
@@ -173,7 +174,14 @@ bool MathEditor::buildUpBefore(int &caret, bool mayLeaveGaps)
         start += open.last() + 1;
         before = before.mid(open.last() + 1);
     }
-    const Fragment built = buildUp(before);
+    if (before.isEmpty())
+        return false;
+    // The blank that was typed ends the name of a function.
+    if (mayLeaveGaps)
+        before.append({ QLatin1Char(' '), before.last().format, false });
+    Fragment built = buildUp(before);
+    if (mayLeaveGaps && !built.isEmpty() && built.last().character == QLatin1Char(' '))
+        built.removeLast();
     if (std::none_of(built.begin(), built.end(), [](const Cell &cell) { return cell.isNew; }))
         return false;
     const int gap = firstNewGap(built);
@@ -236,6 +244,54 @@ HRESULT MathEditor::setPlace(const TxBeanGCPRange &equation, MathPlace place)
     KPropertyBagRef bag(getDefaultTextPropTable());
     bag.set(Chp::Math, place);
     return m_stream->SetTextProp(equation, bag.get(), TxMerge, 0, 0, nullptr);
+}
+
+HRESULT MathEditor::changeMathType(const TxBeanGCPRange &equation, bool isDisplay)
+{
+    const HRESULT hr = setPlace(equation, isDisplay ? DisplayCenterGroup : InlineMath);
+    const int length = m_stream->GetLength() - 1;
+    const WCHAR before = equation.start > 0 ? m_stream->GetTextChar(equation.start - 1) : TxParagraphMark;
+    const WCHAR after = equation.end() < length ? m_stream->GetTextChar(equation.end()) : TxParagraphMark;
+    const auto plain = [&](int position, char16_t character) {
+        Fragment out = read({ position, 1 });
+        for (Cell &cell : out) {
+            cell.character = QChar(character);
+            for (const uint32_t id : kMathProps)
+                cell.format.remove(id);
+        }
+        return out;
+    };
+    // From behind, so that places before stay what they are.
+    const auto change = [&](int position, WCHAR neighbour, bool isBehind) -> HRESULT {
+        if (neighbour == TxParagraphMark)
+            return S_OK;
+        const int at = isBehind ? position : position - 1;
+        if (isDisplay && neighbour != TxLineBreak)
+            return replace({ position, 0 }, plain(at, TxLineBreak));
+        return !isDisplay && neighbour == TxLineBreak ? replace({ at, 1 }, plain(at, u' ')) : S_OK;
+    };
+    const HRESULT behind = SUCCEEDED(hr) ? change(equation.end(), after, true) : hr;
+    return SUCCEEDED(behind) ? change(equation.start, before, false) : behind;
+}
+
+HRESULT MathEditor::convertSelectionToMath(const TxBeanGCPRange &range)
+{
+    KPropertyBagRef bag(getDefaultTextPropTable());
+    const KPropertyBagRef own = formatAt(range.start);
+    bag.set(Chp::Math, DisplayCenterGroup);
+    if (own.has(Chp::FontLatin))
+        bag.set(Chp::FontLatin, own.value(Chp::FontLatin));
+    const QString text = m_stream->text(range.start, range.length);
+    HRESULT hr = S_FALSE;
+    for (int at = 0; at < text.size() && SUCCEEDED(hr);) {
+        int end = at;
+        while (end < text.size() && text[end] != QChar(TxParagraphMark) && text[end] != QChar(TxLineBreak))
+            ++end;
+        if (end > at)
+            hr = m_stream->SetTextProp({ range.start + at, end - at }, bag.get(), TxMerge, 0, 0, nullptr);
+        at = end + 1;
+    }
+    return hr;
 }
 
 HRESULT MathEditor::setStructure(const Node &function, const Structure &structure)

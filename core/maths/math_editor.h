@@ -18,7 +18,8 @@ public:
     zav::KPropertyBagRef formatAt(int position) const;
 
     /// Puts what the line says in place of the selection, which receives where to go on. Outside of an equation it
-    /// becomes a new one; inside, what was selected goes to the first empty place. An empty line asks to be typed over.
+    /// becomes a new one; inside, what was selected goes to the first empty place. An empty line asks to be typed over, or
+    /// makes equations of what is selected.
     HRESULT insert(TxBeanGCPRange &selection, const QString &line);
 
     /// Turns what was typed before the caret into structure. False: there was nothing to turn.
@@ -33,6 +34,10 @@ public:
     HRESULT Linearize(const TxBeanGCPRange &equation);
     HRESULT BuildUp(const TxBeanGCPRange &equation);
     HRESULT setPlace(const TxBeanGCPRange &equation, MathPlace place);
+    /// On a line of its own, or in that of the text beside it: line ends and blanks around it follow.
+    HRESULT changeMathType(const TxBeanGCPRange &equation, bool isDisplay);
+    /// Each line of plain text becomes an equation.
+    HRESULT convertSelectionToMath(const TxBeanGCPRange &range);
 
     /// Changes a property of the function that begins at the position; an empty name of a value removes it.
     HRESULT setStructure(const Node &function, const Structure &structure);

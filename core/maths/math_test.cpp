@@ -169,6 +169,38 @@ TEST(Equations, editsKeepThemWholeAndUndoBringsThemBack)
     EXPECT_EQ("ab", box.shown().toStdString());
 }
 
+TEST(Equations, buildUpAsTheyAreTyped)
+{
+    const struct {
+        const char *typed, *expected;
+        int caret; ///< from the start of the equation
+    } cases[] = {
+        { "a/b ", "f{a,b}", 5 },
+        { "1+x^2 ", "1+sSup{x,2}", 7 },
+        { "sin ", "func{sin,}", 5 }, // what it is applied to comes next
+        { "(a/b ", "(f{a,b}", 6 },
+        { "\\pi ", "π", 1 },
+        { "ab ", "ab", -1 }, // nothing to build: the blank stays
+    };
+    for (const auto &c : cases) {
+        TextBox box;
+        drawing::TestStep step(*box.document);
+        MathEditor editor(box.frame);
+        TxBeanGCPRange place { 2, 0 };
+        ASSERT_EQ(S_OK, editor.insert(place, QString()));
+        const QString typed = QString::fromUtf8(c.typed).trimmed();
+        const TxUserEdit byUser(box.frame->textstream());
+        editor.manager()->selectionMoved(place);
+        box.frame->textstream()->InsertText(2, place.length, reinterpret_cast<const WCHAR *>(typed.utf16()), typed.size(), nullptr, 0);
+        int caret = 2 + typed.size();
+        EXPECT_EQ(c.caret >= 0, editor.buildUpBefore(caret, true)) << c.typed;
+        EXPECT_EQ("ab<" + std::string(c.expected) + ">", box.shown().toStdString());
+        if (c.caret >= 0) {
+            EXPECT_EQ(2 + c.caret, caret) << c.typed;
+        }
+    }
+}
+
 TEST(Equations, damagedOnesNeitherHurtNorHang)
 {
     std::mt19937 random(7);

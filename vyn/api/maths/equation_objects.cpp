@@ -358,7 +358,7 @@ public:
         if (value != 0 && value != 1)
             return ValueOutOfRange;
         return change("KApiOMath", "put_Type", [&](MathEditor &editor, const Found &found) {
-            return editor.setPlace(found.equation, value ? InlineMath : DisplayCenterGroup);
+            return editor.changeMathType(found.equation, value == 0);
         });
     }
     HRESULT get_ParentOMath(ZavOMath **result) override

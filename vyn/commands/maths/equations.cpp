@@ -62,7 +62,7 @@ struct Edited {
     bool isMath = false;
 };
 
-/// An empty text box in the middle of the slide, being edited.
+/// An empty text box, being edited. It grows with its equation.
 bool makeTextBox()
 {
     IKVynView *view = selection::view();
@@ -76,13 +76,25 @@ bool makeTextBox()
     if (!visual)
         return false;
     const QRectF page = shapes->getShapeTree()->getVisual(shapes->getContext())->rect();
-    const QSizeF size(page.width() / 2, 700);
-    visual->setAnchorRect(QRectF(page.center() - QPointF(size.width() / 2, size.height() / 2), size));
+    visual->setAnchorRect(QRectF(page.center(), QSizeF(400, 400)));
+    box->makeTextFrame()->setTextWrap(drawing::TextWrapEnum::None);
     shapes->shapeSelection()->selectModel(box, ReplaceSelection);
     drawing::AbstractTextframeVisual *text = visual->textFrameVisual();
     if (text)
         text->enterTextEditState();
     return text != nullptr;
+}
+
+void moveToMiddle(drawing::AbstractShape *box)
+{
+    IKVynView *view = selection::view();
+    drawing::ShapeTreeControl *shapes = view ? view->GetShownShapeTreeControl() : nullptr;
+    drawing::ShapeVisual *visual = box && shapes ? shapes->visualOf(box) : nullptr;
+    if (!visual)
+        return;
+    QRectF place = visual->getAnchorRect();
+    place.moveCenter(shapes->getShapeTree()->getVisual(shapes->getContext())->rect().center());
+    visual->setAnchorRect(place);
 }
 
 // ------------------------------------------------------------------------------------------------- changes of functions
@@ -344,7 +356,8 @@ HRESULT equations::insert(const QString &line)
     if (!canInsert())
         return E_FAIL;
     KTransToolGuard step(selection::transactionTool(), wstr(insertStep.text()));
-    if (!selection::editedText() && !makeTextBox())
+    const bool isNewBox = !selection::editedText();
+    if (isNewBox && !makeTextBox())
         return E_FAIL;
     Edited edited;
     if (!edited.frame || !edited.frame->ensureTextStream())
@@ -353,6 +366,10 @@ HRESULT equations::insert(const QString &line)
     const HRESULT hr = MathEditor(edited.frame).insert(range, line);
     step.done = hr == S_OK;
     edited.select(range.start, range.end());
+    if (isNewBox) {
+        moveToMiddle(edited.frame->hostShape());
+        edited.select(range.start, range.end()); // the caret goes along
+    }
     return hr;
 }
 
