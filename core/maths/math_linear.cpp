@@ -311,7 +311,7 @@ Builder::Operand Builder::product()
     if (!isWord())
         return scripted();
     Operand out;
-    while (isWord() || (out.exists() && next() == '_')) {
+    while (isWord()) {
         const size_t before = m_at;
         const Operand one = scripted();
         if (m_at == before)
@@ -353,6 +353,23 @@ Builder::Operand Builder::scripted()
     if (isAt(kNary))
         return nary();
     const size_t start = m_at;
+    if (next() == '_') {
+        // Scripts before their base: "_1^2 H".
+        const KPropertyBagRef format = this->format(m_tokens[m_at++]);
+        const Operand sub = scriptOperand();
+        const bool hasBoth = sub.exists() && next() == '^';
+        m_at += hasBoth;
+        const Operand sup = hasBoth ? scriptOperand() : Operand();
+        skipBlank();
+        const Operand own = sup.exists() ? atom() : Operand();
+        if (own.exists()) {
+            Operand out;
+            out.cells = makeFunction(Structure(QStringLiteral("sPre")), { sub.content(), sup.content(), own.content() }, format);
+            return out;
+        }
+        m_at = start;
+        return {};
+    }
     Operand base = function();
     if (base.exists())
         return base;

@@ -46,6 +46,8 @@ Class classOf(uint32_t c)
     case '+': case '-': case '*': case 0x2212: case 0xB1: case 0xD7: case 0xF7: case 0xB7: return Bin;
     case '=': case '<': case '>': case ':': return Rel;
     }
+    if (c >= 0x22EE && c <= 0x22F1)
+        return Inner;
     if (c == 0x2213 || (c >= 0x2216 && c <= 0x2219) || (c >= 0x2227 && c <= 0x222A) || (c >= 0x2293 && c <= 0x22A1)
         || (c >= 0x22C4 && c <= 0x22C7) || c == 0x2A2F)
         return Bin;
@@ -515,7 +517,7 @@ Box Setter::function(const Node &node, const Style &style, Class &kind)
     case FunctionScrSubSup:
     case FunctionScrPre: return scripts(node, style, size);
     case FunctionNary: kind = Inner; return nary(node, style, size);
-    case FunctionDelim: kind = Inner; return delimiters(node, style, size);
+    case FunctionDelim: return delimiters(node, style, size);
     case FunctionMat: kind = Inner; return matrix(node, style, size);
     case FunctionEqArray: kind = Inner; return equations(node, style, size);
     case FunctionAcc: return accent(node, style, size);

@@ -80,6 +80,7 @@ TEST(Equations, linesBuildUp)
         { "■(a&b@c)", "m{a,b,c,}" },
         { "sin⁡x+lim_(n→0) a", "func{sin,x}+func{limLow{lim,n→0},a}" },
         { "├|x┤|", "d{x}" },
+        { "a+_1^2 H", "a+sPre{1,2,H}" },
         // What isn't complete stays, and nothing is lost.
         { "a/", "a/" },
         { "(a+b", "(a+b" },
