@@ -78,7 +78,9 @@ const QRectF *VynSmartGuides::Direction::neighbour(const QRectF &box, bool after
 {
     const QRectF *nearest = nullptr;
     for (const QRectF &shape : shapes) {
-        const bool beyond = after ? shape.left() >= box.right() : shape.right() <= box.left();
+        // A line has no width, and would be its own neighbour.
+        const bool beyond = after ? shape.left() >= box.right() && shape.right() > box.right()
+                                  : shape.right() <= box.left() && shape.left() < box.left();
         if (beyond && faces(shape, box)
             && (!nearest || (after ? shape.left() < nearest->left() : shape.right() > nearest->right())))
             nearest = &shape;

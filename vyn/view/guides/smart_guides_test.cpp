@@ -54,3 +54,13 @@ TEST(SmartGuides, linesShowWhatIsAlignedAndWhichGapsAreEqual)
     ASSERT_EQ(lines.aligned.size(), 1);
     EXPECT_EQ(lines.aligned[0], QLineF(1000, 1000 - 36, 1000, 3300 + 36));
 }
+
+TEST(SmartGuides, upwardLinesAreNoNeighboursOfThemselves)
+{
+    Direction withLine = row();
+    withLine.shapes.push_back({ 2500, 1000, 0, 500 });
+    VynSmartGuides::Lines lines;
+    withLine.collectLines({ 2100, 1000, 300, 300 }, &lines);
+    EXPECT_EQ(lines.gaps.size(), 3);
+    withLine.collectLines({ 2500, 1000, 0, 500 }, &lines);
+}
