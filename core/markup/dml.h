@@ -7,6 +7,8 @@
 #include "core/store/property_bag.h"
 #include "core/store/raw_parts.h"
 
+#include <QSizeF>
+
 #include <functional>
 
 struct IKBlipAtom;
@@ -170,7 +172,13 @@ const zav::RawParts::Part *diagramOrigin(const drawing::AbstractShape *);
 /// What files keep of a diagram whose shapes people changed by hand, brought up to date. False: they are no diagram any
 /// more. Diagrams stand above this library and register it at start.
 using DiagramUpdater = std::function<bool(drawing::GroupShape *, zav::RawParts &)>;
+/// The drawing of a diagram that came without one. Size in EMU.
+struct DiagramParts {
+    QByteArray data, layout, style, colors;
+};
+using DiagramDrawer = std::function<QByteArray(const DiagramParts &, const QSizeF &size)>;
 void setDiagramUpdater(DiagramUpdater updater);
+void setDiagramDrawer(DiagramDrawer drawer);
 
 void writeTextBody(WriteContext &, const char *name, drawing::AbstractTextFrame *);
 void writeBodyProperties(WriteContext &, const char *name, const drawing::AbstractTextFrameProperty &);

@@ -244,7 +244,12 @@ QString frameDigest(const GroupShape *group)
 {
     const QSizeF size = group->extents();
     const bool isFilled = group->childOffset().isNull() && group->childExtents() == size;
-    return isFilled ? QStringLiteral("%1 %2").arg(size.width()).arg(size.height()) : QString();
+    return isFilled ? frameText(size) : QString();
+}
+
+QString frameText(const QSizeF &size)
+{
+    return QStringLiteral("%1 %2").arg(qRound64(size.width())).arg(qRound64(size.height()));
 }
 
 void writeShape(WriteContext &c, AbstractShape *shape)

@@ -100,24 +100,50 @@ void readGraphicData(ReadContext &c, AbstractShape *frame)
     readStandIn(inner, frame);
 }
 
-static FrameShapes findDiagramDrawing(const ReadContext &c, xml::Reader &ids)
+static DiagramDrawer &diagramDrawer()
+{
+    static DiagramDrawer drawer;
+    return drawer;
+}
+
+void setDiagramDrawer(DiagramDrawer drawer)
+{
+    diagramDrawer() = std::move(drawer);
+}
+
+static FrameShapes findDiagramDrawing(const ReadContext &c, xml::Reader &ids, const QSizeF &size)
 {
     const opc::Relationships &relationships = c.package->relationships(c.part);
-    const opc::Relationship *way = relationships.find(ids.relation("dm"_x));
-    const QByteArray model = way ? c.package->read(way->target) : QByteArray();
+    const auto partOf = [&](uint64_t which) {
+        const opc::Relationship *way = relationships.find(ids.relation(which));
+        return way && !way->external ? way->target : QString();
+    };
+    const QString data = partOf("dm"_x);
+    const QByteArray model = c.package->read(data);
     const int from = model.indexOf("relId=\"") + 7;
-    way = from < 7 ? nullptr
-                   : relationships.find(QString::fromUtf8(model.mid(from, model.indexOf('"', from) - from)));
-    if (!way || way->external || !c.package->has(way->target))
+    const opc::Relationship *way = from < 7 ? nullptr
+                                            : relationships.find(QString::fromUtf8(model.mid(from, model.indexOf('"', from) - from)));
+    if (way && !way->external && c.package->has(way->target))
+        return { c.package->read(way->target), way->target, way->id };
+    // Some programs leave the drawing to whoever reads the file.
+    if (model.isEmpty() || !diagramDrawer())
         return {};
-    return { c.package->read(way->target), way->target, way->id };
+    const DiagramParts parts { model, c.package->read(partOf("lo"_x)), c.package->read(partOf("qs"_x)), c.package->read(partOf("cs"_x)) };
+    return { diagramDrawer()(parts, size), data, {} };
 }
 
 FrameShapes findFrameShapes(const ReadContext &c)
 {
     static const QString base = QStringLiteral("http://schemas.openxmlformats.org/drawingml/2006/");
     xml::Reader ahead = c.xml;
+    QSizeF size;
     for (xml::Children child(ahead); c.package && child.next();) {
+        if (ahead.name() == "xfrm"_x) {
+            for (xml::Children part(ahead); part.next();) {
+                if (ahead.name() == "ext"_x)
+                    size = QSizeF(double(ahead.integer("cx"_x)), double(ahead.integer("cy"_x)));
+            }
+        }
         if (ahead.name() != "graphic"_x)
             continue;
         for (xml::Children data(ahead); data.next();) {
@@ -128,7 +154,7 @@ FrameShapes findFrameShapes(const ReadContext &c)
             }
             for (xml::Children content(ahead); content.next();) {
                 if (uri == base + QLatin1String("diagram"))
-                    return findDiagramDrawing(c, ahead);
+                    return findDiagramDrawing(c, ahead, size);
                 return {};
             }
         }

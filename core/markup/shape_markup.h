@@ -20,5 +20,6 @@ QString shapeDigest(drawing::AbstractShape *);
 QString contentDigest(drawing::GroupShape *);
 /// "width height" of a frame whose shapes lie as their drawing has them; empty once they were stretched or grew out of it.
 QString frameDigest(const drawing::GroupShape *);
+QString frameText(const QSizeF &size);
 
 }

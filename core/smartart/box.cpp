@@ -7,7 +7,7 @@ namespace drawing::smartart {
 namespace {
 
 // A definition that calls itself for ever, or once too often for each point, ends here.
-constexpr int MostBoxes = 20000, MostNesting = 250;
+constexpr int MostBoxes = 3000, MostNesting = 250;
 
 class Builder {
 public:

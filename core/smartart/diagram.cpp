@@ -99,7 +99,18 @@ Element *extensionOf(std::vector<Element> &others)
     return nullptr;
 }
 
+QByteArray drawingFor(const dml::DiagramParts &parts, const QSizeF &size)
+{
+    DataModel model;
+    const Element layout = Element::parse(parts.layout), colors = Element::parse(parts.colors), style = Element::parse(parts.style);
+    if (size.isEmpty() || layout.isNull() || !model.read(parts.data))
+        return {};
+    const Layout placed = arrange(model, layout, size / EmuPerMillimetre, QStringLiteral("Calibri"));
+    return drawingOf(placed, { colors, style, {} }).document();
+}
+
 const bool s_isRegistered = [] {
+    dml::setDiagramDrawer(drawingFor);
     dml::setDiagramUpdater([](GroupShape *group, zav::RawParts &raw) {
         Diagram diagram(group);
         return diagram.isValid() && diagram.keepInto(raw);
@@ -691,6 +702,25 @@ bool deletePoints(const QList<AbstractShape *> &shapes)
     else if (isChanged)
         diagram.apply();
     return isChanged;
+}
+
+void followFrames(GroupShape *page)
+{
+    for (int i = 0; i < page->childCount(); ++i) {
+        auto *group = dynamic_cast<GroupShape *>(page->childAt(i));
+        if (!group || !group->hasSmartArt()) {
+            if (group)
+                followFrames(group);
+            continue;
+        }
+        const QSizeF space = group->childExtents();
+        const auto &parts = group->rawParts().parts();
+        const bool isAsLaidOut = group->childOffset().isNull() && std::any_of(parts.begin(), parts.end(), [&](const auto &part) {
+            return part.owner == QLatin1String("diagram") && part.contentType == dml::frameText(space);
+        });
+        if (isAsLaidOut && group->extents() != space && !group->extents().isEmpty())
+            Diagram(group).apply();
+    }
 }
 
 DataModel pointsOf(AbstractTextFrame *text)

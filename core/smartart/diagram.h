@@ -75,6 +75,9 @@ private:
 /// they belong to no diagram or to several. Belongs into a transaction.
 bool deletePoints(const QList<AbstractShape *> &shapes);
 
+/// Lays out the diagrams of a page anew that were stretched, so that their shapes and texts fit the new size.
+void followFrames(GroupShape *page);
+
 /// A point for each paragraph that says something; indented ones lie below those before them.
 DataModel pointsOf(AbstractTextFrame *text);
 

@@ -14,7 +14,8 @@ constexpr int UnitsPerPoint = 100; ///< of text sizes
 
 QString whole(double value)
 {
-    return QString::number(std::llround(std::isfinite(value) ? value : 0));
+    constexpr double Most = 1e12; // whatever a broken definition asks for
+    return QString::number(std::llround(std::isfinite(value) ? std::clamp(value, -Most, Most) : 0));
 }
 
 Element transform(const QByteArray &name, const QRectF &place, double rotation)

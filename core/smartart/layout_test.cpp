@@ -38,3 +38,48 @@ TEST(DiagramLayout, findsThePlacesThatFilesRemember)
     }
     EXPECT_EQ(4, compared);
 }
+
+static Element definition(const char *inside)
+{
+    return Element::parse(QByteArray("<layoutDef xmlns=\"http://schemas.openxmlformats.org/drawingml/2006/diagram\"><layoutNode name=\"n\">") + inside
+        + "</layoutNode></layoutDef>");
+}
+
+/// Definitions come from files: none may run for ever or place shapes at no place.
+TEST(DiagramLayout, survivesNonsense)
+{
+    DataModel model;
+    for (int i = 0; i < 30; ++i)
+        model.root.children.push_back(Item::create("word"));
+    const char *cases[] = {
+        "",
+        "<forEach name=\"a\" axis=\"self\"><layoutNode name=\"b\"><forEach ref=\"a\"/><forEach ref=\"a\"/></layoutNode></forEach>",
+        "<forEach name=\"a\" axis=\"des\"><forEach axis=\"root des\"><layoutNode name=\"b\"/></forEach><forEach ref=\"a\"/></forEach>",
+        "<forEach axis=\"ch ch ch par follow preced nonsense\" st=\"-9999999999 0 x\" cnt=\"-1\" step=\"0\"><layoutNode/></forEach>",
+        "<alg type=\"cycle\"><param type=\"spanAng\" val=\"0\"/></alg><constrLst><constr type=\"sibSp\" val=\"1e300\"/></constrLst>"
+        "<forEach axis=\"ch\" ptType=\"node\"><layoutNode name=\"b\"/></forEach>",
+        "<alg type=\"lin\"/><constrLst><constr type=\"w\" for=\"ch\" val=\"-1e300\"/><constr type=\"h\" for=\"ch\" val=\"NaN\"/></constrLst>"
+        "<forEach axis=\"ch\" ptType=\"node\"><layoutNode name=\"b\"><alg type=\"tx\"/><presOf axis=\"self\"/></layoutNode></forEach>",
+        "<alg type=\"hierRoot\"/><layoutNode><alg type=\"hierChild\"/></layoutNode>",
+        "<alg type=\"snake\"><param type=\"bkpt\" val=\"fixed\"/><param type=\"bkPtFixedVal\" val=\"-3\"/></alg><forEach axis=\"ch\"><layoutNode/></forEach>",
+        "<forEach axis=\"ch\"><layoutNode><alg type=\"conn\"/></layoutNode></forEach>",
+    };
+    for (const char *inside : cases) {
+        const Layout layout = arrange(model, definition(inside), { 100, 50 }, "Arial");
+        EXPECT_LE(layout.shapes.size(), 5000u) << inside;
+        for (const LaidShape &shape : layout.shapes)
+            EXPECT_EQ(shape.place.x(), shape.place.x()) << inside;
+    }
+    EXPECT_TRUE(arrange(model, Element::parse("<broken"), { 100, 50 }, "Arial").shapes.empty());
+}
+
+/// Points that form a ring, or stand in two places, are read once.
+TEST(DiagramData, readsPointsOnce)
+{
+    DataModel model;
+    ASSERT_TRUE(model.read("<d:dataModel xmlns:d=\"http://schemas.openxmlformats.org/drawingml/2006/diagram\"><d:ptLst><d:pt modelId=\"0\" type=\"doc\"/>"
+                           "<d:pt modelId=\"1\"/><d:pt modelId=\"2\"/></d:ptLst><d:cxnLst><d:cxn modelId=\"5\" srcId=\"0\" destId=\"1\" srcOrd=\"0\" destOrd=\"0\"/>"
+                           "<d:cxn modelId=\"6\" srcId=\"1\" destId=\"2\" srcOrd=\"0\" destOrd=\"0\"/><d:cxn modelId=\"7\" srcId=\"2\" destId=\"1\" srcOrd=\"0\" destOrd=\"0\"/>"
+                           "</d:cxnLst></d:dataModel>"));
+    EXPECT_EQ(2, model.count());
+}

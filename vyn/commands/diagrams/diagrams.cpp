@@ -253,9 +253,11 @@ HRESULT diagrams::change(GroupShape *group, const NamedText &name, const Edit &e
 HRESULT diagrams::change(const NamedText &name, const Edit &edit)
 {
     GroupShape *group = active();
+    const QString selected = points().value(0);
     QString point;
     const HRESULT hr = change(group, name, [&](Diagram &diagram) { return point = edit(diagram); });
     if (hr == S_OK) {
+        point = point.isEmpty() ? selected : point;
         AbstractShape *shape = point.isEmpty() ? nullptr : Diagram(group).shapeOf(point);
         select(shape ? shape : group);
     }

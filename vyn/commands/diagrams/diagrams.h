@@ -21,7 +21,7 @@ bool canChange();
 QStringList points();
 
 /// One undo step, after which the diagram is laid out anew. The edit answers the point that is selected then; a null
-/// text changes nothing, an empty one selects the diagram.
+/// text changes nothing, with an empty one the selection stays.
 using Edit = std::function<QString(drawing::smartart::Diagram &)>;
 HRESULT change(const NamedText &name, const Edit &edit);
 /// The same for one certain diagram, without any change of the selection.

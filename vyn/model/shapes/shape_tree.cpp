@@ -4,6 +4,7 @@
 #include "core/drawing/shape_place.h"
 #include "core/layer/change_hints.h"
 #include "core/layer/data_change.h"
+#include "core/smartart/diagram.h"
 #include "vyn/model/document/animation_keeper.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_host.h"
@@ -130,6 +131,13 @@ static VynIndividualShape *asPlaceholder(AbstractModel *model)
 }
 
 // --- What happens to the shapes
+
+void VynShapeTree::onSelfAfterTransaction(ZavTransactionType type)
+{
+    ShapeTree::onSelfAfterTransaction(type);
+    if (type == TransactionCommitting)
+        drawing::smartart::followFrames(this);
+}
 
 void VynShapeTree::beforeInsertModelInTransaction(AbstractModel *parent, AbstractModel *model, int index)
 {

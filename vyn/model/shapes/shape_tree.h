@@ -35,6 +35,7 @@ public:
     void notifyMoveShapes(const std::vector<drawing::AbstractShape *> &shapes) override;
     void notifyRemovedShapes() override;
 
+    void onSelfAfterTransaction(ZavTransactionType type) override;
     void beforeInsertModelInTransaction(AbstractModel *parent, AbstractModel *model, int index) override;
     void onLayerBeforeRemoveModel(AbstractModel *parent, AbstractModel *model, int index) override;
     void onLayerAfterRemoveModel(AbstractModel *model) override;
