@@ -80,6 +80,8 @@ void applyStyle(Node &root, int style);
 void applyPalette(Node &root, int palette);
 /// The colour of one of several series: an element.
 QByteArray paletteColor(int palette, int index, int count);
+/// Kind, looks and arrangement of another chart; data and own titles stay.
+void applyTemplate(Node &root, const Node &other);
 constexpr int LayoutCount = 9;
 /// A ready choice of title, legend, labels, titles of axes and lines. From 1.
 void applyLayout(Node &root, int layout);

@@ -626,4 +626,48 @@ void applyLayout(Node &root, int number)
     }
 }
 
+void applyTemplate(Node &root, const Node &other)
+{
+    changeType(root, typeOf(other));
+    const std::unique_ptr<Node> model = other.clone();
+    std::vector<std::unique_ptr<Node>> series;
+    for (Node *each : seriesOf(root))
+        series.push_back(groupOf(root, each)->take(each));
+    const std::vector<Node *> looks = seriesOf(*model);
+    std::vector<Node *> homes;
+    for (const Node *look : looks)
+        homes.push_back(groupOf(*model, look));
+    for (size_t i = 0; i < series.size() && !looks.empty(); ++i) {
+        const size_t like = std::min(i, looks.size() - 1);
+        for (const char *name : { "c:spPr", "c:marker", "c:dPt", "c:dLbls", "c:smooth", "c:explosion", "c:invertIfNegative" }) {
+            series[i]->remove(name);
+            // More series than the model has keep colours of their own.
+            for (const Node *part : i < looks.size() || strcmp(name, "c:spPr") != 0 ? looks[like]->all(name) : std::vector<Node *>())
+                series[i]->put(part->clone());
+        }
+    }
+    for (size_t i = 0; i < looks.size(); ++i)
+        homes[i]->remove(looks[i]);
+    for (size_t i = 0; i < series.size(); ++i) {
+        Node *home = homes.empty() ? nullptr : homes[std::min(i, homes.size() - 1)];
+        if (home)
+            home->put(std::move(series[i]));
+    }
+    for (const char *name : { "c:externalData", "c:userShapes" }) {
+        model->remove(name);
+        if (const Node *own = root.find(name))
+            model->put(own->clone());
+    }
+    if (const Node *words = root.find("c:chart/c:title/c:tx"); words && model->find("c:chart/c:title")) {
+        model->find("c:chart/c:title")->remove("c:tx");
+        model->find("c:chart/c:title")->put(words->clone());
+    }
+    root.clear();
+    std::vector<const Node *> parts;
+    for (const auto &child : model->children())
+        parts.push_back(child.get());
+    for (const Node *part : parts)
+        root.put(model->take(part));
+}
+
 }

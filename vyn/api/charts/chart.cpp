@@ -4,13 +4,19 @@
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape_tree.h"
 #include "core/drawing/theme_agent.h"
+#include "core/markup/package.h"
+#include "vyn/api/application/application.h"
 #include "vyn/api/charts/chart_titles.h"
 #include "vyn/api/interfaces/shapes.h"
 #include "vyn/api/shapes/related_objects.h"
+#include "vyn/api/presentation/presentation.h"
+#include "vyn/api/windows/document/document_window.h"
+#include "vyn/api/windows/document_windows.h"
 
 #include <QFileInfo>
 #include <QImage>
 #include <QPainter>
+#include <QSaveFile>
 
 using namespace chart;
 using namespace oldapi;
@@ -165,8 +171,78 @@ HRESULT applyElement(Node &root, int element)
     return isKnown ? E_FAIL : E_INVALIDARG;
 }
 
+/// Templates are small packages with the markup of a chart.
+std::unique_ptr<Node> readTemplate(const QString &path)
+{
+    const auto package = opc::Package::open(path);
+    for (const QString &part : package ? package->partNames() : QStringList()) {
+        if (!package->contentType(part).endsWith(QLatin1String("chart+xml")))
+            continue;
+        std::unique_ptr<Node> root = Node::parse(package->read(part));
+        if (root && root->is("c:chartSpace") && !seriesOf(*root).empty())
+            return root;
+    }
+    return nullptr;
+}
+
+bool writeTemplate(const QString &path, const Node &chart)
+{
+    const std::unique_ptr<Node> root = chart.clone();
+    for (const char *name : { "c:externalData", "c:userShapes" })
+        root->remove(name);
+    QSaveFile file(path);
+    if (!file.open(QIODevice::WriteOnly))
+        return false;
+    opc::PackageWriter writer(&file);
+    const QString part = QStringLiteral("chart/chart.xml");
+    writer.add(part, QStringLiteral("application/vnd.openxmlformats-officedocument.drawingml.chart+xml"), root->toMarkup());
+    opc::Relationships ways;
+    ways.append({ QStringLiteral("rId1"), QStringLiteral("http://schemas.openxmlformats.org/officeDocument/2006/relationships/officeDocument"), part, false });
+    writer.setRelationships(QString(), ways);
+    return writer.finish() && file.commit();
+}
+
+QString templatePath(BSTR name)
+{
+    const QString path = bstrToQString(name);
+    return path.endsWith(QLatin1String(".crtx"), Qt::CaseInsensitive) ? path : path + QLatin1String(".crtx");
+}
+
+class KVynChartData : public KChartObject<KCoreObject<vynoldapi::ChartData>> {
+    CHART_INTERFACES(KVynChartData, ChartData)
+    HRESULT Activate() override
+    {
+        constexpr ULONG EditData = 45027;
+        KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+        KVDocumentWindows *windows = presentation ? presentation->documentWindows() : nullptr;
+        auto *window = windows ? static_cast<KVDocumentWindow *>(windows->activeWindow()) : nullptr;
+        const auto shape = GetParent() ? zbase::queryInterface<vynoldapi::Shape>(GetParent()->GetParent()) : nullptr;
+        if (!element() || !window || !shape || FAILED(shape->Select(KVariant(true))))
+            return element() ? E_FAIL : E_ACCESSDENIED;
+        return window->runCommand(EditData);
+    }
+    HRESULT ActivateDataWindow() override { return Activate(); }
+    HRESULT get_IsLinked(VARIANT_BOOL *result) override
+    {
+        return read(result, [this](const Node &) { return chart()->linkedFile().isEmpty() ? VARIANT_FALSE : VARIANT_TRUE; });
+    }
+};
+
 class KVynChart : public KChartPart<vynoldapi::Chart> {
     CHART_INTERFACES(KVynChart, Chart)
+    HRESULT get_ChartData(vynoldapi::ChartData **result) override
+    {
+        return element() ? createChartObject<KVynChartData>(result, static_cast<IKCoreObject *>(this), chart(), part()) : E_ACCESSDENIED;
+    }
+    HRESULT CopyPicture(int32_t, int32_t, int32_t) override
+    {
+        const auto shape = zbase::queryInterface<vynoldapi::Shape>(GetParent());
+        return shape ? shape->Copy() : E_ACCESSDENIED;
+    }
+    HRESULT SaveChartTemplate(BSTR fileName) override
+    {
+        return !element() ? E_ACCESSDENIED : writeTemplate(templatePath(fileName), *element()) ? S_OK : E_FAIL;
+    }
     template <class Object, class I> HRESULT give(Part which, I **result)
     {
         return elementOf(shownTree(chart()), { which }) ? createChartObject<Object>(result, static_cast<IKCoreObject *>(this), chart(), PartRef { which }) : E_ACCESSDENIED;
@@ -327,7 +403,11 @@ class KVynChart : public KChartPart<vynoldapi::Chart> {
         return done ? S_OK : E_FAIL;
     }
     HRESULT SetDefaultChart(VARIANT) override { return E_NOTIMPL; }
-    HRESULT ApplyChartTemplate(BSTR) override { return E_NOTIMPL; }
+    HRESULT ApplyChartTemplate(BSTR fileName) override
+    {
+        const std::unique_ptr<Node> other = readTemplate(templatePath(fileName));
+        return !other ? E_FAIL : change("ApplyChartTemplate", [&](Node &, Node &root) { return applyTemplate(root, *other), S_OK; });
+    }
     HRESULT get_ChartStyle(VARIANT *result) override { return element() ? giveVariant(result, int32_t(element()->number("c:style", 2))) : E_ACCESSDENIED; }
     /// 1 to 48: by the theme's colours and styles, without formats of single elements; from 201 one of the ready looks.
     HRESULT put_ChartStyle(VARIANT value) override

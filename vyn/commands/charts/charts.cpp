@@ -1,19 +1,27 @@
 #include "vyn/commands/charts/charts.h"
 
+#include "core/base/com_object.h"
 #include "core/chart/chart_layer.h"
 #include "core/chart/chart_view.h"
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_selection.h"
 #include "core/edit/shape_tree_control.h"
+#include "core/layer/input.h"
+#include "core/layer/msg_handler.h"
 #include "core/layer/view.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/charts/new_chart.h"
 #include "vyn/api/interfaces/faces.h"
+#include "vyn/api/windows/document/document_window.h"
+#include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
+
+#include <QGuiApplication>
+#include <QTimer>
 
 using namespace chart;
 
@@ -80,6 +88,62 @@ class ChartCommand final : public KCommandPresentation {
     }
 };
 
+/// The words of the title that is selected.
+QString titleText(const Node &root, const PartRef &part)
+{
+    const Node *title = elementOf(root, part), *rich = title ? title->find("c:tx/c:rich") : nullptr;
+    QByteArray markup;
+    for (const Node *paragraph : rich ? rich->all("a:p") : std::vector<Node *>())
+        markup += paragraph->toFragment();
+    return plainText(markup);
+}
+
+void open()
+{
+    // A dialog would keep the release from the pane, which went on dragging afterwards.
+    if (QGuiApplication::mouseButtons() != Qt::NoButton) {
+        QTimer::singleShot(20, qApp, open);
+        return;
+    }
+    const PartRef part = charts::element();
+    const Node *root = charts::shown();
+    if (!root || !charts::canChange())
+        return;
+    if ((part.part != Part::Title && part.part != Part::AxisTitle) || !s_windows.askForTitle) {
+        constexpr ULONG FormatObject = 41104;
+        if (KVDocumentWindow *window = activeDocumentWindow())
+            window->runCommand(FormatObject);
+        return;
+    }
+    const QString text = s_windows.askForTitle(titleText(*root, part));
+    static const NamedText name { "zav_chart", "Edit Title", "ChartEditTitle" };
+    if (!text.isNull())
+        charts::change(name, [&](Node &root) { setTitle(part.part == Part::Title ? *root.make("c:chart") : *findAxis(root, part.axis), text); });
+}
+
+class ChartOpener : public KFilterUil {
+public:
+    HRESULT OnMouse(ZAV_MouseEvent event, ZAV_ShiftState, int x, int y) override
+    {
+        ZavHitTest hit;
+        if (event != MouseDoubleClick || !charts::active())
+            return NotHandled;
+        m_layerControl->hitTest(x, y, 0, &hit);
+        if (hit.kind != HitShape || drawing::shapeOf(static_cast<IKShape *>(hit.object)) != charts::active()->chart()->frame())
+            return NotHandled;
+        // The pane is done with its event before a dialog covers it.
+        QTimer::singleShot(0, qApp, open);
+        return S_OK;
+    }
+};
+
+}
+
+IKMsgHandler *createChartOpener(AbstractLayerControl *shapes)
+{
+    auto *opener = zbase::KComObject<ChartOpener>::create();
+    opener->setLayerControl(shapes);
+    return opener;
 }
 
 KCTChartLayerControl *charts::active()
@@ -167,6 +231,8 @@ void charts::setWindows(const Windows &windows)
         s_windows.askForType = windows.askForType;
     if (windows.editData)
         s_windows.editData = windows.editData;
+    if (windows.askForTitle)
+        s_windows.askForTitle = windows.askForTitle;
 }
 
 CommandRows chartCommands()

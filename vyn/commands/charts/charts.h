@@ -5,6 +5,8 @@
 
 #include <functional>
 
+class AbstractLayerControl;
+struct IKMsgHandler;
 struct NamedText;
 namespace chart {
 class KCTChartLayer;
@@ -35,8 +37,13 @@ HRESULT insert(chart::ChartType type);
 struct Windows {
     chart::ChartType (*askForType)(chart::ChartType now) = nullptr;
     void (*editData)(chart::KCTChartLayer *chart) = nullptr;
+    /// Null: nothing changes.
+    QString (*askForTitle)(const QString &now) = nullptr;
 };
 void setWindows(const Windows &windows);
 }
 
 CommandRows chartCommands();
+
+/// A double click on a title changes its words, on anything else of a chart it opens the format pane.
+IKMsgHandler *createChartOpener(AbstractLayerControl *shapes);

@@ -15,6 +15,7 @@
 #include "vyn/api/windows/window_registration.h"
 #include "vyn/api/windows/window_tools.h"
 #include "vyn/commands/dispatch/command_dispatcher.h"
+#include "vyn/commands/charts/charts.h"
 #include "vyn/commands/insert/insert.h"
 #include "vyn/shell/application/qt_application.h"
 #include "vyn/shell/show/show_windows.h"
@@ -123,6 +124,7 @@ int run(KxVynApplication &application)
     WindowTools::get().commandDispatcher = createCommandDispatcher;
     ViewTools::get().shapeFilters.push_back(createPlaceholderSigns);
     ViewTools::get().shapeFilters.push_back(createObjectOpener);
+    ViewTools::get().shapeFilters.push_back(createChartOpener);
     if (FAILED(TVGetCoreGlobalEntry()->Initialize())) {
         application.messageBox(
             KApplication::tr("The program can't start: parts of it are missing. Install it again."), BoxError);

@@ -57,6 +57,15 @@ for (const [change, read, before, after] of changes) {
 fails(() => chart.SetElement(3));
 fails(() => first().AxisGroup = 3);
 
+// A template passes looks on, not data.
+const look = arguments[0] + "/look.crtx", other = slide.Shapes.AddChart2(-1, 5, 0, 0, 200, 200, true).Chart;
+other.SeriesCollection(1).Points(1).Format.Fill.ForeColor.RGB = 0x445566;
+other.SaveChartTemplate(look);
+chart.ApplyChartTemplate(look);
+same([chart.ChartType, first().Points(1).Format.Fill.ForeColor.RGB, first().Values.join(" ")], [5, 0x445566, "3.2 4.1 2.7 4.8"], "chart after a template");
+deck.Undo();
+fails(() => chart.ApplyChartTemplate(arguments[0] + "/none"));
+
 first().Values = [1, 2, 3, 4];
 chart.ChartTitle.Text = "Kept";
 first().Format.Fill.ForeColor.RGB = 0x112233;
