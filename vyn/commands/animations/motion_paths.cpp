@@ -180,7 +180,7 @@ void addDrawnPath(const QPainterPath &path, animations::Others others)
 
 const bool s_hooks = [] {
     EffectMarks &marks = EffectMarks::get();
-    marks.selected = animations::selected;
+    marks.selected = [](const ISlideBase *slide) { return slide == animations::slide().get() ? animations::selected() : std::vector<int>(); };
     marks.select = animations::chooseAlone;
     marks.haveKeys = animations::areChosenAlone;
     return true;

@@ -15,7 +15,8 @@ struct EffectMarks {
     int hovered = 0; ///< whose target is framed; 0: none
 
     // Filled in by those who know what is selected. Null ones do nothing.
-    std::vector<int> (*selected)() = nullptr;
+    /// Nothing on slides that aren't in front.
+    std::vector<int> (*selected)(const ISlideBase *slide) = nullptr;
     /// Effects alone: no shape stays selected.
     void (*select)(const std::vector<int> &ids) = nullptr;
     /// They were selected alone, so keys are theirs.

@@ -122,6 +122,7 @@ void SlideMarks::layOut()
     ISlideBase *shown = page();
     if (!shown)
         return;
+    readSelection();
     const auto timing = timingOf(shown);
     if (timing != m_timing) {
         m_timing = timing;
@@ -218,11 +219,14 @@ void SlideMarks::layOutTags(const SlideTiming &timing)
 
 bool SlideMarks::isSelected(int id) const
 {
+    return std::find(m_selected.begin(), m_selected.end(), id) != m_selected.end();
+}
+
+/// Asked once for all marks: there may be hundreds.
+void SlideMarks::readSelection()
+{
     const auto selected = EffectMarks::get().selected;
-    if (!selected)
-        return false;
-    const std::vector<int> ids = selected();
-    return std::find(ids.begin(), ids.end(), id) != ids.end();
+    m_selected = selected ? selected(page()) : std::vector<int>();
 }
 
 /// The only one.
@@ -329,7 +333,9 @@ HRESULT SlideMarks::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, const QP
     }
     switch (event) {
     case MousePress:
-    case MouseRightPress: return press(event, shift, point);
+    case MouseRightPress:
+        readSelection();
+        return press(event, shift, point);
     case MouseMove: return shift & (LeftButton | RightButton) ? NotHandled : hover(point);
     case MouseRightRelease: return tagAt(toDevice().map(point)) || wayAt(point) ? showMenu(pane) : NotHandled;
     case MouseDoubleClick:
@@ -366,9 +372,9 @@ HRESULT SlideMarks::hover(const QPointF &point)
 void SlideMarks::choose(const std::vector<int> &ids, bool add)
 {
     const EffectMarks &marks = EffectMarks::get();
-    if (!marks.select || !marks.selected)
+    if (!marks.select)
         return;
-    std::vector<int> chosen = add ? marks.selected() : std::vector<int>();
+    std::vector<int> chosen = add ? m_selected : std::vector<int>();
     for (const int id : ids) {
         const auto found = std::find(chosen.begin(), chosen.end(), id);
         if (found == chosen.end())
@@ -377,6 +383,7 @@ void SlideMarks::choose(const std::vector<int> &ids, bool add)
             chosen.erase(found);
     }
     marks.select(chosen);
+    readSelection();
     repaint();
 }
 
@@ -466,7 +473,8 @@ HRESULT SlideMarks::onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shi
             return S_OK;
         KTransToolGuard guard(m_control->getTransactionTool(), step.characters());
         SlideTiming timing(page());
-        for (const int id : marks.selected())
+        readSelection();
+        for (const int id : m_selected)
             timing.remove(id);
         guard.done = SUCCEEDED(timing.store());
         repaint();

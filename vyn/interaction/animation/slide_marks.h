@@ -52,6 +52,7 @@ private:
     void layOutTags(const SlideTiming &timing);
     QRectF placeOf(const AnimationEffect &effect, bool ofParagraph) const;
 
+    void readSelection();
     bool isSelected(int id) const;
     const Way *selectedWay() const;
     const Tag *tagAt(const QPointF &pixels) const;
@@ -84,6 +85,7 @@ private:
     std::vector<std::vector<EffectTime>> m_times; ///< of each sequence
     std::vector<Tag> m_tags;
     std::vector<Way> m_ways;
+    std::vector<int> m_selected; ///< effects
 
     Grip m_grip = None; ///< what is dragged
     QPointF m_from, m_to; ///< of the drag, twips of the slide

@@ -22,7 +22,6 @@
 #include <QFormLayout>
 #include <QKeyEvent>
 #include <QMenu>
-#include <QToolButton>
 #include <QWheelEvent>
 
 namespace {
@@ -168,17 +167,16 @@ void KxVynCustomAnimationTp::build()
     m_list = new KxVynAnimationList(this);
     column->addWidget(m_list, 1);
 
-    m_up = new QToolButton(this);
-    m_down = new QToolButton(this);
+    m_up = new KLiteButton(this);
+    m_down = new KLiteButton(this);
     m_up->setIcon(KApplication::loadIcon(QStringLiteral("AnimationEarlier")));
     m_down->setIcon(KApplication::loadIcon(QStringLiteral("AnimationLater")));
     m_up->setToolTip(tr("Move Earlier"));
     m_down->setToolTip(tr("Move Later"));
     auto *order = new QHBoxLayout;
     order->addWidget(m_orderLabel = label(tr("Re-order")));
-    for (QToolButton *button : { m_up, m_down }) {
-        button->setAutoRaise(true);
-        button->setFocusPolicy(Qt::TabFocus);
+    for (KLiteButton *button : { m_up, m_down }) {
+        button->setFixedSize(px(32), px(26));
         button->setAccessibleName(button->toolTip());
         order->addWidget(button);
     }
@@ -221,8 +219,8 @@ void KxVynCustomAnimationTp::connectControls()
         animations::move(by);
         refresh();
     };
-    connect(m_up, &QToolButton::clicked, this, [move] { move(-1); });
-    connect(m_down, &QToolButton::clicked, this, [move] { move(1); });
+    connect(m_up, &QPushButton::clicked, this, [move] { move(-1); });
+    connect(m_down, &QPushButton::clicked, this, [move] { move(1); });
     connect(m_play, &QPushButton::clicked, this, [this] {
         // The press on the button ended what was playing.
         if (!std::exchange(m_isPlaying, false))

@@ -12,7 +12,6 @@ class KxLinkLabel;
 class KxVynAnimationList;
 class QCheckBox;
 class QLabel;
-class QToolButton;
 class SlideTiming;
 
 class KxTpVynCustomAnimationCommand : public KxTaskPaneCommand {
@@ -65,7 +64,7 @@ private:
     QLabel *m_title, *m_startLabel, *m_propertyLabel, *m_speedLabel, *m_orderLabel;
     KComboBox *m_start, *m_speed;
     PropertyBox *m_propertyBox;
-    QToolButton *m_up, *m_down;
+    KLiteButton *m_up, *m_down;
     QCheckBox *m_preview;
     KxVynAnimationList *m_list;
 
