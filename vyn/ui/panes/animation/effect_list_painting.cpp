@@ -178,7 +178,7 @@ void KxVynAnimationList::paintBar(QPainter *painter, const Line &line) const
     const QRectF box = bar.adjusted(0.5, 0.5, -0.5, -0.5);
     if (isEndless || own.length <= 0) {
         // An arrow: it goes on, or it takes no time.
-        const double end = isEndless ? qMin(box.right(), edge - 1) : box.left() + tip;
+        const double end = isEndless ? qMax(box.left() + tip, qMin(box.right(), edge - 1)) : box.left() + tip;
         painter->drawPolygon(QPolygonF({ box.topLeft(), { end - tip, box.top() }, { end, box.center().y() }, { end - tip, box.bottom() }, box.bottomLeft() }));
     } else {
         painter->drawRoundedRect(box, 2, 2);

@@ -110,7 +110,9 @@ void KxVynTimeRuler::scrollBy(int pixels)
 
 void KxVynTimeRuler::ensureVisible(double seconds)
 {
-    const double x = timeToX(seconds);
+    // Files may name any time.
+    constexpr double Far = 1e9;
+    const double x = qBound(-Far, timeToX(seconds), Far);
     const int right = m_forth->x();
     if (x < m_origin || x > right)
         scrollBy(int(x) - (m_origin + right) / 2);
