@@ -8,6 +8,7 @@
 #include "vyn/api/application/collections/main_windows.h"
 #include "vyn/api/application/collections/recent_files.h"
 #include "vyn/api/application/services/export_options.h"
+#include "vyn/api/application/services/file_dialog.h"
 #include "vyn/api/application/services/options.h"
 #include "vyn/api/collections/extra_colors.h"
 #include "vyn/api/presentation/presentation.h"
@@ -325,9 +326,9 @@ HRESULT KVApplication::get_OfdExportOptions(IKCoreObject **result)
 {
     return createOfdExportOptions(settings(), result);
 }
-HRESULT KVApplication::get_FileDialog(int32_t, IKCoreObject **result)
+HRESULT KVApplication::get_FileDialog(int32_t type, IKCoreObject **result)
 {
-    return handOut<IKCoreObject>(nullptr, result, E_NOTIMPL);
+    return createFileDialog(this, type, result);
 }
 HRESULT KVApplication::get_SmartArtColors(IKCoreObject **result)
 {
