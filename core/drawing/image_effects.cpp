@@ -280,8 +280,8 @@ const bool g_registered = [] {
 
 void blur(QImage &image, double radius)
 {
-    // Three boxes come close to a bell curve.
-    const int box = int(std::lround(radius / 3));
+    // Three boxes come close to a bell curve. Wider ones than the picture only take time.
+    const int box = int(std::lround(std::min<double>(radius / 3, std::max(image.width(), image.height()))));
     if (box < 1 || image.isNull())
         return;
     const int channels = image.format() == QImage::Format_Alpha8 ? 1 : 4;

@@ -240,11 +240,13 @@ HRESULT KTxFilterHelper::RestoreSelectionData()
 
 QRectF KTxFilterHelper::caretRect() const
 {
-    const ZavRenderCache *text = GetRenderCache();
-    if (!text || !m_selection || !m_visual)
+    if (!m_selection || !m_visual)
         return QRectF();
+    // First, since it may lay out the text again.
+    const QTransform matrix = m_visual->renderMatrix();
+    const ZavRenderCache *text = GetRenderCache();
     const bool lineEnd = m_selection->getTextSelectionType() == TxSelCaretAtLineEnd;
-    return m_visual->renderMatrix().mapRect(text->caret(m_selection->getInsertion(), lineEnd));
+    return text ? matrix.mapRect(text->caret(m_selection->getInsertion(), lineEnd)) : QRectF();
 }
 
 void KTxFilterHelper::__ShowCaret(int)
@@ -522,10 +524,14 @@ HRESULT KTxFilterHelper::GetBoundRect(RECT *out)
 
 int KTxFilterHelper::_IsScroll(int pos, int, int, int *delta)
 {
-    const ZavRenderCache *text = GetRenderCache();
-    if (!text || !m_visual)
+    if (!m_visual)
         return 0;
-    const QRectF caret = m_visual->renderMatrix().mapRect(text->caret(pos));
+    // First, since it may lay out the text again.
+    const QTransform matrix = m_visual->renderMatrix();
+    const ZavRenderCache *text = GetRenderCache();
+    if (!text)
+        return 0;
+    const QRectF caret = matrix.mapRect(text->caret(pos));
     int by = 0;
     if (caret.top() < m_rect.top)
         by = int(caret.top()) - m_rect.top;

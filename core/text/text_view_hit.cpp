@@ -88,6 +88,7 @@ HRESULT KTextViewHitBase::_ReRender()
 {
     if (m_isCurrent)
         return S_OK;
+    m_replaced = m_cache;
     const HRESULT hr = _Render(GetTextStream(), &m_region, &m_cache);
     m_isCurrent = SUCCEEDED(hr);
     return hr;

@@ -148,6 +148,7 @@ protected:
 
     drawing::ITextFrameRender *m_render = nullptr;
     std::shared_ptr<ZavRenderCache> m_cache;
+    std::shared_ptr<ZavRenderCache> m_replaced; ///< somebody may still look at it: asking for the place can lay out anew
     QRect m_region;
     unsigned m_wrapFlags = 0;
     unsigned m_drawFlags = DrawContent::Normal;

@@ -198,6 +198,7 @@ public:
     HRESULT get_HeadersFooters(vynoldapi::HeadersFooters **result) override;
     HRESULT get_NotesMaster(vynoldapi::_Master **result) override;
     HRESULT get_HandoutMaster(vynoldapi::_Master **result) override;
+    HRESULT get_SlideMaster(vynoldapi::_Master **result) override;
     HRESULT get_Slides(vynoldapi::Slides **result) override;
     HRESULT get_PageSetup(vynoldapi::PageSetup **result) override;
     HRESULT get_ExtraColors(vynoldapi::ExtraColors **result) override;

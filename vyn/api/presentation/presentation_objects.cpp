@@ -20,6 +20,7 @@
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/hand_out.h"
 #include "vyn/model/slides/handout_master.h"
+#include "vyn/model/slides/master.h"
 #include "vyn/model/slides/notes_master.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/view/controls/view_options.h"
@@ -52,6 +53,11 @@ HRESULT KVPresentation::get_HandoutMaster(vynoldapi::_Master **result)
 {
     return createMasterObject(
         static_cast<vynoldapi::_Presentation *>(this), m_model ? m_model->handoutMaster() : nullptr, result);
+}
+HRESULT KVPresentation::get_SlideMaster(vynoldapi::_Master **result)
+{
+    return createMasterObject(
+        static_cast<vynoldapi::_Presentation *>(this), m_model ? m_model->designs()->masterItem(0) : nullptr, result);
 }
 HRESULT KVPresentation::get_Slides(vynoldapi::Slides **result)
 {
