@@ -467,7 +467,8 @@ static bool isLayoutListAsRead(
     return count == layouts.size();
 }
 
-/// Writes the page byte for byte as it was read. False when it has changed, or something that it leads to is gone.
+/// Writes the page byte for byte as it was read. False when it has changed, or something that it leads to is gone, as in
+/// damaged files.
 bool DeckWriter::copyPage(ISlideBase *page, const std::vector<std::pair<const char *, QString>> &own)
 {
     const auto &origin = page->getSlideLayer()->origin();
@@ -491,6 +492,8 @@ bool DeckWriter::copyPage(ISlideBase *page, const std::vector<std::pair<const ch
             if (!other && (isStandard(old, "slide") || isStandard(old, "slideLayout")))
                 return false;
             way.target = other ? other->part : m_package.copy(*origin->package, old.target);
+            if (way.target.isEmpty())
+                return false;
         }
         if (!way.target.isEmpty())
             ways.append(way);

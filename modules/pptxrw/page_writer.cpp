@@ -84,8 +84,12 @@ void PageWriter::write(dml::WriteContext &c, const std::function<void()> &writeL
     writeColorMapping(c);
     if (writeLayouts)
         writeLayouts();
-    dml::writeKept(c, "transition");
-    writeTiming(c, [this](unsigned id) { return m_page->getShapeTree()->find(id) != nullptr; });
+    const int category = m_page->getCategory();
+    // Paper doesn't move, whatever scripts set.
+    if (category == CategorySlide || category == CategoryLayout || category == CategoryMaster) {
+        dml::writeKept(c, "transition");
+        writeTiming(c, [this](unsigned id) { return m_page->getShapeTree()->find(id) != nullptr; });
+    }
     writeHeaderFooter(c);
     writeTextStyles(c);
     dml::writeKept(c, "page/extLst");

@@ -103,7 +103,7 @@ HRESULT KVynGradientStops::Insert2(int32_t rgb, float position, float transparen
         return m_target->change(stopReach(m_ofLine), [&](FormatItem &item) {
             GradientStops stops = stopsOf(item, m_ofLine);
             const int at = index == -1 ? stops.size() : index - 1;
-            if (at < 0 || at > stops.size() || stops.size() >= MostStops)
+            if (at < 0 || at > stops.size() || stops.size() < FewestStops || stops.size() >= MostStops)
                 return E_INVALIDARG;
             stops.insert(at, { color, position });
             return setStops(item, m_ofLine, stops);
