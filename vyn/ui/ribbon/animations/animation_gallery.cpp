@@ -127,6 +127,34 @@ private:
     QImage m_picture;
 };
 
+/// The effects that people chose last, the newest first.
+class RecentEffects {
+public:
+    explicit RecentEffects(KxMainWindow *window)
+        : m_window(window)
+    {
+        for (int i = 0; i < Most; ++i) {
+            const int number = m_window->lastState(key(i));
+            const AnimationPreset *preset = number ? findPreset(number / KindUnit, number % KindUnit) : nullptr;
+            if (preset && !presets.contains(preset))
+                presets.append(preset);
+        }
+    }
+    void add(const AnimationPreset *preset)
+    {
+        presets.removeAll(preset);
+        presets.prepend(preset);
+        for (int i = 0; i < qMin(int(Most), presets.size()); ++i)
+            m_window->setLastState(key(i), presets[i]->kind * KindUnit + presets[i]->number);
+    }
+    QVector<const AnimationPreset *> presets;
+
+private:
+    enum { Most = 6, KindUnit = 1000 };
+    static QString key(int place) { return QStringLiteral("RecentEffect%1").arg(place); }
+    KxMainWindow *const m_window;
+};
+
 class EffectModel : public KGalleryAbstractModel {
 public:
     explicit EffectModel(KGalleryCommand *command)
@@ -164,6 +192,21 @@ public:
         const auto *first = dynamic_cast<EffectItem *>(element(0));
         if (first && !first->preset)
             removeElement(0);
+    }
+    void showRecent(const RecentEffects &recent)
+    {
+        while (m_recent > 0) {
+            removeElement(0);
+            --m_recent;
+        }
+        if (recent.presets.isEmpty())
+            return;
+        addHeader(QCoreApplication::translate("AnimationPreset", "Recently Used"));
+        KGalleryModelAbstractItem *header = element(count() - 1);
+        removeElement(count() - 1, false);
+        insertElement(m_recent++, header);
+        for (const AnimationPreset *preset : recent.presets)
+            insertElement(m_recent++, new EffectItem(this, preset));
     }
     static QString nameOfKind(int kind)
     {
@@ -208,6 +251,7 @@ public:
 
 private:
     KGalleryCommand *m_command;
+    int m_recent = 0; ///< items at the begin that tell what was used last
     QTimer m_wait;
     bool m_enabled = false;
 };
@@ -239,8 +283,10 @@ public:
     void beforePopup() override
     {
         // What the pane adds is something: it has a button for removing.
-        if (property("keepsOthers").toBool())
+        if (property("keepsOthers").toBool()) {
             m_model->leaveOutNone();
+            m_model->showRecent(RecentEffects(mainWindow()));
+        }
         KGalleryCommand::beforePopup();
     }
     /// While it is seen in the ribbon, so are the ways that shapes go.
@@ -284,6 +330,8 @@ protected:
         const auto *item = dynamic_cast<EffectItem *>(m_model->element(index));
         if (!item)
             return;
+        if (item->preset)
+            RecentEffects(mainWindow()).add(item->preset);
         // The list of effects adds one more, the ribbon gives a shape another one.
         const auto others = property("keepsOthers").toBool() ? animations::Others::Stay : animations::Others::Go;
         if (item->tool != PathDrawing::None)
