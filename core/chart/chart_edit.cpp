@@ -742,6 +742,17 @@ void removeSeries(Node &root, int index)
         each->set("c:order", order++);
 }
 
+void settleSeries(Node &root)
+{
+    for (const Node *group : groupsOf(root)) {
+        const size_t count = group->all("c:ser").size();
+        if (group->is("c:stockChart") && (count < 3 || count > 4)) {
+            changeType(root, ChartType(0x32001));
+            return;
+        }
+    }
+}
+
 void setSource(Node &root, const Workbook &book, const Range &range, bool inColumns)
 {
     if (range.isEmpty())
@@ -796,6 +807,7 @@ void setSource(Node &root, const Workbook &book, const Range &range, bool inColu
                 colorPoint(*series, i, paletteColor(1, i, count), true);
         }
     }
+    settleSeries(root);
 }
 
 bool switchRowsAndColumns(Node &root, const Workbook &workbook)

@@ -38,6 +38,8 @@ Workbook makeWorkbook(Node &root);
 /// One more series without data.
 Node *addSeries(Node &root);
 void removeSeries(Node &root, int index);
+/// Stock charts need three or four series: with others they become lines. Call it when all series are in place.
+void settleSeries(Node &root);
 
 /// Values of an element like c:val or c:cat, with the formula that leads to them; an empty one for values of its own.
 void setNumbers(Node &data, const std::vector<double> &values, const QString &formula = {}, const QString &format = {});

@@ -88,6 +88,15 @@ TEST(ChartEdit, followsItsCells)
     EXPECT_FALSE(inColumns);
 }
 
+TEST(ChartEdit, stockChartsWithTooFewSeriesBecomeLines)
+{
+    Workbook book;
+    const auto root = newChart(ChartType(0x50000), book);
+    EXPECT_TRUE(removeElement(*root, { Part::Series, 1 }));
+    EXPECT_EQ(LineFamily, familyOf(typeOf(*root)));
+    EXPECT_EQ(2u, seriesOf(*root).size());
+}
+
 TEST(ChartEdit, cellsComeFromTheChartWhenItHasNone)
 {
     Workbook lost;

@@ -183,6 +183,9 @@ void setLabels(Node &root, int series, const QByteArray &position)
             { "c:linechart", "t r b l ctr" }, { "c:scatterchart", "r t b l ctr" }, { "c:bubblechart", "r t b l ctr" } };
         const bool stacked = group->value("c:grouping").endsWith(QLatin1String("tacked"));
         labels->remove("c:dLblPos");
+        // Words on coloured slices would be hard to read.
+        if (position.isEmpty() && name == "c:piechart")
+            labels->set("c:dLblPos", "outEnd");
         if (!position.isEmpty() && places.value(name).split(' ').contains(position) && !(stacked && position == "outEnd"))
             labels->set("c:dLblPos", QString::fromLatin1(position));
     }
@@ -351,7 +354,7 @@ bool removeElement(Node &root, const PartRef &part)
     case Part::AxisTitle:
     case Part::Gridlines:
     case Part::MinorGridlines: return drop(findAxis(root, part.axis));
-    case Part::Series: removeSeries(root, part.series); return true;
+    case Part::Series: removeSeries(root, part.series), settleSeries(root); return true;
     case Part::Labels:
         if (part.point < 0) {
             setLabels(root, part.series, "none");

@@ -422,10 +422,7 @@ void Layout::placePlot()
         return;
     }
     if (hasTable()) {
-        size_t rows = 1;
-        for (const Group &group : m_source.groups)
-            rows += group.series.size();
-        m_free.setBottom(m_free.bottom() - double(rows) * tableRow());
+        m_free.setBottom(m_free.bottom() - tableHeight());
         m_free.setLeft(std::max(m_free.left(), m_chart.left() + tableHead() - 30));
         m_plot = m_free;
     }
@@ -454,6 +451,14 @@ bool Layout::hasTable() const
 double Layout::tableRow() const
 {
     return lineHeight(m_source.table.text.over(m_text)) * 1.25;
+}
+
+double Layout::tableHeight() const
+{
+    size_t rows = 1;
+    for (const Group &group : m_source.groups)
+        rows += group.series.size();
+    return double(rows) * tableRow();
 }
 
 double Layout::tableHead() const
@@ -673,7 +678,8 @@ QMarginsF Layout::placeAxes()
                 place.title = { x - m_plot.height() / 2, m_plot.center().y() - height / 2, m_plot.height(), height };
                 place.titleRotation = axis.title.text.rotation ? axis.title.text.rotation : -5400000;
             } else {
-                const double y = farLabels ? m_plot.top() - outside - Gap - height : m_plot.bottom() + outside + Gap;
+                const double below = !numbers && hasTable() ? tableHeight() : 0;
+                const double y = farLabels ? m_plot.top() - outside - Gap - height : m_plot.bottom() + outside + below + Gap;
                 place.title = { m_plot.left(), y, m_plot.width(), height };
             }
             outside += height + 2 * Gap;

@@ -101,6 +101,7 @@ private:
     void placePlot();
     bool hasTable() const;
     double tableHead() const; ///< width of the names
+    double tableHeight() const;
     /// Answers how much room the axes need around the plot.
     QMarginsF placeAxes();
     void labelCategories(AxisPlace &place, const GroupSpace &space, double *depth) const;

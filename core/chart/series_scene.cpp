@@ -67,6 +67,15 @@ QPainterPath lineThrough(const QPolygonF &points, bool smooth)
     return path;
 }
 
+/// For labels that are placed by their form, whose own words for places mean something else.
+static Series withoutPlaces(Series series)
+{
+    series.labels.position.clear();
+    for (auto &each : series.pointLabels)
+        each.second.position.clear();
+    return series;
+}
+
 void SceneBuilder::bars(const Group &group)
 {
     const GroupSpace space = m_layout.space(group);
@@ -117,12 +126,8 @@ void SceneBuilder::bars(const Group &group)
                 const double half = lineHeight(m_layout.text()) / 2 * (position == "inBase" ? 1 : -1) * (end < from ? -1 : 1);
                 at += space.horizontal ? QPointF(half * 1.6, 0) : QPointF(0, -half);
             }
-            Series shown = Series(); // labels of bars know no sides of their own
             if ((labels == series.pointLabels.end() ? series.labels : labels->second).any()) {
-                shown = series;
-                shown.labels.position.clear();
-                for (auto &each : shown.pointLabels)
-                    each.second.position.clear();
+                const Series shown = withoutPlaces(series);
                 label(group, shown, i, at, !outside ? "ctr" : space.horizontal ? (end < from ? "l" : "r") : (end < from ? "b" : "t"));
             }
         }
@@ -225,7 +230,12 @@ void SceneBuilder::pie(const Group &group)
         for (const auto &point : series.points)
             most = std::max(most, double(point.second.explosion));
     }
-    const double radius = std::min(plot.width(), plot.height()) / 2 / (1 + most / 100);
+    double room = std::min(plot.width(), plot.height()) / 2;
+    for (const Series &series : group.series) {
+        if (series.labels.any() && series.labels.position == "outEnd" && !group.hole)
+            room = std::max(room / 2, std::min(plot.width(), plot.height()) / 2 - 2 * lineHeight(series.labels.text.over(m_layout.text())));
+    }
+    const double radius = room / (1 + most / 100);
     const double hole = radius * group.hole / 100;
     for (int ring = 0; ring < rings; ++ring) {
         const Series &series = group.series[size_t(ring)];
@@ -255,7 +265,13 @@ void SceneBuilder::pie(const Group &group)
             as({ Part::Series, series.index, int(i) });
             add(slice, paint.look, paint.style);
             const bool outside = series.labels.position == "outEnd" || (angle < 20 && series.labels.position != "ctr" && !group.hole);
-            label(group, series, int(i), center + unit * (outside ? outer + lineHeight(m_layout.text()) : (inner + outer) / (inner > 0 ? 2 : 1.6)), "ctr");
+            if (outside) {
+                // Beside the slice, not over it.
+                const char *const side = std::abs(unit.x()) > 0.35 ? (unit.x() > 0 ? "r" : "l") : unit.y() > 0 ? "b" : "t";
+                label(group, withoutPlaces(series), int(i), center + unit * (outer + 3), side);
+            } else {
+                label(group, series, int(i), center + unit * ((inner + outer) / (inner > 0 ? 2 : 1.6)), "ctr");
+            }
             begin -= angle;
         }
     }

@@ -659,6 +659,7 @@ class KVynSeriesCollection : public SeriesList<vynoldapi::SeriesCollection> {
             setTexts(*series->make("c:tx"), { QStringLiteral("Series%1").arg(seriesOf(root).size()) });
             const bool scattered = hasTwoValues(kindOf(typeOfGroup(*groupOf(root, series))));
             setNumbers(*series->make(scattered ? "c:yVal" : "c:val"), { 1 });
+            settleSeries(root);
             return S_OK;
         });
         return FAILED(hr) || !result ? hr : createChartObject<KVynSeries>(result, GetParent(), chart(), PartRef { Part::Series, index });

@@ -34,6 +34,7 @@ enum Id : ULONG {
     ShowData = 41208,
     ChooseData = 41209,
     ChangeType = 45004,
+    SelectData = 45005,
     EditData = 45027,
     SwitchRowsAndColumns = 45028,
 };
@@ -243,7 +244,7 @@ CommandRows chartCommands()
     CommandRows rows;
     for (const ULONG id : { InsertFromMenu, InsertChart, InsertOnline })
         rows.push_back({ Document, id, { StateEnabled }, &insert });
-    for (const ULONG id : { ShowData, ChooseData, ChangeType, EditData, SwitchRowsAndColumns })
+    for (const ULONG id : { ShowData, ChooseData, SelectData, ChangeType, EditData, SwitchRowsAndColumns })
         rows.push_back({ Document, id, { StateEnabled }, &other });
     return rows;
 }
