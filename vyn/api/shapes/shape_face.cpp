@@ -29,6 +29,8 @@
 #include "vyn/api/shapes/shape_objects.h"
 #include "vyn/api/shapes/text/text_effect_format.h"
 #include "vyn/api/shapes/text/text_frame_objects.h"
+#include "vyn/api/tables/cell_formats.h"
+#include "vyn/api/tables/cells.h"
 #include "vyn/entry/shapes/shape_type.h"
 #include "vyn/model/slides/slide_lookup.h"
 
@@ -380,10 +382,17 @@ MEMBER(HRESULT)::get_HasDiagramNode(ZavTriState *result)
 
 // ---- Formats ----
 
+/// A table by itself answers for its cells and its own effects; among other shapes it is passed over.
+static FormatTargetPtr targetOf(IKShapeRange *range, const ShapeList &shapes)
+{
+    auto *table = shapes.size() == 1 ? dynamic_cast<objtable::TableGraphic *>(shapes.first()->getGraphicData()) : nullptr;
+    return table ? tableLook(table) : formatTargetOf(range);
+}
+
 #define FORMAT(Name, Face, Object)                                                                                     \
     MEMBER(HRESULT)::get_##Name(Face **result)                                                                         \
     {                                                                                                                  \
-        return document() ? createFormat<Object>(this, formatTargetOf(range()), result) : E_FAIL;                      \
+        return document() ? createFormat<Object>(this, targetOf(range(), shapes()), result) : E_FAIL;                  \
     }
 FORMAT(Fill, vynoldapi::FillFormat, KVynFillFormat)
 FORMAT(Line, vynoldapi::LineFormat, KVynLineFormat)
@@ -498,7 +507,10 @@ MEMBER(HRESULT)::get_GroupItems(vynoldapi::GroupShapes **result)
 {
     return ofSingle(result, [&](AbstractShape *shape, vynoldapi::GroupShapes **out) {
         auto *group = dynamic_cast<GroupShape *>(shape);
-        return group ? createGroupShapes(this, group, out) : E_FAIL;
+        auto *table = group ? nullptr : dynamic_cast<objtable::TableGraphic *>(shape->getGraphicData());
+        return group ? createGroupShapes(this, group, out)
+            : table  ? createTableObject<KTableGroupShapes>(out, this, table)
+                     : E_FAIL;
     });
 }
 PLAINER(GroupItems, vynoldapi::GroupShapes, ZavGroupShapes)

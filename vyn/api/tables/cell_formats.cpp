@@ -88,6 +88,58 @@ private:
     const KObjTableCellRange m_cells;
 };
 
+class TableItem final : public FormatItem {
+public:
+    explicit TableItem(TableGraphic *table)
+        : m_table(table)
+    {
+    }
+
+    Fill fill() override { return CellItem(m_table->slot(0, 0)).fill(); }
+    HRESULT setFill(const Fill &fill) override
+    {
+        for (CellModel *cell : m_table->cellsIn(m_table->wholeRange()))
+            cell->setFill(fill);
+        return S_OK;
+    }
+    HRESULT showFill(bool show) override
+    {
+        for (CellModel *cell : m_table->cellsIn(m_table->wholeRange()))
+            CellItem(cell).showFill(show);
+        return S_OK;
+    }
+    HRESULT showLine(bool) override { return E_NOTIMPL; }
+    EffectList effects() override { return m_table->effects(); }
+    HRESULT setEffects(const EffectList &effects) override
+    {
+        m_table->setEffects(effects);
+        return S_OK;
+    }
+    AbstractShape *host() override { return m_table->frame(); }
+
+private:
+    TableGraphic *m_table;
+};
+
+class TableTarget final : public FormatTarget {
+public:
+    explicit TableTarget(TableGraphic *table)
+        : m_table(table)
+    {
+    }
+    HRESULT read(FormatReach, const Visit &visit) override
+    {
+        if (!document())
+            return E_FAIL;
+        TableItem item(m_table.get());
+        return visit(item);
+    }
+    IKDocument *document() override { return documentOf(m_table.get()); }
+
+private:
+    const ObjectRef<TableGraphic> m_table;
+};
+
 /// One side of one place in the grid.
 struct Piece {
     CellPart part;
@@ -245,6 +297,11 @@ private:
 FormatTargetPtr cellFills(TableGraphic *table, const KObjTableCellRange &cells)
 {
     return std::make_shared<FillsTarget>(table, cells);
+}
+
+FormatTargetPtr tableLook(TableGraphic *table)
+{
+    return std::make_shared<TableTarget>(table);
 }
 
 FormatTargetPtr cellLines(TableGraphic *table, const KObjTableCellRange &cells, VyBorderType border)

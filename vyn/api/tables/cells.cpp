@@ -1,6 +1,7 @@
 #include "vyn/api/tables/cells.h"
 
 #include "core/base/strings.h"
+#include "core/base/variant.h"
 #include "core/text/text_frame.h"
 #include "vyn/api/framework/tri_state.h"
 #include "vyn/api/shapes/formats/fill_format.h"
@@ -299,4 +300,51 @@ HRESULT KVynBorders::get_HasInnerVertical(VARIANT_BOOL *result)
         return result ? E_FAIL : E_INVALIDARG;
     *result = hasInnerLine(table(), m_range, false) ? VARIANT_TRUE : VARIANT_FALSE;
     return S_OK;
+}
+
+// ---- Cells as members of a group ----
+
+HRESULT KTableGroupShapes::at(int index, vynoldapi::Shape **result) const
+{
+    const std::vector<CellModel *> cells = table() ? table()->cellsIn(table()->wholeRange()) : std::vector<CellModel *>();
+    if (index < 1 || index > int(cells.size()))
+        return E_INVALIDARG;
+    zbase::tv_stdptr<vynoldapi::Cell> cell;
+    createTableObject<KVynCell>(cell.put(), const_cast<KTableGroupShapes *>(this)->GetParent(), table(), cells[size_t(index) - 1]);
+    return cell->get_Shape(result);
+}
+
+HRESULT KTableGroupShapes::get_Count(int32_t *result)
+{
+    if (!result || !table())
+        return result ? E_FAIL : E_INVALIDARG;
+    *result = int32_t(table()->cellsIn(table()->wholeRange()).size());
+    return S_OK;
+}
+
+HRESULT KTableGroupShapes::Item(VARIANT index, vynoldapi::Shape **result)
+{
+    return result ? at(VariantArg(index).toLong(), result) : E_INVALIDARG;
+}
+
+HRESULT KTableGroupShapes::_Item(int32_t index, ZavShape **result)
+{
+    return asFace<ZavShape, vynoldapi::Shape>(
+        result, [&](vynoldapi::Shape **shape) { return shape ? at(index, shape) : E_INVALIDARG; });
+}
+
+// Ranges hold shapes of pages.
+HRESULT KTableGroupShapes::Range(VARIANT, vynoldapi::ShapeRange **)
+{
+    return E_NOTIMPL;
+}
+
+HRESULT KTableGroupShapes::_Range(VARIANT, ZavShapeRange **)
+{
+    return E_NOTIMPL;
+}
+
+HRESULT KTableGroupShapes::makeItem(int index, IKCoreObject **out)
+{
+    return asFace<IKCoreObject, vynoldapi::Shape>(out, [&](vynoldapi::Shape **shape) { return at(index + 1, shape); });
 }

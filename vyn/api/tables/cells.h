@@ -95,3 +95,24 @@ protected:
 private:
     KObjTableCellRange m_range;
 };
+
+/// The cells of a table as members of a group, counted from 1.
+class KTableGroupShapes : public KTableObject<KMadeItems<vynoldapi::GroupShapes>> {
+    Z_MAP_BEGIN(KTableGroupShapes)
+    Z_ITEM(vynoldapi::GroupShapes)
+    Z_ITEM(oldapi::ZavGroupShapes)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    Z_GETTER(int32_t, Count)
+    HRESULT Item(VARIANT index, vynoldapi::Shape **result) override;
+    HRESULT Range(VARIANT index, vynoldapi::ShapeRange **result) override;
+    HRESULT _Item(int32_t index, oldapi::ZavShape **result) override;
+    HRESULT _Range(VARIANT index, oldapi::ZavShapeRange **result) override;
+
+protected:
+    HRESULT makeItem(int index, IKCoreObject **out) override;
+
+private:
+    HRESULT at(int index, vynoldapi::Shape **result) const;
+};

@@ -120,20 +120,10 @@ KFoundText findText(const std::vector<AbstractTextFrame *> &texts, const KFindTe
 
 // ---- Replacing ----
 
-static bool isInDiagram(const AbstractTextFrame *frame)
-{
-    for (const AbstractModel *parent = frame->getParent(); parent; parent = parent->getParent()) {
-        const auto *shape = dynamic_cast<const drawing::AbstractShape *>(parent);
-        if (shape && shape->hasSmartArt())
-            return true;
-    }
-    return false;
-}
-
 HRESULT replaceText(const KFoundText &found, const QString &text)
 {
     AbstractTextStream *stream = found.frame->textstream();
-    if (!stream || stream->isEditLocked() || isInDiagram(found.frame))
+    if (!stream || stream->isEditLocked())
         return E_ACCESSDENIED;
     zbase::tv_stdptr<IKTextRange> range;
     HRESULT hr = _TxCreateTextRange(stream, found.range, range.put());

@@ -37,8 +37,8 @@ std::vector<drawing::AbstractTextFrame *> textsOf(IPresentation *presentation);
 KFoundText findText(const std::vector<drawing::AbstractTextFrame *> &texts, const KFindTextMatcher &what,
     const drawing::AbstractTextFrame *from, int position, bool *wrapped);
 
-/// Within the caller's step. The new text looks like the first character of the old one. E_ACCESSDENIED in diagrams,
-/// whose texts have their place elsewhere.
+/// Within the caller's step. The new text looks like the first character of the old one. E_ACCESSDENIED in
+/// texts that can't be changed.
 HRESULT replaceText(const KFoundText &found, const QString &text);
 /// Answers how many.
 int replaceAllTexts(IPresentation *presentation, const KFindTextMatcher &what, const QString &text);

@@ -96,6 +96,12 @@ table.ApplyStyle("{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}");
 same(cell.Shape.Fill.ForeColor.RGB, before, "fill after a style");
 table.Cell(1, 3).Shape.Fill.ForeColor.RGB = 0x112233;
 
+frame.Fill.ForeColor.RGB = 0x445566;
+same([1, 12].map(i => frame.GroupItems(i).Fill.ForeColor.RGB), [0x445566, 0x445566], "fill of all cells");
+deck.Undo();
+frame.Shadow.Visible = true;
+same([frame.Shadow.Visible, frame.GroupItems.Count, frame.GroupItems(5).TextFrame.TextRange.Text], "-1,12,b1", "shadow and cells of the frame");
+
 deck.SaveAs(file);
 deck.Close();
 const copy = Application.Presentations.Open(file).Slides(1).Shapes(1).Table;

@@ -7,6 +7,7 @@
 #include "core/markup/shape_markup.h"
 #include "core/runtime/texts.h"
 #include "core/smartart/diagram.h"
+#include "vyn/api/framework/api_call.h"
 #include "vyn/api/windows/document/document_window.h"
 #include "vyn/commands/diagrams/diagrams.h"
 #include "vyn/commands/dispatch/active_window.h"
@@ -199,7 +200,7 @@ public:
     GroupShape *group() const { return m_group.get(); }
 
 private:
-    bool isAlive() const { return m_group.get()->getRoot() && m_group.get()->hasSmartArt(); }
+    bool isAlive() const { return documentOf(m_group.get()) && m_group.get()->hasSmartArt(); }
 
     void store()
     {
