@@ -17,6 +17,13 @@ std::vector<Box *> flowing(const Box &box)
     return inside;
 }
 
+/// As much of its size as it will use: some keep their proportions.
+QSizeF naturalSize(const Box &box)
+{
+    const double ratio = box.parameter("ar", "0").toDouble();
+    return ratio > 0 ? QSizeF(ratio, 1).scaled(box.size(), Qt::KeepAspectRatio) : box.size();
+}
+
 /// Millimetres within which two lengths are the same.
 constexpr double Tiny = 0.001;
 
@@ -82,24 +89,23 @@ void placeLine(Box &box)
     std::vector<Box *> line = flowing(box);
     if (isBack)
         std::reverse(line.begin(), line.end());
-    const double gap = std::max(box.value("sp"), box.value("sibSp"));
+    const double gap = box.value("sibSp");
     const double room = isDown ? box.place.height() : box.place.width();
     const double side = isDown ? box.place.width() : box.place.height();
     shortenByRules(box, line, isDown ? QStringLiteral("h") : QStringLiteral("w"), room - gap * std::max(0, int(line.size()) - 1));
     double length = 0, across = 0;
     for (const Box *child : line) {
-        length += isDown ? child->value("h") : child->value("w");
-        across = std::max(across, isDown ? child->value("w") : child->value("h"));
+        const QSizeF size = naturalSize(*child);
+        length += isDown ? size.height() : size.width();
+        across = std::max(across, isDown ? size.width() : size.height());
     }
     length += gap * std::max(0, int(line.size()) - 1);
     const double factor = std::min({ 1.0, length > Tiny ? room / length : 1, across > Tiny ? side / across : 1 });
     const QString horizontal = box.parameter("horzAlign", "ctr"), vertical = box.parameter("vertAlign", "mid");
     double at = aligned(isDown ? vertical : horizontal, room - length * factor);
     for (Box *child : line) {
+        const QSizeF size = naturalSize(*child) * factor;
         child->scale(factor);
-        // Sizes that they take from here are not theirs to scale.
-        const QSizeF size(child->values.contains(QStringLiteral("w")) ? child->value("w") : child->value("w") * factor,
-            child->values.contains(QStringLiteral("h")) ? child->value("h") : child->value("h") * factor);
         const double free = side - (isDown ? size.width() : size.height());
         const double aside = aligned(isDown ? box.parameter("nodeHorzAlign", horizontal.toLatin1().constData())
                                             : box.parameter("nodeVertAlign", vertical.toLatin1().constData()),
@@ -121,7 +127,7 @@ void placeRows(Box &box, const PointAxes &axes)
             continue;
         }
         main.push_back(child);
-        size = size.expandedTo(child->size());
+        size = size.expandedTo(naturalSize(*child));
     }
     const int count = int(main.size());
     if (!count)

@@ -232,8 +232,8 @@ void applyConstraints(Box &box, const PointAxes &axes)
                 for (Box *target : targets)
                     target->fontGroup = group;
             }
-            if (value == 0 && !constraint->attribute("op").isEmpty() && sources.empty())
-                continue; // they are only to be equal
+            if (value == 0 && sources.empty() && (!constraint->attribute("op").isEmpty() || type == QLatin1String("connDist")))
+                continue; // they are only to be equal, or found by others
             for (Box *target : targets) {
                 const bool isLower = operation == QLatin1String("lte"), isHigher = operation == QLatin1String("gte");
                 if (target == &box && sources.size() == 1 && sources.front() == &box && type == reference)

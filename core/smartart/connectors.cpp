@@ -129,7 +129,7 @@ void place(Box &box, const Box &from, const Box &to, const PointAxes &axes)
     const QLineF line(start, end);
     box.values.insert(QStringLiteral("connDist"), line.length());
     applyConstraints(box, axes);
-    if (box.parameter("dim", "1D") != QLatin1String("1D")) {
+    if (box.parameter("dim", "2D") != QLatin1String("1D")) {
         const double before = box.value("begPad"), after = box.value("endPad");
         const double length = std::max(0.0, line.length() - before - after);
         // Its thickness crosses the way that it points.

@@ -418,7 +418,7 @@ QByteArray Diagram::packageWith(const Element &drawing, opc::Relationships drawi
     const QByteArray contents[] = { model.write(), layout.document(), style.document(), colors.document() };
     for (size_t i = 0; i < std::size(kParts); ++i) {
         const PartKind &part = kParts[i];
-        const QString name = QStringLiteral("ppt/diagrams/%11.xml").arg(QLatin1String(part.name));
+        const QString name = QLatin1String("ppt/diagrams/") + QLatin1String(part.name) + QLatin1String("1.xml");
         writer.add(name, kTypes + QLatin1String(part.contentType), contents[i]);
         ways.append({ QLatin1String(part.id), kOffice + QLatin1String(part.type), name, false });
         ids.set(part.attribute, QLatin1String(part.id));

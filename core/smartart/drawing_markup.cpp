@@ -154,7 +154,7 @@ private:
         } else {
             Element line("a:ln");
             const Element ink = color("dgm:linClrLst");
-            if (isPlain)
+            if (isPlain || !hasThemeLine())
                 line.children.push_back(Element("a:noFill"));
             else if (!ink.isNull())
                 line.children.push_back(Element("a:solidFill", {}, { ink }));
@@ -218,10 +218,18 @@ private:
         return fill && fill->integer("idx") > 1;
     }
 
+    bool hasThemeLine() const
+    {
+        const Element *style = m_style ? m_style->child("dgm:style") : nullptr;
+        const Element *line = style ? style->child("a:lnRef") : nullptr;
+        return !line || line->integer("idx") > 0;
+    }
+
     void colorStyle(Element &style) const
     {
-        if (Element *fill = hasThemeFill() ? style.child("a:fillRef") : nullptr)
-            fill->children = { color("dgm:fillClrLst") };
+        const Element inside = color("dgm:fillClrLst");
+        if (Element *fill = hasThemeFill() && !inside.isNull() ? style.child("a:fillRef") : nullptr)
+            fill->children = { inside };
         Element ink = color("dgm:txFillClrLst"), *font = style.child("a:fontRef");
         if (!font || ink.isNull())
             return;

@@ -21,7 +21,7 @@ public:
 
     void count(Box &root)
     {
-        root.visit([this](Box &box) { ++m_counts[box.definition->attribute("styleLbl")]; });
+        root.visit([this](Box &box) { ++m_counts[labelOf(box)]; });
     }
 
     void add(const Box &box, int parent, int order)
@@ -87,6 +87,22 @@ private:
             paint(*box.children[size_t(isFirstOnTop ? count - 1 - i : i)]);
     }
 
+    /// Which colours and lines it gets; what definitions leave out goes by the kind of the shape.
+    QString labelOf(const Box &box) const
+    {
+        const QString own = box.definition->attribute("styleLbl");
+        if (!own.isEmpty())
+            return own;
+        const PointAxes::Kind kind = m_axes.at(box.point).kind;
+        if (box.isConnector()) {
+            const bool isLine = box.parameter("dim", "2D") == QLatin1String("1D");
+            return QLatin1String(kind == PointAxes::Before ? (isLine ? "parChTrans1D1" : "parChTrans2D1") : (isLine ? "sibTrans1D1" : "sibTrans2D1"));
+        }
+        const QString form = box.shape ? box.shape->attribute("type") : QString();
+        const bool isSeen = !form.isEmpty() && form != QLatin1String("none") && !box.shape->boolean("hideGeom");
+        return isSeen ? QStringLiteral("node1") : QString();
+    }
+
     Element pointFor(const Box &box)
     {
         const Element &source = m_axes.at(box.point).element();
@@ -96,7 +112,7 @@ private:
             point.set("modelId", newId());
         m_used.insert(point.attribute("modelId"));
         Element &properties = point.ensureFirst("dgm:prSet");
-        const QString label = box.definition->attribute("styleLbl");
+        const QString label = labelOf(box);
         properties.set("presAssocID", source.attribute("modelId"));
         properties.set("presName", box.name);
         properties.set("presStyleLbl", label.isEmpty() ? QString() : label);
@@ -116,7 +132,7 @@ private:
             const auto hasHead = [&](const char *end, const char *usual) {
                 return box.parameter(end, usual) != QLatin1String("noArr");
             };
-            const bool isLine = box.parameter("dim", "1D") == QLatin1String("1D");
+            const bool isLine = box.parameter("dim", "2D") == QLatin1String("1D");
             shape.hasArrow = hasHead("endSty", isLine ? "noArr" : "arr");
             if (!isLine && !box.place.isEmpty())
                 shape.form = shape.hasArrow ? (hasHead("begSty", "noArr") ? QStringLiteral("leftRightArrow") : QStringLiteral("rightArrow"))
@@ -127,6 +143,15 @@ private:
         if (form.isEmpty() || form == QLatin1String("none") || form == QLatin1String("conn") || box.shape->boolean("hideGeom"))
             return;
         shape.form = form;
+        // Shapes are drawn upright and turned afterwards: what lies on its side has its sides swapped.
+        const double turn = std::fmod(std::abs(box.shape->number("rot")), 180);
+        if (std::abs(turn - 90) < 45 && !shape.place.isNull()) {
+            const QPointF middle = shape.place.center();
+            const QSizeF size = shape.place.size().transposed();
+            shape.place = QRectF(middle - QPointF(size.width(), size.height()) / 2, size);
+        }
+        if (box.parameter("autoTxRot", "upr") != QLatin1String("none"))
+            shape.textRotation = -box.shape->number("rot");
         const Element *adjustments = box.shape->child("dgm:adjLst");
         for (const Element &adjustment : adjustments ? adjustments->children : std::vector<Element>()) {
             constexpr int Most = 8;
