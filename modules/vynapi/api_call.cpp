@@ -14,7 +14,7 @@ static bool convert(KVariant *value, char kind)
     case 'i':
         return SUCCEEDED(VariantChangeType(value, value, 0, VT_I4));
     case 'f':
-        return SUCCEEDED(VariantChangeType(value, value, 0, VT_R8));
+        return SUCCEEDED(VariantChangeType(value, value, 0, VT_R8)) && std::isfinite(value->dblVal);
     case 'b':
         return SUCCEEDED(VariantChangeType(value, value, 0, VT_BOOL));
     case 's':

@@ -61,6 +61,7 @@ TEST_F(Scripts, errorsNameMemberAndLine)
         const char *source, *part;
     } cases[] = {
         { "p.Slids", "script.js:3: Presentation has no member “Slids”" },
+        { "p.PageSetup.SlideWidth = NaN", "script.js:3: PageSetup.SlideWidth wants a number as argument 1" },
         { "p.Name = 'x'", "Presentation.Name can only be read" },
         { "p.Slides.Add()", "Slides.Add lacks argument 1: a whole number" },
         { "p.Slides.Add(1, 2, 3)", "takes 2 arguments, not 3" },
