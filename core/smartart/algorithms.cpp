@@ -9,12 +9,33 @@ namespace drawing::smartart {
 
 namespace {
 
+/// What a box says of its own size, such as that its height follows from its width.
+void takeOwnSize(Box &box)
+{
+    for (const Element *constraint : box.constraints) {
+        const QString type = constraint->attribute("type"), reach = constraint->attribute("for");
+        const QString reference = constraint->attribute("refType");
+        const bool isSize = type == QLatin1String("w") || type == QLatin1String("h");
+        if (isSize && (reach.isEmpty() || reach == QLatin1String("self")) && !reference.isEmpty() && reference != type)
+            box.values.insert(type, box.value(reference) * constraint->number("fact", 1));
+    }
+}
+
+std::vector<Box *> inside(const Box &box)
+{
+    std::vector<Box *> children;
+    for (const auto &child : box.children)
+        children.push_back(child.get());
+    return children;
+}
+
+/// Those of boxes that find the places by themselves.
 std::vector<Box *> flowing(const Box &box)
 {
-    std::vector<Box *> inside;
-    for (const auto &child : box.children)
-        inside.push_back(child.get());
-    return inside;
+    const std::vector<Box *> children = inside(box);
+    for (Box *child : children)
+        takeOwnSize(*child);
+    return children;
 }
 
 /// As much of its size as it will use: some keep their proportions.
@@ -46,7 +67,7 @@ double aligned(const QString &how, double room)
 
 void placeComposite(Box &box)
 {
-    for (Box *child : flowing(box)) {
+    for (Box *child : inside(box)) {
         const QPointF offset(child->value("lOff") + child->value("ctrXOff"), child->value("tOff") + child->value("ctrYOff"));
         child->place = QRectF(box.place.topLeft() + QPointF(child->value("l"), child->value("t")) + offset, child->size());
     }
@@ -256,7 +277,7 @@ void placeCircle(Box &box, const PointAxes &axes)
 /// Layers whose sides are one line from the top to the ground.
 void placePyramid(Box &box)
 {
-    const std::vector<Box *> layers = flowing(box);
+    const std::vector<Box *> layers = inside(box);
     const double height = box.place.height() / std::max<size_t>(1, layers.size());
     const bool isUpsideDown = box.parameter("linDir", "fromT") == QLatin1String("fromB");
     // The first point stands at the top, unless its words are to run upwards.

@@ -15,6 +15,7 @@
 #include "core/text/text_frame.h"
 
 #include <QBuffer>
+#include <QHash>
 #include <QSet>
 
 #include <algorithm>
@@ -514,6 +515,27 @@ bool Diagram::apply()
     return show(m_group, packageWith(drawing, {}));
 }
 
+bool Diagram::isUnderstood() const
+{
+    const QSizeF space = m_group->childExtents();
+    const Layout placed = isValid() ? arrange(model, layout, space / EmuPerMillimetre, QStringLiteral("Calibri")) : Layout();
+    QHash<QString, QRectF> places;
+    for (const LaidShape &shape : placed.shapes) {
+        if (shape.isSeen)
+            places.insert(shape.point.attribute("modelId"), QRectF(shape.place.topLeft() * EmuPerMillimetre, shape.place.size() * EmuPerMillimetre));
+    }
+    const double near = std::max(space.width(), space.height()) / 50;
+    for (int i = 0; i < m_group->childCount(); ++i) {
+        const AbstractShape *shape = m_group->childAt(i);
+        const zav::RawParts::Part *origin = dml::diagramOrigin(shape);
+        const QRectF found = places.value(origin ? origin->name : QString()), own(shape->offset(), shape->extents());
+        const QPointF corner = found.topLeft() - own.topLeft(), end = found.bottomRight() - own.bottomRight();
+        if (found.isNull() || std::max(corner.manhattanLength(), end.manhattanLength()) > near)
+            return false;
+    }
+    return places.size() == m_group->childCount();
+}
+
 QString Diagram::pointOf(const AbstractShape *shape) const
 {
     const zav::RawParts::Part *origin = shape ? dml::diagramOrigin(shape) : nullptr;
@@ -718,8 +740,11 @@ void followFrames(GroupShape *page)
         const bool isAsLaidOut = group->childOffset().isNull() && std::any_of(parts.begin(), parts.end(), [&](const auto &part) {
             return part.owner == QLatin1String("diagram") && part.contentType == dml::frameText(space);
         });
-        if (isAsLaidOut && group->extents() != space && !group->extents().isEmpty())
-            Diagram(group).apply();
+        if (!isAsLaidOut || group->extents() == space || group->extents().isEmpty())
+            continue;
+        Diagram diagram(group);
+        if (diagram.isUnderstood())
+            diagram.apply();
     }
 }
 

@@ -35,6 +35,8 @@ public:
 
     /// Lays the diagram out for the group's size and replaces the group's shapes. Belongs into a transaction.
     bool apply();
+    /// Whether the layout finds the places that the shapes have: other programs may know tricks that we don't.
+    bool isUnderstood() const;
     /// The point that a shape shows; null for others.
     QString pointOf(const AbstractShape *shape) const;
     /// The shape that shows the point; null when there is none.
@@ -75,7 +77,8 @@ private:
 /// they belong to no diagram or to several. Belongs into a transaction.
 bool deletePoints(const QList<AbstractShape *> &shapes);
 
-/// Lays out the diagrams of a page anew that were stretched, so that their shapes and texts fit the new size.
+/// Lays out the diagrams of a page anew that were stretched, so that their shapes and texts fit the new size. Layouts
+/// that we don't understand stay stretched.
 void followFrames(GroupShape *page);
 
 /// A point for each paragraph that says something; indented ones lie below those before them.
