@@ -2,6 +2,7 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/store/trans_guard.h"
+#include "modules/player/narration.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/presentation_info.h"
@@ -27,25 +28,30 @@ int totalTime(const SlideTimes &times)
     return total;
 }
 
-void keepTimes(IKPresentationInfo *document, IKApplication *application, const SlideTimes &times)
+void keepTimes(IKPresentationInfo *document, IKApplication *application, const SlideTimes &times, const Narration *narration)
 {
     constexpr int Yes = 6;
     auto *program = dynamic_cast<IKVynApplication *>(application);
-    const QString question = QCoreApplication::translate(
-        "KShowView", "The slide show took %1. Shall the slides advance by these times from now on?")
-                                 .arg(timeText(totalTime(times)));
+    if (program && narration && narration->isEmpty())
+        program->showMessage(QCoreApplication::translate("KShowView", "Nothing was recorded. Is there a microphone?"), BoxInformation);
+    const bool hasSounds = narration && !narration->isEmpty();
+    const QString question
+        = (hasSounds ? QCoreApplication::translate("KShowView", "The slide show took %1. Do you want to keep your narration and the times of the slides?")
+                     : QCoreApplication::translate("KShowView", "The slide show took %1. Shall the slides advance by these times from now on?"))
+              .arg(timeText(totalTime(times)));
     const auto face = zbase::queryInterface<IKDocument>(document);
     if (!program || !face || program->showMessage(question, BoxYesNo | BoxQuestion) != Yes)
         return;
     std::map<ISlide *, int> sums;
     for (const auto &time : times)
         sums[time.first.get()] += time.second;
-    const QString name = QCoreApplication::translate("KShowView", "Rehearse Timings");
+    const QString name = hasSounds ? QCoreApplication::translate("KShowView", "Record Narration")
+                                   : QCoreApplication::translate("KShowView", "Rehearse Timings");
     KTransToolGuard step(face->GetTextTransactionTool(), wstr(name));
     for (const auto &sum : sums) {
         SlideTransition transition = slideTransition(sum.first);
         transition.advanceTime = sum.second;
         setSlideTransition(sum.first, transition);
     }
-    step.done = 1;
+    step.done = !hasSounds || SUCCEEDED(narration->insert(document));
 }

@@ -4,6 +4,7 @@
 
 #include <vector>
 
+class Narration;
 struct IKApplication;
 struct IKPresentationInfo;
 
@@ -11,5 +12,6 @@ struct IKPresentationInfo;
 using SlideTimes = std::vector<std::pair<zbase::tv_stdptr<ISlide>, int>>;
 
 int totalTime(const SlideTimes &times);
-/// Asks whether the slides shall advance by these times from now on.
-void keepTimes(IKPresentationInfo *document, IKApplication *application, const SlideTimes &times);
+/// Asks whether the slides shall advance by these times from now on, and whether what was said to them is kept; the
+/// narration may be null.
+void keepTimes(IKPresentationInfo *document, IKApplication *application, const SlideTimes &times, const Narration *narration);

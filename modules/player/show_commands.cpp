@@ -27,14 +27,14 @@ void KShowView::finish()
     noteTime();
     SoundPlayer::stop();
     QTimer::singleShot(0, [document = m_document, application = m_show->object<IKApplication>(),
-                              times = std::exchange(m_times, {}), ink = m_ink] {
+                              times = std::exchange(m_times, {}), ink = m_ink, narration = m_narration] {
         if (!document || document->ExitSlideShow() == E_FAIL)
             return;
         constexpr int Keep = 6;
         if (!ink.isEmpty() && runDialog(SaveInkDialog, nullptr, nullptr, nullptr) == Keep)
             ink.keep(zbase::queryInterface<IKDocument>(document.get()).get());
         if (!times.empty())
-            keepTimes(document.get(), application.get(), times);
+            keepTimes(document.get(), application.get(), times, narration.get());
     });
 }
 
@@ -85,10 +85,14 @@ HRESULT KShowView::run(uint32_t command)
         return S_OK;
     case ShowCommand::Pause:
         m_paused = true;
+        if (m_narration)
+            m_narration->setPaused(true);
         if (!m_transition)
             stopClock();
         return S_OK;
     case ShowCommand::Resume:
+        if (m_narration)
+            m_narration->setPaused(false);
         m_paused = false;
         if (m_transition)
             return S_OK;

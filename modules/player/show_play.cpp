@@ -15,6 +15,8 @@ constexpr int RehearsalTick = 250;
 
 void KShowView::play()
 {
+    if (m_show->RecordsNarration())
+        m_narration = std::make_shared<Narration>();
     showPointer();
     showSlide(WithTransition);
 }
@@ -52,6 +54,8 @@ void KShowView::showSlide(Entrance entrance)
     if (m_scene)
         m_media->leaveSlide();
     m_scene = m_scenes->scene(m_order->slide());
+    if (m_narration)
+        m_narration->begin(m_order->slide());
     m_played.clear();
     m_cues.clear();
     m_nextStep = 0;
@@ -212,6 +216,8 @@ void KShowView::stopClock()
 
 void KShowView::noteTime()
 {
+    if (m_narration)
+        m_narration->end();
     if (m_timed && m_spent > 0)
         m_times.emplace_back(m_timed, m_spent);
     m_timed.reset();

@@ -88,6 +88,7 @@ void KShowView::stop()
     m_scene.reset();
     m_scenes.reset();
     m_ink = {};
+    m_narration.reset();
     m_timed.reset();
     m_times.clear();
     m_order.reset();

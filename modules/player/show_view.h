@@ -1,6 +1,7 @@
 #pragma once
 #include "core/base/core_object.h"
 #include "core/layer/view.h"
+#include "modules/player/narration.h"
 #include "modules/player/pointer.h"
 #include "modules/player/rehearsal.h"
 #include "modules/player/show_media.h"
@@ -162,6 +163,7 @@ private:
     int m_clock = -1;
     bool m_paused = false, m_advancesOnClick = true;
 
+    std::shared_ptr<Narration> m_narration; ///< null unless the speaker records one
     SlideTimes m_times; ///< while rehearsing
     zbase::tv_stdptr<ISlide> m_timed; ///< whose time runs
     int m_spent = 0;

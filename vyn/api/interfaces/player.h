@@ -50,6 +50,8 @@ struct IKPlayerCtrlPara : IKPlayParameter {
     virtual void SetControlValue(int index) = 0;
     virtual bool IsLoopUntilStopped() = 0;
     virtual int GetAdvanceMode() = 0;
+    /// Of a rehearsal: what the speaker says goes onto the slides.
+    virtual bool RecordsNarration() { return false; }
     virtual int GetShowType() = 0;
     /// Milliseconds without anybody after which a kiosk begins anew.
     virtual int GetRestartTime() = 0;

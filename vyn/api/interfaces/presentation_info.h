@@ -55,7 +55,7 @@ struct IKPresentationInfo : IUnknown {
     /// In a window, for somebody who reads it alone.
     virtual HRESULT StartReadingShow(int firstSlide) = 0;
     /// Slides wait for the speaker, who may keep the times that he took for them.
-    virtual HRESULT StartRehearsal(int firstSlide) = 0;
+    virtual HRESULT StartRehearsal(int firstSlide, bool withNarration = false) = 0;
     /// The window that it started from shows the slide that was seen last.
     virtual HRESULT ExitSlideShow() = 0;
 };

@@ -171,7 +171,7 @@ public:
     HRESULT StartPresenterShow(int firstSlide) override;
     HRESULT StartNamedSlideShow(const QString &name) override;
     HRESULT StartReadingShow(int firstSlide) override;
-    HRESULT StartRehearsal(int firstSlide) override;
+    HRESULT StartRehearsal(int firstSlide, bool withNarration) override;
     HRESULT ExitSlideShow() override;
 
     // IVynTransactionTool

@@ -39,6 +39,7 @@ enum Id : ULONG {
     SlideShowPodiumFromCurrent = 7076,
     SlideShowPresenter = 8061,
     UsePresenterView = 7084,
+    RecordNarration = 7020,
     CustomShows = 7022,
     CountDownSet = 3104,
     CountDownShow = 3105,
@@ -84,8 +85,8 @@ class KCommand_SlideShow final : public KCommandPresentation {
         if (!slideCount())
             return id == SlideShowFromCurrent ? S_OK : E_FAIL;
         const auto presentation = zbase::queryInterface<IKPresentationInfo>(application->activeDocument());
-        if (presentation && (id == Rehearse || id == PlayTiming || id == RehearseFromCurrent))
-            return presentation->StartRehearsal(id == RehearseFromCurrent ? currentSlide() : 0);
+        if (presentation && (id == Rehearse || id == PlayTiming || id == RehearseFromCurrent || id == RecordNarration))
+            return presentation->StartRehearsal(id == RehearseFromCurrent ? currentSlide() : 0, id == RecordNarration);
         if (presentation && (id == SlideShowReading || id == SlideShowReadingFromCurrent))
             return presentation->StartReadingShow(id == SlideShowReading ? 0 : currentSlide());
         if (presentation && (id == SlideShowPodium || id == SlideShowPodiumFromCurrent || id == SlideShowPresenter))
@@ -303,7 +304,7 @@ CommandRows showCommands()
     };
     for (const ULONG id : { SlideShowReading, SlideShowReadingFromCurrent })
         rows.push_back({ CommandRow::Document, id, { StateEnabled, StateChecked }, &start });
-    for (const ULONG id : { SlideShow, ViewShow, Rehearse, PlayTiming, RehearseFromCurrent, SlideShowFromCurrent, SlideShowPodium,
+    for (const ULONG id : { SlideShow, ViewShow, Rehearse, PlayTiming, RecordNarration, RehearseFromCurrent, SlideShowFromCurrent, SlideShowPodium,
              SlideShowPodiumFromCurrent, SlideShowPresenter })
         rows.push_back({ CommandRow::Document, id, { StateEnabled }, &start });
     return rows;

@@ -6,10 +6,14 @@
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/api/interfaces/windows.h"
+#include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/document/presentation_page_setup.h"
+#include "vyn/model/slides/master_design.h"
 #include "vyn/model/slides/slide.h"
+
+#include <QCoreApplication>
 
 namespace {
 
@@ -73,6 +77,27 @@ public:
     }
 };
 
+/// The design of the slide that is edited.
+class KxVynStatusDesignInfoCommand : public KStatusItemCommand {
+public:
+    using KStatusItemCommand::KStatusItemCommand;
+
+    void update() override
+    {
+        const auto page = selection::slide();
+        auto *slide = dynamic_cast<ISlide *>(page.get());
+        zbase::tv_stdptr<IDesign> design;
+        const WCHAR *name = nullptr;
+        if (slide && SUCCEEDED(slide->getMasterDesign(design.put())) && design)
+            design->getName(&name);
+        const QString text = name ? QString::fromUtf16(name) : QString();
+        setVisible(!text.isEmpty());
+        setText(text);
+        setDetail(QCoreApplication::translate("KxVynStatusDesignInfoCommand", "Theme of this slide"));
+    }
+};
+
+const KCommandRegistration<KxVynStatusDesignInfoCommand, KxMainWindow> design(u"KxVynStatusDesignInfoCommand");
 const KCommandRegistration<KxVynStatusInfoCommand, KxMainWindow> info(u"KxVynStatusInfoCommand");
 
 }

@@ -56,6 +56,9 @@ public:
     /// Rehearsals wait for the speaker and come once.
     void setAdvanceMode(int mode) { m_advanceMode = mode; }
 
+    void setRecordsNarration(bool on) { m_recordsNarration = on; }
+    bool RecordsNarration() override { return m_recordsNarration; }
+
     HRESULT QueryObject(const GUID &id, void **out) override;
     int GetControlValue() override { return m_controlValue; }
     void SetControlValue(int index) override { m_controlValue = index; }
@@ -78,6 +81,8 @@ protected:
 
 private:
     void readSettings(ISlideShowSettings *settings);
+
+    bool m_recordsNarration = false;
     zbase::tv_stdptr<INamedSlideShows> namedShows() const;
 
     KVPresentation *m_presentation = nullptr;

@@ -106,11 +106,13 @@ HRESULT KVPresentation::StartReadingShow(int firstSlide)
     return playShow(parameters.get(), firstSlide);
 }
 
-HRESULT KVPresentation::StartRehearsal(int firstSlide)
+HRESULT KVPresentation::StartRehearsal(int firstSlide, bool withNarration)
 {
     const auto parameters = parametersOf(this);
-    if (parameters)
+    if (parameters) {
         parameters->setAdvanceMode(IKPlayerCtrlPara::Rehearsal);
+        parameters->setRecordsNarration(withNarration);
+    }
     return playShow(parameters.get(), firstSlide);
 }
 

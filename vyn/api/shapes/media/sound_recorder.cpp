@@ -30,8 +30,16 @@ bool SoundRecorder::start(const QString &path)
     return m_process.waitForStarted();
 }
 
+/// What is said meanwhile is not part of the file.
+void SoundRecorder::setPaused(bool paused)
+{
+    if (isRunning())
+        ::kill(pid_t(m_process.processId()), paused ? SIGSTOP : SIGCONT);
+}
+
 bool SoundRecorder::stop()
 {
+    setPaused(false);
     constexpr int Patience = 5000, Header = 44;
     m_length.invalidate();
     if (isRunning())

@@ -12,6 +12,8 @@ public:
     bool start(const QString &path);
     /// Ends by itself when there is no microphone.
     bool isRunning() const { return m_process.state() != QProcess::NotRunning; }
+    void setPaused(bool paused);
+    const QString &path() const { return m_path; }
     /// Milliseconds.
     qint64 length() const { return m_length.isValid() ? m_length.elapsed() : 0; }
     /// Waits for the whole file; false when there is none.
