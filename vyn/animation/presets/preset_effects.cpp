@@ -2,7 +2,9 @@
 
 #include "core/drawing/fetcher.h"
 #include "core/drawing/fill.h"
+#include "core/drawing/group_shape.h"
 #include "core/drawing/shape.h"
+#include "core/smartart/diagram.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_stream.h"
@@ -211,6 +213,9 @@ static std::vector<int> insertBuilt(SlideTiming *timing, AnimationEffect effect,
 std::vector<int> addPreset(SlideTiming *timing, drawing::AbstractShape *shape, const AnimationPreset &preset, TextBuild build,
     int sequence, int index)
 {
+    // In files the shapes of a diagram are none of the slide's, and other programs would find nothing to move.
+    if (drawing::GroupShape *diagram = drawing::smartart::diagramAround(shape))
+        shape = diagram;
     AnimationEffect effect = makeEffect(preset, { shape->id() });
     if (!paragraphsOf(shape).empty())
         effect.setGroup(timing->freeGroup(shape->id()));

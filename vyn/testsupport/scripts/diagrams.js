@@ -70,6 +70,14 @@ if (first().Fill.ForeColor.ObjectThemeColor === blue)
     throw new Error("colours don't change");
 art.SetQuickStyle(4);
 
+// Effects on single shapes belong to the diagram, so that they outlive its layouts
+const effects = slide.TimeLine.MainSequence;
+effects.AddEffect(first(), 10, 0, 1, false, -1);
+art.Reset();
+same([effects.Count, effects(1).Shape.Name], [1, shape.Name], "effect on a shape of a diagram");
+deck.Undo();
+deck.Undo();
+
 // What is done to single shapes stays when the diagram is laid out anew, and in files
 art.SetLayout(look("tree"));
 first().TextFrame.TextRange.Text = "first";
