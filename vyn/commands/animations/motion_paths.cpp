@@ -1,4 +1,5 @@
 // The ways of motion paths: drawing them, turning them round, opening, closing and editing them.
+#include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_visual.h"
 #include "core/runtime/texts.h"
@@ -8,6 +9,7 @@
 #include "vyn/commands/animations/animations.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/interaction/animation/effect_marks.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_resize.h"
 
@@ -22,6 +24,7 @@ enum Id : ULONG {
     AddPoint = 5005, DeleteSegment = 5006, SegmentType = 5007, DeletePoint = 5008, PointType = 5009,
     DrawLine = 5010, ///< and the other tools after it
     DrawLineByModify = 5014, DrawLineByRebuild = 5023,
+    FromShape = 5018, FromShapeByModify = 5019, FromShapeByRebuild = 5022, IntoShape = 5020,
 };
 
 /// Of the selected effects, or all paths of the selected shapes.
@@ -133,7 +136,8 @@ public:
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         const ULONG first = id >= DrawLineByRebuild ? DrawLineByRebuild : id >= DrawLineByModify ? DrawLineByModify : DrawLine;
-        animations::drawPath(PathDrawing::Line + int(id - first), m_others);
+        const bool isOutline = id == FromShape || id == FromShapeByModify || id == FromShapeByRebuild;
+        animations::drawPath(isOutline ? int(PathDrawing::Outline) : PathDrawing::Line + int(id - first), m_others);
         return S_OK;
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
@@ -144,6 +148,50 @@ public:
 
 private:
     const animations::Others m_others;
+};
+
+/// Beside each selected path stands a shape of its form then.
+class IntoShapeCommand final : public KCommandPresentation {
+    HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        const auto slide = animations::slide();
+        const std::vector<int> ids = selectedPaths();
+        if (!slide || ids.empty())
+            return S_FALSE;
+        static const NamedText name { "vyn_ezubean", "Custom Animation", "EZU_CMD_CUSTOMANIMATION" };
+        KTransToolGuard step(selection::transactionTool(), name.characters());
+        const auto timing = timingOf(slide.get());
+        const QSizeF size = slideSize(selection::presentation());
+        const std::unique_ptr<drawing::KDynamicShapeFactory> factory(slide->getShapeTree()->createDynamicShapeFactory());
+        for (const int id : ids) {
+            const AnimationEffect *effect = timing->find(id);
+            AbstractShape *mover = shapeOf(slide.get(), *effect);
+            const drawing::ShapeVisual *place = mover ? mover->getActiveShapeVisual() : nullptr;
+            if (!place)
+                continue;
+            constexpr double Beside = 250;
+            const QPointF origin = place->getAnchorRect().center() + QPointF(Beside, Beside);
+            const bool isClosed = isClosedPath(effect->path());
+            QPainterPath outline = QTransform(size.width(), 0, 0, size.height(), origin.x(), origin.y()).map(effect->path());
+            if (isClosed)
+                outline.closeSubpath();
+            AbstractShape *shape = factory->createCustomGeometryShape(isClosed, true);
+            drawing::ShapeVisual *visual = shape ? shape->getActiveShapeVisual() : nullptr;
+            if (!visual)
+                return E_FAIL;
+            drawing::Geometry2D geometry(drawing::ShapeCustom);
+            geometry.setPath(outline);
+            shape->setGeometry2D(geometry);
+            visual->setAnchorRect(outline.boundingRect());
+        }
+        step.done = 1;
+        return S_OK;
+    }
+    HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
+    {
+        item->setEnabled(animations::canChange() && !selectedPaths().empty());
+        return S_OK;
+    }
 };
 
 /// path: twips of the slide. From where the shape lies, in parts of the slide; each of several goes it from its own place.
@@ -207,12 +255,13 @@ CommandRows motionPathCommands()
 {
     static KEzuPathCommand open(Open), close(Close), reverse(Reverse);
     static KEzuPathEditPointCommand points;
+    static IntoShapeCommand intoShape;
     static PointCommand addPoint(EffectMarks::AddPoint), deleteSegment(EffectMarks::RemoveSegment), curve(EffectMarks::CurveSegment),
         deletePoint(EffectMarks::RemovePoint), smooth(EffectMarks::SmoothPoint);
     static KEzuPathCreationCommand add(animations::Others::Stay), replace(animations::Others::Go);
     CommandRows rows;
     const std::pair<ULONG, ICommandHandle *> commands[] = { { EditPoints, &points }, { Open, &open }, { Close, &close }, { Reverse, &reverse },
-        { AddPoint, &addPoint }, { DeleteSegment, &deleteSegment }, { SegmentType, &curve }, { DeletePoint, &deletePoint }, { PointType, &smooth } };
+        { AddPoint, &addPoint }, { DeleteSegment, &deleteSegment }, { SegmentType, &curve }, { DeletePoint, &deletePoint }, { PointType, &smooth }, { IntoShape, &intoShape }, { FromShape, &add }, { FromShapeByModify, &add }, { FromShapeByRebuild, &replace } };
     for (const auto &command : commands)
         rows.push_back({ CommandRow::Document, command.first, { StateEnabled, StateChecked }, command.second });
     for (int tool = 0; tool < PathDrawing::Scribble; ++tool) {

@@ -12,6 +12,7 @@ void PathDrawing::start(Tool tool, Finished finished)
     m_tool = tool;
     m_finished = std::move(finished);
     m_points.clear();
+    m_outline = {};
     m_isHeld = false;
 }
 
@@ -36,6 +37,13 @@ void PathDrawing::onMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, QPointF po
     const bool isFree = m_tool == Scribble || (m_tool == Freeform && m_isHeld);
     point = isFree ? point : constrained(point, shift);
     m_pointer = point;
+    if (m_tool == Outline) {
+        if (event == MouseRightPress)
+            cancel();
+        else if (event == MousePress && !m_outline.isEmpty())
+            finish();
+        return;
+    }
     if (event == MouseRightPress) {
         m_tool == Line || m_tool == Scribble ? cancel() : finish();
     } else if (event == MouseDoubleClick || (event == MousePress && (shift & SecondPress))) {
@@ -83,6 +91,8 @@ bool PathDrawing::onKey(ULONG key)
 
 QPainterPath PathDrawing::path() const
 {
+    if (m_tool == Outline)
+        return m_outline;
     QPolygonF points = m_points;
     if (!points.isEmpty() && m_tool != None && !(points.last() == m_pointer))
         points.append(m_pointer);
@@ -102,6 +112,8 @@ QPainterPath PathDrawing::path() const
 
 QString PathDrawing::hint() const
 {
+    if (m_tool == Outline)
+        return QCoreApplication::translate("EffectMarks", "Click the shape whose outline is the path.");
     return m_tool == Curve || m_tool == Freeform
         ? QCoreApplication::translate("EffectMarks", "Click for each point. A double-click or Enter ends the path, Backspace takes a point back.")
         : QString();

@@ -6,15 +6,19 @@
 
 #include <functional>
 
-/// Draws a way with the mouse: one line, clicks that a curve goes through, lines and strokes in turn, or one stroke.
+/// Draws a way with the mouse: one line, clicks that a curve goes through, lines and strokes in turn, one stroke, or the
+/// outline of a shape that is clicked.
 /// Points are twips of the slide.
 class PathDrawing {
 public:
-    enum Tool { None, Line, Curve, Freeform, Scribble };
+    enum Tool { None, Line, Curve, Freeform, Scribble, Outline };
     using Finished = std::function<void(const QPainterPath &path)>;
 
     void start(Tool tool, Finished finished);
     bool isActive() const { return m_tool != None; }
+    /// Of what lies under the pointer; somebody else has to know it.
+    bool wantsOutline() const { return m_tool == Outline; }
+    void setOutline(const QPainterPath &path) { m_outline = path; }
     int cursor() const { return m_tool == Scribble || m_isHeld ? CursorPen : CursorCross; }
 
     /// reach: how near to the first point closes the path.
@@ -36,5 +40,6 @@ private:
     Finished m_finished;
     QPolygonF m_points;
     QPointF m_pointer;
+    QPainterPath m_outline;
     bool m_isHeld = false; ///< the button is down
 };

@@ -12,9 +12,11 @@
 #include "core/store/trans_guard.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_stream.h"
+#include "vyn/animation/model/motion_path.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/view/controls/document_control.h"
 #include "vyn/view/controls/view_options.h"
@@ -584,9 +586,33 @@ void SlideMarks::store(const std::vector<std::pair<int, QPainterPath>> &paths)
     repaint();
 }
 
+/// Of the shape in front there; empty beside all.
+QPainterPath SlideMarks::outlineAt(const QPointF &point) const
+{
+    const SlideVisual *top = slide();
+    VynShapeTree *shapes = page()->getShapeTree();
+    for (int i = shapes ? shapes->childCount() - 1 : -1; i >= 0; --i) {
+        auto *visual = dynamic_cast<drawing::ShapeVisual *>(shapes->childAt(i)->getVisual(top->getContext()));
+        if (!visual || visual->isHidden() || visual->isGroupVisual())
+            continue;
+        constexpr double EmuPerTwip = 635;
+        const QTransform toSlide = visual->calcTransFromCurrent2AncestorVisual(top);
+        if (!toSlide.mapRect(visual->rect()).contains(point))
+            continue;
+        for (const auto &item : visual->geometry2D().paths(visual->rect().size() * EmuPerTwip, {}, 1 / EmuPerTwip)) {
+            const QPainterPath outline = toSlide.map(item.path);
+            if (outline.contains(point) || PathPoints(outline).segmentAt(point, GripReach * pixel()) > 0)
+                return closedPath(outline);
+        }
+    }
+    return {};
+}
+
 HRESULT SlideMarks::draw(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point)
 {
     PathDrawing &drawing = EffectMarks::get().drawing;
+    if (drawing.wantsOutline())
+        drawing.setOutline(outlineAt(point));
     if (ICursor *cursor = m_control->getCursor())
         cursor->setCursor(drawing.cursor());
     drawing.onMouse(event, shift, point, GripReach * pixel());

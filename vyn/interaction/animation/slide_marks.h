@@ -68,6 +68,7 @@ private:
     QTransform dragged(ZAV_ShiftState shift) const;
     QPainterPath changed(const Way &way) const;
     void drop();
+    QPainterPath outlineAt(const QPointF &point) const;
     HRESULT draw(ZAV_MouseEvent event, ZAV_ShiftState shift, const QPointF &point);
 
     const Way *editedWay() const;

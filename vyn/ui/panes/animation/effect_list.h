@@ -125,7 +125,3 @@ private:
     int m_dropGroup = -1, m_dropIndex = -1, m_dropY = -1;
     QBasicTimer m_scrolling;
 };
-
-/// A star in the colour of the kind, or what else stands for it.
-void paintEffectSign(QPainter *painter, const QRectF &rect, int kind);
-QColor colorOfEffectKind(int kind);

@@ -2,6 +2,7 @@
 #include "core/app/application/application.h"
 #include "core/app/style/draw_help.h"
 #include "vyn/ui/panes/animation/effect_list.h"
+#include "vyn/ui/panes/animation/effect_signs.h"
 #include "vyn/ui/panes/animation/time_ruler.h"
 
 #include <QPainter>
@@ -12,50 +13,6 @@
 static int px(double size)
 {
     return qRound(KQIVStyle::dpiScaled(size));
-}
-
-/// Coming is green, going red, everything between yellow, as lights are.
-QColor colorOfEffectKind(int kind)
-{
-    switch (kind) {
-    case AnimationEffect::Entrance: return { 0x3F, 0xA0, 0x4D };
-    case AnimationEffect::Exit: return { 0xC8, 0x3C, 0x32 };
-    case AnimationEffect::Emphasis: return { 0xE0, 0xA0, 0x20 };
-    default: return { 0x3A, 0x74, 0xB8 };
-    }
-}
-
-void paintEffectSign(QPainter *painter, const QRectF &rect, int kind)
-{
-    const QColor color = colorOfEffectKind(kind);
-    const QPointF centre = rect.center();
-    const double radius = rect.width() / 2;
-    painter->save();
-    painter->setRenderHint(QPainter::Antialiasing);
-    if (kind == AnimationEffect::MotionPath) {
-        QPainterPath way(rect.bottomLeft());
-        way.cubicTo(rect.topLeft(), rect.bottomRight(), rect.topRight());
-        painter->setPen(QPen(color, rect.width() / 8));
-        painter->drawPath(way);
-        painter->setPen(Qt::NoPen);
-        painter->setBrush(color);
-        painter->drawEllipse(rect.topRight(), radius / 4, radius / 4);
-    } else if (kind >= AnimationEffect::Verb) {
-        painter->setPen(Qt::NoPen);
-        painter->setBrush(color);
-        painter->drawPolygon(QPolygonF({ rect.topLeft(), { rect.right(), centre.y() }, rect.bottomLeft() }));
-    } else {
-        constexpr double Pi = 3.14159265358979, Inner = 0.45;
-        QPolygonF star;
-        for (int i = 0; i < 10; ++i) {
-            const double angle = i * Pi / 5, length = i % 2 ? radius * Inner : radius;
-            star.append(centre + QPointF(std::sin(angle), -std::cos(angle)) * length);
-        }
-        painter->setPen(QPen(color.darker(120), 1));
-        painter->setBrush(color);
-        painter->drawPolygon(star);
-    }
-    painter->restore();
 }
 
 void KxVynAnimationList::paintEvent(QPaintEvent *)

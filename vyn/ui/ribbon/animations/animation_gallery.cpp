@@ -12,6 +12,7 @@
 #include "vyn/interaction/animation/effect_marks.h"
 #include "vyn/model/animation/effect_types.h"
 #include "vyn/show/player/part_painter.h"
+#include "vyn/ui/panes/animation/effect_signs.h"
 #include "vyn/ui/ribbon/transitions/transition_preview.h"
 
 #include <QColorDialog>
@@ -31,18 +32,7 @@ int px(double size)
 
 /// Motion paths that people draw.
 constexpr std::pair<PathDrawing::Tool, const char *> drawnPaths[] = { { PathDrawing::Line, "Line" }, { PathDrawing::Curve, "Curve" },
-    { PathDrawing::Freeform, "Freeform" }, { PathDrawing::Scribble, "Scribble" } };
-
-/// Coming is green, going red, everything between yellow, as lights are.
-QColor colorOfKind(int kind)
-{
-    switch (kind) {
-    case AnimationEffect::Entrance: return QColor(0x3F, 0xA0, 0x4D);
-    case AnimationEffect::Exit: return QColor(0xC8, 0x3C, 0x32);
-    case AnimationEffect::Emphasis: return QColor(0xE0, 0xA0, 0x20);
-    default: return QColor(0x3A, 0x74, 0xB8);
-    }
-}
+    { PathDrawing::Freeform, "Freeform" }, { PathDrawing::Scribble, "Scribble" }, { PathDrawing::Outline, "From a Shape" } };
 
 class EffectItem : public KGalleryModelAbstractItem {
 public:
@@ -64,7 +54,7 @@ public:
         const QSize size(px(48), px(30));
         const double ratio = painter->device()->devicePixelRatioF();
         if (m_picture.isNull()) {
-            m_picture = preset && !preset->isRandom ? effectPicture(*preset, size * ratio, colorOfKind(preset->kind)) : QImage(size * ratio, QImage::Format_ARGB32);
+            m_picture = preset && !preset->isRandom ? effectPicture(*preset, size * ratio, colorOfEffectKind(preset->kind)) : QImage(size * ratio, QImage::Format_ARGB32);
             if (tool != PathDrawing::None)
                 drawWay(&m_picture);
             else if (!preset || preset->isRandom)
@@ -95,11 +85,12 @@ private:
     {
         static const QVector<QPointF> points[] = { { { 0.15, 0.8 }, { 0.85, 0.2 } }, { { 0.1, 0.8 }, { 0.35, 0.2 }, { 0.65, 0.8 }, { 0.9, 0.2 } },
             { { 0.1, 0.8 }, { 0.3, 0.25 }, { 0.55, 0.7 }, { 0.9, 0.2 } },
-            { { 0.1, 0.7 }, { 0.2, 0.3 }, { 0.3, 0.6 }, { 0.4, 0.2 }, { 0.55, 0.8 }, { 0.65, 0.35 }, { 0.75, 0.6 }, { 0.9, 0.25 } } };
+            { { 0.1, 0.7 }, { 0.2, 0.3 }, { 0.3, 0.6 }, { 0.4, 0.2 }, { 0.55, 0.8 }, { 0.65, 0.35 }, { 0.75, 0.6 }, { 0.9, 0.25 } },
+            { { 0.25, 0.25 }, { 0.75, 0.25 }, { 0.75, 0.75 }, { 0.25, 0.75 }, { 0.25, 0.25 } } };
         picture->fill(0);
         QPainter painter(picture);
         painter.setRenderHint(QPainter::Antialiasing);
-        painter.setPen(QPen(colorOfKind(AnimationEffect::MotionPath), picture->height() / 12.0));
+        painter.setPen(QPen(colorOfEffectKind(AnimationEffect::MotionPath), picture->height() / 12.0));
         const QTransform size = QTransform::fromScale(picture->width(), picture->height());
         const QPolygonF own = size.map(QPolygonF(points[tool - 1]));
         QPainterPath way(own.first());
@@ -443,7 +434,7 @@ private:
         for (const AnimationPreset::Variant &variant : preset->variants) {
             const int number = variant.number;
             add(variant.name, number == now, [number](AnimationEffect *effect) { setVariant(effect, number); },
-                effectPicture(*preset, { px(32), px(20) }, colorOfKind(preset->kind), number));
+                effectPicture(*preset, { px(32), px(20) }, colorOfEffectKind(preset->kind), number));
         }
         switch (preset->option) {
         case AnimationPreset::Color: addColors(); break;
