@@ -253,7 +253,12 @@ std::shared_ptr<const Scene> KCTChartLayer::scene(const QSizeF &size) const
         pictures.package = package.get();
         pictures.pictures = frame->shapeTree()->drawingDataMgr();
     }
-    m_scene = std::make_shared<const Scene>(makeScene(*source, size, pictures));
+    QByteArray drawn;
+    for (const RawParts::Part &part : parts().parts()) {
+        if (part.name.endsWith(QLatin1String("/chartUserShapes")) && part.owner.count(QLatin1Char('#')) == 2)
+            drawn = part.bytes->read();
+    }
+    m_scene = std::make_shared<const Scene>(makeScene(*source, size, pictures, drawn));
     m_sceneSize = size;
     return m_scene;
 }

@@ -283,15 +283,27 @@ void Layout::placeTitle()
                           : QString::fromUtf16(zrt::kCachedTr("vyn_vyncore", "Chart Title", "VY_CHART_TITLE"));
     if (m_titleWords.isEmpty() && m_source.title.paragraphs.isEmpty())
         return;
-    const int lines = std::max(1, m_source.title.paragraphs.count("</a:p>"));
-    const double height = lineHeight(m_titleText) * lines + Gap;
-    m_title = { m_free.left(), m_free.top(), m_free.width(), height };
-    if (!std::isnan(m_source.title.x) && !std::isnan(m_source.title.y)) {
-        const QString words = m_source.title.paragraphs.isEmpty() ? m_titleWords : plainText(m_source.title.paragraphs);
-        // Pieces may be larger than the title as a whole says.
-        const double width = std::min(m_free.width(), textWidth(words, m_titleText) * 1.3 + 4);
-        m_title.setWidth(width);
-        m_title.moveTopLeft({ m_chart.left() + m_source.title.x * m_chart.width(), m_chart.top() + m_source.title.y * m_chart.height() });
+    // Pieces may be larger than the title as a whole says.
+    const QByteArray &paragraphs = m_source.title.paragraphs;
+    TextLook largest = m_titleText;
+    for (int at = paragraphs.indexOf(" sz=\""); at >= 0; at = paragraphs.indexOf(" sz=\"", at + 1)) {
+        const int end = paragraphs.indexOf('"', at + 5);
+        largest.size = std::clamp(paragraphs.mid(at + 5, end - at - 5).toInt(), largest.size, 40000);
+    }
+    const bool isPlaced = !std::isnan(m_source.title.x) && !std::isnan(m_source.title.y);
+    const QPointF place(m_chart.left() + m_source.title.x * m_chart.width(), m_chart.top() + m_source.title.y * m_chart.height());
+    const double room = std::max(10.0, isPlaced ? m_chart.right() - std::max(place.x(), m_chart.left()) : m_free.width());
+    double widest = 0;
+    int lines = 0;
+    for (const QString &line : (paragraphs.isEmpty() ? m_titleWords : plainText(paragraphs)).split(QLatin1Char('\n'))) {
+        const double width = textWidth(line, largest) * 1.05;
+        widest = std::max(widest, width);
+        lines += std::clamp(int(std::ceil(width / room)), 1, 20);
+    }
+    m_title = { m_free.left(), m_free.top(), m_free.width(), lineHeight(largest) * lines + Gap };
+    if (isPlaced) {
+        m_title.setWidth(std::min(room, widest + 4));
+        m_title.moveTopLeft(place);
         return;
     }
     if (!m_source.title.overlay)

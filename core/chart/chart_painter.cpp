@@ -36,7 +36,13 @@ public:
             return { m_scheme, m_item.fill };
         return { m_scheme, m_item.fill, FillFetcher(m_scheme.withPhColor(m_item.style.fillRefColor()), m_theme->fillAt(int(index))) };
     }
-    OutlineFetcher outline() const override { return { m_scheme, m_item.line }; }
+    OutlineFetcher outline() const override
+    {
+        const unsigned index = m_item.style.isNull() ? 0 : m_item.style.lineIndex().value_or(0);
+        if (!index || !m_theme)
+            return { m_scheme, m_item.line };
+        return { m_scheme, m_item.line, OutlineFetcher(m_scheme.withPhColor(m_item.style.lineRefColor()), m_theme->lineAt(int(index))) };
+    }
     EffectListFeather effects() const override { return { m_item.effects, m_scheme }; }
     SchemeColorInterpreter colorScheme() const override { return m_scheme; }
 

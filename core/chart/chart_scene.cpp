@@ -432,7 +432,7 @@ void SceneBuilder::dataTable()
 
 // ------------------------------------------------------------------------------------------------------------ the whole
 
-Scene SceneBuilder::build()
+Scene SceneBuilder::build(const QByteArray &drawn)
 {
     const Look &look = m_source.look;
     as({ Part::ChartArea });
@@ -457,16 +457,18 @@ Scene SceneBuilder::build()
     dataTable();
     legend();
     title();
+    if (!drawn.isEmpty())
+        userShapes(drawn);
     const QRectF plot = m_layout.plot();
     m_scene.plot = { plot.topLeft() * TwipsPerPoint, plot.size() * TwipsPerPoint };
     return std::move(m_scene);
 }
 
-Scene makeScene(const Source &source, const QSizeF &twips, const PictureSource &pictures)
+Scene makeScene(const Source &source, const QSizeF &twips, const PictureSource &pictures, const QByteArray &userShapes)
 {
     constexpr double Largest = 1e6;
     const QSizeF points(std::clamp(twips.width() / TwipsPerPoint, 1.0, Largest), std::clamp(twips.height() / TwipsPerPoint, 1.0, Largest));
-    return SceneBuilder(source, points, pictures).build();
+    return SceneBuilder(source, points, pictures).build(userShapes);
 }
 
 PartRef Scene::at(const QPointF &point, double reach) const

@@ -78,6 +78,7 @@ struct PictureSource {
     IKDrawingDataMgr *pictures = nullptr;
 };
 
-Scene makeScene(const Source &source, const QSizeF &twips, const PictureSource &pictures = {});
+/// userShapes: markup of what somebody drew over the chart.
+Scene makeScene(const Source &source, const QSizeF &twips, const PictureSource &pictures = {}, const QByteArray &userShapes = {});
 
 }

@@ -15,7 +15,7 @@ public:
         , m_pictures(pictures)
     {
     }
-    Scene build();
+    Scene build(const QByteArray &userShapes);
 
 private:
     struct Paint {
@@ -44,6 +44,8 @@ private:
     void axes();
     void axis(const AxisPlace &place);
     void dataTable();
+    void userShapes(const QByteArray &markup);
+    void userShape(xml::Reader &shape, const QRectF &box);
     void radarGrid(const Group &group);
     void bars(const Group &group);
     void lines(const Group &group);
