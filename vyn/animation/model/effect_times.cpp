@@ -5,6 +5,7 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 
+#include <algorithm>
 #include <cmath>
 
 std::vector<EffectTime> effectTimes(const EffectSequence &sequence, ISlideBase *slide)
@@ -27,13 +28,21 @@ std::vector<EffectTime> effectTimes(const EffectSequence &sequence, ISlideBase *
     return times;
 }
 
+/// Formulas and the like stand in texts as characters that no font has.
+static QString readable(QString text)
+{
+    const auto isForeign = [](QChar c) { return c == QChar::ObjectReplacementCharacter || c.category() == QChar::Other_PrivateUse; };
+    text.truncate(int(std::remove_if(text.begin(), text.end(), isForeign) - text.begin()));
+    return text.simplified();
+}
+
 QString nameOfTarget(const drawing::AbstractShape *shape, const EffectTarget &target)
 {
     if (!shape)
         return {};
     const auto paragraphs = paragraphsOf(shape);
     const int first = qMax(0, target.firstParagraph);
-    const QString text = first < int(paragraphs.size()) ? paragraphs[size_t(first)].text.simplified() : QString();
+    const QString text = first < int(paragraphs.size()) ? readable(paragraphs[size_t(first)].text) : QString();
     if (target.firstParagraph >= 0 && !text.isEmpty())
         return text;
     const QString name = shape->getName();

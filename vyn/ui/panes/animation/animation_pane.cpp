@@ -241,8 +241,10 @@ void KxVynCustomAnimationTp::connectControls()
     connect(m_list, &KxVynAnimationList::menuRequested, this, &KxVynCustomAnimationTp::openMenu);
     connect(m_list, &KxVynAnimationList::optionsRequested, this, &KxVynCustomAnimationTp::openOptions);
     connect(m_list, &KxVynAnimationList::removeRequested, this, [this] {
-        if (!m_list->selected().empty())
-            animations::remove();
+        // So that the next press removes the next one.
+        const int next = m_list->neighbour();
+        if (!m_list->selected().empty() && SUCCEEDED(animations::remove()) && next)
+            animations::chooseAlone({ next });
         refresh();
     });
     connect(m_list, &KxVynAnimationList::dropped, this, [this](int group, int index) {

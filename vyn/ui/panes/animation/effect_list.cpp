@@ -267,6 +267,23 @@ void KxVynAnimationList::selectAll()
     select(ids);
 }
 
+int KxVynAnimationList::neighbour() const
+{
+    int before = 0;
+    bool isBehind = false;
+    for (const EffectRows &group : m_groups) {
+        for (const EffectRow &row : group.rows) {
+            if (isSelected(row.id))
+                isBehind = true;
+            else if (isBehind)
+                return row.id;
+            else
+                before = row.id;
+        }
+    }
+    return isBehind ? before : 0;
+}
+
 void KxVynAnimationList::setCurrent(int line)
 {
     m_current = line;

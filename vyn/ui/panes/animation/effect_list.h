@@ -23,6 +23,8 @@ public:
     const std::vector<int> &selected() const { return m_selected; }
     void setSelected(const std::vector<int> &ids);
     void selectAll();
+    /// The effect that follows the selected ones, else the one before them; 0 without any other.
+    int neighbour() const;
 
     bool isTimelineShown() const { return m_showsTimes; }
     void showTimeline(bool on);
