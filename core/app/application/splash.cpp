@@ -4,6 +4,7 @@
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
 
+#include <QFontInfo>
 #include <QPainter>
 
 QPixmap KxSplashScreenDataProvider_2019::picture() const
@@ -17,7 +18,7 @@ QPixmap KxSplashScreenDataProvider_2019::picture() const
     const int size = int(KQIVStyle::dpiScaled(64));
     KApplication::loadIcon(QStringLiteral("vynmain")).paint(&painter, QRect((pixmap.width() - size) / 2, pixmap.height() / 4, size, size));
     QFont font = QApplication::font();
-    font.setPointSizeF(font.pointSizeF() * 1.8);
+    font.setPointSizeF(QFontInfo(font).pointSizeF() * 1.8); // its own size may be in pixels
     painter.setFont(font);
     painter.setPen(c.text);
     painter.drawText(pixmap.rect().adjusted(0, pixmap.height() / 4 + size, 0, 0), Qt::AlignHCenter | Qt::AlignTop, QGuiApplication::applicationDisplayName());

@@ -1,8 +1,11 @@
 #include "vyn/model/textedit/text_edit_filter.h"
 
 #include "core/drawing/shape.h"
+#include "core/layer/context.h"
 #include "core/layer/document.h"
+#include "core/layer/input.h"
 #include "core/layer/layer_control.h"
+#include "core/text/text_frame_visual.h"
 #include "core/text/text_stream.h"
 #include "core/text/math_face.h"
 #include "vyn/model/textedit/text_frame_control.h"
@@ -55,6 +58,9 @@ QString VynTextEditFilter::contextMenu() const
     if (math && math->isEditingMath())
         return QStringLiteral("Equation Popup Menu");
     const bool inShape = dynamic_cast<drawing::AbstractShape *>(control()->textFrame()->getParent());
+    const drawing::AbstractTextframeVisual *visual = const_cast<VynTextEditFilter *>(this)->textframeVisual();
+    if (visual && visual->getContext()->getLayoutType() == NotesView)
+        return QStringLiteral("Notes Pane Popup Menu");
     return inShape ? KTextEditFilter::contextMenu() : QStringLiteral("Table Cell Popup Menu");
 }
 

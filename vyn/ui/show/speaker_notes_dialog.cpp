@@ -2,16 +2,14 @@
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/style/style.h"
 #include "core/base/strings.h"
-#include "core/drawing/shape.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
-#include "core/text/text_frame.h"
-#include "core/text/text_range.h"
 #include "core/text/text_stream_face.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/show/show.h"
-#include "vyn/model/slides/notes_page.h"
+#include "vyn/commands/slides/notes_text.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/text/find_text.h"
 
 #include <QDialogButtonBox>
 #include <QLabel>
@@ -52,7 +50,7 @@ public:
         int index = 0;
         m_slide->getIndex(&index);
         m_slideLabel->setText(tr("&Slide: %1").arg(index + 1));
-        if (AbstractTextStream *notes = stream(false))
+        if (AbstractTextStream *notes = notesText(m_slide.get()))
             m_text->setPlainText(notes->text(0, notes->GetLength() - 1).replace(QChar(TxParagraphMark), QLatin1Char('\n')));
         m_text->document()->setModified(false);
         m_text->setReadOnly(isActiveDocumentReadOnly());
@@ -64,27 +62,13 @@ public:
         if (m_text->document()->isModified()) {
             KTransToolGuard step(selection::transactionTool(), kStep.characters());
             const QString text = m_text->toPlainText().replace(QLatin1Char('\n'), QChar(TxParagraphMark));
-            AbstractTextStream *notes = stream(true);
-            zbase::tv_stdptr<IKTextRange> all;
-            step.done = notes && SUCCEEDED(_TxCreateTextRange(notes, { 0, notes->GetLength() - 1 }, all.put()))
-                && SUCCEEDED(text.isEmpty() ? all->DeleteText(0) : all->InsertText(wstr(text), text.size(), nullptr));
+            AbstractTextStream *notes = notesText(m_slide.get(), true);
+            step.done = notes && SUCCEEDED(replaceText({ notes->GetTextFrame(), { 0, notes->GetLength() - 1 } }, text));
         }
         KxShellDialog::accept();
     }
 
 private:
-    AbstractTextStream *stream(bool create)
-    {
-        INotesPage *page = m_slide->getNotesPage();
-        if (page && create)
-            page->ensureNotesBody();
-        zbase::tv_stdptr<IKShape> shape;
-        if (!page || FAILED(page->getNotesTextShape(shape.put())))
-            return nullptr;
-        drawing::AbstractTextFrame *frame = drawing::shapeOf(shape.get())->textFrame();
-        return !frame ? nullptr : create ? frame->ensureTextStream() : frame->textstream();
-    }
-
     zbase::tv_stdptr<ISlide> m_slide;
     QLabel *m_slideLabel;
     QPlainTextEdit *m_text;
