@@ -51,7 +51,7 @@ public:
     {
         if (!m_chart->frame() || !m_chart->getRootModel())
             return false;
-        if (m_chart->markup().constData() != m_known || m_chart->workbook().get() != m_knownBook)
+        if (m_chart->markup().constData() != m_known.constData() || m_chart->workbook() != m_knownBook)
             read();
         return true;
     }
@@ -161,8 +161,8 @@ private:
         m_range = sourceRange(*root, &m_inColumns);
         if (m_range.sheet.isEmpty())
             m_range.sheet = m_book.sheetNames().first();
-        m_known = m_chart->markup().constData();
-        m_knownBook = book.get();
+        m_known = m_chart->markup();
+        m_knownBook = book;
         // It only grows, in steps: a new beginning would close the editor of a cell and take its focus away.
         constexpr int Step = 30, Spare = 5;
         const int rows = std::max(m_rows, (m_book.rowCount(m_range.sheet) + Spare) / Step * Step + Step);
@@ -196,7 +196,9 @@ private:
     Workbook m_book;
     Range m_range;
     bool m_inColumns = true;
-    const void *m_known = nullptr, *m_knownBook = nullptr;
+    // Held, so that nothing new can lie at their address.
+    QByteArray m_known;
+    std::shared_ptr<const Workbook> m_knownBook;
     int m_rows = 0, m_columns = 0;
 };
 

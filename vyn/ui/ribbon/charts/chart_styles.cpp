@@ -4,6 +4,8 @@
 #include "core/app/gallery/gallery_command.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
+#include "core/chart/chart_layer.h"
+#include "core/chart/chart_view.h"
 #include "core/drawing/theme_agent.h"
 #include "core/layer/context.h"
 #include "core/markup/dml.h"
@@ -65,19 +67,19 @@ public:
         setDirty(false);
     }
     bool isEnable() const override { return m_enabled; }
-    void follow(const Node *root, bool enabled)
+    void follow(const QByteArray &markup, bool enabled)
     {
-        if (root == m_known && enabled == m_enabled)
+        if (markup.constData() == m_known.constData() && enabled == m_enabled)
             return;
-        m_known = root;
+        m_known = markup;
         m_enabled = enabled;
-        for (int i = 0; root && i < count(); ++i)
+        for (int i = 0; i < count(); ++i)
             static_cast<StyleItem *>(element(i))->forget();
         changed();
     }
 
 private:
-    const Node *m_known = nullptr;
+    QByteArray m_known;
     bool m_enabled = false;
 };
 
@@ -92,7 +94,7 @@ public:
     void update() override
     {
         const bool can = charts::canChange();
-        m_model->follow(charts::shown(), can);
+        m_model->follow(can ? charts::active()->chart()->markup() : QByteArray(), can);
         setEnabled(can);
     }
 
