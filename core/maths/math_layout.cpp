@@ -37,6 +37,36 @@ void Box::grow(double up, double down)
     descent = std::max(descent, down);
 }
 
+/// Moves lines to the right until the characters that somebody chose stand under each other.
+static void alignLines(const Source &source, std::vector<Box> &lines)
+{
+    QVector<int> chosen;
+    int at = 0;
+    for (const Source::Run &run : source.runs) {
+        if (run.aligns)
+            chosen.append(at);
+        at += run.length;
+    }
+    QVector<double> places;
+    for (const Box &line : lines) {
+        double place = -1;
+        for (const Stop &stop : line.stops) {
+            if (place < 0 && chosen.contains(stop.position))
+                place = stop.x;
+        }
+        places.append(place);
+    }
+    const double furthest = chosen.isEmpty() ? -1 : *std::max_element(places.begin(), places.end());
+    for (int i = 0; i < places.size(); ++i) {
+        if (places[i] < 0 || places[i] >= furthest)
+            continue;
+        Box moved;
+        moved.add(lines[size_t(i)], furthest - places[i], 0);
+        moved.width = lines[size_t(i)].width + furthest - places[i];
+        lines[size_t(i)] = std::move(moved);
+    }
+}
+
 Layout::Layout(const Source &source, int start)
     : m_source(source)
     , m_tree(source.tree())
@@ -46,6 +76,8 @@ Layout::Layout(const Source &source, int start)
         m_color = source.runs.first().look.color;
     const bool isDisplay = source.place >= DisplayCenterGroup && source.width > 0;
     std::vector<Box> lines = setLines(source, m_tree);
+    if (lines.size() > 1)
+        alignLines(source, lines);
     double widest = 0;
     for (const Box &box : lines)
         widest = std::max(widest, box.width);

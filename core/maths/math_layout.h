@@ -30,11 +30,13 @@ struct Source {
         int length = 0;
         Look look;
         QString structure;
-        bool breaks = false; ///< a line may end before it
+        bool breaks = false; ///< a line ends before it
+        bool aligns = false; ///< stands under those of other lines
 
         bool operator==(const Run &o) const
         {
-            return length == o.length && look == o.look && structure == o.structure && breaks == o.breaks;
+            return length == o.length && look == o.look && structure == o.structure && breaks == o.breaks
+                && aligns == o.aligns;
         }
     };
     QString text;

@@ -197,6 +197,7 @@ Source KTextMathMgr::source(const TxBeanGCPRange &equation, double width, double
             run.structure = KSharedBlock::toQString(*value);
         const ZVALUE *breaks = bag.get() ? bag.get()->ownValue(Chp::MathBreak) : nullptr;
         run.breaks = breaks && *breaks & 2;
+        run.aligns = breaks && *breaks & 1;
         out.runs.append(run);
         at += run.length;
     }

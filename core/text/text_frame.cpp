@@ -250,6 +250,13 @@ IKOMathTextFace *AbstractTextFrame::mathFace() const
     return m_math;
 }
 
+bool AbstractTextFrame::IsEquation() const
+{
+    TxBeanGCPRange equation;
+    return isMath() && m_math->mathRangeAt(0, &equation) && equation.start == 0
+        && equation.end() >= m_stream->GetLength() - 1;
+}
+
 bool AbstractTextFrame::isMath() const
 {
     const IKOMathTextFace *math = mathFace();

@@ -154,6 +154,7 @@ public:
 
     // --- IKTextFrame
     bool HasText() const override { return hasText(); }
+    bool IsEquation() const override;
     bool HasTextService() const override { return m_stream != nullptr; }
     HRESULT AttatchText(ITextStream *text) override;
     ITextStream *GetTextStream() const override;

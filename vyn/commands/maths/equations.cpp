@@ -281,6 +281,7 @@ enum Id : ULONG {
     ProfessionalPopup = 49004,
     LinearPopup = 49005,
     ManualBreak = 49006,
+    AlignHere = 49007,
     LeftAlign = 49008,
     RightAlign,
     CenterAlign,
@@ -310,14 +311,15 @@ class EquationHandler final : public KCommandPresentation {
         case LinearForm:
         case LinearPopup: hr = editor.Linearize(edited.equation); break;
         case NormalText:
-        case ManualBreak: {
+        case ManualBreak:
+        case AlignHere: {
             TxBeanGCPRange range = edited.range.length ? edited.range : id == NormalText ? edited.equation
                                                                                          : TxBeanGCPRange { caret, 1 };
             const uint32_t property = id == NormalText ? Chp::MathNormal : Chp::MathBreak;
             const Fragment now = editor.read(range);
-            const bool isOn = !now.isEmpty() && now.first().format.has(property) && now.first().format.value(property);
+            const ZVALUE old = now.isEmpty() || !now.first().format.has(property) ? 0 : now.first().format.value(property);
             zav::KPropertyBagRef bag(getDefaultTextPropTable());
-            bag.set(property, isOn ? 0 : id == NormalText ? 1 : 2);
+            bag.set(property, old ^ (id == ManualBreak ? 2 : 1));
             hr = text->SetTextProp(range, bag.get(), TxMerge, 0, 0, nullptr);
             break;
         }
@@ -380,7 +382,7 @@ CommandRows equationCommands()
     CommandRows rows;
     for (const StructureCommand &command : structureCommands())
         rows.push_back({ CommandRow::Document, command.id, { StateEnabled, StateVisible }, &structure });
-    for (const ULONG id : { Options, Professional, LinearForm, NormalText, ProfessionalPopup, LinearPopup, ManualBreak, LeftAlign,
+    for (const ULONG id : { Options, Professional, LinearForm, NormalText, ProfessionalPopup, LinearPopup, ManualBreak, AlignHere, LeftAlign,
              RightAlign, CenterAlign, GroupAlign, NewEquation })
         rows.push_back({ CommandRow::Document, id, { StateEnabled, StateVisible }, &equation });
     return rows;
