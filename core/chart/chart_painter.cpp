@@ -100,7 +100,14 @@ void paintText(QPainter *painter, const SceneText &text, IThemeAgent *theme)
 
 void paintScene(QPainter *painter, const Scene &scene, IThemeAgent *theme, const KDrawingEnvParam &environment)
 {
+    const auto isWanted = [&](const PartRef &of) {
+        const bool isData = of.part == Part::Series || of.part == Part::Labels || of.part == Part::Trendline || of.part == Part::ErrorBars;
+        const bool hasPoint = of.part == Part::Series || of.part == Part::Labels;
+        return !environment.chartShare || environment.chartShare(isData ? of.series : -1, hasPoint ? of.point : -1);
+    };
     for (const SceneItem &item : scene.items) {
+        if (!isWanted(item.of))
+            continue;
         ItemModel model(item, theme);
         if (model.effects().hasVisibleEffect()) {
             SingleVisualRenderer(&model, environment).draw(painter);
@@ -108,8 +115,10 @@ void paintScene(QPainter *painter, const Scene &scene, IThemeAgent *theme, const
         }
         drawPathItems(painter, model.getPaths(), model.fill(), model.fillArea(), model.outline());
     }
-    for (const SceneText &text : scene.texts)
-        paintText(painter, text, theme);
+    for (const SceneText &text : scene.texts) {
+        if (isWanted(text.of))
+            paintText(painter, text, theme);
+    }
 }
 
 }

@@ -47,5 +47,7 @@ struct KDrawingEnvParam {
     /// For pictures of single objects; null paints everything.
     std::function<PaintShare(const AbstractVisual *)> share;
     PaintLines lines = PaintLines::WithShape;
+    /// For pictures of parts of a chart; -1 and -1 for what belongs to no series. Null paints everything.
+    std::function<bool(int series, int point)> chartShare;
     std::function<void()> callback; ///< between shapes, so that long output can be cancelled
 };

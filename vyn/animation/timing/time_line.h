@@ -20,7 +20,19 @@ class RawParts;
 struct AnimatedObject {
     unsigned shape = 0; ///< its id
     int firstParagraph = -1, lastParagraph = -1; ///< -1: the whole shape
-    bool isBackground = false; ///< the shape without its text
+    bool isBackground = false; ///< the shape without its text, or a chart without its series
+    /// Of a chart: what comes by itself. Only a series: all of its points; only a point: that of all series.
+    struct ChartPart {
+        int series = -1, point = -1;
+        bool isAny() const { return series >= 0 || point >= 0; }
+        bool has(int ownSeries, int ownPoint) const
+        {
+            // A line has all points of its series; it comes with the first.
+            return ownSeries >= 0 && (series < 0 || series == ownSeries) && (point < 0 || point == qMax(ownPoint, 0));
+        }
+        friend bool operator==(const ChartPart &a, const ChartPart &b) { return a.series == b.series && a.point == b.point; }
+    };
+    ChartPart chart {};
     int inside = -1; ///< the object of the whole shape, which moves this along
     bool isHiddenAtFirst = false;
     bool isRecolored = false; ///< now or then
@@ -31,7 +43,7 @@ struct AnimatedObject {
     int letter = 0, word = 0; ///< of a piece: which one of the object it is
     int firstPiece = -1, pieces = 0; ///< of an object that is taken apart
 
-    bool isWhole() const { return firstParagraph < 0 && !isBackground; }
+    bool isWhole() const { return firstParagraph < 0 && !isBackground && !chart.isAny(); }
 };
 
 /// How an object looks at one moment, against how it lies on the slide.

@@ -355,12 +355,16 @@ private:
         object.isBackground = shape->child("p:bg");
         if (const MarkupElement *element = shape->find("a:dgm"))
             object.shape = shapeInDiagram(object.shape, element->value("id"));
+        if (const MarkupElement *part = shape->find("a:chart")) {
+            object.chart = { int(part->number("seriesIdx", -1)), int(part->number("categoryIdx", -1)) };
+            object.isBackground = !object.chart.isAny();
+        }
         if (!object.shape)
             return -1;
         auto &objects = m_line.m_objects;
         const auto found = std::find_if(objects.begin(), objects.end(), [&](const AnimatedObject &other) {
             return other.whole < 0 && other.shape == object.shape && other.firstParagraph == object.firstParagraph
-                && other.lastParagraph == object.lastParagraph && other.isBackground == object.isBackground;
+                && other.lastParagraph == object.lastParagraph && other.isBackground == object.isBackground && other.chart == object.chart;
         });
         if (found != objects.end())
             return int(found - objects.begin());

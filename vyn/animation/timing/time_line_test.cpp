@@ -238,3 +238,17 @@ TEST_F(TimeLineTest, paragraphsGoWithTheirShape)
     EXPECT_NEAR(turned[0].shift.y(), 0.1, 1e-6);
     EXPECT_FALSE(line.looks({ { 0, 0, 9000 }, { 0, 1, 9000 }, { 0, 2, 9000 } }, places)[0].isVisible);
 }
+
+TEST_F(TimeLineTest, chartsComeSeriesBySeries)
+{
+    const auto part = [](int series, int category) {
+        return QByteArray("<p:spTgt spid=\"7\"><p:graphicEl><a:chart xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\" seriesIdx=\"")
+            + QByteArray::number(series) + "\" categoryIdx=\"" + QByteArray::number(category) + "\" bldStep=\"series\"/></p:graphicEl></p:spTgt>";
+    };
+    const SlideTimeLine line = read(click(appears("visible", part(-3, -3).constData())) + click(appears("visible", part(1, -3).constData())) + click(appears("visible", part(-3, 2).constData())));
+    ASSERT_EQ(line.objects().size(), 3u);
+    EXPECT_TRUE(line.objects()[0].isBackground);
+    const AnimatedObject::ChartPart series = line.objects()[1].chart, category = line.objects()[2].chart;
+    EXPECT_TRUE(series.has(1, 5) && !series.has(0, 5) && !series.has(-1, -1));
+    EXPECT_TRUE(category.has(0, 2) && !category.has(0, 1) && !category.has(-1, -1));
+}

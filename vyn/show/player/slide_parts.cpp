@@ -55,6 +55,7 @@ private:
         AbstractShape *textOf = nullptr; ///< paragraphs of that shape
         SlidePart::Layer layer = SlidePart::Whole;
         int lineOf = -1; ///< the kind whose lines these are
+        int chartOf = -1; ///< the kind whose chart this is a part of
         QSet<const AbstractModel *> above {}; ///< groups and shapes in which its parts lie
     };
 
@@ -133,7 +134,10 @@ private:
             }
             return;
         }
-        if (object >= 0) {
+        const auto movesChart = [&](const AnimatedObject &one) { return one.shape == shape->id() && one.chart.isAny(); };
+        const bool isChart = std::any_of(m_objects.begin(), m_objects.end(), movesChart);
+        if (object >= 0 || isChart) {
+            const int base = int(m_kinds.size());
             m_kinds.push_back({ object });
             put(shape, m_kinds.size() - 1);
             if (isRecolored)
@@ -141,6 +145,13 @@ private:
             if (isRecolored && shape->textFrame() && !isTextTakenApart(shape->id())) {
                 m_kinds.push_back({ object, nullptr, SlidePart::Text });
                 put(shape->textFrame(), m_kinds.size() - 1);
+            }
+            for (size_t i = 0; i < m_objects.size(); ++i) {
+                if (!movesChart(m_objects[i]))
+                    continue;
+                m_places[i] = onSlide({ points.topLeft() * TwipsPerPoint, points.size() * TwipsPerPoint });
+                m_kinds.push_back({ int(i) });
+                m_kinds.back().chartOf = base;
             }
         } else {
             put(shape, stillKind());
@@ -151,10 +162,16 @@ private:
         }
     }
 
+    /// The one that knows what is in it.
+    size_t baseOf(size_t kind) const
+    {
+        const int base = qMax(m_kinds[kind].lineOf, m_kinds[kind].chartOf);
+        return base >= 0 ? size_t(base) : kind;
+    }
+
     PaintShare shareOf(const AbstractVisual *visual, size_t kind) const
     {
-        if (m_kinds[kind].lineOf >= 0)
-            kind = size_t(m_kinds[kind].lineOf);
+        kind = baseOf(kind);
         for (const AbstractModel *model = visual->getModel(); model; model = model->getParent()) {
             const auto found = m_kindOf.constFind(model);
             if (found == m_kindOf.constEnd())
@@ -174,6 +191,16 @@ private:
         return kind == 0 ? PaintShare::Whole : PaintShare::Nothing;
     }
 
+    /// The kind that shows that of a chart.
+    int ownerOf(int base, int series, int point) const
+    {
+        for (size_t i = 0; i < m_kinds.size(); ++i) {
+            if (m_kinds[i].chartOf == base && m_objects[size_t(m_kinds[i].object)].chart.has(series, point))
+                return int(i);
+        }
+        return base;
+    }
+
     /// What a visual and all that lies in it paint, in twips of the slide.
     static void addBounds(AbstractVisual *visual, const AbstractVisual *slide, QRectF &bounds)
     {
@@ -187,8 +214,7 @@ private:
     {
         if (kind == 0)
             return { QPoint(), m_pixels };
-        if (m_kinds[kind].lineOf >= 0)
-            kind = size_t(m_kinds[kind].lineOf);
+        kind = baseOf(kind);
         QRectF twips;
         for (auto member = m_kindOf.begin(); member != m_kindOf.end(); ++member) {
             AbstractVisual *visual = *member == kind ? const_cast<AbstractModel *>(member.key())->getVisual(slide->getContext()) : nullptr;
@@ -224,6 +250,10 @@ private:
                 environment.lines = PaintLines::Only;
             else if (kind + 1 < m_kinds.size() && m_kinds[kind + 1].lineOf == int(kind))
                 environment.lines = PaintLines::Not;
+            const int base = int(baseOf(kind));
+            const bool isTakenApart = std::any_of(m_kinds.begin(), m_kinds.end(), [base](const Kind &other) { return other.chartOf == base; });
+            if (isTakenApart)
+                environment.chartShare = [this, kind, base](int series, int point) { return ownerOf(base, series, point) == int(kind); };
             slide->paint(&painter, environment);
             painter.end();
             if (m_kinds[kind].textOf)
