@@ -95,7 +95,11 @@ public:
     {
     }
 
-    Fill fill() override { return CellItem(m_table->slot(0, 0)).fill(); }
+    Fill fill() override
+    {
+        CellModel *first = m_table->slot(0, 0); // damaged tables may have none
+        return first ? CellItem(first).fill() : Fill::No;
+    }
     HRESULT setFill(const Fill &fill) override
     {
         for (CellModel *cell : m_table->cellsIn(m_table->wholeRange()))

@@ -6,6 +6,7 @@
 #include "vyn/api/framework/tri_state.h"
 #include "vyn/api/shapes/formats/fill_format.h"
 #include "vyn/api/shapes/formats/line_format.h"
+#include "vyn/api/shapes/shape_objects.h"
 #include "vyn/api/shapes/tables.h"
 #include "vyn/api/shapes/text/text_frame_objects.h"
 #include "vyn/api/tables/cell_formats.h"
@@ -119,7 +120,7 @@ HRESULT KVynCell::get_TextFrame(vynoldapi::TextFrame **result)
 void KVynCellShape::init(KVynCell *cell)
 {
     m_cell = cell;
-    _Create(cell->GetApplication(), cell);
+    KShapeFace::init(cell, rangeOf({}).get()); // no shape of a page
 }
 
 static HRESULT sizeOf(KVynCell *cell, bool isHeight, float *result)

@@ -15,6 +15,7 @@ mustFail(() => Application.Presentations.Open(arguments[0] + "/missing.pptx"), "
 mustFail(() => deck.SaveAs("/nowhere/deck.pptx"), "Presentation.SaveAs");
 mustFail(() => deck.Slides(5), "no such item");
 mustFail(() => title.Wings, "no member");
+mustFail(() => slide.Shapes.AddTable(2, 2).GroupItems(1).Name, "Shape.Name"); // a cell is no shape of its own
 slide.Delete();
 mustFail(() => slide.Name, "Slide.Name");
 mustFail(() => title.Left, "Shape.Left");
