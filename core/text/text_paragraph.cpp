@@ -278,9 +278,14 @@ void TxParagraph::measure(Line &line) const
     for (const TxSegment &segment : m_source.segments) {
         if (segment.start >= end || segment.start + segment.length <= line.start)
             continue;
+        if (segment.kind == TxSegment::Math) {
+            // Fonts for equations leave room for the highest brackets around every line: only what is there counts.
+            ascent = qMax(ascent, segment.ascent);
+            descent = qMax(descent, segment.descent);
+            largest = qMax(largest, m_source.formats.at(segment.format).size);
+            continue;
+        }
         add(m_source.formats.at(segment.format), segment.family, segment.heavy);
-        ascent = qMax(ascent, segment.ascent);
-        descent = qMax(descent, segment.descent);
     }
     if (largest == 0) {
         // An empty line is as high as the text before it.
