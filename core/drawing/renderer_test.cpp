@@ -1,10 +1,10 @@
+#include "core/base/working_time_for_tests.h"
 #include "core/drawing/image_effects.h"
 #include "core/drawing/renderer.h"
 #include "core/paint/painter_ext.h"
 
 #include <gtest/gtest.h>
 
-#include <QElapsedTimer>
 #include <QPainter>
 
 using namespace drawing;
@@ -286,10 +286,9 @@ TEST(Renderer, survivesAbsurdShapes)
                 model.effectList.mutableReflection();
                 model.effectList.mutableSoftEdges().radius = 1e9;
             }
-            QElapsedTimer time;
-            time.start();
+            const WorkingTime time;
             painted(model);
-            EXPECT_LT(time.elapsed(), 1000) << presetShapeName(PresetShapeType(type)).constData() << ' ' << i;
+            EXPECT_LT(time.milliseconds(), 1000) << presetShapeName(PresetShapeType(type)).constData() << ' ' << i;
         }
     }
 }

@@ -1,4 +1,5 @@
 #include "core/base/com_object.h"
+#include "core/base/working_time_for_tests.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape_tree.h"
 #include "core/drawing/document_for_tests.h"
@@ -13,7 +14,6 @@
 
 #include <QBuffer>
 #include <QDir>
-#include <QElapsedTimer>
 
 #include <sys/resource.h>
 
@@ -231,9 +231,8 @@ TEST(DmlShapes, hostileShapesNeitherHurtNorHang)
     const auto package = opc::Package::fromBytes(buffer.data());
     rusage before, after;
     getrusage(RUSAGE_SELF, &before);
-    QElapsedTimer clock;
     for (const auto &[what, markup, shapes] : cases) {
-        clock.start();
+        const WorkingTime clock;
         Drawing drawing;
         drawing.read("<p:sld xmlns:p='http://schemas.openxmlformats.org/presentationml/2006/main' "
             "xmlns:a='http://schemas.openxmlformats.org/drawingml/2006/main' "
@@ -243,7 +242,7 @@ TEST(DmlShapes, hostileShapesNeitherHurtNorHang)
         const QImage image = drawing.paint();
         EXPECT_EQ(shapes == 2, image.pixel(100, 0) != 0) << "only the last is worth seeing";
         drawing.write();
-        EXPECT_LT(clock.elapsed(), 5000) << what;
+        EXPECT_LT(clock.milliseconds(), 5000) << what;
     }
     getrusage(RUSAGE_SELF, &after);
     EXPECT_LT(after.ru_maxrss - before.ru_maxrss, 300 << 10) << "kilobytes";

@@ -3,10 +3,10 @@
 #include "core/app/ribbon/ribbon_group.h"
 #include "core/app/window/shortcuts.h"
 #include "core/app/window_for_tests.h"
+#include "core/base/working_time_for_tests.h"
 
 #include <gtest/gtest.h>
 
-#include <QElapsedTimer>
 #include <QShortcut>
 
 namespace {
@@ -88,9 +88,8 @@ TEST_F(RibbonTest, lessImportantGroupsShrinkFirst)
 TEST_F(RibbonTest, refreshIsCheap)
 {
     KxApplication::ForceIdle();
-    QElapsedTimer time;
-    time.start();
+    const WorkingTime time;
     for (int i = 0; i < 20; ++i)
         KxApplication::idleService()->force();
-    EXPECT_LT(time.elapsed() / 20.0, 5);
+    EXPECT_LT(time.milliseconds() / 20.0, 5);
 }

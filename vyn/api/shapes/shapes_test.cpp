@@ -1,3 +1,4 @@
+#include "core/base/working_time_for_tests.h"
 #include "vyn/api/shapes/shapes_for_tests.h"
 
 #include "core/api/shape_formats.h"
@@ -9,7 +10,6 @@
 #include "vyn/api/shapes/placeholders/placeholders.h"
 #include "vyn/model/shapes/individual_shape.h"
 
-#include <QElapsedTimer>
 
 using namespace oldapi;
 using vynoldapi::Shape;
@@ -176,8 +176,7 @@ TEST_F(ShapesTest, TenThousandReadsTakeNoTime)
     std::vector<tv_stdptr<Shape>> all;
     for (int i = 0; i < 50; ++i)
         all.push_back(box(i * 10, i * 5));
-    QElapsedTimer timer;
-    timer.start();
+    const WorkingTime timer;
     float sum = 0;
     for (int i = 0; i < 10000 / 5; ++i) {
         float left = 0, width = 0, turn = 0;
@@ -192,7 +191,7 @@ TEST_F(ShapesTest, TenThousandReadsTakeNoTime)
         sum += left + width + turn;
     }
     EXPECT_GT(sum, 0);
-    EXPECT_LT(timer.elapsed(), 200);
+    EXPECT_LT(timer.milliseconds(), 200);
 }
 
 TEST_F(ShapesTest, NewOnesGoWhereTheyAreWanted)

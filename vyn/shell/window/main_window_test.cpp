@@ -1,3 +1,4 @@
+#include "core/base/working_time_for_tests.h"
 #include "vyn/shell/window/main_window.h"
 
 #include "core/app/application/idle.h"
@@ -9,7 +10,6 @@
 
 #include <gtest/gtest.h>
 
-#include <QElapsedTimer>
 #include <QTimer>
 
 namespace {
@@ -76,11 +76,10 @@ TEST_F(MainWindowTest, everyTabShowsItselfAtAnyWidth)
     window->resize(1900, 900);
     ribbon->setCurrentTab("CT_Home");
     KxApplication::ForceIdle();
-    QElapsedTimer time;
-    time.start();
+    const WorkingTime time;
     for (int i = 0; i < 20; ++i)
         KxApplication::idleService()->force();
-    EXPECT_LT(time.elapsed() / 20.0, 5) << "milliseconds";
+    EXPECT_LT(time.milliseconds() / 20.0, 5) << "milliseconds";
 }
 
 TEST(CommandNames, keepTheirNumbers)
