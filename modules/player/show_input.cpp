@@ -49,7 +49,7 @@ const SlideAction *KShowView::actionAt(const QPoint &point, SlideAction::Event e
     const QPointF twips = QPointF(point - slide.topLeft()) * scale;
     for (const SlideAction &action : *m_actions) {
         if (action.event == event && action.place.containsPoint(twips, Qt::WindingFill)
-            && (!m_scene || m_scene->isShown(action.shape, m_played)))
+            && (!m_scene || m_scene->isShown(action.shape, m_played, action.pagesAbove)))
             return &action;
     }
     return nullptr;
@@ -108,7 +108,8 @@ bool KShowView::clickObject(const QPoint &point)
     const QRect slide = slideRect();
     const double scale = getSlideSizeF(m_order->slide()->getPresentation()).width() / slide.width();
     const SlideAction *action = actionAt(point, SlideAction::OnClick);
-    const unsigned shape = action ? action->shape : shapeAt(m_order->slide(), QPointF(point - slide.topLeft()) * scale);
+    // Only shapes of the slide play something.
+    const unsigned shape = action ? (action->pagesAbove ? 0 : action->shape) : shapeAt(m_order->slide(), QPointF(point - slide.topLeft()) * scale);
     if (!m_scene->isShown(shape, m_played))
         return false;
     const int sequence = m_scene->timeLine().sequenceOfShape(shape);

@@ -48,3 +48,21 @@ std::unique_ptr<SlideTiming> withInheritedEffects(ISlideBase *slide)
     std::rotate(main.begin(), main.begin() + int(own->sequences.front().effects.size()), main.end());
     return all;
 }
+
+std::unique_ptr<SlideTiming> effectsShownBelow(ISlideBase *page)
+{
+    const VynShapeTree *tree = timingMarkup(page) ? page->getShapeTree() : nullptr;
+    if (!tree)
+        return nullptr;
+    auto timing = std::make_unique<SlideTiming>(page);
+    timing->sequences.resize(1);
+    auto &effects = timing->sequences.front().effects;
+    const auto isElsewhere = [tree](const AnimationEffect &effect) {
+        const drawing::AbstractShape *shape = tree->find(effect.target().shape);
+        const auto *individual = dynamic_cast<const VynIndividualShape *>(shape);
+        return !shape || (individual && individual->isPlaceholder()) || effect.kind() == AnimationEffect::Verb
+            || effect.kind() == AnimationEffect::Media;
+    };
+    effects.erase(std::remove_if(effects.begin(), effects.end(), isElsewhere), effects.end());
+    return effects.empty() ? nullptr : std::move(timing);
+}

@@ -14,6 +14,8 @@
 SlideTimeLine::SlideTimeLine(ISlideBase *slide)
     : m_sequences(1)
 {
+    if (slide && slide->displayMasterShapes())
+        readPageAbove(slide->getFollowedSlide(), 1);
     if (const auto inherited = slide ? withInheritedEffects(slide) : nullptr)
         readTimeLine(this, inherited->markup(), inherited->parts(), slide);
     else if (const auto markup = timingMarkup(slide))
@@ -28,6 +30,33 @@ SlideTimeLine::SlideTimeLine(ISlideBase *slide, const SlideTiming &timing)
 
 SlideTimeLine::~SlideTimeLine() = default;
 SlideTimeLine::SlideTimeLine(SlideTimeLine &&) noexcept = default;
+
+void SlideTimeLine::readPageAbove(ISlideBase *page, int pagesAbove)
+{
+    if (!page)
+        return;
+    if (page->displayMasterShapes())
+        readPageAbove(page->getFollowedSlide(), pagesAbove + 1);
+    if (const auto timing = effectsShownBelow(page))
+        readTimeLine(this, timing->markup(), timing->parts(), page, pagesAbove);
+}
+
+void SlideTimeLine::appendSteps(Sequence sequence, bool beginsByItself)
+{
+    auto &steps = m_sequences.front().steps;
+    auto &more = sequence.steps;
+    if (steps.empty()) {
+        m_beginsByItself = beginsByItself;
+    } else if (beginsByItself && !more.empty()) {
+        // Nobody clicks for it: it goes on where the page above ends.
+        Node &last = steps.back(), first = std::move(more.front());
+        more.erase(more.begin());
+        first.delay = std::isfinite(last.whole) ? last.whole : 0;
+        last.once = last.whole = qMax(last.whole, first.delay + first.whole);
+        last.children.push_back(std::move(first));
+    }
+    std::move(more.begin(), more.end(), std::back_inserter(steps));
+}
 
 // ---- Playing ----
 

@@ -18,7 +18,8 @@ class RawParts;
 
 /// What moves on a slide: a shape, some of its paragraphs, or the shape without its text.
 struct AnimatedObject {
-    unsigned shape = 0; ///< its id
+    unsigned shape = 0; ///< its id, which only that page knows
+    int pagesAbove = 0; ///< where the shape lies: 0 on the slide, 1 on its layout, 2 on the master
     int firstParagraph = -1, lastParagraph = -1; ///< -1: the whole shape
     bool isBackground = false; ///< the shape without its text, or a chart without its series
     /// Of a chart: what comes by itself. Only a series: all of its points; only a point: that of all series.
@@ -44,6 +45,7 @@ struct AnimatedObject {
     int firstPiece = -1, pieces = 0; ///< of an object that is taken apart
 
     bool isWhole() const { return firstParagraph < 0 && !isBackground && !chart.isAny(); }
+    bool isOfShape(unsigned id, int above) const { return shape == id && pagesAbove == above; }
 };
 
 /// How an object looks at one moment, against how it lies on the slide.
@@ -100,7 +102,7 @@ struct PlayedStep {
     double time = 0;
 };
 
-/// The animations of a slide, as they stand in its file. Each click plays a step.
+/// The animations of a slide, as they stand in its file, after those of its master and layout. Each click plays a step.
 class SlideTimeLine {
 public:
     struct Node; ///< of time_line_nodes.h
@@ -131,8 +133,10 @@ public:
 private:
     friend class TimingReader;
     friend class StepPlayer;
-    friend void readTimeLine(SlideTimeLine *, const MarkupElement &, const zav::RawParts &, ISlideBase *);
+    friend void readTimeLine(SlideTimeLine *, const MarkupElement &, const zav::RawParts &, ISlideBase *, int);
     struct Sequence;
+    void readPageAbove(ISlideBase *page, int pagesAbove);
+    void appendSteps(Sequence sequence, bool beginsByItself);
     void moveAlong(ObjectLook *look, const QRectF &place, const ObjectLook &shape, const QRectF &around) const;
 
     std::vector<AnimatedObject> m_objects;

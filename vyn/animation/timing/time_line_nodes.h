@@ -61,5 +61,7 @@ using TextPieces = std::function<std::vector<std::pair<int, int>>(const Animated
 /// Reads the text from the slide.
 TextPieces textPiecesOf(ISlideBase *slide);
 
-/// Fills the line from the markup of a slide's timing. parts: what it refers to; the slide may be null.
-void readTimeLine(SlideTimeLine *line, const MarkupElement &markup, const zav::RawParts &parts, ISlideBase *slide);
+/// Adds what the markup of a slide's timing says to the line. parts: what it refers to; the slide may be null.
+/// pagesAbove: as AnimatedObject has it.
+void readTimeLine(
+    SlideTimeLine *line, const MarkupElement &markup, const zav::RawParts &parts, ISlideBase *slide, int pagesAbove = 0);

@@ -26,12 +26,14 @@ public:
     using Node = SlideTimeLine::Node;
 
     /// The slide may be null.
-    TimingReader(SlideTimeLine &line, const zav::RawParts &parts, ISlideBase *slide)
+    TimingReader(SlideTimeLine &line, const zav::RawParts &parts, ISlideBase *slide, int pagesAbove = 0)
         : m_line(line)
         , m_parts(parts)
         , m_theme(slide ? slide->getThemeAgent() : nullptr)
         , m_textPieces(textPiecesOf(slide))
         , m_slide(slide)
+        , m_pagesAbove(pagesAbove)
+        , m_known(line.m_objects.size(), true)
     {
     }
 
@@ -100,6 +102,7 @@ private:
         SlideTimeLine::Sequence sequence;
         const bool isMain = time.is("nodeType", "mainSeq");
         const MarkupElement *conditions = time.child("p:stCondLst");
+        bool beginsByItself = false;
         sequence.trigger = conditions && !isMain ? findShape(*conditions) : 0;
         if (const MarkupElement *steps = time.child("p:childTnLst")) {
             for (const MarkupElement &step : steps->children) {
@@ -109,13 +112,12 @@ private:
                     continue;
                 node.delay = 0; // until the click
                 node.holds = true;
-                if (isMain && sequence.steps.empty())
-                    m_line.m_beginsByItself = m_beginsWithOther;
+                beginsByItself |= sequence.steps.empty() && m_beginsWithOther;
                 sequence.steps.push_back(std::move(node));
             }
         }
         if (isMain)
-            m_line.m_sequences.front() = std::move(sequence);
+            m_line.appendSteps(std::move(sequence), beginsByItself);
         else if (sequence.trigger)
             m_line.m_sequences.push_back(std::move(sequence));
     }
@@ -344,6 +346,7 @@ private:
     int readObject(const MarkupElement &target)
     {
         AnimatedObject object;
+        object.pagesAbove = m_pagesAbove;
         const MarkupElement *shape = target.child("p:spTgt");
         if (!shape)
             return -1;
@@ -363,7 +366,7 @@ private:
             return -1;
         auto &objects = m_line.m_objects;
         const auto found = std::find_if(objects.begin(), objects.end(), [&](const AnimatedObject &other) {
-            return other.whole < 0 && other.shape == object.shape && other.firstParagraph == object.firstParagraph
+            return other.whole < 0 && other.isOfShape(object.shape, m_pagesAbove) && other.firstParagraph == object.firstParagraph
                 && other.lastParagraph == object.lastParagraph && other.isBackground == object.isBackground && other.chart == object.chart;
         });
         if (found != objects.end())
@@ -472,6 +475,7 @@ private:
     drawing::IThemeAgent *m_theme;
     TextPieces m_textPieces; ///< null when the text can't be seen
     ISlideBase *const m_slide;
+    const int m_pagesAbove;
     double m_intervalPart = 0; ///< of the effect that is read
     std::vector<bool> m_known; ///< of each object, whether it is there at first
     bool m_beginsWithOther = false; ///< the present step
@@ -505,9 +509,9 @@ TextPieces textPiecesOf(ISlideBase *slide)
     };
 }
 
-void readTimeLine(SlideTimeLine *line, const MarkupElement &markup, const zav::RawParts &parts, ISlideBase *slide)
+void readTimeLine(SlideTimeLine *line, const MarkupElement &markup, const zav::RawParts &parts, ISlideBase *slide, int pagesAbove)
 {
-    TimingReader(*line, parts, slide).readSequences(markup);
+    TimingReader(*line, parts, slide, pagesAbove).readSequences(markup);
     // Letters are hidden with their text.
     auto &objects = line->m_objects;
     for (AnimatedObject &object : objects) {
@@ -519,7 +523,7 @@ void readTimeLine(SlideTimeLine *line, const MarkupElement &markup, const zav::R
             continue;
         for (AnimatedObject &object : objects) {
             const AnimatedObject &target = object.whole >= 0 ? objects[size_t(object.whole)] : object;
-            if (object.shape == objects[i].shape && !target.isWhole())
+            if (object.isOfShape(objects[i].shape, objects[i].pagesAbove) && !target.isWhole())
                 object.inside = int(i);
         }
     }

@@ -43,14 +43,14 @@ static SlideSound soundOf(IKActionSettingImpl *record)
     return sound;
 }
 
-static void addActions(AbstractShape *shape, std::vector<SlideAction> &found)
+static void addActions(AbstractShape *shape, int pagesAbove, std::vector<SlideAction> &found)
 {
     if (shape->isHidden())
         return;
     const auto &children = shape->children();
     for (auto child = children.rbegin(); child != children.rend(); ++child) {
         if (auto *inner = dynamic_cast<AbstractShape *>(*child))
-            addActions(inner, found);
+            addActions(inner, pagesAbove, found);
     }
     for (const auto event : { SlideAction::OnClick, SlideAction::OnHover }) {
         const ShapeAction action(shape, event);
@@ -61,6 +61,7 @@ static void addActions(AbstractShape *shape, std::vector<SlideAction> &found)
         made.event = event;
         made.sound = soundOf(record.get());
         made.shape = shape->id();
+        made.pagesAbove = pagesAbove;
         if (made.kind == SlideAction::Nothing && made.sound.kind == SlideSound::None)
             continue;
         if (const auto link = action.link()) {
@@ -110,10 +111,10 @@ std::vector<SlideAction> slideActions(ISlide *slide, SlideImgGenerator *generato
     for (const SlideTextLink &link : generator->links(slide, page))
         found.push_back({ link.rect, SlideAction::OpenLink, link.address, link.place });
     ISlideBase *layer = slide;
-    while (layer) {
+    for (int pagesAbove = 0; layer; ++pagesAbove) {
         VynShapeTree *tree = layer->getShapeTree();
         for (int i = tree ? tree->childCount() - 1 : -1; i >= 0; --i)
-            addActions(tree->childAt(i), found);
+            addActions(tree->childAt(i), pagesAbove, found);
         layer = layer->displayMasterShapes() ? layer->getFollowedSlide() : nullptr;
     }
     return found;

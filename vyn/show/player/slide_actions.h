@@ -28,6 +28,7 @@ struct SlideAction {
     SlideSound sound {};
     QString tip {};
     unsigned shape = 0; ///< its id; 0 for words
+    int pagesAbove = 0; ///< 0: it lies on the slide, 1: on its layout, 2: on the master
 };
 
 /// The uppermost first. Also those of master and layout, as far as the slide shows them.

@@ -40,10 +40,12 @@ public:
     std::vector<SlidePart> take(SlideImgGenerator *generator)
     {
         m_places.assign(m_objects.size(), QRectF(0, 0, 1, 1));
-        VynShapeTree *tree = m_slide->getShapeTree();
         m_kinds.push_back({});
-        for (int i = 0; tree && i < tree->childCount(); ++i)
-            assign(tree->childAt(i));
+        findTrees();
+        for (auto tree = m_trees.rbegin(); tree != m_trees.rend(); ++tree) {
+            for (int i = 0; *tree && i < (*tree)->childCount(); ++i)
+                assign((*tree)->childAt(i));
+        }
         generator->withVisual(m_slide, { QPointF(), m_page }, [this](AbstractVisual *visual) { paintAll(visual); });
         return std::move(m_parts);
     }
@@ -59,35 +61,54 @@ private:
         QSet<const AbstractModel *> above {}; ///< groups and shapes in which its parts lie
     };
 
-    template <class Is> int findObject(unsigned shape, Is &&is) const
+    /// Masters and layouts lie in the lowest picture, unless something moves on them.
+    void findTrees()
+    {
+        int highest = 0;
+        for (const AnimatedObject &object : m_objects)
+            highest = qMax(highest, object.pagesAbove);
+        for (ISlideBase *page = m_slide; page && int(m_trees.size()) <= highest; page = page->getFollowedSlide())
+            m_trees.push_back(page->getShapeTree());
+    }
+    bool isOf(const AnimatedObject &object, const AbstractShape *shape) const
+    {
+        if (object.shape != shape->id())
+            return false;
+        const AbstractModel *model = shape;
+        while (model && model != m_trees[size_t(object.pagesAbove)])
+            model = model->getParent();
+        return model;
+    }
+
+    template <class Is> int findObject(const AbstractShape *shape, Is &&is) const
     {
         const auto found = std::find_if(m_objects.begin(), m_objects.end(),
-            [&](const AnimatedObject &object) { return object.shape == shape && object.whole < 0 && is(object); });
+            [&](const AnimatedObject &object) { return isOf(object, shape) && object.whole < 0 && is(object); });
         return found == m_objects.end() ? -1 : int(found - m_objects.begin());
     }
-    int wholeObject(unsigned shape) const
+    int wholeObject(const AbstractShape *shape) const
     {
         return findObject(shape, [](const AnimatedObject &object) { return object.isWhole(); });
     }
     /// What moves all but the text that moves by itself.
-    int bodyObject(unsigned shape) const
+    int bodyObject(const AbstractShape *shape) const
     {
         const int background = findObject(shape, [](const AnimatedObject &object) { return object.isBackground; });
         return background >= 0 ? background : wholeObject(shape);
     }
-    bool hasParagraphs(unsigned shape) const
+    bool hasParagraphs(const AbstractShape *shape) const
     {
         return std::any_of(m_objects.begin(), m_objects.end(),
-            [shape](const AnimatedObject &object) { return object.shape == shape && !object.isWhole(); });
+            [this, shape](const AnimatedObject &object) { return isOf(object, shape) && !object.isWhole(); });
     }
-    bool isTextTakenApart(unsigned shape) const
+    bool isTextTakenApart(const AbstractShape *shape) const
     {
         const int whole = wholeObject(shape);
         return hasParagraphs(shape) || (whole >= 0 && m_objects[size_t(whole)].pieces);
     }
     bool moves(const AbstractShape *shape) const
     {
-        if (bodyObject(shape->id()) >= 0 || hasParagraphs(shape->id()))
+        if (bodyObject(shape) >= 0 || hasParagraphs(shape))
             return true;
         for (const AbstractModel *child : shape->children()) {
             const auto *inner = dynamic_cast<const AbstractShape *>(child);
@@ -101,6 +122,9 @@ private:
     {
         m_kindOf.insert(model, kind);
         for (const AbstractModel *above = model->getParent(); above; above = above->getParent())
+            m_kinds[kind].above.insert(above);
+        // The slide paints what lies on its master.
+        for (const AbstractModel *above = m_trees.front(); m_trees.size() > 1 && above; above = above->getParent())
             m_kinds[kind].above.insert(above);
     }
     /// The last picture, if it is of things that stay, else a new one on top of it.
@@ -117,7 +141,7 @@ private:
             put(shape, stillKind());
             return;
         }
-        const int object = bodyObject(shape->id()), whole = wholeObject(shape->id());
+        const int object = bodyObject(shape), whole = wholeObject(shape);
         const QRectF points = pageRectOf(shape);
         constexpr double TwipsPerPoint = 20;
         for (const int placed : { object, whole }) {
@@ -134,7 +158,7 @@ private:
             }
             return;
         }
-        const auto movesChart = [&](const AnimatedObject &one) { return one.shape == shape->id() && one.chart.isAny(); };
+        const auto movesChart = [&](const AnimatedObject &one) { return isOf(one, shape) && one.chart.isAny(); };
         const bool isChart = std::any_of(m_objects.begin(), m_objects.end(), movesChart);
         if (object >= 0 || isChart) {
             const int base = int(m_kinds.size());
@@ -142,7 +166,7 @@ private:
             put(shape, m_kinds.size() - 1);
             if (isRecolored)
                 m_kinds.push_back({ object, nullptr, SlidePart::Line, int(m_kinds.size()) - 1 });
-            if (isRecolored && shape->textFrame() && !isTextTakenApart(shape->id())) {
+            if (isRecolored && shape->textFrame() && !isTextTakenApart(shape)) {
                 m_kinds.push_back({ object, nullptr, SlidePart::Text });
                 put(shape->textFrame(), m_kinds.size() - 1);
             }
@@ -156,7 +180,7 @@ private:
         } else {
             put(shape, stillKind());
         }
-        if (isTextTakenApart(shape->id()) && shape->textFrame()) {
+        if (isTextTakenApart(shape) && shape->textFrame()) {
             m_kinds.push_back({ -1, shape, SlidePart::Text });
             put(shape->textFrame(), m_kinds.size() - 1);
         }
@@ -183,9 +207,8 @@ private:
         if (m_kinds[kind].above.contains(visual->getModel()))
             return PaintShare::OnlyWithin;
         // Background and masters lie below everything; groups that were taken apart paint nothing themselves.
-        const VynShapeTree *tree = m_slide->getShapeTree();
         for (const AbstractModel *model = visual->getModel(); model; model = model->getParent()) {
-            if (model == tree)
+            if (std::find(m_trees.begin(), m_trees.end(), model) != m_trees.end())
                 return PaintShare::Nothing;
         }
         return kind == 0 ? PaintShare::Whole : PaintShare::Nothing;
@@ -261,7 +284,7 @@ private:
             else
                 addPart(painter.image(), area.topLeft(), m_kinds[kind].object, m_kinds[kind].layer);
             if (m_kinds[kind].layer == SlidePart::Text && !m_kinds[kind].textOf)
-                placeText(slide, m_objects[size_t(m_kinds[kind].object)].shape, &m_parts.back());
+                placeText(slide, m_objects[size_t(m_kinds[kind].object)], &m_parts.back());
         }
     }
 
@@ -270,9 +293,9 @@ private:
         return { twips.x() / m_page.width(), twips.y() / m_page.height(), twips.width() / m_page.width(), twips.height() / m_page.height() };
     }
 
-    void placeText(AbstractVisual *slide, unsigned id, SlidePart *part) const
+    void placeText(AbstractVisual *slide, const AnimatedObject &object, SlidePart *part) const
     {
-        AbstractShape *shape = m_slide->getShapeTree()->find(id);
+        AbstractShape *shape = m_trees[size_t(object.pagesAbove)]->find(object.shape);
         auto *frame = shape && shape->textFrame()
             ? dynamic_cast<drawing::AbstractTextframeVisual *>(shape->textFrame()->getVisual(slide->getContext())) : nullptr;
         if (!frame)
@@ -349,7 +372,7 @@ private:
         const auto take = [&](int first, int last, int object) { takeBand(bandOf(first, last), object); };
         for (size_t i = 0; i < m_objects.size(); ++i) {
             const AnimatedObject &object = m_objects[i];
-            if (object.shape != shape->id() || object.whole >= 0)
+            if (!isOf(object, shape) || object.whole >= 0)
                 continue;
             if (object.pieces) {
                 takePieces(object, *frame, toSlide, takeBand);
@@ -372,7 +395,7 @@ private:
         }
         for (int line = 0; line < count; ++line) {
             if (!taken[size_t(line)] && !lines[size_t(line)].isEmpty())
-                take(line, line, wholeObject(shape->id()));
+                take(line, line, wholeObject(shape));
         }
     }
 
@@ -405,6 +428,7 @@ private:
     const QSizeF m_page; ///< twips
     const std::vector<AnimatedObject> &m_objects;
     std::vector<QRectF> &m_places;
+    std::vector<VynShapeTree *> m_trees; ///< the slide's own first, then of the pages above that take part
     std::vector<Kind> m_kinds; ///< the lowest first
     QHash<const AbstractModel *, size_t> m_kindOf;
     std::vector<SlidePart> m_parts;

@@ -30,12 +30,12 @@ std::vector<PlayedStep> SlideScene::allSteps() const
     return steps;
 }
 
-bool SlideScene::isShown(unsigned shape, const std::vector<PlayedStep> &played) const
+bool SlideScene::isShown(unsigned shape, const std::vector<PlayedStep> &played, int pagesAbove) const
 {
     const std::vector<AnimatedObject> &objects = m_timeLine->objects();
     const std::vector<ObjectLook> looks = m_timeLine->looks(played, m_places);
     for (size_t i = 0; i < objects.size(); ++i) {
-        if (objects[i].shape == shape && (objects[i].isWhole() || objects[i].isBackground) && !looks[i].isVisible)
+        if (objects[i].isOfShape(shape, pagesAbove) && (objects[i].isWhole() || objects[i].isBackground) && !looks[i].isVisible)
             return false;
     }
     return true;

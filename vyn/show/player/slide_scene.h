@@ -22,8 +22,8 @@ public:
     /// Of all steps that a click on the slide plays.
     std::vector<PlayedStep> allSteps() const;
 
-    /// False while an animation keeps the shape away.
-    bool isShown(unsigned shape, const std::vector<PlayedStep> &played) const;
+    /// False while an animation keeps the shape away. pagesAbove: where it lies, as AnimatedObject has it.
+    bool isShown(unsigned shape, const std::vector<PlayedStep> &played, int pagesAbove = 0) const;
 
     /// After those steps, with its corner at the point.
     void paint(QPainter *painter, const QPoint &corner, const std::vector<PlayedStep> &played) const;

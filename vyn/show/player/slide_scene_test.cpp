@@ -1,0 +1,67 @@
+#include "vyn/show/player/slide_scene.h"
+
+#include "vyn/animation/presets/preset_effects.h"
+#include "vyn/api/shapes/shapes_for_tests.h"
+#include "vyn/view/images/slide_image_generator.h"
+#include "vyn/view/panes/pane_lookups.h"
+
+namespace {
+
+struct SlideSceneTest : ShapesTest {
+    /// Lets the last shape of the page appear.
+    void animateLast(ISlideBase *page, AnimationEffect::Start start)
+    {
+        VynShapeTree *tree = page->getShapeTree();
+        SlideTiming timing(page);
+        const auto made = addPreset(&timing, tree->childAt(tree->childCount() - 1), *findPreset(AnimationEffect::Entrance, 1));
+        timing.find(made.front())->setStart(start);
+        timing.store();
+    }
+};
+
+}
+
+TEST_F(SlideSceneTest, layoutsMoveBeforeTheirSlides)
+{
+    ISlideBase *layout = slide()->getFollowedSlide();
+    zbase::tv_stdptr<vynoldapi::Shapes> above;
+    createShapes(presentation, layout->getShapeTree(), above.put());
+    zbase::tv_stdptr<vynoldapi::Shape> mark;
+    ASSERT_EQ(S_OK, above->AddShape(oldapi::ZavAutoShapeType(1), 0, 0, 100, 100, mark.put()));
+    box(200, 0, 100, 100);
+    drawing::AbstractShape *onLayout = layout->getShapeTree()->childAt(layout->getShapeTree()->childCount() - 1);
+    drawing::AbstractShape *onSlide = slide()->getShapeTree()->childAt(slide()->getShapeTree()->childCount() - 1);
+    constexpr unsigned Same = 4711; // each page counts for itself
+    ASSERT_TRUE(onLayout->setId(Same) && onSlide->setId(Same));
+    animateLast(layout, AnimationEffect::OnClick);
+    animateLast(slide(), AnimationEffect::OnClick);
+
+    SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+    const QSize pixels = (getSlideSizeF(presentation->coreDocument()) / 20).toSize();
+    const auto shown = [&](const SlideScene &scene, const std::vector<PlayedStep> &played) {
+        const QImage picture = scene.picture(played);
+        const auto isThere = [&](int x) { return picture.pixelColor(x, 50) != QColor(Qt::white); };
+        return std::make_pair(isThere(50), isThere(250));
+    };
+    using Both = std::pair<bool, bool>;
+    const SlideScene scene(&generator, slide(), pixels, 1, true);
+    ASSERT_EQ(scene.timeLine().stepCount(), 2);
+    EXPECT_EQ(shown(scene, {}), Both(false, false));
+    EXPECT_EQ(shown(scene, { { 0, 0, 9000 } }), Both(true, false));
+    EXPECT_EQ(shown(scene, scene.allSteps()), Both(true, true));
+    EXPECT_TRUE(scene.isShown(Same, { { 0, 0, 9000 } }, 1));
+    EXPECT_FALSE(scene.isShown(Same, { { 0, 0, 9000 } }));
+
+    SlideTiming timing(slide());
+    timing.sequences[0].effects[0].setStart(AnimationEffect::AfterPrevious);
+    timing.store();
+    const SlideScene joined(&generator, slide(), pixels, 1, true);
+    ASSERT_EQ(joined.timeLine().stepCount(), 1) << "goes on without a click";
+    EXPECT_FALSE(joined.timeLine().beginsByItself());
+    EXPECT_EQ(shown(joined, joined.allSteps()), Both(true, true));
+
+    slide()->setDisplayMasterShapes(0);
+    const SlideScene alone(&generator, slide(), pixels, 1, true);
+    EXPECT_TRUE(alone.timeLine().beginsByItself());
+    EXPECT_EQ(shown(alone, alone.allSteps()), Both(false, true));
+}
