@@ -238,21 +238,11 @@ private:
     {
         xml::Writer &w = p.w;
         const int id = p.nextShapeId();
-        const PlaceholderMark &mark = shape.placeholder;
         w.start("p:sp");
         w.start("p:nvSpPr");
         w.empty("p:cNvPr").attribute("id", id).attribute("name", QStringLiteral("Placeholder %1").arg(id));
         w.empty("p:cNvSpPr");
-        w.start("p:nvPr").empty("p:ph");
-        if (*mark.type)
-            w.attribute("type", mark.type);
-        if (mark.isVertical)
-            w.attribute("orient", "vert");
-        if (*mark.size)
-            w.attribute("sz", mark.size);
-        if (mark.index)
-            w.attribute("idx", mark.index);
-        w.end();
+        writePlaceholderMark(w, shape.placeholder);
         w.end();
         w.start("p:spPr");
         writePlace(w, "a:xfrm", shape.place);

@@ -53,7 +53,8 @@ QByteArray timeLine(U shape)
             + record(0xF12A,
                 record(0xF133, bytes(U(4), U(0), U(0), U(0))) + record(0xF13E, text("style.visibility", 0))
                     + record(0xF13C, record(0x2AFB, bytes(U(0), U(1), shape, U(-1), U(-1))))));
-    const QByteArray effect = node(0, 1, 0, record(0xF13D, property(20, 1) + property(9, 1) + property(11, 1)) + node(3, 25, 1, appears));
+    const QByteArray effect =
+        node(0, 1, 0, record(0xF13D, property(20, 1) + property(9, 1) + property(11, 1)) + node(3, 25, 1, appears));
     return node(0, 18, U(-1),
         record(0xF13D, property(20, 9))
             + node(1, 24, U(-1), record(0xF13D, property(20, 4)) + node(0, 1, 0, waits + node(0, 1, 0, effect))));
@@ -75,9 +76,13 @@ QByteArray smallDeck(bool withTimeLine = false)
         record(0xF00A, bytes(U(3), U(0xA00)), 3) + record(0xF00B, bytes(H(385), U(0x0000FF)), 1)
             + record(0xF010, bytes(H(0), H(0), H(576), H(1152)))
             + record(0xF011,
-                record(0x1014, record(0xFF1, bytes(U(0x7000000), U(0x4404), U(0), U(250), H(1), H(1), uint8_t(1), uint8_t(12), uint8_t(2), U(0), uint8_t(0))))));
+                record(0x1014,
+                    record(0xFF1,
+                        bytes(U(0x7000000), U(0x4404), U(0), U(250), H(1), H(1), uint8_t(1), uint8_t(12), uint8_t(2),
+                            U(0), uint8_t(0))))));
     const QByteArray later = withTimeLine
-        ? record(0x1388, record(0x138A, record(0xFBA, utf16(QStringLiteral("___PPT10"))) + record(0x138B, timeLine(3)))) : QByteArray();
+        ? record(0x1388, record(0x138A, record(0xFBA, utf16(QStringLiteral("___PPT10"))) + record(0x138B, timeLine(3))))
+        : QByteArray();
     const auto drawing = [&](const QByteArray &shapes) {
         return record(0x40C, record(0xF002, record(0xF003, page + shapes)));
     };

@@ -192,7 +192,7 @@ void writeProperties(Part &part, const char *fallback, const Shape &shape)
     w.end();
 }
 
-static void writePlaceholderMark(xml::Writer &w, const PlaceholderMark &mark)
+void writePlaceholderMark(xml::Writer &w, const PlaceholderMark &mark)
 {
     w.start("p:nvPr");
     if (mark) {

@@ -55,6 +55,8 @@ void writePlaceholder(
     Part &part, const PlaceholderMark &mark, const QString &name, const std::function<void()> &writeText);
 void writePlace(xml::Writer &w, const char *name, const QRectF &place);
 void startTree(xml::Writer &w);
+/// p:nvPr, empty for other shapes.
+void writePlaceholderMark(xml::Writer &w, const PlaceholderMark &mark);
 /// p:cNvPr with name, description and what a click does.
 void writeProperties(Part &part, const char *fallback, const Shape &shape);
 void writePicture(Part &part, const Shape &shape, const QString &picture);

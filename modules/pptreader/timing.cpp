@@ -189,22 +189,43 @@ private:
     static void setProperty(MarkupElement &time, int property, const Value &value)
     {
         static constexpr const char *classes[] = { "", "entr", "exit", "emph", "path", "verb", "mediacall" };
-        static constexpr const char *kinds[] = { "", "clickEffect", "withEffect", "afterEffect", "mainSeq", "interactiveSeq", "clickPar",
-            "withGroup", "afterGroup", "tmRoot" };
+        static constexpr const char *kinds[] = { "", "clickEffect", "withEffect", "afterEffect", "mainSeq",
+            "interactiveSeq", "clickPar", "withGroup", "afterGroup", "tmRoot" };
         static constexpr const char *masters[] = { "sameClick", "lastClick", "nextClick" };
         const auto number = uint32_t(qBound(0.0, value.number, 1e9));
         switch (property) {
-        case 2: time.set("display", int(number)); break;
-        case 5: setWord(time, "masterRel", word(masters, number)); break;
-        case 9: time.set("presetID", number); break;
-        case 10: time.set("presetSubtype", number); break;
-        case 11: setWord(time, "presetClass", word(classes, number)); break;
-        case 13: time.set("afterEffect", int(number)); break;
-        case 16: time.set("tmFilter", value.text); break;
-        case 17: time.set("evtFilter", value.text); break;
-        case 19: time.set("grpId", number); break;
-        case 20: setWord(time, "nodeType", word(kinds, number)); break;
-        default: break;
+        case 2:
+            time.set("display", int(number));
+            break;
+        case 5:
+            setWord(time, "masterRel", word(masters, number));
+            break;
+        case 9:
+            time.set("presetID", number);
+            break;
+        case 10:
+            time.set("presetSubtype", number);
+            break;
+        case 11:
+            setWord(time, "presetClass", word(classes, number));
+            break;
+        case 13:
+            time.set("afterEffect", int(number));
+            break;
+        case 16:
+            time.set("tmFilter", value.text);
+            break;
+        case 17:
+            time.set("evtFilter", value.text);
+            break;
+        case 19:
+            time.set("grpId", number);
+            break;
+        case 20:
+            setWord(time, "nodeType", word(kinds, number));
+            break;
+        default:
+            break;
         }
     }
 
@@ -220,24 +241,35 @@ private:
                 time.set(attribute, qRound(value * unit));
         };
         switch (kind) {
-        case 0: times("repeatCount", Thousandth, 1); break;
-        case 1: times("repeatDur", 1, 0); break;
-        case 2: times("spd", Percent, 1); break;
-        case 3: times("accel", Percent, 0); break;
-        case 4: times("decel", Percent, 0); break;
+        case 0:
+            times("repeatCount", Thousandth, 1);
+            break;
+        case 1:
+            times("repeatDur", 1, 0);
+            break;
+        case 2:
+            times("spd", Percent, 1);
+            break;
+        case 3:
+            times("accel", Percent, 0);
+            break;
+        case 4:
+            times("decel", Percent, 0);
+            break;
         case 5:
             if (value != 0)
                 time.set("autoRev", 1);
             break;
-        default: break;
+        default:
+            break;
         }
     }
 
     void addConditions(MarkupElement &to, const Record &record, int instance, const char *name) const
     {
         enum Object { Visual = 1, Node, Running };
-        static constexpr const char *events[]
-            = { "", "onBegin", "onEnd", "begin", "end", "onClick", "onDblClick", "onMouseOver", "onMouseOut", "onNext", "onPrev", "onStopAudio" };
+        static constexpr const char *events[] = { "", "onBegin", "onEnd", "begin", "end", "onClick", "onDblClick",
+            "onMouseOver", "onMouseOut", "onNext", "onPrev", "onStopAudio" };
         static constexpr const char *nodes[] = { "first", "last", "all" };
         MarkupElement list { name };
         for (const Record &condition : record.children()) {
@@ -306,9 +338,9 @@ private:
 
     MarkupElement behavior(const Record &record, MarkupElement time)
     {
-        static constexpr std::pair<int, const char *> names[] = { { RtAnimate, "p:anim" }, { RtAnimateColor, "p:animClr" },
-            { RtFilter, "p:animEffect" }, { RtMotion, "p:animMotion" }, { RtRotation, "p:animRot" }, { RtScale, "p:animScale" },
-            { RtSet, "p:set" }, { RtCommand, "p:cmd" } };
+        static constexpr std::pair<int, const char *> names[] = { { RtAnimate, "p:anim" },
+            { RtAnimateColor, "p:animClr" }, { RtFilter, "p:animEffect" }, { RtMotion, "p:animMotion" },
+            { RtRotation, "p:animRot" }, { RtScale, "p:animScale" }, { RtSet, "p:set" }, { RtCommand, "p:cmd" } };
         for (const auto &[type, name] : names) {
             const Record found = record.find(type);
             if (!found)
@@ -320,14 +352,20 @@ private:
             Cursor atom = found.find(type + kAtomOf).cursor();
             const int has = atom.i32();
             switch (type) {
-            case RtAnimate: fillAnimation(element, found); break;
-            case RtAnimateColor: fillColors(element, common, has, atom); break;
+            case RtAnimate:
+                fillAnimation(element, found);
+                break;
+            case RtAnimateColor:
+                fillColors(element, common, has, atom);
+                break;
             case RtFilter:
                 element.set("transition", atom.i32() ? "out" : "in");
                 element.set("filter", Value(found.find(RtValue, 1)).text);
                 break;
             case RtMotion:
-                element.set("origin", "layout").set("path", Value(found.find(RtValue, 1)).text).set("pathEditMode", "relative");
+                element.set("origin", "layout")
+                    .set("path", Value(found.find(RtValue, 1)).text)
+                    .set("pathEditMode", "relative");
                 break;
             case RtRotation: {
                 constexpr double Degree = 60000;
@@ -347,14 +385,17 @@ private:
                 }
                 break;
             }
-            case RtSet: element.add({ "p:to" }).add({ "p:strVal" }).set("val", Value(found.find(RtValue, 1)).text); break;
+            case RtSet:
+                element.add({ "p:to" }).add({ "p:strVal" }).set("val", Value(found.find(RtValue, 1)).text);
+                break;
             case RtCommand: {
                 static constexpr const char *kinds[] = { "evt", "call", "verb" };
                 setWord(element, "type", word(kinds, atom.u32()));
                 element.set("cmd", Value(found.find(RtValue, 1)).text);
                 break;
             }
-            default: break;
+            default:
+                break;
             }
             ++m_behaviors;
             return element;
@@ -411,7 +452,11 @@ private:
                 const Value value(child);
                 MarkupElement &key = keys.children.back();
                 if (child.instance == 0)
-                    key.add({ "p:val" }).add({ value.kind == Value::Float ? "p:fltVal" : value.kind == Value::Bool ? "p:boolVal" : "p:strVal" }).set("val", value.text);
+                    key.add({ "p:val" })
+                        .add({ value.kind == Value::Float   ? "p:fltVal"
+                                : value.kind == Value::Bool ? "p:boolVal"
+                                                            : "p:strVal" })
+                        .set("val", value.text);
                 else if (!value.text.isEmpty())
                     key.set("fmla", value.text);
             }
@@ -441,7 +486,11 @@ private:
             else if (model == Scheme && a >= 0 && a < int(std::size(kSchemeNames)))
                 color.add({ "a:schemeClr" }).set("val", kSchemeNames[a]);
             else
-                color.add({ "a:srgbClr" }).set("val", QStringLiteral("%1").arg((a & 0xFF) << 16 | (b & 0xFF) << 8 | (c & 0xFF), 6, 16, QLatin1Char('0')).toUpper());
+                color.add({ "a:srgbClr" })
+                    .set("val",
+                        QStringLiteral("%1")
+                            .arg((a & 0xFF) << 16 | (b & 0xFF) << 8 | (c & 0xFF), 6, 16, QLatin1Char('0'))
+                            .toUpper());
         }
     }
 
@@ -516,10 +565,12 @@ static void addOldAnimation(SlideTiming &timing, drawing::AbstractShape *shape, 
         return;
     const AnimationPreset &preset = *findPreset(AnimationEffect::Entrance, entry ? entry->preset : 1);
     const bool isBuilt = animation.build >= ByFirstLevel && animation.build <= ByLastLevel;
-    const auto build = isBuilt ? TextBuild(int(TextBuild::ByParagraph) + animation.build - ByFirstLevel) : TextBuild::AsOneObject;
-    static constexpr AnimationEffect::TextUnit units[] = { AnimationEffect::AllAtOnce, AnimationEffect::ByWord, AnimationEffect::ByLetter };
-    static constexpr AnimationEffect::AfterEffect afters[]
-        = { AnimationEffect::Stays, AnimationEffect::Dims, AnimationEffect::HidesOnNextClick, AnimationEffect::Hides };
+    const auto build =
+        isBuilt ? TextBuild(int(TextBuild::ByParagraph) + animation.build - ByFirstLevel) : TextBuild::AsOneObject;
+    static constexpr AnimationEffect::TextUnit units[] = { AnimationEffect::AllAtOnce, AnimationEffect::ByWord,
+        AnimationEffect::ByLetter };
+    static constexpr AnimationEffect::AfterEffect afters[] = { AnimationEffect::Stays, AnimationEffect::Dims,
+        AnimationEffect::HidesOnNextClick, AnimationEffect::Hides };
     for (const int id : addPreset(&timing, shape, preset, build)) {
         AnimationEffect &effect = *timing.find(id);
         if (entry)
@@ -554,7 +605,8 @@ void addOldAnimations(IPresentation *presentation, std::vector<OldAnimation> ani
         ISlide *slide = presentation->slides()->item(number);
         std::unique_ptr<SlideTiming> timing = slide ? std::make_unique<SlideTiming>(slide) : nullptr;
         for (; i < animations.size() && animations[i].slide == number; ++i) {
-            drawing::AbstractShape *shape = timing ? slide->getShapeTree()->find(unsigned(animations[i].shape)) : nullptr;
+            drawing::AbstractShape *shape =
+                timing ? slide->getShapeTree()->find(unsigned(animations[i].shape)) : nullptr;
             if (shape && animations[i].shape)
                 addOldAnimation(*timing, shape, animations[i]);
         }

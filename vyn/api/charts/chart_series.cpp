@@ -686,6 +686,19 @@ protected:
     Node *find(const Node &root, bool) const override { return const_cast<Node *>(&root); }
 };
 
+/// The one at an index of a collection, from 0 on. The index stands where other parts have that of a point.
+template <class Object, class Collection, class I> 
+    HRESULT countedItem(Collection *all, chart::KCTChartLayer *chart, int index, I **result)
+{
+    int32_t count = 0;
+    const HRESULT hr = all->get_Count(&count);
+    if (FAILED(hr))
+        return hr;
+    return index < 0 || index >= count
+        ? E_INVALIDARG
+        : createChartObject<Object>(result, all->GetParent(), chart, PartRef { Part::None, -1, index });
+}
+
 class KVynCategoryCollection : public KChartObject<KMadeItems<vynoldapi::CategoryCollection>> {
     CHART_INTERFACES(KVynCategoryCollection, CategoryCollection)
     HRESULT get_Count(int32_t *result) override
@@ -695,18 +708,10 @@ class KVynCategoryCollection : public KChartObject<KMadeItems<vynoldapi::Categor
             return source->groups.empty() ? 0 : int32_t(source->groups[0].series[0].categories.size());
         });
     }
-    HRESULT Item(VARIANT index, ZavChartCategory **result) override { return at(VariantArg(index).toLong() - 1, result); }
+    HRESULT Item(VARIANT index, ZavChartCategory **result) override { return countedItem<KVynChartCategory>(this, chart(), VariantArg(index).toLong() - 1, result); }
 
 protected:
-    HRESULT makeItem(int index, IKCoreObject **out) override { return at(index, out); }
-
-private:
-    template <class I> HRESULT at(int index, I **result)
-    {
-        int32_t count = 0;
-        const HRESULT hr = get_Count(&count);
-        return FAILED(hr) ? hr : index < 0 || index >= count ? E_INVALIDARG : createChartObject<KVynChartCategory>(result, GetParent(), chart(), PartRef { Part::None, -1, index });
-    }
+    HRESULT makeItem(int index, IKCoreObject **out) override { return countedItem<KVynChartCategory>(this, chart(), index, out); }
 };
 
 /// The number of the group stands where others have that of a point.
@@ -826,18 +831,10 @@ class KVynChartGroup : public KChartObject<KCoreObject<vynoldapi::ChartGroup>> {
 class KVynChartGroups : public KChartObject<KMadeItems<vynoldapi::ChartGroups>> {
     CHART_INTERFACES(KVynChartGroups, ChartGroups)
     HRESULT get_Count(int32_t *result) override { return read(result, [this](const Node &) { return int32_t(groupsOf(shownTree(chart())).size()); }); }
-    HRESULT Item(VARIANT index, ZavChartGroup **result) override { return at(VariantArg(index).toLong() - 1, result); }
+    HRESULT Item(VARIANT index, ZavChartGroup **result) override { return countedItem<KVynChartGroup>(this, chart(), VariantArg(index).toLong() - 1, result); }
 
 protected:
-    HRESULT makeItem(int index, IKCoreObject **out) override { return at(index, out); }
-
-private:
-    template <class I> HRESULT at(int index, I **result)
-    {
-        int32_t count = 0;
-        const HRESULT hr = get_Count(&count);
-        return FAILED(hr) ? hr : index < 0 || index >= count ? E_INVALIDARG : createChartObject<KVynChartGroup>(result, GetParent(), chart(), PartRef { Part::None, -1, index });
-    }
+    HRESULT makeItem(int index, IKCoreObject **out) override { return countedItem<KVynChartGroup>(this, chart(), index, out); }
 };
 
 }

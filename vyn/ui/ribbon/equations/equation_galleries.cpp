@@ -7,9 +7,9 @@
 #include "core/maths/math_symbols.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/maths/equations.h"
+#include "vyn/ui/ribbon/insert/symbol_gallery.h"
 
 #include <QCoreApplication>
-#include <QInputMethodEvent>
 #include <QPainter>
 
 using namespace omath;
@@ -145,10 +145,10 @@ public:
     }
 };
 
-class KxVynOMathSymbolGalleryCommand : public KxGalleryCommand {
+class KxVynOMathSymbolGalleryCommand : public SymbolGalleryCommand {
 public:
     KxVynOMathSymbolGalleryCommand(QObject *host, QObject *parent)
-        : KxGalleryCommand(host, parent)
+        : SymbolGalleryCommand(host, parent)
     {
         auto *model = new KGalleryAbstractModel(nullptr, this);
         model->setColumns(12);
@@ -161,20 +161,6 @@ public:
         setDataSource(model);
     }
     void update() override { setEnabled(selection::editedText() && !isActiveDocumentReadOnly()); }
-
-protected:
-    void onIndexClicked(int index) override
-    {
-        const auto *item = dynamic_cast<const MathSymbolItem *>(dataSource()->element(index));
-        KxMainWindow *window = mainWindow();
-        QWidget *view = window ? window->currentView() : nullptr;
-        if (!item || !view)
-            return;
-        view->setFocus();
-        QInputMethodEvent typed;
-        typed.setCommitString(item->text());
-        QCoreApplication::sendEvent(view, &typed);
-    }
 };
 
 const KCommandRegistration<KxVynOMathEquationGalleryCommand, KxMainWindow> equation(u"KxVynOMathEquationGalleryCommand");

@@ -6,8 +6,8 @@
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
 #include "vyn/commands/dispatch/selection.h"
+#include "vyn/ui/ribbon/insert/symbol_gallery.h"
 
-#include <QInputMethodEvent>
 #include <QPainter>
 
 namespace {
@@ -37,10 +37,10 @@ public:
     }
 };
 
-class KxVynGallerySymbolCommand : public KxGalleryCommand {
+class KxVynGallerySymbolCommand : public SymbolGalleryCommand {
 public:
     KxVynGallerySymbolCommand(QObject *host, QObject *parent)
-        : KxGalleryCommand(host, parent)
+        : SymbolGalleryCommand(host, parent)
     {
         auto *model = new KGalleryAbstractModel(nullptr, this);
         model->setColumns(8);
@@ -51,20 +51,6 @@ public:
         setDataSource(model);
     }
     void update() override { setEnabled(selection::view() && !isActiveDocumentReadOnly()); }
-
-protected:
-    void onIndexClicked(int index) override
-    {
-        const KGalleryModelAbstractItem *item = dataSource()->element(index);
-        KxMainWindow *window = mainWindow();
-        QWidget *view = window ? window->currentView() : nullptr;
-        if (!item || !view)
-            return;
-        view->setFocus();
-        QInputMethodEvent typed;
-        typed.setCommitString(item->text());
-        QCoreApplication::sendEvent(view, &typed);
-    }
 };
 
 const KCommandRegistration<KxVynGallerySymbolCommand, KxMainWindow> symbols(u"KxVynGallerySymbolCommand");
