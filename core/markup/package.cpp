@@ -100,7 +100,8 @@ QString faultMessage(PackageFault fault, const QString &path)
         QT_TRANSLATE_NOOP("zav_markup", "“%1” can't be opened: it is not a presentation."),
         QT_TRANSLATE_NOOP("zav_markup", "“%1” can't be opened without its password."),
         QT_TRANSLATE_NOOP("zav_markup", "“%1” can't be opened: the file is damaged."),
-        QT_TRANSLATE_NOOP("zav_markup", "“%1” can't be opened: it holds no slides.") };
+        QT_TRANSLATE_NOOP("zav_markup", "“%1” can't be opened: it holds no slides."),
+        QT_TRANSLATE_NOOP("zav_markup", "“%1” can't be opened: its format was given up before 1997.") };
     return QCoreApplication::translate("zav_markup", texts[int(fault)]).arg(QFileInfo(path).fileName());
 }
 
@@ -277,20 +278,28 @@ Package::Package(std::shared_ptr<Data> data)
 
 Package::~Package() = default;
 
+/// Encrypted packages lie in a compound file, and so do the old formats; the names of their streams tell them apart.
+static PackageFault faultOfCompoundFile(RandomAccess &file)
+{
+    const std::pair<QString, PackageFault> names[] = { { QStringLiteral("EncryptedPackage"), PackageFault::Encrypted },
+        { QStringLiteral("PowerPoint Document"), PackageFault::Damaged },
+        { QStringLiteral("PP40"), PackageFault::TooOld } };
+    constexpr int64_t Step = 1 << 20, LongestName = 64;
+    for (const auto &[name, fault] : names) {
+        const QByteArray wide(reinterpret_cast<const char *>(name.utf16()), name.size() * 2);
+        for (int64_t at = 0; at < file.size(); at += Step) {
+            if (file.read(at, Step + LongestName).contains(wide))
+                return fault;
+        }
+    }
+    return PackageFault::NotAPackage;
+}
+
 static std::shared_ptr<const ZipArchive> openArchive(const std::shared_ptr<RandomAccess> &file, PackageFault &fault)
 {
     const QByteArray head = file->read(0, 8);
     if (head == QByteArray("\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1", 8)) {
-        // Encrypted packages lie in a compound file, and so do the old formats; the name tells them apart.
-        const QString name = QStringLiteral("EncryptedPackage");
-        const QByteArray wide(reinterpret_cast<const char *>(name.utf16()), name.size() * 2);
-        for (int64_t at = 0; at < file->size(); at += 1 << 20) {
-            if (file->read(at, (1 << 20) + 64).contains(wide)) {
-                fault = PackageFault::Encrypted;
-                return nullptr;
-            }
-        }
-        fault = PackageFault::NotAPackage;
+        fault = faultOfCompoundFile(*file);
         return nullptr;
     }
     const auto archive = ZipArchive::open(file);

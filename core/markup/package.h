@@ -55,6 +55,7 @@ enum class PackageFault {
     Encrypted, ///< needs a password: a compound file around the package
     Damaged,
     NoPresentation, ///< a package of another kind
+    TooOld,
 };
 /// What to tell the person who wanted to open the file.
 QString faultMessage(PackageFault fault, const QString &path);
