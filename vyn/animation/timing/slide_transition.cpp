@@ -297,7 +297,15 @@ SlideTransition slideTransition(ISlideBase *slide)
 
 bool isAnimated(ISlideBase *slide)
 {
-    return slideTransition(slide).effect != TransitionEffect::None || hasEffects(slide) || withInheritedEffects(slide);
+    if (slideTransition(slide).effect != TransitionEffect::None || hasEffects(slide) || withInheritedEffects(slide))
+        return true;
+    ISlideBase *page = slide;
+    while (page && page->displayMasterShapes()) {
+        page = page->getFollowedSlide();
+        if (page && effectsShownBelow(page))
+            return true;
+    }
+    return false;
 }
 
 bool hasEffects(ISlideBase *slide)

@@ -125,8 +125,9 @@ void paintAnimatedPart(QPainter *painter, const SlidePart &part, const ObjectLoo
         // Whole pixels keep letters sharp, and are quick.
         painter->translate(QPointF((shift * ratio).toPoint()) / ratio);
     }
-    QImage image = coloredPart(part.image, isText ? look.text : part.layer == SlidePart::Line ? look.line : look.body,
-        isText ? look.textShade : look.bodyShade);
+    const ObjectLook::Tint own {};
+    const ObjectLook::Tint *const tints[] = { &look.body, &look.line, &look.text, &own }; // of each layer
+    QImage image = coloredPart(part.image, *tints[part.layer], isText ? look.textShade : look.bodyShade);
     if (isText && (look.isBold || look.isItalic || look.isUnderlined)) {
         const QRectF text(part.text.x() * page.width(), part.text.y() * page.height(), part.text.width() * page.width(), part.text.height() * page.height());
         const QRectF area = part.text.isNull() ? QRectF(image.rect())

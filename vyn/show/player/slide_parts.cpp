@@ -148,7 +148,9 @@ private:
             if (placed >= 0)
                 m_places[size_t(placed)] = onSlide({ points.topLeft() * TwipsPerPoint, points.size() * TwipsPerPoint });
         }
-        const bool isRecolored = object >= 0 && (m_objects[size_t(object)].isRecolored || (whole >= 0 && m_objects[size_t(whole)].isRecolored));
+        // They paint their lines together with what lies within.
+        const bool isFrame = shape->hasTable() || shape->hasChart();
+        const bool isRecolored = object >= 0 && !isFrame && (m_objects[size_t(object)].isRecolored || (whole >= 0 && m_objects[size_t(whole)].isRecolored));
         const bool isGroup = std::any_of(shape->children().begin(), shape->children().end(),
             [](const AbstractModel *child) { return dynamic_cast<const AbstractShape *>(child); });
         if (isGroup && object < 0) {
@@ -162,7 +164,7 @@ private:
         const bool isChart = std::any_of(m_objects.begin(), m_objects.end(), movesChart);
         if (object >= 0 || isChart) {
             const int base = int(m_kinds.size());
-            m_kinds.push_back({ object });
+            m_kinds.push_back({ object, nullptr, isFrame || shape->isPicture() ? SlidePart::Unfillable : SlidePart::Whole });
             put(shape, m_kinds.size() - 1);
             if (isRecolored)
                 m_kinds.push_back({ object, nullptr, SlidePart::Line, int(m_kinds.size()) - 1 });

@@ -11,8 +11,8 @@ struct SlidePart {
     QImage image;
     QPointF place; ///< of its corner on the slide, in units of the painter
     int object = -1; ///< -1 for what stays as it is
-    /// What can have a colour of its own.
-    enum Layer { Whole, Line, Text };
+    /// What can have a colour of its own. Tables, charts and pictures keep theirs: Unfillable.
+    enum Layer { Whole, Line, Text, Unfillable };
     Layer layer = Whole;
     QRectF text {}; ///< where it lies, in parts of the slide; null when that is the place of the object
     double lineHeight = 0; ///< of text, in parts of the slide's height

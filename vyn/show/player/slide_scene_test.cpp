@@ -8,15 +8,17 @@
 namespace {
 
 struct SlideSceneTest : ShapesTest {
-    /// Lets the last shape of the page appear.
-    void animateLast(ISlideBase *page, AnimationEffect::Start start)
+    /// Adds an effect to the last shape of the page.
+    void animateLast(ISlideBase *page, AnimationEffect::Start start, int kind = AnimationEffect::Entrance, int preset = 1)
     {
         VynShapeTree *tree = page->getShapeTree();
         SlideTiming timing(page);
-        const auto made = addPreset(&timing, tree->childAt(tree->childCount() - 1), *findPreset(AnimationEffect::Entrance, 1));
+        const auto made = addPreset(&timing, tree->childAt(tree->childCount() - 1), *findPreset(kind, preset));
         timing.find(made.front())->setStart(start);
         timing.store();
     }
+    /// One pixel for each point.
+    QSize size() { return (getSlideSizeF(presentation->coreDocument()) / 20).toSize(); }
 };
 
 }
@@ -37,7 +39,7 @@ TEST_F(SlideSceneTest, layoutsMoveBeforeTheirSlides)
     animateLast(slide(), AnimationEffect::OnClick);
 
     SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
-    const QSize pixels = (getSlideSizeF(presentation->coreDocument()) / 20).toSize();
+    const QSize pixels = size();
     const auto shown = [&](const SlideScene &scene, const std::vector<PlayedStep> &played) {
         const QImage picture = scene.picture(played);
         const auto isThere = [&](int x) { return picture.pixelColor(x, 50) != QColor(Qt::white); };
@@ -64,4 +66,16 @@ TEST_F(SlideSceneTest, layoutsMoveBeforeTheirSlides)
     const SlideScene alone(&generator, slide(), pixels, 1, true);
     EXPECT_TRUE(alone.timeLine().beginsByItself());
     EXPECT_EQ(shown(alone, alone.allSteps()), Both(false, true));
+}
+
+TEST_F(SlideSceneTest, otherFillsLeaveChartsAsTheyAre)
+{
+    zbase::tv_stdptr<vynoldapi::Shape> chart;
+    ASSERT_EQ(S_OK, shapes->AddChart2(-1, 51, 100, 100, 300, 200, true, chart.put()));
+    constexpr int FillColor = 54;
+    animateLast(slide(), AnimationEffect::OnClick, AnimationEffect::Emphasis, FillColor);
+    SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+    const SlideScene scene(&generator, slide(), size(), 1, true);
+    ASSERT_EQ(scene.timeLine().stepCount(), 1);
+    EXPECT_EQ(scene.picture(scene.allSteps()), paintSlide(&generator, slide(), size()));
 }
