@@ -153,6 +153,7 @@ private:
     HRESULT sendMouse(int action, Qt::MouseButton button, ZAV_ShiftState shift, const QPoint &point);
     void press(QMouseEvent *event, bool second);
     void startDrag(QMouseEvent *event);
+    void loseRelease();
     bool keepsKey(const QKeyEvent &event) const;
     void leaveView();
     QImage surface() const;

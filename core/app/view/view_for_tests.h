@@ -3,6 +3,8 @@
 #include "core/base/core_object.h"
 #include "core/edit/pane_for_tests.h"
 
+#include <functional>
+
 namespace drawing {
 
 class ShownDrawing : public KCoreObject<KViewBase<IKView>> {
@@ -91,6 +93,8 @@ public:
             POINT point { x, y };
             view->viewport.DPtoLP(&point, 1);
             const ZAV_MouseEvent event = uint32_t(action) | uint32_t(button) << 16;
+            if (action == MouseDoubleClick && onDoubleClick)
+                onDoubleClick();
             return view->document.pane->onMouse(event, shift, point.x, point.y);
         }
         HRESULT OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift) override
@@ -119,6 +123,7 @@ public:
             return view->document.pane->onPaint(painter);
         }
         ShownDrawing *view;
+        std::function<void()> onDoubleClick;
         QStringList log;
         QRegion painted; ///< device pixels of the last paint
         int paints = 0;

@@ -9,6 +9,7 @@
 #include <QGestureEvent>
 #include <QKeyEvent>
 #include <QMouseEvent>
+#include <QPointer>
 
 namespace {
 
@@ -46,11 +47,31 @@ void KxView::press(QMouseEvent *event, bool second)
     // A second button doesn't disturb what the first one does.
     if (m_pointer->button != Qt::NoButton)
         return;
-    *m_pointer = { event->button(), event->pos(), false, false, second, true };
+    *m_pointer = { event->button(), event->pos(), false, false, second, true, true, false };
     const ZAV_ShiftState shift = shiftState(event->buttons(), event->modifiers()) | (second ? SecondPress : 0u);
+    const QPointer<KxView> alive(this);
     sendMouse(MousePress, event->button(), shift, event->pos());
-    if (second)
+    if (second && alive)
         sendMouse(MouseDoubleClick, event->button(), shift, event->pos());
+    if (!alive)
+        return;
+    m_pointer->telling = false;
+    if (m_pointer->lost)
+        loseRelease();
+}
+
+/// Handlers that wait for the release of a button get one when a dialog comes between.
+void KxView::loseRelease()
+{
+    m_pointer->lost = true;
+    if (m_pointer->button == Qt::NoButton || m_pointer->telling)
+        return;
+    const Pointer was = *m_pointer;
+    m_pointer->button = Qt::NoButton;
+    const ZAV_ShiftState shift = shiftState(Qt::NoButton, Qt::NoModifier) | (was.second ? SecondPress : 0u);
+    if (was.dragging)
+        sendMouse(MouseDragEnd, was.button, shift, mapFromGlobal(QCursor::pos()));
+    sendMouse(MouseRelease, was.button, shift, was.dragging ? mapFromGlobal(QCursor::pos()) : was.press);
 }
 
 void KxView::mousePressEvent(QMouseEvent *event)
@@ -150,6 +171,9 @@ bool KxView::event(QEvent *event)
             event->accept();
             return true;
         }
+        break;
+    case QEvent::WindowBlocked:
+        loseRelease();
         break;
     case QEvent::Gesture:
         return handleGesture(static_cast<QGestureEvent *>(event));

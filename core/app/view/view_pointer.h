@@ -9,4 +9,6 @@ struct KxView::Pointer {
     bool dragging = false;
     bool second = false; ///< of a double click
     bool inside = true;
+    bool telling = false; ///< handlers are still busy with the press
+    bool lost = false; ///< a dialog opened, and gets the release
 };

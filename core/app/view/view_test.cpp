@@ -3,10 +3,12 @@
 #include "core/app/view/view_for_tests.h"
 
 #include <QApplication>
+#include <QDialog>
 #include <QDrag>
 #include <QLineEdit>
 #include <QMouseEvent>
 #include <QScrollBar>
+#include <QTimer>
 #include <QVBoxLayout>
 
 #include <gtest/gtest.h>
@@ -80,6 +82,27 @@ TEST_F(ViewWidget, aSystemDragTakesTheReleaseButNotTheNextPress)
     takeLog();
     mouse(QEvent::MouseButtonPress, 9000, 9000, Qt::LeftButton);
     EXPECT_EQ(takeLog(), "101");
+}
+
+TEST_F(ViewWidget, aDialogThatComesBetweenLeavesNoButtonPressed)
+{
+    // Opened by the double click itself, which waits for the dialog.
+    core->events.onDoubleClick = [this] {
+        QDialog dialog(&window);
+        QTimer::singleShot(0, &dialog, &QDialog::accept);
+        dialog.exec();
+    };
+    core->events.log.clear();
+    mouse(QEvent::MouseButtonDblClick, 2000, 2000, Qt::LeftButton);
+    EXPECT_EQ(takeLog(), "101 105 102");
+    mouse(QEvent::MouseMove, 4000, 2000, Qt::NoButton);
+    EXPECT_EQ(takeLog(), "103") << "nothing is dragged";
+
+    // Opened by something else meanwhile.
+    mouse(QEvent::MouseButtonPress, 9000, 9000, Qt::LeftButton);
+    QDialog dialog(&window);
+    dialog.open();
+    EXPECT_EQ(takeLog(), "101 102");
 }
 
 TEST_F(ViewWidget, onlyWhatChangedIsRepainted)
