@@ -318,6 +318,8 @@ HRESULT tables::insert(int rows, int columns)
     drawing::ShapeTreeControl *shapes = frame && view ? view->GetShownShapeTreeControl() : nullptr;
     if (shapes)
         shapes->shapeSelection()->selectModel(frame, ReplaceSelection);
+    if (VynObjTableControl *table = shapes ? activeTable(shapes) : nullptr)
+        table->startWriting();
     return frame ? S_OK : E_FAIL;
 }
 

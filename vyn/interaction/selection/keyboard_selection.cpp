@@ -18,6 +18,7 @@
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/slides/slide_selections.h"
+#include "vyn/tables/interaction/table_control.h"
 #include "vyn/view/controls/document_control.h"
 #include "vyn/view/controls/shape_tree_control.h"
 #include "vyn/view/controls/slide_control.h"
@@ -44,6 +45,7 @@ HRESULT KVynKeyboardSelectHandle::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_
     case KeyBackspace:
     case KeyDelete: return m_edits ? m_control->selectTool()->DeleteSelection() : NotHandled;
     case KeyEnter: return shift & CtrlKey ? goOn() : enter();
+    case KeyF2: return m_edits ? NotHandled : enter();
     case KeyTab: return m_edits ? S_FALSE : selectShape(shift & ShiftKey);
     case KeyMenu: return showMenu();
     case KeyF1 + 9: return shift == ShiftKey ? showMenu() : NotHandled;
@@ -139,13 +141,23 @@ HRESULT KVynKeyboardSelectHandle::moveToEnd(bool last, bool extend)
 
 // ---- Other keys ----
 
+static bool writeInTable(drawing::ShapeTreeControl *shapes)
+{
+    objtable::VynObjTableControl *table = shapes && shapes->canEdit() ? objtable::activeTable(shapes) : nullptr;
+    if (table)
+        table->startWriting();
+    return table;
+}
+
 HRESULT KVynKeyboardSelectHandle::enter()
 {
     const auto window = zbase::queryInterface<vynoldapi::DocumentWindow>(host().window);
     if (host().pane->GetPaneKind() == SorterView && window)
         return window->put_ViewType(ViewType::Normal);
-    if (!m_edits)
-        return NotHandled;
+    if (!m_edits) {
+        VynSlideControl *slide = host().document->getActiveSlideControl();
+        return slide && writeInTable(slide->getShapeTreeControl()) ? S_OK : HRESULT(NotHandled);
+    }
     IVynSelectTool *tool = m_control->selectTool();
     SlideContainerSelection *selection = host().selection()->getActiveSlideContainerSelection();
     const bool beforeAll = selection && selection->getSeparatorPos();
@@ -186,8 +198,11 @@ HRESULT KVynKeyboardSelectHandle::OnWideChar(ULONG character)
     constexpr ULONG Delete = 0x7F;
     VynSlideControl *slide = host().document->getActiveSlideControl();
     drawing::ShapeTreeControl *shapes = slide ? slide->getShapeTreeControl() : nullptr;
-    if (character < ' ' || character == Delete || m_edits || !shapes || !shapes->selectedShapes().isEmpty()
-        || host().pane->GetPaneKind() != SlideView)
+    if (character < ' ' || character == Delete || m_edits || !shapes)
+        return NotHandled;
+    if (writeInTable(shapes))
+        return objtable::activeTable(shapes)->onWideChar(character);
+    if (!shapes->selectedShapes().isEmpty() || host().pane->GetPaneKind() != SlideView)
         return NotHandled;
     for (VynIndividualShape *shape : slidePlaceholders(slide->slideLayer()->getSlide())) {
         const PlaceholderType type = shape->placeholderType();

@@ -151,6 +151,15 @@ void VynObjTableControl::editCell(int row, int column)
         selection->setTextRange(0, frame->ensureTextStream()->GetLength() - 1);
 }
 
+void VynObjTableControl::startWriting()
+{
+    editCell(0, 0);
+    if (drawing::TextSelection *text = editedText()) {
+        const int end = table()->cellAt(0, 0)->textFrame()->ensureTextStream()->GetLength() - 1;
+        text->setTextRange(end, end);
+    }
+}
+
 // ------------------------------------------------------------------------------------------------------------- pointer
 
 void VynObjTableControl::showCursor(int code)

@@ -28,6 +28,8 @@ public:
     void selectCells(const KObjTableCellRange &cells);
     /// Selects the text in it, so that typing replaces it.
     void editCell(int row, int column);
+    /// Whoever writes with the table itself selected goes on in its first cell.
+    void startWriting();
     void endTextEditing();
 
     AbstractVisualFactory *getVisualFactory() override;

@@ -28,6 +28,9 @@
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_lookup.h"
 #include "vyn/model/text/text_frame.h"
+#include "vyn/tables/model/cell_model.h"
+#include "vyn/tables/model/cell_text.h"
+#include "vyn/tables/model/table_graphic.h"
 #include "vyn/view/controls/core_view_services.h"
 #include "vyn/view/panes/pane.h"
 
@@ -443,6 +446,37 @@ TEST_F(InteractionTest, slidesOfOtherWindowsAreDropped)
     EXPECT_EQ(count, 10);
     const QMimeData nothing;
     EXPECT_EQ(NotHandled, targets->enter(&nothing, &param));
+}
+
+TEST_F(InteractionTest, writingWithATableSelectedBeginsInItsFirstCell)
+{
+    use(SlideView);
+    pane->Activate();
+    drawing::ShapeTreeControl *shapes = pane->GetShownShapeTreeControl();
+    zbase::tv_stdptr<vynoldapi::Shapes> all;
+    zbase::tv_stdptr<vynoldapi::Shape> shape;
+    createShapes(static_cast<vynoldapi::_Presentation *>(presentation),
+        static_cast<VynShapeTree *>(shapes->getShapeTree()), all.put());
+    ASSERT_EQ(S_OK, all->AddTable(2, 2, 100, 100, 400, 100, shape.put()));
+    drawing::ShapeTree *tree = shapes->getShapeTree();
+    auto *frame = static_cast<drawing::AbstractShape *>(tree->getChild(tree->getChildCount() - 1));
+    const auto *table = static_cast<objtable::TableGraphic *>(frame->getGraphicData());
+    const auto textOf = [&](int row, int column) {
+        AbstractTextStream *text = table->cellAt(row, column)->textFrame()->textstream();
+        return toQString(text->GetTextContent(0)).left(text->GetLength() - 1);
+    };
+    const auto write = [&](QChar letter, ULONG next) {
+        pane->OnWideChar(letter.unicode());
+        pane->OnKeyboard(KeyDown, next, 0);
+    };
+    shapes->getSelection()->selectModel(frame, ReplaceSelection);
+    write('a', KeyTab);
+    write('b', KeyEscape);
+    shapes->getSelection()->selectModel(frame, ReplaceSelection);
+    pane->OnKeyboard(KeyDown, KeyEnter, 0);
+    write('c', KeyEscape);
+    EXPECT_EQ(textOf(0, 0), "ac");
+    EXPECT_EQ(textOf(0, 1), "b");
 }
 
 TEST_F(InteractionTest, bordersInsideOfTablesAreDragged)
