@@ -18,6 +18,10 @@ using drawing::AbstractShape;
 
 QList<AbstractShape *> selection::shapes()
 {
+    // Notes below a slide show their text alone: nobody sees what happens to its frame.
+    IKVynView *shown = view();
+    if (shown && shown->GetKind() == NotesView)
+        return {};
     return KFormatItems::of(KFormatItems::selectedRange(KxApplication::coreApplication()).get(), false, false).shapes();
 }
 

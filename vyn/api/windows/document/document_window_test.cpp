@@ -118,6 +118,14 @@ TEST_F(DocumentWindowTest, undoShowsWhereItHappened)
     EXPECT_EQ(presentation->undo().Undo(0, 1), S_OK);
     EXPECT_EQ(slideCount(), 3);
     EXPECT_EQ(shownSlide(), 2);
+
+    // Also when the oldest steps are forgotten.
+    presentation->undo().SetUndoLimit(5);
+    for (int i = 0; i < 8; ++i)
+        addSlide();
+    view->GotoSlide(1);
+    EXPECT_EQ(presentation->undo().Undo(0, 1), S_OK);
+    EXPECT_EQ(shownSlide(), 2);
 }
 
 TEST_F(DocumentWindowTest, listenersHearOfASelectionOnce)

@@ -73,7 +73,7 @@ HRESULT ZOzStateHistory::OnCommitTransEvent(ITransactionEventHost *, const WCHAR
         m_entries.erase(m_entries.begin() + --m_position);
     record(&Entry::after);
     m_entries.erase(m_entries.begin() + m_position, m_entries.end());
-    const size_t limit = size_t(m_tool->GetUndoCount()) + 1;
+    const size_t limit = size_t(m_tool->GetUndoCount()); // the oldest steps have been forgotten
     while (m_entries.size() > limit) {
         m_entries.pop_front();
         --m_position;
