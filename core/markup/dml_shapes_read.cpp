@@ -221,7 +221,8 @@ void ShapeReader::readGraphicFrame(AbstractShape *frame)
         case "xfrm"_x: {
             ShapeLook look;
             readTransform(c, look);
-            frame->setTransform2D(look.transform);
+            if (!look.transform.extents().isNull()) // else it follows its placeholder
+                frame->setTransform2D(look.transform);
             break;
         }
         case "graphic"_x:

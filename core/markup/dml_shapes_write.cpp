@@ -1,5 +1,6 @@
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape_data.h"
+#include "core/drawing/shape_place.h"
 #include "core/markup/dml_names.h"
 #include "core/markup/graphic_data.h"
 #include "core/markup/shape_markup.h"
@@ -138,7 +139,10 @@ void writeFrame(WriteContext &c, AbstractShape *frame)
     writeNonVisual(c, kFrame, frame);
     ShapeLook look;
     look.transform = *frame->transform2D();
-    look.transform.setOffset(frame->offset()); // a frame must have a place
+    // A frame must have a place of its own, also when it follows a placeholder.
+    const QRectF place = placeOf(*frame);
+    look.transform.setOffset(place.topLeft());
+    look.transform.setExtents(place.size());
     writeTransform(c, "p:xfrm", look);
     c.xml.start("a:graphic");
     writeGraphicData(c, frame);

@@ -1,8 +1,11 @@
 // Pages and shapes go from one place to another, inside a presentation and between two.
+#include "core/chart/chart_type.h"
+#include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/group_shape.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream_face.h"
 #include "modules/pptxrw/small_file_for_tests.h"
+#include "vyn/api/charts/new_chart.h"
 #include "vyn/io/filters/presentation_module.h"
 #include "vyn/model/document/object_creator.h"
 #include "vyn/model/layouts/placeholder_transfer.h"
@@ -186,4 +189,32 @@ TEST(PageImport, placeholdersWithoutAPlaceKeepTheirLook)
     ASSERT_TRUE(copy);
     EXPECT_TRUE(copy->isPlaceholder());
     EXPECT_EQ(count, deck.slide(1)->getShapeTree()->childCount()) << "the empty one made way";
+}
+
+TEST(PageImport, chartsInPlaceholdersHaveAPlaceInFiles)
+{
+    Deck deck({ "a" });
+    VynIndividualShape *subtitle = GetPlaceholderShape(deck.slide(0), PlaceholderSubtitle);
+    ASSERT_TRUE(subtitle);
+    const QRectF place = subtitle->transform2DFetcher()->rect();
+    ASSERT_FALSE(place.isEmpty());
+    const std::unique_ptr<drawing::KDynamicShapeFactory> factory(
+        deck.slide(0)->getShapeTree()->createDynamicShapeFactory());
+    {
+        const TestStep step(deck);
+        auto *chart = static_cast<VynIndividualShape *>(makeChart(*factory, chart::ColumnClustered));
+        applyPlaceholderToShape(chart, subtitle);
+        deck.slide(0)->getShapeTree()->removeChild(subtitle);
+    }
+    TestPresentation again;
+    ASSERT_EQ(S_OK, readBytes(again, savedBytes(deck, 0xFFF00002)));
+    const drawing::ShapeTree *shapes = again->slides()->item(0)->getShapeTree();
+    int charts = 0;
+    for (int i = 0; i < shapes->childCount(); ++i) {
+        if (!shapes->childAt(i)->hasChart())
+            continue;
+        ++charts;
+        EXPECT_EQ(place, shapes->childAt(i)->transform2D()->rect());
+    }
+    EXPECT_EQ(1, charts);
 }

@@ -30,6 +30,13 @@ void KxVynFirstEntryListCommand::update()
     setEnabled(first->isEnabled());
 }
 
+void KxVynFillEffectCommand::update()
+{
+    KxVynFirstEntryListCommand::update();
+    if (isEnabled() && selection::shapes().isEmpty())
+        setEnabled(false);
+}
+
 void KxArrangeCommand::update()
 {
     if (const KxMainWindow *window = KxApplication::currentMainWindow())

@@ -23,6 +23,7 @@ public:
 class KxVynFillEffectCommand : public KxVynFirstEntryListCommand {
 public:
     using KxVynFirstEntryListCommand::KxVynFirstEntryListCommand;
+    void update() override;
 };
 
 /// Usable in documents that may be changed.
