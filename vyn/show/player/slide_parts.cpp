@@ -127,6 +127,16 @@ private:
         for (const AbstractModel *above = m_trees.front(); m_trees.size() > 1 && above; above = above->getParent())
             m_kinds[kind].above.insert(above);
     }
+    /// Also those of all shapes in a group or diagram.
+    void putTexts(const AbstractShape *shape, size_t kind)
+    {
+        if (shape->textFrame())
+            put(shape->textFrame(), kind);
+        for (const AbstractModel *child : shape->children()) {
+            if (const auto *inner = dynamic_cast<const AbstractShape *>(child))
+                putTexts(inner, kind);
+        }
+    }
     /// The last picture, if it is of things that stay, else a new one on top of it.
     size_t stillKind()
     {
@@ -168,9 +178,11 @@ private:
             put(shape, m_kinds.size() - 1);
             if (isRecolored)
                 m_kinds.push_back({ object, nullptr, SlidePart::Line, int(m_kinds.size()) - 1 });
-            if (isRecolored && shape->textFrame() && !isTextTakenApart(shape)) {
+            if (isRecolored && !isTextTakenApart(shape)) {
                 m_kinds.push_back({ object, nullptr, SlidePart::Text });
-                put(shape->textFrame(), m_kinds.size() - 1);
+                putTexts(shape, m_kinds.size() - 1);
+                if (m_kinds.back().above.isEmpty())
+                    m_kinds.pop_back();
             }
             for (size_t i = 0; i < m_objects.size(); ++i) {
                 if (!movesChart(m_objects[i]))

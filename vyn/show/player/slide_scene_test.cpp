@@ -1,5 +1,7 @@
 #include "vyn/show/player/slide_scene.h"
 
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/api/shapes/shapes_for_tests.h"
 #include "vyn/view/images/slide_image_generator.h"
@@ -78,4 +80,27 @@ TEST_F(SlideSceneTest, otherFillsLeaveChartsAsTheyAre)
     const SlideScene scene(&generator, slide(), size(), 1, true);
     ASSERT_EQ(scene.timeLine().stepCount(), 1);
     EXPECT_EQ(scene.picture(scene.allSteps()), paintSlide(&generator, slide(), size()));
+}
+
+TEST_F(SlideSceneTest, otherFillsLeaveTheTextOfGroups)
+{
+    for (const float left : { 100.f, 300.f }) {
+        box(left, 100, 150, 100);
+        VynShapeTree *tree = slide()->getShapeTree();
+        tree->childAt(tree->childCount() - 1)->makeTextFrame()->ensureTextStream()->InsertText(0, 0, u"MMM", 3, nullptr, 0);
+    }
+    const int last = slide()->getShapeTree()->childCount();
+    zbase::tv_stdptr<vynoldapi::Shape> group;
+    ASSERT_EQ(S_OK, range({ last - 1, last })->Group(group.put()));
+    animateLast(slide(), AnimationEffect::OnClick, AnimationEffect::Emphasis, 54);
+    SlideImgGenerator generator(presentation->coreDocument()->documentLayer());
+    const SlideScene scene(&generator, slide(), size(), 1, true);
+    const QImage before = scene.picture({}), after = scene.picture(scene.allSteps());
+    EXPECT_NE(before.pixelColor(110, 110), after.pixelColor(110, 110));
+    int letters = 0;
+    for (int y = 110; y < 190; ++y) {
+        for (int x = 110; x < 240; ++x)
+            letters += after.pixelColor(x, y) == QColor(Qt::white);
+    }
+    EXPECT_GT(letters, 20);
 }
