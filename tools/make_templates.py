@@ -245,6 +245,16 @@ def footer(kind, index, place, align, size=None):
     return ph(kind, index, place, size, body=' anchor="ctr"', styles=style)
 
 
+COMMON = 'algn="l" defTabSz="914400" rtl="0" eaLnBrk="1" latinLnBrk="0" hangingPunct="1"'
+
+
+def plain_text():
+    """Levels of texts outside placeholders: they take part in the theme, too."""
+    return '<a:defPPr><a:defRPr lang="en-US"/></a:defPPr>' + "".join(
+        f'<a:lvl{n}pPr marL="{457200 * (n - 1)}" {COMMON}><a:defRPr sz="1800" kern="1200">'
+        f'{text_color("tx1")}{FONTS_MINOR}</a:defRPr></a:lvl{n}pPr>' for n in range(1, 10))
+
+
 def slide_master(layouts=""):
     parts = [ph("title", None, TITLE, body=' vert="horz" lIns="91440" tIns="45720" rIns="91440" bIns="45720" anchor="ctr"'),
              ph("body", 1, BODY, body=' vert="horz" lIns="91440" tIns="45720" rIns="91440" bIns="45720"'),
@@ -255,20 +265,17 @@ def slide_master(layouts=""):
                '<a:spcPct val="90000"/></a:lnSpc><a:spcBef><a:spcPct val="0"/></a:spcBef><a:buNone/>'
                f'<a:defRPr sz="4000" kern="1200">{text_color("tx2")}<a:latin typeface="+mj-lt"/><a:ea typeface="+mj-ea"/>'
                '<a:cs typeface="+mj-cs"/></a:defRPr></a:lvl1pPr>')
-    body = other = ""
+    body = ""
     for n in range(1, 10):
         size = (2400, 2000, 1800, 1600, 1600)[min(n, 5) - 1]
         space = 1000 if n == 1 else 500
-        common = 'algn="l" defTabSz="914400" rtl="0" eaLnBrk="1" latinLnBrk="0" hangingPunct="1"'
-        body += (f'<a:lvl{n}pPr marL="{228600 + 457200 * (n - 1)}" indent="-228600" {common}><a:lnSpc>'
+        body += (f'<a:lvl{n}pPr marL="{228600 + 457200 * (n - 1)}" indent="-228600" {COMMON}><a:lnSpc>'
                  f'<a:spcPct val="100000"/></a:lnSpc><a:spcBef><a:spcPts val="{space}"/></a:spcBef><a:buClr>'
                  '<a:schemeClr val="accent1"/></a:buClr><a:buFont typeface="Arial" panose="020B0604020202020204" '
                  f'pitchFamily="34" charset="0"/><a:buChar char="•"/><a:defRPr sz="{size}" kern="1200">'
                  f'{text_color("tx1")}{FONTS_MINOR}</a:defRPr></a:lvl{n}pPr>')
-        other += (f'<a:lvl{n}pPr marL="{457200 * (n - 1)}" {common}><a:defRPr sz="1800" kern="1200">'
-                  f'{text_color("tx1")}{FONTS_MINOR}</a:defRPr></a:lvl{n}pPr>')
     styles = (f"<p:txStyles><p:titleStyle>{heading}</p:titleStyle><p:bodyStyle>{body}</p:bodyStyle><p:otherStyle>"
-              f'<a:defPPr><a:defRPr lang="en-US"/></a:defPPr>{other}</p:otherStyle></p:txStyles>')
+              f"{plain_text()}</p:otherStyle></p:txStyles>")
     return (f"{HEAD}<p:sldMaster {NAMESPACES}><p:cSld>{BACKGROUND}{tree(parts, True)}</p:cSld>{COLOR_MAP}"
             f"{layouts}{styles}</p:sldMaster>")
 
@@ -344,7 +351,7 @@ def blank_document():
             f'{HEAD}<p:presentation {NAMESPACES} saveSubsetFonts="1" autoCompressPictures="0"><p:sldMasterIdLst>'
             '<p:sldMasterId id="2147483648" r:id="rId1"/></p:sldMasterIdLst>'
             f'<p:sldSz cx="{SLIDE[0]}" cy="{SLIDE[1]}"/><p:notesSz cx="6858000" cy="9144000"/>'
-            '<p:defaultTextStyle><a:defPPr><a:defRPr lang="en-US"/></a:defPPr></p:defaultTextStyle></p:presentation>',
+            f"<p:defaultTextStyle>{plain_text()}</p:defaultTextStyle></p:presentation>",
         "ppt/_rels/presentation.xml.rels": relations([
             (RELATION + "slideMaster", "slideMasters/slideMaster1.xml"), (RELATION + "theme", "theme/theme1.xml")]),
         "ppt/slideMasters/slideMaster1.xml": slide_master(layout_list),
