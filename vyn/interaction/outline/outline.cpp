@@ -417,13 +417,19 @@ Outline::Place Outline::indent(int first, int last, int by, Place caret)
         } else if (by < 0) {
             promote(paragraph);
         } else if (paragraph.startsSlide()) {
-            KTextStreamBase *body = streamOf(ensureBody(paragraph.slide - 1)), *title = streamOf(paragraph.shape);
+            VynIndividualShape *target = ensureBody(paragraph.slide - 1);
+            KTextStreamBase *body = streamOf(target), *title = streamOf(paragraph.shape);
             if (!body)
                 continue;
-            if (title && title->GetLength() > 1) {
+            const bool hasText = title && title->GetLength() > 1;
+            // An empty title goes, unless somebody is about to write there.
+            if (hasText || i == caret.paragraph) {
                 if (body->GetLength() > 1)
                     body->InsertParagraph(body->GetLength() - 1);
-                copyText(title, 0, title->GetLength() - 1, body, body->GetLength() - 1, false);
+                if (hasText)
+                    copyText(title, 0, title->GetLength() - 1, body, body->GetLength() - 1, false);
+                else
+                    m_shown = { target };
                 zav::KPropertyBagRef level(getDefaultParaPropTable());
                 level.set(Pap::Level, 0);
                 body->SetParaProp({ body->GetLength() - 1, 0 }, level.get(), TxMerge, 0, 0);

@@ -102,6 +102,12 @@ TEST_F(OutlineTest, changesGoToTheSlidesAndBackInOneStep)
         { "enter before a title", [this] { return outline.breakParagraph(place("T")); }, "One|-a|--b|-c//Two|-d/Three", "5 0" },
         { "deeper", [this] { return outline.indent(1, 3, 1, { 2, 1 }); }, "One|--a|---b|--c/Two|-d/Three", "2 1" },
         { "a title becomes text", [this] { return outline.indent(4, 4, 1, { 4, 0 }); }, "One|-a|--b|-c|-Two|-d/Three", "4 0" },
+        { "a new title becomes the first text",
+            [this] { return outline.breakParagraph(outline.end()), outline.indent(7, 7, 1, { 7, 0 }); },
+            "One|-a|--b|-c/Two|-d/Three|-", "7 0" },
+        { "a new title becomes the last text",
+            [this] { return outline.breakParagraph(place("T")), outline.indent(4, 4, 1, { 4, 0 }); },
+            "One|-a|--b|-c|-/Two|-d/Three", "4 0" },
         { "text becomes a title", [this] { return outline.indent(1, 1, -1, { 1, 1 }); }, "One/a|--b|-c/Two|-d/Three", "1 1" },
         { "pasting", [this] { return outline.paste(place("c"), place("c+"), "p\nq"); }, "One|-a|--b|-p|-q/Two|-d/Three", "4 1" },
     };
