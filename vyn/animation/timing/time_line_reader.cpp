@@ -3,6 +3,9 @@
 #include "core/markup/dml.h"
 #include "core/markup/xml_reader.h"
 #include "core/store/raw_parts.h"
+#include "core/text/math_face.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream_face.h"
 #include "vyn/animation/model/motion_path.h"
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/timing/time_line_nodes.h"
@@ -488,12 +491,20 @@ TextPieces textPiecesOf(ISlideBase *slide)
         return {};
     return [slide](const AnimatedObject &object, int unit) {
         std::vector<std::pair<int, int>> pieces;
-        const drawing::AbstractShape *shape = slide->getShapeTree()->find(object.shape);
+        drawing::AbstractShape *shape = slide->getShapeTree()->find(object.shape);
+        const IKOMathTextFace *maths = shape && shape->hasTextFrame() ? shape->textFrame()->mathFace() : nullptr;
         int start = 0, number = 0;
         for (const AnimatedParagraph &paragraph : paragraphsOf(shape)) {
             const QString &text = paragraph.text;
             const bool isOwn = object.isWhole() || (number >= object.firstParagraph && number <= object.lastParagraph);
             for (int i = 0; isOwn && i < text.size(); ++i) {
+                // Equations come as a whole.
+                TxBeanGCPRange equation;
+                if (maths && maths->mathRangeAt(start + i, &equation) && equation.end() > start + i) {
+                    pieces.emplace_back(equation.start, equation.length);
+                    i = equation.end() - start - 1;
+                    continue;
+                }
                 if (text[i].isSpace())
                     continue;
                 int end = i + 1;

@@ -1,6 +1,8 @@
 #include "vyn/animation/timing/time_line.h"
 
+#include "core/maths/math_editor.h"
 #include "core/store/atom.h"
+#include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/animation/presets/preset_effects.h"
@@ -40,7 +42,8 @@ QByteArray appears(const char *value = "visible", const char *target = "<p:spTgt
 
 struct TimeLineTest : testing::Test {
     TimeLineTest()
-        : slide(program.addPresentation()->coreDocument()->slides()->item(0))
+        : presentation(program.addPresentation())
+        , slide(presentation->coreDocument()->slides()->item(0))
     {
     }
     SlideTimeLine read(const QByteArray &steps, const QByteArray &others = {})
@@ -60,6 +63,7 @@ struct TimeLineTest : testing::Test {
     }
 
     TestProgram program;
+    KVPresentation *presentation;
     ISlide *slide;
 };
 
@@ -209,6 +213,14 @@ TEST_F(TimeLineTest, lettersComeOneAfterTheOther)
     EXPECT_EQ(words.duration(0, 0), 3 * 500);
     EXPECT_FALSE(look(words, 400, 1).isVisible);
     EXPECT_TRUE(look(words, 400, 7).isVisible) << "the last word comes first";
+
+    timing.find(id)->setTextUnit(AnimationEffect::ByLetter, 0.5);
+    KTransToolGuard step(&presentation->undo(), u"insert");
+    TxBeanGCPRange place { 3, 0 };
+    ASSERT_EQ(S_OK, omath::MathEditor(shape->textFrame()).insert(place, QStringLiteral("x^2=1")));
+    const SlideTimeLine withEquation(slide, timing);
+    EXPECT_EQ(withEquation.objects().size(), 1u + 7u + 1u) << "an equation isn't taken apart";
+    step.done = true;
 }
 
 TEST_F(TimeLineTest, exitsBeginWhereShapesAreByNow)
