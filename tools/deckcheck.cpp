@@ -5,6 +5,7 @@
 #include "core/markup/filter_service.h"
 #include "core/markup/package.h"
 #include "core/runtime/log.h"
+#include "vyn/io/filters/file_types.h"
 #include "vyn/io/filters/filter_service.h"
 #include "vyn/io/pdf/pdf_exporter.h"
 #include "vyn/model/document/presentation_for_tests.h"
@@ -96,20 +97,14 @@ bool Deck::exportPdf(const QString &path)
 
 bool Deck::save(const QString &path)
 {
-    constexpr std::pair<const char *, uint32_t> formats[] = { { "pptx", 0xFFF00001 }, { "pptm", 0xFFF00002 },
-        { "potx", 0xFFF00003 }, { "potm", 0xFFF00004 }, { "ppsx", 0xFFF00005 }, { "ppsm", 0xFFF00006 } };
-    uint32_t format = formats[0].second;
-    for (const auto &[suffix, id] : formats) {
-        if (QFileInfo(path).suffix().toLower() == QLatin1String(suffix))
-            format = id;
-    }
+    const FileType *type = fileType(formatOfPath(path));
     tagFILTERMEDIUM medium = fileMedium(path);
-    return SUCCEEDED(save(medium, format));
+    return SUCCEEDED(save(medium, type && type->directions & FilterSave ? type->filterId : 0xFFF00001));
 }
 
 HRESULT Deck::save(tagFILTERMEDIUM &medium, uint32_t format)
 {
-    KModule module(QStringLiteral("pptxrw"));
+    KModule module(QLatin1String(fileTypeById(format)->module));
     auto *write = module.load() ? module.resolve<FilterTransfer>("filterpluginBuiltinExport") : nullptr;
     const KFilterMediumGuardian guardian(medium);
     return write ? write(format, nullptr, &medium, static_cast<IPresentation *>(m_document.document.get())) : E_FAIL;

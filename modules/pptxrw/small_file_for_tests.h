@@ -88,7 +88,8 @@ private:
         opc::Relationships relationships;
         for (const auto &[kind, target] : ways) {
             relationships.append({ relationships.freeId(),
-                QLatin1String("http://schemas.openxmlformats.org/officeDocument/2006/relationships/") + kind, target });
+                QLatin1String("http://schemas.openxmlformats.org/officeDocument/2006/relationships/") + kind, target,
+                !qstrcmp(kind, "hyperlink") });
         }
         m_writer.setRelationships(part, relationships);
     }

@@ -11,6 +11,7 @@
 #include "vyn/api/presentation/output/output.h"
 #include "vyn/api/presentation/presentation.h"
 #include "vyn/api/presentation/presentations.h"
+#include "vyn/api/presentation/saving/export_as.h"
 #include "vyn/api/presentation/saving/save.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
@@ -146,6 +147,12 @@ HRESULT saveAsByUser(KVPresentation *presentation)
         else if (FAILED(hr = exportPdf(presentation, request)))
             presentation->application()->showMessage(exportFailureText(target.path, hr), BoxWarning);
         // The presentation itself is not saved by that.
+        return FAILED(hr) ? hr : S_FALSE;
+    }
+    if (isExportFormat(target.format)) {
+        const HRESULT hr = exportWebPage(presentation, target.path);
+        if (FAILED(hr))
+            presentation->application()->showMessage(exportFailureText(target.path, hr), BoxWarning);
         return FAILED(hr) ? hr : S_FALSE;
     }
     KSaveRequest request;

@@ -11,6 +11,7 @@
 const std::vector<FileType> &fileTypes()
 {
     constexpr uint32_t Both = FilterOpen | FilterSave;
+    constexpr int NoScriptNumber = -1; // scripts export to these
     static const std::vector<FileType> types = {
         { FormatPptx, ".pptx", 0xFFF00001, "pptxrw", Both, 24, QT_TRANSLATE_NOOP("vyn_vyncore", "Presentation") },
         { FormatPptm, ".pptm", 0xFFF00002, "pptxrw", Both, 25,
@@ -28,6 +29,10 @@ const std::vector<FileType> &fileTypes()
             QT_TRANSLATE_NOOP("vyn_vyncore", "Older Template") },
         { FormatPps, ".pps", 0xFFF00013, "pptreader", FilterOpen, 7,
             QT_TRANSLATE_NOOP("vyn_vyncore", "Older Slide Show") },
+        { FormatMht, ".mht", 0xFFF0000C, "vynhtmlrw", FilterSave, NoScriptNumber,
+            QT_TRANSLATE_NOOP("vyn_vyncore", "Single Web Page File") },
+        { FormatHtml, ".html", 0xFFF0000D, "vynhtmlrw", FilterSave, NoScriptNumber,
+            QT_TRANSLATE_NOOP("vyn_vyncore", "Web Page File") },
     };
     return types;
 }
@@ -89,6 +94,12 @@ bool canSaveFormat(int format)
 {
     const FileType *type = fileType(format);
     return type && type->directions & FilterSave;
+}
+
+bool isExportFormat(int format)
+{
+    const FileType *type = fileType(format);
+    return type && type->directions == FilterSave;
 }
 
 bool isXmlPackage(int format)

@@ -29,6 +29,7 @@ enum PresentationFormat : int {
     FormatText = 35,
     FormatXml = 36,
     FormatHtml = 37,
+    FormatMht = 38,
 };
 
 struct FileType {
@@ -56,6 +57,8 @@ QStringList presentationsIn(const QMimeData *data);
 
 /// Some formats are only read.
 bool canSaveFormat(int format);
+/// Nobody can open it again: a document that is written so keeps its own file.
+bool isExportFormat(int format);
 /// Packages of XML, as opposed to older formats.
 bool isXmlPackage(int format);
 /// Slides become one picture each.

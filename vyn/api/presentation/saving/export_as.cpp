@@ -1,7 +1,10 @@
 #include "vyn/api/presentation/saving/export_as.h"
 
+#include "core/base/filter_medium.h"
+#include "vyn/api/application/application.h"
 #include "vyn/api/presentation/output/output.h"
 #include "vyn/api/presentation/presentation.h"
+#include "vyn/api/presentation/presentations.h"
 #include "vyn/io/export/slides_text.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/model/document/presentation.h"
@@ -15,7 +18,7 @@
 namespace {
 
 constexpr int ByName = 11;
-enum Kind { Pdf, Text, Pictures, Unknown };
+enum Kind { Pdf, Text, Pictures, WebPage, Unknown };
 
 constexpr struct {
     int scriptType; ///< 0: only by name
@@ -33,8 +36,10 @@ constexpr struct {
     { 0, "tiff", Pictures },
     { 15, "wmf", Unknown },
     { 23, "emf", Unknown },
-    { 12, "htm", Unknown },
-    { 0, "html", Unknown },
+    { 12, "htm", WebPage },
+    { 0, "html", WebPage },
+    { 0, "mht", WebPage },
+    { 0, "mhtml", WebPage },
     { 40, "vyd", Unknown },
     { 41, "vyt", Unknown },
     { 42, "uof", Unknown },
@@ -67,19 +72,35 @@ HRESULT writePictures(KVPresentation *presentation, const QString &path, const Q
 
 }
 
+HRESULT exportWebPage(KVPresentation *presentation, const QString &path)
+{
+    const bool isSingle = QFileInfo(path).suffix().startsWith(QLatin1String("mht"), Qt::CaseInsensitive);
+    tagFILTERMEDIUM file;
+    file.kind = MediumFile;
+    file.name = bstrFrom(path);
+    const KFilterMediumGuardian guardian(file);
+    KVApplication *application = presentation->application();
+    application->beginFileOperation();
+    const HRESULT hr = application->presentations()->filterService().save(
+        &file, isSingle ? FormatMht : FormatHtml, nullptr, presentation->coreDocument());
+    application->endFileOperation();
+    return hr;
+}
+
 HRESULT exportAs(KVPresentation *presentation, const QString &path, int scriptType)
 {
     const QString suffix = QFileInfo(path).suffix().toLower();
     const auto kind = std::find_if(std::begin(kKinds), std::end(kKinds), [&](const auto &row) {
         return scriptType == ByName ? suffix == QLatin1String(row.extension) : scriptType == row.scriptType;
     });
-    if (kind == std::end(kKinds) || formatOfPath(path) != FormatUnknown)
+    if (kind == std::end(kKinds) || (formatOfPath(path) != FormatUnknown && !isExportFormat(formatOfPath(path))))
         return NotHandled;
     const QString extension = QLatin1String(kind->extension);
     const QString whole = suffix.isEmpty() ? path + QLatin1Char('.') + extension : path;
     switch (kind->kind) {
     case Text: return writeText(presentation, whole);
     case Pictures: return writePictures(presentation, whole, extension);
+    case WebPage: return exportWebPage(presentation, whole);
     case Unknown: return IoNoAcceptor;
     case Pdf: break;
     }

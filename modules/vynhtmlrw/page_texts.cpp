@@ -1,0 +1,149 @@
+#include "modules/vynhtmlrw/page_texts.h"
+
+#include "core/base/strings.h"
+#include "core/drawing/shape.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_frame_visual.h"
+#include "core/text/text_stream.h"
+#include "vyn/io/clipboard/text_formats.h"
+#include "vyn/model/records/action_settings.h"
+#include "vyn/model/records/hyperlinks.h"
+#include "vyn/model/shapes/client_data.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/tables/model/cell_model.h"
+#include "vyn/tables/model/table_graphic.h"
+#include "vyn/view/images/slide_links.h"
+
+#include <QStringList>
+#include <QTransform>
+
+using drawing::AbstractShape;
+using zbase::tv_stdptr;
+
+namespace vynhtmlrw {
+
+QByteArray escaped(const QString &text)
+{
+    QString clean;
+    for (const QChar c : text)
+        clean += c < QChar(' ') && c != QLatin1Char('\n') && c != QLatin1Char('\t') ? QLatin1Char(' ') : c;
+    return clean.toHtmlEscaped().replace(QLatin1Char('\''), QLatin1String("&#39;")).toUtf8();
+}
+
+QString safeAddress(const QString &address)
+{
+    // Browsers overlook control characters and spaces in front, so they must not hide a scheme.
+    QString clean;
+    for (const QChar c : address) {
+        if (c > QChar(' ') || (c == QLatin1Char(' ') && !clean.isEmpty()))
+            clean += c;
+    }
+    const int colon = clean.indexOf(QLatin1Char(':'));
+    const bool hasScheme = colon >= 0 && !clean.leftRef(colon).contains(QLatin1Char('/'))
+        && !clean.leftRef(colon).contains(QLatin1Char('#')) && !clean.leftRef(colon).contains(QLatin1Char('?'));
+    static const QStringList allowed { QStringLiteral("http"), QStringLiteral("https"), QStringLiteral("mailto"),
+        QStringLiteral("ftp"), QStringLiteral("tel"), QStringLiteral("file") };
+    return hasScheme && !allowed.contains(clean.left(colon).toLower()) ? QString() : clean;
+}
+
+static QByteArray number(double value)
+{
+    return QByteArray::number(value, 'f', 1);
+}
+
+/// One element for each line, as wide as the line is painted.
+static void addLines(drawing::AbstractTextFrame *frame, AbstractVisual *page, QByteArray *out)
+{
+    auto *stream = frame && frame->hasText() ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr;
+    auto *visual = stream ? dynamic_cast<drawing::AbstractTextframeVisual *>(frame->getVisual(page->getContext())) : nullptr;
+    KTextViewHitBase *layout = visual ? visual->viewHit() : nullptr;
+    if (!layout)
+        return;
+    const QTransform toPage = visual->calcTransFromCurrent2AncestorVisual(page);
+    const QByteArray place = "matrix(" + QByteArray::number(toPage.m11()) + ' ' + QByteArray::number(toPage.m12()) + ' '
+        + QByteArray::number(toPage.m21()) + ' ' + QByteArray::number(toPage.m22()) + ' ' + number(toPage.dx()) + ' '
+        + number(toPage.dy()) + ')';
+    QByteArray lines;
+    const int count = layout->GetLineCount(), end = stream->GetLength();
+    for (int line = 0; line < count; ++line) {
+        const int first = layout->LocateLineFirstGcp(line);
+        const int next = line + 1 < count ? layout->LocateLineFirstGcp(line + 1) : end;
+        TxBeanGCPRange range { first, next - first };
+        const QString text = range.length > 0 ? plainTextOf(stream, range).trimmed() : QString();
+        RECT rect;
+        if (text.isEmpty() || FAILED(visual->getTxtRangeRect(&range, true, &rect, 0, false)) || rect.width() <= 0)
+            continue;
+        constexpr double Ascent = 0.78;
+        lines += "<text x=\"" + number(rect.left) + "\" y=\"" + number(rect.top + rect.height() * Ascent)
+            + "\" font-size=\"" + number(rect.height() * Ascent) + "\" textLength=\"" + number(rect.width())
+            + "\" lengthAdjust=\"spacingAndGlyphs\">" + escaped(text) + "</text>\n";
+    }
+    if (!lines.isEmpty())
+        *out += "<g transform=\"" + place + "\">" + lines + "</g>\n";
+}
+
+static void addShape(AbstractShape *shape, AbstractVisual *page, QByteArray *out)
+{
+    if (const auto *table = dynamic_cast<const objtable::TableGraphic *>(shape->getGraphicData())) {
+        for (drawing::AbstractTextFrame *text : table->textsIn(table->wholeRange()))
+            addLines(text, page, out);
+        return;
+    }
+    addLines(shape->textFrame(), page, out);
+    for (AbstractModel *child : shape->children()) {
+        if (auto *inner = dynamic_cast<AbstractShape *>(child))
+            addShape(inner, page, out);
+    }
+}
+
+QByteArray textElements(ISlide *slide, AbstractVisual *page)
+{
+    QByteArray out;
+    VynShapeTree *tree = slide->getShapeTree();
+    for (int i = 0; tree && i < tree->childCount(); ++i)
+        addShape(tree->childAt(i), page, &out);
+    return out;
+}
+
+/// Shapes that lead somewhere when they are clicked.
+static void addShapeLinks(AbstractShape *shape, AbstractVisual *page, std::vector<SlideTextLink> *links)
+{
+    tv_stdptr<IKActionSettingsImpl> actions;
+    tv_stdptr<IKActionSettingImpl> click;
+    tv_stdptr<IKHyperlink> link;
+    const auto data = zbase::queryInterface<IKPresClientData>(shape->GetClientData());
+    const AbstractVisual *visual = shape->getVisual(page->getContext());
+    if (visual && data && SUCCEEDED(data->getActionSettings(actions.put())) && actions
+        && SUCCEEDED(actions->GetItem(IKActionSettingsImpl::MouseClick, click.put())) && click
+        && SUCCEEDED(click->GetHyperlink(link.put())) && link)
+        links->push_back({ visual->calcTransFromCurrent2AncestorVisual(page).mapRect(visual->rect()),
+            toQString(link->GetAddress()), toQString(link->GetSubAddress()) });
+    for (AbstractModel *child : shape->children()) {
+        if (auto *inner = dynamic_cast<AbstractShape *>(child))
+            addShapeLinks(inner, page, links);
+    }
+}
+
+QByteArray linkElements(ISlide *slide, AbstractVisual *page, const std::function<QString(const QString &place)> &slideAddress)
+{
+    std::vector<SlideTextLink> links;
+    VynShapeTree *tree = slide->getShapeTree();
+    for (int i = 0; tree && i < tree->childCount(); ++i)
+        addShapeLinks(tree->childAt(i), page, &links);
+    // Words lie over their shape.
+    for (const SlideTextLink &link : slideTextLinks(slide, page->getContext()))
+        links.push_back(link);
+    QByteArray out;
+    for (const SlideTextLink &link : links) {
+        const QString address = link.address.isEmpty() ? slideAddress(link.place) : safeAddress(link.address);
+        if (address.isEmpty())
+            continue;
+        out += "<a xlink:href=\"" + escaped(address) + "\"><rect x=\"" + number(link.rect.x()) + "\" y=\"" + number(link.rect.y())
+            + "\" width=\"" + number(link.rect.width()) + "\" height=\"" + number(link.rect.height()) + "\"><title>"
+            + escaped(address) + "</title></rect></a>\n";
+    }
+    return out;
+}
+
+}

@@ -1,0 +1,18 @@
+#pragma once
+#include "core/base/types.h"
+
+#include <functional>
+
+class QByteArray;
+class QIODevice;
+struct IPresentation;
+
+namespace vynhtmlrw {
+
+/// Stores a picture file and answers the address, escaped for markup, under which the page finds it.
+using StorePicture = std::function<QByteArray(const QByteArray &file, const char *suffix)>;
+
+/// All slides that are not hidden, below each other: titles at the side, notes below each slide, keys to go on.
+HRESULT writeWebPage(IPresentation *presentation, QIODevice *device, const StorePicture &store);
+
+}

@@ -1,0 +1,82 @@
+#include "modules/pptxrw/small_file_for_tests.h"
+
+#include <QDir>
+#include <QFile>
+#include <QTemporaryDir>
+
+using namespace pptxrw_test;
+
+namespace {
+
+QString paragraph(const char *text, const char *link)
+{
+    return QStringLiteral("<a:p><a:r><a:rPr>%1</a:rPr><a:t>%2</a:t></a:r></a:p>").arg(QLatin1String(link), QLatin1String(text));
+}
+
+/// Texts and addresses that would run something, were they not escaped; a link to the second slide.
+QByteArray hostileDeck()
+{
+    const QString texts = paragraph("&lt;script&gt;bad()&lt;/script&gt;", "<a:hlinkClick r:id=\"rId2\"/>")
+        + paragraph("safe", "<a:hlinkClick r:id=\"rId3\"/>")
+        + paragraph("on", "<a:hlinkClick r:id=\"rId4\" action=\"ppaction://hlinksldjump\"/>");
+    const QString slide = QStringLiteral(
+        "<p:sld><p:cSld><p:spTree><p:nvGrpSpPr><p:cNvPr id=\"1\" name=\"\"/><p:cNvGrpSpPr/><p:nvPr/></p:nvGrpSpPr><p:grpSpPr/>"
+        "<p:sp><p:nvSpPr><p:cNvPr id=\"2\" name=\"a\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr><a:xfrm><a:off x=\"0\" y=\"0\"/>"
+        "<a:ext cx=\"5000000\" cy=\"3000000\"/></a:xfrm><a:prstGeom prst=\"rect\"/></p:spPr><p:txBody><a:bodyPr/>%1</p:txBody>"
+        "</p:sp></p:spTree></p:cSld></p:sld>");
+    SmallFile file;
+    file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
+    file.add("ppt/main.xml", "presentation.main",
+        "<p:presentation><p:sldMasterIdLst><p:sldMasterId id=\"2147483648\" r:id=\"rId1\"/></p:sldMasterIdLst>"
+        "<p:sldIdLst><p:sldId id=\"256\" r:id=\"rId2\"/><p:sldId id=\"257\" r:id=\"rId3\"/></p:sldIdLst>"
+        "<p:sldSz cx=\"9144000\" cy=\"6858000\"/><p:notesSz cx=\"6858000\" cy=\"9144000\"/></p:presentation>",
+        { { "slideMaster", "ppt/master.xml" }, { "slide", "ppt/s1.xml" }, { "slide", "ppt/s2.xml" } });
+    file.add("ppt/master.xml", "slideMaster",
+        page("sldMaster", box(2, "<p:ph type=\"title\"/>"),
+            "<p:sldLayoutIdLst><p:sldLayoutId id=\"2147483649\" r:id=\"rId1\"/></p:sldLayoutIdLst>"),
+        { { "slideLayout", "ppt/layout.xml" } });
+    file.add("ppt/layout.xml", "slideLayout", page("sldLayout", box(2, "<p:ph type=\"title\"/>")),
+        { { "slideMaster", "ppt/master.xml" } });
+    file.add("ppt/s1.xml", "slide", slide.arg(texts),
+        { { "slideLayout", "ppt/layout.xml" }, { "hyperlink", "java\nscript:bad()" },
+            { "hyperlink", "https://example.org/?a=1&b=\"2" }, { "slide", "ppt/s2.xml" } });
+    file.add("ppt/s2.xml", "slide", slide.arg(QString()), { { "slideLayout", "ppt/layout.xml" } });
+    return file.bytes();
+}
+
+QByteArray written(const QString &path, uint32_t format)
+{
+    TestPresentation document;
+    EXPECT_EQ(S_OK, readBytes(document, hostileDeck()));
+    KModule module(QStringLiteral("vynhtmlrw"));
+    auto *write = module.load() ? module.resolve<FilterTransfer>("filterpluginBuiltinExport") : nullptr;
+    tagFILTERMEDIUM medium;
+    medium.kind = MediumFile;
+    medium.name = bstrFrom(path);
+    const KFilterMediumGuardian guardian(medium);
+    EXPECT_TRUE(write && write(format, nullptr, &medium, static_cast<IPresentation *>(document.document.get())) == S_OK);
+    QFile file(path);
+    file.open(QIODevice::ReadOnly);
+    return file.readAll();
+}
+
+}
+
+TEST(WebPage, holdsTextsAndLinksButRunsNothingOfTheDocument)
+{
+    QTemporaryDir folder;
+    const QByteArray page = written(folder.filePath(QStringLiteral("a & b.html")), 0xFFF0000D);
+    EXPECT_TRUE(page.contains("&lt;script&gt;bad()&lt;/script&gt;</text>"));
+    EXPECT_EQ(1, page.count("<script"));
+    EXPECT_FALSE(page.contains("script:"));
+    EXPECT_TRUE(page.contains("href=\"https://example.org/?a=1&amp;b="));
+    EXPECT_EQ(2, page.count("href=\"#slide2\"")); // in the list, and on the slide
+    for (const QString &name : QDir(folder.path()).entryList(QDir::AllEntries | QDir::NoDotAndDotDot))
+        EXPECT_TRUE(name.startsWith(QStringLiteral("a & b"))) << qPrintable(name);
+
+    const QByteArray message = written(folder.filePath(QStringLiteral("one.mht")), 0xFFF0000C);
+    const int start = message.indexOf("\r\n\r\n", message.indexOf("Content-Location")) + 4;
+    const QByteArray inside = QByteArray::fromBase64(message.mid(start, message.indexOf("----page--") - start));
+    EXPECT_TRUE(inside.startsWith("<!DOCTYPE html>") && inside.trimmed().endsWith("</html>"));
+    EXPECT_FALSE(QDir(folder.path()).exists(QStringLiteral("one_files")));
+}
