@@ -121,7 +121,7 @@ public:
     {
         const QPen pen = painter()->pen();
         const QBrush brush = painter()->brush();
-        const QTransform toPage = painter()->combinedTransform();
+        const QTransform toPage = state->transform(); // not the painter's own, which stays while it hands over pictures
         const QPainterPath outline = toPage.map(path);
         const bool strokes = pen.style() != Qt::NoPen && pen.color().alpha(), fills = brush.style() != Qt::NoBrush;
         if (path.isEmpty() || (!strokes && !fills)
@@ -157,7 +157,7 @@ public:
     void drawImage(const QRectF &target, const QImage &image, const QRectF &source, Qt::ImageConversionFlags) override
     {
         const QRect part = source.toAlignedRect() & image.rect();
-        const QTransform toPage = painter()->combinedTransform();
+        const QTransform toPage = state->transform();
         if (part.isEmpty() || target.isEmpty())
             return;
         QImage shown = part == image.rect() ? image : image.copy(part);

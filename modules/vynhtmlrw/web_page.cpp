@@ -44,7 +44,7 @@ addEventListener('keydown',function(e){
 if(e.ctrlKey||e.altKey||e.metaKey)return;
 var s=[].slice.call(document.querySelectorAll('section')),last=s.length-1;
 var now=0;s.forEach(function(x,i){if(x.getBoundingClientRect().top<innerHeight/3)now=i});
-var to={ArrowRight:now+1,PageDown:now+1,' ':now+(e.shiftKey?-1:1),ArrowLeft:now-1,PageUp:now-1,Home:0,End:last}[e.key];
+var to={39:now+1,34:now+1,32:now+(e.shiftKey?-1:1),37:now-1,33:now-1,36:0,35:last}[e.keyCode];
 if(to===undefined||last<0)return;
 e.preventDefault();s[Math.max(0,Math.min(last,to))].scrollIntoView();
 });

@@ -22,7 +22,9 @@ QByteArray hostileDeck()
     const QString slide = QStringLiteral(
         "<p:sld><p:cSld><p:spTree><p:nvGrpSpPr><p:cNvPr id=\"1\" name=\"\"/><p:cNvGrpSpPr/><p:nvPr/></p:nvGrpSpPr><p:grpSpPr/>"
         "<p:sp><p:nvSpPr><p:cNvPr id=\"2\" name=\"a\"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr><p:spPr><a:xfrm><a:off x=\"0\" y=\"0\"/>"
-        "<a:ext cx=\"5000000\" cy=\"3000000\"/></a:xfrm><a:prstGeom prst=\"rect\"/></p:spPr><p:txBody><a:bodyPr/>%1</p:txBody>"
+        "<a:ext cx=\"5000000\" cy=\"3000000\"/></a:xfrm><a:prstGeom prst=\"rect\"/>"
+        "<a:ln w=\"99999\"><a:gradFill><a:gsLst><a:gs pos=\"0\"><a:srgbClr val=\"FF0000\"/></a:gs><a:gs pos=\"100000\">"
+        "<a:srgbClr val=\"0000FF\"/></a:gs></a:gsLst><a:lin ang=\"0\"/></a:gradFill></a:ln></p:spPr><p:txBody><a:bodyPr/>%1</p:txBody>"
         "</p:sp></p:spTree></p:cSld></p:sld>");
     SmallFile file;
     file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
@@ -71,6 +73,10 @@ TEST(WebPage, holdsTextsAndLinksButRunsNothingOfTheDocument)
     EXPECT_FALSE(page.contains("script:"));
     EXPECT_TRUE(page.contains("href=\"https://example.org/?a=1&amp;b="));
     EXPECT_EQ(2, page.count("href=\"#slide2\"")); // in the list, and on the slide
+    // The line's gradient comes as a picture, as large as the shape.
+    const QRegularExpressionMatch picture
+        = QRegularExpression(QStringLiteral("<image id=\"\\w+\" width=\"(\\d+)\"")).match(QString::fromUtf8(page));
+    EXPECT_NEAR(5000000. / 9144000 * 1920, picture.captured(1).toInt(), 40);
     for (const QString &name : QDir(folder.path()).entryList(QDir::AllEntries | QDir::NoDotAndDotDot))
         EXPECT_TRUE(name.startsWith(QStringLiteral("a & b"))) << qPrintable(name);
 

@@ -162,11 +162,19 @@ TEST(Presentations, SavingTellsWhatAKindOfFileLoses)
     EXPECT_EQ(deck->format(), FormatPptm);
 
     edit(deck);
-    program.shell.kind = 8; // behind all kinds of presentations
-    program.shell.chosen = program.file("deck.pdf");
-    EXPECT_EQ(saveAsByUser(deck), S_FALSE);
-    EXPECT_TRUE(read(program.shell.chosen).startsWith("%PDF"));
-    EXPECT_FALSE(deck->isSaved());
+    const QString own = deck->fullPath();
+    const struct {
+        int kind; // behind all kinds of presentations
+        const char *name, *start;
+    } exports[] = { { 8, "deck.mht", "MIME-Version" }, { 9, "deck.html", "<!DOCTYPE html>" }, { 10, "deck.pdf", "%PDF" } };
+    for (const auto &c : exports) {
+        program.shell.kind = c.kind;
+        program.shell.chosen = program.file(c.name);
+        EXPECT_EQ(saveAsByUser(deck), S_FALSE) << c.name;
+        EXPECT_TRUE(read(program.shell.chosen).startsWith(c.start)) << c.name;
+        EXPECT_FALSE(deck->isSaved()) << c.name;
+        EXPECT_EQ(deck->fullPath(), own) << c.name;
+    }
 }
 
 TEST(Presentations, TitlesBecomeFileNames)
