@@ -25,6 +25,7 @@
 
 #include <cmath>
 #include <cstdio>
+#include <functional>
 
 using zbase::tv_stdptr;
 
@@ -59,8 +60,8 @@ public:
     bool exportPdf(const QString &path);
 
     QByteArray bytes();
-    /// Answers what went wrong. `target` gets the deck as it is before all is undone.
-    QString edit(unsigned seed, int count, const QString &target);
+    /// Answers what went wrong. `target` gets the deck as it is before all is undone, and `look` may look at it.
+    QString edit(unsigned seed, int count, const QString &target, const std::function<void()> &look);
     void forgetOrigins() { RandomEdits::forgetOrigins(m_document.document.get()); }
 
 private:
@@ -136,13 +137,14 @@ static QString difference(const QByteArray &before, const QByteArray &after)
     return before == after ? QString() : QStringLiteral("the order of parts differs after all edits were undone");
 }
 
-QString Deck::edit(unsigned seed, int count, const QString &target)
+QString Deck::edit(unsigned seed, int count, const QString &target, const std::function<void()> &look)
 {
     const QByteArray before = bytes();
     RandomEdits edits(m_document.document.get(), m_document.tool.get(), seed);
     QString problem = edits.run(count);
     if (problem.isEmpty() && !target.isEmpty() && !save(target))
         problem = QStringLiteral("“%1” can't be saved after the edits").arg(target);
+    look();
     if (problem.isEmpty())
         problem = edits.undoAll();
     return problem.isEmpty() ? difference(before, bytes()) : problem;
@@ -199,20 +201,24 @@ void check(const QString &file, const Task &task)
     if (deck.slideCount())
         deck.paint(0, width);
     line["first_ms"] = timer.elapsed();
-    timer.restart();
-    for (int n = 0; !folder.isEmpty() && n < std::min(count, deck.slideCount()); ++n) {
-        const QString picture =
-            QStringLiteral("%1/%2-%3.png").arg(folder, QFileInfo(file).completeBaseName()).arg(n + 1);
-        if (!deck.paint(n, width).save(picture))
-            error = QStringLiteral("“%1” can't be written.").arg(picture);
-    }
-    line["pictures_ms"] = folder.isEmpty() ? 0 : timer.elapsed();
+    const auto paintAll = [&] {
+        timer.restart();
+        for (int n = 0; !folder.isEmpty() && n < std::min(count, deck.slideCount()); ++n) {
+            const QString picture =
+                QStringLiteral("%1/%2-%3.png").arg(folder, QFileInfo(file).completeBaseName()).arg(n + 1);
+            if (!deck.paint(n, width).save(picture))
+                error = QStringLiteral("“%1” can't be written.").arg(picture);
+        }
+        line["pictures_ms"] = folder.isEmpty() ? 0 : timer.elapsed();
+    };
+    if (!task.edits)
+        paintAll();
     const QString target
         = QFileInfo(task.save).isDir() ? task.save + QLatin1Char('/') + QFileInfo(file).fileName() : task.save;
     if (task.rewrite)
         deck.forgetOrigins();
     if (task.edits && deck.isOpen()) {
-        if (const QString fault = deck.edit(task.seed, task.edits, target); !fault.isEmpty())
+        if (const QString fault = deck.edit(task.seed, task.edits, target, paintAll); !fault.isEmpty())
             error = fault;
     } else if (!target.isEmpty() && deck.isOpen()) {
         timer.restart();
@@ -249,7 +255,7 @@ int main(int argc, char **argv)
         { "slides", "At most so many pictures of each file.", "N", "1000000" },
         { "save", "Write the deck to that file, or to that folder under its own name.", "PATH" },
         { "pdf", "Write a PDF to that file, or to that folder under the deck's name.", "PATH" },
-        { "edit", "Make so many random edits, save with them, undo them all and compare.", "SEED:COUNT" },
+        { "edit", "Make so many random edits, save and paint with them, undo them all and compare.", "SEED:COUNT" },
         { "rewrite", "Save every page from the model, also those that are as they were read." },
         { "timeout", "Seconds before a file counts as hanging.", "SECONDS", "60" },
         { "one", "In this very process." } });

@@ -35,7 +35,8 @@ ShapeTreeControl *activeShapeTreeControl(ICommandHandle *handler)
 
 bool takesText(AbstractShape *shape)
 {
-    return !shape->isGroupShape() && !shape->isConnector() && !shape->hasGraphicData() && !shape->isPicture();
+    return !shape->isGroupShape() && !shape->isConnector() && !shape->hasGraphicData() && !shape->isOleObjectShape()
+        && !shape->isPicture();
 }
 
 namespace {

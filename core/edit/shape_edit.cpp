@@ -322,7 +322,9 @@ HRESULT KShapeEdit::enterEdit(IKShapeRange *range)
     zbase::tv_stdptr<IKShape> first;
     range->GetShapeByIndex(0, first.put());
     AbstractShape *shape = shapeOf(first.get());
-    if (count != 1 || !shape->canEdit() || shape->isGroupShape() || shape->hasGraphicData() || !m_drawing->canEdit())
+    // Frames have no place for text in files.
+    const bool isFrame = shape->hasGraphicData() || shape->isOleObjectShape();
+    if (count != 1 || !shape->canEdit() || shape->isGroupShape() || isFrame || !m_drawing->canEdit())
         return S_FALSE;
     if (!shape->textFrame()) {
         // Any form can take text; it gets its frame as part of this step.

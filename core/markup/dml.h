@@ -80,9 +80,10 @@ struct WriteContext {
     WriteHost *host = nullptr;
     const zav::RawParts *raw = nullptr; ///< of the record that is being written
     const char *area = "";
-    bool isCopy = false; ///< shapes that leave their page behind, with the parts that hang on it
+    bool withPictures = false; ///< objects bring theirs, as the page may lack the old drawing that showed them
     bool isInCell = false; ///< table cells say themselves how their text is arranged
     bool hasPlainMath = false; ///< for programs that know no equations: as letters in a line
+    std::vector<unsigned> objectPictures {}; ///< ids of the pictures that embedded objects bring along
 
     /// The id of a relationship to that target, added when new.
     QString relate(const char *type, const QString &target, bool external = false);
@@ -127,6 +128,8 @@ void keepRelationship(
     const opc::Package &, const QString &part, const QString &id, const QString &place, zav::RawParts &raw);
 /// Writes what was kept for that place.
 void writeKept(WriteContext &, const char *place);
+/// The same for writers that change something in it.
+QByteArray keptMarkup(WriteContext &, const char *place);
 bool hasKept(const WriteContext &, const char *place);
 /// Writes the parts that keepRelationship kept for that place, which no markup names, under their old ids if they can.
 void writeKeptParts(WriteContext &, const char *place);

@@ -168,12 +168,13 @@ void keepMarkup(ReadContext &c, const char *place, const QByteArray &markup, con
     }
 }
 
-void writeKept(WriteContext &c, const char *place)
+QByteArray keptMarkup(WriteContext &c, const char *place)
 {
     if (!c.raw || c.raw->isEmpty())
-        return;
+        return {};
     const QString owner = QLatin1String(c.area) + QLatin1String(place);
     NewIds ids;
+    QByteArray out;
     bool isFirst = true;
     for (const zav::RawParts::Part &part : c.raw->parts()) {
         if (part.owner != owner)
@@ -184,7 +185,6 @@ void writeKept(WriteContext &c, const char *place)
             continue;
         if (std::exchange(isFirst, false))
             ids = writeParts(c, owner);
-        QByteArray out;
         const char *done = reader.document().constData();
         for (const std::string_view id : reader.relationIds()) {
             const QString now = ids.value(QString::fromUtf8(id.data(), int(id.size())));
@@ -192,8 +192,14 @@ void writeKept(WriteContext &c, const char *place)
             done = id.data() + id.size();
         }
         out.append(done, int(reader.document().constData() + reader.document().size() - done));
-        c.xml.raw(out);
     }
+    return out;
+}
+
+void writeKept(WriteContext &c, const char *place)
+{
+    if (const QByteArray markup = keptMarkup(c, place); !markup.isEmpty())
+        c.xml.raw(markup);
 }
 
 bool hasKept(const WriteContext &c, const char *place)

@@ -2,6 +2,7 @@
 
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape.h"
+#include "core/drawing/shape_tree.h"
 #include "core/drawing/theme.h"
 #include "core/markup/dml_names.h"
 #include "core/store/raw_parts.h"
@@ -173,27 +174,19 @@ bool isGraphicFrame(const AbstractShape *shape)
     return false;
 }
 
-/// Old pages show objects through a drawing of their own. A copied object has left that behind: it brings its picture
-/// itself, as newer files have it. Null when there is nothing to change.
-static QByteArray withOwnPicture(WriteContext &c, const AbstractShape *frame)
+/// Old pages show objects through a drawing of their own. A copied object has left that behind, so each brings its
+/// picture itself, as newer files have it.
+static void addOwnPicture(WriteContext &c, const AbstractShape *frame, QByteArray &markup)
 {
     const IKBlipAtom *picture = frame->picture().blip().blipAtom();
-    if (!c.isCopy || !c.package || !picture)
-        return {};
-    xml::Writer out;
-    WriteContext inner { out, c.package, c.part };
-    inner.host = c.host;
-    inner.raw = c.raw;
-    inner.area = c.area;
-    inner.relationships = c.relationships;
-    writeKept(inner, "graphicData");
-    QByteArray markup = out.finish();
+    if (!c.withPictures || !c.package || !picture)
+        return;
     const int start = markup.indexOf(":oleObj "), shape = markup.indexOf(" spid=\"", start);
     const int tagEnd = markup.indexOf('>', start), end = markup.lastIndexOf("</p:oleObj>");
     if (start < 0 || shape < 0 || shape > tagEnd || end < 0 || markup.contains("<p:pic"))
-        return {};
+        return;
     const Transform2D *place = frame->transform2D();
-    const QByteArray image = inner.relate(const_cast<IKBlipAtom *>(picture)).toUtf8();
+    const QByteArray image = c.relate(const_cast<IKBlipAtom *>(picture)).toUtf8();
     const auto number = [](double value) { return QByteArray::number(qint64(value)); };
     markup.insert(end,
         "<p:pic><p:nvPicPr><p:cNvPr id=\"0\" name=\"\"/><p:cNvPicPr/><p:nvPr/></p:nvPicPr><p:blipFill><a:blip r:embed=\"" + image
@@ -201,8 +194,32 @@ static QByteArray withOwnPicture(WriteContext &c, const AbstractShape *frame)
             + "\" y=\"" + number(place ? frame->offset().y() : 0) + "\"/><a:ext cx=\"" + number(frame->extents().width()) + "\" cy=\""
             + number(frame->extents().height()) + "\"/></a:xfrm><a:prstGeom prst=\"rect\"><a:avLst/></a:prstGeom></p:spPr></p:pic>");
     markup.remove(shape, markup.indexOf('"', shape + int(strlen(" spid=\""))) + 1 - shape);
-    c.relationships = inner.relationships;
-    return markup.mid(markup.indexOf("?>") + 2).trimmed();
+}
+
+/// Pictures that objects bring along are numbered like shapes. A copied object has that of the original, which may also
+/// have gone to a new shape since.
+static void numberPictures(WriteContext &c, const AbstractShape *frame, QByteArray &markup)
+{
+    constexpr unsigned Others = 1 << 16; // ids that the page's shapes don't reach
+    xml::Reader reader(markup);
+    const ShapeTree *tree = frame->shapeTree();
+    if (!c.package || !markup.contains("cNvPr") || !reader.readRoot())
+        return;
+    const auto isTaken = [&](unsigned id) {
+        return std::find(c.objectPictures.begin(), c.objectPictures.end(), id) != c.objectPictures.end()
+            || (id && tree && tree->find(id));
+    };
+    QByteArray out;
+    const char *done = reader.document().constData();
+    for (const std::string_view text : reader.valuesOf("cNvPr"_x, "id"_x)) {
+        unsigned id = QByteArray(text.data(), int(text.size())).toUInt();
+        for (unsigned next = frame->id() + Others; isTaken(id); next += Others)
+            id = next;
+        c.objectPictures.push_back(id);
+        out.append(done, int(text.data() - done)).append(QByteArray::number(id));
+        done = text.data() + text.size();
+    }
+    markup = out.append(done, int(reader.document().constData() + reader.document().size() - done));
 }
 
 void writeGraphicData(WriteContext &c, AbstractShape *frame)
@@ -217,8 +234,12 @@ void writeGraphicData(WriteContext &c, AbstractShape *frame)
             c.xml.cancel();
         }
     }
-    const QByteArray copied = withOwnPicture(c, frame);
-    copied.isEmpty() ? writeKept(c, "graphicData") : c.xml.raw(copied);
+    QByteArray markup = keptMarkup(c, "graphicData");
+    if (markup.isEmpty())
+        return;
+    addOwnPicture(c, frame, markup);
+    numberPictures(c, frame, markup);
+    c.xml.raw(markup);
 }
 
 }

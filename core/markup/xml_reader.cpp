@@ -469,6 +469,17 @@ std::vector<std::string_view> Reader::relationIds()
     return ids;
 }
 
+std::vector<std::string_view> Reader::valuesOf(uint64_t element, uint64_t attribute)
+{
+    std::vector<std::string_view> values;
+    const int depth = this->depth();
+    for (Token token = Token::Start; token != Token::None && this->depth() >= depth; token = next()) {
+        if (token == Token::Start && m_name == element && has(attribute))
+            values.push_back(raw(attribute));
+    }
+    return values;
+}
+
 QByteArray Reader::fragment()
 {
     const char *begin = m_elementBegin;

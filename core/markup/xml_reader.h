@@ -92,6 +92,8 @@ public:
     /// The relationship ids that the element and its contents name, in order. They point into document(), so that
     /// other ids can be put in their place. Stands at its end afterwards.
     std::vector<std::string_view> relationIds();
+    /// The same for what the elements of that name say in an attribute.
+    std::vector<std::string_view> valuesOf(uint64_t element, uint64_t attribute);
     const QByteArray &document() const { return m_document; }
 
     /// True once the document turned out broken: all loops end then, and what was read so far is good.

@@ -241,6 +241,16 @@ HRESULT KTextStreamBase::InsertTextEx(int pos, int replaced, const WCHAR *text, 
             chp = m_data.spans.at(m_data.spanAt(pos - 1)).chp;
         chp.remove(Chp::Actions);
     }
+    // A field is a single character: what stands beside it is plain text, though it looks the same.
+    if (n && *text != TxFieldChar) {
+        const bool atParaStart = pos == 0 || m_data.text.at(pos - 1) == QChar(TxParagraphMark);
+        const KPropertyBagRef &look = chp ? chp : m_data.spans.at(m_data.spanAt(atParaStart ? pos : pos - 1)).chp;
+        if (look.has(Chp::FieldType) && look.value(Chp::FieldType)) {
+            chp = look;
+            for (const uint32_t id : { Chp::FieldId, Chp::FieldType, Chp::FieldFormat })
+                chp.remove(id);
+        }
+    }
     if (n == 1 && *text >= 0x20)
         return replace(pos, replaced, QStringView(reinterpret_cast<const QChar *>(text), 1), chp);
     return replace(pos, replaced, cleanText(text, n), chp);

@@ -275,3 +275,15 @@ TEST(TextStream, whatIsTypedBehindALinkIsNoPartOfIt)
         EXPECT_EQ(document.formatAt(c.typedAt, Chp::Bold), 1) << c.typedAt;
     }
 }
+
+TEST(TextStream, whatIsTypedBesideAFieldIsPlainText)
+{
+    for (const int typedAt : { 0, 1, 2 }) {
+        Document document("abc");
+        document.format({ 0, 2 }, Chp::FieldType, 1);
+        document.format({ 0, 2 }, Chp::Bold, 1);
+        document.insert(typedAt, 0, "x");
+        EXPECT_EQ(document.formatAt(typedAt, Chp::FieldType), 0) << typedAt;
+        EXPECT_EQ(document.formatAt(typedAt, Chp::Bold), 1) << typedAt;
+    }
+}

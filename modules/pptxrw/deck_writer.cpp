@@ -472,7 +472,8 @@ static bool isLayoutListAsRead(
 bool DeckWriter::copyPage(ISlideBase *page, const std::vector<std::pair<const char *, QString>> &own)
 {
     const auto &origin = page->getSlideLayer()->origin();
-    if (!origin || origin->digest != PageWriter::digest(m_presentation, page))
+    // What is left of a cut off file may lack the end of a page, or the list of what it leads to.
+    if (!origin || origin->package->isCutOff() || origin->digest != PageWriter::digest(m_presentation, page))
         return false;
     for (const Design &design : m_designs) {
         if (design.master == page && !isLayoutListAsRead(*origin, design.layouts, m_names))

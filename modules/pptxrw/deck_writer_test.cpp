@@ -1,15 +1,19 @@
 // Opens, changes and saves files as the program does.
 #include "core/drawing/data_mgr.h"
 #include "core/markup/document_passwords.h"
+#include "core/markup/xml_reader.h"
 #include "core/runtime/document_properties.h"
 #include "core/text/embedded_fonts.h"
 #include "core/text/fonts.h"
 #include "modules/pptxrw/small_file_for_tests.h"
+#include "vyn/model/layouts/default_layouts.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/testsupport/edits/random_edits.h"
 #include "vyn/view/guides/guide_lines.h"
 
 #include <QDir>
+
+#include <set>
 
 using namespace pptxrw_test;
 using zbase::tv_stdptr;
@@ -220,6 +224,36 @@ TEST(DeckWriter, keepsPropertiesTagsAndPasswords)
     passwords->setOpenPassword("secret");
     const QByteArray bytes = savedBytes(p);
     EXPECT_EQ(IoPasswordNeeded, readBytes(locked, bytes));
+}
+
+TEST(DeckWriter, copiedObjectsKeepTheirPicturesUnderIdsOfTheirOwn)
+{
+    constexpr char object[] = "<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id=\"2\" name=\"\"/><p:cNvGraphicFramePr/><p:nvPr/>"
+        "</p:nvGraphicFramePr><p:xfrm><a:off x=\"0\" y=\"0\"/><a:ext cx=\"99\" cy=\"99\"/></p:xfrm><a:graphic><a:graphicData "
+        "uri=\"http://schemas.openxmlformats.org/presentationml/2006/ole\"><p:oleObj progId=\"X\" r:id=\"rId1\"><p:embed/><p:pic>"
+        "<p:nvPicPr><p:cNvPr id=\"%1\" name=\"\"/><p:cNvPicPr/><p:nvPr/></p:nvPicPr></p:pic></p:oleObj></a:graphicData></a:graphic>"
+        "</p:graphicFrame>";
+    for (const int pictureId : { 0, 2, 3 }) { // 3 is what the first copy gets
+        SmallFile file;
+        file.add({}, "", "<p:x/>", { { "officeDocument", "ppt/main.xml" } });
+        file.add("ppt/main.xml", "presentation.main",
+            "<p:presentation><p:sldIdLst><p:sldId id=\"256\" r:id=\"rId1\"/></p:sldIdLst></p:presentation>", { { "slide", "ppt/s1.xml" } });
+        file.add("ppt/s1.xml", "slide", page("sld", QString::fromLatin1(object).arg(pictureId).toLatin1()), { { "oleObject", "ppt/o.bin" } });
+        file.addPlain("ppt/o.bin", "object");
+        TestPresentation p;
+        ASSERT_EQ(S_OK, readBytes(p, file.bytes()));
+        ISlide *slide = p->slides()->item(0);
+        ASSERT_EQ(1, slide->getShapeTree()->childCount());
+        for (int copies = 0; copies < 2; ++copies)
+            ASSERT_TRUE(copyShapeTo(slide, slide->getShapeTree()->childAt(copies)));
+
+        const auto saved = opc::Package::fromBytes(savedBytes(p));
+        xml::Reader reader(saved->read("ppt/s1.xml"));
+        ASSERT_TRUE(reader.readRoot());
+        const auto ids = reader.valuesOf(xml::nameCode("cNvPr"), xml::nameCode("id"));
+        EXPECT_EQ(7u, ids.size()) << "the page, three objects and their pictures";
+        EXPECT_EQ(ids.size(), std::set<std::string_view>(ids.begin(), ids.end()).size()) << pictureId;
+    }
 }
 
 TEST(DeckWriter, samplesSurviveSavingAndEditing)

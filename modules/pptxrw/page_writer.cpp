@@ -72,6 +72,7 @@ void PageWriter::write(dml::WriteContext &c, const std::function<void()> &writeL
     if (SUCCEEDED(m_page->getName(&name)))
         out.attribute("name", toQString(name));
     writeBackground(c);
+    c.withPictures = true;
     dml::writeShapes(c, "p:spTree", m_page->getShapeTree());
     tv_stdptr<IKTags> tags;
     if (m_page->getCategory() == CategorySlide)
@@ -105,7 +106,7 @@ void PageWriter::writeShapes(dml::WriteContext &c, const std::vector<AbstractSha
     out.empty("p:cNvGrpSpPr").empty("p:nvPr");
     out.end();
     out.empty("p:grpSpPr");
-    c.isCopy = true;
+    c.withPictures = true;
     for (AbstractShape *shape : shapes)
         dml::writeShape(c, shape);
     out.end();

@@ -1,11 +1,14 @@
 #include "vyn/testsupport/edits/random_edits.h"
 
+#include "core/chart/chart_edit.h"
+#include "core/chart/chart_layer.h"
 #include "core/drawing/dl_values.h"
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_stream_face.h"
+#include "vyn/api/shapes/arrange.h"
 #include "vyn/model/design/theme.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/action_settings.h"
@@ -21,8 +24,11 @@
 #include "vyn/model/slides/notes_page.h"
 #include "vyn/model/slides/page_origin.h"
 #include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_copy.h"
 #include "vyn/model/slides/slide_layer.h"
 #include "vyn/model/slides/slide_layout.h"
+#include "vyn/tables/model/table_edit.h"
+#include "vyn/tables/model/table_graphic.h"
 
 using namespace drawing;
 using zbase::tv_stdptr;
@@ -39,7 +45,10 @@ const RandomEdits::Edit RandomEdits::kEdits[] = { { "insert a slide", &RandomEdi
     { "size a shape", &RandomEdits::sizeShape }, { "format a shape", &RandomEdits::formatShape },
     { "order a shape", &RandomEdits::orderShape }, { "type text", &RandomEdits::typeText },
     { "delete text", &RandomEdits::deleteText }, { "format text", &RandomEdits::formatText },
-    { "link a shape", &RandomEdits::linkShape }, { "comment", &RandomEdits::comment } };
+    { "link a shape", &RandomEdits::linkShape }, { "comment", &RandomEdits::comment },
+    { "duplicate a slide", &RandomEdits::duplicateSlide }, { "duplicate a shape", &RandomEdits::duplicateShape },
+    { "group shapes", &RandomEdits::groupShapes }, { "ungroup shapes", &RandomEdits::ungroupShapes },
+    { "change a table", &RandomEdits::changeTable }, { "change a chart", &RandomEdits::changeChart } };
 
 RandomEdits::RandomEdits(KPresentation *presentation, IKTransactionTool *tool, unsigned seed)
     : m_presentation(presentation)
@@ -237,7 +246,8 @@ bool RandomEdits::orderShape()
 static ITextStream *textOf(AbstractShape *shape)
 {
     AbstractTextFrame *frame =
-        shape && !shape->isGroupShape() && !shape->hasGraphicData() ? shape->textFrame() : nullptr;
+        shape && !shape->isGroupShape() && !shape->hasGraphicData() && !shape->isOleObjectShape() ? shape->textFrame()
+                                                                                                 : nullptr;
     return frame ? frame->ensureTextStream() : nullptr;
 }
 
@@ -246,7 +256,7 @@ bool RandomEdits::typeText()
     static const QString words[] = { QStringLiteral("Grüße "), QStringLiteral("a\rb"), QStringLiteral("数字 "),
         QStringLiteral("\t<&> "), QStringLiteral("🙂") };
     AbstractShape *shape = anyShape();
-    if (shape && !shape->isGroupShape() && !shape->hasPictureProp() && !shape->textFrame())
+    if (shape && !shape->isGroupShape() && !shape->isOleObjectShape() && !shape->hasPictureProp() && !shape->textFrame())
         shape->makeTextFrame();
     ITextStream *text = textOf(shape);
     const QString &word = words[number(int(std::size(words)))];
@@ -321,4 +331,94 @@ bool RandomEdits::comment()
     comment->SetIndex(number(100));
     comment->SetDate(2020, 2, 6, 29, number(24), 0, 0, 0);
     return SUCCEEDED(comment->SetText(u"Why <this>?"));
+}
+
+bool RandomEdits::duplicateSlide()
+{
+    tv_stdptr<ISlide> copy;
+    return slideCount() < 200 && SUCCEEDED(::duplicateSlide(anySlide(), number(slideCount() + 1), copy.put()));
+}
+
+bool RandomEdits::duplicateShape()
+{
+    AbstractShape *shape = anyShape();
+    return shape && ::duplicateShape(shape, number(30));
+}
+
+bool RandomEdits::groupShapes()
+{
+    VynShapeTree *tree = anyTree();
+    const int count = tree ? tree->childCount() : 0, first = number(count - 1);
+    return count > 1 && groupOf({ tree->childAt(first), tree->childAt(first + 1 + number(count - first - 1)) });
+}
+
+bool RandomEdits::ungroupShapes()
+{
+    AbstractShape *shape = anyShape();
+    return shape && shape->isGroupShape() && !::ungroupShapes({ shape }).isEmpty();
+}
+
+/// There are few of them, and most slides have none.
+AbstractShape *RandomEdits::anyShape(const std::function<bool(AbstractShape *)> &isWanted)
+{
+    std::vector<AbstractShape *> shapes;
+    for (int i = 0; ISlide *slide = m_presentation->slides()->item(i); ++i) {
+        for (int n = 0; n < slide->getShapeTree()->childCount(); ++n) {
+            if (AbstractShape *shape = slide->getShapeTree()->childAt(n); isWanted(shape))
+                shapes.push_back(shape);
+        }
+    }
+    return shapes.empty() ? nullptr : shapes[size_t(number(int(shapes.size())))];
+}
+
+static objtable::TableGraphic *tableOf(const AbstractShape *shape)
+{
+    return dynamic_cast<objtable::TableGraphic *>(shape->getGraphicData());
+}
+
+bool RandomEdits::changeTable()
+{
+    AbstractShape *shape = anyShape(tableOf);
+    objtable::TableGraphic *table = shape ? tableOf(shape) : nullptr;
+    if (!table || table->wholeRange().isEmpty())
+        return false;
+    const int rows = table->getRowCount(), columns = table->getColCount(), row = number(rows), column = number(columns);
+    const KObjTableCellRange cell = table->expanded({ row, row + 1, column, column + 1 });
+    const KObjTableCellRange block
+        = table->expanded({ row, std::min(rows, row + 2), column, std::min(columns, column + 2) });
+    const objtable::TableSide side = number(2) ? objtable::TableSide::Before : objtable::TableSide::After;
+    switch (number(6)) {
+    case 0: return rows < 50 && !objtable::insertRows(table, cell, side).isEmpty();
+    case 1: return columns < 50 && !objtable::insertColumns(table, cell, side).isEmpty();
+    case 2:
+        if (rows > 1)
+            objtable::deleteRows(table, row, row + 1);
+        return rows > 1;
+    case 3:
+        if (columns > 1)
+            objtable::deleteColumns(table, column, column + 1);
+        return columns > 1;
+    case 4: return objtable::canMergeCells(table, block) && !objtable::mergeCells(table, block).isEmpty();
+    default: return rows < 50 && columns < 50 && !objtable::splitCells(table, cell, 1 + number(2), 2).isEmpty();
+    }
+}
+
+bool RandomEdits::changeChart()
+{
+    AbstractShape *shape = anyShape(chart::chartOf);
+    chart::KCTChartLayer *layer = shape ? chart::chartOf(shape) : nullptr;
+    const std::unique_ptr<chart::Node> root = layer ? layer->tree() : nullptr;
+    if (!root)
+        return false;
+    switch (number(7)) {
+    case 0: chart::setTitle(*root->make("c:chart"), QStringLiteral("<Größe> & 数字")); break;
+    case 1: chart::setLegend(*root, "trbl"[number(4)]); break;
+    case 2: chart::applyStyle(*root, 1 + number(chart::StyleCount)); break;
+    case 3: chart::applyPalette(*root, 1 + number(chart::PaletteCount)); break;
+    case 4: chart::setDataTable(*root, number(2), number(2)); break;
+    case 5: chart::setLabels(*root, -1, number(2) ? QByteArray() : QByteArray("none")); break;
+    default: chart::applyLayout(*root, 1 + number(chart::LayoutCount));
+    }
+    layer->setMarkup(root->toMarkup());
+    return true;
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include <QString>
+#include <functional>
 #include <random>
 
 class KPresentation;
@@ -36,6 +37,7 @@ private:
     ISlide *anySlide();
     VynShapeTree *anyTree();
     drawing::AbstractShape *anyShape();
+    drawing::AbstractShape *anyShape(const std::function<bool(drawing::AbstractShape *)> &isWanted);
 
     bool insertSlide();
     bool deleteSlide();
@@ -52,6 +54,12 @@ private:
     bool formatText();
     bool linkShape();
     bool comment();
+    bool duplicateSlide();
+    bool duplicateShape();
+    bool groupShapes();
+    bool ungroupShapes();
+    bool changeTable();
+    bool changeChart();
 
     KPresentation *m_presentation;
     IKTransactionTool *m_tool;
