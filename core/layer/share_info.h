@@ -29,6 +29,7 @@ enum ZAVShareFilterType : uint32_t {
     ShareCreateTextBox = 0x40007,
     ShareAddSignature = 0x40008,
     ShareCreatePlaceholder = 0x4000A,
+    ShareDrawTable = 0x4000B,
     ShareSelectTool = 0x50000,
     ShareOffScreen = 0xB0000,
 };
@@ -156,6 +157,11 @@ public:
         vertical = false;
         CreateShareInfo::clear();
     }
+};
+/// Draws tables and their lines.
+class DrawTableShareInfo : public FilterShareInfo<ShareDrawTable> {
+public:
+    bool erases = false; ///< takes lines away instead
 };
 class SignatureAddShareInfo : public CreateShareInfo<ShareAddSignature> { };
 class OsrShareInfo : public FilterShareInfo<ShareOffScreen> { };

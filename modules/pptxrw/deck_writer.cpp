@@ -260,6 +260,7 @@ void DeckWriter::writePresentation(const char *mainType)
     xml::Writer out;
     dml::WriteContext c = context(out, QStringLiteral("ppt/presentation.xml"), &raw);
     m_package.reserve(c.part);
+    m_host.tableStyles.take(raw, c);
     // Old relationships first: they keep their ids, which the markup that was kept knows.
     dml::writeKeptParts(c, "relationships");
     out.start("p:presentation")
@@ -359,6 +360,7 @@ void DeckWriter::writePresentation(const char *mainType)
         writePage(master);
     for (ISlideBase *master : handoutMasters)
         writePage(master);
+    m_host.tableStyles.write(c);
     m_package.setRelationships(c.part, c.relationships);
     writePackageRelationships();
 }
@@ -506,6 +508,7 @@ bool DeckWriter::copyPage(ISlideBase *page, const std::vector<std::pair<const ch
     const QString part = m_names.find(page)->part;
     m_package.add(part, origin->package->contentType(origin->part), origin->package->source(origin->part));
     m_package.setRelationships(part, ways);
+    m_host.tableStyles.addFrom(*origin);
     return true;
 }
 

@@ -15,6 +15,7 @@
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/tables/model/table_graphic.h"
 
 using namespace pptxrw_test;
 using drawing::AbstractShape;
@@ -24,6 +25,7 @@ namespace {
 
 /// The default design with a title and a text on each slide.
 struct Deck : TestPresentation {
+    Deck() = default; ///< nothing in it yet
     explicit Deck(const std::vector<const char *> &titles)
     {
         KVynObjectCreator::newDefaultBlankDocument(document.get());
@@ -217,4 +219,40 @@ TEST(PageImport, chartsInPlaceholdersHaveAPlaceInFiles)
         EXPECT_EQ(place, shapes->childAt(i)->transform2D()->rect());
     }
     EXPECT_EQ(1, charts);
+}
+
+TEST(PageImport, tablesBringTheirStylesIntoTheFile)
+{
+    using namespace objtable;
+    Deck source({ "a" }), target({ "b" });
+    const auto styled = std::make_shared<TableStyle>();
+    styled->id = "{11111111-2222-3333-4444-555555555555}";
+    styled->markup = "<a:tblStyle xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\" styleId=\"" + styled->id
+        + "\" styleName=\"Ours\"><a:wholeTbl><a:tcTxStyle b=\"on\"/></a:wholeTbl></a:tblStyle>";
+    const std::unique_ptr<drawing::KDynamicShapeFactory> factory(source.slide(0)->getShapeTree()->createDynamicShapeFactory());
+    AbstractShape *frame = factory->createNormalShape(drawing::ShapeRect, false);
+    auto *table = adopt<TableGraphic>(frame, new TableGraphic);
+    table->initialize(1, 2, QSize(1000000, 1000000));
+    table->setStyle(styled->id, styled);
+
+    const auto listed = [&](const QByteArray &file) {
+        const auto package = opc::Package::fromBytes(file);
+        const opc::Relationship *way = package->relationships("ppt/presentation.xml").first("tableStyles");
+        return way ? package->read(way->target).count(styled->id) : 0;
+    };
+    tv_stdptr<IStream> stream;
+    createStreamOnBytes({}, stream.put());
+    ASSERT_EQ(S_OK, exportShapes(stream.get(), { frame }));
+    ShapePointers added;
+    ASSERT_EQ(S_OK, importShapes(stream.get(), target.slide(0)->getShapeTree(), &added));
+    const QByteArray file = savedBytes(target);
+    EXPECT_EQ(1, listed(file));
+
+    Deck again;
+    ASSERT_EQ(S_OK, readBytes(again, file));
+    EXPECT_EQ(1, listed(savedBytes(again)));
+    // A whole slide, which is copied as it stands in its file.
+    Deck third({ "c" });
+    ASSERT_EQ(S_OK, copySlides(again, { 0 }, third, 0, false));
+    EXPECT_EQ(1, listed(savedBytes(third)));
 }

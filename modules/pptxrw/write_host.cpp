@@ -16,6 +16,7 @@
 #include "vyn/model/slides/page_origin.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_layer.h"
+#include "vyn/tables/styles/table_style.h"
 
 #include <QUrl>
 
@@ -49,6 +50,11 @@ const PageNames::Page *PageNames::find(ISlideBase *page) const
 const PageNames::Page *PageNames::findSlide(int number) const
 {
     return find(m_slides.value(number));
+}
+
+void WriteHost::keepTableStyle(const objtable::TableStyle &style)
+{
+    tableStyles.add(style.id, style.markup);
 }
 
 IKBlipAtom *WriteHost::bulletPicture(int index)

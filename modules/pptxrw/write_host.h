@@ -1,5 +1,7 @@
 #pragma once
 #include "core/markup/dml.h"
+#include "modules/pptxrw/table_style_list.h"
+#include "vyn/tables/markup/table_markup.h"
 
 #include <map>
 #include <unordered_map>
@@ -35,7 +37,7 @@ private:
 };
 
 /// The counterpart of ReadHost.
-class WriteHost : public dml::WriteHost {
+class WriteHost : public dml::WriteHost, public objtable::TableStyleKeeper {
 public:
     WriteHost(KPresentation *presentation, const PageNames &pages)
         : m_presentation(presentation)
@@ -45,6 +47,9 @@ public:
     void writeApplicationProperties(dml::WriteContext &, drawing::AbstractShape *) override;
     void writeActions(dml::WriteContext &, drawing::AbstractShape *, IUnknown *runActions) override;
     IKBlipAtom *bulletPicture(int index) override;
+    void keepTableStyle(const objtable::TableStyle &style) override;
+
+    TableStyleList tableStyles;
 
 private:
     void writeAction(dml::WriteContext &, const char *name, IKActionSettingImpl *);

@@ -136,6 +136,31 @@ TEST_F(Tables, mergeTextsAndSplitAgain)
     EXPECT_EQ(table->rowBorders().back(), 2 * Size);
 }
 
+TEST_F(Tables, linesAreDrawnAndErased)
+{
+    drawing::Outline pen;
+    pen.setWidth(5);
+    make(2, 3);
+    drawLine(table, true, { 0, 1, 0, 2 }, Size / 4, pen);
+    EXPECT_EQ(grid(), "abc|..c|def|") << "only the cells under the pen are cut";
+    EXPECT_EQ(table->rowBorders(), (BordersPos { 0, Size / 4, Size, 2 * Size }));
+    EXPECT_EQ(table->cellAt(0, 1)->line(BottomLine), pen);
+    EXPECT_FALSE(table->cellAt(0, 2)->hasLine(BottomLine));
+    drawLine(table, false, { 2, 3, 1, 2 }, 2 * Size, pen);
+    EXPECT_EQ(grid(), "abc|..c|def|") << "along a line that is there";
+    EXPECT_EQ(table->cellAt(2, 1)->line(RightLine), pen);
+
+    eraseLine(table, true, 1, { 0, 1, 0, 3 });
+    EXPECT_EQ(grid(), "abc|def|") << "and the way back";
+    eraseLine(table, false, 1, { 1, 2, 0, 3 });
+    EXPECT_EQ(grid(), "abc|ddf|");
+    eraseLine(table, true, 1, { 0, 2, 0, 2 });
+    EXPECT_EQ(grid(), "abc|ddf|") << "cells that don't fit together stay apart";
+    EXPECT_EQ(table->cellAt(0, 1)->line(BottomLine).fill(), drawing::Fill::No);
+    eraseLine(table, false, 3, { 0, 2, 0, 3 });
+    EXPECT_EQ(table->cellAt(1, 2)->line(RightLine).fill(), drawing::Fill::No);
+}
+
 TEST_F(Tables, takeCellsFromElsewhere)
 {
     const struct {

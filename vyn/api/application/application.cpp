@@ -145,7 +145,7 @@ GlobalFilterMgr *KVApplication::getGlobalFilterMgr()
         addShareInfos<SelecttoolShareInfo, FmtPainterShareInfo, TextFmtPainterShareInfo,
             SlideFmtPainterShareInfo, CommonCreateShareInfo,
             ConnectorCreateShareInfo, CurveCreateShareInfo, FreeCurveCreateShareInfo, LineCreateShareInfo,
-            CalloutCreateShareInfo, PolygonCreateShareInfo, TextBoxCreateShareInfo, PlaceholderCreateShareInfo, SignatureAddShareInfo,
+            CalloutCreateShareInfo, PolygonCreateShareInfo, TextBoxCreateShareInfo, PlaceholderCreateShareInfo, DrawTableShareInfo, SignatureAddShareInfo,
             OsrShareInfo>(m_filterManager.get());
     }
     return m_filterManager.get();

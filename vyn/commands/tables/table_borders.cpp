@@ -2,6 +2,7 @@
 
 #include "core/drawing/outline.h"
 #include "core/runtime/texts.h"
+#include "vyn/commands/tables/table_drawing.h"
 #include "vyn/commands/tables/tables.h"
 #include "vyn/tables/interaction/table_control.h"
 #include "vyn/tables/model/table_edit.h"
@@ -91,6 +92,13 @@ const drawing::Outline &tables::pen()
 void tables::setPen(const drawing::Outline &line)
 {
     currentPen() = line;
+}
+
+void tables::choosePen(const drawing::Outline &line)
+{
+    setPen(line);
+    if (!isDrawing())
+        drawBorders(AllBorders);
 }
 
 void tables::drawBorders(ULONG command)

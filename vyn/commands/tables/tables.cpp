@@ -12,6 +12,7 @@
 #include "vyn/api/shapes/tables.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/tables/table_borders.h"
+#include "vyn/commands/tables/table_drawing.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/tables/interaction/table_control.h"
@@ -337,6 +338,8 @@ CommandRows tableCommands()
     static InsertCommand insert;
     constexpr auto Document = CommandRow::Document;
     CommandRows rows = tableBorderCommands();
+    for (const CommandRow &row : tableDrawingCommands())
+        rows.push_back(row);
     for (const GridEdit &edit : kEdits)
         rows.push_back({ Document, edit.id, { StateEnabled }, &grid });
     for (const ULONG id : { Split, SplitUxV })

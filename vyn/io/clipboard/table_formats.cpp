@@ -35,13 +35,14 @@ template <class Row, class Cell> void forEach(const TableGraphic *table, const R
 class CellStyles {
 public:
     explicit CellStyles(const TableGraphic *table)
-        : m_look(table)
+        : m_table(table)
+        , m_look(table)
         , m_theme(table->frame()->themeAgent())
     {
     }
     QString at(int row, int column) const
     {
-        QString style = QStringLiteral("padding:3.6pt 7.2pt;");
+        QString style = textPlace(m_table->cellAt(row, column)->textFrame());
         const TableProperties::Fill fill = m_look.fill(row, column);
         const bool isReference = fill.own.isNull() && fill.reference.index();
         const drawing::FillFetcher shown(colors(isReference ? &fill.reference : nullptr),
@@ -59,9 +60,10 @@ public:
             const drawing::OutlineFetcher outline(colors(line.isReference() ? &line.reference : nullptr),
                 line.isReference() ? m_theme->lineAt(int(line.reference.index())) : line.outline);
             if (outline.isVisible())
-                style += QStringLiteral("border-%1:%2pt solid %3;")
+                style += QStringLiteral("border-%1:%2pt %3 %4;")
                              .arg(QLatin1String(side.name))
                              .arg(std::max(1, qRound(outline.lineWidth() / TwipsPerPoint)))
+                             .arg(QLatin1String(dashOf(outline.dashType())))
                              .arg(outline.fill().fillColor().name());
         }
         return style;
@@ -69,12 +71,32 @@ public:
 
 private:
     static constexpr double TwipsPerPoint = 20;
+    static const char *dashOf(drawing::LineDashType type)
+    {
+        return type == drawing::DashSolid ? "solid" : type == drawing::DashDot || type == drawing::DashSysDot ? "dotted" : "dashed";
+    }
+    static QString textPlace(const VynObjTableTextFrame *text)
+    {
+        if (!text)
+            return {};
+        constexpr double EmuPerPoint = 12700;
+        const drawing::TextAnchoringType anchor = text->textAnchorType();
+        return QStringLiteral("padding:%1pt %2pt %3pt %4pt;vertical-align:%5;")
+            .arg(text->textInsetTop() / EmuPerPoint)
+            .arg(text->textInsetRight() / EmuPerPoint)
+            .arg(text->textInsetBottom() / EmuPerPoint)
+            .arg(text->textInsetLeft() / EmuPerPoint)
+            .arg(QLatin1String(anchor == drawing::TextAnchoringType::Top ? "top"
+                    : anchor == drawing::TextAnchoringType::Bottom       ? "bottom"
+                                                                         : "middle"));
+    }
     drawing::SchemeColorInterpreter colors(const drawing::StyleMatrixReference *reference) const
     {
         const drawing::SchemeColorInterpreter plain = m_theme->colorInterpreter();
         return reference ? plain.withPhColor(reference->color()) : plain;
     }
 
+    const TableGraphic *const m_table;
     TableProperties m_look;
     drawing::IThemeAgent *const m_theme;
 };

@@ -45,6 +45,10 @@ void TableWriter::writeProperties()
         c.xml.start("a:tableStyleId");
         c.xml.text(QString::fromLatin1(m_table->styleId()));
         c.xml.end();
+        const TableStylePtr style = m_table->style();
+        auto *keeper = style && !style->markup.isEmpty() ? dynamic_cast<TableStyleKeeper *>(c.host) : nullptr;
+        if (keeper)
+            keeper->keepTableStyle(*style);
     }
     writeKept(c, "tblPr");
     c.xml.end();

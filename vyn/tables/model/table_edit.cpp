@@ -4,6 +4,7 @@
 #include "vyn/tables/model/cell_text.h"
 #include "vyn/tables/model/table_graphic.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace objtable {
@@ -262,19 +263,34 @@ KObjTableCellRange mergeCells(TableGraphic *table, const KObjTableCellRange &wan
     return table->area(row, column);
 }
 
-/// One cell into equal parts. Lines of the grid that lie at the right place are used again.
-static KObjTableCellRange splitCell(TableGraphic *table, bool rows, const KObjTableCellRange &area, int parts)
+static KObjTableCellRange areaOf(const TableGraphic *table, const CellModel *cell)
+{
+    int row = 0, column = 0;
+    table->find(cell, &row, &column);
+    return table->area(row, column);
+}
+
+/// Where a cell is cut into equal parts.
+static std::vector<int> equalCuts(const BordersPos &borders, int first, int end, int parts)
+{
+    const int start = borders[size_t(first)], size = borders[size_t(end)] - start;
+    std::vector<int> cuts;
+    for (int part = 1; part < parts; ++part)
+        cuts.push_back(start + int(int64_t(size) * part / parts));
+    return cuts;
+}
+
+/// One cell, cut at rising places within it. Lines of the grid that lie there are used again.
+static KObjTableCellRange splitCell(
+    TableGraphic *table, bool rows, const KObjTableCellRange &area, const std::vector<int> &cuts)
 {
     Grid grid(table, rows);
     const int first = rows ? area.firstRow : area.firstCol;
     int end = rows ? area.endRow : area.endCol;
     const int from = rows ? area.firstCol : area.firstRow, to = rows ? area.endCol : area.endRow;
     CellModel *kept = grid.slot(first, from);
-    const BordersPos before = grid.borders();
-    const int start = before[size_t(first)], size = before[size_t(end)] - start;
     int line = first;
-    for (int part = 1; part < parts; ++part) {
-        const int position = start + int(int64_t(size) * part / parts);
+    for (const int position : cuts) {
         BordersPos borders = grid.borders();
         while (borders[size_t(line)] < position)
             ++line;
@@ -309,18 +325,15 @@ KObjTableCellRange splitCells(TableGraphic *table, const KObjTableCellRange &ran
 {
     const TableChange change(table);
     KObjTableCellRange covered = range;
-    const auto areaOf = [table](const CellModel *cell) {
-        int row = 0, column = 0;
-        table->find(cell, &row, &column);
-        return table->area(row, column);
-    };
     for (const CellModel *cell : table->cellsIn(range)) {
-        KObjTableCellRange area = areaOf(cell);
+        KObjTableCellRange area = areaOf(table, cell);
         if (rows > 1)
-            area = splitCell(table, true, area, rows);
+            area = splitCell(table, true, area, equalCuts(table->rowBorders(), area.firstRow, area.endRow, rows));
         for (const CellModel *part : table->cellsIn(area)) {
+            const KObjTableCellRange own = areaOf(table, part);
             if (columns > 1)
-                area = area.united(splitCell(table, false, areaOf(part), columns));
+                area = area.united(splitCell(
+                    table, false, own, equalCuts(table->columnBorders(), own.firstCol, own.endCol, columns)));
         }
         covered = covered.united(area);
     }
@@ -351,6 +364,70 @@ void drawDown(TableGraphic *table, int line, const KObjTableCellRange &cells, co
         }
         if (CellModel *after = table->slot(row, line))
             after->setLine(LeftLine, pen);
+    }
+}
+
+/// Rows show at least their text; what people point at is what is seen.
+static BordersPos seenRows(const TableGraphic *table)
+{
+    BordersPos borders = table->rowBorders();
+    const std::vector<int> &seen = table->rowPositions();
+    for (size_t i = 0; i < borders.size() && i < seen.size(); ++i)
+        borders[i] = seen[i] * TableGraphic::EmuPerTwip;
+    return borders;
+}
+
+void drawLine(TableGraphic *table, bool across, const KObjTableCellRange &range, int position, const drawing::Outline &pen)
+{
+    const TableChange change(table);
+    Grid grid(table, across);
+    if (across)
+        table->setRowBorders(seenRows(table));
+    for (const int border : grid.borders()) {
+        if (std::abs(border - position) <= TableGraphic::EmuPerTwip)
+            position = border;
+    }
+    KObjTableCellRange cells = range;
+    for (const CellModel *cell : table->cellsIn(range)) {
+        const KObjTableCellRange area = areaOf(table, cell);
+        const BordersPos borders = grid.borders();
+        const int first = across ? area.firstRow : area.firstCol, end = across ? area.endRow : area.endCol;
+        if (borders[size_t(first)] < position && position < borders[size_t(end)])
+            splitCell(table, across, area, { position });
+        cells = cells.united(area);
+    }
+    const BordersPos borders = grid.borders();
+    const int line = int(std::lower_bound(borders.begin(), borders.end(), position) - borders.begin());
+    across ? drawAcross(table, line, cells, pen) : drawDown(table, line, cells, pen);
+}
+
+void eraseLine(TableGraphic *table, bool across, int line, const KObjTableCellRange &range)
+{
+    const TableChange change(table);
+    const Grid grid(table, across);
+    std::vector<std::pair<CellModel *, CellModel *>> sides;
+    const int end = across ? range.endCol : range.endRow;
+    for (int place = across ? range.firstCol : range.firstRow; place < end; ++place) {
+        const std::pair<CellModel *, CellModel *> side(
+            line > 0 ? grid.cell(line - 1, place) : nullptr, line < grid.count() ? grid.cell(line, place) : nullptr);
+        if (side.first != side.second && (sides.empty() || sides.back() != side))
+            sides.push_back(side);
+    }
+    drawing::Outline none;
+    none.setFill(drawing::Fill::No);
+    for (const auto &[before, after] : sides) {
+        const KObjTableCellRange one = areaOf(table, before ? before : after), other = areaOf(table, after ? after : before);
+        const KObjTableCellRange both = one.united(other);
+        if (before && after && canMergeCells(table, both) && table->cellsIn(both).size() == 2) {
+            mergeCells(table, both);
+            continue;
+        }
+        const KObjTableCellRange common { std::max(one.firstRow, other.firstRow), std::min(one.endRow, other.endRow),
+            std::max(one.firstCol, other.firstCol), std::min(one.endCol, other.endCol) };
+        if (across)
+            drawAcross(table, after ? other.firstRow : one.endRow, common, none);
+        else
+            drawDown(table, after ? other.firstCol : one.endCol, common, none);
     }
 }
 
@@ -400,11 +477,7 @@ void distributeColumns(TableGraphic *table, int first, int end)
 void moveRowBorder(TableGraphic *table, int line, int position)
 {
     const TableChange change(table);
-    BordersPos borders = table->rowBorders();
-    // Rows show at least their text; what is dragged is what is seen.
-    const std::vector<int> &seen = table->rowPositions();
-    for (size_t i = 0; i < borders.size() && i < seen.size(); ++i)
-        borders[i] = seen[i] * TableGraphic::EmuPerTwip;
+    BordersPos borders = seenRows(table);
     const int row = std::max(line, 1);
     const int moved = line == 0 ? -position : position - borders[size_t(line)];
     const int grown = std::max(moved, -(borders[size_t(row)] - borders[size_t(row) - 1]));

@@ -38,6 +38,11 @@ void setColumnWidth(TableGraphic *table, int first, int end, int width);
 void drawAcross(TableGraphic *table, int line, const KObjTableCellRange &cells, const drawing::Outline &pen);
 void drawDown(TableGraphic *table, int line, const KObjTableCellRange &cells, const drawing::Outline &pen);
 
+/// A new line through the cells of the range, which it cuts where none lies yet. EMU.
+void drawLine(TableGraphic *table, bool across, const KObjTableCellRange &range, int position, const drawing::Outline &pen);
+/// Cells on both sides of that part of a line become one where they fit together; elsewhere it is only hidden.
+void eraseLine(TableGraphic *table, bool across, int line, const KObjTableCellRange &range);
+
 // A line of the grid goes to another place; EMU.
 /// The row above the line changes its height; line 0 changes the first row, and the table grows upwards.
 void moveRowBorder(TableGraphic *table, int line, int position);

@@ -158,6 +158,27 @@ static drawing::IThemeAgent *themeOf(const TableVisual *visual)
     return agent || !visual->table()->frame() ? agent : visual->table()->frame()->themeAgent();
 }
 
+/// The table's own, else those of its style.
+drawing::EffectListFeather TableVisual::effects(drawing::IThemeAgent *theme) const
+{
+    const TableStylePtr style = table()->style();
+    const drawing::SchemeColorInterpreter colors = theme->colorInterpreter();
+    if (!table()->effects().isNull() || !style)
+        return { table()->effects(), colors };
+    const drawing::StyleMatrixReference &reference = style->effectReference;
+    if (!style->effects.isNull() || !reference.index())
+        return { style->effects, colors };
+    return { theme->effectAt(int(reference.index())), colors.withPhColor(reference.color()) };
+}
+
+drawing::EffectSource TableVisual::effectSource() const
+{
+    drawing::EffectSource source;
+    source.box = rect();
+    source.bounds = boundingRectSelf();
+    return source;
+}
+
 void TableVisual::paintEvent(VisualPaintEvent *event)
 {
     drawing::IThemeAgent *theme = themeOf(this);
@@ -165,6 +186,21 @@ void TableVisual::paintEvent(VisualPaintEvent *event)
         return;
     zpt::GraphicsStorer state(event->painter()->painter());
     event->painter()->setTransform(event->transStack().top());
+    const drawing::EffectListFeather effects = this->effects(theme);
+    if (effects.hasVisibleEffect()) {
+        drawing::EffectSource source = effectSource();
+        source.look = [&](QPainter *painter) {
+            TableRenderer(this, theme).paint(painter);
+            zpt::PainterExt inner(painter);
+            for (AbstractVisual *cell : getSubVisuals())
+                cell->paint(&inner, event->getDrawEnvParam());
+        };
+        const drawing::EffectPainter below(source, effects);
+        QPainter *painter = event->painter()->painter();
+        below.paintOuterShadow(painter);
+        below.paintGlow(painter);
+        below.paintReflection(painter);
+    }
     TableRenderer renderer(this, theme);
     AbstractLayerControl *control = event->getDrawEnvParam().output ? nullptr : getLayerControl();
     if (AbstractSelection *selection = control ? control->getSelectionNoCreate() : nullptr)
@@ -172,10 +208,16 @@ void TableVisual::paintEvent(VisualPaintEvent *event)
     renderer.paint(event->painter()->painter());
 }
 
-QRectF TableVisual::boundingRectSelf(int) const
+QRectF TableVisual::boundingRectSelf(int flag) const
 {
     constexpr double WidestLine = 60; // half of it lies outside
-    return rect().adjusted(-WidestLine, -WidestLine, WidestLine, WidestLine);
+    const QRectF box = rect().adjusted(-WidestLine, -WidestLine, WidestLine, WidestLine);
+    drawing::IThemeAgent *theme = flag ? themeOf(this) : nullptr;
+    const drawing::EffectListFeather effects = theme ? this->effects(theme) : drawing::EffectListFeather();
+    if (!effects.hasVisibleEffect())
+        return box;
+    const drawing::EffectSource source = effectSource();
+    return box.united(drawing::EffectPainter(source, effects).bounds());
 }
 
 // ---------------------------------------------------------------------------------------------------------------- hits

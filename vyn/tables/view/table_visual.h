@@ -1,5 +1,6 @@
 #pragma once
 // A table as one view shows it: its fills and lines, and where its cells lie. The texts paint themselves.
+#include "core/drawing/effect_painter.h"
 #include "core/drawing/shape_visual.h"
 #include "vyn/tables/model/cell_model.h"
 #include "vyn/tables/model/cell_range.h"
@@ -42,6 +43,8 @@ public:
     double fromPixels(double pixels) const;
 
 private:
+    drawing::EffectListFeather effects(drawing::IThemeAgent *theme) const;
+    drawing::EffectSource effectSource() const;
     void layOut() const;
     bool hitBorder(const QPointF &point, ZavHitTest &hit);
     bool hitBeside(const QPointF &point, ZavHitTest &hit);

@@ -25,8 +25,7 @@ public:
     {
         drawing::Outline line = tables::pen();
         line.setFill(noColor ? drawing::Fill::No : drawing::Fill(color));
-        tables::setPen(line);
-        tables::drawBorders(tables::AllBorders);
+        tables::choosePen(line);
     }
 };
 

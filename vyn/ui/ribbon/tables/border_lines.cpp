@@ -71,8 +71,7 @@ protected:
     {
         drawing::Outline line = tables::pen();
         choose(line, index);
-        tables::setPen(line);
-        tables::drawBorders(tables::AllBorders);
+        tables::choosePen(line);
     }
     virtual int indexOf(const drawing::Outline &line) const = 0;
     virtual void choose(drawing::Outline &line, int index) const = 0;

@@ -114,8 +114,9 @@ public:
     {
         const unsigned now = table ? table->options() : unsigned(NewTableOptions);
         int index = -1;
-        for (int i = 0; table && i < count(); ++i) {
-            if (static_cast<StyleItem *>(element(i))->style->id.compare(table->styleId(), Qt::CaseInsensitive) == 0)
+        const TableStylePtr style = table ? table->style() : nullptr;
+        for (int i = 0; style && i < count(); ++i) {
+            if (static_cast<StyleItem *>(element(i))->style->id.compare(style->id, Qt::CaseInsensitive) == 0)
                 index = i;
         }
         if (index != currentIndex())
@@ -149,6 +150,13 @@ void StyleItem::drawContent(QPainter *painter, const QRect &rect, ViewType)
     painter->setOpacity(model()->isEnable() ? 1 : 0.4);
     painter->drawPixmap(rect.topLeft(), m_picture);
     painter->setOpacity(1);
+    // The picture covers the usual marks.
+    if (isChecked() || (isHovered() && model()->isEnable())) {
+        const int width = px(isChecked() ? 3 : 1), inset = width / 2;
+        painter->setPen(QPen(KAppSkin::instance()->colors().accent, width, Qt::SolidLine, Qt::SquareCap, Qt::MiterJoin));
+        painter->setBrush(Qt::NoBrush);
+        painter->drawRect(rect.adjusted(inset, inset, -inset - 1, -inset - 1));
+    }
 }
 
 const NamedText kStyleStep { "vyn_vyncore", "Table Style", "VY_TABLESTYLE" };

@@ -1,0 +1,440 @@
+#include "vyn/commands/tables/table_drawing.h"
+
+#include "core/base/com_object.h"
+#include "core/drawing/dynamic_shape_factory.h"
+#include "core/drawing/fetcher.h"
+#include "core/drawing/shape.h"
+#include "core/drawing/shape_selection.h"
+#include "core/edit/shape_tree_control.h"
+#include "core/edit/uil_base.h"
+#include "core/layer/share_info.h"
+#include "core/layer/uil_control.h"
+#include "core/layer/view.h"
+#include "core/paint/painter_ext.h"
+#include "core/runtime/texts.h"
+#include "core/store/trans_guard.h"
+#include "vyn/api/application/application.h"
+#include "vyn/api/interfaces/faces.h"
+#include "vyn/api/shapes/tables.h"
+#include "vyn/commands/dispatch/selection.h"
+#include "vyn/commands/tables/table_borders.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/tables/model/table_edit.h"
+#include "vyn/tables/model/table_graphic.h"
+#include "vyn/tables/view/table_visual.h"
+
+#include <QLineF>
+
+#include <cmath>
+
+using namespace objtable;
+using Range = KObjTableCellRange;
+
+namespace {
+
+enum Id : ULONG { Eraser = 4045, Pen = 4046 };
+
+// Twips.
+constexpr double BorderReach = 165, DiagonalReach = 100, LeastWidth = 328, LeastHeight = 184;
+
+DrawTableShareInfo *toolIn(const GlobalFilterMgr *manager)
+{
+    return manager ? static_cast<DrawTableShareInfo *>(manager->getShareInfo(ShareDrawTable)) : nullptr;
+}
+
+/// What a stroke means for the table in which it began.
+struct Stroke {
+    enum Kind { Nothing, Across, Down, Diagonal } kind = Nothing;
+    QLineF line {}; ///< as it will lie; twips of the table
+    Range cells {};
+    CellPart diagonal = NoLine;
+};
+
+class TableDrawing : public KMsgHandler<IKSharedMsgHandler>, public KUilBase, public IRubberDrawer {
+public:
+    explicit TableDrawing(AbstractLayerControl *shapes) { setLayerControl(shapes); }
+    ~TableDrawing() override
+    {
+        if (m_tool)
+            m_tool->unregisterFilter(this);
+    }
+
+    HRESULT QueryInterface(const GUID &id, void **out) override
+    {
+        if (id != iidOf<IRubberDrawer>())
+            return KMsgHandler<IKSharedMsgHandler>::QueryInterface(id, out);
+        *out = static_cast<IRubberDrawer *>(this);
+        AddRef();
+        return S_OK;
+    }
+    uint32_t AddRef() override = 0;
+    uint32_t Release() override = 0;
+
+    bool HitCoverTypeUil(ZAV_MouseEvent, ZAV_ShiftState, QPointF) override { return tool(); }
+    HRESULT OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y) override;
+    HRESULT OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift) override;
+    void OnLeaveUIL() override { abandon(); }
+    void OnModelRemoved(AbstractModel *) override { abandon(); }
+    void Reset() override
+    {
+        abandon();
+        if (m_tool)
+            m_tool->unregisterFilter(this);
+        m_tool = nullptr;
+        ResetMouseCursor(0);
+    }
+    HRESULT draw(zpt::PainterExt *painter) override;
+
+private:
+    DrawTableShareInfo *tool();
+    void press(const QPointF &point);
+    void finish();
+    void abandon();
+    Stroke stroke() const;
+    Stroke penStroke() const;
+    Stroke eraserStroke() const;
+    /// Of a cell, near the point; NoLine without any.
+    CellPart diagonalAt(const QPointF &point) const;
+    bool isDrawn(const CellModel *cell, CellPart part) const;
+    void change(const Stroke &stroke);
+    drawing::AbstractShape *createTable();
+
+    DrawTableShareInfo *m_tool = nullptr; ///< that this is registered with
+    bool m_busy = false, m_dragged = false, m_erases = false;
+    TableVisual *m_table = nullptr; ///< in which the stroke began
+    QTransform m_toDrawing; ///< from the table
+    QPointF m_from, m_to; ///< twips of the table, else of the drawing
+    int m_hit = 0;
+    TableHit m_place;
+};
+
+DrawTableShareInfo *TableDrawing::tool()
+{
+    DrawTableShareInfo *info = toolIn(m_layerControl->getGlobalFilterMgr());
+    if (!info || !info->isActive() || !m_layerControl->canEdit())
+        return nullptr;
+    if (!m_drawing)
+        InitShapeTreeCtrl(m_layerControl);
+    if (!m_tool)
+        info->registerFilter(this);
+    m_tool = info;
+    return m_drawing ? info : nullptr;
+}
+
+HRESULT TableDrawing::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y)
+{
+    const DrawTableShareInfo *active = tool();
+    if (!active)
+        return NotHandled;
+    setPointer(x, y);
+    switch (event) {
+    case MousePress:
+        // With Shift the pen erases.
+        m_erases = active->erases || shift & ShiftKey;
+        if (!m_busy)
+            press(QPointF(x, y));
+        break;
+    case MouseMove:
+        SetCursor((m_busy ? m_erases : active->erases || shift & ShiftKey) ? CursorTableEraser : CursorTablePen);
+        if (m_busy) {
+            m_to = m_toDrawing.inverted().map(QPointF(x, y));
+            doRubber();
+        }
+        break;
+    case MouseDragQuery:
+        return StartLocalDrag;
+    case MouseDragStart:
+        m_dragged = true;
+        break;
+    case MouseRelease:
+        // Without a drag the click is still to come.
+        if (m_busy && m_dragged)
+            finish();
+        m_dragged = false;
+        break;
+    case MouseClick:
+        if (m_busy)
+            finish();
+        break;
+    case MouseRightPress:
+        m_tool->clear();
+        break;
+    default:
+        break;
+    }
+    return S_OK;
+}
+
+HRESULT TableDrawing::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState)
+{
+    if (!m_busy || !tool())
+        return NotHandled;
+    if (event == KeyDown && key == KeyEscape)
+        abandon();
+    return S_OK;
+}
+
+void TableDrawing::press(const QPointF &point)
+{
+    m_table = nullptr;
+    m_toDrawing = {};
+    m_from = m_to = point;
+    m_hit = 0;
+    drawing::ShapeTree *tree = m_drawing->getShapeTree();
+    for (int i = tree->childCount() - 1; i >= 0 && !m_table; --i) {
+        auto *table = dynamic_cast<TableGraphic *>(tree->childAt(i)->getGraphicData());
+        auto *visual = table ? dynamic_cast<TableVisual *>(table->getVisual(m_drawing->getContext())) : nullptr;
+        if (!visual)
+            continue;
+        const QTransform toDrawing = visual->calcTransFromCurrent2AncestorVisual(m_drawing->getVisual());
+        const QPointF inside = toDrawing.inverted().map(point);
+        const int hit = visual->hitTestSelf(inside).code;
+        if (hit != HitTableCell && hit != HitRowBorder && hit != HitColumnBorder)
+            continue;
+        m_table = visual;
+        m_toDrawing = toDrawing;
+        m_from = m_to = inside;
+        m_hit = hit;
+        m_place = visual->lastHit();
+    }
+    // Nobody types into a cell that may go away.
+    if (m_table)
+        m_drawing->shapeSelection()->selectModel(m_table->table()->frame(), ReplaceSelection);
+    m_dragged = false;
+    m_busy = true;
+    beginRubber(this);
+    GetUilControl()->EnterLocalUil(this);
+}
+
+// ---- What a stroke means ----
+
+Stroke TableDrawing::stroke() const
+{
+    return m_erases ? eraserStroke() : penStroke();
+}
+
+bool TableDrawing::isDrawn(const CellModel *cell, CellPart part) const
+{
+    const drawing::SchemeColorInterpreter colors = m_table->table()->frame()->themeAgent()->colorInterpreter();
+    return cell->hasLine(part) && drawing::OutlineFetcher(colors, cell->line(part)).isVisible();
+}
+
+static QLineF diagonalOf(const QRectF &box, CellPart part)
+{
+    return part == DownDiagonal ? QLineF(box.topLeft(), box.bottomRight()) : QLineF(box.bottomLeft(), box.topRight());
+}
+
+CellPart TableDrawing::diagonalAt(const QPointF &point) const
+{
+    if (m_hit != HitTableCell)
+        return NoLine;
+    const TableGraphic *table = m_table->table();
+    const QRectF box = m_table->cellRect(table->area(m_place.row, m_place.column));
+    for (const CellPart part : { DownDiagonal, UpDiagonal }) {
+        const QLineF line = diagonalOf(box, part);
+        const QPointF way = line.p2() - line.p1(), own = point - line.p1();
+        const double distance = std::abs(way.x() * own.y() - way.y() * own.x()) / std::max(1.0, line.length());
+        if (distance < DiagonalReach && isDrawn(table->cellAt(m_place.row, m_place.column), part))
+            return part;
+    }
+    return NoLine;
+}
+
+/// A line through whole cells, from the one where it began to the one under the pointer.
+static Stroke lineThrough(const TableVisual *visual, bool across, const QPointF &from, const QPointF &to, double place)
+{
+    const std::vector<int> &lines = across ? visual->table()->columnPositions() : visual->table()->rowPositions();
+    Stroke stroke { across ? Stroke::Across : Stroke::Down };
+    stroke.cells = visual->cellsBetween(from, across ? QPointF(to.x(), from.y()) : QPointF(from.x(), to.y()));
+    const double start = lines[size_t(across ? stroke.cells.firstCol : stroke.cells.firstRow)],
+                 end = lines[size_t(across ? stroke.cells.endCol : stroke.cells.endRow)];
+    stroke.line = across ? QLineF(start, place, end, place) : QLineF(place, start, place, end);
+    return stroke;
+}
+
+Stroke TableDrawing::penStroke() const
+{
+    const QPointF way = m_to - m_from;
+    const bool isFlat = std::abs(way.x()) > 0 && std::abs(way.y()) <= std::abs(way.x());
+    const TableGraphic *table = m_table->table();
+    if (m_hit == HitTableCell) {
+        // From one quarter of a cell into the opposite one.
+        const QRectF box = m_table->cellRect(table->area(m_place.row, m_place.column));
+        const QPointF middle = box.center();
+        const bool left = m_from.x() <= middle.x(), top = m_from.y() <= middle.y();
+        const QRectF opposite(
+            QPointF(left ? middle.x() : box.left(), top ? middle.y() : box.top()), box.size() / 2);
+        CellPart diagonal = box.contains(m_to) ? diagonalAt(m_from) : NoLine;
+        if (diagonal == NoLine && opposite.contains(m_to))
+            diagonal = left == top ? DownDiagonal : UpDiagonal;
+        if (diagonal != NoLine)
+            return { Stroke::Diagonal, diagonalOf(box, diagonal), {}, diagonal };
+        if (std::abs(way.x()) < box.width() / 3 && std::abs(way.y()) < box.height() / 3)
+            return { Stroke::Nothing, QLineF(m_from, m_to) };
+    }
+    const bool across = isFlat || (m_hit == HitRowBorder && way.y() == 0);
+    double place = across ? m_from.y() : m_from.x();
+    for (const int line : across ? table->rowPositions() : table->columnPositions()) {
+        if (std::abs(line - (across ? m_from.y() : m_from.x())) < BorderReach)
+            place = line;
+    }
+    return lineThrough(m_table, across, m_from, m_to, place);
+}
+
+Stroke TableDrawing::eraserStroke() const
+{
+    if (m_hit == HitTableCell) {
+        const CellPart diagonal = diagonalAt(m_from);
+        if (diagonal == NoLine)
+            return {};
+        const QRectF box = m_table->cellRect(m_table->table()->area(m_place.row, m_place.column));
+        return { Stroke::Diagonal, diagonalOf(box, diagonal), {}, diagonal };
+    }
+    const bool across = m_hit == HitRowBorder;
+    const std::vector<int> &lines = across ? m_table->table()->rowPositions() : m_table->table()->columnPositions();
+    return lineThrough(m_table, across, m_from, m_to, lines[size_t(across ? m_place.row : m_place.column)]);
+}
+
+HRESULT TableDrawing::draw(zpt::PainterExt *painter)
+{
+    if (!m_busy || m_from == m_to)
+        return S_OK;
+    QPainterPath path;
+    if (m_table) {
+        const QLineF line = m_toDrawing.map(stroke().line);
+        path.moveTo(line.p1());
+        path.lineTo(line.p2());
+    } else if (!m_erases) {
+        path.addRect(QRectF(m_from, m_to).normalized());
+    }
+    zpt::GraphicsStorer state(painter->painter());
+    painter->setTransform(m_drawing->getLayerTransform(), true);
+    painter->setRenderHint(QPainter::Antialiasing);
+    QPen pen(QColor(0, 0, 0, m_erases ? 80 : 130), m_erases ? 60 : 20, m_erases ? Qt::SolidLine : Qt::DashLine, Qt::FlatCap);
+    painter->strokePath(path, pen);
+    return S_OK;
+}
+
+// ---- What comes of it ----
+
+void TableDrawing::abandon()
+{
+    if (!std::exchange(m_busy, false))
+        return;
+    endRubber(this);
+    m_table = nullptr;
+    LayerUilControl *uil = GetUilControl();
+    if (uil->GetLocalUil() == static_cast<IKMsgHandler *>(this))
+        uil->LeaveLocalUil();
+}
+
+void TableDrawing::finish()
+{
+    // Leaving may drop the last other reference.
+    const zbase::tv_stdptr<IKMsgHandler> self(this);
+    DrawTableShareInfo *tool = m_tool;
+    if (m_table) {
+        const Stroke done = stroke();
+        if (done.kind != Stroke::Nothing)
+            change(done);
+        abandon();
+        return;
+    }
+    drawing::AbstractShape *frame = !m_erases && m_from != m_to ? createTable() : nullptr;
+    abandon();
+    // A click beside all tables ends it, and so does a new table.
+    if (frame || m_from == m_to)
+        tool->clear();
+    if (frame)
+        m_drawing->shapeSelection()->selectModel(frame, ReplaceSelection);
+}
+
+void TableDrawing::change(const Stroke &stroke)
+{
+    static const NamedText borders { "vyn_vynuil", "Borders", "VyBorders" },
+        erase { "vyn_vynuil", "Table Eraser", "VyTableEraser" };
+    // The visual may be made anew meanwhile.
+    TableGraphic *table = m_table->table();
+    const bool across = stroke.kind == Stroke::Across;
+    KTransToolGuard step(m_drawing->getTransactionTool(), (m_erases ? erase : borders).characters());
+    if (stroke.kind == Stroke::Diagonal) {
+        CellModel *cell = table->cellAt(m_place.row, m_place.column);
+        drawing::Outline none;
+        none.setFill(drawing::Fill::No);
+        cell->setLine(stroke.diagonal, m_erases || isDrawn(cell, stroke.diagonal) ? none : tables::pen());
+    } else if (m_erases) {
+        eraseLine(table, across, across ? m_place.row : m_place.column, stroke.cells);
+    } else {
+        const double place = across ? stroke.line.y1() : stroke.line.x1();
+        drawLine(table, across, stroke.cells, int(place * TableGraphic::EmuPerTwip), tables::pen());
+    }
+    step.done = 1;
+}
+
+drawing::AbstractShape *TableDrawing::createTable()
+{
+    constexpr double TwipsPerPoint = 20;
+    static const NamedText name { "vyn_vynuil", "Draw Table", "VyDrawTable" };
+    const QRectF drawn = QRectF(m_from, m_to).normalized();
+    const QRectF place(drawn.topLeft() / TwipsPerPoint,
+        drawn.size().expandedTo(QSizeF(LeastWidth, LeastHeight)) / TwipsPerPoint);
+    KTransToolGuard step(m_drawing->getTransactionTool(), name.characters());
+    const std::unique_ptr<drawing::KDynamicShapeFactory> factory(
+        m_drawing->getShapeTree()->createDynamicShapeFactory());
+    drawing::AbstractShape *frame = factory ? makeTable(*factory, 1, 1, &place) : nullptr;
+    if (!frame)
+        return nullptr;
+    auto *table = static_cast<TableGraphic *>(frame->getGraphicData());
+    table->setStyle(QByteArray());
+    for (const int line : { 0, 1 }) {
+        drawAcross(table, line, table->wholeRange(), tables::pen());
+        drawDown(table, line, table->wholeRange(), tables::pen());
+    }
+    step.done = 1;
+    return frame;
+}
+
+// ---- Commands ----
+
+class ToolCommand final : public KCommandPresentation {
+    static DrawTableShareInfo *tool() { return toolIn(KVApplication::getInstance()->getGlobalFilterMgr()); }
+    static bool isOn(ULONG id) { return tool()->isActive() && tool()->erases == ((id & 0xFFFF) == Eraser); }
+
+    HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
+    {
+        if (isOn(id)) {
+            tool()->clear();
+            return S_OK;
+        }
+        tool()->erases = (id & 0xFFFF) == Eraser;
+        tool()->setActive();
+        return S_OK;
+    }
+    HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
+    {
+        IKVynView *view = selection::view();
+        item->setEnabled(view && selection::slide() && !isActiveDocumentReadOnly() && view->GetKind() != SorterView);
+        item->setChecked(isOn(id));
+        return S_OK;
+    }
+};
+
+}
+
+bool tables::isDrawing()
+{
+    const DrawTableShareInfo *tool = toolIn(KVApplication::getInstance()->getGlobalFilterMgr());
+    return tool && tool->isActive();
+}
+
+IKMsgHandler *createTableDrawing(AbstractLayerControl *shapes)
+{
+    return zbase::KComObject<TableDrawing>::create(shapes);
+}
+
+CommandRows tableDrawingCommands()
+{
+    static ToolCommand command;
+    return { { CommandRow::Document, Pen, { StateEnabled, StateChecked }, &command },
+        { CommandRow::Document, Eraser, { StateEnabled, StateChecked }, &command } };
+}

@@ -1,0 +1,15 @@
+#pragma once
+// The pen that draws tables and their lines, and the eraser.
+#include "vyn/commands/dispatch/command_dispatcher.h"
+
+class AbstractLayerControl;
+struct IKMsgHandler;
+
+namespace tables {
+/// The pen or the eraser is in use.
+bool isDrawing();
+}
+
+/// With a reference.
+IKMsgHandler *createTableDrawing(AbstractLayerControl *shapes);
+CommandRows tableDrawingCommands();
