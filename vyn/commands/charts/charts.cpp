@@ -219,8 +219,7 @@ HRESULT charts::insert(ChartType type)
         frame = makeChart(*factory, type);
         step.done = frame != nullptr;
     }
-    IKVynView *view = selection::view();
-    drawing::ShapeTreeControl *shapes = frame && view ? view->GetShownShapeTreeControl() : nullptr;
+    drawing::ShapeTreeControl *shapes = frame ? drawingForNewObjects() : nullptr;
     if (shapes)
         shapes->shapeSelection()->selectModel(frame, ReplaceSelection);
     return frame ? S_OK : E_FAIL;

@@ -11,6 +11,7 @@
 #include "core/text/text_frame_control.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/shapes/diagrams.h"
+#include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
@@ -127,8 +128,7 @@ class DiagramCommand final : public KCommandPresentation {
 
 void select(AbstractShape *shape)
 {
-    IKVynView *view = selection::view();
-    ShapeTreeControl *shapes = shape && view ? view->GetShownShapeTreeControl() : nullptr;
+    ShapeTreeControl *shapes = shape ? drawingForNewObjects() : nullptr;
     if (shapes)
         shapes->shapeSelection()->selectModel(shape, ReplaceSelection);
 }

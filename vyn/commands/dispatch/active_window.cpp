@@ -1,13 +1,39 @@
 #include "vyn/commands/dispatch/active_window.h"
 
+#include "core/app/application/application.h"
+#include "core/app/window/main_window.h"
+#include "core/layer/input.h"
 #include "vyn/api/application/application.h"
 #include "vyn/api/presentation/presentation.h"
 #include "vyn/api/windows/document/document_window.h"
 #include "vyn/api/windows/document_windows.h"
+#include "vyn/api/windows/panes/pane.h"
+#include "vyn/commands/dispatch/selection.h"
 
 KVDocumentWindow *activeDocumentWindow()
 {
     KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
     KVDocumentWindows *windows = presentation ? presentation->documentWindows() : nullptr;
     return windows ? static_cast<KVDocumentWindow *>(windows->activeWindow()) : nullptr;
+}
+
+void goOnIn(KVPane *pane)
+{
+    pane->Activate();
+    KxMainWindow *window = KxApplication::currentMainWindow();
+    if (QWidget *view = window ? window->currentView() : nullptr)
+        view->setFocus(Qt::OtherFocusReason);
+}
+
+drawing::ShapeTreeControl *drawingForNewObjects()
+{
+    KVDocumentWindow *window = activeDocumentWindow();
+    IKVynView *active = selection::view();
+    const int kind = active ? active->GetKind() : 0;
+    if (window && (kind == ThumbnailsView || kind == OutlineView || kind == NotesView)) {
+        if (KVPane *slide = window->findPaneByKind(SlideView))
+            goOnIn(slide);
+    }
+    IKVynView *view = selection::view();
+    return view ? view->GetShownShapeTreeControl() : nullptr;
 }

@@ -1,13 +1,16 @@
 // Finding, replacing and selecting all in the program's window.
+#include "core/chart/chart_type.h"
 #include "core/drawing/shape_selection.h"
 #include "core/layer/layer_control.h"
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/api/windows/document/document_window.h"
 #include "vyn/api/windows/panes/pane.h"
+#include "vyn/commands/charts/charts.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/edit/find.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
+#include "vyn/commands/tables/tables.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 #include "vyn/model/shapes/individual_shape.h"
@@ -155,6 +158,18 @@ TEST_F(EditCommandsTest, allShapesOrAllSlidesAreSelected)
     run(SelectAll);
     EXPECT_EQ(2u, selection::slides().size());
     EXPECT_EQ(document()->slides()->item(1), selection::slide().get());
+}
+
+TEST_F(EditCommandsTest, whoeverInsertsFromTheListOfSlidesGoesOnInTheSlide)
+{
+    KVDocumentWindow *own = activeDocumentWindow();
+    for (const auto &insert : std::vector<std::function<HRESULT()>> { [] { return tables::insert(2, 2); },
+             [] { return charts::insert(chart::ColumnClustered); } }) {
+        own->findPaneByKind(ThumbnailsView)->Activate();
+        EXPECT_EQ(S_OK, insert());
+        EXPECT_EQ(SlideView, own->activePane()->GetKind()) << "or Delete would take the slide";
+        EXPECT_EQ(1, selection::shapes().size());
+    }
 }
 
 TEST_F(EditCommandsTest, sectionsAreMadeMovedAndRemovedWithTheirSlides)

@@ -19,8 +19,9 @@ class KCommand_OnSlide final : public KCommandPresentation {
     HRESULT Exec(const GUID *group, ULONG id, OLECMDEXECOPT option, IDataPump *values, IKApplication *) override
     {
         KVPane *pane = slidePane();
-        if (!pane || FAILED(pane->Activate()))
+        if (!pane)
             return E_FAIL;
+        goOnIn(pane);
         return pane->Exec(group, id, option, values);
     }
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override

@@ -13,6 +13,7 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_selection.h"
 #include "vyn/api/interfaces/faces.h"
+#include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -65,8 +66,7 @@ struct Edited {
 /// An empty text box, being edited. It grows with its equation.
 bool makeTextBox()
 {
-    IKVynView *view = selection::view();
-    drawing::ShapeTreeControl *shapes = view ? view->GetShownShapeTreeControl() : nullptr;
+    drawing::ShapeTreeControl *shapes = drawingForNewObjects();
     const auto slide = selection::slide();
     if (!shapes || !slide)
         return false;

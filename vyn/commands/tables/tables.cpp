@@ -10,6 +10,7 @@
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/shapes/tables.h"
+#include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/tables/table_borders.h"
 #include "vyn/commands/tables/table_drawing.h"
@@ -315,8 +316,7 @@ HRESULT tables::insert(int rows, int columns)
         frame = makeTable(*factory, rows, columns);
         step.done = frame != nullptr;
     }
-    IKVynView *view = selection::view();
-    drawing::ShapeTreeControl *shapes = frame && view ? view->GetShownShapeTreeControl() : nullptr;
+    drawing::ShapeTreeControl *shapes = frame ? drawingForNewObjects() : nullptr;
     if (shapes)
         shapes->shapeSelection()->selectModel(frame, ReplaceSelection);
     if (VynObjTableControl *table = shapes ? activeTable(shapes) : nullptr)
