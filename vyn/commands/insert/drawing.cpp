@@ -22,7 +22,11 @@ class KCommand_OnSlide final : public KCommandPresentation {
         if (!pane)
             return E_FAIL;
         goOnIn(pane);
-        return pane->Exec(group, id, option, values);
+        const HRESULT result = pane->Exec(group, id, option, values);
+        // A dialog may have given the keys back to the list.
+        if (KVPane *still = activeDocumentWindow() ? activeDocumentWindow()->findPaneByKind(SlideView) : nullptr)
+            goOnIn(still);
+        return result;
     }
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
     {
