@@ -64,7 +64,13 @@ private:
     void setInnerLine(const drawing::Outline &line) override { setLine(selectedElement(), line); }
     drawing::EffectList innerEffects() const override { return effectsOf(selectedElement()); }
     void setInnerEffects(const drawing::EffectList &effects) override { setEffects(selectedElement(), effects); }
+    std::optional<drawing::InnerFont> innerFont() const override;
+    void setInnerFont(const drawing::InnerFont &font) override;
+    void resizeInnerFont(int (*resized)(int)) override;
     bool removeInner() override;
+    /// Its words as they show.
+    std::vector<const SceneText *> wordsOf(const PartRef &element) const;
+    QSizeF shownSize() const;
     const SceneItem *itemOf(const PartRef &element) const;
     /// The relationship that leads from the chart to that picture, made when there is none.
     QString relate(const IKBlipAtom *picture);

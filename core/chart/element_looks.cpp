@@ -5,6 +5,8 @@
 #include "core/drawing/blip.h"
 #include "core/drawing/data_mgr.h"
 #include "core/drawing/shape.h"
+#include "core/drawing/theme.h"
+#include "core/drawing/theme_agent.h"
 #include "core/markup/dml.h"
 
 using namespace drawing;
@@ -33,12 +35,16 @@ bool KCTChartLayer::removeInner()
     return true;
 }
 
-const SceneItem *KCTChartLayer::itemOf(const PartRef &element) const
+QSizeF KCTChartLayer::shownSize() const
 {
     constexpr double EmuPerTwip = 635;
+    return frame() ? frame()->extents() / EmuPerTwip : QSizeF(8000, 5000);
+}
+
+const SceneItem *KCTChartLayer::itemOf(const PartRef &element) const
+{
     const PartRef wanted = element.part == Part::None ? PartRef { Part::ChartArea } : element;
-    const QSizeF size = frame() ? frame()->extents() / EmuPerTwip : QSizeF(8000, 5000);
-    const auto shown = scene(size);
+    const auto shown = scene(shownSize());
     for (const SceneItem &item : shown->items) {
         if (item.of.part == wanted.part && (wanted.series < 0 || item.of.series == wanted.series)
             && (wanted.point < 0 || item.of.point == wanted.point || item.of.point < 0) && (!wanted.axis || item.of.axis == wanted.axis))
@@ -148,6 +154,104 @@ void KCTChartLayer::setEffects(const PartRef &element, const EffectList &effects
     look->remove("a:effectLst");
     if (fresh && !fresh->children().empty())
         look->put(fresh->take(fresh->children().front().get()));
+    setMarkup(root->toMarkup());
+}
+
+// ----------------------------------------------------------------------------------------------------------------- words
+
+/// The element that says how these words look.
+static PartRef ownerOf(const PartRef &of)
+{
+    if (of.part == Part::LegendEntry)
+        return { Part::Legend };
+    return of.part == Part::Labels ? PartRef { Part::Labels, of.series } : of;
+}
+
+std::vector<const SceneText *> KCTChartLayer::wordsOf(const PartRef &element) const
+{
+    const PartRef wanted = element.part == Part::LegendEntry ? PartRef { Part::Legend } : element;
+    const bool all = wanted.part == Part::None || wanted.part == Part::ChartArea;
+    std::vector<const SceneText *> words;
+    for (const SceneText &text : scene(shownSize())->texts) {
+        const PartRef owner = ownerOf(text.of);
+        // Equations of trend lines and words that somebody drew over the chart have formats of their own.
+        const bool isFormatted = owner.part != Part::None && owner.part != Part::Trendline && !text.runs.empty();
+        if (isFormatted && (all || owner == wanted || text.of == wanted))
+            words.push_back(&text);
+    }
+    return words;
+}
+
+std::optional<InnerFont> KCTChartLayer::innerFont() const
+{
+    const std::vector<const SceneText *> words = wordsOf(selectedElement());
+    if (words.empty())
+        return {};
+    const SceneText::Run &first = words.front()->runs.front();
+    InnerFont font { first.size / 5, first.bold, first.italic, first.font, first.fill, frame() ? frame()->themeAgent() : nullptr };
+    for (const SceneText *text : words) {
+        for (const SceneText::Run &run : text->runs) {
+            if (font.size != run.size / 5)
+                font.size.reset();
+            if (font.bold != run.bold)
+                font.bold.reset();
+            if (font.italic != run.italic)
+                font.italic.reset();
+            if (font.name != run.font)
+                font.name.clear();
+            if (!(font.fill == run.fill))
+                font.fill = Fill();
+        }
+    }
+    const ThemeFontScheme *fonts = font.theme ? font.theme->fontScheme() : nullptr;
+    if (font.name.startsWith(QLatin1Char('+')) && fonts)
+        font.name = (font.name.startsWith(QLatin1String("+mj")) ? fonts->majorFont() : fonts->minorFont()).latinFont().typeface;
+    return font;
+}
+
+void KCTChartLayer::setInnerFont(const InnerFont &font)
+{
+    const std::unique_ptr<Node> root = tree();
+    Node *node = wordsOf(selectedElement()).empty() ? nullptr : elementOf(*root, selectedElement(), true);
+    if (!node)
+        return;
+    const QByteArray fill = font.fill.isNull() ? QByteArray() : markupOf([&](dml::WriteContext &c) { dml::writeFill(c, font.fill); });
+    for (Node *format : runFormats(*node)) {
+        if (font.size)
+            format->setAttribute("sz", QString::number(*font.size * 5));
+        if (font.bold)
+            format->setAttribute("b", *font.bold ? "1" : "0");
+        if (font.italic)
+            format->setAttribute("i", *font.italic ? "1" : "0");
+        if (!font.name.isEmpty())
+            format->make("a:latin")->setAttribute("typeface", font.name);
+        const std::unique_ptr<Node> fresh = fill.isEmpty() ? nullptr
+                                                           : Node::parse("<a:x xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\">" + fill + "</a:x>");
+        if (!fresh || fresh->children().empty())
+            continue;
+        for (const char *name : { "a:noFill", "a:solidFill", "a:gradFill", "a:blipFill", "a:pattFill", "a:grpFill" })
+            format->remove(name);
+        format->put(fresh->take(fresh->children().front().get()));
+    }
+    setMarkup(root->toMarkup());
+}
+
+void KCTChartLayer::resizeInnerFont(int (*resized)(int))
+{
+    const std::unique_ptr<Node> root = tree();
+    std::vector<PartRef> done;
+    for (const SceneText *text : wordsOf(selectedElement())) {
+        const PartRef owner = selectedElement() == text->of ? text->of : ownerOf(text->of);
+        if (std::find(done.begin(), done.end(), owner) != done.end())
+            continue;
+        done.push_back(owner);
+        // Labels that a whole group of series shows would vanish behind empty ones of the series.
+        Node *node = elementOf(*root, owner, owner.part != Part::Labels);
+        for (Node *format : node ? runFormats(*node) : std::vector<Node *>()) {
+            const int own = format->attribute("sz").toInt();
+            format->setAttribute("sz", QString::number(resized((own ? own : text->runs.front().size) / 5) * 5));
+        }
+    }
     setMarkup(root->toMarkup());
 }
 

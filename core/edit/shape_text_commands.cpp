@@ -3,6 +3,7 @@
 #include "core/base/core_object.h"
 #include "core/drawing/api_factory.h"
 #include "core/drawing/group_shape.h"
+#include "core/drawing/inner_look.h"
 #include "core/drawing/shape_selection.h"
 #include "core/edit/shape_commands.h"
 #include "core/edit/shape_tree_control.h"
@@ -60,6 +61,13 @@ bool KDgTxCmds_ShapeTree::isEnable()
     ShapeTreeControl *control = drawingControl();
     const QList<AbstractShape *> shapes = control ? control->selectedShapes() : QList<AbstractShape *>();
     return std::any_of(shapes.begin(), shapes.end(), anyTakesText);
+}
+
+IInnerLook *KDgTxCmds_ShapeTree::innerLook()
+{
+    ShapeTreeControl *control = drawingControl();
+    const QList<AbstractShape *> shapes = control ? control->selectedShapes() : QList<AbstractShape *>();
+    return shapes.size() == 1 ? dynamic_cast<IInnerLook *>(shapes.first()->getGraphicData()) : nullptr;
 }
 
 bool KDgTxCmds_ShapeTree::isSingleSmartart()

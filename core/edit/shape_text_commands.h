@@ -15,6 +15,7 @@ class KDgTxCmds_ShapeTree : public KDgTxCmds {
 public:
     Ranges textRanges(bool forChange = false) override;
     bool isEnable() override;
+    IInnerLook *innerLook() override;
 
     virtual bool isSingleSmartart();
     /// The frame of the only selected shape; null when there is none.

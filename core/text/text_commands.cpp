@@ -2,6 +2,7 @@
 
 #include "core/base/strings.h"
 #include "core/drawing/dl_values.h"
+#include "core/drawing/inner_look.h"
 #include "core/drawing/theme_agent.h"
 #include "core/layer/layer_control.h"
 #include "core/runtime/texts.h"
@@ -33,7 +34,7 @@ Color toColor(uint32_t value)
     return Color(kScheme[index >= 1 && index <= std::size(kScheme) ? index - 1 : 1]);
 }
 
-int32_t fromColor(const drawing::Fill &fill, const KTextFontBase *font)
+int32_t fromColor(const drawing::Fill &fill, drawing::IThemeAgent *theme)
 {
     if (fill.isNull() || fill.type() != drawing::FillSolid)
         return MixedValue;
@@ -41,7 +42,7 @@ int32_t fromColor(const drawing::Fill &fill, const KTextFontBase *font)
         if (fill.color() == Color(kScheme[i]))
             return int32_t(kSchemeColor | (i + 1));
     }
-    const QColor rgb = font->theme() ? fill.color().toRgb(font->theme()->colorInterpreter()) : QColor();
+    const QColor rgb = theme ? fill.color().toRgb(theme->colorInterpreter()) : QColor();
     return rgb.isValid() ? int32_t(rgb.rgb()) : MixedValue;
 }
 
@@ -334,8 +335,86 @@ HRESULT txClearFormats(IKTextRange *range)
     return streamOf(range)->SetTextProp({ start, end - start }, bag.get(), TxRemoveIds, 0, 0, nullptr);
 }
 
+static void rememberFontColor(IDataPump *data, const GUID *group)
+{
+    const auto value = uint32_t(argument(data, group, StateValue, TxCmdFontColor, 0));
+    s_lastFontColor = value >= kFirstRgb || value > kSchemeColor ? value : kSchemeColor | 2;
+}
+
+static HRESULT formatInner(KDgTxCmds *commands, drawing::IInnerLook &look, const GUID *group, ULONG id, IDataPump *data)
+{
+    const std::optional<drawing::InnerFont> now = look.innerFont();
+    if (!now)
+        return E_FAIL;
+    drawing::InnerFont font;
+    const WCHAR *name = nullptr;
+    switch (id) {
+    case TxCmdBold:
+        font.bold = !now->bold.value_or(false);
+        name = text("Bold", "VyFONTBOLD");
+        break;
+    case TxCmdItalic:
+        font.italic = !now->italic.value_or(false);
+        name = text("Italic", "VyFONTITALIC");
+        break;
+    case TxCmdFontName: {
+        ZVALUE value = 0;
+        if (!data || FAILED(data->getParam(group, stateCode(StateText, id), nullptr, &value)) || !value)
+            return S_FALSE;
+        const auto typeface = reinterpret_cast<BSTR>(value);
+        font.name = toQString(typeface);
+        SysFreeString(typeface);
+        if (font.name.isEmpty())
+            return S_FALSE;
+        name = text("Font", "VyFONT");
+        break;
+    }
+    case TxCmdFontSize: {
+        const int size = argument(data, group, StateValue, id, MixedValue);
+        if (size <= 0 || size == MixedValue)
+            return S_FALSE;
+        font.size = qBound(kSmallestSize, size, kLargestSize);
+        name = text("Font Size", "VyFONTSIZE");
+        break;
+    }
+    case TxCmdFontColor:
+        rememberFontColor(data, group);
+        [[fallthrough]];
+    case TxCmdRecentFontColor:
+        font.fill = toFill(s_lastFontColor);
+        name = text("Font Color", "VyFONTCOLOR");
+        break;
+    default:
+        return E_FAIL;
+    }
+    KTransToolGuard step(commands->control()->getTransactionTool(), name);
+    look.setInnerFont(font);
+    step.done = 1;
+    return S_OK;
+}
+
+static void showInner(const drawing::IInnerLook &look, ULONG id, ICommandItem *item)
+{
+    const std::optional<drawing::InnerFont> font = look.innerFont();
+    item->setVisible(true);
+    item->setEnabled(font && (id == TxCmdBold || id == TxCmdItalic || id == TxCmdFontName || id == TxCmdFontSize || id == TxCmdFontColor || id == TxCmdRecentFontColor));
+    switch (id) {
+    case TxCmdFontName: item->setText(font ? wstr(font->name) : u""); break;
+    case TxCmdFontSize: item->setValue(font ? font->size.value_or(MixedValue) : MixedValue); break;
+    case TxCmdFontColor: item->setValue(font ? fromColor(font->fill, font->theme) : MixedValue); break;
+    case TxCmdRecentFontColor: item->setValue(int32_t(s_lastFontColor)); break;
+    case TxCmdHighlightColor:
+    case TxCmdRecentHighlight: item->setValue(int32_t(s_lastHighlight)); break;
+    case TxCmdOutlineColor: item->setValue(MixedValue); break;
+    case TxCmdClearFormats: break;
+    default: item->setChecked(font && ((id == TxCmdBold && font->bold.value_or(false)) || (id == TxCmdItalic && font->italic.value_or(false))));
+    }
+}
+
 HRESULT KDgTxCmdBasicFont::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *data, IKApplication *)
 {
+    if (drawing::IInnerLook *inner = m_cmds->innerLook())
+        return formatInner(m_cmds, *inner, group, id, data);
     if (const Toggle *toggle = toggleOf(id)) {
         const int value = isOn(*toggle, m_cmds->textRanges()) ? 0 : toggle->on;
         if (id == TxCmdShadow) { // It is one of several effects that each run may have.
@@ -370,10 +449,8 @@ HRESULT KDgTxCmdBasicFont::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDat
         return m_cmds->change(text("Format Text", "VyFormatText"), txClearFormats);
     case TxCmdFontColor:
     case TxCmdRecentFontColor: {
-        if (id == TxCmdFontColor) {
-            const auto value = uint32_t(argument(data, group, StateValue, id, 0));
-            s_lastFontColor = value >= kFirstRgb || value > kSchemeColor ? value : kSchemeColor | 2;
-        }
+        if (id == TxCmdFontColor)
+            rememberFontColor(data, group);
         return m_cmds->setCharacters(text("Font Color", "VyFONTCOLOR"),
             [](IKTextFont *font) { return setFill(font, Chp::TextColor, toFill(s_lastFontColor)); });
     }
@@ -401,6 +478,10 @@ HRESULT KDgTxCmdBasicFont::Get(ULONG id, void *, IKApplication *, ICommandItem *
 {
     if (!item)
         return NotHandled;
+    if (const drawing::IInnerLook *inner = m_cmds->innerLook()) {
+        showInner(*inner, id, item);
+        return S_OK;
+    }
     if (!enable(m_cmds, item)) {
         item->setValue(MixedValue);
         return S_OK;
@@ -440,7 +521,7 @@ HRESULT KDgTxCmdBasicFont::Get(ULONG id, void *, IKApplication *, ICommandItem *
         return S_OK;
     }
     case TxCmdFontColor:
-        item->setValue(font && common(Chp::TextColor) ? fromColor(font->GetTextFill(), font.get()) : MixedValue);
+        item->setValue(font && common(Chp::TextColor) ? fromColor(font->GetTextFill(), font->theme()) : MixedValue);
         return S_OK;
     case TxCmdRecentFontColor:
         item->setValue(int32_t(s_lastFontColor));
@@ -450,7 +531,7 @@ HRESULT KDgTxCmdBasicFont::Get(ULONG id, void *, IKApplication *, ICommandItem *
         item->setValue(int32_t(s_lastHighlight));
         return S_OK;
     case TxCmdOutlineColor:
-        item->setValue(font ? fromColor(font->GetTextOutline().fill(), font.get()) : MixedValue);
+        item->setValue(font ? fromColor(font->GetTextOutline().fill(), font->theme()) : MixedValue);
         return S_OK;
     default:
         return NotHandled;
@@ -462,6 +543,12 @@ HRESULT KDgTxCmdChangeFontSize::Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDat
     const bool larger = id == TxCmdLargerFont;
     const WCHAR *name = larger ? text("Increase Font Size", "VyINCREASEFONTSIZE")
                                : text("Decrease Font Size", "VyDECREASEFONTSIZE");
+    if (drawing::IInnerLook *inner = m_cmds->innerLook()) {
+        KTransToolGuard step(m_cmds->control()->getTransactionTool(), name);
+        inner->resizeInnerFont(larger ? [](int size) { return _TxStepFontSize(size, true); } : [](int size) { return _TxStepFontSize(size, false); });
+        step.done = 1;
+        return S_OK;
+    }
     // Each run from its own size.
     return m_cmds->change(name, [larger](IKTextRange *range) {
         const auto setter = [](IKTextFont *font, const QVariant &up) -> HRESULT {
@@ -477,7 +564,10 @@ HRESULT KDgTxCmdChangeFontSize::Get(ULONG, void *, IKApplication *, ICommandItem
 {
     if (!item)
         return NotHandled;
-    enable(m_cmds, item);
+    if (const drawing::IInnerLook *inner = m_cmds->innerLook())
+        item->setEnabled(inner->innerFont().has_value());
+    else
+        enable(m_cmds, item);
     return S_OK;
 }
 

@@ -11,6 +11,7 @@ class AbstractLayerControl;
 class KDgTxCmds;
 namespace drawing {
 class AbstractTextFrame;
+class IInnerLook;
 }
 
 enum TxCommand : uint32_t {
@@ -131,6 +132,8 @@ public:
     /// The selected text; of a control whose text isn't edited all of it. forChange: with the last marks, whose formats
     /// are those of what is typed later, and of shapes that had no text so far, too.
     virtual Ranges textRanges(bool forChange = false);
+    /// A part inside of the selected shape whose words have formats but no text to work on; null: none.
+    virtual drawing::IInnerLook *innerLook() { return nullptr; }
     virtual bool isEnable() { return !textRanges().isEmpty(); }
     virtual HRESULT syncDataBeforeStartTrans() { return S_OK; }
     virtual HRESULT syncDataBeforeCommitTrans() { return S_OK; }
