@@ -498,6 +498,15 @@ void changeType(Node &root, ChartType type)
     }
     dropUnusedAxes(plot);
     root.make("c:chart")->remove("c:view3D");
+    const QByteArray element = kindOf(type).element;
+    if (element.contains("3D")) {
+        // From the right and above. Slices lie, all others stand with right angles.
+        const bool isPie = element == "c:pie3DChart";
+        Node *view = root.make("c:chart/c:view3D");
+        view->set("c:rotX", isPie ? 30 : 15);
+        view->set("c:rotY", isPie ? 0 : 20);
+        view->set("c:rAngAx", !isPie);
+    }
     if (hasSlices && familyOf(old) != familyOf(type))
         applyPalette(root, 1);
 }

@@ -429,6 +429,12 @@ void Layout::placePlot()
         m_plot.adjust(width, height, -width, -height);
         return;
     }
+    if (m_source.groups[0].deep) {
+        const double away = std::min(m_free.width(), m_free.height()) * 0.1;
+        m_depth = { away, -away * 0.7 };
+        m_free.adjust(0, -m_depth.y(), -m_depth.x(), 0);
+        m_plot = m_free;
+    }
     if (manual && m_source.inner) {
         placeAxes();
         return;

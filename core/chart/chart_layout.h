@@ -69,6 +69,8 @@ public:
 
     const QRectF &chart() const { return m_chart; }
     const QRectF &plot() const { return m_plot; }
+    /// The way from the front to the back wall; null for flat charts.
+    const QPointF &depth() const { return m_depth; }
     const QRectF &title() const { return m_title; } ///< null without one
     const QString &titleWords() const { return m_titleWords; }
     const TextLook &titleText() const { return m_titleText; }
@@ -111,6 +113,7 @@ private:
     const Source &m_source;
     const QRectF m_chart;
     QRectF m_free, m_plot, m_title, m_table;
+    QPointF m_depth;
     QString m_titleWords;
     TextLook m_text, m_titleText;
     std::vector<AxisPlace> m_axes;

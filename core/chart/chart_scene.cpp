@@ -319,7 +319,7 @@ void SceneBuilder::axis(const AxisPlace &place)
 {
     const Axis &axis = *place.axis;
     const QRectF plot = m_layout.plot();
-        const auto across = [&](double share, double from, double to) {
+    const auto across = [&](double share, double from, double to) {
         QPainterPath line;
         if (place.vertical)
             line.moveTo(from, plot.bottom() - share * plot.height()), line.lineTo(to, plot.bottom() - share * plot.height());
@@ -327,10 +327,22 @@ void SceneBuilder::axis(const AxisPlace &place)
             line.moveTo(plot.left() + share * plot.width(), from), line.lineTo(plot.left() + share * plot.width(), to);
         return line;
     };
+    const QPointF depth = m_layout.depth();
+    const auto gridline = [&](double share) {
+        QPainterPath line = place.vertical ? across(share, plot.left(), plot.right()) : across(share, plot.top(), plot.bottom());
+        if (depth.isNull())
+            return line;
+        // On the back wall, and from there to the front.
+        const QPointF front(place.vertical ? plot.left() : plot.left() + share * plot.width(), place.vertical ? plot.bottom() - share * plot.height() : plot.bottom());
+        line.translate(depth);
+        line.moveTo(front);
+        line.lineTo(front + depth);
+        return line;
+    };
     if (axis.minorGridlines) {
         QPainterPath grid;
         for (const double share : place.minorTicks)
-            grid.addPath(place.vertical ? across(share, plot.left(), plot.right()) : across(share, plot.top(), plot.bottom()));
+            grid.addPath(gridline(share));
         as({ Part::MinorGridlines, -1, -1, axis.id });
         add(grid, kNoFill + completeLine(axis.minorGridLook.line, kGrey, 6350));
     }
@@ -338,7 +350,7 @@ void SceneBuilder::axis(const AxisPlace &place)
     if (axis.gridlines) {
         QPainterPath grid;
         for (const double share : place.ticks)
-            grid.addPath(place.vertical ? across(share, plot.left(), plot.right()) : across(share, plot.top(), plot.bottom()));
+            grid.addPath(gridline(share));
         if (!grid.isEmpty())
             add(grid, kNoFill + completeLine(axis.gridLook.line, kGrey, 9525));
     }
@@ -381,7 +393,7 @@ void SceneBuilder::axes()
     const Look &look = m_source.plotLook;
     as({ Part::PlotArea });
     if (!look.isEmpty() && !m_layout.plot().isNull())
-        add(m_layout.plot(), (look.fill.isEmpty() ? kNoFill : look.fill) + (look.line.isEmpty() ? kNoLine : look.line) + look.effects);
+        add(m_layout.plot().translated(m_layout.depth()), (look.fill.isEmpty() ? kNoFill : look.fill) + (look.line.isEmpty() ? kNoLine : look.line) + look.effects);
     for (const AxisPlace &place : m_layout.axes())
         axis(place);
 }

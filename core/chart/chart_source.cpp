@@ -353,16 +353,16 @@ static Group readGroup(xml::Reader &xml)
     Group group;
     switch (xml.name()) {
     case "barChart"_x:
-    case "bar3DChart"_x: group.kind = Group::Bars; break;
+    case "bar3DChart"_x: group.kind = Group::Bars, group.deep = xml.name() == "bar3DChart"_x; break;
     case "lineChart"_x:
-    case "line3DChart"_x: group.kind = Group::Lines; break;
+    case "line3DChart"_x: group.kind = Group::Lines, group.deep = xml.name() == "line3DChart"_x; break;
     case "areaChart"_x:
     case "area3DChart"_x:
     case "surfaceChart"_x: // seen from the front
     case "surface3DChart"_x: group.kind = Group::Areas; break;
     case "pieChart"_x:
     case "pie3DChart"_x:
-    case "ofPieChart"_x: group.kind = Group::Pie; break;
+    case "ofPieChart"_x: group.kind = Group::Pie, group.deep = xml.name() == "pie3DChart"_x; break;
     case "doughnutChart"_x: group.kind = Group::Pie, group.hole = 50; break;
     case "scatterChart"_x: group.kind = Group::Scatter; break;
     case "bubbleChart"_x: group.kind = Group::Bubbles; break;
@@ -621,6 +621,7 @@ QString plainText(const QByteArray &paragraphs)
 Source read(const QByteArray &part)
 {
     Source chart;
+    int turned = 0;
     xml::Reader xml(part);
     if (!xml.readRoot())
         return chart;
@@ -632,6 +633,10 @@ Source read(const QByteArray &part)
         case "chart"_x:
             for (xml::Children inner(xml); inner.next();) {
                 switch (xml.name()) {
+                case "view3D"_x:
+                    for (xml::Children part(xml); part.next();)
+                        turned = xml.name() == "rotY"_x ? int(xml.integer("val"_x) % 360) : turned;
+                    break;
                 case "title"_x: chart.title = readTitle(xml); break;
                 case "autoTitleDeleted"_x: chart.titleDeleted = on(xml); break;
                 case "plotArea"_x: readPlot(xml, chart); break;
@@ -644,6 +649,10 @@ Source read(const QByteArray &part)
             }
             break;
         }
+    }
+    for (Group &group : chart.groups) {
+        if (group.deep && group.kind == Group::Pie)
+            group.firstAngle = turned;
     }
     return chart;
 }

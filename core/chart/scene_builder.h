@@ -35,6 +35,8 @@ private:
     Paint fillOf(const Look &own, const Look &outer, int index, int count) const;
     QByteArray colorOf(int index, int count) const;
     QByteArray lineOf(const Series &series, int width) const;
+    /// A face that lies in the shade: the paint, and darkness over it.
+    void addShaded(const QPolygonF &face, const Paint &paint, int percent);
     void key(const Group &group, const Series &series, int point, const QRectF &box, double width);
     void label(const Group &, const Series &, int point, const QPointF &at, const char *position);
     void marker(const Series &, const QPolygonF &points);
@@ -51,6 +53,7 @@ private:
     void lines(const Group &group);
     void areas(const Group &group);
     void pie(const Group &group);
+    void ribbons(const std::vector<std::pair<const Series *, std::vector<QPolygonF>>> &lines);
     void scatter(const Group &group);
     void radar(const Group &group);
     void stock(const Group &group);

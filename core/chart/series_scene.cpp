@@ -76,6 +76,15 @@ static Series withoutPlaces(Series series)
     return series;
 }
 
+void SceneBuilder::addShaded(const QPolygonF &face, const Paint &paint, int percent)
+{
+    QPainterPath path;
+    path.addPolygon(face);
+    path.closeSubpath();
+    add(path, paint.look, paint.style);
+    add(path, solid("<a:srgbClr val=\"000000\"><a:alpha val=\"" + QByteArray::number(percent * 1000) + "\"/></a:srgbClr>") + kNoLine);
+}
+
 void SceneBuilder::bars(const Group &group)
 {
     const GroupSpace space = m_layout.space(group);
@@ -84,6 +93,10 @@ void SceneBuilder::bars(const Group &group)
     const double slot = 1.0 / std::max(1, space.categories);
     const double bar = slot / (side - (side - 1) * overlap + group.gap / 100.0);
     const bool separate = count * space.categories <= MostSeparateBars;
+    // Sides end before the next category, whose first bars are there already.
+    const double gap = bar * group.gap / 100 * (space.horizontal ? space.plot.height() : space.plot.width());
+    const double reach = space.horizontal ? -m_layout.depth().y() : m_layout.depth().x();
+    const QPointF depth = group.deep && reach > 0 ? m_layout.depth() * std::min(0.8, gap / reach) : QPointF();
     std::vector<double> up(size_t(space.categories)), down(size_t(space.categories));
     for (int s = 0; s < count; ++s) {
         const Series &series = group.series[size_t(s)];
@@ -111,6 +124,14 @@ void SceneBuilder::bars(const Group &group)
                 const Paint paint = fillOf(own == series.points.end() ? Look() : own->second.look, series.look,
                     varied ? i : series.index, varied ? space.categories : m_seriesCount);
                 as({ Part::Series, series.index, i });
+                if (!depth.isNull()) {
+                    // What lies on top of a pile is drawn last, except below zero.
+                    const bool isCovered = group.stacked && value < 0 && from < 0;
+                    if (!isCovered || space.horizontal)
+                        addShaded(QVector<QPointF> { box.topLeft(), box.topRight(), box.topRight() + depth, box.topLeft() + depth }, paint, 12);
+                    if (!isCovered || !space.horizontal)
+                        addShaded(QVector<QPointF> { box.topRight(), box.bottomRight(), box.bottomRight() + depth, box.topRight() + depth }, paint, 30);
+                }
                 add(box, paint.look, paint.style);
             } else {
                 together.addRect(box);
@@ -126,6 +147,8 @@ void SceneBuilder::bars(const Group &group)
                 const double half = lineHeight(m_layout.text()) / 2 * (position == "inBase" ? 1 : -1) * (end < from ? -1 : 1);
                 at += space.horizontal ? QPointF(half * 1.6, 0) : QPointF(0, -half);
             }
+            if (outside)
+                at += space.horizontal ? QPointF(depth.x(), depth.y() / 2) : QPointF(depth.x() / 2, depth.y());
             if ((labels == series.pointLabels.end() ? series.labels : labels->second).any()) {
                 const Series shown = withoutPlaces(series);
                 label(group, shown, i, at, !outside ? "ctr" : space.horizontal ? (end < from ? "l" : "r") : (end < from ? "b" : "t"));
@@ -154,10 +177,36 @@ static std::vector<QPolygonF> runsOf(const std::vector<QPointF> &points, bool br
     return runs;
 }
 
+/// Lines with a depth, one behind the other.
+void SceneBuilder::ribbons(const std::vector<std::pair<const Series *, std::vector<QPolygonF>>> &lines)
+{
+    const double share = 1.0 / double(std::max<size_t>(1, lines.size()));
+    for (size_t i = lines.size(); i-- > 0;) {
+        const Series &series = *lines[i].first;
+        const QPointF front = m_layout.depth() * (double(i) * share), back = front + m_layout.depth() * share * 0.8;
+        Look look = series.look;
+        const int begin = look.line.indexOf("<a:solidFill"), end = look.line.indexOf("</a:solidFill>");
+        if (look.fill.isEmpty() && begin >= 0 && end > begin)
+            look.fill = look.line.mid(begin, end + int(strlen("</a:solidFill>")) - begin);
+        look.line.clear();
+        const Paint paint = fillOf({}, look, series.index, m_seriesCount);
+        as({ Part::Series, series.index });
+        for (const QPolygonF &run : lines[i].second) {
+            for (int k = 1; k < run.size(); ++k) {
+                const bool falls = run[k].y() > run[k - 1].y();
+                addShaded(QVector<QPointF> { run[k - 1] + front, run[k] + front, run[k] + back, run[k - 1] + back }, paint, falls ? 30 : 8);
+            }
+            // Where a ribbon is seen from its edge.
+            add(lineThrough(run.translated(front), false), kNoFill + lineOf(series, 19050));
+        }
+    }
+}
+
 void SceneBuilder::lines(const Group &group)
 {
     const GroupSpace space = m_layout.space(group);
     std::vector<double> sums(size_t(space.categories));
+    std::vector<std::pair<const Series *, std::vector<QPolygonF>>> deep;
     betweenLines(group, space);
     for (const Series &series : group.series) {
         std::vector<QPointF> points, ends;
@@ -175,6 +224,10 @@ void SceneBuilder::lines(const Group &group)
             if (!std::isnan(value) && size_t(i) < series.values.size())
                 label(group, series, i, at, "r");
         }
+        if (group.deep && !m_layout.depth().isNull() && space.categories <= MostSeparateBars) {
+            deep.emplace_back(&series, runsOf(points, m_source.blanksAreBridged));
+            continue;
+        }
         QPainterPath path;
         QPolygonF all;
         for (const QPolygonF &run : runsOf(points, m_source.blanksAreBridged)) {
@@ -189,6 +242,7 @@ void SceneBuilder::lines(const Group &group)
         trendlines(series, space, false);
         errorBars(series, space, ends, false);
     }
+    ribbons(deep);
 }
 
 void SceneBuilder::areas(const Group &group)
@@ -230,10 +284,13 @@ void SceneBuilder::pie(const Group &group)
         for (const auto &point : series.points)
             most = std::max(most, double(point.second.explosion));
     }
-    double room = std::min(plot.width(), plot.height()) / 2;
+    // Seen from above: flatter than wide, and as thick as a part of its radius.
+    const double flat = group.deep ? 0.55 : 1, thick = group.deep ? 0.22 : 0;
+    const double largest = std::min(plot.width(), plot.height() / (flat + thick / 2)) / 2;
+    double room = largest;
     for (const Series &series : group.series) {
         if (series.labels.any() && series.labels.position == "outEnd" && !group.hole)
-            room = std::max(room / 2, std::min(plot.width(), plot.height()) / 2 - 2 * lineHeight(series.labels.text.over(m_layout.text())));
+            room = std::max(room / 2, largest - 2 * lineHeight(series.labels.text.over(m_layout.text())));
     }
     const double radius = room / (1 + most / 100);
     const double hole = radius * group.hole / 100;
@@ -243,15 +300,19 @@ void SceneBuilder::pie(const Group &group)
         double sum = 0, begin = 90 - group.firstAngle;
         for (const double value : series.values)
             sum += std::isnan(value) ? 0 : std::abs(value);
-        for (size_t i = 0; i < series.values.size() && sum > 0; ++i) {
+        const QPointF down(0, radius * thick);
+        // Walls first: whatever lies behind them is covered by the slices' upper sides.
+        for (size_t step = group.deep ? 0 : series.values.size(); step < 2 * series.values.size() && sum > 0; ++step) {
+            const size_t i = step % series.values.size();
+            const bool isWall = step < series.values.size();
             if (std::isnan(series.values[i]) || series.values[i] == 0)
                 continue;
             const double angle = std::abs(series.values[i]) / sum * 360;
             const auto own = series.points.find(int(i));
             const double away = outer * (own != series.points.end() && own->second.explosion ? own->second.explosion : series.explosion) / 100;
             const double direction = (begin - angle / 2) * M_PI / 180;
-            const QPointF unit(std::cos(direction), -std::sin(direction)), center = plot.center() + unit * away;
-            const auto circle = [&](double r) { return QRectF(center.x() - r, center.y() - r, 2 * r, 2 * r); };
+            const QPointF unit(std::cos(direction), -std::sin(direction) * flat), center = plot.center() - down / 2 + unit * away;
+            const auto circle = [&](double r) { return QRectF(center.x() - r, center.y() - r * flat, 2 * r, 2 * r * flat); };
             QPainterPath slice;
             slice.arcMoveTo(circle(outer), begin);
             slice.arcTo(circle(outer), begin, -angle);
@@ -263,6 +324,27 @@ void SceneBuilder::pie(const Group &group)
             const Paint paint = fillOf(own == series.points.end() ? Look() : own->second.look, series.look,
                 group.varied ? int(i) : series.index, group.varied ? int(series.values.size()) : m_seriesCount);
             as({ Part::Series, series.index, int(i) });
+            if (isWall) {
+                const auto rim = [&](double at) { return center + QPointF(std::cos(at * M_PI / 180), -std::sin(at * M_PI / 180) * flat) * outer; };
+                for (const double edge : { begin, begin - angle }) {
+                    if (away > 0)
+                        addShaded(QVector<QPointF> { center, rim(edge), rim(edge) + down, center + down }, paint, 40);
+                }
+                // The front half is seen.
+                for (int turn = -3; turn <= 1; ++turn) {
+                    const double from = std::max(begin - angle, 180 + turn * 360.0), to = std::min(begin, 360 + turn * 360.0);
+                    QPolygonF upper, lower;
+                    const int steps = std::max(1, int((to - from) / 3));
+                    for (int k = 0; from < to && k <= steps; ++k) {
+                        upper.append(rim(from + (to - from) * k / steps));
+                        lower.prepend(upper.back() + down);
+                    }
+                    if (!upper.isEmpty())
+                        addShaded(upper + lower, paint, 30);
+                }
+                begin -= angle;
+                continue;
+            }
             add(slice, paint.look, paint.style);
             const bool outside = series.labels.position == "outEnd" || (angle < 20 && series.labels.position != "ctr" && !group.hole);
             if (outside) {

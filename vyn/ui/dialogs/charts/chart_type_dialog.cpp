@@ -26,11 +26,11 @@ constexpr struct {
     const char *name;
     std::initializer_list<ChartType> types;
 } kFamilies[] = {
-    { "Column", { ColumnFamily } },
-    { "Line", { LineFamily } },
-    { "Pie", { PieFamily } },
+    { "Column", { ColumnFamily, ChartType(0xE0000) } },
+    { "Line", { LineFamily, ChartType(0x40000) } },
+    { "Pie", { PieFamily, Pie3DFamily } },
     { "Doughnut", { DoughnutFamily } },
-    { "Bar", { BarFamily } },
+    { "Bar", { BarFamily, ChartType(0xC0000) } },
     { "Area", { AreaFamily } },
     { "X Y (Scatter)", { ScatterFamily } },
     { "Bubble", { BubbleFamily } },
@@ -38,6 +38,12 @@ constexpr struct {
     { "Radar", { RadarFamily } },
     { "Combined", { Combination } },
 };
+
+bool isIn(int family, ChartType type)
+{
+    const auto &types = kFamilies[family].types;
+    return std::find(types.begin(), types.end(), familyOf(type)) != types.end();
+}
 
 int px(double size)
 {
@@ -63,7 +69,7 @@ public:
         m_kinds->setResizeMode(QListView::Adjust);
         m_kinds->setIconSize({ px(72), px(54) });
         m_kinds->setSpacing(px(4));
-        m_kinds->setFixedHeight(px(80));
+        m_kinds->setFixedHeight(px(150));
         m_kinds->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
         m_preview->setMinimumSize(px(480), px(300));
         m_preview->setAlignment(Qt::AlignCenter);
@@ -87,7 +93,7 @@ public:
 
         int start = 0;
         for (int i = 0; i < int(std::size(kFamilies)); ++i) {
-            if (now && *kFamilies[i].types.begin() == familyOf(now))
+            if (now && isIn(i, now))
                 start = i;
         }
         m_families->setCurrentRow(start);
@@ -110,7 +116,7 @@ private:
             return;
         m_kinds->clear();
         for (const ChartKind &kind : chartKinds()) {
-            if (!kind.offered || familyOf(kind.type) != *kFamilies[row].types.begin())
+            if (!kind.offered || !isIn(row, kind.type))
                 continue;
             auto *item = new QListWidgetItem(QIcon(chartSample(kind.type, m_kinds->iconSize(), ChartSample::Small)), QString(), m_kinds);
             item->setToolTip(nameOf(kind));
