@@ -216,8 +216,8 @@ QString withFormat(double value, const QString &format)
     return NumberFormat(pattern).format(value, currentLocale());
 }
 
-/// position: where labels go that don't say it.
-void SceneBuilder::label(const Group &group, const Series &series, int point, const QPointF &at, const char *position)
+/// position: where labels go that don't say it. edge: where lines to moved labels begin.
+void SceneBuilder::label(const Group &group, const Series &series, int point, const QPointF &at, const char *position, const QPointF *edge)
 {
     const auto own = series.pointLabels.find(point);
     const Label &label = own == series.pointLabels.end() ? series.labels : own->second;
@@ -245,8 +245,11 @@ void SceneBuilder::label(const Group &group, const Series &series, int point, co
                 : QStringLiteral("; ")
                                                               : label.separator);
     const TextLook look = label.text.over(m_layout.text());
-    const double height = lineHeight(look) * (text.count(QLatin1Char('\n')) + 1);
-    const double width = label.paragraphs.isEmpty() ? textWidth(text, look) + 4 : 120;
+    const QStringList lines = (label.paragraphs.isEmpty() ? text : plainText(label.paragraphs)).split(QLatin1Char('\n'));
+    const double height = lineHeight(look) * lines.size();
+    double width = 0;
+    for (const QString &line : lines)
+        width = std::max(width, textWidth(line, look) + 4);
     QRectF box(at.x() - width / 2, at.y() - height / 2, width, height);
     const QByteArray where = label.position.isEmpty() ? QByteArray(position) : label.position;
     if (where == "t" || where == "up")
@@ -258,6 +261,22 @@ void SceneBuilder::label(const Group &group, const Series &series, int point, co
     else if (where == "l")
         box.moveRight(at.x() - 4);
     as({ Part::Labels, series.index, point });
+    const QPointF moved(label.dx * m_layout.chart().width(), label.dy * m_layout.chart().height());
+    box.translate(moved);
+    const QPointF from = edge ? *edge : at;
+    const QPointF to(std::clamp(from.x(), box.left(), box.right()), std::clamp(from.y(), box.top(), box.bottom()));
+    if (label.leaders && !moved.isNull() && (to - from).manhattanLength() > lineHeight(look) / 2) {
+        QPainterPath line(from);
+        line.lineTo(to);
+        m_behindLabels.push_back({ line, kNoFill + completeLine(label.leaderLook.line, kGrey, 9525), m_now });
+    }
+    const auto shows = [](const QByteArray &markup) { return !markup.isEmpty() && !markup.contains("noFill"); };
+    if (shows(label.look.fill) || shows(label.look.line)) {
+        QPainterPath frame;
+        frame.addRect(box.adjusted(-2, -1, 2, 1));
+        m_behindLabels.push_back({ frame,
+            (label.look.fill.isEmpty() ? kNoFill : label.look.fill) + (label.look.line.isEmpty() ? kNoLine : label.look.line) + label.look.effects, m_now });
+    }
     words(box, text, look, where == "r" ? 'l' : where == "l" ? 'r' : 'c', 'c', 0, OneLine, label.paragraphs);
 }
 
@@ -465,6 +484,10 @@ Scene SceneBuilder::build(const QByteArray &drawn)
             if (group.kind == step.kind)
                 (this->*step.draw)(group);
         }
+    }
+    for (const Behind &each : m_behindLabels) {
+        as(each.of);
+        add(each.path, each.look);
     }
     dataTable();
     legend();

@@ -70,6 +70,26 @@ TEST(ChartScene, showsBarsAndNames)
         EXPECT_TRUE(words.contains(QLatin1String(name))) << name;
 }
 
+TEST(ChartScene, leadsLinesToLabelsThatWereMoved)
+{
+    const QByteArray label = "<c:dLbl><c:idx val=\"1\"/>%1<c:showVal val=\"1\"/></c:dLbl>";
+    const auto sceneWith = [&](const QByteArray &layout) {
+        return makeScene(read(chartOf("<c:pieChart><c:ser><c:idx val=\"0\"/><c:dLbls>" + QByteArray(label).replace("%1", layout)
+                             + "<c:showVal val=\"1\"/><c:showLeaderLines val=\"1\"/></c:dLbls>" + points("val", "numCache", { "4", "5", "6" })
+                             + "</c:ser></c:pieChart>")),
+            { 8000, 6000 });
+    };
+    const PartRef second { Part::Labels, 0, 1 };
+    const Scene usual = sceneWith({}), moved = sceneWith("<c:layout><c:manualLayout><c:x val=\"0.25\"/><c:y val=\"0.1\"/></c:manualLayout></c:layout>");
+    const auto textOf = [&](const Scene &scene) {
+        return std::find_if(scene.texts.begin(), scene.texts.end(), [&](const SceneText &text) { return text.of == second; })->box.center();
+    };
+    EXPECT_NEAR(0.25 * 8000, textOf(moved).x() - textOf(usual).x(), 1);
+    EXPECT_NEAR(0.1 * 6000, textOf(moved).y() - textOf(usual).y(), 1);
+    EXPECT_EQ(usual.items.size() + 1, moved.items.size());
+    EXPECT_EQ(second, moved.items.back().of);
+}
+
 static QByteArray radarOf(const char *value)
 {
     return "<c:radarChart><c:ser>" + points("val", "numCache", { "1", value, "3" }) + "</c:ser><c:axId val=\"1\"/><c:axId val=\"2\"/></c:radarChart>";

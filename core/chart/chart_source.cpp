@@ -182,6 +182,30 @@ static Label readLabel(xml::Reader &xml, Label label, std::map<int, Label> *poin
         case "showPercent"_x: label.percent = on(xml); break;
         case "showBubbleSize"_x: label.bubble = on(xml); break;
         case "separator"_x: label.separator = xml.text(); break;
+        case "spPr"_x: label.look = readLook(xml); break;
+        case "layout"_x:
+            for (xml::Children manual(xml); manual.next();) {
+                for (xml::Children part(xml); part.next();) {
+                    if (xml.name() == "x"_x)
+                        label.dx = std::clamp(xml.number("val"_x), -1.0, 1.0);
+                    else if (xml.name() == "y"_x)
+                        label.dy = std::clamp(xml.number("val"_x), -1.0, 1.0);
+                }
+            }
+            break;
+        case "showLeaderLines"_x: label.leaders = on(xml); break;
+        case "leaderLines"_x:
+            for (xml::Children part(xml); part.next();)
+                label.leaderLook = readLook(xml);
+            break;
+        case "extLst"_x: // where all kinds but pies say it
+            for (xml::Children extension(xml); extension.next();) {
+                for (xml::Children part(xml); part.next();) {
+                    if (xml.name() == "showLeaderLines"_x)
+                        label.leaders = on(xml);
+                }
+            }
+            break;
         case "tx"_x:
             for (xml::Children rich(xml); rich.next();)
                 label.text = readText(xml, &label.paragraphs).over(label.text);

@@ -71,6 +71,10 @@ struct Label {
     QByteArray position; ///< "outEnd", "ctr", "b" ...
     QByteArray paragraphs; ///< somebody's own words
     TextLook text;
+    Look look;
+    double dx = 0, dy = 0; ///< how far it was moved from its place, in shares of the chart
+    bool leaders = false; ///< lines lead to moved labels
+    Look leaderLook;
     bool any() const { return !deleted && (value || category || series || percent || bubble || !paragraphs.isEmpty()); }
 };
 

@@ -38,7 +38,7 @@ private:
     /// A face that lies in the shade: the paint, and darkness over it.
     void addShaded(const QPolygonF &face, const Paint &paint, int percent);
     void key(const Group &group, const Series &series, int point, const QRectF &box, double width);
-    void label(const Group &, const Series &, int point, const QPointF &at, const char *position);
+    void label(const Group &, const Series &, int point, const QPointF &at, const char *position, const QPointF *edge = nullptr);
     void marker(const Series &, const QPolygonF &points);
 
     void title();
@@ -74,6 +74,12 @@ private:
     PictureSource m_pictures;
     Scene m_scene;
     PartRef m_now;
+    struct Behind {
+        QPainterPath path;
+        QByteArray look;
+        PartRef of;
+    };
+    std::vector<Behind> m_behindLabels; ///< drawn over all series
     QHash<QByteArray, Form> m_forms; ///< equal looks are read once
     int m_seriesCount = 0;
 };

@@ -346,13 +346,14 @@ void SceneBuilder::pie(const Group &group)
                 continue;
             }
             add(slice, paint.look, paint.style);
+            const QPointF edge = center + unit * outer;
             const bool outside = series.labels.position == "outEnd" || (angle < 20 && series.labels.position != "ctr" && !group.hole);
             if (outside) {
                 // Beside the slice, not over it.
                 const char *const side = std::abs(unit.x()) > 0.35 ? (unit.x() > 0 ? "r" : "l") : unit.y() > 0 ? "b" : "t";
-                label(group, withoutPlaces(series), int(i), center + unit * (outer + 3), side);
+                label(group, withoutPlaces(series), int(i), center + unit * (outer + 3), side, &edge);
             } else {
-                label(group, series, int(i), center + unit * ((inner + outer) / (inner > 0 ? 2 : 1.6)), "ctr");
+                label(group, series, int(i), center + unit * ((inner + outer) / (inner > 0 ? 2 : 1.6)), "ctr", &edge);
             }
             begin -= angle;
         }
