@@ -33,7 +33,7 @@ const NamedText *nameOfView(int viewType)
     }
 }
 
-/// "Slide 3 / 12"; with other numbers than from 1, also which ones there are.
+/// "Slide 3 / 12"; with other numbers than from 1, also which ones there are. Several selected slides are counted.
 QString describeSlide(IKWindow *window, int viewType)
 {
     static const NamedText slide { "vyn_vyncore", "Slide", "VY_SB_VIEW_SLIDE" };
@@ -47,7 +47,9 @@ QString describeSlide(IKWindow *window, int viewType)
     const int count = document ? document->getSlideCount(CategorySlide) : 0;
     const std::vector<ISlide *> selected = info ? info->GetSelectedSlides() : std::vector<ISlide *>();
     zbase::tv_stdptr<ISlide> shown;
-    if (!info || !count || selected.size() > 1 || info->GetDisplayedSlide(shown.put()) != S_OK)
+    if (selected.size() > 1)
+        return QCoreApplication::translate("KxVynStatusInfoCommand", "%1 of %2 slides selected").arg(selected.size()).arg(count);
+    if (!info || !count || info->GetDisplayedSlide(shown.put()) != S_OK)
         return slide.text();
     int index = 0, first = 1;
     shown->getIndex(&index);
