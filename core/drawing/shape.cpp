@@ -666,6 +666,14 @@ bool AbstractShape::isOleObjectShape() const
     });
 }
 
+bool AbstractShape::isForeignFrame() const
+{
+    const std::vector<zav::RawParts::Part> &parts = rawParts().parts();
+    return isOleObjectShape() || std::any_of(parts.begin(), parts.end(), [](const zav::RawParts::Part &part) {
+        return part.owner == QLatin1String("graphicData");
+    });
+}
+
 bool AbstractShape::isControlShape() const
 {
     return control() && data().oldType == HostControlType;

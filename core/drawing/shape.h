@@ -308,6 +308,8 @@ public:
     IKControlObject *control() const;
     void setControl(IKControlObject *control);
     bool isOleObjectShape() const;
+    /// A frame around contents that only its file knows; such a frame has no place for text.
+    bool isForeignFrame() const;
     bool isControlShape() const;
     bool isOleControlShape() const { return isControlShape(); }
     /// The object was drawn anew.

@@ -35,7 +35,7 @@ ShapeTreeControl *activeShapeTreeControl(ICommandHandle *handler)
 
 bool takesText(AbstractShape *shape)
 {
-    return !shape->isGroupShape() && !shape->isConnector() && !shape->hasGraphicData() && !shape->isOleObjectShape()
+    return !shape->isGroupShape() && !shape->isConnector() && !shape->hasGraphicData() && !shape->isForeignFrame()
         && !shape->isPicture();
 }
 

@@ -323,7 +323,7 @@ HRESULT KShapeEdit::enterEdit(IKShapeRange *range)
     range->GetShapeByIndex(0, first.put());
     AbstractShape *shape = shapeOf(first.get());
     // Frames have no place for text in files.
-    const bool isFrame = shape->hasGraphicData() || shape->isOleObjectShape();
+    const bool isFrame = shape->hasGraphicData() || shape->isForeignFrame();
     if (count != 1 || !shape->canEdit() || shape->isGroupShape() || isFrame || !m_drawing->canEdit())
         return S_FALSE;
     if (!shape->textFrame()) {

@@ -246,7 +246,7 @@ bool RandomEdits::orderShape()
 static ITextStream *textOf(AbstractShape *shape)
 {
     AbstractTextFrame *frame =
-        shape && !shape->isGroupShape() && !shape->hasGraphicData() && !shape->isOleObjectShape() ? shape->textFrame()
+        shape && !shape->isGroupShape() && !shape->hasGraphicData() && !shape->isForeignFrame() ? shape->textFrame()
                                                                                                  : nullptr;
     return frame ? frame->ensureTextStream() : nullptr;
 }
@@ -256,7 +256,7 @@ bool RandomEdits::typeText()
     static const QString words[] = { QStringLiteral("Grüße "), QStringLiteral("a\rb"), QStringLiteral("数字 "),
         QStringLiteral("\t<&> "), QStringLiteral("🙂") };
     AbstractShape *shape = anyShape();
-    if (shape && !shape->isGroupShape() && !shape->isOleObjectShape() && !shape->hasPictureProp() && !shape->textFrame())
+    if (shape && !shape->isGroupShape() && !shape->isForeignFrame() && !shape->hasPictureProp() && !shape->textFrame())
         shape->makeTextFrame();
     ITextStream *text = textOf(shape);
     const QString &word = words[number(int(std::size(words)))];
