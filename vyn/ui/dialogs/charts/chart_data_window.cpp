@@ -1,6 +1,8 @@
 // The data of a chart as a small sheet. Whatever is typed changes the chart at once; its frame tells which cells count.
+#include "core/app/application/application.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/style/draw_help.h"
+#include "core/app/window/main_window.h"
 #include "core/chart/chart_layer.h"
 #include "core/drawing/shape.h"
 #include "core/layer/object.h"
@@ -378,7 +380,7 @@ const bool s_isRegistered = [] {
         if (shown && shown->chart() != chart)
             shown->close();
         if (!shown || !shown->isVisible()) {
-            QWidget *window = QApplication::activeWindow();
+            QWidget *window = KxApplication::currentMainWindow();
             shown = new KxChartDataDlg(window, chart);
             // Low, so that the chart stays in sight.
             const QRect frame = window ? window->frameGeometry() : QRect();
