@@ -668,10 +668,12 @@ bool AbstractShape::isOleObjectShape() const
 
 bool AbstractShape::isForeignFrame() const
 {
+    if (isOleObjectShape())
+        return true;
     const std::vector<zav::RawParts::Part> &parts = rawParts().parts();
-    return isOleObjectShape() || std::any_of(parts.begin(), parts.end(), [](const zav::RawParts::Part &part) {
-        return part.owner == QLatin1String("graphicData");
-    });
+    return !isGroupShape() && !hasGraphicData()
+        && std::any_of(parts.begin(), parts.end(),
+            [](const zav::RawParts::Part &part) { return part.owner == QLatin1String("graphicData"); });
 }
 
 bool AbstractShape::isControlShape() const

@@ -5,9 +5,9 @@
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/docking.h"
+#include "core/edit/rubber_tool.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/edit/snapper.h"
-#include "core/edit/uil_base.h"
 #include "core/layer/share_info.h"
 #include "core/layer/uil_control.h"
 #include "core/layer/view.h"
@@ -49,7 +49,7 @@ Way wayOf(const IFilterShareInfo *tool)
     }
 }
 
-class DrawTool : public KMsgHandler<IKSharedMsgHandler>, public KUilBase, public IRubberDrawer {
+class DrawTool : public RubberTool<ShapeCreateShareInfo> {
 public:
     DrawTool(IKDrawingCanvas *canvas, AbstractLayerControl *page)
     {
@@ -57,46 +57,19 @@ public:
         m_host = page;
         m_canvas = canvas;
     }
-    ~DrawTool() override
-    {
-        if (m_tool)
-            m_tool->unregisterFilter(this);
-    }
 
-    HRESULT QueryInterface(const GUID &id, void **out) override
-    {
-        if (id != iidOf<IRubberDrawer>())
-            return KMsgHandler<IKSharedMsgHandler>::QueryInterface(id, out);
-        *out = static_cast<IRubberDrawer *>(this);
-        AddRef();
-        return S_OK;
-    }
-    uint32_t AddRef() override = 0;
-    uint32_t Release() override = 0;
-
-    bool HitCoverTypeUil(ZAV_MouseEvent, ZAV_ShiftState, QPointF) override { return tool() != nullptr; }
     HRESULT OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y) override;
     HRESULT OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift) override;
     HRESULT OnNotify(ULONG code, ZVALUE w, ZVALUE l) override;
-    void OnLeaveUIL() override { abandon(); }
-    void Reset() override
-    {
-        abandon();
-        if (m_tool)
-            m_tool->unregisterFilter(this);
-        m_tool = nullptr;
-        ResetMouseCursor(0);
-    }
-
     HRESULT draw(zpt::PainterExt *painter) override;
 
 private:
-    ShapeCreateShareInfo *tool();
+    ShapeCreateShareInfo *tool() override;
     void press(const QPointF &point);
     void follow(QPointF point, ZAV_ShiftState shift);
     void addPoint(const QPointF &point);
     void finish();
-    void abandon();
+    void abandon() override;
     QRectF box() const;
     QPainterPath outline() const;
     bool closes() const;
@@ -106,7 +79,6 @@ private:
     AbstractShape *createLine(KDynamicShapeFactory *factory);
     AbstractShape *createFreeform(KDynamicShapeFactory *factory);
 
-    ShapeCreateShareInfo *m_tool = nullptr; ///< that this is registered with
     bool m_busy = false, m_dragged = false, m_square = false, m_centred = false;
     QPointF m_from, m_to;
     QVector<QPointF> m_points;
@@ -125,12 +97,7 @@ ShapeCreateShareInfo *DrawTool::tool()
         return nullptr;
     if (!m_drawing)
         InitHost(m_canvas, m_host);
-    if (active != m_tool) {
-        if (m_tool)
-            m_tool->unregisterFilter(this);
-        active->registerFilter(this);
-        m_tool = active;
-    }
+    listenTo(active);
     return m_drawing ? active : nullptr;
 }
 

@@ -206,7 +206,9 @@ KFormatItems KFormatItems::of(IUnknown *object, bool text, bool members)
     else if (object && SUCCEEDED(object->QueryInterface(iidOf<IKShape>(), reinterpret_cast<void **>(single.put()))) && single)
         shapes.append(single->coreShape());
     for (AbstractShape *shape : qAsConst(shapes)) {
-        if (!text || shape->hasTextFrame())
+        // Files have no place for the formats of such a frame.
+        const bool keepsNone = members && shape->isForeignFrame() && !shape->isOleObjectShape();
+        if (!keepsNone && (!text || shape->hasTextFrame()))
             items.m_items.append({ shape, text });
     }
     return items;

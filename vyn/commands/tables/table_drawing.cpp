@@ -5,8 +5,8 @@
 #include "core/drawing/fetcher.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_selection.h"
+#include "core/edit/rubber_tool.h"
 #include "core/edit/shape_tree_control.h"
-#include "core/edit/uil_base.h"
 #include "core/layer/share_info.h"
 #include "core/layer/uil_control.h"
 #include "core/layer/view.h"
@@ -50,46 +50,20 @@ struct Stroke {
     CellPart diagonal = NoLine;
 };
 
-class TableDrawing : public KMsgHandler<IKSharedMsgHandler>, public KUilBase, public IRubberDrawer {
+class TableDrawing : public RubberTool<DrawTableShareInfo> {
 public:
     explicit TableDrawing(AbstractLayerControl *shapes) { setLayerControl(shapes); }
-    ~TableDrawing() override
-    {
-        if (m_tool)
-            m_tool->unregisterFilter(this);
-    }
 
-    HRESULT QueryInterface(const GUID &id, void **out) override
-    {
-        if (id != iidOf<IRubberDrawer>())
-            return KMsgHandler<IKSharedMsgHandler>::QueryInterface(id, out);
-        *out = static_cast<IRubberDrawer *>(this);
-        AddRef();
-        return S_OK;
-    }
-    uint32_t AddRef() override = 0;
-    uint32_t Release() override = 0;
-
-    bool HitCoverTypeUil(ZAV_MouseEvent, ZAV_ShiftState, QPointF) override { return tool(); }
     HRESULT OnMouse(ZAV_MouseEvent event, ZAV_ShiftState shift, int x, int y) override;
     HRESULT OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift) override;
-    void OnLeaveUIL() override { abandon(); }
     void OnModelRemoved(AbstractModel *) override { abandon(); }
-    void Reset() override
-    {
-        abandon();
-        if (m_tool)
-            m_tool->unregisterFilter(this);
-        m_tool = nullptr;
-        ResetMouseCursor(0);
-    }
     HRESULT draw(zpt::PainterExt *painter) override;
 
 private:
-    DrawTableShareInfo *tool();
+    DrawTableShareInfo *tool() override;
     void press(const QPointF &point);
     void finish();
-    void abandon();
+    void abandon() override;
     Stroke stroke() const;
     Stroke penStroke() const;
     Stroke eraserStroke() const;
@@ -99,7 +73,6 @@ private:
     void change(const Stroke &stroke);
     drawing::AbstractShape *createTable();
 
-    DrawTableShareInfo *m_tool = nullptr; ///< that this is registered with
     bool m_busy = false, m_dragged = false, m_erases = false;
     TableVisual *m_table = nullptr; ///< in which the stroke began
     QTransform m_toDrawing; ///< from the table
@@ -115,9 +88,7 @@ DrawTableShareInfo *TableDrawing::tool()
         return nullptr;
     if (!m_drawing)
         InitShapeTreeCtrl(m_layerControl);
-    if (!m_tool)
-        info->registerFilter(this);
-    m_tool = info;
+    listenTo(info);
     return m_drawing ? info : nullptr;
 }
 

@@ -213,7 +213,8 @@ bool RandomEdits::sizeShape()
 bool RandomEdits::formatShape()
 {
     AbstractShape *shape = anyShape();
-    if (!shape || shape->isGroupShape() || shape->hasGraphicData())
+    const bool keepsNone = shape && shape->isForeignFrame() && !shape->isOleObjectShape();
+    if (!shape || shape->isGroupShape() || shape->hasGraphicData() || keepsNone)
         return false;
     switch (number(4)) {
     case 0:
