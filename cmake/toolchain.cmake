@@ -20,7 +20,7 @@ endif()
 find_program(CCACHE ccache)
 if(CCACHE)
   get_filename_component(_parent "${CMAKE_SOURCE_DIR}" DIRECTORY)
-  set(CMAKE_CXX_COMPILER_LAUNCHER env "CCACHE_BASEDIR=${_parent}" CCACHE_NOHASHDIR=1
+  set(CMAKE_CXX_COMPILER_LAUNCHER env "CCACHE_BASEDIR=${_parent}" CCACHE_NOHASHDIR=1 CCACHE_INODECACHE=1
       "CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime,locale"
       "${CCACHE}")
 endif()

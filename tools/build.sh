@@ -17,5 +17,7 @@ if [ -n "$missing" ]; then
     fi
 fi
 
+# A copied folder brings a configuration that leads to the original.
+grep -qsxF "CMAKE_HOME_DIRECTORY:INTERNAL=$PWD" "build/$preset/CMakeCache.txt" || rm -f "build/$preset/CMakeCache.txt" "build/$preset/build.ninja"
 [ -f "build/$preset/build.ninja" ] || cmake --preset "$preset" >/tmp/vyn-configure.log || { cat /tmp/vyn-configure.log; exit 1; }
 ninja -C "build/$preset" ${JOBS:+-j "$JOBS"} --quiet

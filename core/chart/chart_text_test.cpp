@@ -3,6 +3,7 @@
 #include "core/chart/chart_layer.h"
 #include "core/edit/pane_for_tests.h"
 #include "core/edit/shape_text_commands.h"
+#include "core/layer/command_ids.h"
 
 #include <gtest/gtest.h>
 
@@ -41,18 +42,18 @@ struct ChartText : testing::Test, drawing::EditedDocument {
 TEST_F(ChartText, isFormattedByTheCommandsOfTheHomeTab)
 {
     ICommandHandle *font = commands.GetCmdBasicFont();
-    ASSERT_TRUE(state(font, TxCmdBold, StateEnabled));
-    EXPECT_FALSE(state(font, TxCmdUnderline, StateEnabled));
+    ASSERT_TRUE(state(font, CmdBold, StateEnabled));
+    EXPECT_FALSE(state(font, CmdUnderline, StateEnabled));
     const int title = wordsOf(Part::Title).size, axis = wordsOf(Part::Axis).size;
     ASSERT_NE(title, axis);
 
-    EXPECT_EQ(S_OK, run(font, TxCmdBold));
-    EXPECT_TRUE(state(font, TxCmdBold, StateChecked));
+    EXPECT_EQ(S_OK, run(font, CmdBold));
+    EXPECT_TRUE(state(font, CmdBold, StateChecked));
     EXPECT_TRUE(wordsOf(Part::Axis).bold);
-    EXPECT_EQ(S_OK, run(font, TxCmdBold));
+    EXPECT_EQ(S_OK, run(font, CmdBold));
     EXPECT_FALSE(wordsOf(Part::Title).bold);
 
-    EXPECT_EQ(S_OK, run(commands.GetCmdChangeFontSize(), TxCmdLargerFont));
+    EXPECT_EQ(S_OK, run(commands.GetCmdChangeFontSize(), CmdIncreaseFontSize));
     EXPECT_EQ(_TxStepFontSize(title / 5, true) * 5, wordsOf(Part::Title).size) << "each from its own size";
     EXPECT_EQ(_TxStepFontSize(axis / 5, true) * 5, wordsOf(Part::Axis).size);
 }

@@ -11,6 +11,7 @@
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/application.h"
 #include "core/layer/change_hints.h"
+#include "core/layer/command_ids.h"
 #include "core/layer/share_info.h"
 #include "core/layer/shell_service.h"
 #include "core/paint/variant_image.h"
@@ -30,16 +31,6 @@ using namespace drawing;
 using zbase::tv_stdptr;
 
 namespace {
-
-enum Id : ULONG {
-    InsertLine = 41092,
-    InsertArrow,
-    InsertRectangle,
-    InsertOval,
-    InsertTextBox,
-    InsertVerticalTextBox,
-    DynamicShape = 41145,
-};
 
 AbstractLayerControl *paneOf(ICommandHandle *handler)
 {
@@ -159,17 +150,17 @@ private:
     static int shapeOf(ULONG id)
     {
         switch (id) {
-        case InsertLine:
+        case CmdInsertLine:
             return ShapeLine;
-        case InsertArrow:
+        case CmdInsertArrow:
             return ShapeLine | DrawArrow;
-        case InsertRectangle:
+        case CmdInsertRectangle:
             return ShapeRect;
-        case InsertOval:
+        case CmdInsertOval:
             return ShapeEllipse;
-        case InsertTextBox:
+        case CmdInsertTextboxHorizontal:
             return DrawTextBox;
-        case InsertVerticalTextBox:
+        case CmdInsertTextboxVertical:
             return DrawVerticalTextBox;
         default:
             return NoValue;

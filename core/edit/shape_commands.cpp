@@ -11,6 +11,7 @@
 #include "core/edit/shape_mode.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/change_hints.h"
+#include "core/layer/command_ids.h"
 #include "core/layer/share_info.h"
 #include "core/layer/uil_control.h"
 #include "core/paint/variant_image.h"
@@ -40,49 +41,6 @@ bool takesText(AbstractShape *shape)
 }
 
 namespace {
-
-enum Id : ULONG {
-    Group = 41000,
-    UnGroup,
-    ToFront,
-    ToBack,
-    Forward,
-    Backward,
-    NudgeUp,
-    NudgeDown,
-    NudgeLeft,
-    NudgeRight,
-    EqualHeight,
-    EqualWidth,
-    EqualSize,
-    DrawAlign,
-    DistributeHori,
-    DistributeVert,
-    RotateLeft = 41017,
-    RotateRight,
-    FlipHorizontal,
-    FlipVertical,
-    EditPoints,
-    ConnectorType = 41071,
-    EditText = 41101,
-    AddText,
-    RelativeToPage = 41106,
-    RelativeToSlide,
-    PictureCrop = 41121,
-    ResetPicture = 41123,
-    ChangeAutoShape = 41147,
-    ShapeHeight = 41226,
-    ShapeWidth,
-    ResetPictureAndSize,
-    DeleteObject = 41231,
-    ResetSize,
-    UniteShapes = 41256,
-    HollowShapes = 41260,
-    ResetCrop,
-    NormalAlign = 41276,
-    ReferenceAlign,
-    FormatPainter = 42028,
-};
 
 /// What alignment refers to; one choice for the program.
 enum class AlignTo { Selection, Page, Reference };
@@ -298,17 +256,17 @@ HRESULT reorder(const Target &target, ULONG id)
 {
     zbase::tv_stdptr<IKShapeZOrderOp> op;
     target.control->getShapeOp()->GetZOrderOp(op.put());
-    return id == ToFront ? op->BringToFront(target.selection)
-        : id == ToBack   ? op->SendToBack(target.selection)
-        : id == Forward  ? op->BringForward(target.selection)
+    return id == CmdBringToFront ? op->BringToFront(target.selection)
+        : id == CmdSendToBack   ? op->SendToBack(target.selection)
+        : id == CmdBringForward  ? op->BringForward(target.selection)
                          : op->SendBackward(target.selection);
 }
 
 HRESULT nudge(const Target &target, ULONG id)
 {
-    const ULONG key = id == NudgeUp ? KeyUpArrow
-        : id == NudgeDown           ? KeyDownArrow
-        : id == NudgeLeft           ? KeyLeft
+    const ULONG key = id == CmdNudgeUp ? KeyUpArrow
+        : id == CmdNudgeDown           ? KeyDownArrow
+        : id == CmdNudgeLeft           ? KeyLeft
                                     : KeyRight;
     return target.control->getUilControl()->GetSelectionUil()->OnKeyboard(KeyDown, key, 0);
 }
@@ -329,7 +287,7 @@ HRESULT arrange(const Target &target, ULONG id, int how)
     const bool toReference = !page && s_alignTo == AlignTo::Reference && reference;
     if (toReference)
         area = drawing::QRectF2RECT(reference->calcTransFromCurrent2Layer().mapRect(reference->rect()));
-    if (id == DrawAlign) {
+    if (id == CmdDrawAlign) {
         if (how < AlignLefts || how > AlignBottoms)
             return E_INVALIDARG;
         zbase::tv_stdptr<IKShapeAlignOp> op;
@@ -339,13 +297,13 @@ HRESULT arrange(const Target &target, ULONG id, int how)
     zbase::tv_stdptr<IKShapeDistributeOp> op;
     target.control->getShapeOp()->GetDistributeOp(op.put());
     return op->Distribute(
-        target.selection, id == DistributeHori ? DistributeHorizontally : DistributeVertically, page, area);
+        target.selection, id == CmdAlignDistributeHori ? DistributeHorizontally : DistributeVertically, page, area);
 }
 
 HRESULT merge(const Target &target, ULONG id)
 {
     KTransToolGuard step = target.step("Merge Shapes", "DgUil_MergeShapes");
-    const QList<AbstractShape *> made = mergeShapes(target.control, target.shapes, MergeShapes(id - UniteShapes));
+    const QList<AbstractShape *> made = mergeShapes(target.control, target.shapes, MergeShapes(id - CmdUniteShapes));
     if (made.isEmpty())
         return S_FALSE;
     target.select(made);
@@ -445,7 +403,7 @@ HRESULT resetCrop(const Target &target)
 
 ShapeModeKind modeOf(ULONG id)
 {
-    return id == PictureCrop ? ShapeModeKind::Crop : ShapeModeKind::Points;
+    return id == CmdPictureCrop ? ShapeModeKind::Crop : ShapeModeKind::Points;
 }
 
 HRESULT editText(const Target &target)
@@ -465,27 +423,27 @@ public:
         const Target target(this);
         item->setEnabled(target.control && target.editable && isEnabled(target, id));
         switch (id) {
-        case ShapeHeight:
-        case ShapeWidth:
-            item->setValue(target.control ? common(target, id == ShapeHeight) : NoValue);
+        case CmdShapeHeight:
+        case CmdShapeWidth:
+            item->setValue(target.control ? common(target, id == CmdShapeHeight) : NoValue);
             break;
-        case ChangeAutoShape:
+        case CmdChangeAutoShape:
             item->setValue(target.shapes.size() == 1 ? int(target.shapes.first()->geometryType()) : NoValue);
             break;
-        case ConnectorType:
+        case CmdConnectorType:
             item->setValue(target.shapes.size() == 1 ? _getCxnStyleFrom(target.shapes.first()) : NoValue);
             break;
-        case EditText:
+        case CmdEditText:
             item->setVisible(target.shapes.size() == 1 && hasText(target.shapes.first()));
             break;
-        case AddText:
+        case CmdAddText:
             item->setVisible(target.shapes.size() == 1 && !hasText(target.shapes.first()));
             break;
-        case PictureCrop:
-        case EditPoints:
+        case CmdPictureCrop:
+        case CmdEditPoints:
             item->setChecked(target.control && target.control->shapeMode() == modeOf(id));
             break;
-        case FormatPainter: {
+        case CmdFormatPainter: {
             GlobalFilterMgr *manager = target.control ? target.control->getGlobalFilterMgr() : nullptr;
             const IFilterShareInfo *info = manager ? manager->getShareInfo(ShareFormatPainter) : nullptr;
             item->setChecked(info && info->isActive());
@@ -513,9 +471,9 @@ private:
     /// Programs register these ids twice, and the later registration wins.
     ICommandHandle *alignHandler(ULONG id)
     {
-        ICommandHandle *handler = id == RelativeToPage || id == RelativeToSlide ? getCmdRelativeToPage()
-            : id == NormalAlign                                                 ? getCmdNormalAlignControl()
-            : id == ReferenceAlign                                              ? getCmdReferenceObjectAlignControl()
+        ICommandHandle *handler = id == CmdAlighRelativeToPage || id == CmdAlignRelativeToSlide ? getCmdRelativeToPage()
+            : id == CmdNormalAlignControl                                                 ? getCmdNormalAlignControl()
+            : id == CmdReferenceObjectAlignControl                                              ? getCmdReferenceObjectAlignControl()
                                                                                 : nullptr;
         if (handler)
             handler->SetUserData(GetUserData());
@@ -530,122 +488,122 @@ private:
         const auto isGroup = [](AbstractShape *s) { return s->isGroupShape() && !s->testLock(LockGroup); };
         const auto isPicture = [](AbstractShape *s) { return s->isPicture(); };
         switch (id) {
-        case Group:
+        case CmdGroup:
             return count > 1 && target.all([&](AbstractShape *s) {
                 return !s->testLock(LockGroup) && s->getParent() == target.shapes.first()->getParent();
             });
-        case UnGroup:
+        case CmdUnGroup:
             return target.any(isGroup);
-        case ToFront:
-        case ToBack:
-        case Forward:
-        case Backward:
-        case DeleteObject:
-        case FormatPainter:
+        case CmdBringToFront:
+        case CmdSendToBack:
+        case CmdBringForward:
+        case CmdSendBackward:
+        case CmdDeleteObject:
+        case CmdFormatPainter:
             return true;
-        case NudgeUp:
-        case NudgeDown:
-        case NudgeLeft:
-        case NudgeRight:
-        case DrawAlign:
+        case CmdNudgeUp:
+        case CmdNudgeDown:
+        case CmdNudgeLeft:
+        case CmdNudgeRight:
+        case CmdDrawAlign:
             return target.free(LockMove);
-        case DistributeHori:
-        case DistributeVert:
+        case CmdAlignDistributeHori:
+        case CmdAlignDistributeVert:
             return target.free(LockMove) && (count > 2 || (count > 1 && s_alignTo == AlignTo::Page));
-        case EqualHeight:
-        case EqualWidth:
-        case EqualSize:
+        case CmdEqualHeight:
+        case CmdEqualWidth:
+        case CmdEqualSize:
             return count > 1 && target.free(LockResize);
-        case ShapeHeight:
-        case ShapeWidth:
+        case CmdShapeHeight:
+        case CmdShapeWidth:
             return target.free(LockResize);
-        case RotateLeft:
-        case RotateRight:
-        case FlipHorizontal:
-        case FlipVertical:
+        case CmdRotateLeft:
+        case CmdRotateRight:
+        case CmdFlipHorizontal:
+        case CmdFlipVertical:
             return target.free(LockRotate);
-        case ConnectorType:
+        case CmdConnectorType:
             return target.all([](AbstractShape *s) { return s->isConnector(); });
-        case ChangeAutoShape:
+        case CmdChangeAutoShape:
             return target.any(canChangeForm);
-        case EditText:
-        case AddText:
+        case CmdEditText:
+        case CmdAddText:
             return count == 1 && takesText(target.shapes.first());
-        case ResetPicture:
-        case ResetPictureAndSize:
-        case ResetSize:
-        case ResetCrop:
+        case CmdResetPicture:
+        case CmdResetPictureAndSize:
+        case CmdResetSize:
+        case CmdPictureResetCrop:
             return target.all(isPicture);
-        case PictureCrop:
+        case CmdPictureCrop:
             return count == 1 && target.all(isPicture);
-        case EditPoints:
+        case CmdEditPoints:
             return count == 1 && canChangeForm(target.shapes.first())
                 && !target.shapes.first()->testLock(LockEditPoints);
         default:
-            return id >= UniteShapes && id <= HollowShapes && canMerge(target.shapes);
+            return id >= CmdUniteShapes && id <= CmdHollowShapes && canMerge(target.shapes);
         }
     }
 
     static HRESULT run(const Target &target, const GUID *guid, ULONG id, OLECMDEXECOPT option, IDataPump *arguments)
     {
         switch (id) {
-        case Group:
+        case CmdGroup:
             return group(target);
-        case UnGroup:
+        case CmdUnGroup:
             return ungroup(target);
-        case ToFront:
-        case ToBack:
-        case Forward:
-        case Backward:
+        case CmdBringToFront:
+        case CmdSendToBack:
+        case CmdBringForward:
+        case CmdSendBackward:
             return reorder(target, id);
-        case NudgeUp:
-        case NudgeDown:
-        case NudgeLeft:
-        case NudgeRight:
+        case CmdNudgeUp:
+        case CmdNudgeDown:
+        case CmdNudgeLeft:
+        case CmdNudgeRight:
             return nudge(target, id);
-        case EqualHeight:
+        case CmdEqualHeight:
             return equalise(target, false, true);
-        case EqualWidth:
+        case CmdEqualWidth:
             return equalise(target, true, false);
-        case EqualSize:
+        case CmdEqualSize:
             return equalise(target, true, true);
-        case DrawAlign:
-        case DistributeHori:
-        case DistributeVert:
+        case CmdDrawAlign:
+        case CmdAlignDistributeHori:
+        case CmdAlignDistributeVert:
             return arrange(target, id, argumentOf(arguments, guid, id));
-        case RotateLeft:
+        case CmdRotateLeft:
             return turn(target, -90);
-        case RotateRight:
+        case CmdRotateRight:
             return turn(target, 90);
-        case FlipHorizontal:
-        case FlipVertical:
-            return flip(target, id == FlipHorizontal);
-        case ConnectorType:
+        case CmdFlipHorizontal:
+        case CmdFlipVertical:
+            return flip(target, id == CmdFlipHorizontal);
+        case CmdConnectorType:
             return changeConnector(target, argumentOf(arguments, guid, id));
-        case ChangeAutoShape:
+        case CmdChangeAutoShape:
             return changeForm(target, argumentOf(arguments, guid, id));
-        case EditText:
-        case AddText:
+        case CmdEditText:
+        case CmdAddText:
             return editText(target);
-        case ShapeHeight:
-        case ShapeWidth:
-            return setSide(target, id == ShapeHeight, argumentOf(arguments, guid, id));
-        case PictureCrop:
-        case EditPoints: {
+        case CmdShapeHeight:
+        case CmdShapeWidth:
+            return setSide(target, id == CmdShapeHeight, argumentOf(arguments, guid, id));
+        case CmdPictureCrop:
+        case CmdEditPoints: {
             const bool on = target.control->shapeMode() == modeOf(id);
             return target.control->setShapeMode(on ? ShapeModeKind::None : modeOf(id)) ? S_OK : E_FAIL;
         }
-        case ResetCrop:
+        case CmdPictureResetCrop:
             return resetCrop(target);
-        case ResetPicture:
+        case CmdResetPicture:
             return resetPicture(target, true, false);
-        case ResetPictureAndSize:
+        case CmdResetPictureAndSize:
             return resetPicture(target, true, true);
-        case ResetSize:
+        case CmdResetSize:
             return resetPicture(target, false, true);
-        case DeleteObject:
+        case CmdDeleteObject:
             return remove(target);
-        case FormatPainter:
+        case CmdFormatPainter:
             return startFormatPainter(target.control, option & ExecuteUntilCancelled) ? S_OK : E_FAIL;
         default:
             return merge(target, id);

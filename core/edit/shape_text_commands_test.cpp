@@ -4,6 +4,7 @@
 #include "core/drawing/group_shape.h"
 #include "core/edit/pane_for_tests.h"
 #include "core/edit/shape_commands.h"
+#include "core/layer/command_ids.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 
@@ -50,14 +51,14 @@ TEST_F(ShapeText, ofAllSelectedShapesIsFormattedInOneStep)
 {
     ICommandHandle *font = commands.GetCmdBasicFont();
     select({ line });
-    EXPECT_FALSE(state(font, TxCmdBold, StateEnabled));
+    EXPECT_FALSE(state(font, CmdBold, StateEnabled));
     select({ full, empty, line });
-    EXPECT_TRUE(state(font, TxCmdBold, StateEnabled));
+    EXPECT_TRUE(state(font, CmdBold, StateEnabled));
     EXPECT_FALSE(empty->hasTextFrame()) << "to ask changes nothing";
 
-    EXPECT_EQ(S_OK, run(font, TxCmdBold));
+    EXPECT_EQ(S_OK, run(font, CmdBold));
     EXPECT_TRUE(bold(full));
-    EXPECT_TRUE(state(font, TxCmdBold, StateChecked));
+    EXPECT_TRUE(state(font, CmdBold, StateChecked));
     // What is written later takes the format.
     write(empty, u"later");
     EXPECT_TRUE(bold(empty));
@@ -82,12 +83,12 @@ TEST_F(ShapeText, clearingTakesLooksAwayAndKeepsTheLanguage)
 {
     select({ full });
     ICommandHandle *font = commands.GetCmdBasicFont();
-    run(font, TxCmdBold);
-    run(font, TxCmdStrikeThrough);
+    run(font, CmdBold);
+    run(font, CmdStrikeThrough);
     commands.setCharacters(u"language", [](IKTextFont *format) { return format->SetPropA(Chp::Language, 1031, 0); });
-    EXPECT_EQ(S_OK, run(font, TxCmdClearFormats));
-    EXPECT_FALSE(state(font, TxCmdBold, StateChecked));
-    EXPECT_FALSE(state(font, TxCmdStrikeThrough, StateChecked));
+    EXPECT_EQ(S_OK, run(font, CmdClearFormats));
+    EXPECT_FALSE(state(font, CmdBold, StateChecked));
+    EXPECT_FALSE(state(font, CmdStrikeThrough, StateChecked));
     AbstractTextStream *stream = full->textFrame()->ensureTextStream();
     zbase::tv_stdptr<KTextFontBase> left;
     stream->GetCurTextFont(stream->LocateSpanGCP(0), left.put(), nullptr);
@@ -99,7 +100,7 @@ TEST_F(ShapeText, selectingAllIsLeftToOthersWhileNoTextIsOpen)
     for (const auto &chosen : { QList<AbstractShape *>(), QList<AbstractShape *> { full } }) {
         select(chosen);
         ICommandItem item;
-        EXPECT_EQ(NotHandled, commands.GetCmdSelectAll()->Get(TxCmdSelectAll, nullptr, nullptr, &item));
-        EXPECT_EQ(NotHandled, run(commands.GetCmdSelectAll(), TxCmdSelectAll));
+        EXPECT_EQ(NotHandled, commands.GetCmdSelectAll()->Get(CmdSelectAll, nullptr, nullptr, &item));
+        EXPECT_EQ(NotHandled, run(commands.GetCmdSelectAll(), CmdSelectAll));
     }
 }

@@ -1,11 +1,22 @@
 #include "core/store/trans_guard.h"
 
 #include "core/base/strings.h"
+#include "core/runtime/texts.h"
 
-KTransToolGuard::KTransToolGuard(IKTransactionTool *tool, const WCHAR *description, ZavCommitTransMode mode)
+KTransToolGuard::KTransToolGuard(IKTransactionTool *tool, const WCHAR *name, ZavCommitTransMode mode)
+    : KTransToolGuard(tool, toQString(name), mode)
+{
+}
+
+KTransToolGuard::KTransToolGuard(IKTransactionTool *tool, const NamedText &name, ZavCommitTransMode mode)
+    : KTransToolGuard(tool, name.text(), mode)
+{
+}
+
+KTransToolGuard::KTransToolGuard(IKTransactionTool *tool, const QString &name, ZavCommitTransMode mode)
     : m_tool(tool)
     , m_mode(mode)
-    , m_description(description)
+    , m_name(name)
 {
     if (!m_tool)
         return;
@@ -25,12 +36,12 @@ KTransToolGuard::~KTransToolGuard()
         return;
     try {
         while (m_tool->GetTransDepth() > m_depth) {
-            qWarning("A transaction was left open inside \"%s\"", qPrintable(toQString(m_description)));
+            qWarning("A transaction was left open inside \"%s\"", qPrintable(m_name));
             if (FAILED(m_tool->CommitTrans(nullptr, CommitStep, 0)))
                 break;
         }
         if (done)
-            m_tool->CommitTrans(m_description, m_mode, 0);
+            m_tool->CommitTrans(m_name.isEmpty() ? nullptr : wstr(m_name), m_mode, 0);
         else
             m_tool->Rollback();
     } catch (...) {

@@ -1,6 +1,10 @@
 #pragma once
 #include "core/store/transaction.h"
 
+#include <QString>
+
+struct NamedText;
+
 /// Brackets a change of the document as one undo step: opens a transaction, and commits it at the end of the scope when
 /// `done` was set, else rolls it back. Without a tool it does nothing. Inner transactions that somebody forgot to close
 /// are closed with it, else all later edits would go into them and could never be undone.
@@ -10,8 +14,10 @@
 ///     step.done = 1;
 class KTransToolGuard {
 public:
-    /// The name is not copied; it comes from the translation service or a constant. Null gives an unnamed step.
-    KTransToolGuard(IKTransactionTool *tool, const WCHAR *description, ZavCommitTransMode mode = CommitStep);
+    /// Without a name the step has none.
+    KTransToolGuard(IKTransactionTool *tool, const QString &name, ZavCommitTransMode mode = CommitStep);
+    KTransToolGuard(IKTransactionTool *tool, const NamedText &name, ZavCommitTransMode mode = CommitStep);
+    KTransToolGuard(IKTransactionTool *tool, const WCHAR *name, ZavCommitTransMode mode = CommitStep);
     ~KTransToolGuard();
     KTransToolGuard(const KTransToolGuard &) = delete;
     KTransToolGuard &operator=(const KTransToolGuard &) = delete;
@@ -19,7 +25,7 @@ public:
 private:
     IKTransactionTool *m_tool;
     ZavCommitTransMode m_mode;
-    const WCHAR *m_description;
+    QString m_name;
     int m_depth = 0;
 
 public:
@@ -29,8 +35,5 @@ public:
 /// The guard of the drawing tools.
 class KDgUILTransGuard : public KTransToolGuard {
 public:
-    KDgUILTransGuard(IKTransactionTool *tool, const WCHAR *description)
-        : KTransToolGuard(tool, description)
-    {
-    }
+    using KTransToolGuard::KTransToolGuard;
 };

@@ -4,6 +4,7 @@
 #include "core/drawing/dl_values.h"
 #include "core/drawing/inner_look.h"
 #include "core/drawing/theme_agent.h"
+#include "core/layer/command_ids.h"
 #include "core/layer/layer_control.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
@@ -75,13 +76,13 @@ struct Toggle {
 };
 constexpr int kRaised = 30, kLowered = -25;
 constexpr Toggle kToggles[] = {
-    { TxCmdBold, Chp::Bold, 1, "Bold", "VyFONTBOLD" },
-    { TxCmdItalic, Chp::Italic, 1, "Italic", "VyFONTITALIC" },
-    { TxCmdUnderline, Chp::Underline, TxUnderlineSingle, "Underline", "VyFONTUNDERLINE" },
-    { TxCmdStrikeThrough, Chp::Strike, 1, "Strikethrough", "VyFONTSTRIKETHROUGH" },
-    { TxCmdShadow, Chp::Shadow, 1, "Text Shadow", "VyFONTSHADOW" },
-    { TxCmdSuperscript, Chp::Position, kRaised, "Superscript", "VySUPERSCRIPT" },
-    { TxCmdSubscript, Chp::Position, kLowered, "Subscript", "VySUBSCRIPT" },
+    { CmdBold, Chp::Bold, 1, "Bold", "VyFONTBOLD" },
+    { CmdItalic, Chp::Italic, 1, "Italic", "VyFONTITALIC" },
+    { CmdUnderline, Chp::Underline, TxUnderlineSingle, "Underline", "VyFONTUNDERLINE" },
+    { CmdStrikeThrough, Chp::Strike, 1, "Strikethrough", "VyFONTSTRIKETHROUGH" },
+    { CmdShadow, Chp::Shadow, 1, "Text Shadow", "VyFONTSHADOW" },
+    { CmdSuperscript, Chp::Position, kRaised, "Superscript", "VySUPERSCRIPT" },
+    { CmdSubscript, Chp::Position, kLowered, "Subscript", "VySUBSCRIPT" },
 };
 
 const Toggle *toggleOf(ULONG id)
@@ -96,7 +97,7 @@ const Toggle *toggleOf(ULONG id)
 bool isOn(const Toggle &toggle, const KDgTxCmds::Ranges &ranges)
 {
     for (const auto &range : ranges) {
-        if (toggle.id == TxCmdShadow) {
+        if (toggle.id == CmdShadow) {
             const HRESULT hr = txReadRuns(range.get(), [](IKTextFont *font) {
                 int on = 0;
                 font->GetShadow(&on);
@@ -173,32 +174,32 @@ void KDgTxCmds::RegisterTo(AbstractLayerControl *control)
         std::vector<ULONG> ids;
         std::vector<uint32_t> kinds;
     } table[] = {
-        { &KDgTxCmds::GetCmdChangeFontSize, { TxCmdLargerFont, TxCmdSmallerFont }, { StateEnabled, StateVisible } },
-        { &KDgTxCmds::GetCmdBasicFont, { TxCmdFontName }, { StateVisible, StateEnabled, StateText, StateValue } },
-        { &KDgTxCmds::GetCmdBasicFont, { TxCmdFontSize }, { StateVisible, StateEnabled, StateValue } },
+        { &KDgTxCmds::GetCmdChangeFontSize, { CmdIncreaseFontSize, CmdDecreaseFontSize }, { StateEnabled, StateVisible } },
+        { &KDgTxCmds::GetCmdBasicFont, { CmdFontName }, { StateVisible, StateEnabled, StateText, StateValue } },
+        { &KDgTxCmds::GetCmdBasicFont, { CmdFontSize }, { StateVisible, StateEnabled, StateValue } },
         { &KDgTxCmds::GetCmdBasicFont,
-            { TxCmdBold, TxCmdItalic, TxCmdUnderline, TxCmdStrikeThrough, TxCmdShadow, TxCmdSuperscript, TxCmdSubscript },
+            { CmdBold, CmdItalic, CmdUnderline, CmdStrikeThrough, CmdShadow, CmdSuperscript, CmdSubscript },
             { StateEnabled, StateChecked } },
-        { &KDgTxCmds::GetCmdBasicFont, { TxCmdClearFormats }, { StateEnabled } },
+        { &KDgTxCmds::GetCmdBasicFont, { CmdClearFormats }, { StateEnabled } },
         { &KDgTxCmds::GetCmdBasicFont,
-            { TxCmdFontColor, TxCmdRecentFontColor, TxCmdHighlightColor, TxCmdRecentHighlight, TxCmdOutlineColor },
+            { CmdFontColor, CmdRecentFontColor, CmdHighlightColor, CmdRecentHighlightColor, CmdFontOutlineColor },
             { StateEnabled, StateValue } },
-        { &KDgTxCmds::GetCmdChangeSpace, { TxCmdMoreSpace, TxCmdLessSpace }, { StateEnabled } },
-        { &KDgTxCmds::GetCmdChangeIndent, { TxCmdMoreIndent, TxCmdLessIndent }, { StateEnabled } },
+        { &KDgTxCmds::GetCmdChangeSpace, { CmdIncreaseSpace, CmdDecreaseSpace }, { StateEnabled } },
+        { &KDgTxCmds::GetCmdChangeIndent, { CmdIncreaseIndent, CmdDecreaseIndent }, { StateEnabled } },
         { &KDgTxCmds::GetCmdAlignment,
-            { TxCmdAlignLeft, TxCmdAlignCenter, TxCmdAlignRight, TxCmdAlignJustify, TxCmdAlignDistributed },
+            { CmdFormatAlignLeft, CmdFormatAlignCenter, CmdFormatAlignRight, CmdFormatAlignJustify, CmdFormatAlignDistributed },
             { StateEnabled, StateChecked } },
-        { &KDgTxCmds::GetCmdFontAlignment, { TxCmdFontAlignment }, { StateEnabled, StateValue } },
-        { &KDgTxCmds::GetCmdBaseLineAlignment, { TxCmdBaseLine }, { StateEnabled, StateValue } },
-        { &KDgTxCmds::GetCmdLineSpacingNumber, { TxCmdLineSpacing }, { StateVisible, StateEnabled, StateValue } },
-        { &KDgTxCmds::GetCmdNumbering, { TxCmdNumbering, TxCmdBullets }, { StateEnabled, StateChecked, StateValue } },
-        { &KDgTxCmds::GetCmdTextDirection, { TxCmdTextDirection }, { StateEnabled, StateChecked } },
-        { &KDgTxCmds::GetCmdTextDirectionHorizontal, { TxCmdLeftToRight, TxCmdRightToLeft },
+        { &KDgTxCmds::GetCmdFontAlignment, { CmdFontAlignment }, { StateEnabled, StateValue } },
+        { &KDgTxCmds::GetCmdBaseLineAlignment, { CmdBaseLine }, { StateEnabled, StateValue } },
+        { &KDgTxCmds::GetCmdLineSpacingNumber, { CmdLineSpacingNumber }, { StateVisible, StateEnabled, StateValue } },
+        { &KDgTxCmds::GetCmdNumbering, { CmdNumbering, CmdBullets }, { StateEnabled, StateChecked, StateValue } },
+        { &KDgTxCmds::GetCmdTextDirection, { CmdTextDirection }, { StateEnabled, StateChecked } },
+        { &KDgTxCmds::GetCmdTextDirectionHorizontal, { CmdL2RTextDirection, CmdR2LTextDirection },
             { StateVisible, StateEnabled, StateChecked } },
-        { &KDgTxCmds::GetCmdCharacterSpacing, { TxCmdCharacterSpacing }, { StateEnabled, StateValue } },
-        { &KDgTxCmds::GetCmdCharacterSpacingCustom, { TxCmdCharacterSpacingCustom }, { StateEnabled, StateText } },
-        { &KDgTxCmds::GetCmdSelectAll, { TxCmdSelectAll }, { StateEnabled } },
-        { &KDgTxCmds::GetCmdExitEdit, { TxCmdExitEdit }, { StateVisible, StateEnabled } },
+        { &KDgTxCmds::GetCmdCharacterSpacing, { CmdCharacterSpacing }, { StateEnabled, StateValue } },
+        { &KDgTxCmds::GetCmdCharacterSpacingCustom, { CmdCharacterSpacingCustom }, { StateEnabled, StateText } },
+        { &KDgTxCmds::GetCmdSelectAll, { CmdSelectAll }, { StateEnabled } },
+        { &KDgTxCmds::GetCmdExitEdit, { CmdExitEditText }, { StateVisible, StateEnabled } },
     };
     for (const auto &row : table) {
         for (const ULONG id : row.ids) {
@@ -337,7 +338,7 @@ HRESULT txClearFormats(IKTextRange *range)
 
 static void rememberFontColor(IDataPump *data, const GUID *group)
 {
-    const auto value = uint32_t(argument(data, group, StateValue, TxCmdFontColor, 0));
+    const auto value = uint32_t(argument(data, group, StateValue, CmdFontColor, 0));
     s_lastFontColor = value >= kFirstRgb || value > kSchemeColor ? value : kSchemeColor | 2;
 }
 
@@ -349,15 +350,15 @@ static HRESULT formatInner(KDgTxCmds *commands, drawing::IInnerLook &look, const
     drawing::InnerFont font;
     const WCHAR *name = nullptr;
     switch (id) {
-    case TxCmdBold:
+    case CmdBold:
         font.bold = !now->bold.value_or(false);
         name = text("Bold", "VyFONTBOLD");
         break;
-    case TxCmdItalic:
+    case CmdItalic:
         font.italic = !now->italic.value_or(false);
         name = text("Italic", "VyFONTITALIC");
         break;
-    case TxCmdFontName: {
+    case CmdFontName: {
         ZVALUE value = 0;
         if (!data || FAILED(data->getParam(group, stateCode(StateText, id), nullptr, &value)) || !value)
             return S_FALSE;
@@ -369,7 +370,7 @@ static HRESULT formatInner(KDgTxCmds *commands, drawing::IInnerLook &look, const
         name = text("Font", "VyFONT");
         break;
     }
-    case TxCmdFontSize: {
+    case CmdFontSize: {
         const int size = argument(data, group, StateValue, id, MixedValue);
         if (size <= 0 || size == MixedValue)
             return S_FALSE;
@@ -377,10 +378,10 @@ static HRESULT formatInner(KDgTxCmds *commands, drawing::IInnerLook &look, const
         name = text("Font Size", "VyFONTSIZE");
         break;
     }
-    case TxCmdFontColor:
+    case CmdFontColor:
         rememberFontColor(data, group);
         [[fallthrough]];
-    case TxCmdRecentFontColor:
+    case CmdRecentFontColor:
         font.fill = toFill(s_lastFontColor);
         name = text("Font Color", "VyFONTCOLOR");
         break;
@@ -397,17 +398,17 @@ static void showInner(const drawing::IInnerLook &look, ULONG id, ICommandItem *i
 {
     const std::optional<drawing::InnerFont> font = look.innerFont();
     item->setVisible(true);
-    item->setEnabled(font && (id == TxCmdBold || id == TxCmdItalic || id == TxCmdFontName || id == TxCmdFontSize || id == TxCmdFontColor || id == TxCmdRecentFontColor));
+    item->setEnabled(font && (id == CmdBold || id == CmdItalic || id == CmdFontName || id == CmdFontSize || id == CmdFontColor || id == CmdRecentFontColor));
     switch (id) {
-    case TxCmdFontName: item->setText(font ? wstr(font->name) : u""); break;
-    case TxCmdFontSize: item->setValue(font ? font->size.value_or(MixedValue) : MixedValue); break;
-    case TxCmdFontColor: item->setValue(font ? fromColor(font->fill, font->theme) : MixedValue); break;
-    case TxCmdRecentFontColor: item->setValue(int32_t(s_lastFontColor)); break;
-    case TxCmdHighlightColor:
-    case TxCmdRecentHighlight: item->setValue(int32_t(s_lastHighlight)); break;
-    case TxCmdOutlineColor: item->setValue(MixedValue); break;
-    case TxCmdClearFormats: break;
-    default: item->setChecked(font && ((id == TxCmdBold && font->bold.value_or(false)) || (id == TxCmdItalic && font->italic.value_or(false))));
+    case CmdFontName: item->setText(font ? wstr(font->name) : u""); break;
+    case CmdFontSize: item->setValue(font ? font->size.value_or(MixedValue) : MixedValue); break;
+    case CmdFontColor: item->setValue(font ? fromColor(font->fill, font->theme) : MixedValue); break;
+    case CmdRecentFontColor: item->setValue(int32_t(s_lastFontColor)); break;
+    case CmdHighlightColor:
+    case CmdRecentHighlightColor: item->setValue(int32_t(s_lastHighlight)); break;
+    case CmdFontOutlineColor: item->setValue(MixedValue); break;
+    case CmdClearFormats: break;
+    default: item->setChecked(font && ((id == CmdBold && font->bold.value_or(false)) || (id == CmdItalic && font->italic.value_or(false))));
     }
 }
 
@@ -417,7 +418,7 @@ HRESULT KDgTxCmdBasicFont::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDat
         return formatInner(m_cmds, *inner, group, id, data);
     if (const Toggle *toggle = toggleOf(id)) {
         const int value = isOn(*toggle, m_cmds->textRanges()) ? 0 : toggle->on;
-        if (id == TxCmdShadow) { // It is one of several effects that each run may have.
+        if (id == CmdShadow) { // It is one of several effects that each run may have.
             return m_cmds->change(text(toggle->name, toggle->key), [=](IKTextRange *range) {
                 return txChangeRuns(range, [=](IKTextFont *font) { return font->SetShadow(value); });
             });
@@ -426,7 +427,7 @@ HRESULT KDgTxCmdBasicFont::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDat
             [&](IKTextFont *font) { return font->SetPropA(toggle->property, ZVALUE(value), 0); });
     }
     switch (id) {
-    case TxCmdFontName: {
+    case CmdFontName: {
         ZVALUE value = 0;
         if (!data || FAILED(data->getParam(group, stateCode(StateText, id), nullptr, &value)) || !value)
             return S_FALSE;
@@ -438,30 +439,30 @@ HRESULT KDgTxCmdBasicFont::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDat
         SysFreeString(name);
         return hr;
     }
-    case TxCmdFontSize: {
+    case CmdFontSize: {
         const int size = argument(data, group, StateValue, id, MixedValue);
         if (size <= 0 || size == MixedValue)
             return S_FALSE;
         return m_cmds->setCharacters(text("Font Size", "VyFONTSIZE"),
             [&](IKTextFont *font) { return font->SetSize(qBound(kSmallestSize, size, kLargestSize)); });
     }
-    case TxCmdClearFormats:
+    case CmdClearFormats:
         return m_cmds->change(text("Format Text", "VyFormatText"), txClearFormats);
-    case TxCmdFontColor:
-    case TxCmdRecentFontColor: {
-        if (id == TxCmdFontColor)
+    case CmdFontColor:
+    case CmdRecentFontColor: {
+        if (id == CmdFontColor)
             rememberFontColor(data, group);
         return m_cmds->setCharacters(text("Font Color", "VyFONTCOLOR"),
             [](IKTextFont *font) { return setFill(font, Chp::TextColor, toFill(s_lastFontColor)); });
     }
-    case TxCmdHighlightColor:
-    case TxCmdRecentHighlight: {
-        if (id == TxCmdHighlightColor)
+    case CmdHighlightColor:
+    case CmdRecentHighlightColor: {
+        if (id == CmdHighlightColor)
             s_lastHighlight = uint32_t(argument(data, group, StateValue, id, int(s_lastHighlight)));
         return m_cmds->setCharacters(text("Text Highlight Color", "VyHIGHLIGHTCOLOR"),
             [](IKTextFont *font) { return setFill(font, Chp::Highlight, toFill(s_lastHighlight)); });
     }
-    case TxCmdOutlineColor: {
+    case CmdFontOutlineColor: {
         const auto value = uint32_t(argument(data, group, StateValue, id, int(kSchemeColor | 2)));
         return m_cmds->setCharacters(text("Text Outline", "VyTEXTOUTLINE"), [&](IKTextFont *font) {
             drawing::Outline line = font->GetTextOutline();
@@ -503,9 +504,9 @@ HRESULT KDgTxCmdBasicFont::Get(ULONG id, void *, IKApplication *, ICommandItem *
         return same;
     };
     switch (id) {
-    case TxCmdClearFormats:
+    case CmdClearFormats:
         return S_OK;
-    case TxCmdFontName: {
+    case CmdFontName: {
         BSTR name = nullptr;
         if (font && common(Chp::FontLatin))
             font->GetName(&name, IKTextFont::Latin);
@@ -513,24 +514,24 @@ HRESULT KDgTxCmdBasicFont::Get(ULONG id, void *, IKApplication *, ICommandItem *
         SysFreeString(name);
         return S_OK;
     }
-    case TxCmdFontSize: {
+    case CmdFontSize: {
         int size = 0;
         if (font && common(Chp::FontSize))
             font->GetSize(&size);
         item->setValue(size > 0 ? size : MixedValue);
         return S_OK;
     }
-    case TxCmdFontColor:
+    case CmdFontColor:
         item->setValue(font && common(Chp::TextColor) ? fromColor(font->GetTextFill(), font->theme()) : MixedValue);
         return S_OK;
-    case TxCmdRecentFontColor:
+    case CmdRecentFontColor:
         item->setValue(int32_t(s_lastFontColor));
         return S_OK;
-    case TxCmdHighlightColor:
-    case TxCmdRecentHighlight:
+    case CmdHighlightColor:
+    case CmdRecentHighlightColor:
         item->setValue(int32_t(s_lastHighlight));
         return S_OK;
-    case TxCmdOutlineColor:
+    case CmdFontOutlineColor:
         item->setValue(font ? fromColor(font->GetTextOutline().fill(), font->theme()) : MixedValue);
         return S_OK;
     default:
@@ -540,7 +541,7 @@ HRESULT KDgTxCmdBasicFont::Get(ULONG id, void *, IKApplication *, ICommandItem *
 
 HRESULT KDgTxCmdChangeFontSize::Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *)
 {
-    const bool larger = id == TxCmdLargerFont;
+    const bool larger = id == CmdIncreaseFontSize;
     const WCHAR *name = larger ? text("Increase Font Size", "VyINCREASEFONTSIZE")
                                : text("Decrease Font Size", "VyDECREASEFONTSIZE");
     if (drawing::IInnerLook *inner = m_cmds->innerLook()) {
@@ -673,7 +674,7 @@ static bool commonPara(const KDgTxCmds::Ranges &ranges, uint32_t id, int *out)
 HRESULT KDgTxCmdAlignment::Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *)
 {
     return m_cmds->setParagraphs(text("Alignment", "VyALIGNMENT"),
-        [&](KTextParaBase *para) { return para->SetAlignment(TxAlignLeft + int(id - TxCmdAlignLeft)); });
+        [&](KTextParaBase *para) { return para->SetAlignment(TxAlignLeft + int(id - CmdFormatAlignLeft)); });
 }
 
 HRESULT KDgTxCmdAlignment::Get(ULONG id, void *, IKApplication *, ICommandItem *item)
@@ -683,7 +684,7 @@ HRESULT KDgTxCmdAlignment::Get(ULONG id, void *, IKApplication *, ICommandItem *
     int align = 0;
     if (enable(m_cmds, item))
         item->setChecked(commonPara(m_cmds->textRanges(), Pap::Alignment, &align)
-            && align == TxAlignLeft + int(id - TxCmdAlignLeft));
+            && align == TxAlignLeft + int(id - CmdFormatAlignLeft));
     return S_OK;
 }
 
@@ -734,7 +735,7 @@ HRESULT KDgTxCmdLineSpacingNumber::Get(ULONG, void *, IKApplication *, ICommandI
 
 HRESULT KDgTxCmdChangeSpace::Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *)
 {
-    const bool more = id == TxCmdMoreSpace;
+    const bool more = id == CmdIncreaseSpace;
     const WCHAR *name = more ? text("Increase Paragraph Spacing", "VyINCREASEPARAGRAPHSPACE")
                              : text("Decrease Paragraph Spacing", "VyDECREASEPARAGRAPHSPACE");
     return m_cmds->setParagraphs(name, [more](KTextParaBase *para) -> HRESULT {
@@ -757,7 +758,7 @@ HRESULT KDgTxCmdChangeSpace::Get(ULONG, void *, IKApplication *, ICommandItem *i
 
 HRESULT KDgTxCmdChangeIndent::Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *)
 {
-    const int by = id == TxCmdMoreIndent ? 1 : -1;
+    const int by = id == CmdIncreaseIndent ? 1 : -1;
     const WCHAR *name = by > 0 ? text("Increase Indent", "VyINCREASEINDENT") : text("Decrease Indent", "VyDECREASEINDENT");
     return m_cmds->setParagraphs(name, [by](KTextParaBase *para) -> HRESULT {
         int level = 0;
@@ -772,14 +773,14 @@ HRESULT KDgTxCmdChangeIndent::Get(ULONG id, void *, IKApplication *, ICommandIte
         return NotHandled;
     int level = 0;
     if (enable(m_cmds, item) && commonPara(m_cmds->textRanges(), Pap::Level, &level))
-        item->setEnabled(id == TxCmdMoreIndent ? level < TxMaxLevel : level > 0);
+        item->setEnabled(id == CmdIncreaseIndent ? level < TxMaxLevel : level > 0);
     return S_OK;
 }
 
 /// Which sign stands in front is up to the caller: its value is a character or a numbering style, its text the font.
 HRESULT KDgTxCmdNumbering::Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *data, IKApplication *)
 {
-    const bool numbers = id == TxCmdNumbering, on = argument(data, group, StateChecked, id, 0) != 0;
+    const bool numbers = id == CmdNumbering, on = argument(data, group, StateChecked, id, 0) != 0;
     TxListFormat format;
     format.type = !on ? TxNoList : numbers ? TxNumberList : TxBulletList;
     format.sign = argument(data, group, StateValue, id, NoValue);
@@ -820,7 +821,7 @@ HRESULT KDgTxCmdNumbering::Get(ULONG id, void *, IKApplication *, ICommandItem *
     int type = TxNoList;
     if (enable(m_cmds, item)) {
         const bool same = commonPara(m_cmds->textRanges(), Pap::ListType, &type);
-        const bool checked = same && type != TxNoList && (type == TxNumberList) == (id == TxCmdNumbering);
+        const bool checked = same && type != TxNoList && (type == TxNumberList) == (id == CmdNumbering);
         item->setChecked(checked);
         item->setValue(checked ? commonListSign(m_cmds->textRanges(), type) : NoValue);
     }
@@ -829,7 +830,7 @@ HRESULT KDgTxCmdNumbering::Get(ULONG id, void *, IKApplication *, ICommandItem *
 
 HRESULT KDgTxCmdTextDirectionHorizontal::Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *)
 {
-    const int toLeft = id == TxCmdRightToLeft;
+    const int toLeft = id == CmdR2LTextDirection;
     return m_cmds->setParagraphs(text("Change Text Direction", "VyCHANGETEXTDIRECTION"), [toLeft](KTextParaBase *para) {
         // The text stays at its own beginning.
         int align = TxAlignLeft;
@@ -848,7 +849,7 @@ HRESULT KDgTxCmdTextDirectionHorizontal::Get(ULONG id, void *, IKApplication *, 
     int toLeft = 0;
     if (enable(m_cmds, item))
         item->setChecked(commonPara(m_cmds->textRanges(), Pap::RightToLeft, &toLeft)
-            && (toLeft & 1) == (id == TxCmdRightToLeft));
+            && (toLeft & 1) == (id == CmdR2LTextDirection));
     return S_OK;
 }
 

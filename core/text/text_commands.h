@@ -14,49 +14,6 @@ class AbstractTextFrame;
 class IInnerLook;
 }
 
-enum TxCommand : uint32_t {
-    TxCmdFontName = 42023,
-    TxCmdFontSize = 42024,
-    TxCmdBold = 42025,
-    TxCmdItalic = 42026,
-    TxCmdUnderline = 42027,
-    TxCmdRecentFontColor = 42031,
-    TxCmdFontColor = 42032,
-    TxCmdStrikeThrough = 41279,
-    TxCmdOutlineColor = 42084,
-    TxCmdHighlightColor = 42103,
-    TxCmdRecentHighlight = 42104,
-    TxCmdSelectAll = 43003,
-    TxCmdFont = 44001,
-    TxCmdAlignLeft = 44003,
-    TxCmdAlignCenter = 44004,
-    TxCmdAlignRight = 44005,
-    TxCmdAlignJustify = 44006,
-    TxCmdAlignDistributed = 44007,
-    TxCmdFontAlignment = 44008,
-    TxCmdShadow = 44013,
-    TxCmdNumbering = 44014,
-    TxCmdBullets = 44015,
-    TxCmdLargerFont = 44016,
-    TxCmdSmallerFont = 44017,
-    TxCmdMoreSpace = 44018,
-    TxCmdLessSpace = 44019,
-    TxCmdTextDirection = 44020,
-    TxCmdExitEdit = 44021,
-    TxCmdBaseLine = 44022,
-    TxCmdSuperscript = 44023,
-    TxCmdSubscript = 44024,
-    TxCmdLineSpacing = 44025,
-    TxCmdMoreIndent = 44027,
-    TxCmdLessIndent = 44028,
-    TxCmdParagraph = 44031,
-    TxCmdClearFormats = 44032,
-    TxCmdCharacterSpacing = 44034,
-    TxCmdCharacterSpacingCustom = 44035,
-    TxCmdLeftToRight = 44036,
-    TxCmdRightToLeft = 44037,
-};
-
 /// One step of the commands that make letters larger or smaller; twips.
 int _TxStepFontSize(int size, bool larger);
 

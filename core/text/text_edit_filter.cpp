@@ -4,6 +4,7 @@
 #include "core/drawing/shape.h"
 #include "core/layer/application.h"
 #include "core/layer/command_bars.h"
+#include "core/layer/command_ids.h"
 #include "core/layer/context.h"
 #include "core/layer/uil_control.h"
 #include "core/layer/view.h"
@@ -249,9 +250,9 @@ HRESULT KTextEditFilter::OnCommand(const GUID *, ULONG id, ULONG, void *)
     if (!m_entered || !textEditFilterHelper())
         return NotHandled;
     switch (id) {
-    case TxCmdSelectAll:
+    case CmdSelectAll:
         return m_helper->SelectAll(false);
-    case TxCmdExitEdit:
+    case CmdExitEditText:
         return leaveFilter(1, nullptr, nullptr);
     default:
         m_helper->endTyping();

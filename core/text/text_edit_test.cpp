@@ -1,3 +1,4 @@
+#include "core/layer/command_ids.h"
 #include "core/text/text_edit.h"
 
 #include "core/drawing/document_for_tests.h"
@@ -354,32 +355,32 @@ TEST(TextCommands, toggleWhatIsSelected)
         return int(font->GetPropA(property, nullptr));
     };
     e.selection()->setTextRange(4, 7);
-    EXPECT_EQ(S_OK, run(TxCmdBold));
+    EXPECT_EQ(S_OK, run(CmdBold));
     EXPECT_EQ(0, value(Chp::Bold, 0));
     EXPECT_EQ(1, value(Chp::Bold, 4));
     // Part of it is bold: all becomes so, then none.
     e.selection()->setTextRange(0, 7);
-    run(TxCmdBold);
+    run(CmdBold);
     EXPECT_EQ(1, value(Chp::Bold, 0));
-    run(TxCmdBold);
+    run(CmdBold);
     EXPECT_EQ(0, value(Chp::Bold, 4));
     e.document->tool->Undo(0, 1);
     EXPECT_EQ(1, value(Chp::Bold, 4));
 
     // At a caret the next character takes it, in a word the word.
     e.selection()->setTextRange(13, 13);
-    run(TxCmdItalic);
+    run(CmdItalic);
     e.type("x");
     EXPECT_EQ(1, value(Chp::Italic, 13));
     EXPECT_EQ(0, value(Chp::Italic, 12));
     e.selection()->setTextRange(1, 1);
-    run(TxCmdUnderline);
+    run(CmdUnderline);
     EXPECT_EQ(1, value(Chp::Underline, 0));
     EXPECT_EQ(0, value(Chp::Underline, 4));
 
     // Sizes go on from what each run has.
     e.selection()->setTextRange(0, 14);
-    run(TxCmdLargerFont);
+    run(CmdIncreaseFontSize);
     EXPECT_EQ(_TxStepFontSize(TxDefaultFontSize, true), value(Chp::FontSize, 0));
 }
 

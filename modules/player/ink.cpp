@@ -155,7 +155,7 @@ void ShowInk::keep(IKDocument *document) const
         return;
     IPresentation *presentation = m_strokes.front().slide->getPresentation();
     const QString name = QCoreApplication::translate("KShowView", "Ink Annotations");
-    KTransToolGuard step(document->GetTextTransactionTool(), wstr(name));
+    KTransToolGuard step(document->GetTextTransactionTool(), name);
     for (const InkStroke &stroke : m_strokes) {
         int index = -1;
         if (SUCCEEDED(presentation->slides()->indexOf(stroke.slide.get(), &index)) && index >= 0)

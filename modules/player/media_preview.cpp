@@ -1,4 +1,4 @@
-#include "vyn/api/shapes/media/media_preview.h"
+#include "vyn/automation/shapes/media/media_preview.h"
 
 #include "modules/player/medium_file.h"
 #include "modules/player/video_frames.h"

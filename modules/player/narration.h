@@ -1,6 +1,6 @@
 #pragma once
 #include "core/base/ptr.h"
-#include "vyn/api/shapes/media/sound_recorder.h"
+#include "vyn/automation/shapes/media/sound_recorder.h"
 #include "vyn/model/slides/slide.h"
 
 #include <QTemporaryDir>

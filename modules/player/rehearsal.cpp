@@ -47,7 +47,7 @@ void keepTimes(IKPresentationInfo *document, IKApplication *application, const S
         sums[time.first.get()] += time.second;
     const QString name = hasSounds ? QCoreApplication::translate("KShowView", "Record Narration")
                                    : QCoreApplication::translate("KShowView", "Rehearse Timings");
-    KTransToolGuard step(face->GetTextTransactionTool(), wstr(name));
+    KTransToolGuard step(face->GetTextTransactionTool(), name);
     for (const auto &sum : sums) {
         SlideTransition transition = slideTransition(sum.first);
         transition.advanceTime = sum.second;

@@ -4,7 +4,7 @@
 #include "core/drawing/shape.h"
 #include "modules/player/medium_file.h"
 #include "modules/player/video_frames.h"
-#include "vyn/api/shapes/shape_actions.h"
+#include "vyn/automation/shapes/shape_actions.h"
 
 #include <QMediaPlayer>
 #include <QPainter>

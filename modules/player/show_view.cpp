@@ -5,7 +5,7 @@
 #include "core/runtime/texts.h"
 #include "vyn/animation/timing/slide_transition.h"
 #include "vyn/api/interfaces/presentation.h"
-#include "vyn/api/slides/slide_objects.h"
+#include "vyn/automation/slides/slide_objects.h"
 #include "vyn/model/document/document_layer.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"

@@ -1,5 +1,5 @@
 // A picture that stands for a video on its slide, and how long a medium is.
-#include "vyn/api/shapes/media/new_medium.h"
+#include "vyn/automation/shapes/media/new_medium.h"
 
 #include <QAbstractVideoSurface>
 #include <QEventLoop>

@@ -5,7 +5,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_stream_face.h"
 #include "modules/pptxrw/small_file_for_tests.h"
-#include "vyn/api/charts/new_chart.h"
+#include "vyn/automation/charts/new_chart.h"
 #include "vyn/io/filters/presentation_module.h"
 #include "vyn/model/document/object_creator.h"
 #include "vyn/model/layouts/placeholder_transfer.h"

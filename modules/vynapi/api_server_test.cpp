@@ -1,5 +1,5 @@
 #include "core/base/module_loader.h"
-#include "vyn/api/application/application_for_tests.h"
+#include "vyn/application/application_for_tests.h"
 #include "vyn/api/interfaces/api_entry.h"
 
 #include <QElapsedTimer>

@@ -3,7 +3,7 @@
 #include "modules/vynapi/api_server.h"
 #include "modules/vynapi/script_session.h"
 #include "modules/vynapi/script_engine.h"
-#include "vyn/api/application/application.h"
+#include "vyn/application/application.h"
 #include "vyn/api/interfaces/api_entry.h"
 
 #include <QFile>

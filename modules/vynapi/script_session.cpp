@@ -1,8 +1,8 @@
 #include "modules/vynapi/script_session.h"
 
-#include "vyn/api/application/application.h"
-#include "vyn/api/presentation/presentation.h"
-#include "vyn/api/presentation/presentations.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
 
 namespace script {
 

@@ -1,7 +1,7 @@
 #include "core/base/module_loader.h"
 #include "vyn/api/interfaces/api_entry.h"
-#include "vyn/api/application/application_for_tests.h"
-#include "vyn/api/presentation/presentation.h"
+#include "vyn/application/application_for_tests.h"
+#include "vyn/application/presentation/presentation.h"
 
 #include <QFile>
 

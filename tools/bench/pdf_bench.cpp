@@ -1,6 +1,6 @@
 // How long people wait for the PDF of a large presentation: 400 slides in less than five seconds.
-#include "vyn/api/application/application_for_tests.h"
-#include "vyn/api/presentation/output/output.h"
+#include "vyn/application/application_for_tests.h"
+#include "vyn/application/presentation/output/output.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"

@@ -2,8 +2,8 @@
 #include "vyn/animation/timing/transition_choices.h"
 #include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
-#include "vyn/api/application/application_for_tests.h"
-#include "vyn/api/windows/show/slide_show_windows.h"
+#include "vyn/application/application_for_tests.h"
+#include "vyn/application/windows/show/slide_show_windows.h"
 #include "vyn/show/player/transition_painter.h"
 
 #include <benchmark/benchmark.h>

@@ -15,11 +15,6 @@
 
 namespace {
 
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 bool showTip(KCommand *command, QWidget *widget, QEvent *event)
 {
     return event->type() == QEvent::ToolTip && command

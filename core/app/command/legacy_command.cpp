@@ -7,6 +7,7 @@
 #include "core/base/parameters.h"
 #include "core/base/ptr.h"
 #include "core/base/variant.h"
+#include "core/layer/command_ids.h"
 
 #include <QDebug>
 
@@ -126,7 +127,7 @@ void KLegacyBinding::refresh()
             c.setEnabled(false);
         else if (c.isIgnoreShellUpdate())
             c.setEnabled(c.isIgnoreShellEnabled());
-        else if (m_item->flags & tagZavCmdItem::AskEnabled)
+        else if (m_item->flags & AskEnabled)
             c.setEnabled(ask(StateEnabled, nullptr) != 0);
     }
 
@@ -136,14 +137,14 @@ void KLegacyBinding::refresh()
         c.setVisible(c.isIgnoreShellVisible());
     else if (c.testFlag(KCommand::VisibleWithoutAsking))
         c.setVisible(true);
-    else if (m_item->flags & tagZavCmdItem::AskVisible) {
+    else if (m_item->flags & AskVisible) {
         // A command that nobody answers for stays where people look for it; it is greyed out.
         ZVALUE visible = 1;
         target->Get(m_item->group, stateCode(StateVisible, m_item->id & 0xFFFF), in, &visible);
         c.setVisible(visible != 0);
     }
 
-    if (m_item->flags & tagZavCmdItem::AskChecked) {
+    if (m_item->flags & AskChecked) {
         const ZVALUE state = ask(StateChecked, in);
         if (auto *box = qobject_cast<KCheckBoxCommand *>(m_command))
             box->setCheckState(state == MixedValue ? Qt::PartiallyChecked : state ? Qt::Checked : Qt::Unchecked);
@@ -151,7 +152,7 @@ void KLegacyBinding::refresh()
             c.setCheckedHint(state != 0);
     }
 
-    if (m_item->flags & tagZavCmdItem::AskCaption) {
+    if (m_item->flags & AskCaption) {
         const BSTR caption = reinterpret_cast<BSTR>(ask(StateCaption, in));
         if (SysStringLen(caption))
             c.setText(bstrToQString(caption));
@@ -282,7 +283,7 @@ HRESULT KxIndexedLegacyTriggerCommand::Get(const GUID *, ULONG, void *, void *ou
 
 void KxIndexedLegacyTriggerCommand::zavUpdate(IActionTarget *target)
 {
-    if (item()->flags & tagZavCmdItem::AskValue)
+    if (item()->flags & AskValue)
         setCheckedHint(askNumber(target, StateValue, NoValue) == m_index);
 }
 

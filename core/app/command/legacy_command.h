@@ -9,11 +9,10 @@ struct IKView;
 
 /// A row of the table of core commands. Rows live as long as the process.
 struct tagZavCmdItem {
-    enum Flag : uint32_t { AskVisible = 0x2, AskEnabled = 0x4, AskChecked = 0x8, AskValue = 0x20, AskCaption = 0x100 };
     QString name;
     const GUID *group;
     uint32_t id;
-    uint32_t flags;
+    uint32_t flags; ///< CommandAsk
 };
 
 /// Adds a row, or answers the one that already has the name.

@@ -8,13 +8,6 @@
 #include <QHelpEvent>
 #include <QLabel>
 
-namespace {
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-}
-
 KFormatSpinboxPanelBase::KFormatSpinboxPanelBase(KCommand *command, QWidget *parent)
     : QWidget(parent)
     , m_command(command)

@@ -19,11 +19,6 @@ using zbase::tv_stdptr;
 
 namespace {
 
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 /// One page whose tabs are the given ones.
 class PlainOption : public KxFormatOption {
 public:

@@ -16,11 +16,6 @@
 
 namespace {
 
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 /// Pointers travel through the context as numbers that hold one.
 template <class T>
 QVariant pointer(T *object)

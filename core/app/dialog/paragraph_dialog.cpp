@@ -22,11 +22,6 @@ using zbase::tv_stdptr;
 
 namespace {
 
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 struct Values {
     int alignment;
     double left, first; ///< points from the margin

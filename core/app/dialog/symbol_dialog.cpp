@@ -46,11 +46,6 @@ constexpr Block Blocks[] = {
 constexpr int BlockCount = int(std::size(Blocks));
 constexpr int RecentCount = 16;
 
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 /// "Font|code" of the symbols that were inserted last.
 QStringList recentSymbols()
 {

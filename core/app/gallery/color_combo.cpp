@@ -10,15 +10,6 @@
 #include <QPainter>
 #include <QScreen>
 
-namespace {
-
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
-}
-
 KGalleryGroup::KGalleryGroup(KGalleryAbstractModel *model, bool separated)
     : QObject(model)
     , m_model(model)

@@ -13,11 +13,6 @@ namespace {
 
 constexpr int LensPixels = 11; ///< odd: one lies in the middle
 
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 /// What is on all screens, in one picture. Where programs may not look at the screen, their own windows are all there is.
 QImage pictureOfScreens(const QRect &area)
 {

@@ -12,11 +12,6 @@ namespace {
 
 constexpr int RecentCount = 10;
 
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 class ActiveTheme : public drawing::Color::InterpretingDelegation {
 public:
     drawing::Color interpretScheme(drawing::Color::SchemeColor color) const override

@@ -15,11 +15,6 @@ namespace {
 constexpr double Point = 12700;
 using Presets = std::vector<KEffectPreset>;
 
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 /// A cell that shows a look on a small shape.
 class SampleItem : public KGalleryModelAbstractItem {
 public:

@@ -12,11 +12,6 @@
 
 namespace {
 
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 IKDocument *activeDocument()
 {
     IKApplication *application = KxApplication::coreApplication();

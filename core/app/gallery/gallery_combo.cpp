@@ -10,13 +10,6 @@
 #include <QKeyEvent>
 #include <QPainter>
 
-namespace {
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-}
-
 KGalleryComboBoxLineWidget::KGalleryComboBoxLineWidget(KGalleryComboBox *box)
     : QWidget(box)
     , m_box(box)

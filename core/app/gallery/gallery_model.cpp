@@ -8,11 +8,6 @@
 
 namespace {
 
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 class SpacingItem : public KGalleryModelAbstractItem {
 public:
     SpacingItem(int height, KGalleryAbstractModel *model)

@@ -17,11 +17,6 @@
 
 namespace {
 
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 /// One of the three small buttons at the end of a gallery in the ribbon.
 class EdgeButton : public QAbstractButton {
 public:

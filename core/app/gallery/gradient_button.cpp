@@ -13,11 +13,6 @@ constexpr int Angles[] = { 45, 90, 135, 0, 180, 315, 270, 225 };
 // From the corners and from the middle.
 constexpr double Focus[][4] = { { 1, 1, 0, 0 }, { 0, 1, 1, 0 }, { 0.5, 0.5, 0.5, 0.5 }, { 1, 0, 0, 1 }, { 0, 0, 1, 1 } };
 
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 void paintSample(QPainter *painter, const QRect &rect, int kind, int index, const KGradientStopsList &stops)
 {
     KShapeSample sample;

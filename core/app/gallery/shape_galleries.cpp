@@ -25,11 +25,6 @@ namespace {
 
 constexpr double Point = 12700;
 
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 QRect inner(const QRect &rect, double margin)
 {
     return rect.adjusted(px(margin), px(margin), -px(margin), -px(margin));

@@ -14,15 +14,6 @@
 #include <QPainter>
 #include <QVBoxLayout>
 
-namespace {
-
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
-}
-
 KQuickHelpButton::KQuickHelpButton(QWidget *parent)
     : KToolButton(parent)
 {

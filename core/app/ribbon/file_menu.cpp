@@ -22,11 +22,6 @@
 
 namespace {
 
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 /// A row of the left side: icon, name, and the mark of the one whose content is shown.
 class Entry : public KToolButton {
 public:

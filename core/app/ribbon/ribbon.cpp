@@ -14,11 +14,6 @@
 
 namespace {
 
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 /// The sheet on which the pages lie.
 class Card : public QWidget {
 public:

@@ -10,11 +10,6 @@
 
 namespace {
 
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 constexpr int RowHeight = 24, RowCount = 3, Padding = 6;
 
 /// Opens the dialog of a group; looks alike everywhere.

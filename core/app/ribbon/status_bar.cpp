@@ -13,11 +13,6 @@
 
 namespace {
 
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 KToolButton *plainButton(const char *icon, QWidget *parent)
 {
     auto *button = new KToolButton(parent);

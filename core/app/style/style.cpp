@@ -14,11 +14,6 @@
 
 namespace {
 
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 const KSkinColors &skin()
 {
     return KAppSkin::instance()->colors();

@@ -149,3 +149,6 @@ struct KToolButtonLayout {
     /// Places the parts in option.rect; with an empty rect only `size` is of use.
     static KToolButtonLayout of(const KStyleOptionToolButton &option);
 };
+
+/// A length of the design in whole pixels of this screen.
+inline int px(double size) { return qRound(KQIVStyle::dpiScaled(size)); }

@@ -2,11 +2,6 @@
 
 namespace {
 
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 /// One line, or two of about the same width; the arrow stands behind the last one.
 QStringList balancedLines(const QString &text, const QFontMetrics &metrics, int arrowWidth)
 {

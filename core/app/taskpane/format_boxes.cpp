@@ -17,15 +17,6 @@
 using namespace drawing;
 
 namespace {
-
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
-}
-
-namespace {
 class Face : public KGalleryComboBoxLineWidget {
 public:
     using KGalleryComboBoxLineWidget::KGalleryComboBoxLineWidget;

@@ -18,11 +18,6 @@ namespace {
 
 constexpr double PointEmu = 12700;
 
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 }
 
 KFormatFieldsContent::KFormatFieldsContent(KxFormattingTp *pane, const QString &step, const std::vector<KFormatField> &fields, QWidget *parent)

@@ -27,11 +27,6 @@ namespace {
 
 constexpr double PointEmu = 12700;
 
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 /// The numbers that automation uses.
 enum AutomationFill : int { Mixed = -2, None = 0, Solid = 1, Pattern = 2, Gradient = 3, Texture = 4, Background = 5, Picture = 6 };
 

@@ -17,11 +17,6 @@
 
 namespace {
 
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 /// Hands what the core says about the selection to the pane.
 class FormatAdapter : public KxTaskPaneApiAdapter {
 public:

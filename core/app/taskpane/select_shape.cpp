@@ -21,11 +21,6 @@ namespace {
 
 enum Role { IdRole = Qt::UserRole, HiddenRole };
 
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 /// A name with an eye at its end.
 class ShapeDelegate : public QStyledItemDelegate {
 public:

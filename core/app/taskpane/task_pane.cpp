@@ -15,11 +15,6 @@
 
 namespace {
 
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 /// Name of the pane and a button that closes it.
 class TitleBar : public QWidget {
 public:

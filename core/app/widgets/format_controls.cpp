@@ -9,11 +9,6 @@
 
 namespace {
 
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 /// A text that is underlined while it is current, or an icon.
 class TabItem : public QToolButton {
 public:

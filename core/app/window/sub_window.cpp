@@ -12,13 +12,6 @@
 #include <QPainter>
 #include <QRegularExpression>
 
-namespace {
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-}
-
 void KxViews::addView(KxView *view)
 {
     if (view && !m_views.contains(view))

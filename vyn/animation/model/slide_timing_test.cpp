@@ -8,8 +8,8 @@
 #include "vyn/animation/presets/preset_effects.h"
 #include "vyn/animation/timing/sounds.h"
 #include "vyn/animation/timing/time_line.h"
-#include "vyn/api/shapes/shape_clipboard.h"
-#include "vyn/api/shapes/shapes_for_tests.h"
+#include "vyn/automation/shapes/shape_clipboard.h"
+#include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 
 #include <QMimeData>

@@ -2,7 +2,7 @@
 
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/animation/timing/time_line.h"
-#include "vyn/api/shapes/shapes_for_tests.h"
+#include "vyn/automation/shapes/shapes_for_tests.h"
 
 TEST_F(ShapesTest, musicPlaysThroughTheShowAsItIsTold)
 {

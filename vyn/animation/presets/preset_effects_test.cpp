@@ -3,7 +3,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/animation/timing/time_line.h"
-#include "vyn/api/shapes/shapes_for_tests.h"
+#include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/slides/slide_lookup.h"
 

@@ -2,7 +2,7 @@
 
 #include "core/store/atom.h"
 #include "vyn/animation/timing/transition_choices.h"
-#include "vyn/api/application/application_for_tests.h"
+#include "vyn/application/application_for_tests.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide.h"
 

@@ -5,15 +5,17 @@
 #include "core/drawing/shape_selection.h"
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/application.h"
+#include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_stream.h"
 #include "vyn/animation/timing/slide_transition.h"
-#include "vyn/api/application/application.h"
+#include "vyn/application/application.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/settings.h"
+#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/animation/effect_types.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -121,11 +123,6 @@ bool removeEffects(SlideTiming *timing, const QList<AbstractShape *> &shapes)
 
 // ---- Commands ----
 
-enum Id : ULONG {
-    TextMixed = 3080, TextParagraphs = 3081, TextMinParagraph = 3082, TextWord = 3083,
-    DeleteSelect = 3085, DeleteSlide = 3087, DeletePresentation = 3088, AutoPreview = 7086,
-};
-
 /// The first selected effect, when its shape has text.
 AbstractShape *textOfSelection()
 {
@@ -210,7 +207,7 @@ public:
         if (slides.empty()
             || KVApplication::getInstance()->showMessage(questions[m_scope].text(), BoxOkCancel | BoxWarning) != AnswerOk)
             return E_FAIL;
-        KTransToolGuard step(selection::transactionTool(), wstr(removeStep.text()));
+        KTransToolGuard step(selection::transactionTool(), removeStep);
         for (ISlideBase *slide : slides) {
             SlideTiming timing(slide);
             if (m_scope == Objects) {
@@ -331,7 +328,7 @@ HRESULT animations::change(const std::function<bool(SlideTiming &timing)> &chang
     const auto shown = slide();
     if (!shown || !canChange())
         return E_FAIL;
-    KTransToolGuard step(selection::transactionTool(), wstr(changeStep.text()));
+    KTransToolGuard step(selection::transactionTool(), changeStep);
     SlideTiming timing(shown.get());
     if (!change(timing))
         return E_FAIL;
@@ -495,13 +492,13 @@ CommandRows animationCommands()
         ofAll(KCommand_AnimationDelete::Presentation);
     static KCommand_AnimaAutoPreview autoPreview;
     return {
-        { CommandRow::Document, TextMixed, { StateEnabled, StateChecked }, &whole },
-        { CommandRow::Document, TextParagraphs, { StateEnabled, StateChecked }, &atOnce },
-        { CommandRow::Document, TextMinParagraph, { StateEnabled, StateChecked }, &paragraphs },
-        { CommandRow::Document, TextWord, { StateEnabled, StateChecked }, &letters },
-        { CommandRow::Document, DeleteSelect, { StateEnabled }, &ofObjects },
-        { CommandRow::Document, DeleteSlide, { StateEnabled }, &ofSlides },
-        { CommandRow::Document, DeletePresentation, { StateEnabled }, &ofAll },
-        { CommandRow::Document, AutoPreview, { StateEnabled, StateChecked }, &autoPreview },
+        { CommandRow::Document, CmdAnimationTextMixed, { StateEnabled, StateChecked }, &whole },
+        { CommandRow::Document, CmdAnimationTextParagraphs, { StateEnabled, StateChecked }, &atOnce },
+        { CommandRow::Document, CmdAnimationTextMinParagraph, { StateEnabled, StateChecked }, &paragraphs },
+        { CommandRow::Document, CmdAnimationTextWord, { StateEnabled, StateChecked }, &letters },
+        { CommandRow::Document, CmdAnimationDeleteSelect, { StateEnabled }, &ofObjects },
+        { CommandRow::Document, CmdAnimationDeleteSlide, { StateEnabled }, &ofSlides },
+        { CommandRow::Document, CmdAnimationDeletePresentation, { StateEnabled }, &ofAll },
+        { CommandRow::Document, CmdAnimaAutoPreview, { StateEnabled, StateChecked }, &autoPreview },
     };
 }

@@ -6,11 +6,6 @@
 
 #include <functional>
 
-/// How texts are animated, when effects start, and what deletes them.
-CommandRows animationCommands();
-/// Drawing and changing the ways of motion paths.
-CommandRows motionPathCommands();
-
 /// What the Animations tab, the animation pane and their menus work with.
 namespace animations {
 /// The slide, layout or master that is shown; null where nothing can be animated.

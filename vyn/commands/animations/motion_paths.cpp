@@ -2,11 +2,13 @@
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_visual.h"
+#include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/animation/model/effect_times.h"
 #include "vyn/animation/model/motion_path.h"
 #include "vyn/commands/animations/animations.h"
+#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/interaction/animation/effect_marks.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -18,14 +20,6 @@
 using drawing::AbstractShape;
 
 namespace {
-
-enum Id : ULONG {
-    EditPoints = 5001, Open = 5002, Close = 5003, Reverse = 5004,
-    AddPoint = 5005, DeleteSegment = 5006, SegmentType = 5007, DeletePoint = 5008, PointType = 5009,
-    DrawLine = 5010, ///< and the other tools after it
-    DrawLineByModify = 5014, DrawLineByRebuild = 5023,
-    FromShape = 5018, FromShapeByModify = 5019, FromShapeByRebuild = 5022, IntoShape = 5020,
-};
 
 /// Of the selected effects, or all paths of the selected shapes.
 std::vector<int> selectedPaths(bool *areClosed = nullptr, bool *areOpen = nullptr)
@@ -68,24 +62,24 @@ HRESULT changePaths(QPainterPath (*change)(const QPainterPath &))
 
 class KEzuPathCommand final : public KCommandPresentation {
 public:
-    explicit KEzuPathCommand(Id id)
+    explicit KEzuPathCommand(CommandId id)
         : m_id(id)
     {
     }
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        return changePaths(m_id == Open ? openedPath : m_id == Close ? closedPath : [](const QPainterPath &path) { return path.toReversed(); });
+        return changePaths(m_id == CmdOpenMotionPath ? openedPath : m_id == CmdCloseMotionPath ? closedPath : [](const QPainterPath &path) { return path.toReversed(); });
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
         bool closed = false, open = false;
         const bool any = animations::canChange() && !selectedPaths(&closed, &open).empty();
-        item->setEnabled(any && (m_id == Reverse || (m_id == Open ? closed : open)));
+        item->setEnabled(any && (m_id == CmdReverseMotionPathDirection || (m_id == CmdOpenMotionPath ? closed : open)));
         return S_OK;
     }
 
 private:
-    const Id m_id;
+    const CommandId m_id;
 };
 
 class KEzuPathEditPointCommand final : public KCommandPresentation {
@@ -135,8 +129,8 @@ public:
     }
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        const ULONG first = id >= DrawLineByRebuild ? DrawLineByRebuild : id >= DrawLineByModify ? DrawLineByModify : DrawLine;
-        const bool isOutline = id == FromShape || id == FromShapeByModify || id == FromShapeByRebuild;
+        const ULONG first = id >= CmdDrawCustomLineByRebuild ? CmdDrawCustomLineByRebuild : id >= CmdDrawCustomLineByModify ? CmdDrawCustomLineByModify : CmdDrawCustomLine;
+        const bool isOutline = id == CmdConvertObjectToPath || id == CmdConvertObjectToPathByModify || id == CmdConvertObjectToPathByRebuild;
         animations::drawPath(isOutline ? int(PathDrawing::Outline) : PathDrawing::Line + int(id - first), m_others);
         return S_OK;
     }
@@ -159,7 +153,7 @@ class IntoShapeCommand final : public KCommandPresentation {
         if (!slide || ids.empty())
             return S_FALSE;
         static const NamedText name { "vyn_ezubean", "Custom Animation", "EZU_CMD_CUSTOMANIMATION" };
-        KTransToolGuard step(selection::transactionTool(), name.characters());
+        KTransToolGuard step(selection::transactionTool(), name);
         const auto timing = timingOf(slide.get());
         const QSizeF size = slideSize(selection::presentation());
         const std::unique_ptr<drawing::KDynamicShapeFactory> factory(slide->getShapeTree()->createDynamicShapeFactory());
@@ -242,7 +236,7 @@ void animations::drawPath(int tool, Others others, const std::function<void()> &
         {
             // One step to undo, though it takes two changes.
             static const NamedText name { "vyn_ezubean", "Custom Animation", "EZU_CMD_CUSTOMANIMATION" };
-            KTransToolGuard step(selection::transactionTool(), name.characters());
+            KTransToolGuard step(selection::transactionTool(), name);
             addDrawnPath(path, others);
             step.done = 1;
         }
@@ -253,21 +247,21 @@ void animations::drawPath(int tool, Others others, const std::function<void()> &
 
 CommandRows motionPathCommands()
 {
-    static KEzuPathCommand open(Open), close(Close), reverse(Reverse);
+    static KEzuPathCommand open(CmdOpenMotionPath), close(CmdCloseMotionPath), reverse(CmdReverseMotionPathDirection);
     static KEzuPathEditPointCommand points;
     static IntoShapeCommand intoShape;
     static PointCommand addPoint(EffectMarks::AddPoint), deleteSegment(EffectMarks::RemoveSegment), curve(EffectMarks::CurveSegment),
         deletePoint(EffectMarks::RemovePoint), smooth(EffectMarks::SmoothPoint);
     static KEzuPathCreationCommand add(animations::Others::Stay), replace(animations::Others::Go);
     CommandRows rows;
-    const std::pair<ULONG, ICommandHandle *> commands[] = { { EditPoints, &points }, { Open, &open }, { Close, &close }, { Reverse, &reverse },
-        { AddPoint, &addPoint }, { DeleteSegment, &deleteSegment }, { SegmentType, &curve }, { DeletePoint, &deletePoint }, { PointType, &smooth }, { IntoShape, &intoShape }, { FromShape, &add }, { FromShapeByModify, &add }, { FromShapeByRebuild, &replace } };
+    const std::pair<ULONG, ICommandHandle *> commands[] = { { CmdEditMotionPathPoints, &points }, { CmdOpenMotionPath, &open }, { CmdCloseMotionPath, &close }, { CmdReverseMotionPathDirection, &reverse },
+        { CmdAddMotionPathPoint, &addPoint }, { CmdDeleteMotionPathSegment, &deleteSegment }, { CmdMotionPathSegmentType, &curve }, { CmdDeleteMotionPathPoint, &deletePoint }, { CmdMotionPathPointType, &smooth }, { CmdConvertPathToObject, &intoShape }, { CmdConvertObjectToPath, &add }, { CmdConvertObjectToPathByModify, &add }, { CmdConvertObjectToPathByRebuild, &replace } };
     for (const auto &command : commands)
         rows.push_back({ CommandRow::Document, command.first, { StateEnabled, StateChecked }, command.second });
     for (int tool = 0; tool < PathDrawing::Scribble; ++tool) {
-        rows.push_back({ CommandRow::Document, DrawLine + ULONG(tool), { StateEnabled }, &add });
-        rows.push_back({ CommandRow::Document, DrawLineByModify + ULONG(tool), { StateEnabled }, &add });
-        rows.push_back({ CommandRow::Document, DrawLineByRebuild + ULONG(tool), { StateEnabled }, &replace });
+        rows.push_back({ CommandRow::Document, CmdDrawCustomLine + ULONG(tool), { StateEnabled }, &add });
+        rows.push_back({ CommandRow::Document, CmdDrawCustomLineByModify + ULONG(tool), { StateEnabled }, &add });
+        rows.push_back({ CommandRow::Document, CmdDrawCustomLineByRebuild + ULONG(tool), { StateEnabled }, &replace });
     }
     return rows;
 }

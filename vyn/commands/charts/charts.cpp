@@ -7,15 +7,17 @@
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_selection.h"
 #include "core/edit/shape_tree_control.h"
+#include "core/layer/command_ids.h"
 #include "core/layer/input.h"
 #include "core/layer/msg_handler.h"
 #include "core/layer/view.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
-#include "vyn/api/charts/new_chart.h"
+#include "vyn/automation/charts/new_chart.h"
 #include "vyn/api/interfaces/faces.h"
-#include "vyn/api/windows/document/document_window.h"
+#include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/dispatch/active_window.h"
+#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
@@ -26,18 +28,6 @@
 using namespace chart;
 
 namespace {
-
-enum Id : ULONG {
-    InsertFromMenu = 7012,
-    InsertChart = 41098,
-    InsertOnline = 45029,
-    ShowData = 41208,
-    ChooseData = 41209,
-    ChangeType = 45004,
-    SelectData = 45005,
-    EditData = 45027,
-    SwitchRowsAndColumns = 45028,
-};
 
 charts::Windows s_windows;
 
@@ -65,14 +55,14 @@ class ChartCommand final : public KCommandPresentation {
         if (!charts::canChange())
             return E_FAIL;
         KCTChartLayer *chart = charts::active()->chart();
-        if (id == ChangeType) {
+        if (id == CmdChangeChartType) {
             const ChartType type = s_windows.askForType ? s_windows.askForType(typeOf(*chart->tree())) : NoChartType;
             static const NamedText name { "zav_chart", "Change Chart Type", "ChartChangeType" };
             if (type)
                 charts::change(name, [type](Node &root) { changeType(root, type); });
             return type ? S_OK : S_FALSE;
         }
-        if (id == SwitchRowsAndColumns) {
+        if (id == CmdSwitchRowCol) {
             static const NamedText name { "zav_chart", "Switch Row/Column", "ChartSwitchRowCol" };
             charts::changeData(chart, name, [](Node &root, Workbook &book) { switchRowsAndColumns(root, book); });
             return S_OK;
@@ -187,7 +177,7 @@ void charts::change(const NamedText &name, const Edit &edit)
     KCTChartLayer *chart = active()->chart();
     const std::unique_ptr<Node> root = chart->tree();
     edit(*root);
-    KTransToolGuard step(selection::transactionTool(), wstr(name.text()));
+    KTransToolGuard step(selection::transactionTool(), name);
     chart->setMarkup(root->toMarkup());
     step.done = 1;
 }
@@ -200,7 +190,7 @@ void charts::changeData(KCTChartLayer *chart, const NamedText &name, const DataE
     const std::shared_ptr<const Workbook> known = chart->workbook();
     Workbook book = known ? *known : makeWorkbook(*root);
     edit(*root, book);
-    KTransToolGuard step(selection::transactionTool(), wstr(name.text()));
+    KTransToolGuard step(selection::transactionTool(), name);
     chart->setMarkup(root->toMarkup());
     chart->setWorkbook(book);
     step.done = 1;
@@ -214,7 +204,7 @@ HRESULT charts::insert(ChartType type)
     static const NamedText name { "vyn_vynuil", "Insert Chart", "VyINSERTCHART" };
     drawing::AbstractShape *frame = nullptr;
     {
-        KTransToolGuard step(selection::transactionTool(), wstr(name.text()));
+        KTransToolGuard step(selection::transactionTool(), name);
         const std::unique_ptr<drawing::KDynamicShapeFactory> factory(slide->getShapeTree()->createDynamicShapeFactory());
         frame = makeChart(*factory, type);
         step.done = frame != nullptr;
@@ -241,9 +231,9 @@ CommandRows chartCommands()
     static ChartCommand other;
     constexpr auto Document = CommandRow::Document;
     CommandRows rows;
-    for (const ULONG id : { InsertFromMenu, InsertChart, InsertOnline })
+    for (const ULONG id : { CmdChart, CmdInsertChart, CmdOnlineChart })
         rows.push_back({ Document, id, { StateEnabled }, &insert });
-    for (const ULONG id : { ShowData, ChooseData, SelectData, ChangeType, EditData, SwitchRowsAndColumns })
+    for (const ULONG id : { CmdEditChartDataSource, CmdChooseChartDataSource, CmdSelectData, CmdChangeChartType, CmdEditDataSource, CmdSwitchRowCol })
         rows.push_back({ Document, id, { StateEnabled }, &other });
     return rows;
 }

@@ -43,7 +43,5 @@ struct Windows {
 void setWindows(const Windows &windows);
 }
 
-CommandRows chartCommands();
-
 /// A double click on a title changes its words, on anything else of a chart it opens the format pane.
 IKMsgHandler *createChartOpener(AbstractLayerControl *shapes);

@@ -2,10 +2,11 @@
 #include "core/app/dialog/message_box.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
-#include "vyn/api/application/application.h"
-#include "vyn/api/presentation/presentation.h"
-#include "vyn/api/slides/masters/master_objects.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/slides/masters/master_objects.h"
 #include "vyn/commands/design/masters.h"
+#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -50,7 +51,7 @@ class KCommand_DesignBrowse final : public KCommandPresentation {
             return E_FAIL;
         HRESULT hr = E_FAIL;
         {
-            KTransToolGuard step(selection::transactionTool(), kStep.characters());
+            KTransToolGuard step(selection::transactionTool(), kStep);
             IMaster *first = nullptr;
             hr = shown->isMasterKind() ? loadDesigns(presentation, path, &first) : applyTemplate(presentation, path, slidesToChange());
             step.done = SUCCEEDED(hr);

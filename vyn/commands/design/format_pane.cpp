@@ -1,4 +1,4 @@
-#include "vyn/commands/design/format_pane.h"
+#include "vyn/commands/dispatch/areas.h"
 
 #include "core/app/application/application.h"
 #include "core/app/taskpane/core_task_panes.h"
@@ -6,12 +6,11 @@
 #include "core/app/window/main_window.h"
 #include "core/edit/drawing_session.h"
 #include "core/layer/application.h"
+#include "core/layer/command_ids.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/slides/slide_base.h"
 
 namespace {
-
-enum Id : ULONG { FormatBackground = 7016, FormatObject = 41104 };
 
 HRESULT openPane()
 {
@@ -60,7 +59,7 @@ CommandRows formatPaneCommands()
     static KCommand_FormatObject object;
     static KCommand_FormatBackground background;
     return {
-        { CommandRow::Document, FormatObject, { StateVisible, StateEnabled }, &object },
-        { CommandRow::Document, FormatBackground, { StateVisible, StateEnabled }, &background },
+        { CommandRow::Document, CmdFormatObject, { StateVisible, StateEnabled }, &object },
+        { CommandRow::Document, CmdBackground, { StateVisible, StateEnabled }, &background },
     };
 }

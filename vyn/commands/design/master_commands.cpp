@@ -1,19 +1,21 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
+#include "core/layer/command_ids.h"
 #include "core/layer/share_info.h"
 #include "core/layer/view.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
-#include "vyn/api/application/application.h"
+#include "vyn/application/application.h"
 #include "vyn/api/interfaces/masters.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/api/interfaces/shapes.h"
-#include "vyn/api/slides/masters/master_objects.h"
-#include "vyn/api/windows/document/document_window.h"
-#include "vyn/api/windows/document/selection.h"
+#include "vyn/automation/slides/masters/master_objects.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/document/selection.h"
 #include "vyn/commands/design/masters.h"
 #include "vyn/commands/dispatch/active_window.h"
+#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -34,28 +36,6 @@ using zbase::queryInterface;
 using zbase::tv_stdptr;
 
 namespace {
-
-enum Id : ULONG {
-    DuplicateMasters = 7015,
-    NewMaster = 7026,
-    NewLayout = 7027,
-    DeleteMasters = 7028,
-    PreserveMasters = 7029,
-    RenameMaster = 7030,
-    MasterLayout = 7031,
-    CloseSlideMaster = 7044,
-    CloseHandoutMaster = 7045,
-    CloseNotesMaster = 7046,
-    DuplicateLayouts = 7062,
-    HandoutFrames = 7065,
-    ToggleHeader = 7066,
-    ToggleFooter = 7067,
-    ToggleDate = 7068,
-    ToggleNumber = 7069,
-    ToggleSlideImage = 7070,
-    ToggleBody = 7071,
-    DrawPlaceholder = 7088,
-};
 
 const NamedText kNewMaster { "vyn_vynuil", "Insert New Slide Master", "VyINSERTMASTER" };
 const NamedText kNewLayout { "vyn_vynuil", "Insert Layout", "VyINSERTLAYOUT" };
@@ -331,7 +311,7 @@ public:
         Pages made;
         HRESULT hr = E_FAIL;
         {
-            KTransToolGuard step(selection::transactionTool(), m_step.characters());
+            KTransToolGuard step(selection::transactionTool(), m_step);
             hr = m_run(&made);
             step.done = hr == S_OK;
         }
@@ -368,8 +348,8 @@ class KCommand_MasterClose final : public KCommandPresentation {
     {
         if (!item)
             return NotHandled;
-        const int type = id == CloseSlideMaster ? ViewType::SlideMaster
-            : id == CloseHandoutMaster          ? ViewType::HandoutMaster
+        const int type = id == CmdSlideMasterClose ? ViewType::SlideMaster
+            : id == CmdHandoutMasterClose          ? ViewType::HandoutMaster
                                                 : ViewType::NotesMaster;
         item->setEnabled(viewType() == type);
         return S_OK;
@@ -381,11 +361,11 @@ class KCommand_AddPlaceHolderBase final : public KCommandPresentation {
     static PlaceholderType typeOf(ULONG id)
     {
         switch (id) {
-        case ToggleHeader: return PlaceholderHeader;
-        case ToggleFooter: return PlaceholderFooter;
-        case ToggleDate: return PlaceholderDate;
-        case ToggleNumber: return PlaceholderSlideNumber;
-        case ToggleSlideImage: return PlaceholderSlideImage;
+        case CmdAddHeaderPhOnMaster: return PlaceholderHeader;
+        case CmdAddFooterPhOnMaster: return PlaceholderFooter;
+        case CmdAddDatePhOnMaster: return PlaceholderDate;
+        case CmdAddSlideNumberPhOnMaster: return PlaceholderSlideNumber;
+        case CmdAddSlideImagePhOnNotesMst: return PlaceholderSlideImage;
         default: return PlaceholderBody;
         }
     }
@@ -401,7 +381,7 @@ class KCommand_AddPlaceHolderBase final : public KCommandPresentation {
         const auto page = selection::slide();
         if (!page || !page->isMasterKind())
             return E_FAIL;
-        KTransToolGuard step(selection::transactionTool(), kToggle.characters());
+        KTransToolGuard step(selection::transactionTool(), kToggle);
         const std::vector<VynIndividualShape *> there = shapes(id);
         if (there.empty())
             page->addPlaceholder(typeOf(id), false);
@@ -528,20 +508,20 @@ CommandRows masterCommands()
     static KCommand_NewLayoutPlaceHolder draw;
     const std::vector<uint32_t> shown { StateVisible, StateEnabled };
     CommandRows rows {
-        { CommandRow::Document, NewMaster, shown, &newMaster },
-        { CommandRow::Document, NewLayout, shown, &newLayout },
-        { CommandRow::Document, DuplicateMasters, shown, &duplicateMaster },
-        { CommandRow::Document, DuplicateLayouts, shown, &duplicateLayout },
-        { CommandRow::Document, DeleteMasters, shown, &remove },
-        { CommandRow::Document, RenameMaster, shown, &rename },
-        { CommandRow::Document, PreserveMasters, { StateVisible, StateEnabled, StateChecked }, &preserve },
-        { CommandRow::Document, MasterLayout, shown, &layout },
-        { CommandRow::Document, DrawPlaceholder, { StateVisible, StateEnabled, StateValue }, &draw },
-        { CommandRow::Document, HandoutFrames, { StateEnabled, StateValue }, &frames },
+        { CommandRow::Document, CmdNewSlideMaster, shown, &newMaster },
+        { CommandRow::Document, CmdNewSlideLayout, shown, &newLayout },
+        { CommandRow::Document, CmdDuplicateSlideMaster, shown, &duplicateMaster },
+        { CommandRow::Document, CmdDuplicateLayout, shown, &duplicateLayout },
+        { CommandRow::Document, CmdDeleteMaster, shown, &remove },
+        { CommandRow::Document, CmdRenameMaster, shown, &rename },
+        { CommandRow::Document, CmdPreserveMaster, { StateVisible, StateEnabled, StateChecked }, &preserve },
+        { CommandRow::Document, CmdMasterLayout, shown, &layout },
+        { CommandRow::Document, CmdNewLayoutPlaceHolder, { StateVisible, StateEnabled, StateValue }, &draw },
+        { CommandRow::Document, CmdChangeAmountOfShowSlideFrame, { StateEnabled, StateValue }, &frames },
     };
-    for (const ULONG id : { CloseSlideMaster, CloseHandoutMaster, CloseNotesMaster })
+    for (const ULONG id : { CmdSlideMasterClose, CmdHandoutMasterClose, CmdNotesMasterClose })
         rows.push_back({ CommandRow::Document, id, { StateEnabled }, &close });
-    for (const ULONG id : { ToggleHeader, ToggleFooter, ToggleDate, ToggleNumber, ToggleSlideImage, ToggleBody })
+    for (const ULONG id : { CmdAddHeaderPhOnMaster, CmdAddFooterPhOnMaster, CmdAddDatePhOnMaster, CmdAddSlideNumberPhOnMaster, CmdAddSlideImagePhOnNotesMst, CmdAddBodyPhOnNotesMst })
         rows.push_back({ CommandRow::Document, id, { StateEnabled, StateChecked }, &toggle });
     return rows;
 }

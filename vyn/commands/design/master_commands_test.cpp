@@ -1,7 +1,7 @@
 // The commands for masters and layouts, in the program's window.
 #include "core/base/strings.h"
 #include "vyn/api/interfaces/selection.h"
-#include "vyn/api/windows/document/document_window.h"
+#include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/design/masters.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/selection.h"

@@ -9,9 +9,6 @@ std::vector<ISlideBase *> selectedMasters();
 /// Colours, fonts or background of a master changed within the open step: all that follows it looks anew, also after undo.
 void announceThemeChange(ISlideBase *master);
 
-CommandRows masterCommands();
-CommandRows designFileCommands();
-
 /// The dialog that names a design or a layout, which is its object.
 constexpr int RenameMasterDialog = 32785;
 /// The dialog of the placeholders that a master has. Its object are the master's shapes.

@@ -3,8 +3,9 @@
 #include "core/app/dialog/shell_dialog.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
-#include "vyn/api/windows/document/document_window.h"
+#include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/dispatch/active_window.h"
+#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/slides/slide_scale.h"
@@ -25,7 +26,7 @@ class KCommand_PageSetupDlg final : public KCommandPresentation {
         KVDocumentWindow *window = activeDocumentWindow();
         if (!window)
             return E_FAIL;
-        KTransToolGuard step(selection::transactionTool(), kStep.characters());
+        KTransToolGuard step(selection::transactionTool(), kStep);
         step.done = runDialog(PageSetupDialog, window->GetPresentation()) == DialogConfirmed;
         return S_OK;
     }

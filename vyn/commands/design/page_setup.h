@@ -4,8 +4,6 @@
 
 enum class ScaleSlideMode;
 
-CommandRows pageSetupCommands();
-
 /// Its object is the presentation; what it changes belongs to the caller's step.
 constexpr int PageSetupDialog = 32779;
 constexpr int ScaleSlidesDialog = 32819;

@@ -3,6 +3,7 @@
 #include "core/drawing/group_shape.h"
 #include "core/drawing/shape_selection.h"
 #include "core/edit/shape_tree_control.h"
+#include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
 #include "core/smartart/catalogue.h"
 #include "core/smartart/diagram.h"
@@ -10,8 +11,9 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_control.h"
 #include "vyn/api/interfaces/faces.h"
-#include "vyn/api/shapes/diagrams.h"
+#include "vyn/automation/shapes/diagrams.h"
 #include "vyn/commands/dispatch/active_window.h"
+#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
@@ -20,25 +22,6 @@ using namespace drawing;
 using namespace drawing::smartart;
 
 namespace {
-
-enum Id : ULONG {
-    InsertShape = 41234,
-    InsertAfter,
-    InsertBefore,
-    InsertAbove,
-    InsertBelow,
-    InsertAssistant,
-    InsertBullet,
-    ShowTexts,
-    Promote,
-    Demote,
-    RightToLeft,
-    MoveForward,
-    MoveBackward,
-    ChangeLayout,
-    Insert = 41252,
-    TextToDiagram = 41274,
-};
 
 diagrams::Windows s_windows;
 
@@ -55,21 +38,21 @@ struct PointEdit {
 };
 
 const PointEdit kEdits[] = {
-    { InsertShape, { "zav_drawing", "Add Shape", "DG_DIAGRAM_ADD" }, edit<&DataModel::addAfter>, false },
-    { InsertAfter, { "zav_drawing", "Add Shape After", "DG_DIAGRAM_ADD_AFTER" }, edit<&DataModel::addAfter>, false },
-    { InsertBefore, { "zav_drawing", "Add Shape Before", "DG_DIAGRAM_ADD_BEFORE" }, edit<&DataModel::addBefore>, false },
-    { InsertAbove, { "zav_drawing", "Add Shape Above", "DG_DIAGRAM_ADD_ABOVE" }, edit<&DataModel::addAbove>, true },
-    { InsertBelow, { "zav_drawing", "Add Shape Below", "DG_DIAGRAM_ADD_BELOW" },
+    { CmdSmartArtInsertShape, { "zav_drawing", "Add Shape", "DG_DIAGRAM_ADD" }, edit<&DataModel::addAfter>, false },
+    { CmdSmartArtInsShapeInAfter, { "zav_drawing", "Add Shape After", "DG_DIAGRAM_ADD_AFTER" }, edit<&DataModel::addAfter>, false },
+    { CmdSmartArtInsShapeInBefore, { "zav_drawing", "Add Shape Before", "DG_DIAGRAM_ADD_BEFORE" }, edit<&DataModel::addBefore>, false },
+    { CmdSmartArtInsShapeOnAbove, { "zav_drawing", "Add Shape Above", "DG_DIAGRAM_ADD_ABOVE" }, edit<&DataModel::addAbove>, true },
+    { CmdSmartArtInsShapeOnBelow, { "zav_drawing", "Add Shape Below", "DG_DIAGRAM_ADD_BELOW" },
         [](DataModel &model, const QString &point) { return model.addBelow(point); }, true },
-    { InsertAssistant, { "zav_drawing", "Add Assistant", "DG_DIAGRAM_ADD_ASSISTANT" },
+    { CmdSmartArtInsAssistant, { "zav_drawing", "Add Assistant", "DG_DIAGRAM_ADD_ASSISTANT" },
         [](DataModel &model, const QString &point) { return model.addBelow(point, true); }, true },
-    { InsertBullet, { "zav_drawing", "Add Bullet", "DG_DIAGRAM_ADD_BULLET" },
+    { CmdSmartArtInsertBullet, { "zav_drawing", "Add Bullet", "DG_DIAGRAM_ADD_BULLET" },
         [](DataModel &model, const QString &point) { return model.addBelow(point); }, true },
-    { Promote, { "zav_drawing", "Promote", "DG_DIAGRAM_PROMOTE" }, edit<&DataModel::promote>, true },
-    { Demote, { "zav_drawing", "Demote", "DG_DIAGRAM_DEMOTE" }, edit<&DataModel::demote>, true },
-    { MoveForward, { "zav_drawing", "Move Down", "DG_DIAGRAM_MOVE_DOWN" },
+    { CmdSmartArtIncreaseLevel, { "zav_drawing", "Promote", "DG_DIAGRAM_PROMOTE" }, edit<&DataModel::promote>, true },
+    { CmdSmartArtReduceLevel, { "zav_drawing", "Demote", "DG_DIAGRAM_DEMOTE" }, edit<&DataModel::demote>, true },
+    { CmdSmartArtMoveForward, { "zav_drawing", "Move Down", "DG_DIAGRAM_MOVE_DOWN" },
         [](DataModel &model, const QString &point) { return model.move(point, 1); }, true },
-    { MoveBackward, { "zav_drawing", "Move Up", "DG_DIAGRAM_MOVE_UP" },
+    { CmdSmartArtMoveBackward, { "zav_drawing", "Move Up", "DG_DIAGRAM_MOVE_UP" },
         [](DataModel &model, const QString &point) { return model.move(point, -1); }, true },
 };
 
@@ -99,12 +82,12 @@ class DiagramCommand final : public KCommandPresentation {
         GroupShape *group = diagrams::active();
         if (!diagrams::canChange())
             return E_FAIL;
-        if (id == ShowTexts) {
+        if (id == CmdSmartArtShowTextWin) {
             if (s_windows.editTexts)
                 s_windows.editTexts(group);
             return S_OK;
         }
-        if (id == RightToLeft) {
+        if (id == CmdSmartArtRToLLayout) {
             static const NamedText name { "zav_drawing", "Right to Left", "DG_DIAGRAM_RTL" };
             return diagrams::change(name, [](Diagram &diagram) {
                 diagram.setReversed(!diagram.isReversed());
@@ -172,7 +155,7 @@ class ConvertTextCommand final : public KCommandPresentation {
         static const NamedText name { "zav_drawing", "Convert to Diagram", "DG_DIAGRAM_CONVERT" };
         GroupShape *made = nullptr;
         {
-            KTransToolGuard step(selection::transactionTool(), wstr(name.text()));
+            KTransToolGuard step(selection::transactionTool(), name);
             made = textToDiagram(shape, layout);
             step.done = made != nullptr;
         }
@@ -245,7 +228,7 @@ HRESULT diagrams::change(GroupShape *group, const NamedText &name, const Edit &e
     if (!diagram.isValid() || edit(diagram).isNull())
         return S_FALSE;
     endWriting(group);
-    KTransToolGuard step(selection::transactionTool(), wstr(name.text()));
+    KTransToolGuard step(selection::transactionTool(), name);
     step.done = diagram.apply();
     return step.done ? S_OK : E_FAIL;
 }
@@ -272,7 +255,7 @@ HRESULT diagrams::insert(const QString &layoutId)
     static const NamedText name { "vyn_vynuil", "Insert Smartart Graphic", "VyINSERTSMARTART" };
     GroupShape *group = nullptr;
     {
-        KTransToolGuard step(selection::transactionTool(), wstr(name.text()));
+        KTransToolGuard step(selection::transactionTool(), name);
         group = makeDiagram(slide->getShapeTree(), layoutId);
         step.done = group != nullptr;
     }
@@ -295,10 +278,10 @@ CommandRows diagramCommands()
     static InsertCommand insert;
     static ConvertTextCommand convert;
     constexpr auto Document = CommandRow::Document;
-    CommandRows rows { { Document, Insert, { StateEnabled }, &insert }, { Document, TextToDiagram, { StateEnabled }, &convert } };
+    CommandRows rows { { Document, CmdInsertOrgSmartArt, { StateEnabled }, &insert }, { Document, CmdTextToSmartArt, { StateEnabled }, &convert } };
     for (const PointEdit &own : kEdits)
         rows.push_back({ Document, own.id, { StateEnabled }, &edit });
-    for (const ULONG id : { ShowTexts, RightToLeft, ChangeLayout })
+    for (const ULONG id : { CmdSmartArtShowTextWin, CmdSmartArtRToLLayout, CmdSmartArtChangeLayout })
         rows.push_back({ Document, id, { StateEnabled }, &other });
     return rows;
 }

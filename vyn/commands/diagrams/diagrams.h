@@ -37,5 +37,3 @@ struct Windows {
 };
 void setWindows(const Windows &windows);
 }
-
-CommandRows diagramCommands();

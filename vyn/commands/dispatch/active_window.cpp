@@ -3,11 +3,11 @@
 #include "core/app/application/application.h"
 #include "core/app/window/main_window.h"
 #include "core/layer/input.h"
-#include "vyn/api/application/application.h"
-#include "vyn/api/presentation/presentation.h"
-#include "vyn/api/windows/document/document_window.h"
-#include "vyn/api/windows/document_windows.h"
-#include "vyn/api/windows/panes/pane.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/document_windows.h"
+#include "vyn/application/windows/panes/pane.h"
 #include "vyn/commands/dispatch/selection.h"
 
 KVDocumentWindow *activeDocumentWindow()

@@ -2,7 +2,7 @@
 
 #include "core/app/dialog/shell_dialog.h"
 #include "core/layer/shell_service.h"
-#include "vyn/api/application/application.h"
+#include "vyn/application/application.h"
 
 int runDialog(int id, IUnknown *object, void *userData)
 {

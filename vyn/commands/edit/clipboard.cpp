@@ -5,6 +5,7 @@
 #include "core/base/variant.h"
 #include "core/drawing/group_shape.h"
 #include "core/edit/shape_commands.h"
+#include "core/layer/command_ids.h"
 #include "core/layer/input.h"
 #include "core/layer/layer_control.h"
 #include "core/layer/shell_service.h"
@@ -16,19 +17,20 @@
 #include "core/text/text_selection.h"
 #include "core/text/text_stream.h"
 #include "core/smartart/diagram.h"
-#include "vyn/api/application/application.h"
+#include "vyn/application/application.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/api/interfaces/masters.h"
 #include "vyn/api/interfaces/shapes.h"
-#include "vyn/api/presentation/presentation.h"
-#include "vyn/api/shapes/placeholders/placeholders.h"
-#include "vyn/api/shapes/shape_clipboard.h"
-#include "vyn/api/shapes/shape_objects.h"
-#include "vyn/api/slides/masters/master_objects.h"
-#include "vyn/api/slides/slide_clipboard.h"
-#include "vyn/api/shapes/table_clipboard.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/shapes/placeholders/placeholders.h"
+#include "vyn/automation/shapes/shape_clipboard.h"
+#include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/automation/slides/masters/master_objects.h"
+#include "vyn/automation/slides/slide_clipboard.h"
+#include "vyn/automation/shapes/table_clipboard.h"
+#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/tables/tables.h"
 #include "vyn/io/clipboard/paste_text.h"
@@ -49,19 +51,6 @@ using drawing::AbstractShape;
 using zbase::tv_stdptr;
 
 namespace {
-
-enum Id : ULONG {
-    Duplicate = 3002,
-    PasteTextOnly = 3048,
-    PasteFormatted = 3049,
-    PasteKeepingSource = 3051,
-    PasteAsPicture = 3052,
-    PasteInDesign = 3055,
-    PasteSpecial = 42015,
-    Cut = 43000,
-    Copy = 43001,
-    Paste = 43002
-};
 
 const NamedText cutStep { "vyn_vynuil", "Cut", "VyCUT" };
 const NamedText pasteStep { "vyn_vyncore", "Paste", "VY_PASTE" };
@@ -163,7 +152,7 @@ HRESULT pasteShapes(const QMimeData *data, const PasteWish &wish, const NamedTex
     VynShapeTree *page = slide ? slide->getShapeTree() : nullptr;
     ShapeList added;
     {
-        KTransToolGuard step(selection::transactionTool(), wstr(name.text()));
+        KTransToolGuard step(selection::transactionTool(), name);
         const HRESULT hr = pasteOntoPage(data, page, wish, &added);
         if (FAILED(hr))
             return hr;
@@ -187,7 +176,7 @@ HRESULT pasteSlidesBehindSelection(const QMimeData *data, PastedDesign design, c
         ++position;
     }
     {
-        KTransToolGuard step(selection::transactionTool(), wstr(name.text()));
+        KTransToolGuard step(selection::transactionTool(), name);
         const HRESULT hr = pasteSlides(data, presentation, position, design, &added);
         if (FAILED(hr))
             return hr;
@@ -210,7 +199,7 @@ HRESULT pasteAmongMasters(const QMimeData *data, PastedDesign design, const Name
     auto *layout = dynamic_cast<ISlideLayout *>(last);
     if (layout)
         master = dynamic_cast<IMaster *>(layout->getFollowedSlide());
-    KTransToolGuard step(selection::transactionTool(), wstr(name.text()));
+    KTransToolGuard step(selection::transactionTool(), name);
     HRESULT hr = E_FAIL;
     if (contentKindOf(data) == LayoutsCopied && master && design != PastedDesign::Own) {
         int position = 0;
@@ -228,7 +217,7 @@ HRESULT pasteAmongMasters(const QMimeData *data, PastedDesign design, const Name
 
 HRESULT pasteIntoEdited(drawing::TextFrameControl *edited, const QMimeData *data, PasteMode mode)
 {
-    KTransToolGuard step(selection::transactionTool(), wstr(pasteStep.text()));
+    KTransToolGuard step(selection::transactionTool(), pasteStep);
     const TxBeanGCPRange old = selection::rangeIn(edited);
     int added = 0;
     const HRESULT hr = pasteText(data, dynamic_cast<KTextStreamBase *>(edited->textFrame()->ensureTextStream()), old, mode, &added);
@@ -244,7 +233,7 @@ HRESULT pasteIntoEdited(drawing::TextFrameControl *edited, const QMimeData *data
 /// At the end of what the shape says already.
 HRESULT pasteIntoShape(AbstractShape *shape, const QMimeData *data, PasteMode mode)
 {
-    KTransToolGuard step(selection::transactionTool(), wstr(pasteStep.text()));
+    KTransToolGuard step(selection::transactionTool(), pasteStep);
     auto *text = dynamic_cast<KTextStreamBase *>(shape->textFrame()->ensureTextStream());
     const HRESULT hr = text ? pasteText(data, text, { text->GetLength() - 1, 0 }, mode) : E_FAIL;
     if (FAILED(hr))
@@ -260,7 +249,7 @@ HRESULT pasteIntoSelectedCells(objtable::VynObjTableControl *control, const QMim
     KObjTableCellRange cells = control->selectedCells();
     control->endTextEditing();
     {
-        KTransToolGuard step(selection::transactionTool(), wstr(pasteStep.text()));
+        KTransToolGuard step(selection::transactionTool(), pasteStep);
         const HRESULT hr = pasteIntoCells(data, control->table(), &cells, mode);
         if (FAILED(hr))
             return hr;
@@ -330,9 +319,9 @@ class KCommand_Copy final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         const HRESULT copying = putOnClipboard(copied());
-        if (FAILED(copying) || id != Cut)
+        if (FAILED(copying) || id != CmdCut)
             return copying;
-        KTransToolGuard step(selection::transactionTool(), wstr(cutStep.text()));
+        KTransToolGuard step(selection::transactionTool(), cutStep);
         const HRESULT hr = removeSelected();
         step.done = SUCCEEDED(hr);
         return hr;
@@ -344,7 +333,7 @@ class KCommand_Copy final : public KCommandPresentation {
         const drawing::TextFrameControl *edited = selection::editedText();
         const bool has = edited ? selection::rangeIn(edited).length > 0
                                 : worksOnPages() ? !selectedPages().empty() : !selection::shapes().isEmpty();
-        item->setEnabled(has && (id == Copy || !isActiveDocumentReadOnly()));
+        item->setEnabled(has && (id == CmdCopy || !isActiveDocumentReadOnly()));
         return S_OK;
     }
 };
@@ -353,11 +342,11 @@ class KCommand_Paste final : public KCommandPresentation {
     static Wish wishOf(ULONG id, const QMimeData *data)
     {
         switch (id) {
-        case PasteTextOnly: return { PasteDefault, PasteMode::PlainText };
-        case PasteFormatted: return { PasteDefault, PasteMode::KeepsFormat };
-        case PasteKeepingSource: return { PasteDefault, PasteMode::KeepsFormat, PastedDesign::Own };
-        case PasteInDesign: return { PasteDefault, PasteMode::Usual, PastedDesign::Neighbour };
-        case PasteAsPicture: {
+        case CmdExpandPasteText: return { PasteDefault, PasteMode::PlainText };
+        case CmdExpandPasteFormatText: return { PasteDefault, PasteMode::KeepsFormat };
+        case CmdRbPasteSourceFormat: return { PasteDefault, PasteMode::KeepsFormat, PastedDesign::Own };
+        case CmdUseDestThemePaste: return { PasteDefault, PasteMode::Usual, PastedDesign::Neighbour };
+        case CmdRbPastePicture: {
             // The best one there is; others would do the same with less.
             for (const OfferedFormat &offered : offeredFormats(data)) {
                 if (offered.format == PasteFormat::Svg || offered.format == PasteFormat::Metafile)
@@ -371,9 +360,9 @@ class KCommand_Paste final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         const QMimeData *data = onClipboard();
-        if (id != PasteAsPicture) {
+        if (id != CmdRbPastePicture) {
             constexpr int Plain = 7, Formatted = 8;
-            KVApplication::getInstance()->settings()->SetValue(Setting::PasteFormat, id == PasteTextOnly ? Plain : Formatted);
+            KVApplication::getInstance()->settings()->SetValue(Setting::PasteFormat, id == CmdExpandPasteText ? Plain : Formatted);
         }
         return paste(data, wishOf(id, data));
     }
@@ -386,13 +375,13 @@ class KCommand_Paste final : public KCommandPresentation {
         // What lies there is looked at when a menu opens or it is pasted: asking other programs all the time would cost too
         // much. Our own data costs nothing.
         item->setEnabled(can);
-        if (id == Paste || !can)
+        if (id == CmdPaste || !can)
             return S_OK;
         const auto *own = dynamic_cast<const VynMimeData *>(onClipboard());
         const ContentKind kind = own ? own->contentKind() : NothingKnown;
         const bool isPicture = kind == SlidesCopied || kind == ShapesCopied;
         if (own)
-            item->setEnabled(id == PasteTextOnly ? kind == TextCopied : id == PasteAsPicture ? isPicture && !selection::editedText() : true);
+            item->setEnabled(id == CmdExpandPasteText ? kind == TextCopied : id == CmdRbPastePicture ? isPicture && !selection::editedText() : true);
         return S_OK;
     }
 };
@@ -453,13 +442,13 @@ CommandRows clipboardCommands()
     static KCommand_PasteSpecial special;
     static KCommand_Duplicate duplicate;
     CommandRows rows {
-        { CommandRow::Document, Cut, { StateEnabled }, &copy },
-        { CommandRow::Document, Copy, { StateEnabled }, &copy },
-        { CommandRow::Document, Paste, { StateEnabled }, &paste },
-        { CommandRow::Document, PasteSpecial, { StateEnabled }, &special },
-        { CommandRow::Document, Duplicate, { StateVisible, StateEnabled }, &duplicate },
+        { CommandRow::Document, CmdCut, { StateEnabled }, &copy },
+        { CommandRow::Document, CmdCopy, { StateEnabled }, &copy },
+        { CommandRow::Document, CmdPaste, { StateEnabled }, &paste },
+        { CommandRow::Document, CmdPasteSpecial, { StateEnabled }, &special },
+        { CommandRow::Document, CmdDuplicate, { StateVisible, StateEnabled }, &duplicate },
     };
-    for (const Id id : { PasteTextOnly, PasteFormatted, PasteKeepingSource, PasteAsPicture, PasteInDesign })
+    for (const CommandId id : { CmdExpandPasteText, CmdExpandPasteFormatText, CmdRbPasteSourceFormat, CmdRbPastePicture, CmdUseDestThemePaste })
         rows.push_back({ CommandRow::Document, id, { StateVisible, StateEnabled }, &paste });
     return rows;
 }

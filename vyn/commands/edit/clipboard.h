@@ -1,9 +1,6 @@
 #pragma once
 #include "vyn/commands/dispatch/command_dispatcher.h"
 
-/// Cut, copy, paste and duplicate, of edited text, selected shapes or slides, whatever the user works on.
-CommandRows clipboardCommands();
-
 /// The dialog of formats. Its user data is an int, which gets the chosen PasteDataType.
 constexpr int PasteSpecialDialog = 0x5010;
 constexpr int PastePages = 16; ///< slides, masters or layouts: beyond what goes onto a page

@@ -1,14 +1,13 @@
-#include "vyn/commands/edit/edit.h"
+#include "vyn/commands/dispatch/areas.h"
 
 #include "core/base/memory.h"
 #include "core/base/parameters.h"
 #include "core/layer/application.h"
+#include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
 #include "core/store/transaction.h"
 
 namespace {
-
-enum Id : ULONG { Undo = 42013, Redo = 42014, UndoList = 42029, RedoList = 42030 };
 
 /// Backwards or forwards in the history of the active document.
 class StepCommand : public KCommandPresentation {
@@ -24,7 +23,7 @@ public:
     {
         IKTextTransactionTool *tool = GetTransactionTool(application);
         ZVALUE index = 0; ///< chosen in the list; 0 is the latest step
-        if (arguments && (id == UndoList || id == RedoList))
+        if (arguments && (id == CmdUndoList || id == CmdRedoList))
             arguments->Get(group, stateCode(StateIndex, id), nullptr, &index);
         if (tool && index >= 0)
             m_back ? tool->Undo(0, int(index) + 1) : tool->Redo(0, int(index) + 1);
@@ -78,10 +77,10 @@ CommandRows editCommands()
     // The main window answers for them while no document does.
     CommandRows rows;
     for (const int table : { CommandRow::MainWindow, CommandRow::Document }) {
-        rows.push_back({ table, Undo, { StateEnabled, StateCaption }, &back });
-        rows.push_back({ table, Redo, { StateEnabled, StateCaption }, &forward });
-        rows.push_back({ table, UndoList, { StateEnabled, StateList, StateCaption }, &back });
-        rows.push_back({ table, RedoList, { StateEnabled, StateList }, &forward });
+        rows.push_back({ table, CmdUndo, { StateEnabled, StateCaption }, &back });
+        rows.push_back({ table, CmdRedo, { StateEnabled, StateCaption }, &forward });
+        rows.push_back({ table, CmdUndoList, { StateEnabled, StateList, StateCaption }, &back });
+        rows.push_back({ table, CmdRedoList, { StateEnabled, StateList }, &forward });
     }
     return rows;
 }

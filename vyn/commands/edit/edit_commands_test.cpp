@@ -1,10 +1,11 @@
 // Finding, replacing and selecting all in the program's window.
 #include "core/chart/chart_type.h"
 #include "core/drawing/shape_selection.h"
+#include "core/layer/command_ids.h"
 #include "core/layer/layer_control.h"
 #include "vyn/api/interfaces/selection.h"
-#include "vyn/api/windows/document/document_window.h"
-#include "vyn/api/windows/panes/pane.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/panes/pane.h"
 #include "vyn/commands/charts/charts.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/dispatch/selection.h"
@@ -227,7 +228,7 @@ TEST_F(EditCommandsTest, commandsConcernWhatIsSelectedOfAText)
     what.text = "two";
     ASSERT_TRUE(KVFindReplaceIterator().next(what));
     AbstractLayerControl *view = selection::view()->GetDocumentControl();
-    view->exec(nullptr, TxCmdBold, 0, nullptr);
+    view->exec(nullptr, CmdBold, 0, nullptr);
     const auto isBold = [&](int position) {
         zbase::tv_stdptr<IKTextRange> range;
         _TxCreateTextRange(placeholder(0, 0)->textFrame()->textstream(), { position, 1 }, range.put());

@@ -2,6 +2,7 @@
 
 #include "core/app/dialog/shell_dialog.h"
 #include "core/drawing/shape.h"
+#include "core/layer/command_ids.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
@@ -10,11 +11,12 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_selection.h"
 #include "core/text/text_stream.h"
-#include "vyn/api/application/application.h"
+#include "vyn/application/application.h"
 #include "vyn/api/interfaces/selection.h"
-#include "vyn/api/windows/document/document_window.h"
-#include "vyn/api/windows/panes/pane.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/panes/pane.h"
 #include "vyn/commands/dispatch/active_window.h"
+#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/slides/master.h"
 #include "vyn/model/slides/notes_page.h"
@@ -111,7 +113,7 @@ HRESULT KVFindReplaceIterator::replace(const QString &text)
 {
     if (!hasFound())
         return E_FAIL;
-    KTransToolGuard step(selection::transactionTool(), kReplace.characters());
+    KTransToolGuard step(selection::transactionTool(), kReplace);
     const HRESULT hr = replaceText({ m_found.frame, { m_found.start, m_found.length } }, text);
     step.done = SUCCEEDED(hr);
     if (FAILED(hr))
@@ -129,7 +131,7 @@ int KVFindReplaceIterator::replaceAll(const KFindTextMatcher &what, const QStrin
     IPresentation *presentation = selection::presentation();
     if (!presentation || isActiveDocumentReadOnly())
         return 0;
-    KTransToolGuard step(selection::transactionTool(), kReplace.characters());
+    KTransToolGuard step(selection::transactionTool(), kReplace);
     const int count = replaceAllTexts(presentation, what, text);
     step.done = count > 0;
     return count;
@@ -178,14 +180,12 @@ void showFoundText(const KFoundText &found)
 
 namespace {
 
-enum Id : ULONG { Find = 42016, Replace = 42017 };
-
 class KCommand_FindDlg final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         const auto shell = zbase::queryInterface<IKShellService>(KVApplication::getInstance()->shellApplication());
         zbase::tv_stdptr<IShellDialog> dialog;
-        void *mode = id == Replace ? this : nullptr;
+        void *mode = id == CmdReplace ? this : nullptr;
         const HRESULT hr =
             shell ? shell->NewDialog(FindReplaceDialog, nullptr, nullptr, nullptr, mode, dialog.put()) : E_FAIL;
         if (FAILED(hr))
@@ -196,7 +196,7 @@ class KCommand_FindDlg final : public KCommandPresentation {
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
     {
         item->setVisible(true);
-        item->setEnabled(selection::presentation() && (id == Find || !isActiveDocumentReadOnly()));
+        item->setEnabled(selection::presentation() && (id == CmdFind || !isActiveDocumentReadOnly()));
         return S_OK;
     }
 };
@@ -206,6 +206,6 @@ class KCommand_FindDlg final : public KCommandPresentation {
 CommandRows findCommands()
 {
     static KCommand_FindDlg dialog;
-    return { { CommandRow::Document, Find, { StateEnabled }, &dialog },
-        { CommandRow::Document, Replace, { StateEnabled }, &dialog } };
+    return { { CommandRow::Document, CmdFind, { StateEnabled }, &dialog },
+        { CommandRow::Document, CmdReplace, { StateEnabled }, &dialog } };
 }

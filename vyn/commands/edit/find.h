@@ -5,9 +5,6 @@
 
 #include <QRect>
 
-/// Find, replace.
-CommandRows findCommands();
-
 /// Stays open beside the document. Its user data are null for finding, anything else for replacing.
 constexpr int FindReplaceDialog = 32774;
 

@@ -1,4 +1,4 @@
-#include "vyn/commands/file/file_commands.h"
+#include "vyn/commands/dispatch/areas.h"
 
 #include "core/api/enums.h"
 #include "core/app/application/application.h"
@@ -6,49 +6,24 @@
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/window/main_window.h"
 #include "core/base/parameters.h"
+#include "core/layer/command_ids.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/services.h"
 #include "core/runtime/texts.h"
-#include "vyn/api/application/application.h"
-#include "vyn/api/application/collections/recent_files.h"
-#include "vyn/api/presentation/file_dialogs.h"
-#include "vyn/api/presentation/output/output.h"
-#include "vyn/api/presentation/output/print_out.h"
-#include "vyn/api/presentation/presentation.h"
-#include "vyn/api/presentation/presentations.h"
-#include "vyn/api/windows/document_windows.h"
+#include "vyn/application/application.h"
+#include "vyn/application/collections/recent_files.h"
+#include "vyn/application/presentation/file_dialogs.h"
+#include "vyn/application/presentation/output/output.h"
+#include "vyn/application/presentation/output/print_out.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
+#include "vyn/application/windows/document_windows.h"
 #include "vyn/model/document/presentation.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>
 
 namespace {
-
-enum Id : ULONG {
-    PrintToPDF = 3039,
-    NewFile = 1000,
-    NewBlankFile = 1001,
-    NewFileFromDefaultTemplate = 1002,
-    TaskpaneNewBlankFile = 1004,
-    TaskpaneNewFileFromDefaultTemplate = 1005,
-    RecentNewFile = 1010,
-    OpenFile = 42000,
-    CloseFile = 42002,
-    SaveFile = 42003,
-    SaveAllFiles = 42004,
-    SaveAs = 42005,
-    SendMail = 42008,
-    Properties = 42009,
-    Encrypt = 42010,
-    RecentFileList = 42011,
-    Print = 42007,
-    PrintDirect = 42056,
-    RecentPrint = 42057,
-    PrintManualDuplex = 42107,
-    Exit = 42012,
-    NewWindow = 42040,
-    CloseWindow = 42041,
-};
 
 KVApplication *program()
 {
@@ -65,8 +40,8 @@ class KCommand_NewFile final : public KCommandSystem {
     {
         constexpr int AlwaysBlank = 1;
         IKSettings *settings = program()->settings();
-        const bool usesTemplate = id == NewFileFromDefaultTemplate || id == TaskpaneNewFileFromDefaultTemplate
-            || (id == RecentNewFile && settings->number(Setting::NewFileBehavior) != AlwaysBlank);
+        const bool usesTemplate = id == CmdNewFileFromDefaultTemplate || id == CmdTaskpaneNewFileFromDefaultTemplate
+            || (id == CmdRecentNewFile && settings->number(Setting::NewFileBehavior) != AlwaysBlank);
         const QString standard = usesTemplate ? settings->text(Setting::UserDefaultTemplateFile) : QString();
         if (!standard.isEmpty())
             program()->setTemplates(wstr(standard), wstr(standard));
@@ -147,13 +122,13 @@ class KCommand_PrintDlg final : public KCommandPresentation {
     {
         KVPresentation *presentation = active();
         const int recent = program()->settings()->number(Setting::RecentPrintMode);
-        const int mode = id == Print ? WithPage : id == RecentPrint ? recent : int(Directly);
+        const int mode = id == CmdPrint ? WithPage : id == CmdRecentPrint ? recent : int(Directly);
         if (!presentation)
             return E_FAIL;
         if (mode != recent)
             program()->settings()->SetValue(Setting::RecentPrintMode, mode);
         if (mode == Directly)
-            return printWithCurrentSettings(presentation, id == PrintManualDuplex);
+            return printWithCurrentSettings(presentation, id == CmdPrintManualDuplex);
         KxMainWindow *window = KxApplication::currentMainWindow();
         if (window)
             window->openFileMenu(QStringLiteral("Print"));
@@ -165,7 +140,7 @@ class KCommand_PrintDlg final : public KCommandPresentation {
         if (KVPresentation *presentation = active())
             presentation->coreDocument()->slides()->getCount(&slides);
         item->setEnabled(slides > 0);
-        if (id == RecentPrint) {
+        if (id == CmdRecentPrint) {
             const bool directly = program()->settings()->number(Setting::RecentPrintMode) == Directly;
             item->setCaption(directly ? zrt::kCachedTr("vyn_vynuil", "Print directly", "VY_Caption_RecentPrint_PrintDirect")
                                       : zrt::kCachedTr("vyn_vynuil", "Print", "VY_Caption_RecentPrint_Print"));
@@ -298,28 +273,28 @@ CommandRows fileCommands()
     static KCommand_Exit exit;
     constexpr auto Main = CommandRow::MainWindow;
     return {
-        { Main, NewFile, { StateEnabled, StateChecked }, &newFile },
-        { Main, NewBlankFile, { StateEnabled }, &newFile },
-        { Main, NewFileFromDefaultTemplate, { StateEnabled }, &newFile },
-        { Main, TaskpaneNewBlankFile, { StateEnabled }, &newFile },
-        { Main, TaskpaneNewFileFromDefaultTemplate, { StateEnabled }, &newFile },
-        { Main, RecentNewFile, { StateEnabled }, &newFile },
-        { Main, OpenFile, { StateEnabled }, &openFile },
-        { Main, CloseFile, { StateEnabled }, &closeFile },
-        { Main, SaveFile, { StateEnabled }, &saveFile },
-        { Main, SaveAllFiles, { StateEnabled }, &saveAll },
-        { Main, SaveAs, { StateEnabled }, &saveAs },
-        { Main, PrintToPDF, { StateVisible, StateEnabled }, &pdf },
-        { Main, Print, { StateEnabled }, &print },
-        { Main, PrintDirect, { StateEnabled }, &print },
-        { Main, RecentPrint, { StateEnabled, StateCaption }, &print },
-        { Main, PrintManualDuplex, { StateEnabled }, &print },
-        { Main, SendMail, { StateEnabled }, &sendMail },
-        { Main, Properties, { StateEnabled }, &properties },
-        { Main, Encrypt, { StateEnabled }, &encrypt },
-        { Main, RecentFileList, { StateEnabled, StateIndex, StateList }, &recent },
-        { Main, Exit, { StateEnabled }, &exit },
-        { CommandRow::Document, NewWindow, { StateEnabled }, &newWindow },
-        { CommandRow::Document, CloseWindow, { StateEnabled }, &closeWindow },
+        { Main, CmdNewFile, { StateEnabled, StateChecked }, &newFile },
+        { Main, CmdNewBlankFile, { StateEnabled }, &newFile },
+        { Main, CmdNewFileFromDefaultTemplate, { StateEnabled }, &newFile },
+        { Main, CmdTaskpaneNewBlankFile, { StateEnabled }, &newFile },
+        { Main, CmdTaskpaneNewFileFromDefaultTemplate, { StateEnabled }, &newFile },
+        { Main, CmdRecentNewFile, { StateEnabled }, &newFile },
+        { Main, CmdOpenFile, { StateEnabled }, &openFile },
+        { Main, CmdCloseFile, { StateEnabled }, &closeFile },
+        { Main, CmdSaveFile, { StateEnabled }, &saveFile },
+        { Main, CmdSaveAllFiles, { StateEnabled }, &saveAll },
+        { Main, CmdSaveAs, { StateEnabled }, &saveAs },
+        { Main, CmdPrintToPDF, { StateVisible, StateEnabled }, &pdf },
+        { Main, CmdPrint, { StateEnabled }, &print },
+        { Main, CmdPrintDirect, { StateEnabled }, &print },
+        { Main, CmdRecentPrint, { StateEnabled, StateCaption }, &print },
+        { Main, CmdPrintManualDuplex, { StateEnabled }, &print },
+        { Main, CmdSendMail, { StateEnabled }, &sendMail },
+        { Main, CmdProperties, { StateEnabled }, &properties },
+        { Main, CmdEncrypt, { StateEnabled }, &encrypt },
+        { Main, CmdRecentFileList, { StateEnabled, StateIndex, StateList }, &recent },
+        { Main, CmdExit, { StateEnabled }, &exit },
+        { CommandRow::Document, CmdNewWindow, { StateEnabled }, &newWindow },
+        { CommandRow::Document, CmdCloseWindow, { StateEnabled }, &closeWindow },
     };
 }

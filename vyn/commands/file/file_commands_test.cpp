@@ -1,6 +1,6 @@
 #include "core/api/enums.h"
 #include "core/base/variant.h"
-#include "vyn/api/application/application_for_tests.h"
+#include "vyn/application/application_for_tests.h"
 #include "vyn/commands/dispatch/command_dispatcher.h"
 
 #include <gtest/gtest.h>

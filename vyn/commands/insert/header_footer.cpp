@@ -1,4 +1,5 @@
 #include "core/app/dialog/shell_dialog.h"
+#include "core/layer/command_ids.h"
 #include "core/layer/input.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/texts.h"
@@ -8,9 +9,10 @@
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_range.h"
 #include "core/text/text_stream.h"
-#include "vyn/api/application/application.h"
+#include "vyn/application/application.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/selection.h"
+#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/insert/insert.h"
 #include "vyn/model/document/presentation.h"
@@ -20,8 +22,6 @@
 using zbase::tv_stdptr;
 
 namespace {
-
-enum Id : ULONG { HeaderFooter = 7004, SlideNumber = 7005, DateTime = 7006 };
 
 const NamedText headerStep { "vyn_vynuil", "Header and Footer", "VyHEADERFOOTER" };
 const NamedText numberStep { "vyn_vynuil", "Insert Slide Number", "VySLIDENUMBER" };
@@ -63,7 +63,7 @@ HRESULT openDialog()
     tv_stdptr<IShellDialog> dialog;
     if (shown.pages.empty() && !shown.notes)
         return E_FAIL;
-    KTransToolGuard step(selection::transactionTool(), wstr(headerStep.text()));
+    KTransToolGuard step(selection::transactionTool(), headerStep);
     if (!shell || FAILED(shell->NewDialog(HeaderFooterDialog, nullptr, nullptr, nullptr, &shown, dialog.put())))
         return E_FAIL;
     step.done = dialog->ShowModal() == DialogConfirmed;
@@ -87,7 +87,7 @@ HRESULT insertSlideNumber(drawing::TextFrameControl *edited)
     if (!presentation || FAILED(presentation->getTextFilter(filter.put())) || FAILED(_TxCreateSlideNum(0, filter.get(), &field)))
         return E_FAIL;
     const auto holder = zbase::adoptPtr(field);
-    KTransToolGuard step(selection::transactionTool(), wstr(numberStep.text()));
+    KTransToolGuard step(selection::transactionTool(), numberStep);
     const HRESULT hr = insertField(edited, field);
     step.done = SUCCEEDED(hr);
     return hr;
@@ -110,7 +110,7 @@ HRESULT insertDateTime(drawing::TextFrameControl *edited)
     if (FAILED(_TxCreateDateTime(choice.format, 1, &field)))
         return E_FAIL;
     const auto holder = zbase::adoptPtr(field);
-    KTransToolGuard step(selection::transactionTool(), wstr(dateStep.text()));
+    KTransToolGuard step(selection::transactionTool(), dateStep);
     if (font)
         font->SetLanguageID(choice.language);
     HRESULT hr = S_OK;
@@ -137,16 +137,16 @@ HRESULT insertDateTime(drawing::TextFrameControl *edited)
 class KCommand_HeaderFooter final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        drawing::TextFrameControl *edited = id == HeaderFooter ? nullptr : selection::editedText();
-        return !edited ? openDialog() : id == SlideNumber ? insertSlideNumber(edited) : insertDateTime(edited);
+        drawing::TextFrameControl *edited = id == CmdHeaderFooter ? nullptr : selection::editedText();
+        return !edited ? openDialog() : id == CmdSlideNumber ? insertSlideNumber(edited) : insertDateTime(edited);
     }
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
     {
         if (!item)
             return NotHandled;
-        item->setEnabled(selection::presentation() && !isActiveDocumentReadOnly() && (id == HeaderFooter || viewKind() != SorterView)
+        item->setEnabled(selection::presentation() && !isActiveDocumentReadOnly() && (id == CmdHeaderFooter || viewKind() != SorterView)
             && (!selection::slides().empty() || selection::slide()));
-        if (id == SlideNumber)
+        if (id == CmdSlideNumber)
             item->setCaption(numberCaption.characters());
         return S_OK;
     }
@@ -158,8 +158,8 @@ CommandRows headerFooterCommands()
 {
     static KCommand_HeaderFooter command;
     return {
-        { CommandRow::Document, HeaderFooter, { StateEnabled }, &command },
-        { CommandRow::Document, SlideNumber, { StateEnabled, StateCaption }, &command },
-        { CommandRow::Document, DateTime, { StateEnabled }, &command },
+        { CommandRow::Document, CmdHeaderFooter, { StateEnabled }, &command },
+        { CommandRow::Document, CmdSlideNumber, { StateEnabled, StateCaption }, &command },
+        { CommandRow::Document, CmdDateTime, { StateEnabled }, &command },
     };
 }

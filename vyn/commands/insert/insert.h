@@ -9,16 +9,10 @@ struct IKMsgHandler;
 struct IPresentation;
 struct ISlideBase;
 
-CommandRows linkCommands();
-CommandRows headerFooterCommands();
-CommandRows symbolCommands();
 /// Makes the signs in empty placeholders work, for the tools of a page's shapes. With a reference.
 IKMsgHandler *createPlaceholderSigns(AbstractLayerControl *shapes);
 /// Opens embedded files by a double click. With a reference.
 IKMsgHandler *createObjectOpener(AbstractLayerControl *shapes);
-CommandRows drawingCommands();
-CommandRows mediaCommands();
-CommandRows objectCommands();
 
 enum InsertDialog : int {
     HeaderFooterDialog = 0x8009, ///< user data: HeaderFooterPages

@@ -1,6 +1,7 @@
 #include "core/api/enums.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/base/variant.h"
+#include "core/layer/command_ids.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
@@ -8,10 +9,11 @@
 #include "core/text/text_frame_control.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_stream.h"
-#include "vyn/api/application/application.h"
+#include "vyn/application/application.h"
 #include "vyn/api/interfaces/links.h"
-#include "vyn/api/presentation/presentation.h"
-#include "vyn/api/shapes/actions/action_settings.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/shapes/actions/action_settings.h"
+#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/insert/insert.h"
 
@@ -28,18 +30,6 @@ using oldapi::ZavTriState;
 using zbase::tv_stdptr;
 
 namespace {
-
-enum Id : ULONG {
-    ActionSetting = 5000,
-    Insert = 41072,
-    Edit = 41075,
-    Open = 41076,
-    CopyAddress = 41077,
-    Remove = 41078,
-    InsertAlwaysVisible = 41202,
-    InsertToFile = 41505,
-    InsertToSlide = 41506,
-};
 
 const NamedText insertStep { "vyn_vynuil", "Insert Hyperlink", "VyInsertHyperlink" };
 const NamedText editStep { "vyn_vynuil", "Edit Hyperlink", "VyEditHyperlink" };
@@ -204,7 +194,7 @@ HRESULT runDialog(InsertDialog id, IUnknown *object, const NamedText &name)
 {
     const auto shell = KVApplication::getInstance()->shellService();
     tv_stdptr<IShellDialog> dialog;
-    KTransToolGuard step(selection::transactionTool(), wstr(name.text()));
+    KTransToolGuard step(selection::transactionTool(), name);
     if (!shell || FAILED(shell->NewDialog(id, object, nullptr, nullptr, nullptr, dialog.put())))
         return E_FAIL;
     step.done = dialog->ShowModal() == DialogConfirmed;
@@ -222,7 +212,7 @@ class KCommand_Hyperlink final : public KCommandPresentation {
         if (!item)
             return NotHandled;
         const bool can = canLink();
-        item->setVisible(id != Insert || can);
+        item->setVisible(id != CmdInsertHyperlink || can);
         item->setEnabled(can);
         return S_OK;
     }
@@ -235,20 +225,20 @@ class KCommand_ExistingLink final : public KCommandPresentation {
         const auto target = LinkTarget::selected();
         if (!target || !target->hasLink())
             return E_FAIL;
-        if (id == CopyAddress) {
+        if (id == CmdCopyHyperlink) {
             QGuiApplication::clipboard()->setText(target->link().address);
             return S_OK;
         }
-        if (id == Open) {
+        if (id == CmdOpenHyperlink) {
             // Files are named as seen from the presentation.
             zbase::tv_bstr file;
             KVApplication::getInstance()->activePresentation()->get_FullName(file.put());
             const QString folder = QFileInfo(file.toQString()).path();
             return QDesktopServices::openUrl(QUrl::fromUserInput(target->link().address, folder)) ? S_OK : E_FAIL;
         }
-        if (id == Edit)
+        if (id == CmdEditHyperlink)
             return runDialog(LinkDialog, static_cast<ILinkTarget *>(target.get()), editStep);
-        KTransToolGuard step(selection::transactionTool(), wstr(removeStep.text()));
+        KTransToolGuard step(selection::transactionTool(), removeStep);
         const HRESULT hr = target->removeLink();
         step.done = SUCCEEDED(hr);
         return hr;
@@ -261,7 +251,7 @@ class KCommand_ExistingLink final : public KCommandPresentation {
         const LinkValue link = target ? target->link() : LinkValue();
         const bool has = link.jump > 0;
         item->setVisible(has);
-        item->setEnabled(has && (id == Open || id == CopyAddress ? !link.address.isEmpty() : !isActiveDocumentReadOnly()));
+        item->setEnabled(has && (id == CmdOpenHyperlink || id == CmdCopyHyperlink ? !link.address.isEmpty() : !isActiveDocumentReadOnly()));
         return S_OK;
     }
 };
@@ -289,10 +279,10 @@ CommandRows linkCommands()
     static KCommand_Hyperlink insert;
     static KCommand_ExistingLink existing;
     static KCommand_ActionSetting action;
-    CommandRows rows { { CommandRow::Document, ActionSetting, { StateEnabled }, &action } };
-    for (const Id id : { Insert, InsertAlwaysVisible, InsertToFile, InsertToSlide })
+    CommandRows rows { { CommandRow::Document, CmdActionSetting, { StateEnabled }, &action } };
+    for (const CommandId id : { CmdInsertHyperlink, CmdInsertHyperlinkAlwaysVisible, CmdInsertWebFileHyperlink, CmdInsertLocalSlideHyperlink })
         rows.push_back({ CommandRow::Document, id, { StateVisible, StateEnabled }, &insert });
-    for (const Id id : { Edit, Open, CopyAddress, Remove })
+    for (const CommandId id : { CmdEditHyperlink, CmdOpenHyperlink, CmdCopyHyperlink, CmdRemoveHyperlink })
         rows.push_back({ CommandRow::Document, id, { StateVisible, StateEnabled }, &existing });
     return rows;
 }

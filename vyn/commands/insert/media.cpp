@@ -4,15 +4,17 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/base/variant.h"
+#include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/animation/model/slide_timing.h"
 #include "vyn/animation/presets/media_playback.h"
-#include "vyn/api/application/application.h"
+#include "vyn/application/application.h"
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/api/interfaces/shapes.h"
-#include "vyn/api/presentation/presentation.h"
-#include "vyn/api/shapes/shape_objects.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/insert/insert.h"
@@ -30,8 +32,6 @@ using zbase::tv_stdptr;
 
 namespace {
 
-enum Id : ULONG { BackgroundMusic = 3041, Movie = 7007, Sound = 7008, RecordedSoundId = 7010, LocalVideo = 7074, Video = 7075, LinkedVideo = 7077, LinkedSound = 7078 };
-
 struct Kind {
     bool isVideo, isLinked;
     NamedText title, step, failure;
@@ -42,16 +42,16 @@ Kind kindOf(ULONG id)
     static const NamedText musicTitle { "vyn_vynuil", "Insert Background Music", "VyInsertBackgroundMusic" };
     static const NamedText movieTitle { "vyn_vynuil", "Insert Movie", "DgDesc_InsertMovie" },
         soundTitle { "vyn_vynuil", "Insert Sound", "DgDesc_InsertSound" },
-        movieStep { "vyn_vynuil", "Insert Movie from File", "VyMOVIEFILE" },
-        soundStep { "vyn_vynuil", "Insert Sound from File", "VySOUNDFILE" },
+        movieStep { "vyn_vynuil", "Insert CmdMovieFile from File", "VyMOVIEFILE" },
+        soundStep { "vyn_vynuil", "Insert CmdSoundFile from File", "VySOUNDFILE" },
         noMovie { "vyn_vynuil",
             "Qiv Presentation cannot insert movie from the selected file. Please check the path and file name and try again.",
             "VY_Cannot_InsertMovie" },
         noSound { "vyn_vynuil",
             "Qiv Presentation cannot insert sound from the selected file. Please check the path and file name and try again.",
             "VY_Cannot_InsertSound" };
-    const bool isVideo = id != Sound && id != LinkedSound && id != BackgroundMusic && id != RecordedSoundId;
-    return { isVideo, id == LinkedVideo || id == LinkedSound, isVideo ? movieTitle : id == BackgroundMusic ? musicTitle : soundTitle, isVideo ? movieStep : soundStep,
+    const bool isVideo = id != CmdSoundFile && id != CmdLinkToSound && id != CmdInsertBackgroundMusic && id != CmdRecordSound;
+    return { isVideo, id == CmdLinkToLocalVideo || id == CmdLinkToSound, isVideo ? movieTitle : id == CmdInsertBackgroundMusic ? musicTitle : soundTitle, isVideo ? movieStep : soundStep,
         isVideo ? noMovie : noSound };
 }
 
@@ -116,12 +116,12 @@ class KCommand_Media final : public KCommandPresentation {
             ? QCoreApplication::translate("vyn_vynuil", "Movie Files (*.mp4 *.m4v *.mov *.avi *.mkv *.webm *.wmv *.mpg *.mpeg *.m2ts *.ts *.flv *.ogv)")
             : QCoreApplication::translate("vyn_vynuil", "Sound Files (*.mp3 *.m4a *.wav *.ogg *.oga *.opus *.flac *.aac *.wma *.aif *.aiff *.mid)");
         QTemporaryDir recording;
-        const QString path = id == RecordedSoundId
+        const QString path = id == CmdRecordSound
             ? recordSound(recording)
             : askForFile(nullptr, kind.title.text(), { kinds, QCoreApplication::translate("vyn_vynuil", "All Files (*)") });
         if (path.isEmpty())
             return S_FALSE;
-        if (id == BackgroundMusic) {
+        if (id == CmdInsertBackgroundMusic) {
             offerFirstSlide();
             page = selection::slide();
         }
@@ -130,11 +130,11 @@ class KCommand_Media final : public KCommandPresentation {
         HRESULT hr = createShapes(static_cast<vynoldapi::_Presentation *>(presentation), page->getShapeTree(), shapes.put());
         {
             using namespace oldapi;
-            KTransToolGuard step(selection::transactionTool(), wstr(kind.step.text()));
+            KTransToolGuard step(selection::transactionTool(), kind.step);
             if (SUCCEEDED(hr))
                 hr = shapes->AddMediaObject(zbase::tv_bstr(path).get(), kind.isLinked ? zavTrue : zavFalse,
                     kind.isLinked ? zavFalse : zavTrue, -1, -1, -1, -1, added.put());
-            if (SUCCEEDED(hr) && id == BackgroundMusic)
+            if (SUCCEEDED(hr) && id == CmdInsertBackgroundMusic)
                 hr = makeMusic(shapeBehind(added.get()));
             step.done = SUCCEEDED(hr);
         }
@@ -160,7 +160,7 @@ CommandRows mediaCommands()
 {
     static KCommand_Media command;
     CommandRows rows;
-    for (const Id id : { BackgroundMusic, Movie, Sound, RecordedSoundId, LocalVideo, Video, LinkedVideo, LinkedSound })
+    for (const CommandId id : { CmdInsertBackgroundMusic, CmdMovieFile, CmdSoundFile, CmdRecordSound, CmdInsertLocalVideo, CmdInsertVideo, CmdLinkToLocalVideo, CmdLinkToSound })
         rows.push_back({ CommandRow::Document, id, { StateVisible, StateEnabled }, &command });
     return rows;
 }

@@ -7,16 +7,18 @@
 #include "core/base/variant.h"
 #include "core/drawing/shape_selection.h"
 #include "core/edit/shape_tree_control.h"
+#include "core/layer/command_ids.h"
 #include "core/layer/input.h"
 #include "core/layer/msg_handler.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
-#include "vyn/api/application/application.h"
+#include "vyn/application/application.h"
 #include "vyn/api/interfaces/shapes.h"
-#include "vyn/api/presentation/presentation.h"
-#include "vyn/api/shapes/shape_objects.h"
-#include "vyn/api/windows/document/document_window.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/dispatch/active_window.h"
+#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/insert/insert.h"
 #include "vyn/commands/insert/opened_objects.h"
@@ -34,8 +36,6 @@ using drawing::AbstractShape;
 using zbase::tv_stdptr;
 
 namespace {
-
-enum Id : ULONG { SaveObject = 41201, EditObject = 42018, InsertObject = 42022 };
 
 QString text(const char *source) { return QCoreApplication::translate("vyn_vynuil", source); }
 
@@ -56,7 +56,7 @@ class KCommand_InsertObject final : public KCommandPresentation {
         HRESULT hr = createShapes(static_cast<vynoldapi::_Presentation *>(presentation), page->getShapeTree(), shapes.put());
         {
             using namespace oldapi;
-            KTransToolGuard step(selection::transactionTool(), wstr(name.text()));
+            KTransToolGuard step(selection::transactionTool(), name);
             if (SUCCEEDED(hr))
                 hr = shapes->AddOLEObject(-1, -1, -1, -1, nullptr, zbase::tv_bstr(path).get(), zavTrue, nullptr, 0, nullptr, zavFalse,
                     added.put());
@@ -165,7 +165,7 @@ public:
         // The pane is done with its event before a dialog covers it.
         QTimer::singleShot(0, qApp, [] {
             if (KVDocumentWindow *window = activeDocumentWindow())
-                window->runCommand(EditObject);
+                window->runCommand(CmdEditObject);
         });
         return S_OK;
     }
@@ -185,7 +185,7 @@ CommandRows objectCommands()
     static KCommand_InsertObject insert;
     static KCommand_EditObject edit;
     static KCommand_SaveObject save;
-    return { { CommandRow::Document, InsertObject, { StateEnabled }, &insert },
-        { CommandRow::Document, SaveObject, { StateEnabled }, &save },
-        { CommandRow::Document, EditObject, { StateVisible, StateEnabled }, &edit } };
+    return { { CommandRow::Document, CmdInsertObject, { StateEnabled }, &insert },
+        { CommandRow::Document, CmdOleObjectSaveToFile, { StateEnabled }, &save },
+        { CommandRow::Document, CmdEditObject, { StateVisible, StateEnabled }, &edit } };
 }

@@ -3,9 +3,9 @@
 #include "core/drawing/shape.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
-#include "vyn/api/application/application.h"
-#include "vyn/api/presentation/presentation.h"
-#include "vyn/api/presentation/presentations.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
 #include "vyn/io/objects/embedded_file.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide_lookup.h"
@@ -83,7 +83,7 @@ void OpenedObjects::takeBack()
         KVPresentation *presentation = findPresentation(object.presentation);
         if (bytes.isEmpty() || bytes == object.bytes || presentation->IsReadOnly() || !getSlideBase(object.shape.get()))
             continue;
-        KTransToolGuard step(presentation->GetTextTransactionTool(), wstr(name.text()));
+        KTransToolGuard step(presentation->GetTextTransactionTool(), name);
         step.done = SUCCEEDED(replaceEmbeddedFile(object.shape.get(), bytes));
         object.bytes = bytes;
     }

@@ -3,7 +3,7 @@
 #include "core/edit/shape_tree_control.h"
 #include "core/layer/input.h"
 #include "core/layer/msg_handler.h"
-#include "vyn/api/windows/document/document_window.h"
+#include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/dispatch/active_window.h"
 #include "vyn/commands/insert/insert.h"
 

@@ -6,7 +6,8 @@
 #include "core/text/text_frame_control.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_range.h"
-#include "vyn/api/application/application.h"
+#include "vyn/application/application.h"
+#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/insert/insert.h"
 
@@ -42,7 +43,7 @@ public:
         const auto code = uint(character);
         const QString text = QString::fromUcs4(&code, 1);
         IKTextRange *range = edited->getTextRange();
-        KTransToolGuard step(selection::transactionTool(), wstr(symbolStep.text()));
+        KTransToolGuard step(selection::transactionTool(), symbolStep);
         const int start = selection::rangeIn(edited).start;
         HRESULT hr = range->InsertText(wstr(text), text.size(), nullptr);
         tv_stdptr<IKTextRange> inserted;

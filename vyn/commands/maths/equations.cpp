@@ -4,6 +4,7 @@
 #include "core/drawing/shape_selection.h"
 #include "core/drawing/shape_visual.h"
 #include "core/edit/shape_tree_control.h"
+#include "core/layer/command_ids.h"
 #include "core/maths/function_edit.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
@@ -14,6 +15,7 @@
 #include "core/text/text_selection.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/commands/dispatch/active_window.h"
+#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/shapes/shape_tree.h"
@@ -242,7 +244,7 @@ class StructureHandler final : public KCommandPresentation {
         if (!node)
             return S_FALSE;
         const int start = node->start, length = edited.frame->textstream()->GetLength();
-        KTransToolGuard step(selection::transactionTool(), wstr(changeStep.text()));
+        KTransToolGuard step(selection::transactionTool(), changeStep);
         const HRESULT hr = command->run({ editor, *node, argument });
         step.done = SUCCEEDED(hr);
         const bool isSameText = edited.frame->textstream()->GetLength() == length;
@@ -273,60 +275,44 @@ class StructureHandler final : public KCommandPresentation {
     }
 };
 
-enum Id : ULONG {
-    Options = 49000,
-    Professional = 49001,
-    LinearForm = 49002,
-    NormalText = 49003,
-    ProfessionalPopup = 49004,
-    LinearPopup = 49005,
-    ManualBreak = 49006,
-    AlignHere = 49007,
-    LeftAlign = 49008,
-    RightAlign,
-    CenterAlign,
-    GroupAlign,
-    NewEquation = 49072,
-};
-
 class EquationHandler final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        if (id == NewEquation)
+        if (id == CmdEquationInsertNew)
             return equations::insert(QString());
-        if (id == Options)
+        if (id == CmdEquationOptions)
             return runDialog(equations::OptionsDialog, nullptr) ? S_OK : E_FAIL;
         Edited edited;
         if (!edited.isMath || isActiveDocumentReadOnly())
             return E_FAIL;
         MathEditor editor(edited.frame);
         AbstractTextStream *text = edited.frame->textstream();
-        KTransToolGuard step(selection::transactionTool(), wstr(changeStep.text()));
+        KTransToolGuard step(selection::transactionTool(), changeStep);
         HRESULT hr = S_OK;
         int caret = edited.range.end();
         const int length = text->GetLength();
         switch (id) {
-        case Professional:
-        case ProfessionalPopup: hr = editor.BuildUp(edited.equation); break;
-        case LinearForm:
-        case LinearPopup: hr = editor.Linearize(edited.equation); break;
-        case NormalText:
-        case ManualBreak:
-        case AlignHere: {
-            TxBeanGCPRange range = edited.range.length ? edited.range : id == NormalText ? edited.equation
+        case CmdEquationProfessional:
+        case CmdEquationProfessionalPopup: hr = editor.BuildUp(edited.equation); break;
+        case CmdEquationLinearFormat:
+        case CmdEquationLinearPopup: hr = editor.Linearize(edited.equation); break;
+        case CmdEquationNormalText:
+        case CmdEquationInsertManualBreakPopup:
+        case CmdEquationAlignAtThisCharPopup: {
+            TxBeanGCPRange range = edited.range.length ? edited.range : id == CmdEquationNormalText ? edited.equation
                                                                                          : TxBeanGCPRange { caret, 1 };
-            const uint32_t property = id == NormalText ? Chp::MathNormal : Chp::MathBreak;
+            const uint32_t property = id == CmdEquationNormalText ? Chp::MathNormal : Chp::MathBreak;
             const Fragment now = editor.read(range);
             const ZVALUE old = now.isEmpty() || !now.first().format.has(property) ? 0 : now.first().format.value(property);
             zav::KPropertyBagRef bag(getDefaultTextPropTable());
-            bag.set(property, old ^ (id == ManualBreak ? 2 : 1));
+            bag.set(property, old ^ (id == CmdEquationInsertManualBreakPopup ? 2 : 1));
             hr = text->SetTextProp(range, bag.get(), TxMerge, 0, 0, nullptr);
             break;
         }
-        case LeftAlign: hr = editor.setPlace(edited.equation, DisplayLeft); break;
-        case RightAlign: hr = editor.setPlace(edited.equation, DisplayRight); break;
-        case CenterAlign: hr = editor.setPlace(edited.equation, DisplayCenter); break;
-        case GroupAlign: hr = editor.setPlace(edited.equation, DisplayCenterGroup); break;
+        case CmdEquationLeftAlignPopup: hr = editor.setPlace(edited.equation, DisplayLeft); break;
+        case CmdEquationRightAlignPopup: hr = editor.setPlace(edited.equation, DisplayRight); break;
+        case CmdEquationHCenterAlignPopup: hr = editor.setPlace(edited.equation, DisplayCenter); break;
+        case CmdEquationCenteredAsGroupAlignPopup: hr = editor.setPlace(edited.equation, DisplayCenterGroup); break;
         }
         step.done = SUCCEEDED(hr);
         if (text->GetLength() != length)
@@ -339,10 +325,10 @@ class EquationHandler final : public KCommandPresentation {
     {
         if (!item)
             return NotHandled;
-        const bool can = id == NewEquation || id == Options ? equations::canInsert() : equations::isEditing() && !isActiveDocumentReadOnly();
+        const bool can = id == CmdEquationInsertNew || id == CmdEquationOptions ? equations::canInsert() : equations::isEditing() && !isActiveDocumentReadOnly();
         item->setEnabled(can);
         // Menus list what can be done, the ribbon all there is.
-        item->setVisible(can || id < ProfessionalPopup || id == NewEquation);
+        item->setVisible(can || id < CmdEquationProfessionalPopup || id == CmdEquationInsertNew);
         return S_OK;
     }
 };
@@ -357,7 +343,7 @@ HRESULT equations::insert(const QString &line)
 {
     if (!canInsert())
         return E_FAIL;
-    KTransToolGuard step(selection::transactionTool(), wstr(insertStep.text()));
+    KTransToolGuard step(selection::transactionTool(), insertStep);
     const bool isNewBox = !selection::editedText();
     if (isNewBox && !makeTextBox())
         return E_FAIL;
@@ -382,8 +368,8 @@ CommandRows equationCommands()
     CommandRows rows;
     for (const StructureCommand &command : structureCommands())
         rows.push_back({ CommandRow::Document, command.id, { StateEnabled, StateVisible }, &structure });
-    for (const ULONG id : { Options, Professional, LinearForm, NormalText, ProfessionalPopup, LinearPopup, ManualBreak, AlignHere, LeftAlign,
-             RightAlign, CenterAlign, GroupAlign, NewEquation })
+    for (const ULONG id : { CmdEquationOptions, CmdEquationProfessional, CmdEquationLinearFormat, CmdEquationNormalText, CmdEquationProfessionalPopup, CmdEquationLinearPopup, CmdEquationInsertManualBreakPopup, CmdEquationAlignAtThisCharPopup, CmdEquationLeftAlignPopup,
+             CmdEquationRightAlignPopup, CmdEquationHCenterAlignPopup, CmdEquationCenteredAsGroupAlignPopup, CmdEquationInsertNew })
         rows.push_back({ CommandRow::Document, id, { StateEnabled, StateVisible }, &equation });
     return rows;
 }

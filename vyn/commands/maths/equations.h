@@ -16,5 +16,3 @@ bool isEditing();
 /// new equation to be typed.
 HRESULT insert(const QString &line);
 }
-
-CommandRows equationCommands();

@@ -5,7 +5,7 @@
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/animation/model/slide_timing.h"
-#include "vyn/api/shapes/media/new_medium.h"
+#include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/slides/slide_lookup.h"
 
@@ -43,7 +43,7 @@ void media::change(const std::function<void(MediaPlayback &)> &change)
     const QList<AbstractShape *> shapes = selected();
     if (!canChange())
         return;
-    KTransToolGuard step(selection::transactionTool(), wstr(changeStep.text()));
+    KTransToolGuard step(selection::transactionTool(), changeStep);
     SlideTiming timing(getSlideBase(shapes.first()));
     for (const AbstractShape *shape : shapes) {
         MediaPlayback playback = mediaPlayback(timing, shape->id());
@@ -70,6 +70,6 @@ void media::setCut(const MediaCut &cut)
     const QList<AbstractShape *> shapes = selected();
     if (!canChange() || shapes.size() != 1)
         return;
-    KTransToolGuard step(selection::transactionTool(), wstr(trimStep.text()));
+    KTransToolGuard step(selection::transactionTool(), trimStep);
     step.done = SUCCEEDED(setMediaCut(shapes.first()->media(), cut));
 }

@@ -12,9 +12,6 @@ namespace drawing {
 class AbstractShape;
 }
 
-/// Playing and trimming in a window.
-CommandRows mediaDialogCommands();
-
 namespace media {
 constexpr int TrimDialog = 32821;
 

@@ -1,14 +1,15 @@
-#include "vyn/commands/review/comments.h"
+#include "vyn/commands/dispatch/areas.h"
 
 #include "core/base/strings.h"
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_place.h"
+#include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
-#include "vyn/api/application/application.h"
+#include "vyn/application/application.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/selection.h"
-#include "vyn/api/presentation/presentation.h"
+#include "vyn/application/presentation/presentation.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -22,19 +23,6 @@
 using zbase::tv_stdptr;
 
 namespace {
-
-enum Id : ULONG {
-    New = 42060,
-    Edit = 42061,
-    Previous = 42062,
-    Next = 42063,
-    DeleteSelected = 42064,
-    DeleteOfSlide = 42065,
-    DeleteAll = 42066,
-    Copy = 42067,
-    DeleteCurrent = 42068,
-    NewFromStatusBar = 42131,
-};
 
 /// Of the slide that is edited in the normal view; null in other views.
 KCommentHandler *shownComments()
@@ -134,7 +122,7 @@ HRESULT copy(KCommentHandler *shown)
 
 HRESULT removeAll(const std::vector<ISlide *> &slides, const NamedText &name)
 {
-    KTransToolGuard step(selection::transactionTool(), wstr(name.text()));
+    KTransToolGuard step(selection::transactionTool(), name);
     for (ISlide *slide : slides) {
         const auto comments = commentsOf(slide);
         while (comments && comments->Count()) {
@@ -268,15 +256,15 @@ CommandRows commentCommands()
         previous(Reads, hasAny, [](KCommentHandler *shown) { return step(shown, -1); });
     constexpr auto Document = CommandRow::Document;
     return {
-        { Document, New, { StateEnabled }, &writing },
-        { Document, Edit, { StateEnabled }, &editing },
-        { Document, Previous, { StateEnabled }, &previous },
-        { Document, Next, { StateEnabled }, &next },
-        { Document, DeleteSelected, { StateEnabled }, &removing },
-        { Document, DeleteOfSlide, { StateEnabled }, &removingOfSlide },
-        { Document, DeleteAll, { StateEnabled }, &removingAll },
-        { Document, Copy, { StateEnabled }, &copying },
-        { Document, DeleteCurrent, { StateEnabled }, &removing },
-        { CommandRow::MainWindow, NewFromStatusBar, { StateVisible, StateEnabled }, &writing },
+        { Document, CmdNewComment, { StateEnabled }, &writing },
+        { Document, CmdEditComment, { StateEnabled }, &editing },
+        { Document, CmdPreComment, { StateEnabled }, &previous },
+        { Document, CmdNextComment, { StateEnabled }, &next },
+        { Document, CmdDelSlideComment, { StateEnabled }, &removing },
+        { Document, CmdDelSlideMark, { StateEnabled }, &removingOfSlide },
+        { Document, CmdDelPresentationMark, { StateEnabled }, &removingAll },
+        { Document, CmdCopyComment, { StateEnabled }, &copying },
+        { Document, CmdDelCurrentComment, { StateEnabled }, &removing },
+        { CommandRow::MainWindow, CmdStatusBarNewComment, { StateVisible, StateEnabled }, &writing },
     };
 }

@@ -1,5 +1,6 @@
 #include "vyn/commands/review/spelling.h"
 
+#include "core/layer/command_ids.h"
 #include "core/markup/languages.h"
 #include "core/runtime/dirs.h"
 #include "core/runtime/texts.h"
@@ -8,6 +9,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_control.h"
 #include "core/text/text_stream_face.h"
+#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/edit/find.h"
@@ -73,7 +75,7 @@ QString SpellingWalk::paragraph(int *start) const
 
 HRESULT SpellingWalk::change(const QString &text)
 {
-    KTransToolGuard step(selection::transactionTool(), (text.isEmpty() ? kClear : kReplace).characters());
+    KTransToolGuard step(selection::transactionTool(), (text.isEmpty() ? kClear : kReplace));
     const HRESULT hr = replaceText({ m_texts[m_text], m_mistake.range }, text);
     step.done = SUCCEEDED(hr);
     if (FAILED(hr))
@@ -89,7 +91,7 @@ int SpellingWalk::changeAll(const QString &text)
 {
     const QString word = m_mistake.word;
     int count = 0;
-    KTransToolGuard step(selection::transactionTool(), kReplace.characters());
+    KTransToolGuard step(selection::transactionTool(), kReplace);
     for (size_t i = 0; i + 1 < m_texts.size(); ++i) {
         const auto mistakes = SpellChecker::instance()->mistakesIn(m_texts[i]->textstream(), SpellChecker::Wait);
         // The last one first, so that the others stay where they are.
@@ -179,7 +181,7 @@ static HRESULT replaceAtCaret(const SpellChecker::Mistake &mistake, const QStrin
     if (mistake.word.isEmpty() || isActiveDocumentReadOnly())
         return E_FAIL;
     drawing::AbstractTextFrame *frame = selection::editedText()->textFrame();
-    KTransToolGuard step(selection::transactionTool(), kReplace.characters());
+    KTransToolGuard step(selection::transactionTool(), kReplace);
     const HRESULT hr = replaceText({ frame, mistake.range }, text);
     step.done = SUCCEEDED(hr);
     if (SUCCEEDED(hr))
@@ -194,12 +196,10 @@ HRESULT replaceWordAtCaret(const QString &text) { return replaceAtCaret(wordAtCa
 
 namespace {
 
-enum Id : ULONG { CheckSpelling = 3040, OpenThesaurus = 3062 };
-
 class KCommand_CheckSpelling final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        return runDialog(id == OpenThesaurus ? ThesaurusDialog : SpellingDialog, nullptr) ? S_OK : E_FAIL;
+        return runDialog(id == CmdOpenThesaurus ? ThesaurusDialog : SpellingDialog, nullptr) ? S_OK : E_FAIL;
     }
     HRESULT Get(ULONG, void *, IKApplication *, ICommandItem *item) override
     {
@@ -214,6 +214,6 @@ class KCommand_CheckSpelling final : public KCommandPresentation {
 CommandRows spellingCommands()
 {
     static KCommand_CheckSpelling check;
-    return { { CommandRow::Document, CheckSpelling, { StateEnabled, StateVisible }, &check },
-        { CommandRow::Document, OpenThesaurus, { StateEnabled, StateVisible }, &check } };
+    return { { CommandRow::Document, CmdCheckSpelling, { StateEnabled, StateVisible }, &check },
+        { CommandRow::Document, CmdOpenThesaurus, { StateEnabled, StateVisible }, &check } };
 }

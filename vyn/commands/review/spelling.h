@@ -7,8 +7,6 @@ namespace drawing {
 class AbstractTextFrame;
 }
 
-CommandRows spellingCommands();
-
 /// Changes the language of the selected text.
 constexpr int TextLanguageDialog = 20640;
 constexpr int SpellingDialog = 32802;

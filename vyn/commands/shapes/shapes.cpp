@@ -1,21 +1,20 @@
-#include "vyn/commands/shapes/shapes.h"
+#include "vyn/commands/dispatch/areas.h"
 
 #include "core/app/dialog/message_box.h"
 #include "core/base/parameters.h"
 #include "core/drawing/shape.h"
+#include "core/layer/command_ids.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
-#include "vyn/api/application/application.h"
-#include "vyn/api/shapes/arrange.h"
-#include "vyn/api/shapes/pictures.h"
+#include "vyn/application/application.h"
+#include "vyn/automation/shapes/arrange.h"
+#include "vyn/automation/shapes/pictures.h"
 #include "vyn/commands/dispatch/selection.h"
 
 #include <QFileInfo>
 
 namespace {
-
-enum Id : ULONG { AutoShapeDefaults = 41022, SaveAsPicture = 41115 };
 
 class KCommand_AutoShapeDefaults final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
@@ -85,6 +84,6 @@ CommandRows shapeCommands()
 {
     static KCommand_AutoShapeDefaults defaults;
     static KCommand_SaveasPicture picture;
-    return { { CommandRow::Document, AutoShapeDefaults, { StateEnabled, StateVisible }, &defaults },
-        { CommandRow::Document, SaveAsPicture, { StateEnabled }, &picture } };
+    return { { CommandRow::Document, CmdAutoShapeDefaults, { StateEnabled, StateVisible }, &defaults },
+        { CommandRow::Document, CmdSaveasPicture, { StateEnabled }, &picture } };
 }

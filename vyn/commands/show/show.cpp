@@ -4,20 +4,22 @@
 #include "core/base/parameters.h"
 #include "core/base/variant.h"
 #include "core/layer/application.h"
+#include "core/layer/command_ids.h"
 #include "core/layer/document.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/animation/timing/slide_transition.h"
-#include "vyn/api/application/application.h"
+#include "vyn/application/application.h"
 #include "vyn/api/interfaces/player.h"
 #include "vyn/api/interfaces/application_info.h"
 #include "vyn/api/interfaces/presentation_info.h"
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/api/interfaces/show.h"
-#include "vyn/api/presentation/presentation.h"
-#include "vyn/api/windows/show/slide_show_windows.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -27,29 +29,6 @@
 using zbase::tv_stdptr;
 
 namespace {
-
-enum Id : ULONG {
-    SlideShow = 7001,
-    ViewShow = 7018,
-    Rehearse = 7019,
-    SlideShowFromCurrent = 8017,
-    PlayTiming = 3016,
-    SlideShowLocation = 7085,
-    SlideShowPodium = 7060,
-    SlideShowPodiumFromCurrent = 7076,
-    SlideShowPresenter = 8061,
-    UsePresenterView = 7084,
-    RecordNarration = 7020,
-    CustomShows = 7022,
-    CountDownSet = 3104,
-    CountDownShow = 3105,
-    CountDownStartShow = 3106,
-    RehearseFromCurrent = 8047,
-    SlideShowManual = 8048,
-    SlideShowAuto = 8049,
-    SlideShowReading = 3057,
-    SlideShowReadingFromCurrent = 3060,
-};
 
 /// From 1; 0 without a slide.
 int currentSlide()
@@ -83,20 +62,20 @@ class KCommand_SlideShow final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *application) override
     {
         if (!slideCount())
-            return id == SlideShowFromCurrent ? S_OK : E_FAIL;
+            return id == CmdSlideShowFromCurrent ? S_OK : E_FAIL;
         const auto presentation = zbase::queryInterface<IKPresentationInfo>(application->activeDocument());
-        if (presentation && (id == Rehearse || id == PlayTiming || id == RehearseFromCurrent || id == RecordNarration))
-            return presentation->StartRehearsal(id == RehearseFromCurrent ? currentSlide() : 0, id == RecordNarration);
-        if (presentation && (id == SlideShowReading || id == SlideShowReadingFromCurrent))
-            return presentation->StartReadingShow(id == SlideShowReading ? 0 : currentSlide());
-        if (presentation && (id == SlideShowPodium || id == SlideShowPodiumFromCurrent || id == SlideShowPresenter))
-            return presentation->StartPresenterShow(id == SlideShowPodiumFromCurrent ? currentSlide() : 0);
-        return presentation ? presentation->StartSlideShow(id == SlideShowFromCurrent ? currentSlide() : 0) : E_FAIL;
+        if (presentation && (id == CmdRehearse || id == CmdPlayTiming || id == CmdSlideShowPlayTimingCurSlide || id == CmdNarration))
+            return presentation->StartRehearsal(id == CmdSlideShowPlayTimingCurSlide ? currentSlide() : 0, id == CmdNarration);
+        if (presentation && (id == CmdSlideShowReading || id == CmdSlideShowReadingFromCurrent))
+            return presentation->StartReadingShow(id == CmdSlideShowReading ? 0 : currentSlide());
+        if (presentation && (id == CmdSlideShowPodium || id == CmdSlideShowPodiumFromCurrent || id == CmdSlideShowPresenter))
+            return presentation->StartPresenterShow(id == CmdSlideShowPodiumFromCurrent ? currentSlide() : 0);
+        return presentation ? presentation->StartSlideShow(id == CmdSlideShowFromCurrent ? currentSlide() : 0) : E_FAIL;
     }
     HRESULT Get(ULONG id, void *, IKApplication *, ICommandItem *item) override
     {
         item->setEnabled(slideCount() > 0);
-        if (id == SlideShowReading || id == SlideShowReadingFromCurrent)
+        if (id == CmdSlideShowReading || id == CmdSlideShowReadingFromCurrent)
             item->setChecked(isReading());
         return S_OK;
     }
@@ -163,7 +142,7 @@ class KCommand_CountDownShow final : public ShowCommandBase {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         const tv_stdptr<KVPresentation> presentation(KVApplication::getInstance()->activePresentation());
-        if (!presentation || (id == CountDownStartShow && runDialog(CountDownStartDialog, nullptr, nullptr) != DialogConfirmed))
+        if (!presentation || (id == CmdCountDownStartShow && runDialog(CountDownStartDialog, nullptr, nullptr) != DialogConfirmed))
             return S_OK;
         const HRESULT result = presentation->StartSlideShow(currentSlide());
         if (vynoldapi::SlideShowWindow *window = presentation->showWindows()->activeWindow())
@@ -182,12 +161,12 @@ class KCommand_SlideShowAdvance final : public ShowCommandBase {
         IPresentation *presentation = selection::presentation();
         if (!presentation || isActiveDocumentReadOnly())
             return E_FAIL;
-        KTransToolGuard step(selection::transactionTool(), (id == SlideShowAuto ? automatic : manual).characters());
+        KTransToolGuard step(selection::transactionTool(), (id == CmdSlideShowAuto ? automatic : manual));
         for (int i = 0; i < slideCount(); ++i) {
             ISlide *slide = presentation->slides()->item(i);
             SlideTransition transition = slideTransition(slide);
             transition.advanceOnClick = true;
-            if (id == SlideShowManual)
+            if (id == CmdSlideShowManual)
                 transition.advanceTime = -1;
             else if (transition.advanceTime < 0)
                 transition.advanceTime = UsualTime;
@@ -211,7 +190,7 @@ class KCommand_SlideShowAdvance final : public ShowCommandBase {
         for (int i = 0; i < count; ++i)
             timed += slideTransition(selection::presentation()->slides()->item(i)).advanceTime >= 0;
         item->setEnabled(count > 0 && !isActiveDocumentReadOnly());
-        item->setChecked(count > 0 && timed == (id == SlideShowAuto ? count : 0));
+        item->setChecked(count > 0 && timed == (id == CmdSlideShowAuto ? count : 0));
         return S_OK;
     }
 };
@@ -293,19 +272,19 @@ CommandRows showCommands()
     static KCommand_CountDownShow countDownShow;
     static KCommand_SlideShowAdvance advance;
     CommandRows rows {
-        { CommandRow::Document, CustomShows, { StateEnabled }, &customShows },
-        { CommandRow::Document, CountDownSet, { StateEnabled }, &countDownSet },
-        { CommandRow::Document, CountDownShow, { StateEnabled }, &countDownShow },
-        { CommandRow::Document, CountDownStartShow, { StateEnabled }, &countDownShow },
-        { CommandRow::Document, SlideShowManual, { StateEnabled, StateChecked }, &advance },
-        { CommandRow::Document, SlideShowAuto, { StateEnabled, StateChecked }, &advance },
-        { CommandRow::Document, SlideShowLocation, { StateEnabled, StateList, StateIndex }, &location },
-        { CommandRow::Document, UsePresenterView, { StateEnabled, StateChecked }, &presenterView },
+        { CommandRow::Document, CmdCustomShows, { StateEnabled }, &customShows },
+        { CommandRow::Document, CmdCountDownSet, { StateEnabled }, &countDownSet },
+        { CommandRow::Document, CmdCountDownShow, { StateEnabled }, &countDownShow },
+        { CommandRow::Document, CmdCountDownStartShow, { StateEnabled }, &countDownShow },
+        { CommandRow::Document, CmdSlideShowManual, { StateEnabled, StateChecked }, &advance },
+        { CommandRow::Document, CmdSlideShowAuto, { StateEnabled, StateChecked }, &advance },
+        { CommandRow::Document, CmdSlideShowLocation, { StateEnabled, StateList, StateIndex }, &location },
+        { CommandRow::Document, CmdUsePresenterView, { StateEnabled, StateChecked }, &presenterView },
     };
-    for (const ULONG id : { SlideShowReading, SlideShowReadingFromCurrent })
+    for (const ULONG id : { CmdSlideShowReading, CmdSlideShowReadingFromCurrent })
         rows.push_back({ CommandRow::Document, id, { StateEnabled, StateChecked }, &start });
-    for (const ULONG id : { SlideShow, ViewShow, Rehearse, PlayTiming, RecordNarration, RehearseFromCurrent, SlideShowFromCurrent, SlideShowPodium,
-             SlideShowPodiumFromCurrent, SlideShowPresenter })
+    for (const ULONG id : { CmdSlideShow, CmdViewShow, CmdRehearse, CmdPlayTiming, CmdNarration, CmdSlideShowPlayTimingCurSlide, CmdSlideShowFromCurrent, CmdSlideShowPodium,
+             CmdSlideShowPodiumFromCurrent, CmdSlideShowPresenter })
         rows.push_back({ CommandRow::Document, id, { StateEnabled }, &start });
     return rows;
 }

@@ -11,6 +11,3 @@ enum ShowDialog : int {
     CountDownStartDialog = 0x8050,
     CountDownSettingsDialog = 0x8051,
 };
-
-/// Starting slide shows, and how they run.
-CommandRows showCommands();

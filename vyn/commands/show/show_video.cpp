@@ -1,13 +1,13 @@
 #include "vyn/commands/show/show_video.h"
 
+#include "core/layer/command_ids.h"
+#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
 
 namespace {
-
-enum Id : ULONG { SaveAsMovie = 7087 };
 
 class KCommand_SaveAsMovie final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
@@ -27,5 +27,5 @@ class KCommand_SaveAsMovie final : public KCommandPresentation {
 CommandRows showVideoCommands()
 {
     static KCommand_SaveAsMovie movie;
-    return { { CommandRow::Document, SaveAsMovie, { StateEnabled, StateVisible }, &movie } };
+    return { { CommandRow::Document, CmdSaveAsMovie, { StateEnabled, StateVisible }, &movie } };
 }

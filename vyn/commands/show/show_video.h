@@ -3,4 +3,3 @@
 
 /// Makes a video of the active presentation.
 constexpr int ExportVideoDialog = 20641;
-CommandRows showVideoCommands();

@@ -3,12 +3,14 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/base/variant.h"
+#include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
-#include "vyn/api/application/application.h"
-#include "vyn/api/presentation/presentation.h"
-#include "vyn/api/windows/document/document_window.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/dispatch/active_window.h"
+#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
@@ -25,19 +27,6 @@ using zbase::tv_stdptr;
 
 namespace {
 
-enum Id : ULONG {
-    SectionMenu = 3064,
-    Add,
-    Rename,
-    Remove,
-    RemoveAll,
-    MoveUp,
-    MoveDown,
-    CollapseAll,
-    ExpandAll,
-    RemoveWithSlides
-};
-
 const NamedText kDeletesHidden { "vyn_vynuil",
     "You have selected slides in a collapsed section. These slides will be deleted. Do you want to continue?",
     "VyDeleteSectionMsg" };
@@ -50,11 +39,11 @@ const NamedText &stepOf(ULONG id)
     static const NamedText removeWithSlides { "vyn_vynuil", "Delete Section And Slides", "VyDeleteSectionAndSlides" };
     static const NamedText removeAll { "vyn_vynuil", "Delete All Sections", "VyDeleteAllSections" };
     static const NamedText move { "vyn_vynuil", "Move Section", "VyMoveSection" };
-    return id == Add           ? add
-        : id == Rename         ? rename
-        : id == Remove         ? remove
-        : id == RemoveWithSlides ? removeWithSlides
-        : id == RemoveAll      ? removeAll
+    return id == CmdAddSection           ? add
+        : id == CmdRenameSection         ? rename
+        : id == CmdRemoveSection         ? remove
+        : id == CmdRemoveSectionAndSlides ? removeWithSlides
+        : id == CmdRemoveAllSections      ? removeAll
                                : move;
 }
 
@@ -99,22 +88,22 @@ bool isEnabled(const Target &target, ULONG id)
 {
     const int count = target.ranges.count(), current = target.current;
     switch (id) {
-    case SectionMenu:
+    case CmdSection:
         return count || target.isSelectionTogether();
-    case Add:
+    case CmdAddSection:
         return !current && target.isSelectionTogether()
             && (target.selected.empty()
                 || target.ranges.sectionOf(target.selected.front()) == target.ranges.sectionOf(target.selected.back()));
-    case Rename:
+    case CmdRenameSection:
         return target.exists(current);
-    case Remove:
+    case CmdRemoveSection:
         // The slides of the first section would have no other one to go to.
         return target.exists(current) && (!target.ranges.size(current) || current > 1 || count == 1);
-    case RemoveWithSlides:
+    case CmdRemoveSectionAndSlides:
         return target.exists(current) && target.ranges.size(current);
-    case MoveUp:
+    case CmdMoveSectionUp:
         return current > 1 && current <= count;
-    case MoveDown:
+    case CmdMoveSectionDown:
         return current >= 1 && current < count;
     default:
         return count;
@@ -175,19 +164,19 @@ HRESULT removeAll(const Target &target)
 HRESULT change(const Target &target, ULONG id)
 {
     switch (id) {
-    case Add:
+    case CmdAddSection:
         return add(target);
-    case Rename:
+    case CmdRenameSection:
         return runDialog(RenameSectionDialog, target.sections.get(), const_cast<int *>(&target.current)) == DialogConfirmed
             ? S_OK
             : S_FALSE;
-    case Remove:
-    case RemoveWithSlides:
-        return target.sections->Delete(target.current, id == Remove ? VARIANT_FALSE : VARIANT_TRUE);
-    case RemoveAll:
+    case CmdRemoveSection:
+    case CmdRemoveSectionAndSlides:
+        return target.sections->Delete(target.current, id == CmdRemoveSection ? VARIANT_FALSE : VARIANT_TRUE);
+    case CmdRemoveAllSections:
         return removeAll(target);
     default:
-        return target.sections->Move(target.current, target.current + (id == MoveUp ? -1 : 1));
+        return target.sections->Move(target.current, target.current + (id == CmdMoveSectionUp ? -1 : 1));
     }
 }
 
@@ -195,22 +184,22 @@ class KCommand_Section final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         const Target target;
-        if (!target.sections || id == SectionMenu || !isEnabled(target, id))
+        if (!target.sections || id == CmdSection || !isEnabled(target, id))
             return S_OK;
-        if (id == CollapseAll || id == ExpandAll) {
+        if (id == CmdCollapseAllSections || id == CmdExpandAllSections) {
             for (int i = 1; i <= target.ranges.count(); ++i)
-                target.window->SetSectionExpanded(i, id == ExpandAll);
+                target.window->SetSectionExpanded(i, id == CmdExpandAllSections);
             return S_OK;
         }
-        if (id == RemoveWithSlides && !mayRemoveSlides(target))
+        if (id == CmdRemoveSectionAndSlides && !mayRemoveSlides(target))
             return S_OK;
-        KTransToolGuard step(&target.presentation->undo(), stepOf(id).characters());
+        KTransToolGuard step(&target.presentation->undo(), stepOf(id));
         const HRESULT result = change(target, id);
         step.done = result == S_OK;
-        if (result == S_OK && (id == MoveUp || id == MoveDown)) {
+        if (result == S_OK && (id == CmdMoveSectionUp || id == CmdMoveSectionDown)) {
             // Moved on by the next click.
-            target.window->SetCurrentSectionIndex(target.current + (id == MoveUp ? -1 : 1));
-        } else if (result == S_OK && id != Rename) {
+            target.window->SetCurrentSectionIndex(target.current + (id == CmdMoveSectionUp ? -1 : 1));
+        } else if (result == S_OK && id != CmdRenameSection) {
             target.window->SetCurrentSectionIndex(0);
         }
         return result;
@@ -231,7 +220,7 @@ CommandRows sectionCommands()
 {
     static KCommand_Section section;
     CommandRows rows;
-    for (ULONG id = SectionMenu; id <= RemoveWithSlides; ++id)
+    for (ULONG id = CmdSection; id <= CmdRemoveSectionAndSlides; ++id)
         rows.push_back({ CommandRow::MainWindow, id, { StateEnabled, StateVisible }, &section });
     return rows;
 }

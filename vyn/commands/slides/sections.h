@@ -2,7 +2,5 @@
 // Sections are added, named, moved and removed, and opened and closed in the list of slides.
 #include "vyn/commands/dispatch/command_dispatcher.h"
 
-CommandRows sectionCommands();
-
 /// The dialog that names a section. Its object are the section properties, its user data points to the section's number.
 constexpr int RenameSectionDialog = 32824;

@@ -1,15 +1,17 @@
 #include "vyn/commands/slides/slides.h"
 
 #include "core/layer/application.h"
+#include "core/layer/command_ids.h"
 #include "core/layer/input.h"
 #include "core/layer/share_info.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
-#include "vyn/api/application/application.h"
+#include "vyn/application/application.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/selection.h"
-#include "vyn/api/windows/document/document_window.h"
+#include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/dispatch/active_window.h"
+#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/interaction/painter/slide_format.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
@@ -26,8 +28,6 @@
 using zbase::tv_stdptr;
 
 namespace {
-
-enum Id : ULONG { NewSlide = 3010, DeleteSlide = 7000, DuplicateSlide = 7014, HideSlide = 7021, ResetSlide = 3061, FormatPainter = 42028 };
 
 const NamedText newSlideStep { "vyn_vynuil", "New Slide", "VyINSERTSLIDE" };
 const NamedText duplicateStep { "vyn_vynuil", "Insert Duplicate Slide", "VyDUPLICATESLIDE" };
@@ -77,7 +77,7 @@ class KCommand_DuplicateSlide final : public SlidesCommand {
         int position = indexOf(slides.back());
         std::vector<tv_stdptr<ISlide>> copies;
         {
-            KTransToolGuard step(GetTransactionTool(application), wstr(duplicateStep.text()));
+            KTransToolGuard step(GetTransactionTool(application), duplicateStep);
             for (ISlide *slide : slides) {
                 tv_stdptr<ISlide> copy;
                 const HRESULT hr = duplicateSlide(slide, ++position, copy.put());
@@ -103,7 +103,7 @@ class KCommand_DeleteSlide final : public SlidesCommand {
             return E_FAIL;
         // The slide behind the deleted ones is shown next, or the last one.
         const int next = indexOf(slides.back()) + 1 - int(slides.size());
-        KTransToolGuard step(GetTransactionTool(application), wstr(deleteStep.text()));
+        KTransToolGuard step(GetTransactionTool(application), deleteStep);
         for (ISlide *slide : slides) {
             const HRESULT hr = presentation->slides()->remove(slide);
             if (FAILED(hr))
@@ -121,7 +121,7 @@ class KCommand_DeleteSlide final : public SlidesCommand {
 class KCommand_ResetSlide final : public SlidesCommand {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *application) override
     {
-        KTransToolGuard step(GetTransactionTool(application), wstr(resetStep.text()));
+        KTransToolGuard step(GetTransactionTool(application), resetStep);
         for (ISlide *slide : selection::slides())
             step.done |= SUCCEEDED(resetSlide(slide));
         return S_OK;
@@ -170,7 +170,7 @@ class KCommand_HideSlide final : public SlidesCommand {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *application) override
     {
         const bool hide = !areHidden();
-        KTransToolGuard step(GetTransactionTool(application), wstr(hideStep.text()));
+        KTransToolGuard step(GetTransactionTool(application), hideStep);
         for (ISlide *slide : selection::slides())
             slide->setHidden(hide);
         step.done = 1;
@@ -210,7 +210,7 @@ HRESULT insertBehindSelection(const QString &name, const std::function<HRESULT(I
     const std::vector<ISlide *> slides = selection::slides();
     const int position = slides.empty() ? insertionMark() : indexOf(slides.back()) + 1;
     {
-        KTransToolGuard step(selection::transactionTool(), wstr(name));
+        KTransToolGuard step(selection::transactionTool(), name);
         const HRESULT hr = insert(presentation, position);
         if (FAILED(hr))
             return hr;
@@ -244,11 +244,11 @@ CommandRows slideCommands()
     static KCommand_ResetSlide reset;
     static KCommand_FormatPainter painter;
     return {
-        { CommandRow::Document, NewSlide, { StateVisible, StateEnabled }, &newSlide },
-        { CommandRow::Document, DuplicateSlide, { StateVisible, StateEnabled }, &duplicate },
-        { CommandRow::Document, DeleteSlide, { StateVisible, StateEnabled }, &remove },
-        { CommandRow::Document, HideSlide, { StateEnabled, StateChecked }, &hide },
-        { CommandRow::Document, ResetSlide, { StateEnabled }, &reset },
-        { CommandRow::SlideList, FormatPainter, { StateEnabled, StateChecked }, &painter },
+        { CommandRow::Document, CmdNewSlide, { StateVisible, StateEnabled }, &newSlide },
+        { CommandRow::Document, CmdDuplicateSlide, { StateVisible, StateEnabled }, &duplicate },
+        { CommandRow::Document, CmdDeleteSlide, { StateVisible, StateEnabled }, &remove },
+        { CommandRow::Document, CmdHideSlide, { StateEnabled, StateChecked }, &hide },
+        { CommandRow::Document, CmdResetSlide, { StateEnabled }, &reset },
+        { CommandRow::SlideList, CmdFormatPainter, { StateEnabled, StateChecked }, &painter },
     };
 }

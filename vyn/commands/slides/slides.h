@@ -8,9 +8,6 @@ class QString;
 struct IPresentation;
 struct ISlideBase;
 
-CommandRows slideCommands();
-CommandRows slidesFromFilesCommands();
-
 /// The active view is one of slides, not of masters.
 bool showsSlides();
 /// One undo step, in which `insert` makes slides at a position (0: before all); the first of them is shown then.

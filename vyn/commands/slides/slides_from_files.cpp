@@ -2,15 +2,17 @@
 #include "core/app/dialog/message_box.h"
 #include "core/base/variant.h"
 #include "core/layer/application.h"
+#include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
-#include "vyn/api/application/application.h"
+#include "vyn/application/application.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/selection.h"
 #include "vyn/api/interfaces/slides.h"
-#include "vyn/api/presentation/presentation.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/slides/slides.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
@@ -30,8 +32,6 @@
 using zbase::tv_stdptr;
 
 namespace {
-
-enum Id : ULONG { FromFiles = 3011, FromOutline = 3012 };
 
 const NamedText outlineStep { "vyn_vynuil", "Slide(From Outline)", "VySlideFromOutline" };
 const NamedText outlineTitle { "vyn_vynuil", "Insert Outline", "DgDesc_InsertOutline" };
@@ -105,7 +105,7 @@ HRESULT insertSlides(const QString &path, IPresentation *, int position)
 class SlidesFromFile final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        const bool isOutline = id == FromOutline;
+        const bool isOutline = id == CmdNewSlideFromOutline;
         const QString kinds = isOutline
             ? QCoreApplication::translate("vyn_vynuil", "Outlines (*.txt *.rtf *.docx *.docm)")
             : QCoreApplication::translate(
@@ -142,7 +142,7 @@ CommandRows slidesFromFilesCommands()
 {
     static SlidesFromFile command;
     CommandRows rows;
-    for (const Id id : { FromFiles, FromOutline })
+    for (const CommandId id : { CmdNewSlideFromFiles, CmdNewSlideFromOutline })
         rows.push_back({ CommandRow::Document, id, { StateVisible, StateEnabled }, &command });
     return rows;
 }

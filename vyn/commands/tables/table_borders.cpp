@@ -2,6 +2,7 @@
 
 #include "core/drawing/outline.h"
 #include "core/runtime/texts.h"
+#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/tables/table_drawing.h"
 #include "vyn/commands/tables/tables.h"
 #include "vyn/tables/interaction/table_control.h"

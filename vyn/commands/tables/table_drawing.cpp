@@ -7,15 +7,17 @@
 #include "core/drawing/shape_selection.h"
 #include "core/edit/rubber_tool.h"
 #include "core/edit/shape_tree_control.h"
+#include "core/layer/command_ids.h"
 #include "core/layer/share_info.h"
 #include "core/layer/uil_control.h"
 #include "core/layer/view.h"
 #include "core/paint/painter_ext.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
-#include "vyn/api/application/application.h"
+#include "vyn/application/application.h"
 #include "vyn/api/interfaces/faces.h"
-#include "vyn/api/shapes/tables.h"
+#include "vyn/automation/shapes/tables.h"
+#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/tables/table_borders.h"
 #include "vyn/model/slides/slide_base.h"
@@ -31,8 +33,6 @@ using namespace objtable;
 using Range = KObjTableCellRange;
 
 namespace {
-
-enum Id : ULONG { Eraser = 4045, Pen = 4046 };
 
 // Twips.
 constexpr double BorderReach = 165, DiagonalReach = 100, LeastWidth = 328, LeastHeight = 184;
@@ -327,7 +327,7 @@ void TableDrawing::change(const Stroke &stroke)
     // The visual may be made anew meanwhile.
     TableGraphic *table = m_table->table();
     const bool across = stroke.kind == Stroke::Across;
-    KTransToolGuard step(m_drawing->getTransactionTool(), (m_erases ? erase : borders).characters());
+    KTransToolGuard step(m_drawing->getTransactionTool(), (m_erases ? erase : borders));
     if (stroke.kind == Stroke::Diagonal) {
         CellModel *cell = table->cellAt(m_place.row, m_place.column);
         drawing::Outline none;
@@ -349,7 +349,7 @@ drawing::AbstractShape *TableDrawing::createTable()
     const QRectF drawn = QRectF(m_from, m_to).normalized();
     const QRectF place(drawn.topLeft() / TwipsPerPoint,
         drawn.size().expandedTo(QSizeF(LeastWidth, LeastHeight)) / TwipsPerPoint);
-    KTransToolGuard step(m_drawing->getTransactionTool(), name.characters());
+    KTransToolGuard step(m_drawing->getTransactionTool(), name);
     const std::unique_ptr<drawing::KDynamicShapeFactory> factory(
         m_drawing->getShapeTree()->createDynamicShapeFactory());
     drawing::AbstractShape *frame = factory ? makeTable(*factory, 1, 1, &place) : nullptr;
@@ -369,7 +369,7 @@ drawing::AbstractShape *TableDrawing::createTable()
 
 class ToolCommand final : public KCommandPresentation {
     static DrawTableShareInfo *tool() { return toolIn(KVApplication::getInstance()->getGlobalFilterMgr()); }
-    static bool isOn(ULONG id) { return tool()->isActive() && tool()->erases == ((id & 0xFFFF) == Eraser); }
+    static bool isOn(ULONG id) { return tool()->isActive() && tool()->erases == ((id & 0xFFFF) == CmdTableEraser); }
 
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
@@ -377,7 +377,7 @@ class ToolCommand final : public KCommandPresentation {
             tool()->clear();
             return S_OK;
         }
-        tool()->erases = (id & 0xFFFF) == Eraser;
+        tool()->erases = (id & 0xFFFF) == CmdTableEraser;
         tool()->setActive();
         return S_OK;
     }
@@ -406,6 +406,6 @@ IKMsgHandler *createTableDrawing(AbstractLayerControl *shapes)
 CommandRows tableDrawingCommands()
 {
     static ToolCommand command;
-    return { { CommandRow::Document, Pen, { StateEnabled, StateChecked }, &command },
-        { CommandRow::Document, Eraser, { StateEnabled, StateChecked }, &command } };
+    return { { CommandRow::Document, CmdDrawTable, { StateEnabled, StateChecked }, &command },
+        { CommandRow::Document, CmdTableEraser, { StateEnabled, StateChecked }, &command } };
 }

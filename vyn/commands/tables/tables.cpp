@@ -4,13 +4,15 @@
 #include "core/drawing/shape.h"
 #include "core/drawing/shape_selection.h"
 #include "core/edit/shape_tree_control.h"
+#include "core/layer/command_ids.h"
 #include "core/layer/input.h"
 #include "core/layer/view.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/faces.h"
-#include "vyn/api/shapes/tables.h"
+#include "vyn/automation/shapes/tables.h"
 #include "vyn/commands/dispatch/active_window.h"
+#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/tables/table_borders.h"
 #include "vyn/commands/tables/table_drawing.h"
@@ -28,27 +30,6 @@ using Range = KObjTableCellRange;
 
 namespace {
 
-enum Id : ULONG {
-    InsertColumnsLeft = 4012,
-    InsertColumnsRight,
-    InsertRowsAbove,
-    InsertRowsBelow,
-    DeleteColumns,
-    DeleteRows,
-    Merge,
-    Split,
-    SelectTable = 4021,
-    SelectColumn,
-    SelectRow,
-    DistributeRows,
-    DistributeColumns,
-    Palette = 4026,
-    SplitUxV = 4035,
-    CellHeight = 4043,
-    CellWidth = 4044,
-    InsertTable = 7047,
-    InsertTableToo = 7013,
-};
 constexpr int MostLines = 75;
 
 tables::SizeAsker s_askForSize = nullptr;
@@ -85,35 +66,35 @@ Range afterDeleting(TableGraphic *table, int row, int column)
 }
 
 const GridEdit kEdits[] = {
-    { InsertColumnsLeft, { "vyn_objtable", "Insert Columns to the Left", "ObjTable_InsertColumnsLeft" },
+    { CmdInsertColumnsLeft, { "vyn_objtable", "Insert Columns to the Left", "ObjTable_InsertColumnsLeft" },
         [](TableGraphic *table, const Range &cells) { return insertColumns(table, cells, TableSide::Before); },
         always },
-    { InsertColumnsRight, { "vyn_objtable", "Insert Columns to the Right", "ObjTable_InsertColumnsRight" },
+    { CmdInsertColumnsRight, { "vyn_objtable", "Insert Columns to the Right", "ObjTable_InsertColumnsRight" },
         [](TableGraphic *table, const Range &cells) { return insertColumns(table, cells, TableSide::After); }, always },
-    { InsertRowsAbove, { "vyn_objtable", "Insert Rows Above", "ObjTable_InsertRowsAbove" },
+    { CmdInsertRowsAbove, { "vyn_objtable", "Insert Rows Above", "ObjTable_InsertRowsAbove" },
         [](TableGraphic *table, const Range &cells) { return insertRows(table, cells, TableSide::Before); }, always },
-    { InsertRowsBelow, { "vyn_objtable", "Insert Rows Below", "ObjTable_InsertRowsBelow" },
+    { CmdInsertRowsBelow, { "vyn_objtable", "Insert Rows Below", "ObjTable_InsertRowsBelow" },
         [](TableGraphic *table, const Range &cells) { return insertRows(table, cells, TableSide::After); }, always },
-    { DeleteColumns, { "vyn_objtable", "Delete Columns", "ObjTable_DeleteColumns" },
+    { CmdDeleteColumns, { "vyn_objtable", "Delete Columns", "ObjTable_DeleteColumns" },
         [](TableGraphic *table, const Range &cells) {
             deleteColumns(table, cells.firstCol, cells.endCol);
             return afterDeleting(table, cells.firstRow, cells.firstCol);
         },
         [](const TableGraphic *table, const Range &cells) { return cells.colCount() < table->getColCount(); } },
-    { DeleteRows, { "vyn_objtable", "Delete Rows", "ObjTable_DeleteRows" },
+    { CmdDeleteRows, { "vyn_objtable", "Delete Rows", "ObjTable_DeleteRows" },
         [](TableGraphic *table, const Range &cells) {
             deleteRows(table, cells.firstRow, cells.endRow);
             return afterDeleting(table, cells.firstRow, cells.firstCol);
         },
         [](const TableGraphic *table, const Range &cells) { return cells.rowCount() < table->getRowCount(); } },
-    { Merge, { "vyn_objtable", "Merge Cells", "ObjTable_MergeCells" }, mergeCells, canMergeCells },
-    { DistributeRows, { "vyn_objtable", "Distribute Rows Evenly", "ObjTable_DistributeRowsEvenly" },
+    { CmdMergeCells, { "vyn_objtable", "Merge Cells", "ObjTable_MergeCells" }, mergeCells, canMergeCells },
+    { CmdDistributeRowsEvenly, { "vyn_objtable", "Distribute Rows Evenly", "ObjTable_DistributeRowsEvenly" },
         [](TableGraphic *table, const Range &cells) {
             distributeRows(table, cells.firstRow, cells.endRow);
             return Range();
         },
         severalRows },
-    { DistributeColumns, { "vyn_objtable", "Distribute Columns Evenly", "ObjTable_DistributeColumnsEvenly" },
+    { CmdDistributeColumnsEvenly, { "vyn_objtable", "Distribute Columns Evenly", "ObjTable_DistributeColumnsEvenly" },
         [](TableGraphic *table, const Range &cells) {
             distributeColumns(table, cells.firstCol, cells.endCol);
             return Range();
@@ -125,7 +106,7 @@ const GridEdit kEdits[] = {
 Range cellsFor(const GridEdit &edit, VynObjTableControl *control)
 {
     const Range cells = tables::cells(control);
-    const bool distributes = edit.id == DistributeRows || edit.id == DistributeColumns;
+    const bool distributes = edit.id == CmdDistributeRowsEvenly || edit.id == CmdDistributeColumnsEvenly;
     return distributes && control->table()->cellsIn(cells).size() == 1 ? control->table()->wholeRange() : cells;
 }
 
@@ -189,12 +170,12 @@ class SelectCommand final : public KCommandPresentation {
             return E_FAIL;
         Range cells = tables::cells(control);
         const Range whole = control->table()->wholeRange();
-        if (id == SelectTable) {
+        if (id == CmdSelectTable) {
             control->endTextEditing();
             control->tableSelection()->selectModel(control->table(), ReplaceSelection);
             return S_OK;
         }
-        if (id == SelectColumn)
+        if (id == CmdSelectColumn)
             cells.firstRow = 0, cells.endRow = whole.endRow;
         else
             cells.firstCol = 0, cells.endCol = whole.endCol;
@@ -219,7 +200,7 @@ class CellSizeCommand final : public KCommandPresentation {
         static const NamedText name { "vyn_objtable", "Cell Size", "ObjTable_CellSize" };
         const int emu = int(size) * TableGraphic::EmuPerTwip;
         tables::change(name, [&](TableGraphic *table, const Range &cells) {
-            if (id == CellHeight)
+            if (id == CmdCellHeight)
                 setRowHeight(table, cells.firstRow, cells.endRow, emu);
             else
                 setColumnWidth(table, cells.firstCol, cells.endCol, emu);
@@ -235,7 +216,7 @@ class CellSizeCommand final : public KCommandPresentation {
             return S_OK;
         control->table()->ensureLayout();
         const Range cells = tables::cells(control);
-        const bool isHeight = (id & 0xFFFF) == CellHeight;
+        const bool isHeight = (id & 0xFFFF) == CmdCellHeight;
         const std::vector<int> &lines =
             isHeight ? control->table()->rowPositions() : control->table()->columnPositions();
         const size_t first = size_t(isHeight ? cells.firstRow : cells.firstCol);
@@ -249,7 +230,7 @@ class InsertCommand final : public KCommandPresentation {
     HRESULT Exec(const GUID *group, ULONG id, OLECMDEXECOPT, IDataPump *arguments, IKApplication *) override
     {
         constexpr int ColumnBits = 16;
-        if (id != Palette) {
+        if (id != CmdInsertTablePalette) {
             const QSize size = s_askForSize ? s_askForSize(title("Insert Table"), { MostLines, MostLines }) : QSize();
             return tables::insert(size.height(), size.width());
         }
@@ -294,7 +275,7 @@ void tables::change(const NamedText &name, const Edit &edit)
     const Range cells = tables::cells(control);
     Range after;
     {
-        KTransToolGuard step(selection::transactionTool(), wstr(name.text()));
+        KTransToolGuard step(selection::transactionTool(), name);
         after = edit(control->table(), cells);
         step.done = 1;
     }
@@ -310,7 +291,7 @@ HRESULT tables::insert(int rows, int columns)
     static const NamedText name { "vyn_vynuil", "Insert Table", "VyINSERTTABLE" };
     drawing::AbstractShape *frame = nullptr;
     {
-        KTransToolGuard step(selection::transactionTool(), wstr(name.text()));
+        KTransToolGuard step(selection::transactionTool(), name);
         const std::unique_ptr<drawing::KDynamicShapeFactory> factory(
             slide->getShapeTree()->createDynamicShapeFactory());
         frame = makeTable(*factory, rows, columns);
@@ -342,13 +323,13 @@ CommandRows tableCommands()
         rows.push_back(row);
     for (const GridEdit &edit : kEdits)
         rows.push_back({ Document, edit.id, { StateEnabled }, &grid });
-    for (const ULONG id : { Split, SplitUxV })
+    for (const ULONG id : { CmdSplitCells, CmdSplitCellsUxV })
         rows.push_back({ Document, id, { StateEnabled }, &split });
-    for (const ULONG id : { SelectTable, SelectColumn, SelectRow })
+    for (const ULONG id : { CmdSelectTable, CmdSelectColumn, CmdSelectRow })
         rows.push_back({ Document, id, { StateEnabled }, &select });
-    for (const ULONG id : { CellHeight, CellWidth })
+    for (const ULONG id : { CmdCellHeight, CmdCellWidth })
         rows.push_back({ Document, id, { StateEnabled, StateValue }, &size });
-    for (const ULONG id : { InsertTable, InsertTableToo, Palette })
+    for (const ULONG id : { CmdInsertTable, CmdTable, CmdInsertTablePalette })
         rows.push_back({ Document, id, { StateEnabled }, &insert });
     return rows;
 }

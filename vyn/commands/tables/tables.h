@@ -30,5 +30,3 @@ HRESULT insert(int rows, int columns);
 using SizeAsker = QSize (*)(const QString &title, const QSize &most);
 void setSizeAsker(SizeAsker asker);
 }
-
-CommandRows tableCommands();

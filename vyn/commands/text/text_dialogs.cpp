@@ -1,28 +1,25 @@
-#include "vyn/commands/text/text_dialogs.h"
+#include "vyn/commands/dispatch/areas.h"
 
 #include "core/app/dialog/bullets_dialog.h"
 #include "core/app/dialog/font_dialog.h"
 #include "core/app/dialog/paragraph_dialog.h"
 #include "core/app/dialog/text_dialogs.h"
+#include "core/layer/command_ids.h"
 #include "vyn/commands/dispatch/run_dialog.h"
 #include "vyn/commands/dispatch/selection.h"
 
 namespace {
 
-enum Id : ULONG {
-    Font = 44001, BulletsNumber, LineSpacing = 44009, MoreBullets = 44029, MoreNumber, Paragraph
-};
-
 class KCommand_TextDlg final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
-        int list = id == MoreBullets ? int(TxBulletList) : id == MoreNumber ? int(TxNumberList) : 0;
+        int list = id == CmdMoreBullets ? int(TxBulletList) : id == CmdMoreNumber ? int(TxNumberList) : 0;
         switch (id) {
-        case Font:
+        case CmdFont:
             return runDialog(KxFontDlg::Id, nullptr) ? S_OK : E_FAIL;
-        case BulletsNumber:
-        case MoreBullets:
-        case MoreNumber:
+        case CmdBulletsNumber:
+        case CmdMoreBullets:
+        case CmdMoreNumber:
             return runDialog(KxBulletsNumberingDlg::Id, nullptr, list ? &list : nullptr) ? S_OK : E_FAIL;
         default:
             return runDialog(KxParagraphDlg::Id, nullptr) ? S_OK : E_FAIL;
@@ -42,7 +39,7 @@ CommandRows textDialogCommands()
 {
     static KCommand_TextDlg dialog;
     CommandRows rows;
-    for (const ULONG id : { Font, BulletsNumber, LineSpacing, MoreBullets, MoreNumber, Paragraph })
+    for (const ULONG id : { CmdFont, CmdBulletsNumber, CmdLineSpacing, CmdMoreBullets, CmdMoreNumber, CmdParagraph })
         rows.push_back({ CommandRow::Document, id, { StateEnabled, StateVisible }, &dialog });
     return rows;
 }

@@ -2,11 +2,13 @@
 
 #include "core/app/application/application.h"
 #include "core/layer/application.h"
+#include "core/layer/command_ids.h"
 #include "core/layer/input.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/settings.h"
+#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -15,8 +17,6 @@
 using zbase::tv_stdptr;
 
 namespace {
-
-enum Id : ULONG { AutoPreview = 7082, ApplyToAll = 7083 };
 
 const NamedText changeStep { "vyn_vyncore", "Slide Transition", "VY_SLIDETRANSITION" };
 
@@ -49,7 +49,7 @@ class KCommand_SlideTransApplyToAll final : public KCommandPresentation {
         if (current.empty() || !presentation)
             return E_FAIL;
         const SlideTransition transition = slideTransition(current.front().get());
-        KTransToolGuard step(selection::transactionTool(), wstr(changeStep.text()));
+        KTransToolGuard step(selection::transactionTool(), changeStep);
         int count = 0;
         presentation->slides()->getCount(&count);
         for (int i = 0; i < count; ++i) {
@@ -99,7 +99,7 @@ bool transitions::canChange()
 
 HRESULT transitions::change(const std::function<void(SlideTransition &)> &change)
 {
-    KTransToolGuard step(selection::transactionTool(), wstr(changeStep.text()));
+    KTransToolGuard step(selection::transactionTool(), changeStep);
     for (const auto &slide : targets()) {
         SlideTransition transition = slideTransition(slide.get());
         change(transition);
@@ -123,7 +123,7 @@ CommandRows transitionCommands()
     static KCommand_SlideTransApplyToAll applyToAll;
     static KCommand_SlideAutoPreview autoPreview;
     return {
-        { CommandRow::Document, ApplyToAll, { StateEnabled }, &applyToAll },
-        { CommandRow::Document, AutoPreview, { StateEnabled, StateChecked }, &autoPreview },
+        { CommandRow::Document, CmdSlideTransApplyToAll, { StateEnabled }, &applyToAll },
+        { CommandRow::Document, CmdSlideAutoPreview, { StateEnabled, StateChecked }, &autoPreview },
     };
 }

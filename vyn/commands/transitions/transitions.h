@@ -4,9 +4,6 @@
 
 #include <functional>
 
-/// What the choices for all slides and for the preview run.
-CommandRows transitionCommands();
-
 namespace transitions {
 /// Of the selected slides; where masters are edited, of the one that is shown.
 std::vector<SlideTransition> selected();

@@ -1,29 +1,22 @@
 // The menu of a guide.
-#include "vyn/api/application/application.h"
-#include "vyn/api/presentation/presentation.h"
+#include "core/layer/command_ids.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/view/view_types.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/view/guides/guide_lines.h"
 
 namespace {
 
-enum Id : ULONG {
-    NewHorizontal = 3090,
-    NewVertical = 3091,
-    DeleteOne = 3093,
-    DeleteVertical = 3094,
-    DeleteHorizontal = 3095,
-    DeleteAll = 3096
-};
-
 class GuideCommand final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG id, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         return changeGuides([id](KVynGuideLines *guides) {
-            if (id == NewHorizontal || id == NewVertical)
-                guides->AddNewGuide(id == NewVertical);
-            else if (id != DeleteOne)
-                deleteGuides(guides, id != DeleteHorizontal, id != DeleteVertical);
+            if (id == CmdNewHorizontalGuides || id == CmdNewVerticalGuides)
+                guides->AddNewGuide(id == CmdNewVerticalGuides);
+            else if (id != CmdDeleteGuides)
+                deleteGuides(guides, id != CmdDeleteHorGuides, id != CmdDeleteVerGuides);
             else if (guides->GetCurrentGuide() >= 0)
                 guides->RemoveGuide(guides->GetCurrentGuide());
         });
@@ -59,7 +52,7 @@ CommandRows guideCommands()
 {
     static GuideCommand command;
     CommandRows rows;
-    for (const ULONG id : { NewHorizontal, NewVertical, DeleteOne, DeleteVertical, DeleteHorizontal, DeleteAll })
+    for (const ULONG id : { CmdNewHorizontalGuides, CmdNewVerticalGuides, CmdDeleteGuides, CmdDeleteVerGuides, CmdDeleteHorGuides, CmdDeleteAllGuides })
         rows.push_back({ CommandRow::Document, id, { StateEnabled }, &command });
     return rows;
 }

@@ -1,5 +1,5 @@
-#include "vyn/api/windows/document/document_window.h"
-#include "vyn/api/windows/window_tools.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/window_tools.h"
 #include "vyn/commands/view/view_types.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/shell/window/window_for_tests.h"

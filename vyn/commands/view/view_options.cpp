@@ -4,15 +4,17 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/taskpane/task_pane.h"
 #include "core/app/window/main_window.h"
+#include "core/layer/command_ids.h"
 #include "core/layer/input.h"
 #include "core/layer/view.h"
 #include "core/runtime/dirs.h"
-#include "vyn/api/application/application.h"
-#include "vyn/api/application/services/options.h"
+#include "vyn/application/application.h"
+#include "vyn/application/services/options.h"
 #include "vyn/api/interfaces/panes.h"
-#include "vyn/api/presentation/presentation.h"
-#include "vyn/api/windows/document_windows.h"
-#include "vyn/api/windows/main_window.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/windows/document_windows.h"
+#include "vyn/application/windows/main_window.h"
+#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/view/view_types.h"
 
 #include <QCoreApplication>
@@ -23,8 +25,6 @@
 #include <functional>
 
 namespace {
-
-enum Id : ULONG { Help = 1007, About = 1008, Cascade = 3020, Guides = 3098, Ruler = 7002, GridAndGuides = 7003, Grid = 7023, TaskPane = 42019, FullScreen = 42053, Options = 42069, Comments = 42059 };
 
 /// On or off, for the whole program or the active document.
 class SwitchCommand : public KCommandPresentation {
@@ -226,16 +226,16 @@ CommandRows viewOptionCommands()
     static KCommand_About about;
     constexpr auto Document = CommandRow::Document;
     return {
-        { Document, Grid, { StateEnabled, StateChecked }, &grid },
-        { Document, Ruler, { StateEnabled, StateChecked }, &ruler },
-        { Document, GridAndGuides, { StateEnabled }, &gridDialog },
-        { CommandRow::MainWindow, TaskPane, { StateEnabled, StateChecked }, &taskPane },
-        { CommandRow::MainWindow, Help, { StateEnabled }, &help },
-        { CommandRow::MainWindow, About, { StateEnabled }, &about },
-        { CommandRow::MainWindow, Options, { StateEnabled }, &options },
-        { Document, Guides, { StateEnabled, StateChecked }, &guides },
-        { Document, Comments, { StateEnabled, StateChecked }, &comments },
-        { Document, Cascade, { StateEnabled }, &cascade },
-        { CommandRow::MainWindow, FullScreen, { StateVisible, StateEnabled, StateChecked }, &fullScreen },
+        { Document, CmdShowHideGrid, { StateEnabled, StateChecked }, &grid },
+        { Document, CmdRuler, { StateEnabled, StateChecked }, &ruler },
+        { Document, CmdGridGuides, { StateEnabled }, &gridDialog },
+        { CommandRow::MainWindow, CmdTaskPane, { StateEnabled, StateChecked }, &taskPane },
+        { CommandRow::MainWindow, CmdHelp, { StateEnabled }, &help },
+        { CommandRow::MainWindow, CmdAbout, { StateEnabled }, &about },
+        { CommandRow::MainWindow, CmdOptions, { StateEnabled }, &options },
+        { Document, CmdDisplayGuides, { StateEnabled, StateChecked }, &guides },
+        { Document, CmdShowHideMark, { StateEnabled, StateChecked }, &comments },
+        { Document, CmdCascade, { StateEnabled }, &cascade },
+        { CommandRow::MainWindow, CmdFullScreenModeOnMenu, { StateVisible, StateEnabled, StateChecked }, &fullScreen },
     };
 }

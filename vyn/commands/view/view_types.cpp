@@ -1,31 +1,23 @@
 #include "vyn/commands/view/view_types.h"
 
+#include "core/layer/command_ids.h"
 #include "core/runtime/texts.h"
-#include "vyn/api/windows/document/document_window.h"
-#include "vyn/api/windows/document/selection.h"
-#include "vyn/api/windows/views/thumbnail_window.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/document/selection.h"
+#include "vyn/application/windows/views/thumbnail_window.h"
 #include "vyn/commands/dispatch/active_window.h"
+#include "vyn/commands/dispatch/areas.h"
 
 namespace {
-
-enum Id : ULONG {
-    Normal = 3003,
-    SlideSorter = 3004,
-    NotesPage = 3005,
-    SlideMaster = 3006,
-    HandoutMaster = 3007,
-    NotesMaster = 3008,
-    MasterOfSlide = 3054,
-};
 
 int viewTypeOf(ULONG id)
 {
     switch (id) {
-    case SlideSorter: return ViewType::SlideSorter;
-    case NotesPage: return ViewType::NotesPage;
-    case SlideMaster: return ViewType::SlideMaster;
-    case HandoutMaster: return ViewType::HandoutMaster;
-    case NotesMaster: return ViewType::NotesMaster;
+    case CmdSlideSorter: return ViewType::SlideSorter;
+    case CmdNotesPage: return ViewType::NotesPage;
+    case CmdSlideMaster: return ViewType::SlideMaster;
+    case CmdHandoutMaster: return ViewType::HandoutMaster;
+    case CmdNotesMaster: return ViewType::NotesMaster;
     default: return ViewType::Normal;
     }
 }
@@ -43,7 +35,7 @@ class KCommand_ViewType final : public KCommandPresentation {
         // A show ends by itself.
         if (now == ViewType::Reading)
             return S_OK;
-        if (id == Normal && now == ViewType::Normal)
+        if (id == CmdNormal && now == ViewType::Normal)
             window->GetThumbnailWindow()->SetVisible(1);
         return SUCCEEDED(window->showViewType(viewTypeOf(id))) ? S_OK : E_FAIL;
     }
@@ -57,7 +49,7 @@ class KCommand_ViewType final : public KCommandPresentation {
         constexpr int minimised = 1;
         item->setEnabled(window->GetWindowState() != minimised);
         item->setChecked(viewTypeOf(id) == now);
-        if (id == Normal)
+        if (id == CmdNormal)
             item->setCaption(
                 (now == ViewType::Normal && !window->GetThumbnailWindow()->IsVisible() ? kNormalWithPanes : kNormal)
                     .characters());
@@ -92,11 +84,11 @@ CommandRows viewTypeCommands()
     static KCommand_ViewMaster master;
     static KCommand_ViewTypeDisabled disabled;
     CommandRows rows {
-        { CommandRow::Document, MasterOfSlide, { StateEnabled }, &master },
-        { CommandRow::MainWindow, Normal, { StateEnabled, StateCaption }, &disabled },
-        { CommandRow::Document, Normal, { StateEnabled, StateChecked, StateCaption }, &viewType },
+        { CommandRow::Document, CmdViewMaster, { StateEnabled }, &master },
+        { CommandRow::MainWindow, CmdNormal, { StateEnabled, StateCaption }, &disabled },
+        { CommandRow::Document, CmdNormal, { StateEnabled, StateChecked, StateCaption }, &viewType },
     };
-    for (const ULONG id : { SlideSorter, NotesPage, SlideMaster, HandoutMaster, NotesMaster })
+    for (const ULONG id : { CmdSlideSorter, CmdNotesPage, CmdSlideMaster, CmdHandoutMaster, CmdNotesMaster })
         rows.push_back({ CommandRow::Document, id, { StateEnabled, StateChecked }, &viewType });
     return rows;
 }

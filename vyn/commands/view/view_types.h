@@ -9,12 +9,5 @@ enum ViewDialog : int { ZoomDialog = 0x800C, GridDialog = 0x800F, OptionsDialog 
 /// Its object is the view, the presentation, or nothing.
 HRESULT showViewDialog(ViewDialog id, IUnknown *object);
 
-/// Which view of its document a window shows.
-CommandRows viewTypeCommands();
-/// Rulers, grid, guides, comments, task panes, full screen.
-CommandRows viewOptionCommands();
-CommandRows guideCommands();
 /// Changes those of the presentation in front. They are no part of its undo steps.
 HRESULT changeGuides(const std::function<void(KVynGuideLines *)> &change);
-/// The box with zooms, and the dialog.
-CommandRows zoomCommands();

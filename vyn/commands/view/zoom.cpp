@@ -1,15 +1,16 @@
 #include "core/app/dialog/shell_dialog.h"
 #include "core/base/parameters.h"
+#include "core/layer/command_ids.h"
 #include "core/layer/shell_service.h"
 #include "core/runtime/texts.h"
-#include "vyn/api/application/application.h"
+#include "vyn/application/application.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/panes.h"
+#include "vyn/commands/dispatch/areas.h"
 #include "vyn/commands/view/view_types.h"
 
 namespace {
 
-enum Id : ULONG { AskZoom = 42020, ZoomBox = 42021 };
 constexpr int FitToWindow = -1;
 
 IKPaneInfo *activePane(IKApplication *application)
@@ -86,6 +87,6 @@ CommandRows zoomCommands()
 {
     static KCommand_ZoomDlg dialog;
     static KCommand_ComboZoom box;
-    return { { CommandRow::Document, AskZoom, { StateEnabled }, &dialog },
-        { CommandRow::Document, ZoomBox, { StateEnabled, StateList, StateValue }, &box } };
+    return { { CommandRow::Document, CmdZoom, { StateEnabled }, &dialog },
+        { CommandRow::Document, CmdZoomCombo, { StateEnabled, StateList, StateValue }, &box } };
 }

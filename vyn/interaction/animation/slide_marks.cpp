@@ -473,7 +473,7 @@ HRESULT SlideMarks::onKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shi
     if (key == KeyDelete || key == KeyBackspace) {
         if (event != KeyDown)
             return S_OK;
-        KTransToolGuard guard(m_control->getTransactionTool(), step.characters());
+        KTransToolGuard guard(m_control->getTransactionTool(), step);
         SlideTiming timing(page());
         readSelection();
         for (const int id : m_selected)
@@ -574,7 +574,7 @@ void SlideMarks::store(const std::vector<std::pair<int, QPainterPath>> &paths)
     if (paths.empty() || !m_control->canEdit())
         return;
     const QSizeF size = slide()->rect().size();
-    KTransToolGuard guard(m_control->getTransactionTool(), step.characters());
+    KTransToolGuard guard(m_control->getTransactionTool(), step);
     SlideTiming timing(page());
     for (const auto &path : paths) {
         AnimationEffect *effect = timing.find(path.first);

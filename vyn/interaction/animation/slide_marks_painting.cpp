@@ -14,21 +14,16 @@
 
 static const QColor accent(0xF4, 0x6D, 0x43); ///< stands out on slides of any colour
 
-static double px(double size)
-{
-    return KQIVStyle::dpiScaled(size);
-}
-
 /// Along the lower edge of the slide.
 static void paintHint(QPainter *painter, const QRectF &slide, const QString &text)
 {
     if (text.isEmpty())
         return;
     const QRectF words = QFontMetricsF(painter->font()).boundingRect(slide, Qt::AlignHCenter | Qt::AlignBottom | Qt::TextWordWrap, text);
-    const QRectF box = words.adjusted(-px(10), -px(6), px(10), px(6)).translated(0, -px(16));
+    const QRectF box = words.adjusted(-KQIVStyle::dpiScaled(10), -KQIVStyle::dpiScaled(6), KQIVStyle::dpiScaled(10), KQIVStyle::dpiScaled(6)).translated(0, -KQIVStyle::dpiScaled(16));
     painter->setPen(Qt::NoPen);
     painter->setBrush(QColor(0x26, 0x2E, 0x3E, 220));
-    painter->drawRoundedRect(box, px(4), px(4));
+    painter->drawRoundedRect(box, KQIVStyle::dpiScaled(4), KQIVStyle::dpiScaled(4));
     painter->setPen(Qt::white);
     painter->drawText(box, Qt::AlignCenter | Qt::TextWordWrap, text);
 }
@@ -54,7 +49,7 @@ void SlideMarks::paint(zpt::PainterExt *painter)
     }
     if (marks.drawing.isActive()) {
         painter->setBrush(Qt::NoBrush);
-        painter->setPen(QPen(accent, px(2)));
+        painter->setPen(QPen(accent, KQIVStyle::dpiScaled(2)));
         painter->painter()->drawPath(transform.map(marks.drawing.path()));
         paintHint(*painter, transform.mapRect(slide()->rect()), marks.drawing.hint());
     }
@@ -69,8 +64,8 @@ void SlideMarks::paintTags(QPainter *painter) const
         painter->setPen(border);
         painter->setBrush(fill);
         if (tag.ids.size() > 1)
-            painter->drawRoundedRect(box.translated(px(2), px(2)), px(2), px(2));
-        painter->drawRoundedRect(box, px(2), px(2));
+            painter->drawRoundedRect(box.translated(KQIVStyle::dpiScaled(2), KQIVStyle::dpiScaled(2)), KQIVStyle::dpiScaled(2), KQIVStyle::dpiScaled(2));
+        painter->drawRoundedRect(box, KQIVStyle::dpiScaled(2), KQIVStyle::dpiScaled(2));
         painter->setPen(Qt::black);
         if (tag.number >= 0) {
             painter->drawText(box, Qt::AlignCenter, tag.text());
@@ -80,7 +75,7 @@ void SlideMarks::paintTags(QPainter *painter) const
         const QPointF bolt[] = { { -1.6, -5.4 }, { 2.4, -5.4 }, { 1.0, -1.8 }, { 3.2, -1.8 }, { -2.0, 6.0 }, { -0.4, 0.9 }, { -3.0, 0.9 } };
         QPolygonF shape;
         for (const QPointF &point : bolt)
-            shape.append(c + px(1) * point);
+            shape.append(c + KQIVStyle::dpiScaled(1) * point);
         painter->setPen(Qt::NoPen);
         painter->setBrush(isChosen ? QColor(0xE9, 0x3A, 0x11) : QColor(Qt::black));
         painter->drawPolygon(shape);
@@ -95,10 +90,10 @@ static void drawArrow(QPainter *painter, const QPointF &at, double angle, const 
     painter->rotate(-angle);
     painter->setPen(QPen(Qt::black, 1));
     painter->setBrush(color);
-    const double length = px(10), half = px(6), tip = stops ? -px(2) : length;
+    const double length = KQIVStyle::dpiScaled(10), half = KQIVStyle::dpiScaled(6), tip = stops ? -KQIVStyle::dpiScaled(2) : length;
     painter->drawPolygon(QPolygonF({ { tip - length, -half }, { tip, 0 }, { tip - length, half } }));
     if (stops)
-        painter->drawRect(QRectF(-px(1), -half, px(2), 2 * half));
+        painter->drawRect(QRectF(-KQIVStyle::dpiScaled(1), -half, KQIVStyle::dpiScaled(2), 2 * half));
     painter->restore();
 }
 
@@ -108,9 +103,9 @@ void SlideMarks::paintWay(QPainter *painter, const Way &way) const
     const bool isChosen = !isEdited && isSelected(way.id);
     const QPainterPath path = toDevice().map(isEdited && m_grip == Vertex && m_points ? m_points->path() : changed(way));
     painter->setBrush(Qt::NoBrush);
-    painter->setPen(QPen(QColor(255, 255, 255, 160), px(3)));
+    painter->setPen(QPen(QColor(255, 255, 255, 160), KQIVStyle::dpiScaled(3)));
     painter->drawPath(path);
-    painter->setPen(QPen(isChosen || isEdited ? accent : QColor(0x50, 0x50, 0x50), px(1.5), Qt::DashLine, Qt::FlatCap));
+    painter->setPen(QPen(isChosen || isEdited ? accent : QColor(0x50, 0x50, 0x50), KQIVStyle::dpiScaled(1.5), Qt::DashLine, Qt::FlatCap));
     painter->drawPath(path);
     constexpr double Little = 0.01;
     const double length = path.length();
@@ -125,7 +120,7 @@ void SlideMarks::paintWay(QPainter *painter, const Way &way) const
     if (!isChosen || !m_control->canEdit() || m_grip != None)
         return;
     const QRectF box = path.boundingRect();
-    const double radius = px(4);
+    const double radius = KQIVStyle::dpiScaled(4);
     painter->setPen(QPen(QColor(0x60, 0x60, 0x60), 1));
     if (path.elementCount() == 2) {
         painter->setBrush(Qt::white);
@@ -135,10 +130,10 @@ void SlideMarks::paintWay(QPainter *painter, const Way &way) const
     }
     painter->setBrush(Qt::NoBrush);
     painter->drawRect(box);
-    painter->drawLine(gripAt(box, Top, px(1)), gripAt(box, Turn, px(1)));
+    painter->drawLine(gripAt(box, Top, KQIVStyle::dpiScaled(1)), gripAt(box, Turn, KQIVStyle::dpiScaled(1)));
     for (int grip = Turn; grip <= Left; ++grip) {
         painter->setBrush(grip == Turn ? QColor(0x2E, 0xB8, 0x4A) : QColor(Qt::white));
-        painter->drawEllipse(gripAt(box, Grip(grip), px(1)), radius, radius);
+        painter->drawEllipse(gripAt(box, Grip(grip), KQIVStyle::dpiScaled(1)), radius, radius);
     }
 }
 
@@ -148,7 +143,7 @@ void SlideMarks::paintPoints(QPainter *painter, const QTransform &transform) con
     if (!way)
         return;
     const PathPoints points = m_grip == Vertex && m_points ? *m_points : PathPoints(way->path);
-    const QPointF half(px(4), px(4));
+    const QPointF half(KQIVStyle::dpiScaled(4), KQIVStyle::dpiScaled(4));
     for (int i = 0; i < points.count(); ++i) {
         const PathPoints::Point &point = points.points()[size_t(i)];
         const QPointF at = transform.map(point.at);
@@ -180,6 +175,6 @@ void SlideMarks::paintTarget(QPainter *painter, const QTransform &transform) con
     painter->setBrush(Qt::NoBrush);
     painter->setPen(QPen(QColor(255, 255, 255, 90), 4));
     painter->drawRect(place);
-    painter->setPen(QPen(accent, px(2)));
+    painter->setPen(QPen(accent, KQIVStyle::dpiScaled(2)));
     painter->drawRect(place);
 }

@@ -1,12 +1,11 @@
 #include "vyn/interaction/control/pane_interaction.h"
 
+#include "core/layer/command_ids.h"
 #include "core/layer/share_info.h"
 #include "vyn/api/interfaces/faces.h"
 #include "vyn/api/interfaces/presentation_info.h"
 #include "vyn/interaction/selection/slide_select_tool.h"
 #include "vyn/view/controls/document_control.h"
-
-#include <QSet>
 
 KVynUilControl::KVynUilControl(VynAbstractDocumentControl *document)
     : DefaultLayerUilControl(document)
@@ -23,11 +22,7 @@ void KVynUilControl::setSelectTool(std::unique_ptr<IVynSelectTool> tool)
 
 bool KVynUilControl::isForbidden(ULONG id) const
 {
-    // Files, views, shows, settings.
-    static const QSet<ULONG> allowed { 1000, 1001, 1002, 1003, 1004, 1005, 1007, 1008, 1010, 3003, 3004, 3020, 7001,
-        7002, 7018, 7023, 8017, 11000, 11001, 42000, 42002, 42011, 42012, 42016, 42019, 42020, 42021, 42040, 42041,
-        42055, 43003 };
-    return m_host.presentationInfo && m_host.presentationInfo->IsBusy() && !allowed.contains(id);
+    return m_host.presentationInfo && m_host.presentationInfo->IsBusy() && !commandMay(id, WhileBusy);
 }
 
 HRESULT KVynUilControl::Get(const GUID *group, ULONG code, void *in, void *out)

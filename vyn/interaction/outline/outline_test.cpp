@@ -1,7 +1,7 @@
 #include "vyn/interaction/outline/outline.h"
 
 #include "core/store/trans_guard.h"
-#include "vyn/api/application/application_for_tests.h"
+#include "vyn/application/application_for_tests.h"
 #include "vyn/model/document/presentation.h"
 
 #include <gtest/gtest.h>

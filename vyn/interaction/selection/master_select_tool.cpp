@@ -106,7 +106,7 @@ HRESULT KVynMasterSelectTool::InsertNew(int)
     const int place = before ? entry->getLayoutIndex(before) + 1 : entry->getLayoutCount();
     zbase::tv_stdptr<ISlideLayout> layout;
     {
-        KTransToolGuard step(m_host.undo, kInsertLayout.characters());
+        KTransToolGuard step(m_host.undo, kInsertLayout);
         const HRESULT result = KVynObjectCreator::newDefaultSlideLayout(master, place, LayoutCustom, layout.put());
         if (FAILED(result))
             return result;
@@ -138,7 +138,7 @@ HRESULT KVynMasterSelectTool::DeleteSelection()
     const KSelectionBatch batch(m_host.selectionEvents);
     bool deleted = false;
     {
-        KTransToolGuard step(m_host.undo, kDelete.characters());
+        KTransToolGuard step(m_host.undo, kDelete);
         for (auto index = selected.rbegin(); index != selected.rend(); ++index) {
             IMasterBase *item = all[size_t(*index - 1)];
             int masters = 0;
@@ -229,7 +229,7 @@ HRESULT KVynMasterSelectTool::drop(int pagesBefore, bool copies)
     const KSelectionBatch batch(m_host.selectionEvents);
     HRESULT hr = S_FALSE;
     {
-        KTransToolGuard step(m_host.undo, name.characters());
+        KTransToolGuard step(m_host.undo, name);
         if (!masters.empty())
             hr = dropMasters(m_host.presentation, masters, mastersBefore, copies, &dropped);
         else if (mastersBefore)

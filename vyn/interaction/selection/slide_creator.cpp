@@ -19,7 +19,7 @@ HRESULT KVynSlideCreator::OnMouse(ZAV_MouseEvent event, ZAV_ShiftState, int, int
     const UilHostBinding &host = m_control->host();
     if (host.presentation) {
         static const NamedText name { "vyn_vynuil", "New Slide", "VyINSERTSLIDE" };
-        KTransToolGuard step(host.undo, name.characters());
+        KTransToolGuard step(host.undo, name);
         step.done = SUCCEEDED(insertSlide(host.presentation, 0, zbase::tv_stdptr<ISlide>().put()));
     }
     return m_control->LeaveLocalUil();

@@ -290,7 +290,7 @@ HRESULT KVynSlideSelectTool::InsertNew(int after)
         after = selected.back();
     zbase::tv_stdptr<ISlide> slide;
     {
-        KTransToolGuard step(m_host.undo, kNewSlide.characters());
+        KTransToolGuard step(m_host.undo, kNewSlide);
         const HRESULT result = insertSlide(m_host.presentation, after, slide.put());
         if (FAILED(result))
             return result;
@@ -307,7 +307,7 @@ HRESULT KVynSlideSelectTool::MoveSelection(int slidesBefore, int section)
     std::vector<ISlide *> moving;
     for (const int index : GetSelected())
         moving.push_back(slides->item(index - 1));
-    KTransToolGuard step(m_host.undo, name.characters());
+    KTransToolGuard step(m_host.undo, name);
     int to = slidesBefore;
     for (ISlide *slide : moving) {
         int from = 0;
@@ -333,7 +333,7 @@ HRESULT KVynSlideSelectTool::CopySelection(int slidesBefore, int section)
         std::vector<ISlide *> sources;
         for (const int index : GetSelected())
             sources.push_back(m_host.presentation->slides()->item(index - 1));
-        KTransToolGuard step(m_host.undo, name.characters());
+        KTransToolGuard step(m_host.undo, name);
         for (ISlide *source : sources) {
             zbase::tv_stdptr<ISlide> copy;
             const HRESULT hr = duplicateSlide(source, slidesBefore + int(copies.size()), copy.put());
@@ -364,7 +364,7 @@ HRESULT KVynSlideSelectTool::DeleteSelection()
         return S_OK;
     const KSelectionBatch batch(m_host.selectionEvents);
     {
-        KTransToolGuard step(m_host.undo, kDeleteSlide.characters());
+        KTransToolGuard step(m_host.undo, kDeleteSlide);
         for (auto index = selected.rbegin(); index != selected.rend(); ++index)
             m_host.presentation->slides()->remove(m_host.presentation->slides()->item(*index - 1));
         step.done = 1;
@@ -393,7 +393,7 @@ HRESULT KVynSlideSelectTool::deleteSections(int section)
     const int first = qMax(1, KSectionRanges(m_host.presentation).firstSlide(section));
     const KSelectionBatch batch(m_host.selectionEvents);
     {
-        KTransToolGuard step(m_host.undo, kDeleteSection.characters());
+        KTransToolGuard step(m_host.undo, kDeleteSection);
         for (int left = section ? 1 : sections->getCount(); left > 0; --left)
             sections->removeSection(section ? section - 1 : 0, true);
         step.done = 1;

@@ -1,7 +1,7 @@
 #include "vyn/io/objects/embedded_file.h"
 
 #include "core/drawing/fill.h"
-#include "vyn/api/shapes/shapes_for_tests.h"
+#include "vyn/automation/shapes/shapes_for_tests.h"
 
 #include <QDir>
 #include <QFile>

@@ -1,7 +1,7 @@
 #include "vyn/io/print/proxy_printer.h"
 
 #include "core/paint/painter_ext.h"
-#include "vyn/api/application/application_for_tests.h"
+#include "vyn/application/application_for_tests.h"
 
 #include <QProcess>
 

@@ -4,7 +4,7 @@
 #include "core/drawing/group_shape.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
-#include "vyn/entry/shapes/shape_type.h"
+#include "vyn/model/shapes/shape_type.h"
 #include "vyn/model/shapes/individual_shape.h"
 
 #include <algorithm>

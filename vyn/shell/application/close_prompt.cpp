@@ -4,9 +4,9 @@
 #include "core/app/dialog/message_box.h"
 #include "core/base/notify_records.h"
 #include "core/runtime/texts.h"
-#include "vyn/api/application/application.h"
-#include "vyn/api/presentation/file_dialogs.h"
-#include "vyn/api/presentation/presentation.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/file_dialogs.h"
+#include "vyn/application/presentation/presentation.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>

@@ -3,7 +3,7 @@
 #include "core/app/application/application.h"
 #include "core/app/view/keys.h"
 #include "core/layer/view.h"
-#include "vyn/api/application/application.h"
+#include "vyn/application/application.h"
 #include "vyn/api/interfaces/player.h"
 #include "vyn/api/interfaces/show.h"
 #include "vyn/model/document/presentation_collections.h"

@@ -12,11 +12,6 @@
 #include <QTime>
 #include <QToolButton>
 
-static int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 KxRehearsalToolbar::KxRehearsalToolbar(QWidget *window, IKSlideShowWindow *show)
     : ShowPanel(window)
     , m_show(show)

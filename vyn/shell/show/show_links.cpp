@@ -2,10 +2,10 @@
 
 #include "core/app/dialog/message_box.h"
 #include "core/base/notify_sink.h"
-#include "vyn/api/application/application.h"
-#include "vyn/api/presentation/presentation.h"
-#include "vyn/api/presentation/presentations.h"
-#include "vyn/api/windows/show/slide_show_windows.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
+#include "vyn/application/windows/show/slide_show_windows.h"
 
 #include <QCoreApplication>
 #include <QDesktopServices>

@@ -1,7 +1,7 @@
 #include "vyn/shell/startup/api_access.h"
 
 #include "core/base/module_loader.h"
-#include "vyn/api/application/core_entry.h"
+#include "vyn/application/core_entry.h"
 #include "vyn/api/interfaces/api_entry.h"
 
 #include <QTimer>

@@ -1,6 +1,6 @@
 #include "vyn/shell/startup/end_signals.h"
 
-#include "vyn/api/application/application.h"
+#include "vyn/application/application.h"
 
 #include <QCoreApplication>
 #include <QSocketNotifier>

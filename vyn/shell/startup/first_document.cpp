@@ -5,12 +5,12 @@
 #include "core/base/files.h"
 #include "core/base/strings.h"
 #include "core/layer/application.h"
-#include "vyn/api/application/application.h"
-#include "vyn/api/application/backup/backup_files.h"
-#include "vyn/api/presentation/opening/open.h"
-#include "vyn/api/presentation/presentation.h"
-#include "vyn/api/presentation/presentations.h"
-#include "vyn/api/windows/main_window_event.h"
+#include "vyn/application/application.h"
+#include "vyn/application/backup/backup_files.h"
+#include "vyn/application/presentation/opening/open.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
+#include "vyn/application/windows/main_window_event.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>

@@ -1,33 +1,8 @@
 #include "vyn/shell/window/action_target_proxy.h"
 
+#include "core/layer/command_ids.h"
 #include "core/runtime/exec_guard.h"
 #include "vyn/shell/window/main_window.h"
-
-#include <QSet>
-
-namespace {
-
-/// Files, the running show, help and settings.
-const QSet<ULONG> &availableWithoutDocument()
-{
-    static const QSet<ULONG> ids = [] {
-        constexpr struct {
-            ULONG first, last;
-        } ranges[] = { { 1000, 1002 }, { 1004, 1008 }, { 1010, 1010 }, { 3057, 3057 }, { 3060, 3060 }, { 7060, 7060 },
-            { 8000, 8017 }, { 8019, 8032 }, { 8036, 8036 }, { 8039, 8045 }, { 8050, 8053 }, { 8062, 8062 },
-            { 11001, 11001 }, { 42000, 42000 }, { 42002, 42002 }, { 42011, 42012 }, { 42019, 42019 }, { 42053, 42055 },
-            { 42069, 42069 }, { 42091, 42091 } };
-        QSet<ULONG> all;
-        for (const auto &range : ranges) {
-            for (ULONG id = range.first; id <= range.last; ++id)
-                all.insert(id);
-        }
-        return all;
-    }();
-    return ids;
-}
-
-}
 
 KxVynActionTargetProxy::KxVynActionTargetProxy(KxVynMainWindow *window, IActionTarget *inner)
     : m_window(window)
@@ -57,7 +32,7 @@ HRESULT KxVynActionTargetProxy::Get(const GUID *group, ULONG code, void *in, voi
 {
     const bool elsewhere =
         code >> 16 == StateEnabled && m_window->currentSubWindow() && !m_window->currentDocumentWindow();
-    if (!elsewhere || availableWithoutDocument().contains(code & 0xFFFF))
+    if (!elsewhere || commandMay(code & 0xFFFF, OnOtherTab))
         return m_inner->Get(group, code, in, out);
     if (out)
         *static_cast<ZVALUE *>(out) = 0;

@@ -12,7 +12,7 @@
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/presentation.h"
 #include "vyn/api/interfaces/windows.h"
-#include "vyn/api/windows/main_window_event.h"
+#include "vyn/application/windows/main_window_event.h"
 #include "vyn/io/filters/file_types.h"
 #include "vyn/shell/window/action_target_proxy.h"
 #include "vyn/shell/window/delayed_shows.h"

@@ -10,11 +10,6 @@
 #include <QPainter>
 #include <QPushButton>
 
-static int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 KxStartPage::KxStartPage(KxMainWindow *window, QWidget *parent)
     : QWidget(parent)
     , m_window(window)

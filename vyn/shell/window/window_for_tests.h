@@ -1,10 +1,10 @@
 #pragma once
 // The whole window with two new presentations, for tests.
 #include "core/app/application/application.h"
-#include "vyn/api/application/application_for_tests.h"
-#include "vyn/api/application/collections/main_windows.h"
-#include "vyn/api/windows/window_makers.h"
-#include "vyn/api/windows/window_registration.h"
+#include "vyn/application/application_for_tests.h"
+#include "vyn/application/collections/main_windows.h"
+#include "vyn/application/windows/window_makers.h"
+#include "vyn/application/windows/window_registration.h"
 #include "vyn/shell/registration/legacy_command_names.h"
 #include "vyn/shell/window/main_window.h"
 

@@ -1,7 +1,7 @@
 #include "vyn/show/player/slide_morph.h"
 
 #include "core/drawing/shape.h"
-#include "vyn/api/shapes/shape_actions.h"
+#include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 

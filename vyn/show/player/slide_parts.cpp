@@ -7,7 +7,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_frame_visual.h"
 #include "core/text/text_stream.h"
-#include "vyn/api/shapes/shape_actions.h"
+#include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/view/images/slide_image_generator.h"

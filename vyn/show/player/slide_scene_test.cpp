@@ -3,7 +3,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/animation/presets/preset_effects.h"
-#include "vyn/api/shapes/shapes_for_tests.h"
+#include "vyn/automation/shapes/shapes_for_tests.h"
 #include "vyn/view/images/slide_image_generator.h"
 #include "vyn/view/panes/pane_lookups.h"
 

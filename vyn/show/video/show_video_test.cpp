@@ -1,7 +1,7 @@
 #include "vyn/show/video/show_video.h"
 
 #include "vyn/animation/timing/slide_transition.h"
-#include "vyn/api/shapes/media/new_medium.h"
+#include "vyn/automation/shapes/media/new_medium.h"
 #include "vyn/model/document/presentation_for_tests.h"
 #include "vyn/model/slides/slide.h"
 

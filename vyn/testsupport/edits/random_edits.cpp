@@ -8,7 +8,7 @@
 #include "core/text/text_frame.h"
 #include "core/text/text_ids.h"
 #include "core/text/text_stream_face.h"
-#include "vyn/api/shapes/arrange.h"
+#include "vyn/automation/shapes/arrange.h"
 #include "vyn/model/design/theme.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/action_settings.h"

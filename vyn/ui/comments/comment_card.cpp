@@ -38,11 +38,6 @@ constexpr struct {
 constexpr QRgb kTextColor = 0xFF464646, kDateColor = 0xFF888888, kCloseColor = 0xFFDF5D3C;
 constexpr int kTitleHeight = 30;
 
-int px(double size)
-{
-    return int(KQIVStyle::dpiScaled(size));
-}
-
 class CloseButton : public QAbstractButton {
 public:
     using QAbstractButton::QAbstractButton;

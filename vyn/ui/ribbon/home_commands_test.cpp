@@ -4,6 +4,7 @@
 #include "core/app/window_for_tests.h"
 #include "core/drawing/document_for_tests.h"
 #include "core/drawing/shape_range.h"
+#include "core/layer/command_ids.h"
 #include "core/text/text_commands.h"
 #include "vyn/shell/registration/legacy_command_names.h"
 #include "vyn/ui/galleries/text/bullets_gallery.h"
@@ -85,7 +86,7 @@ TEST_F(HomeCommandsTest, atACaretTheCoreCommandGetsTheColor)
     const auto color = make<KxVynFontColorCommand>("FontColor");
     color->dataSource()->clickIndex(swatch(color.get(), "#ff0000"));
     QCoreApplication::processEvents();
-    ASSERT_EQ(std::vector<uint32_t> { TxCmdFontColor }, window->target.run);
+    ASSERT_EQ(std::vector<uint32_t> { CmdFontColor }, window->target.run);
     EXPECT_EQ(0xFFFF0000u, uint32_t(argument(*color, StateValue)));
     EXPECT_EQ(0x10005, toCommandColor(KThemeColorItem(drawing::Color::Accent1, 0.0), false)) << "follows the theme";
     EXPECT_EQ(0, toCommandColor(QColor(Qt::red), true));
@@ -94,7 +95,7 @@ TEST_F(HomeCommandsTest, atACaretTheCoreCommandGetsTheColor)
 TEST_F(HomeCommandsTest, sizesArePointsOnTheRibbonAndTwentiethsInTheCore)
 {
     const auto size = make<KxVynFontSizeCommand>("FontSize");
-    window->target.answers.insert(stateCode(StateValue, TxCmdFontSize), 210);
+    window->target.answers.insert(stateCode(StateValue, CmdFontSize), 210);
     size->update();
     EXPECT_EQ("10.5", size->selectedText());
     const struct {
@@ -109,7 +110,7 @@ TEST_F(HomeCommandsTest, sizesArePointsOnTheRibbonAndTwentiethsInTheCore)
         EXPECT_EQ(c.runs, !window->target.run.empty()) << c.typed;
         EXPECT_EQ(c.size, argument(*size, StateValue)) << c.typed;
     }
-    window->target.answers.insert(stateCode(StateValue, TxCmdFontSize), MixedValue);
+    window->target.answers.insert(stateCode(StateValue, CmdFontSize), MixedValue);
     size->update();
     EXPECT_EQ("", size->selectedText());
 }

@@ -4,7 +4,7 @@
 #include "core/app/style/style.h"
 #include "core/base/variant.h"
 #include "core/store/trans_guard.h"
-#include "vyn/api/presentation/presentation.h"
+#include "vyn/application/presentation/presentation.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/ui/show/define_custom_show_dialog.h"
 
@@ -149,7 +149,7 @@ void KxCustomShowsDlg::copy()
     QString copied = tr("Copy of %1").arg(base);
     if (match.hasMatch() || isTaken(copied))
         copied = freeName(tr("Copy %1 of "), base);
-    KTransToolGuard step(&m_presentation->undo(), wstr(tr("Custom Shows")));
+    KTransToolGuard step(&m_presentation->undo(), tr("Custom Shows"));
     tv_stdptr<vynoldapi::NamedSlideShow> made;
     int32_t count = 0;
     m_shows->Add(zbase::tv_bstr(copied).get(), KVariant(), made.put());

@@ -5,7 +5,7 @@
 #include "core/app/style/style.h"
 #include "core/base/variant.h"
 #include "core/store/trans_guard.h"
-#include "vyn/api/presentation/presentation.h"
+#include "vyn/application/presentation/presentation.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_id.h"
@@ -243,7 +243,7 @@ void KxDefineCustomShowsDlg::accept()
 {
     if (!m_shows || !m_chosen->count() || !isNameGood())
         return;
-    KTransToolGuard step(&m_presentation->undo(), wstr(tr("Custom Shows")));
+    KTransToolGuard step(&m_presentation->undo(), tr("Custom Shows"));
     const zbase::tv_bstr name(m_name->text());
     if (m_show) {
         m_show->put_Name(name.get());

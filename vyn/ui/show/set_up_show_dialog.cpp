@@ -236,7 +236,7 @@ void KxSetupShowDlg::accept()
 {
     const auto document = m_presentation.query<IKDocument>();
     if (document) {
-        KTransToolGuard step(document->GetTextTransactionTool(), wstr(tr("Set Up Show")));
+        KTransToolGuard step(document->GetTextTransactionTool(), tr("Set Up Show"));
         write(m_settings.get());
         step.done = 1;
     }

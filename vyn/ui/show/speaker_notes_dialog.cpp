@@ -60,7 +60,7 @@ public:
     void accept() override
     {
         if (m_text->document()->isModified()) {
-            KTransToolGuard step(selection::transactionTool(), kStep.characters());
+            KTransToolGuard step(selection::transactionTool(), kStep);
             const QString text = m_text->toPlainText().replace(QLatin1Char('\n'), QChar(TxParagraphMark));
             AbstractTextStream *notes = notesText(m_slide.get(), true);
             step.done = notes && SUCCEEDED(replaceText({ notes->GetTextFrame(), { 0, notes->GetLength() - 1 } }, text));

@@ -6,7 +6,7 @@
 #include "core/app/view/scroll_bar.h"
 #include "core/app/window/main_window.h"
 #include "vyn/api/interfaces/document_window.h"
-#include "vyn/api/application/application.h"
+#include "vyn/application/application.h"
 #include "vyn/ui/views/document_view.h"
 #include "vyn/ui/views/ruler/ruler.h"
 

@@ -28,11 +28,6 @@ namespace {
 
 constexpr double Second = 1000, Mixed = -1e9;
 
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 QString soundText(const char *source, const char *key)
 {
     return NamedText { "vyn_vyncore", source, key }.text();

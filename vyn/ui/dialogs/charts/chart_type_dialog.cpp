@@ -45,11 +45,6 @@ bool isIn(int family, ChartType type)
     return std::find(types.begin(), types.end(), familyOf(type)) != types.end();
 }
 
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 class KxChartTypeDlg : public KxStyleDialog {
 public:
     KxChartTypeDlg(QWidget *parent, ChartType now)

@@ -17,11 +17,6 @@ using namespace drawing::smartart;
 
 namespace {
 
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 class KxDiagramLayoutDlg : public KxStyleDialog {
 public:
     KxDiagramLayoutDlg(QWidget *parent, const QString &now)

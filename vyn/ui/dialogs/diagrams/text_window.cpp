@@ -8,7 +8,7 @@
 #include "core/runtime/texts.h"
 #include "core/smartart/diagram.h"
 #include "vyn/api/framework/api_call.h"
-#include "vyn/api/windows/document/document_window.h"
+#include "vyn/application/windows/document/document_window.h"
 #include "vyn/commands/diagrams/diagrams.h"
 #include "vyn/commands/dispatch/active_window.h"
 

@@ -1,5 +1,5 @@
 #include "core/app/dialog/message_box.h"
-#include "vyn/api/application/application_for_tests.h"
+#include "vyn/application/application_for_tests.h"
 #include "vyn/ui/dialogs/document/passwords_dialog.h"
 #include "vyn/ui/dialogs/document/properties_dialog.h"
 

@@ -3,7 +3,7 @@
 #include "core/app/style/style.h"
 #include "core/app/widgets/combo_box.h"
 #include "core/app/widgets/unit_edit.h"
-#include "vyn/api/presentation/output/print_helper.h"
+#include "vyn/application/presentation/output/print_helper.h"
 #include "vyn/commands/design/page_setup.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide_resize.h"

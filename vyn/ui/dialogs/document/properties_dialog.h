@@ -1,8 +1,8 @@
 #pragma once
 #include "core/app/dialog/shell_dialog.h"
 #include "core/runtime/document_properties.h"
-#include "vyn/api/presentation/file_dialogs.h"
-#include "vyn/api/presentation/presentation.h"
+#include "vyn/application/presentation/file_dialogs.h"
+#include "vyn/application/presentation/presentation.h"
 
 class QCheckBox;
 class QFormLayout;

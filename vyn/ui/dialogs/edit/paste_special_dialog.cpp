@@ -1,7 +1,7 @@
 #include "vyn/ui/dialogs/edit/paste_special_dialog.h"
 
 #include "core/runtime/texts.h"
-#include "vyn/api/shapes/shape_clipboard.h"
+#include "vyn/automation/shapes/shape_clipboard.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 
 #include <QDialogButtonBox>

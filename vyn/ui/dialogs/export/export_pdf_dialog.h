@@ -1,7 +1,7 @@
 #pragma once
 #include "core/app/dialog/shell_dialog.h"
-#include "vyn/api/presentation/output/output.h"
-#include "vyn/api/presentation/presentation.h"
+#include "vyn/application/presentation/output/output.h"
+#include "vyn/application/presentation/presentation.h"
 #include "vyn/model/records/print_options.h"
 #include "vyn/ui/dialogs/export/export_pdf_form.h"
 

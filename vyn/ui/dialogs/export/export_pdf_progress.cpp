@@ -3,7 +3,7 @@
 #include "core/app/dialog/message_box.h"
 #include "core/app/style/style.h"
 #include "core/base/variant.h"
-#include "vyn/api/presentation/presentation.h"
+#include "vyn/application/presentation/presentation.h"
 
 #include <QCoreApplication>
 #include <QDesktopServices>

@@ -2,7 +2,7 @@
 #include "core/app/dialog/shell_dialog.h"
 #include "core/base/com_object.h"
 #include "core/paint/pdf_generator.h"
-#include "vyn/api/presentation/output/output.h"
+#include "vyn/application/presentation/output/output.h"
 
 #include <QTimer>
 

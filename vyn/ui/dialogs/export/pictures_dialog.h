@@ -1,6 +1,6 @@
 #pragma once
 #include "core/app/dialog/shell_dialog.h"
-#include "vyn/api/presentation/presentation.h"
+#include "vyn/application/presentation/presentation.h"
 
 class QComboBox;
 class QLineEdit;

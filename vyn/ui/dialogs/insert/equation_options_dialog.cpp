@@ -90,7 +90,7 @@ void KxVynEquationOptionsDlg::accept()
     QDialog::accept();
     if (!m_settings || FAILED(m_settings->GetBreakBin(&before)) || before == rule)
         return;
-    KTransToolGuard step(selection::transactionTool(), wstr(tr("Equation Options")));
+    KTransToolGuard step(selection::transactionTool(), tr("Equation Options"));
     step.done = SUCCEEDED(m_settings->SetBreakBin(rule));
     const auto page = selection::slide();
     if (page)

@@ -2,8 +2,8 @@
 
 #include "core/base/ptr.h"
 #include "vyn/api/interfaces/slides.h"
-#include "vyn/api/presentation/presentation.h"
-#include "vyn/api/slides/page_object.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/slides/page_object.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/header_footer.h"
 #include "vyn/model/shapes/shape_tree.h"

@@ -1,7 +1,7 @@
 // A sound from the microphone for the slide.
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/style/style.h"
-#include "vyn/api/shapes/media/sound_recorder.h"
+#include "vyn/automation/shapes/media/sound_recorder.h"
 #include "vyn/commands/insert/insert.h"
 
 #include <QDialogButtonBox>

@@ -2,8 +2,8 @@
 
 #include "core/app/style/style.h"
 #include "core/drawing/shape.h"
-#include "vyn/api/application/application.h"
-#include "vyn/api/presentation/presentation.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
 #include "vyn/ui/dialogs/media/trim_slider.h"
 
 #include <QDialogButtonBox>
@@ -28,11 +28,6 @@ static QString timeText(qint64 time)
 {
     const qint64 tenths = (time + 50) / 100;
     return QStringLiteral("%1:%2.%3").arg(tenths / 600).arg(tenths / 10 % 60, 2, 10, QLatin1Char('0')).arg(tenths % 10);
-}
-
-static int px(double length)
-{
-    return int(KQIVStyle::dpiScaled(length));
 }
 
 KxTrimMediaDlg::KxTrimMediaDlg(QWidget *parent)

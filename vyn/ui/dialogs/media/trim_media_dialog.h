@@ -1,6 +1,6 @@
 #pragma once
 #include "core/app/dialog/shell_dialog.h"
-#include "vyn/api/shapes/media/media_preview.h"
+#include "vyn/automation/shapes/media/media_preview.h"
 #include "vyn/commands/media/playback.h"
 
 class KTrimMediaSlider;

@@ -6,11 +6,6 @@
 #include <QMouseEvent>
 #include <QPainter>
 
-static double px(double length)
-{
-    return KQIVStyle::dpiScaled(length);
-}
-
 constexpr double kMargin = 10, kBar = 8;
 
 KTrimMediaSlider::KTrimMediaSlider(QWidget *parent)
@@ -22,7 +17,7 @@ KTrimMediaSlider::KTrimMediaSlider(QWidget *parent)
 
 QSize KTrimMediaSlider::sizeHint() const
 {
-    return QSize(int(px(420)), int(px(45)));
+    return QSize(int(KQIVStyle::dpiScaled(420)), int(KQIVStyle::dpiScaled(45)));
 }
 
 void KTrimMediaSlider::setLength(qint64 length)
@@ -46,12 +41,12 @@ void KTrimMediaSlider::setValue(Handle handle, qint64 value)
 
 double KTrimMediaSlider::xOf(qint64 value) const
 {
-    return px(kMargin) + (width() - 2 * px(kMargin)) * (m_length ? double(value) / double(m_length) : 0);
+    return KQIVStyle::dpiScaled(kMargin) + (width() - 2 * KQIVStyle::dpiScaled(kMargin)) * (m_length ? double(value) / double(m_length) : 0);
 }
 
 qint64 KTrimMediaSlider::valueAt(int x) const
 {
-    return qint64((x - px(kMargin)) / qMax(1.0, width() - 2 * px(kMargin)) * double(m_length));
+    return qint64((x - KQIVStyle::dpiScaled(kMargin)) / qMax(1.0, width() - 2 * KQIVStyle::dpiScaled(kMargin)) * double(m_length));
 }
 
 void KTrimMediaSlider::paintEvent(QPaintEvent *)
@@ -59,7 +54,7 @@ void KTrimMediaSlider::paintEvent(QPaintEvent *)
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
     const QColor accent = palette().color(isEnabled() ? QPalette::Active : QPalette::Disabled, QPalette::Highlight);
-    const double middle = height() / 2.0, bar = px(kBar);
+    const double middle = height() / 2.0, bar = KQIVStyle::dpiScaled(kBar);
     painter.setPen(Qt::NoPen);
     painter.setBrush(palette().color(QPalette::Mid));
     painter.drawRoundedRect(QRectF(xOf(0), middle - bar / 2, xOf(m_length) - xOf(0), bar), bar / 2, bar / 2);
@@ -68,12 +63,12 @@ void KTrimMediaSlider::paintEvent(QPaintEvent *)
     for (const Handle handle : { Start, End, Current }) {
         const double x = xOf(m_values[handle]);
         const bool isActive = hasFocus() && handle == m_active;
-        painter.setPen(QPen(isActive ? palette().color(QPalette::Text) : accent, px(isActive ? 2 : 1)));
+        painter.setPen(QPen(isActive ? palette().color(QPalette::Text) : accent, KQIVStyle::dpiScaled(isActive ? 2 : 1)));
         painter.setBrush(palette().color(QPalette::Base));
         if (handle == Current)
-            painter.drawEllipse(QPointF(x, middle), px(6), px(6));
+            painter.drawEllipse(QPointF(x, middle), KQIVStyle::dpiScaled(6), KQIVStyle::dpiScaled(6));
         else
-            painter.drawRoundedRect(QRectF(x - px(4), middle - px(13), px(8), px(26)), px(2), px(2));
+            painter.drawRoundedRect(QRectF(x - KQIVStyle::dpiScaled(4), middle - KQIVStyle::dpiScaled(13), KQIVStyle::dpiScaled(8), KQIVStyle::dpiScaled(26)), KQIVStyle::dpiScaled(2), KQIVStyle::dpiScaled(2));
     }
 }
 
@@ -89,7 +84,7 @@ void KTrimMediaSlider::mousePressEvent(QMouseEvent *event)
     if (event->button() != Qt::LeftButton)
         return;
     // The nearest of both ends when one is hit, else the place that plays.
-    const double reach = px(8), x = event->x();
+    const double reach = KQIVStyle::dpiScaled(8), x = event->x();
     const double toStart = qAbs(x - xOf(m_values[Start])), toEnd = qAbs(x - xOf(m_values[End]));
     m_active = qMin(toStart, toEnd) > reach ? Current : toStart < toEnd ? Start : End;
     move(m_active, valueAt(event->x()));

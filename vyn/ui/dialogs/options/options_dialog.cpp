@@ -4,8 +4,8 @@
 #include "core/app/style/style.h"
 #include "core/base/strings.h"
 #include "core/runtime/locale.h"
-#include "vyn/api/application/application.h"
-#include "vyn/api/application/services/options.h"
+#include "vyn/application/application.h"
+#include "vyn/application/services/options.h"
 #include "vyn/api/interfaces/application_info.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/commands/dispatch/run_dialog.h"
@@ -42,11 +42,6 @@ constexpr int LeastSteps = 3, MostSteps = 150, LongestInterval = 720;
 KVApplication *program()
 {
     return KVApplication::getInstance();
-}
-
-int px(double length)
-{
-    return int(KQIVStyle::dpiScaled(length));
 }
 
 QString read(HRESULT (KVOptions::*get)(BSTR *))

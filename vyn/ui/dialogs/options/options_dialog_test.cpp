@@ -1,6 +1,6 @@
 #include "core/app/dialog/message_box.h"
 #include "core/runtime/locale.h"
-#include "vyn/api/application/services/options.h"
+#include "vyn/application/services/options.h"
 #include "vyn/api/interfaces/application_info.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/shell/window/window_for_tests.h"

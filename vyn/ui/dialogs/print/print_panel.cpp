@@ -7,12 +7,12 @@
 #include "core/app/popup/popup.h"
 #include "core/app/style/style.h"
 #include "core/app/window/main_window.h"
-#include "vyn/api/application/application.h"
+#include "vyn/application/application.h"
 #include "vyn/api/interfaces/print_options_info.h"
-#include "vyn/api/presentation/output/output.h"
-#include "vyn/api/presentation/output/print_options.h"
-#include "vyn/api/presentation/output/print_out.h"
-#include "vyn/api/presentation/output/print_range_text.h"
+#include "vyn/application/presentation/output/output.h"
+#include "vyn/application/presentation/output/print_options.h"
+#include "vyn/application/presentation/output/print_out.h"
+#include "vyn/application/presentation/output/print_range_text.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/named_slide_shows.h"
 #include "vyn/model/records/slide_show_settings.h"
@@ -71,11 +71,6 @@ constexpr Choice kColors[] = {
 constexpr int ByHand = 0; // beside KDeviceMode::Duplex
 constexpr int ShowName = Qt::UserRole + 1;
 constexpr double TwipsPerPoint = 20;
-
-int px(int size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
 
 template <size_t N> void fill(QComboBox *box, const Choice (&choices)[N])
 {

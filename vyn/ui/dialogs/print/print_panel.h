@@ -1,7 +1,7 @@
 #pragma once
 // The page of the file menu on which people print.
 #include "core/app/ribbon/file_menu.h"
-#include "vyn/api/presentation/output/print_helper.h"
+#include "vyn/application/presentation/output/print_helper.h"
 #include "vyn/model/records/print_options.h"
 #include "vyn/view/printing/print_agent.h"
 

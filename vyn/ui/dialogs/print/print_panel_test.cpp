@@ -1,6 +1,6 @@
 #include "core/app/dialog/message_box.h"
-#include "vyn/api/application/application_for_tests.h"
-#include "vyn/api/presentation/output/print_range_text.h"
+#include "vyn/application/application_for_tests.h"
+#include "vyn/application/presentation/output/print_range_text.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/slides/slide.h"
 #include "vyn/model/slides/slide_copy.h"

@@ -13,11 +13,6 @@
 
 #include <algorithm>
 
-static int px(int size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 KPrintPreview::KPrintPreview(QWidget *parent)
     : QWidget(parent)
     , m_sheet(new QLabel(this))

@@ -8,8 +8,8 @@
 #include "core/store/trans_guard.h"
 #include "core/text/font_table.h"
 #include "core/text/fonts.h"
-#include "vyn/api/application/application.h"
-#include "vyn/api/presentation/presentation.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/model/document/presentation_collections.h"
 #include "vyn/model/document/presentation_operations.h"
@@ -163,7 +163,7 @@ void KxFontSubstitutionDlg::convert()
                {}, BoxYesNo | BoxQuestion)
             != AnswerYes)
         return;
-    KTransToolGuard step(selection::transactionTool(), kReplaceFonts.characters());
+    KTransToolGuard step(selection::transactionTool(), kReplaceFonts);
     for (int row = 0; row < m_table->topLevelItemCount(); ++row)
         step.done |= replaceFont(selection::presentation(), m_table->topLevelItem(row)->text(0), m_table->topLevelItem(row)->text(1)) == S_OK;
     KxShellDialog::accept();

@@ -108,7 +108,7 @@ void KxReplaceFontDlg::replace()
 {
     const QString from = m_from->currentText(), to = m_to->currentText();
     {
-        KTransToolGuard step(selection::transactionTool(), kStep.characters());
+        KTransToolGuard step(selection::transactionTool(), kStep);
         const HRESULT hr = replaceFont(selection::presentation(), from, to);
         step.done = hr == S_OK;
         if (hr != S_OK) {

@@ -5,7 +5,7 @@
 #include "core/base/strings.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
-#include "vyn/api/application/application.h"
+#include "vyn/application/application.h"
 #include "vyn/commands/view/view_types.h"
 
 #include <QCheckBox>
@@ -149,7 +149,7 @@ void KxGridAndGuidsDlg::accept()
         return;
     }
     if (!qFuzzyCompare(rounded(wanted), m_shown)) {
-        KTransToolGuard step(&m_presentation->undo(), wstr(kStep.text()));
+        KTransToolGuard step(&m_presentation->undo(), kStep);
         m_presentation->put_GridDistance(float(rounded(wanted) * PointsOfCentimetre));
         step.done = 1;
     }

@@ -25,11 +25,6 @@ namespace {
 
 const KCommandRegistration<KxVynDesignCommand, KxMainWindow> designs(u"KxVynDesignCommand");
 
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 class DesignItem : public KGalleryModelAbstractItem {
 public:
     DesignItem(KGalleryAbstractModel *model, const QString &name)

@@ -25,11 +25,6 @@ const KCommandRegistration<KxGallerySlideLayoutCommandEx, KxMainWindow> layoutsE
 const KCommandRegistration<KxVynNewSlidesGalleryCommandOversea, KxMainWindow> newSlidesOversea(u"KxVynNewSlidesGalleryCommandOversea");
 const KCommandRegistration<KxVynNewSlidesGalleryCommand, KxMainWindow> newSlides(u"KxVynNewSlidesGalleryCommand");
 
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 }
 
 KLayoutoutThumbnailItem::KLayoutoutThumbnailItem(KLayoutThumbnailModel *model, ISlideBase *layout, const KThumbnailInfo &info)

@@ -23,11 +23,6 @@ const KCommandRegistration<KxVynThemeColorsCommand, KxMainWindow> colors(u"KxVyn
 const KCommandRegistration<KxVynThemeEffectsCommand, KxMainWindow> effects(u"KxVynThemeEffectsCommand");
 const KCommandRegistration<KxVynThemeFontsCommand, KxMainWindow> fonts(u"KxVynThemeFontsCommand");
 
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 /// One line: what it looks like, and its name.
 class PartItem : public KGalleryModelAbstractItem {
 public:

@@ -5,6 +5,7 @@
 #include "core/app/gallery/gallery_view.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
+#include "core/layer/command_ids.h"
 #include "core/text/fonts.h"
 #include "core/text/numbering.h"
 #include "core/text/text_commands.h"
@@ -32,11 +33,6 @@ constexpr Preset bullets[] = {
 // The numbers of a list are set in the heading font of the theme.
 constexpr Preset numbers[] = { { 3, "+mj-lt", "1. 2. 3." }, { 2, "+mj-lt", "1) 2) 3)" }, { 7, "+mj-lt", "I. II. III." }, { 1, "+mj-lt", "A. B. C." },
     { 9, "+mj-lt", "a) b) c)" }, { 0, "+mj-lt", "a. b. c." }, { 6, "+mj-lt", "i. ii. iii." } };
-
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
 
 /// Three lines of a list as it will look.
 class ListItem : public KGalleryModelAbstractItem {
@@ -126,7 +122,7 @@ void KxVynBulletsNumberingGalleryModel::markSign(int sign)
 KxVynBulletsNumberingGalleryModel *KxVynBulletsNumberingGalleryCommand::model()
 {
     if (!dataSource())
-        setDataSource(new KxVynBulletsNumberingGalleryModel(item() && item()->id == TxCmdNumbering, this));
+        setDataSource(new KxVynBulletsNumberingGalleryModel(item() && item()->id == CmdNumbering, this));
     return static_cast<KxVynBulletsNumberingGalleryModel *>(dataSource());
 }
 

@@ -28,11 +28,6 @@ namespace {
 
 constexpr double Second = 1000;
 
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 struct Speed {
     const char *name;
     double seconds;

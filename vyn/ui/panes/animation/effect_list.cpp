@@ -12,11 +12,6 @@
 #include <algorithm>
 #include <cmath>
 
-static int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 KxVynAnimationList::KxVynAnimationList(QWidget *parent)
     : QAbstractScrollArea(parent)
     , m_ruler(new KxVynTimeRuler(this))

@@ -10,11 +10,6 @@
 
 #include <cmath>
 
-static int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 void KxVynAnimationList::paintEvent(QPaintEvent *)
 {
     const KSkinColors &colors = KAppSkin::instance()->colors();

@@ -7,11 +7,6 @@
 
 #include <cmath>
 
-static int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 /// Empty where none shows. What never ends goes on to the edge.
 QRectF KxVynAnimationList::barOf(const Line &line) const
 {

@@ -18,11 +18,6 @@ constexpr struct {
 } scales[] = { { 1, 80, 10 }, { 1, 40, 2 }, { 2, 40, 2 }, { 5, 50, 2 }, { 10, 50, 2 }, { 20, 50, 2 }, { 60, 75, 2 }, { 120, 75, 2 },
     { 300, 94, 2 }, { 600, 94, 2 }, { 600, 47, 2 } };
 
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 QToolButton *arrow(QWidget *parent, const char *icon, const QString &name)
 {
     auto *button = new QToolButton(parent);

@@ -25,11 +25,6 @@
 
 namespace {
 
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 /// Motion paths that people draw.
 constexpr std::pair<PathDrawing::Tool, const char *> drawnPaths[] = { { PathDrawing::Line, "Line" }, { PathDrawing::Curve, "Curve" },
     { PathDrawing::Freeform, "Freeform" }, { PathDrawing::Scribble, "Scribble" }, { PathDrawing::Outline, "From a Shape" } };

@@ -22,11 +22,6 @@ using namespace chart;
 
 namespace {
 
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 class StyleItem : public KGalleryModelAbstractItem {
 public:
     StyleItem(KGalleryAbstractModel *model, int style)

@@ -17,11 +17,6 @@ using namespace drawing::smartart;
 
 namespace {
 
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 /// The selected diagram, read again when it has changed; null without one. Buttons ask all the time.
 const Diagram *shown()
 {

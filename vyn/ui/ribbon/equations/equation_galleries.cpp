@@ -16,8 +16,6 @@ using namespace omath;
 
 namespace {
 
-int px(double size) { return qRound(KQIVStyle::dpiScaled(size)); }
-
 class EquationItem : public KGalleryModelAbstractItem {
 public:
     EquationItem(KGalleryAbstractModel *model, const Template &equation, bool isWide)

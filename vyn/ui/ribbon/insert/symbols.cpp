@@ -12,11 +12,6 @@
 
 namespace {
 
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 class SymbolItem : public KGalleryModelAbstractItem {
 public:
     SymbolItem(KGalleryAbstractModel *model, const QChar &symbol)

@@ -5,7 +5,7 @@
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
 #include "core/text/text_stream_face.h"
-#include "vyn/api/application/application.h"
+#include "vyn/application/application.h"
 #include "vyn/commands/dispatch/selection.h"
 #include "vyn/commands/slides/notes_text.h"
 #include "vyn/model/document/presentation_collections.h"
@@ -56,7 +56,7 @@ public:
 private:
     void remove() const
     {
-        KTransToolGuard step(selection::transactionTool(), (m_mode == 1 ? kAll : kOne).characters());
+        KTransToolGuard step(selection::transactionTool(), (m_mode == 1 ? kAll : kOne));
         for (ISlide *slide : slides()) {
             if (!hasNotes(slide))
                 continue;

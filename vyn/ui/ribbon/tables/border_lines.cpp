@@ -16,11 +16,6 @@ namespace {
 
 constexpr double Point = 12700; // EMU
 
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 class LineItem : public KGalleryModelAbstractItem {
 public:
     LineItem(KGalleryAbstractModel *model, double points, Qt::PenStyle style, const QString &text)

@@ -13,11 +13,6 @@
 
 namespace {
 
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 class SizeGrid : public QWidget {
 public:
     explicit SizeGrid(QMenu *menu)

@@ -24,11 +24,6 @@ using namespace drawing;
 
 namespace {
 
-int px(double size)
-{
-    return qRound(KQIVStyle::dpiScaled(size));
-}
-
 /// Five rows and columns with that look, and a dash in each cell for its text.
 QPixmap sampleOf(const TableStylePtr &style, unsigned options, IThemeAgent *theme, const QSize &size)
 {

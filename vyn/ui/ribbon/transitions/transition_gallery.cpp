@@ -99,7 +99,6 @@ public:
 
 private:
     static constexpr int PictureWidth = 48, PictureHeight = 30;
-    static int px(double size) { return qRound(KQIVStyle::dpiScaled(size)); }
 
     bool m_isKind;
     QPixmap m_picture;

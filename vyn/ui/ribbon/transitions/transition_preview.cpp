@@ -6,7 +6,7 @@
 #include "core/app/window/main_window.h"
 #include "core/app/window/sub_window.h"
 #include "vyn/api/interfaces/panes.h"
-#include "vyn/api/presentation/show/player_module.h"
+#include "vyn/application/presentation/show/player_module.h"
 #include "vyn/api/interfaces/settings.h"
 #include "vyn/commands/animations/animations.h"
 #include "vyn/commands/dispatch/selection.h"

@@ -61,7 +61,7 @@ public:
     const Role role;
 
 private:
-    static int px(double size) { return qRound(KQIVStyle::dpiScaled(size)); }
+
 };
 
 /// No sound, those of the presentation, those of the program, and what leads to others.

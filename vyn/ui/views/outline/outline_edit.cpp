@@ -12,7 +12,7 @@
 #include "core/text/text_ids.h"
 #include "vyn/api/interfaces/document_window.h"
 #include "vyn/api/interfaces/selection.h"
-#include "vyn/api/presentation/presentation.h"
+#include "vyn/application/presentation/presentation.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/document/presentation_page_setup.h"
 #include "vyn/model/slides/slide.h"
@@ -31,11 +31,6 @@
 namespace {
 
 constexpr int Beside = 46, LevelStep = 16; // unscaled pixels: number and slide sign, and what a level is moved in
-
-int px(double size)
-{
-    return int(KQIVStyle::dpiScaled(size));
-}
 
 /// As long as the stored one, so that places agree.
 QString displayed(QString text)

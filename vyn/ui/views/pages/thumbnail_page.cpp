@@ -13,11 +13,6 @@ namespace {
 
 constexpr double UsualShare = 0.164, WidestOther = 0.71;
 
-int px(double size)
-{
-    return int(KQIVStyle::dpiScaled(size));
-}
-
 }
 
 void KxVynThumbnailViewPage::initColumn(QSplitter *splitter, QWidget *column, KxVynPane *thumbnails)

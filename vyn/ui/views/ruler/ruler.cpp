@@ -24,11 +24,6 @@ constexpr int Nearly = 15;
 
 int s_newTab = TxTabStops::Left;
 
-double px(double size)
-{
-    return KQIVStyle::dpiScaled(size);
-}
-
 double twipsOfUnit()
 {
     switch (zrt::locale::measurementUnit()) {
@@ -46,7 +41,7 @@ double twipsOfNumber(double pixelsOfTwip, int *number)
     *number = 1;
     for (const int step : { 1, 2, 5, 10, 20, 50, 100, 200, 500, 1000 }) {
         *number = step;
-        if (step * unit * pixelsOfTwip >= px(22))
+        if (step * unit * pixelsOfTwip >= KQIVStyle::dpiScaled(22))
             break;
     }
     return *number * unit;
@@ -80,7 +75,7 @@ KxVynRuler::KxVynRuler(Qt::Orientation orientation, IKVynView *pane, QWidget *vi
 
 int KxVynRuler::thickness()
 {
-    return int(px(Thickness));
+    return int(KQIVStyle::dpiScaled(Thickness));
 }
 
 int KxVynRuler::newTabKind()
@@ -135,13 +130,13 @@ void KxVynRuler::drawScale(QPainter *painter, double from, double to, double ori
 {
     int number = 1;
     const double step = twipsOfNumber(m_look.pixelsOfTwip, &number) * m_look.pixelsOfTwip;
-    const int parts = step / 4 >= px(5) ? 4 : step / 2 >= px(5) ? 2 : 1;
+    const int parts = step / 4 >= KQIVStyle::dpiScaled(5) ? 4 : step / 2 >= KQIVStyle::dpiScaled(5) ? 2 : 1;
     QFont font = this->font();
-    font.setPixelSize(int(px(9)));
+    font.setPixelSize(int(KQIVStyle::dpiScaled(9)));
     painter->setFont(font);
     const QColor text = colorOf(this, "zd-color-text-secondary", Qt::darkGray),
                  tick = colorOf(this, "zd-color-line-regular", Qt::gray);
-    const double middle = px(BandTop + BandHeight / 2);
+    const double middle = KQIVStyle::dpiScaled(BandTop + BandHeight / 2);
     const int first = int(std::ceil((from - origin) / step * parts)), last = int(std::floor((to - origin) / step * parts));
     for (int i = first; i <= last; ++i) {
         const double at = origin + i * step / parts;
@@ -152,15 +147,15 @@ void KxVynRuler::drawScale(QPainter *painter, double from, double to, double ori
             if (!m_horizontal)
                 painter->rotate(-90);
             painter->setPen(text);
-            const double half = px(20);
+            const double half = KQIVStyle::dpiScaled(20);
             painter->drawText(QRectF(-half, -half, 2 * half, 2 * half), Qt::AlignCenter,
                 QString::number(qAbs(i / parts) * number));
             painter->restore();
             continue;
         }
-        const double half = px(i == 0 ? 5 : parts == 4 && i % 2 ? 1.5 : 3);
+        const double half = KQIVStyle::dpiScaled(i == 0 ? 5 : parts == 4 && i % 2 ? 1.5 : 3);
         const QPointF out = m_horizontal ? QPointF(0, half) : QPointF(half, 0);
-        painter->setPen(QPen(i == 0 ? text : tick, px(1)));
+        painter->setPen(QPen(i == 0 ? text : tick, KQIVStyle::dpiScaled(1)));
         painter->drawLine(centre - out, centre + out);
     }
 }
@@ -188,42 +183,42 @@ void KxVynRuler::drawMarks(QPainter *painter) const
         painter->setTransform(QTransform(0, 1, 1, 0, 0, 0), true);
     const QColor line = colorOf(this, "zd-color-text-primary", Qt::black),
                  fill = colorOf(this, "zd-color-background-base", Qt::white), dragged = palette().highlight().color();
-    const double foot = px(BandTop + BandHeight - 2);
+    const double foot = KQIVStyle::dpiScaled(BandTop + BandHeight - 2);
 
     double last = qMax(text.left, text.firstLine);
     for (const RulerText::Tab &tab : text.tabs)
         last = qMax(last, double(tab.position));
-    painter->setPen(QPen(colorOf(this, "zd-color-text-tertiary", Qt::gray), px(1)));
+    painter->setPen(QPen(colorOf(this, "zd-color-text-tertiary", Qt::gray), KQIVStyle::dpiScaled(1)));
     for (double at = (std::floor(last / text.defaultTab) + 1) * text.defaultTab; at < text.length();
          at += text.defaultTab)
-        painter->drawLine(QPointF(text.pixels(at), px(BandTop + BandHeight)),
-            QPointF(text.pixels(at), px(BandTop + BandHeight + 3)));
+        painter->drawLine(QPointF(text.pixels(at), KQIVStyle::dpiScaled(BandTop + BandHeight)),
+            QPointF(text.pixels(at), KQIVStyle::dpiScaled(BandTop + BandHeight + 3)));
 
     for (size_t i = 0; i < text.tabs.size(); ++i) {
-        painter->setPen(QPen(m_dragged.tab == int(i) ? dragged : line, px(1.5)));
-        drawTab(painter, { text.pixels(text.tabs[i].position), foot }, text.tabs[i].kind, px(MarkSize - 1));
+        painter->setPen(QPen(m_dragged.tab == int(i) ? dragged : line, KQIVStyle::dpiScaled(1.5)));
+        drawTab(painter, { text.pixels(text.tabs[i].position), foot }, text.tabs[i].kind, KQIVStyle::dpiScaled(MarkSize - 1));
     }
 
-    const double half = px(MarkSize / 2);
+    const double half = KQIVStyle::dpiScaled(MarkSize / 2);
     const auto polygon = [&](double at, std::initializer_list<QPointF> points, bool active) {
         QPolygonF shape;
         for (const QPointF &point : points)
             shape.append(QPointF(text.pixels(at) + point.x(), point.y()));
-        painter->setPen(QPen(line, px(1)));
+        painter->setPen(QPen(line, KQIVStyle::dpiScaled(1)));
         painter->setBrush(active ? dragged : fill);
         painter->drawPolygon(shape);
     };
     painter->setRenderHint(QPainter::Antialiasing);
     const Grip grip = m_dragged.grip;
-    const double tip = px(BandTop + BandHeight / 2);
-    polygon(text.firstLine, { { -half, px(1) }, { half, px(1) }, { half, px(4) }, { 0, tip - px(3) }, { -half, px(4) } },
+    const double tip = KQIVStyle::dpiScaled(BandTop + BandHeight / 2);
+    polygon(text.firstLine, { { -half, KQIVStyle::dpiScaled(1) }, { half, KQIVStyle::dpiScaled(1) }, { half, KQIVStyle::dpiScaled(4) }, { 0, tip - KQIVStyle::dpiScaled(3) }, { -half, KQIVStyle::dpiScaled(4) } },
         grip == FirstLine || grip == WholeParagraph);
     polygon(text.left,
-        { { -half, px(HandleTop - 1) }, { half, px(HandleTop - 1) }, { half, px(HandleTop - 4) }, { 0, tip + px(1) },
-            { -half, px(HandleTop - 4) } },
+        { { -half, KQIVStyle::dpiScaled(HandleTop - 1) }, { half, KQIVStyle::dpiScaled(HandleTop - 1) }, { half, KQIVStyle::dpiScaled(HandleTop - 4) }, { 0, tip + KQIVStyle::dpiScaled(1) },
+            { -half, KQIVStyle::dpiScaled(HandleTop - 4) } },
         grip == Hanging || grip == WholeParagraph);
     polygon(text.left,
-        { { -half, px(HandleTop) }, { half, px(HandleTop) }, { half, px(Thickness - 1) }, { -half, px(Thickness - 1) } },
+        { { -half, KQIVStyle::dpiScaled(HandleTop) }, { half, KQIVStyle::dpiScaled(HandleTop) }, { half, KQIVStyle::dpiScaled(Thickness - 1) }, { -half, KQIVStyle::dpiScaled(Thickness - 1) } },
         grip == WholeParagraph);
 }
 
@@ -236,7 +231,7 @@ void KxVynRuler::paintEvent(QPaintEvent *)
     if (m_look.pixelsOfTwip <= 0)
         return;
     const auto band = [&](double from, double to, const QColor &color) {
-        const QRectF area(from, px(BandTop), to - from, px(BandHeight));
+        const QRectF area(from, KQIVStyle::dpiScaled(BandTop), to - from, KQIVStyle::dpiScaled(BandHeight));
         painter.fillRect(m_horizontal ? area : QRectF(area.y(), area.x(), area.height(), area.width()), color);
     };
     const double length = m_horizontal ? width() : height();
@@ -260,7 +255,7 @@ KxVynRuler::Hit KxVynRuler::hit(const QPoint &point) const
     if (!m_look.text)
         return {};
     const RulerText &text = *m_look.text;
-    const double at = along(point), row = across(point) / px(1), near = px(MarkSize / 2 + 1);
+    const double at = along(point), row = across(point) / KQIVStyle::dpiScaled(1), near = KQIVStyle::dpiScaled(MarkSize / 2 + 1);
     const auto isNear = [&](double twips) { return qAbs(text.pixels(twips) - at) <= near; };
     if (row < BandTop + BandHeight / 2 - 2 && isNear(text.firstLine))
         return { FirstLine, -1 };
@@ -283,7 +278,7 @@ KxVynRuler::Hit KxVynRuler::hit(const QPoint &point) const
 
 double KxVynRuler::snapped(double twips, bool freely) const
 {
-    const double step = twipsOfUnit() / 4, grid = step * qMax(1., std::ceil(px(3) / (step * m_look.pixelsOfTwip)));
+    const double step = twipsOfUnit() / 4, grid = step * qMax(1., std::ceil(KQIVStyle::dpiScaled(3) / (step * m_look.pixelsOfTwip)));
     return qBound(0., freely ? twips : std::round(twips / grid) * grid, m_result.length());
 }
 
@@ -336,7 +331,7 @@ void KxVynRuler::drag(const QPoint &point, bool freely)
     case Tab:
     case Beside: {
         // A stop that is pulled off the ruler is gone.
-        const bool off = across(point) < -px(10) || across(point) > px(Thickness + 10);
+        const bool off = across(point) < -KQIVStyle::dpiScaled(10) || across(point) > KQIVStyle::dpiScaled(Thickness + 10);
         m_result.tabs[size_t(m_dragged.tab)].position = off ? -1 : int(snapped(at, freely));
         return showGuide(m_result.tabs[size_t(m_dragged.tab)].position);
     }
@@ -410,7 +405,7 @@ void KxVynRuler::showGuide(double twips)
         colors.setColor(QPalette::Window, colors.highlight().color());
         m_guide->setPalette(colors);
     }
-    const int at = int(m_result.pixels(twips)), line = qMax(1, int(px(1)));
+    const int at = int(m_result.pixels(twips)), line = qMax(1, int(KQIVStyle::dpiScaled(1)));
     m_guide->setGeometry(m_horizontal ? QRect(at, 0, line, m_view->height()) : QRect(0, at, m_view->width(), line));
     m_guide->setVisible(twips >= 0);
 }
@@ -440,12 +435,12 @@ void KxVynRulerCorner::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
     painter.fillRect(rect(), colorOf(this, "zd-color-background-bottom", palette().window().color()));
-    const QRectF box(px(BandTop), px(BandTop), px(BandHeight), px(BandHeight));
+    const QRectF box(KQIVStyle::dpiScaled(BandTop), KQIVStyle::dpiScaled(BandTop), KQIVStyle::dpiScaled(BandHeight), KQIVStyle::dpiScaled(BandHeight));
     painter.fillRect(box, colorOf(this, "zd-color-fill-base", Qt::white));
-    painter.setPen(QPen(colorOf(this, "zd-color-text-primary", Qt::black), px(1.5)));
+    painter.setPen(QPen(colorOf(this, "zd-color-text-primary", Qt::black), KQIVStyle::dpiScaled(1.5)));
     const int kind = KxVynRuler::newTabKind();
-    const double aside = kind == TxTabStops::Left ? -px(2) : kind == TxTabStops::Right ? px(2) : 0;
-    KxVynRuler::drawTab(&painter, box.center() + QPointF(aside, px(3)), kind, px(MarkSize - 1));
+    const double aside = kind == TxTabStops::Left ? -KQIVStyle::dpiScaled(2) : kind == TxTabStops::Right ? KQIVStyle::dpiScaled(2) : 0;
+    KxVynRuler::drawTab(&painter, box.center() + QPointF(aside, KQIVStyle::dpiScaled(3)), kind, KQIVStyle::dpiScaled(MarkSize - 1));
 }
 
 void KxVynRulerCorner::mousePressEvent(QMouseEvent *)

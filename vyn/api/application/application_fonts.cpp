@@ -1,7 +1,0 @@
-#include "core/text/fonts.h"
-#include "vyn/api/application/application.h"
-
-bool KVApplication::isInstalledFont(const WCHAR *family)
-{
-    return !TxFonts::installedFamily(toQString(family)).isEmpty();
-}

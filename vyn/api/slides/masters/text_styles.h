@@ -1,9 +1,0 @@
-#pragma once
-#include "vyn/api/slides/page_object.h"
-
-namespace vynoldapi {
-struct TextStyles;
-}
-
-/// How titles and texts look on all slides that follow the master, level by level.
-HRESULT createTextStyles(IKCoreObject *parent, const PageRef &master, vynoldapi::TextStyles **out);

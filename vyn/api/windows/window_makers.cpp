@@ -1,7 +1,0 @@
-#include "vyn/api/windows/window_makers.h"
-
-WindowMakers &windowMakers()
-{
-    static WindowMakers makers;
-    return makers;
-}

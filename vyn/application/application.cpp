@@ -1,0 +1,244 @@
+// The application's life, and what it hands to others.
+#include "vyn/application/application.h"
+
+#include "core/drawing/image_cache.h"
+#include "core/drawing/mru_colors.h"
+#include "core/edit/drawing_session.h"
+#include "core/layer/share_info.h"
+#include "core/layer/shell_service.h"
+#include "core/layer/view.h"
+#include "core/runtime/exec_guard.h"
+#include "core/text/spelling/spell_checker.h"
+#include "vyn/application/collections/main_windows.h"
+#include "vyn/application/collections/recent_files.h"
+#include "vyn/application/services/options.h"
+#include "vyn/application/services/settings.h"
+#include "vyn/application/collections/extra_colors.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
+#include "vyn/application/windows/document_windows.h"
+#include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/view/images/slide_image_generator.h"
+#include "vyn/view/panes/pane.h"
+
+#include <QTimer>
+
+using zbase::adoptPtr;
+using zbase::KComObject;
+using zbase::tv_stdptr;
+
+KVApplication *KVApplication::s_instance = nullptr;
+
+KVApplication *KVApplication::getInstance()
+{
+    if (!s_instance)
+        s_instance = KComObject<KVApplication>::create();
+    return s_instance;
+}
+
+KVApplication::KVApplication() = default;
+
+KVApplication::~KVApplication()
+{
+    QObject::disconnect(m_spellingChanged);
+    if (s_instance == this)
+        s_instance = nullptr;
+}
+
+HRESULT KVApplication::initialize(IKCoreObject *entry)
+{
+    _Create(this, entry);
+    KExceptExitOpChecker::getInstance()->Init(ExitChecks);
+    reportEarlierRuns();
+    setUpSettings();
+    m_spellingChanged = QObject::connect(SpellChecker::instance(), &SpellChecker::changed, [this] { firePresentationsChanged(); });
+
+    const auto child = [this](auto &member, auto *made) {
+        member.attach(made);
+        made->_Create(this, this);
+    };
+    child(m_mainWindows, KComObject<KVMainWindows>::create(this));
+    child(m_slideShowWindows, KComObject<KVSlideShowWindows>::create());
+    child(m_globalWindows, KComObject<KVGlobalWindows>::create());
+    child(m_presentations, KComObject<KVPresentations>::create(this));
+    child(m_windows, KComObject<KVAppWindows>::create());
+    child(m_options, KComObject<KVOptions>::create(this));
+    m_extraColors.attach(KComObject<KVExtraColors>::create());
+    m_extraColors->init(this, this, adoptPtr<IKMruColors>(KComObject<drawing::KMruColors>::create()).get());
+    startBackups();
+    registerOffScreenDocuments();
+    return S_OK;
+}
+
+// Windows go before documents, settings last: everything else asks them.
+void KVApplication::_OnDestroy()
+{
+    m_backupTimer.reset();
+    m_mainWindows.reset();
+    m_globalWindows.reset();
+    m_slideShowWindows.reset();
+    m_windows.reset();
+    m_presentations.reset();
+    m_exitMonitor.setClosed();
+    KExceptExitOpChecker::getInstance()->CleanWhenExit();
+    m_recentFiles.reset();
+    m_extraColors.reset();
+    m_options.reset();
+    m_eventSinks.clear();
+    m_filterManager.reset();
+    m_imageCache.reset();
+    shutdownPaneCaches();
+    if (m_settings) {
+        m_settings->SetNotifyReceiver(nullptr, nullptr);
+        saveSettings();
+    }
+    m_settings.reset();
+}
+
+KRecentFiles *KVApplication::recentFiles()
+{
+    if (!m_recentFiles) {
+        auto *files = KComObject<KRecentFiles>::create();
+        m_recentFiles.attach(files);
+        files->_Create(this, this);
+        files->load();
+    }
+    return m_recentFiles.get();
+}
+
+HRESULT KVApplication::queryService(const GUID &id, void **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    if (id == iidOf<IKSettings>() && m_settings) {
+        m_settings->AddRef();
+        *out = m_settings.get();
+        return S_OK;
+    }
+    if (id == iidOf<vynoldapi::Presentations>())
+        return get_Presentations(reinterpret_cast<vynoldapi::Presentations **>(out));
+    return E_NOINTERFACE;
+}
+
+HRESULT KVApplication::automationApplication(IUnknown **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    *out = static_cast<vynoldapi::_Application *>(this);
+    AddRef();
+    return S_OK;
+}
+
+template <class... Infos> static void addShareInfos(GlobalFilterMgr *manager)
+{
+    const auto insert = [manager](IFilterShareInfo *info) {
+        manager->insertFilterShareInfo(info->type(), info);
+        info->Release();
+    };
+    (insert(KComObject<Infos>::create()), ...);
+}
+
+GlobalFilterMgr *KVApplication::getGlobalFilterMgr()
+{
+    if (!m_filterManager) {
+        m_filterManager = std::make_unique<GlobalFilterMgr>();
+        addShareInfos<SelecttoolShareInfo, FmtPainterShareInfo, TextFmtPainterShareInfo,
+            SlideFmtPainterShareInfo, CommonCreateShareInfo,
+            ConnectorCreateShareInfo, CurveCreateShareInfo, FreeCurveCreateShareInfo, LineCreateShareInfo,
+            CalloutCreateShareInfo, PolygonCreateShareInfo, TextBoxCreateShareInfo, PlaceholderCreateShareInfo, DrawTableShareInfo, SignatureAddShareInfo,
+            OsrShareInfo>(m_filterManager.get());
+    }
+    return m_filterManager.get();
+}
+
+void *KVApplication::getImageCacheMgr()
+{
+    if (!m_imageCache)
+        m_imageCache = std::make_unique<drawing::VisualImageCacheManager>();
+    return m_imageCache.get();
+}
+
+// ---- Shell ----
+
+tv_stdptr<IKShellService> KVApplication::shellService() const
+{
+    return zbase::queryInterface<IKShellService>(showsAlerts() ? m_shell : nullptr);
+}
+
+int KVApplication::showMessage(const QString &text, uint32_t flags)
+{
+    const auto shell = shellService();
+    return shell ? shell->MessageBoxA(wstr(text), nullptr, flags) : 0;
+}
+
+// ---- What is active ----
+
+IKCoreObjects *KVApplication::mainWindows()
+{
+    return m_mainWindows.get();
+}
+
+IKCoreObjects *KVApplication::windows()
+{
+    return m_windows.get();
+}
+
+IKMainWindow *KVApplication::activeMainWindow()
+{
+    return m_mainWindows ? m_mainWindows->activeWindow() : nullptr;
+}
+
+/// The window of a show that the user looks at goes first.
+IKWindow *KVApplication::activeWindow()
+{
+    for (uint32_t i = 0; m_slideShowWindows && i < m_slideShowWindows->GetCount(); ++i) {
+        if (m_slideShowWindows->itemAt(i)->QueryActive())
+            return m_slideShowWindows->itemAt(i);
+    }
+    IKMainWindow *window = activeMainWindow();
+    return window ? window->activeWindow() : m_windows ? m_windows->activeWindow() : nullptr;
+}
+
+IKDocument *KVApplication::activeDocument()
+{
+    return activePresentation();
+}
+
+KVPresentation *KVApplication::activePresentation()
+{
+    IKWindow *window = activeWindow();
+    return window ? dynamic_cast<KVPresentation *>(window->GetPresentation()) : nullptr;
+}
+
+IKView *KVApplication::activeView()
+{
+    IKWindow *window = activeWindow();
+    return window ? window->GetActiveView() : nullptr;
+}
+
+IKCoreObject *KVApplication::activeSelection()
+{
+    IKView *view = activeView();
+    return zbase::queryInterface<IKCoreObject>(view ? view->GetSelection() : nullptr).get();
+}
+
+void KVApplication::addLivePresentation(KVPresentation *presentation)
+{
+    m_livePresentations.push_back(presentation);
+    noteOpenWork();
+}
+
+void KVApplication::noteOpenWork()
+{
+    const auto modified = std::count_if(m_livePresentations.begin(), m_livePresentations.end(),
+        [](const KVPresentation *presentation) { return !presentation->isSaved(); });
+    m_exitMonitor.update(int(m_livePresentations.size()), int(modified));
+}
+
+void KVApplication::removeLivePresentation(KVPresentation *presentation)
+{
+    const auto found = std::find(m_livePresentations.begin(), m_livePresentations.end(), presentation);
+    if (found != m_livePresentations.end())
+        m_livePresentations.erase(found);
+    noteOpenWork();
+}

@@ -1,0 +1,303 @@
+#pragma once
+#include "core/base/core_object.h"
+#include "vyn/application/exit_monitor.h"
+#include "vyn/api/interfaces/application.h"
+#include "vyn/api/interfaces/application_info.h"
+#include "vyn/api/interfaces/settings.h"
+
+#include <QObject>
+#include <QSet>
+
+#include <memory>
+
+class KRecentFiles;
+class KVAppWindows;
+class KVExtraColors;
+class KVGlobalWindows;
+class KVMainWindows;
+class KVOptions;
+class KVPresentation;
+class KVPresentations;
+class KVSlideShowWindows;
+class QTimer;
+struct IKShellService;
+struct VynOpenArgs;
+namespace drawing {
+class VisualImageCacheManager;
+}
+
+/// How a new presentation is made.
+struct NewDocumentArgs {
+    int number = 0; ///< of the untitled document; 0: the next one
+    bool withWindow = true;
+    IKMainWindow *targetWindow = nullptr; ///< where its window should appear
+};
+
+/// The running program: the way from anywhere to documents, windows, settings and services. Scripts see it as the
+/// application, the core as IKApplication. One per process, made on first use, filled by initialize().
+class KVApplication : public KCoreObject<vynoldapi::_Application>,
+                      public IKApplicationInfo,
+                      public IMischanceManager,
+                      public INewTemplate,
+                      public INotifyRegister,
+                      public IEventNotify,
+                      public IKDisableBackup,
+                      public IKSettingNotifyReceiver {
+    Z_MAP_BEGIN(KVApplication)
+    Z_ITEM(vynoldapi::_Application)
+    Z_ITEM(IKCoreObject)
+    Z_ITEM(IKApplication)
+    Z_ITEM(IKVynApplication)
+    Z_ITEM(IKApplicationInfo)
+    Z_ITEM(IMischanceManager)
+    Z_ITEM(INewTemplate)
+    Z_ITEM(INotifyRegister)
+    Z_ITEM(IEventNotify)
+    Z_ITEM(IKDisableBackup)
+    Z_MAP_END
+public:
+    /// Not counted for the caller.
+    static KVApplication *getInstance();
+
+    /// Makes the objects below it. Once, by the core entry, which becomes its parent.
+    HRESULT initialize(IKCoreObject *entry);
+    void _OnDestroy() override;
+
+    // ---- What belongs to it; no references added ----
+    IKSettings *settings() const { return m_settings.get(); }
+    KVOptions *options() const { return m_options.get(); }
+    KVPresentations *presentations() const { return m_presentations.get(); }
+    KVAppWindows *appWindows() const { return m_windows.get(); }
+    KVMainWindows *mainWindowCollection() const { return m_mainWindows.get(); }
+    KVGlobalWindows *globalWindows() const { return m_globalWindows.get(); }
+    KVSlideShowWindows *slideShowWindows() const { return m_slideShowWindows.get(); }
+    KRecentFiles *recentFiles(); ///< made on first request
+    /// Boxes and dialogs; null when nobody could see them.
+    zbase::tv_stdptr<IKShellService> shellService() const;
+    enum Alerts { NoAlerts = 1, AllAlerts = 2 };
+    bool showsAlerts() const { return m_alerts == AllAlerts; }
+    KVPresentation *activePresentation();
+
+    // ---- Documents ----
+    /// Without a window and not yet among the open ones; out with a reference.
+    HRESULT NewFreeDocument(const NewDocumentArgs &args, KVPresentation **out);
+    /// E_FAIL when a listener forbids it, unless forced.
+    HRESULT NewDocument(const NewDocumentArgs &args, KVPresentation **out, bool force = false);
+    /// Reads a file; what came of it stands in args.status. When the file is open already, out is the open document.
+    HRESULT OpenFreeDocument(VynOpenArgs &args, KVPresentation **out);
+    /// The whole way: listeners, reading, windows. Answers what became of it.
+    HRESULT OpenDocument(VynOpenArgs &args, KVPresentation **out);
+    /// Puts a document's windows into a main window and shows them.
+    void _AddWindows(IKMainWindow *target, KVPresentation *presentation, bool activate);
+    void showWindow(IKVynMainWindow *main, vynoldapi::DocumentWindow *window, bool activate);
+    int nextNewDocumentNumber() { return ++m_lastDocumentNumber; }
+    /// The user's own template for blank presentations; empty when there is none.
+    QString findUserBlankTemplate() const;
+    /// S_FALSE without such a template.
+    HRESULT openUserBlankTemplate();
+    /// All presentations that live, in a collection or not.
+    void addLivePresentation(KVPresentation *presentation);
+    void removeLivePresentation(KVPresentation *presentation);
+    /// A presentation came, went, was changed or saved.
+    void noteOpenWork();
+    bool hasPresentations() const { return !m_livePresentations.empty(); }
+    /// Tells the listeners of every open presentation that views look different.
+    void firePresentationsChanged();
+    /// An IKDisableBackup::BackupMode; the minutes are for timed ones.
+    void setBackupMode(int mode, int minutes);
+    /// False when a listener asks to stop.
+    bool fireEvent(IUnknown *sender, ApplicationEvent event, int32_t value, const QString &name);
+    void beginFileOperation() { ++m_fileOperations; }
+    void endFileOperation() { --m_fileOperations; }
+
+    // ---- The end ----
+    /// 1 when a listener wants the program to go on.
+    int QueryQuit();
+    /// Released locks try to end the program unless quitWhenFree is false. Answers how many are left.
+    int lockApplication(bool lock, bool quitWhenFree);
+
+    // ---- Backups ----
+    QString autoRecoverFolder() const;
+    /// Backs up what was changed since its last backup. atOnce: whatever the user's settings say.
+    void backUpPresentations(bool atOnce);
+
+    // IKApplication, IKVynApplication
+    HRESULT queryService(const GUID &id, void **out) override;
+    IKCoreObjects *mainWindows() override;
+    IKMainWindow *activeMainWindow() override;
+    IKWindow *activeWindow() override;
+    IKDocument *activeDocument() override;
+    IKView *activeView() override;
+    IKCoreObject *activeSelection() override;
+    IKCoreObjects *windows() override;
+    HRESULT automationApplication(IUnknown **out) override;
+    IUnknown *uilGlobal() override { return nullptr; }
+    void setShellApplication(IUnknown *shell) override { m_shell = shell; }
+    IUnknown *shellApplication() override { return showsAlerts() ? m_shell : nullptr; }
+    IUnknown *busyTipService() override { return nullptr; }
+    IUnknown *toolTipService() override { return nullptr; }
+    HRESULT TryToQuit() override;
+    HRESULT LockApp(BOOL lock) override;
+    GlobalFilterMgr *getGlobalFilterMgr() override;
+    void *getImageCacheMgr() override;
+    void *getSphereCacheMgr() override { return nullptr; } ///< charts keep theirs themselves
+    int stateValue() override { return isFileOperationRunning(); }
+    bool isSelectContains() override { return m_selectContains; }
+    void setSelectContains(bool on) override { m_selectContains = on; }
+    int showMessage(const QString &text, uint32_t flags) override;
+    bool isInstalledFont(const WCHAR *family) override;
+    void enterDropProcess() override { ++m_drops; }
+    void leaveDropProcess() override { m_drops = qMax(0, m_drops - 1); }
+    bool isInDropProcess() override { return m_drops > 0; }
+    bool isFileOperationRunning() override { return m_fileOperations > 0; }
+
+    // vynoldapi::_Application
+    HRESULT get_Presentations(vynoldapi::Presentations **result) override;
+    HRESULT get_Windows(vynoldapi::DocumentWindows **result) override;
+    HRESULT get_ActiveWindow(vynoldapi::DocumentWindow **result) override;
+    HRESULT get_ActivePresentation(vynoldapi::_Presentation **result) override;
+    HRESULT get_SlideShowWindows(vynoldapi::SlideShowWindows **result) override;
+    HRESULT get_Left(float *result) override;
+    HRESULT put_Left(float value) override;
+    HRESULT get_Top(float *result) override;
+    HRESULT put_Top(float value) override;
+    HRESULT get_Width(float *result) override;
+    HRESULT put_Width(float value) override;
+    HRESULT get_Height(float *result) override;
+    HRESULT put_Height(float value) override;
+    HRESULT get_WindowState(int32_t *result) override;
+    HRESULT put_WindowState(int32_t value) override;
+    HRESULT get_MainWindowVisible(BOOL *result) override;
+    HRESULT put_MainWindowVisible(BOOL value) override;
+    HRESULT get_WindowHandle(int32_t *result) override;
+    HRESULT get_HasActiveObject(BOOL *result) override;
+    HRESULT get_ShowGridLines(oldapi::ZavTriState *result) override;
+    HRESULT put_ShowGridLines(oldapi::ZavTriState value) override;
+    HRESULT get_ShowGuideLines(oldapi::ZavTriState *result) override;
+    HRESULT put_ShowGuideLines(oldapi::ZavTriState value) override;
+    HRESULT get_Options(vynoldapi::Options **result) override;
+    HRESULT get_MainWindowCheck(VARIANT_BOOL *result) override;
+    HRESULT put_MainWindowCheck(VARIANT_BOOL value) override;
+    HRESULT get_MacroEnvironmentState(VARIANT_BOOL *result) override;
+    HRESULT get_RecentFiles(vynoldapi::RecentFiles **result) override;
+    HRESULT get_OptionFlag(VARIANT_BOOL *result) override;
+    HRESULT put_OptionFlag(VARIANT_BOOL value) override;
+    HRESULT Run(BSTR macroName, const SAFEARRAY *arguments, VARIANT *result) override;
+    HRESULT get_ComAddIns(IKCoreObject **result) override;
+    HRESULT get_AdvApiRoot(IKCoreObject **result) override;
+    HRESULT get_PdfExportOptions(IKCoreObject **result) override;
+    HRESULT get_OfdExportOptions(IKCoreObject **result) override;
+    HRESULT get_TaskPanes(IKCoreObject **result) override;
+    HRESULT get_ProductName(BSTR *result) override;
+    HRESULT get_BuildText(BSTR *result) override;
+    HRESULT get_VersionText(BSTR *result) override;
+    HRESULT get_StateWord(int32_t *result) override;
+    HRESULT put_StateWord(int32_t value) override;
+    HRESULT get_Caption(BSTR *result) override;
+    HRESULT put_Caption(BSTR value) override;
+    HRESULT get_PluginPlatform(IKCoreObject **result) override;
+    HRESULT get_FileDialog(int32_t type, IKCoreObject **result) override;
+    HRESULT get_MacroEditor(IKCoreObject **result) override;
+    HRESULT get_LanguageSettings(IKCoreObject **result) override;
+    HRESULT get_SecondWindows(vynoldapi::DocumentWindows **result) override;
+    HRESULT get_ExtraColors(vynoldapi::ExtraColors **result) override;
+    HRESULT get_SmartArtColors(IKCoreObject **result) override;
+    HRESULT get_SmartArtQuickStyles(IKCoreObject **result) override;
+    HRESULT get_SmartArtLayouts(IKCoreObject **result) override;
+    HRESULT get_AddIns(vynoldapi::AddIns **result) override;
+    HRESULT get_EnableLivePreview(int32_t *result) override;
+    HRESULT put_EnableLivePreview(int32_t value) override;
+    HRESULT Quit() override;
+
+    // IKApplicationInfo
+    HRESULT getShowGridLine(int *out) override;
+    HRESULT setShowGridLine(int show) override;
+    HRESULT getShowGuideLine(int *out) override;
+    HRESULT setShowGuideLine(int show) override;
+    int getShowSmartGuideLines() override;
+    HRESULT setShowSmartGuideLines(int show) override;
+    HRESULT getObjectFollowGuideLine(int *out) override;
+    HRESULT setObjectFollowGuideLine(int follow) override;
+    int getThumbnailAndOutlinePos() override;
+    HRESULT setThumbnailAndOutlinePos(int position) override;
+    HRESULT newPresentation() override;
+    HRESULT showCommandBar(const WCHAR *name, int show) override;
+    const MonitorList &refreshMonitorList(int again) override;
+
+    // INewTemplate
+    HRESULT getTemplateFolders(IROStrings **out) override;
+    HRESULT getUserTemplateFolder(IROStrings **out) override;
+    HRESULT getDefaultTemplate(BSTR *out) override;
+    HRESULT setTemplates(const WCHAR *next, const WCHAR *standard) override;
+
+    // INotifyRegister, IEventNotify: what one tells it, all sinks hear
+    HRESULT registerEventSink(IEventNotify *sink) override;
+    HRESULT unregisterEventSink(IEventNotify *sink) override;
+    HRESULT Notify(IUnknown *sender, int32_t event, int32_t value, const WCHAR *name, int32_t *answer) override;
+
+    // IMischanceManager
+    HRESULT SaveEmergencyBackups() override;
+    HRESULT DropEmergencyBackupRecords() override;
+
+    // IKSettingNotifyReceiver: panes look at what the user sets
+    void OnSettingChanged(uint32_t id) override;
+
+    // IKDisableBackup
+    int getBackupState() override { return m_backupState; }
+    int setBackupState(int state) override { return m_backupState = state; }
+    int isBackupAllowed() override { return !m_backupState; }
+    int isBackupEnabled() override;
+    int getBackupMode() override;
+
+protected:
+    KVApplication();
+    virtual ~KVApplication();
+
+private:
+    enum { ExitChecks = 3 }; ///< the number of this program among those that watch their end
+
+    void setUpSettings();
+    void saveSettings();
+    void startBackups();
+    /// The one that shows documents; made when there is none. Null in a program without windows.
+    zbase::tv_stdptr<IKVynMainWindow> documentMainWindow();
+    void showAgain(KVPresentation *presentation);
+
+    static KVApplication *s_instance;
+
+    zbase::tv_stdptr<KVMainWindows> m_mainWindows;
+    zbase::tv_stdptr<KVGlobalWindows> m_globalWindows;
+    zbase::tv_stdptr<KVSlideShowWindows> m_slideShowWindows;
+    zbase::tv_stdptr<KVPresentations> m_presentations;
+    zbase::tv_stdptr<KVAppWindows> m_windows;
+    zbase::tv_stdptr<KVExtraColors> m_extraColors;
+    zbase::tv_stdptr<IKSettings> m_settings;
+    zbase::tv_stdptr<KVOptions> m_options;
+    zbase::tv_stdptr<KRecentFiles> m_recentFiles;
+    std::unique_ptr<GlobalFilterMgr> m_filterManager;
+    std::unique_ptr<drawing::VisualImageCacheManager> m_imageCache;
+    std::unique_ptr<QTimer> m_backupTimer;
+    IUnknown *m_shell = nullptr; ///< not held: it holds us
+
+    std::vector<KVPresentation *> m_livePresentations;
+    KExceptExitMonitor m_exitMonitor;
+    std::vector<zbase::tv_stdptr<IEventNotify>> m_eventSinks;
+    MonitorList m_monitors;
+    QString m_pendingTemplate;
+    int m_lastDocumentNumber = 0;
+    QMetaObject::Connection m_spellingChanged;
+    int m_fileOperations = 0;
+    int m_minutes = 0; ///< since the last backups
+    int m_drops = 0;
+    int m_locks = 0;
+    int m_backupState = 0;
+    int m_alerts = AllAlerts;
+    bool m_selectContains = false;
+    bool m_checksMainWindows = true;
+};
+
+/// The same object, for whoever knows only interfaces.
+inline KVApplication *getApplicationObject()
+{
+    return KVApplication::getInstance();
+}

@@ -1,0 +1,181 @@
+// How presentations come into the program and into its windows.
+#include "core/base/filter_medium.h"
+#include "core/runtime/exec_guard.h"
+#include "core/runtime/log.h"
+#include "vyn/application/application.h"
+#include "vyn/application/collections/main_windows.h"
+#include "vyn/application/presentation/opening/open.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
+#include "vyn/application/windows/document_windows.h"
+
+#include <QFileInfo>
+
+using zbase::adoptPtr;
+using zbase::tv_stdptr;
+
+namespace {
+
+/// The program doesn't end because a document that couldn't be made goes away again.
+class StayAlive {
+public:
+    explicit StayAlive(KVApplication *application)
+        : m_application(application)
+    {
+        m_application->lockApplication(true, false);
+    }
+    ~StayAlive() { m_application->lockApplication(false, false); }
+    StayAlive(const StayAlive &) = delete;
+
+private:
+    KVApplication *const m_application;
+};
+
+}
+
+// ---- New ones ----
+
+HRESULT KVApplication::NewFreeDocument(const NewDocumentArgs &args, KVPresentation **out)
+{
+    const PerfProxy::KEnvState measured("KVApplication::NewFreeDocument");
+    const StayAlive alive(this);
+    const auto made = adoptPtr<KVPresentation>(zbase::KComObject<KVPresentation>::create());
+    HRESULT hr = made->initMembers(this);
+    made->setDocumentNumber(args.number ? args.number : nextNewDocumentNumber());
+    if (SUCCEEDED(hr))
+        hr = made->New(args.withWindow);
+    if (FAILED(hr)) {
+        made->Destroy();
+        return hr;
+    }
+    made->AddRef();
+    *out = made.get();
+    return S_OK;
+}
+
+HRESULT KVApplication::NewDocument(const NewDocumentArgs &args, KVPresentation **out, bool force)
+{
+    int16_t cancel = 0;
+    zavNotify question(NotifyBeforeNewDocument, this, reinterpret_cast<ZVALUE>(&cancel));
+    if (FireCoreNotify(&question) && cancel && !force)
+        return E_FAIL;
+    tv_stdptr<KVPresentation> made;
+    const HRESULT hr = NewFreeDocument(args, made.put());
+    if (FAILED(hr))
+        return hr;
+    m_presentations->addItem(made.get());
+    if (args.withWindow)
+        _AddWindows(args.targetWindow, made.get(), true);
+    zavNotify complete(NotifyNewDocument, made.get());
+    made->FireCoreNotify(&complete);
+    if (out)
+        *out = made.detach();
+    return S_OK;
+}
+
+// ---- From files ----
+
+HRESULT KVApplication::OpenFreeDocument(VynOpenArgs &args, KVPresentation **out)
+{
+    const PerfProxy::KEnvState measured("KVApplication::OpenFreeDocument");
+    args.status = E_FAIL;
+    if (!args.source)
+        return E_FAIL;
+    const StayAlive alive(this);
+    const bool isFile = args.source->kind == MediumFile;
+    const QString path = isFile ? bstrToQString(args.source->name) : QString();
+    constexpr int OpenOperation = 33;
+    const QByteArray extension = '.' + QFileInfo(path).suffix().toUtf8();
+    KExceptExitOpChecker::getInstance()->EnterOp(OpenOperation, extension.constData(), nullptr);
+
+    const auto opened = adoptPtr<KVPresentation>(zbase::KComObject<KVPresentation>::create());
+    HRESULT hr = opened->initMembers(this);
+    opened->setDocumentNumber(args.documentNumber ? args.documentNumber : nextNewDocumentNumber());
+    if (SUCCEEDED(hr) && isFile) {
+        zavNotfiyArg1<const WCHAR *> notify(NotifyPathToOpen, this, args.source->name);
+        hr = FireCoreNotify(&notify) ? S_OK : E_ABORT;
+    }
+    zavNotify before(NotifyBeforeOpen, opened.get(), reinterpret_cast<ZVALUE>(static_cast<zavOpenNotify *>(&args)));
+    if (SUCCEEDED(hr) && !opened->FireCoreNotify(&before))
+        hr = E_ABORT;
+    args.status = FAILED(hr) ? hr : opened->openDocument(args);
+    KExceptExitOpChecker::getInstance()->LeaveOp(OpenOperation, extension.constData());
+
+    tv_stdptr<KVPresentation> result(opened.get());
+    if (args.status != S_OK) {
+        opened->Destroy();
+        result = args.status == S_FALSE ? m_presentations->findByPath(path) : nullptr;
+    }
+    *out = result.detach();
+    return args.status;
+}
+
+HRESULT KVApplication::OpenDocument(VynOpenArgs &args, KVPresentation **out)
+{
+    const PerfProxy::KEnvState measured("KVApplication::OpenDocument");
+    tv_stdptr<KVPresentation> opened;
+    const HRESULT hr = OpenFreeDocument(args, opened.put());
+    if (!opened)
+        return FAILED(hr) ? hr : E_FAIL;
+    if (hr == S_FALSE) {
+        showAgain(opened.get());
+    } else {
+        m_presentations->addItem(opened.get());
+        if (args.withWindow)
+            _AddWindows(args.targetWindow, opened.get(), args.activate);
+        args.registered = true;
+        opened->OnLoadCompleted();
+        if (args.withWindow)
+            m_presentations->closeReplaceableBlank();
+        ZavBackupNotify path(opened.get(), wstr(opened->fullPath()));
+        opened->FireCoreNotify(&path);
+        zavNotify after(NotifyAfterOpen, opened.get(), reinterpret_cast<ZVALUE>(static_cast<zavOpenNotify *>(&args)));
+        opened->FireCoreNotify(&after);
+    }
+    args.status = S_OK;
+    if (out)
+        *out = opened.detach();
+    return S_OK;
+}
+
+// ---- Into windows ----
+
+/// The file was open already.
+void KVApplication::showAgain(KVPresentation *presentation)
+{
+    if (!presentation->documentWindows()->GetCount())
+        presentation->NewWindow(nullptr);
+    else
+        _AddWindows(nullptr, presentation, true);
+}
+
+void KVApplication::showWindow(IKVynMainWindow *main, vynoldapi::DocumentWindow *window, bool activate)
+{
+    const auto add = [window](IKCoreObjects *windows) {
+        KObjectNode *node = windows ? windows->objectNode() : nullptr;
+        if (auto *collection = dynamic_cast<KCollectionNode *>(node))
+            collection->addItem(window);
+    };
+    add(main->windows());
+    add(m_windows.get());
+    add(m_globalWindows.get());
+    window->SetDisplayState(1);
+    main->SetUse(IKVynMainWindow::InUse);
+    if (activate)
+        window->Activate();
+}
+
+void KVApplication::_AddWindows(IKMainWindow *target, KVPresentation *presentation, bool activate)
+{
+    const PerfProxy::KEnvState measured("_AddWindows");
+    KVDocumentWindows *windows = presentation->documentWindows();
+    if (!windows->GetCount())
+        return;
+    tv_stdptr<IKVynMainWindow> main(dynamic_cast<IKVynMainWindow *>(target));
+    if (!main)
+        main = documentMainWindow();
+    if (!main)
+        return;
+    for (uint32_t i = 0; i < windows->GetCount(); ++i)
+        showWindow(main.get(), windows->itemAt(i), activate && !i);
+}

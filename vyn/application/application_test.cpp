@@ -1,0 +1,124 @@
+#include "core/api/enums.h"
+#include "core/base/variant.h"
+#include "vyn/application/application_for_tests.h"
+#include "vyn/application/collections/recent_files.h"
+#include "vyn/application/services/settings.h"
+
+#include <QFile>
+#include <gtest/gtest.h>
+
+using zbase::tv_stdptr;
+
+namespace {
+
+/// Hears when the program may end.
+struct QuitListener final : zbase::KFakeUnknown<IKCoreNotify>, zbase::KFakeUnknown<IEventNotify> {
+    HRESULT QueryInterface(const GUID &, void **) override { return E_NOINTERFACE; }
+    uint32_t AddRef() override { return 2; }
+    uint32_t Release() override { return 1; }
+    int OnCoreNotify(zavNotify *notify) override
+    {
+        quits += notify->code == NotifyQuit;
+        return 1;
+    }
+    void objectGone(IKCoreObject *) override { }
+    HRESULT Notify(IUnknown *, int32_t event, int32_t, const WCHAR *name, int32_t *answer) override
+    {
+        events.append(qMakePair(event, toQString(name).section(QLatin1Char('/'), -1)));
+        *answer = event == stopped;
+        return S_OK;
+    }
+    int quits = 0, stopped = -1;
+    QVector<QPair<int, QString>> events;
+};
+
+}
+
+TEST(Application, EndsWhenNothingHoldsIt)
+{
+    TestProgram program;
+    QuitListener listener;
+    program.application->RegisterCoreNotify(1, &listener);
+    program.application->registerEventSink(&listener);
+    KVPresentation *first = program.addPresentation(), *second = program.addPresentation();
+    program.application->lockApplication(true, true);
+    first->Close(VARIANT_FALSE);
+    second->Close(VARIANT_FALSE);
+    EXPECT_EQ(listener.quits, 0);
+    program.application->lockApplication(false, true);
+    EXPECT_EQ(listener.quits, 1);
+
+    listener.stopped = EventBeforeQuit;
+    EXPECT_EQ(program.application->Quit(), S_FALSE);
+    EXPECT_EQ(listener.quits, 1);
+    listener.stopped = -1;
+    EXPECT_EQ(program.application->Quit(), S_OK);
+    EXPECT_EQ(listener.quits, 2);
+    program.open(program.file("missing.pptx"));
+    EXPECT_EQ(listener.quits, 2); // an attempt to open something is no reason to end
+
+    listener.events.clear();
+    listener.stopped = EventBeforeOpen;
+    program.open(program.file("missing.pptx"));
+    EXPECT_EQ(program.result, S_FALSE);
+    EXPECT_EQ(listener.events, (QVector<QPair<int, QString>> { { EventBeforeOpen, QStringLiteral("missing.pptx") } }));
+    program.application->unregisterEventSink(&listener);
+    program.application->UnRegisterCoreNotify(1, &listener);
+}
+
+TEST(Application, FindsPresentationsForScripts)
+{
+    TestProgram program;
+    KVPresentation *first = program.addPresentation(), *second = program.addPresentation();
+    const QString path = program.file("budget.pptx");
+    const tv_stdptr<vynoldapi::_Presentation> hold(second);
+    ASSERT_EQ(
+        second->SaveAs(zbase::tv_bstr(program.file("budget")).get(), KVariant::missing(), 11, oldapi::ZavTriState(0)),
+        S_OK);
+    const KVariant keys[] = { 1, 2, 0, 3, 2.4, QStringLiteral("Presentation1"), path, QStringLiteral("budget"),
+        QStringLiteral("Budget") };
+    KVPresentation *const expected[] = { first, second, nullptr, nullptr, second, first, second, second, nullptr };
+    for (size_t i = 0; i < std::size(keys); ++i) {
+        tv_stdptr<vynoldapi::_Presentation> found;
+        EXPECT_EQ(program.application->presentations()->Item(keys[i], found.put()), S_OK);
+        EXPECT_EQ(found.get(), expected[i]) << i;
+    }
+}
+
+TEST(Application, KeepsWhatTheUserSet)
+{
+    {
+        TestProgram program;
+        const QString copy = program.file("copy");
+        program.application->settings()->SetValue(Setting::ShowGridLine, 1);
+        program.application->settings()->setText(Setting::DefaultFileLocation, QStringLiteral("/talks"));
+        // Another run stores something of its own meanwhile.
+        _zav_RegSetValueI(RootVyn, u"Application Settings", u"ShowRuler", 1);
+        TVGetCoreGlobalEntry()->Terminate();
+        TVGetCoreGlobalEntry()->Initialize();
+        IKSettings *settings = KVApplication::getInstance()->settings();
+        EXPECT_EQ(settings->number(Setting::ShowGridLine), 1);
+        EXPECT_EQ(settings->number(Setting::ShowRuler), 1);
+        EXPECT_EQ(settings->text(Setting::DefaultFileLocation), "/talks");
+        EXPECT_EQ(settings->SetValue(0xE0020001, 1), E_INVALIDARG);
+    }
+}
+
+TEST(Application, RecentFiles)
+{
+    TestProgram program;
+    KRecentFiles *recent = program.application->recentFiles();
+    const auto paths = [&] {
+        QStringList all;
+        for (int i = 0; i < int(recent->GetCount()); ++i)
+            all.append(recent->fileAt(i)->path());
+        return all.join(QLatin1Char(' '));
+    };
+    for (const char *path : { "/a", "/b", "/c", "/a" })
+        recent->add(QLatin1String(path), false);
+    EXPECT_EQ(paths(), "/a /c /b");
+    recent->put_Maximum(2);
+    EXPECT_EQ(paths(), "/a /c");
+    EXPECT_LT(recent->fileAt(1)->Open(nullptr), 0); // it is gone
+    EXPECT_EQ(paths(), "/a");
+}

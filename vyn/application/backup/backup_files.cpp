@@ -1,0 +1,117 @@
+#include "vyn/application/backup/backup_files.h"
+
+#include "core/base/files.h"
+#include "core/base/strings.h"
+
+#include <QDateTime>
+#include <QDir>
+#include <QHash>
+
+#include <sys/file.h>
+#include <unistd.h>
+
+namespace {
+
+/// Subfolders that are never offered.
+const QString Aside = QStringLiteral("aside"), Originals = QStringLiteral("originals");
+
+/// By path, the open file that carries the lock.
+QHash<QString, int> &held()
+{
+    static QHash<QString, int> files;
+    return files;
+}
+
+/// -1 when another process has it.
+int lockFile(const QString &path)
+{
+    const int file = ::open(QFile::encodeName(path).constData(), O_RDONLY | O_CLOEXEC);
+    if (file < 0 || ::flock(file, LOCK_EX | LOCK_NB) == 0)
+        return file;
+    ::close(file);
+    return -1;
+}
+
+void letGo(const QString &path)
+{
+    if (held().contains(path))
+        ::close(held().take(path));
+}
+
+}
+
+QString backup::nameFor(const QString &folder, const QString &document, const QString &extension)
+{
+    WCHAR buffer[MaxPath];
+    const HRESULT hr = _zav_EncodeBackupFileName(wstr(folder), wstr(document), 1, 0, 1, 1, wstr(extension), buffer);
+    return SUCCEEDED(hr) ? toQString(buffer) : QString();
+}
+
+void backup::hold(const QString &path)
+{
+    letGo(path);
+    const int file = lockFile(path);
+    if (file >= 0)
+        held().insert(path, file);
+}
+
+void backup::remove(const QString &path)
+{
+    letGo(path);
+    QFile::remove(path);
+}
+
+QStringList backup::findLost(const QString &folder)
+{
+    QStringList lost;
+    QHash<QString, QString> latest; ///< by document
+    // Names end with the time, so the newest of a document comes first.
+    for (const QFileInfo &file : QDir(folder).entryInfoList(QDir::Files, QDir::Name | QDir::Reversed)) {
+        const QString path = file.absoluteFilePath();
+        QString document;
+        if (!file.size() || held().contains(path) || !_zav_DecodeBackupFileName(wstr(path), &document))
+            continue;
+        const int lock = lockFile(path);
+        if (lock < 0)
+            continue;
+        ::close(lock);
+        if (latest.contains(document)) {
+            putAside(path);
+        } else {
+            latest.insert(document, path);
+            lost.append(path);
+        }
+    }
+    return lost;
+}
+
+void backup::putAside(const QString &path)
+{
+    const QFileInfo file(path);
+    const QDir folder = file.dir();
+    letGo(path);
+    folder.mkdir(Aside);
+    const QString place = folder.filePath(Aside + QLatin1Char('/') + file.fileName());
+    QFile::remove(place);
+    QFile::rename(path, place);
+}
+
+void backup::keepOriginal(const QString &folder, const QString &document)
+{
+    const QString place = folder + QLatin1Char('/') + Originals;
+    const QString copy = nameFor(place, document, QLatin1Char('.') + QFileInfo(document).suffix());
+    if (!copy.isEmpty() && QDir().mkpath(place))
+        QFile::copy(document, copy);
+}
+
+void backup::cleanUp(const QString &folder, int days)
+{
+    const QDateTime oldest = QDateTime::currentDateTime().addDays(-days);
+    for (const QString &name : { Aside, Originals }) {
+        for (const QFileInfo &file : QDir(folder + QLatin1Char('/') + name).entryInfoList(QDir::Files)) {
+            // When it came here, not when the document was written.
+            if (file.metadataChangeTime() < oldest)
+                QFile::remove(file.absoluteFilePath());
+        }
+    }
+}

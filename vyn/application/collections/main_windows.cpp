@@ -1,0 +1,65 @@
+#include "vyn/application/collections/main_windows.h"
+
+#include "core/runtime/log.h"
+#include "vyn/application/application.h"
+#include "vyn/application/windows/window_makers.h"
+
+KVMainWindows::KVMainWindows(KVApplication *application)
+    : m_owner(application)
+{
+}
+
+IKVynMainWindow *KVMainWindows::activeWindow() const
+{
+    IKVynMainWindow *active = activeItemAs();
+    return active || m_items.empty() ? active : static_cast<IKVynMainWindow *>(m_items.front());
+}
+
+static bool fits(IKVynMainWindow *window, int kind)
+{
+    if (!window || window->GetKind() != kind)
+        return false;
+    return kind != IKVynMainWindow::FrameWindow || !window->windows() || !window->windows()->GetCount();
+}
+
+HRESULT KVMainWindows::RequireMainWindow(int kind, IKVynMainWindow **out)
+{
+    const PerfProxy::KEnvState measured("KVMainWindows::RequireMainWindow");
+    IKVynMainWindow *found = fits(activeWindow(), kind) ? activeWindow() : nullptr;
+    for (uint32_t i = 0; i < GetCount() && !found; ++i)
+        found = fits(itemAt(i), kind) ? itemAt(i) : nullptr;
+    if (!found)
+        return create(kind, out);
+    found->AddRef();
+    *out = found;
+    return S_OK;
+}
+
+HRESULT KVMainWindows::create(int kind, IKVynMainWindow **out)
+{
+    if (!windowMakers().mainWindow)
+        return E_FAIL;
+    constexpr int AlwaysAtStart = 2;
+    IKSettings *settings = m_owner->settings();
+    if (settings && settings->number(Setting::ShowStartUpTaskPane) == AlwaysAtStart)
+        settings->SetValue(Setting::ShowTaskPane, AlwaysAtStart);
+    const HRESULT hr = windowMakers().mainWindow(m_owner, out);
+    if (FAILED(hr))
+        return hr;
+    (*out)->SetKind(kind);
+    addItem(*out);
+    m_owner->globalWindows()->addItem(*out);
+    return S_OK;
+}
+
+HRESULT KVMainWindows::CountMainWindows(int *total, int *unused)
+{
+    *total = *unused = 0;
+    for (uint32_t i = 0; i < GetCount(); ++i) {
+        if (itemAt(i)->GetKind() == IKVynMainWindow::FrameWindow)
+            continue;
+        ++*total;
+        *unused += itemAt(i)->GetUse() != IKVynMainWindow::InUse;
+    }
+    return S_OK;
+}

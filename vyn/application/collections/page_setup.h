@@ -1,0 +1,39 @@
+#pragma once
+#include "vyn/api/framework/property.h"
+#include "vyn/application/presentation/presentation_child.h"
+
+#include <QSizeF>
+
+/// Sizes of slides and notes pages in points. What lies on them is fitted to a new size.
+class KVPageSetup : public KPresentationChild<KCoreObject<vynoldapi::PageSetup>> {
+    Z_MAP_BEGIN(KVPageSetup)
+    Z_ITEM(vynoldapi::PageSetup)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    Z_PROPERTY(int32_t, FirstSlideNumber)
+    // At least an inch, at most 56.
+    Z_PROPERTY(float, SlideHeight)
+    Z_PROPERTY(float, SlideWidth)
+    /// One of the sizes that have a number; 7 is any other.
+    Z_PROPERTY(int32_t, SlideSize)
+    HRESULT SetSlideSizeKeepOrientation(int32_t type) override;
+    Z_PROPERTY(int32_t, NotesOrientation)
+    Z_PROPERTY(int32_t, SlideOrientation)
+    Z_PROPERTY(float, NotesHeight)
+    Z_PROPERTY(float, NotesWidth)
+
+private:
+    /// Which size: of slides or of notes pages.
+    struct Size {
+        QSizeF (*read)(IPresentation *);
+        HRESULT (*write)(IPresentation *, const QSizeF &);
+    };
+    static const Size Slides, Notes;
+
+    HRESULT side(const Size &size, qreal (QSizeF::*side)() const, float *result) const;
+    HRESULT setSide(const Size &size, void (QSizeF::*side)(qreal), const char *method, float value);
+    HRESULT orientation(const Size &size, int32_t *result) const;
+    HRESULT setOrientation(const Size &size, const char *method, int32_t value);
+    HRESULT setSize(const char *method, int32_t type, bool keepOrientation);
+};

@@ -1,0 +1,44 @@
+#include "vyn/application/collections/taskpanes/task_pane_data.h"
+
+#include "core/app/taskpane/core_task_panes.h"
+#include "core/app/taskpane/format_items.h"
+#include "core/chart/chart_layer.h"
+#include "core/drawing/shape.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/main_window.h"
+#include "vyn/model/document/document_selection.h"
+
+bool TaskPaneData::Subject::operator==(const Subject &other) const
+{
+    return pane == other.pane && document == other.document && slide == other.slide && changes == other.changes
+        && shapes == other.shapes && element == other.element;
+}
+
+void TaskPaneData::refresh()
+{
+    IKTaskPane *pane = m_panes->GetActivePane();
+    IKApplication *application = m_window->GetApplication();
+    if (!pane || !pane->GetVisible() || application->activeMainWindow() != m_window)
+        return;
+    Subject subject;
+    subject.pane = pane;
+    zbase::tv_stdptr<IKShapeRange> shapes;
+    if (KVDocumentWindow *window = m_window->activeDocumentWindow()) {
+        const auto *document = dynamic_cast<KVPresentation *>(window->GetPresentation());
+        subject.document = document;
+        subject.changes = document ? document->changeCount() : 0;
+        subject.slide = window->documentSelection()->getSingleDisplayedSlide();
+        shapes = KFormatItems::selectedRange(application);
+        for (const drawing::AbstractShape *shape : KFormatItems::of(shapes.get(), false, false).shapes())
+            subject.shapes.append(shape);
+        if (subject.shapes.size() == 1) {
+            if (const chart::KCTChartLayer *chart = chart::chartOf(static_cast<const drawing::AbstractShape *>(subject.shapes.first())))
+                subject.element = chart->selectedElement();
+        }
+    }
+    if (subject == m_subject)
+        return;
+    m_subject = subject;
+    pane->SetObjParam(shapes.get());
+}

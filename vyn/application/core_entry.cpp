@@ -1,0 +1,63 @@
+#include "vyn/application/core_entry.h"
+
+#include "core/drawing/image_cache.h"
+#include "core/runtime/dirs.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/show/player_module.h"
+#include "vyn/view/images/slide_cache.h"
+
+namespace {
+
+/// Caches go before the statics that they draw with. Loaded modules stay until the process ends.
+void terminateCoreModules()
+{
+    KPresCache::clearAll();
+    drawing::VisualImageCacheManager::clear();
+    terminatePlayerModule();
+}
+
+/// The root of the object tree. Lives as long as the process.
+class KVynCoreEntry final : public KCoreObject<IKCoreGlobalEntry> {
+public:
+    HRESULT QueryInterface(const GUID &id, void **out) override
+    {
+        if (id != iidOf<IKCoreObject>())
+            return E_NOINTERFACE;
+        *out = static_cast<IKCoreObject *>(this);
+        return S_OK;
+    }
+    uint32_t AddRef() override { return 2; }
+    uint32_t Release() override { return 1; }
+    IKApplication *GetApplication() override { return m_started; }
+
+    HRESULT Initialize() override
+    {
+        if (m_started)
+            return S_FALSE;
+        zrt::init();
+        m_started = KVApplication::getInstance();
+        return m_started->initialize(this);
+    }
+
+    HRESULT Terminate() override
+    {
+        if (!m_started)
+            return S_FALSE;
+        KVApplication *application = std::exchange(m_started, nullptr);
+        application->Destroy();
+        application->Release();
+        terminateCoreModules();
+        return S_OK;
+    }
+
+private:
+    KVApplication *m_started = nullptr;
+};
+
+}
+
+IKCoreGlobalEntry *TVGetCoreGlobalEntry()
+{
+    static KVynCoreEntry entry;
+    return &entry;
+}

@@ -1,0 +1,93 @@
+#include "vyn/application/presentation/document_properties.h"
+
+#include "core/runtime/services.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+void stampIntegrityCheckValue(IKDocumentProperties *custom, IntegrityStamp kind)
+{
+    WCHAR text[64] {};
+    if (custom && SUCCEEDED(_zav_CreateIntegrityCheckValueGuid(text, kind)))
+        custom->Add(u"ICV", KVariant(text));
+}
+
+HRESULT KVPresentation::SetDefaultDocumentProperties(int author, int company)
+{
+    zbase::tv_stdptr<IKUserInformation> user;
+    IKDocumentProperties *builtin = properties(BuiltinProperties);
+    if (!builtin || FAILED(_zav_GetUserInformation(user.put())))
+        return S_OK;
+    const auto fill = [&](uint32_t id, HRESULT (IKUserInformation::*read)(BSTR *)) {
+        zbase::tv_bstr text;
+        if (SUCCEEDED((user.get()->*read)(text.put())))
+            setDocumentProperty(builtin, id, KVariant(text.toQString()));
+    };
+    if (author)
+        fill(PropAuthor, &IKUserInformation::GetUserName);
+    if (company)
+        fill(PropCompany, &IKUserInformation::GetCompany);
+    return S_OK;
+}
+
+namespace {
+
+struct TextCount {
+    int paragraphs = 0, characters = 0;
+};
+
+void count(const drawing::GroupShape *group, TextCount &total)
+{
+    for (int i = 0; group && i < group->childCount(); ++i) {
+        drawing::AbstractShape *shape = group->childAt(i);
+        if (shape->isGroupShape()) {
+            count(static_cast<drawing::GroupShape *>(shape), total);
+            continue;
+        }
+        const QString text = shapeText(shape);
+        const int breaks = text.count(QLatin1Char('\r')) + text.count(QLatin1Char('\n'));
+        total.paragraphs += text.isEmpty() ? 0 : breaks + 1;
+        total.characters += text.size() - breaks;
+    }
+}
+
+}
+
+void updatePropertiesForSave(IKDocumentProperties *builtin, IPresentation *presentation)
+{
+    if (!builtin)
+        return;
+    const auto get = [builtin](uint32_t id) { return documentProperty(builtin, id); };
+    const auto set = [builtin](uint32_t id, const KVariant &value) { setDocumentProperty(builtin, id, value); };
+    const KVariant now = KVariant::fromDate(_XGetCurrentTime());
+    const int revision = get(PropRevision).toQString().toInt();
+    int slides = 0;
+    presentation->slides()->getCount(&slides);
+    if (!revision && slides) {
+        QString title = slideTitleText(presentation->slides()->item(0));
+        title.replace(QLatin1Char('\v'), QLatin1Char(' '));
+        if (!title.isEmpty())
+            set(PropTitle, title);
+    }
+    if (!revision && get(PropCreated).vt == VT_EMPTY)
+        set(PropCreated, now);
+    const KVariant since = get(PropEditingSince);
+    if (since.vt == VT_DATE) {
+        constexpr int MinutesADay = 24 * 60;
+        const int minutes = int((now.date - since.date) * MinutesADay);
+        set(PropEditMinutes, get(PropEditMinutes).toQString().toInt() + qMax(0, minutes));
+    }
+    set(PropEditingSince, now);
+    set(PropRevision, QString::number(revision + 1));
+    set(PropLastAuthor, currentUserName());
+    set(PropSaved, now);
+
+    TextCount total;
+    for (int i = 0; i < slides; ++i)
+        count(presentation->slides()->item(i)->getShapeTree(), total);
+    set(PropSlides, slides);
+    set(PropParagraphs, total.paragraphs);
+    set(PropCharacters, total.characters);
+}

@@ -1,0 +1,216 @@
+// How a presentation gets its content: blank, or from a file.
+#include "vyn/application/presentation/opening/open.h"
+
+#include "core/app/dialog/message_box.h"
+#include "core/base/filter_medium.h"
+#include "core/runtime/exec_guard.h"
+#include "core/runtime/log.h"
+#include "core/runtime/texts.h"
+#include "vyn/application/application.h"
+#include "vyn/application/collections/recent_files.h"
+#include "vyn/application/presentation/document_properties.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
+#include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/application/presentation/opening/open_failure_message.h"
+#include "vyn/io/filters/file_types.h"
+#include "vyn/io/import/load_callbacks.h"
+#include "vyn/model/document/object_creator.h"
+#include "vyn/model/document/presentation.h"
+
+#include <QCoreApplication>
+#include <QFileInfo>
+
+using zbase::adoptPtr;
+
+namespace {
+
+/// While a file is read or written, nothing else may begin with it.
+class FileOperation {
+public:
+    explicit FileOperation(KVApplication *application)
+        : m_application(application)
+    {
+        m_application->beginFileOperation();
+    }
+    ~FileOperation() { m_application->endFileOperation(); }
+    FileOperation(const FileOperation &) = delete;
+
+private:
+    KVApplication *const m_application;
+};
+
+const NamedText Missing { "vyn_vyncore", "Failed to open. The file you specified does not exist.\n(%s)",
+    "VY_OpenNotExistFailure" };
+const NamedText LockedByUser { "vyn_vyncore",
+    "Document has been locked by %s, Do you want to open it as read-only?\n(%s)", "VY_SaveFailureLockedByUser" };
+const NamedText Locked { "vyn_vyncore",
+    "Document has been locked by another application. Do you want to open it as read-only?\n(%s)",
+    "VY_SaveFailureLocked" };
+
+/// Names of files may hold anything, also what marks a gap.
+QString filled(const NamedText &text, const QStringList &values)
+{
+    const QStringList pieces = text.text().split(QLatin1String("%s"));
+    QString whole = pieces.first();
+    for (int i = 1; i < pieces.size(); ++i)
+        whole += values.value(i - 1) + pieces.at(i);
+    return whole;
+}
+
+}
+
+HRESULT KVPresentation::New(bool withWindow)
+{
+    const PerfProxy::KEnvState measured("KVPresentation::New");
+    setFullPath(application()->presentations()->nextDefaultName());
+    const HRESULT hr = KVynObjectCreator::newDefaultBlankDocument(m_model.get());
+    if (FAILED(hr))
+        return hr;
+    SetDefaultDocumentProperties(true, true);
+    properties(BuiltinProperties)->SetSavesPreview(true);
+    stampIntegrityCheckValue(properties(CustomProperties), StampNew);
+    return _FinishLoad(withWindow);
+}
+
+HRESULT KVPresentation::openDocument(VynOpenArgs &args)
+{
+    if (!args.source)
+        return E_INVALIDARG;
+    const bool isFile = args.source->kind == MediumFile;
+    const HRESULT checked = isFile ? checkFile(args) : S_OK;
+    if (checked != S_OK)
+        return checked;
+    const QString path = isFile ? bstrToQString(args.source->name) : QString();
+    const qint64 size = QFileInfo(path).size();
+    const FileOperation running(application());
+    const HRESULT hr = isFile && !size ? openEmptyFile(args) : loadDocument(args);
+    if (FAILED(hr)) {
+        if (!args.quiet)
+            showOpenFailureMessage(application(), hr, path);
+        return hr;
+    }
+    m_openedFromFile = !args.untitled;
+    if (isFile && !args.untitled)
+        m_lock.remember(fullPath());
+    if (args.untitled || !isFile)
+        setFullPath(args.displayName.isEmpty() ? application()->presentations()->nextDefaultName() : args.displayName);
+    else if (args.withWindow && args.addToRecentFiles && !m_autoSave.isRecovering())
+        addToRecentFiles();
+    KxLogger::writeOperation(this,
+        QStringLiteral("openfile_SUCCEED (fileName=%1, fileSize=%2 bReadOnly=%3)").arg(path).arg(size).arg(m_readOnly),
+        true);
+    const HRESULT finished = _FinishLoad(args.withWindow);
+    if (m_autoSave.isRecovering())
+        setSaved(false);
+    return finished;
+}
+
+/// S_OK when the file can be read, perhaps as read-only. What can't is told to the user here.
+HRESULT KVPresentation::checkFile(VynOpenArgs &args)
+{
+    KVApplication *application = this->application();
+    const QString path = stdPath(bstrToQString(args.source->name));
+    if (!args.untitled && !args.allowSecondCopy && application->presentations()->findByPath(path)) {
+        KxLogger::writeOperation(this, QStringLiteral("openfile_FAIL(already open)"), true);
+        return S_FALSE;
+    }
+    if (!QFileInfo::exists(path)) {
+        if (!args.quiet)
+            application->showMessage(filled(Missing, { path }), BoxWarning);
+        KxLogger::writeOperation(this, QStringLiteral("openfile_FAIL(file not exist)"), true);
+        return STG_E_FILENOTFOUND;
+    }
+    if (QFileInfo(path).isDir()) {
+        const QString text = QCoreApplication::translate("vyn_vyncore", "“%1” is a folder. Choose a presentation in it.");
+        if (!args.quiet)
+            application->showMessage(text.arg(QFileInfo(path).fileName()), BoxWarning);
+        return E_INVALIDARG;
+    }
+    if (!args.untitled && !args.readOnly) {
+        if (_XIsReadOnly(wstr(path))) {
+            args.readOnly = true;
+        } else if (!_XFileCanLockForRW(wstr(path))) {
+            const QString owner = fileLockOwner(path);
+            const QString question = owner.isEmpty() ? filled(Locked, { path }) : filled(LockedByUser, { owner, path });
+            const int chosen = args.quiet ? 0 : application->showMessage(question, BoxYesNo | BoxWarning);
+            if (chosen && chosen != AnswerYes) {
+                KxLogger::writeOperation(this, QStringLiteral("openfile_FAIL(locked)"), true);
+                return E_ABORT;
+            }
+            args.readOnly = true;
+        }
+    }
+    SysFreeString(args.source->name);
+    args.source->name = bstrFrom(path);
+    return S_OK;
+}
+
+/// File managers make new documents as empty files.
+HRESULT KVPresentation::openEmptyFile(VynOpenArgs &args)
+{
+    const HRESULT hr = KVynObjectCreator::newDefaultBlankDocument(m_model.get());
+    if (FAILED(hr))
+        return hr;
+    const QString path = bstrToQString(args.source->name);
+    setFullPath(path);
+    m_readOnly = args.readOnly;
+    setFormat(formatOfPath(path));
+    if (!args.untitled && !args.readOnly)
+        m_lock.acquire(path);
+    return S_OK;
+}
+
+HRESULT KVPresentation::loadDocument(VynOpenArgs &args)
+{
+    const PerfProxy::KEnvState measured("KVPresentation::loadDocument");
+    const bool isFile = args.source->kind == MediumFile;
+    const QString path = isFile ? bstrToQString(args.source->name) : QString();
+    const auto notifier = adoptPtr(zbase::KComObject<KVynFilterEventNotifyImp>::create(application(), this, path));
+    notifier->setPasswords(args.openPassword, args.modifyPassword);
+    notifier->setQuiet(args.quiet);
+    m_readOnly = args.readOnly;
+
+    uint32_t filterId = 0;
+    m_settingUp = true;
+    const HRESULT hr =
+        application()->presentations()->filterService().load(args.source, notifier.get(), m_model.get(), &filterId);
+    m_settingUp = false;
+    if (FAILED(hr))
+        return hr;
+
+    const FileType *type = fileTypeById(filterId);
+    const int byName = formatOfPath(path);
+    const bool sameFamily = type && isXmlPackage(type->format) == isXmlPackage(byName);
+    setFormat(byName != FormatUnknown && sameFamily ? byName : type ? type->format : FormatPptx);
+    QString document;
+    if (isFile && !args.untitled && _zav_DecodeBackupFileName(wstr(path), &document) && !document.isEmpty()) {
+        // The work of a crashed run: saving puts it into the document's own place.
+        m_autoSave.recoverFrom(path);
+        m_readOnly = false;
+        setFullPath(document);
+    } else {
+        setFullPath(path);
+    }
+    if (isFile && !args.untitled && !m_readOnly && hasFile())
+        m_lock.acquire(fullPath());
+    return S_OK;
+}
+
+HRESULT KVPresentation::createFilterEventNotify(const WCHAR *path, IKFilterEventNotify **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    *out = zbase::KComObject<KVynFilterEventNotifyImp>::create(application(), this, toQString(path));
+    return S_OK;
+}
+
+void KVPresentation::addToRecentFiles()
+{
+    application()->recentFiles()->add(fullPath(), m_readOnly);
+}
+
+bool KVPresentation::isReplaceableBlank()
+{
+    return m_replaceable && m_saved && !hasFile() && !m_showWindows->GetCount();
+}

@@ -1,0 +1,96 @@
+#include "vyn/application/presentation/opening/open_failure_message.h"
+
+#include "core/app/dialog/message_box.h"
+#include "core/base/ptr.h"
+#include "core/layer/application.h"
+#include "core/layer/shell_service.h"
+#include "core/markup/package.h"
+#include "core/runtime/texts.h"
+
+#include <QDir>
+
+namespace {
+
+constexpr HRESULT DiskFull = HRESULT(0x80070070), PrivilegeMissing = HRESULT(0x80070522);
+
+const NamedText GeneralFailure { "vyn_vyncore",
+    "Errors occur when Qiv Presentation is opening this file.\nPlease try one of the following.\n•Make sure you are "
+    "permitted to access this file or drive.\n•Make sure there is enough memory and disk space.\t\n•Make sure this "
+    "file is "
+    "recognizable format.\n(%s)",
+    "VY_OpenFailure" };
+
+const NamedText *textFor(HRESULT why, bool hasPath)
+{
+    static const NamedText mediumFull { "zav_filter",
+        "Your disk (%s disk) has insufficient space to open the file normally.\n It is recommended to delete "
+        "unnecessary "
+        "files in the disk and try to open it after freeing up the disk space.",
+        "_ZavFileOpen_MediumFull" };
+    static const NamedText noAccess { "zav_filter",
+        "Your file has insufficient access rights to open it normally. It is recommended to confirm:\n the read and "
+        "write "
+        "permissions are normal (the file/file storage disk/current account permissions), the file storage location is "
+        "not "
+        "a shared server, and it has not been intercepted by third-party security software.",
+        "_ZavFileOpen_AccessDenied" };
+    static const NamedText wrongPassword { "vyn_vyncore",
+        "Qiv Presentation cannot open this file, because the password is not correct.\n(%s)",
+        "VY_OpenPasswordFailure" };
+    static const NamedText wrongPasswordOnly { "vyn_vyncore",
+        "Qiv Presentation cannot open this file, because the password is not correct.\n", "VY_OpenPasswordFailure2" };
+    static const NamedText unknownCipher { "vyn_vyncore",
+        "Unsupported encrypted file format. Please contact with the creator.\n(%s)", "VY_OpenProvALGVerFailure" };
+    static const NamedText noPermission { "zav_filter", "Sorry, you have no permission to read this document!\n(%s)",
+        "_ZavPrompt_NoFileReadPermission" };
+
+    switch (why) {
+    case DiskFull:
+    case STG_E_MEDIUMFULL:
+        return &mediumFull;
+    case STG_E_ACCESSDENIED:
+    case PrivilegeMissing:
+        return &noAccess;
+    case IoPasswordNeeded:
+        return hasPath ? &wrongPassword : &wrongPasswordOnly;
+    case IoCipherA:
+    case IoCipherB:
+    case IoCipherModuleMissing:
+        return &unknownCipher;
+    case IoNoReadPermission:
+        return &noPermission;
+    default:
+        return nullptr;
+    }
+}
+
+/// One sentence when the file itself tells what is wrong with it.
+QString faultOf(const QString &path, HRESULT why)
+{
+    opc::PackageFault fault = opc::PackageFault::None;
+    if (path.isEmpty())
+        return {};
+    opc::Package::open(path, &fault);
+    if (fault == opc::PackageFault::None && why == IoUnknownFormat)
+        fault = opc::PackageFault::NotAPackage;
+    return fault == opc::PackageFault::None ? QString() : opc::faultMessage(fault, path);
+}
+
+}
+
+void showOpenFailureMessage(IKApplication *application, HRESULT why, const QString &path)
+{
+    const auto shell = zbase::queryInterface<IKShellService>(application ? application->shellApplication() : nullptr);
+    if (!shell || why == IoStoppedByUser || why == IoAlreadyTold || why == E_ABORT)
+        return;
+    const NamedText *known = textFor(why, !path.isEmpty());
+    zavNotify notify(NotifyOpenFailed, application, reinterpret_cast<ZVALUE>(wstr(path)));
+    if (!known && !application->FireCoreNotify(&notify))
+        return;
+    QString text = known ? QString() : faultOf(path, why);
+    if (text.isEmpty()) {
+        const bool isFull = why == DiskFull || why == STG_E_MEDIUMFULL;
+        text = (known ? *known : GeneralFailure).text().replace(QLatin1String("%s"), isFull ? QDir::tempPath() : path);
+    }
+    shell->MessageBoxA(wstr(text), nullptr, BoxWarning);
+}

@@ -1,0 +1,107 @@
+// What every presentation gets before people see it.
+#include "core/runtime/document_properties.h"
+#include "core/runtime/log.h"
+#include "core/runtime/settings.h"
+#include "vyn/application/presentation/presentation.h"
+#include "core/api/enums.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
+#include "vyn/model/records/sections.h"
+#include "vyn/model/slides/handout_master.h"
+#include "vyn/model/slides/notes_master.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/text/used_fonts.h"
+
+using zbase::tv_stdptr;
+
+HRESULT KVPresentation::ensurePageMasters()
+{
+    HRESULT hr = S_OK;
+    if (!m_model->notesMaster())
+        hr = m_model->newDefaultNotesMaster(tv_stdptr<INotesMaster>().put());
+    if (SUCCEEDED(hr) && !m_model->handoutMaster())
+        hr = m_model->newDefaultHandoutMaster(tv_stdptr<IHandoutMaster>().put());
+    return hr;
+}
+
+/// Sections hold slides that follow each other. Where a file says otherwise, the order of the slides counts.
+void KVPresentation::rebuildSectionSlideLists()
+{
+    tv_stdptr<ISections> sections;
+    int slides = 0;
+    if (FAILED(m_model->getSections(sections.put())) || !sections->getCount())
+        return;
+    m_model->slides()->getCount(&slides);
+    std::vector<std::vector<int>> lists(size_t(sections->getCount()));
+    size_t current = 0;
+    for (int i = 0; i < slides; ++i) {
+        int id = 0;
+        m_model->slides()->item(i)->getSlideId(&id);
+        const int number = int(uint32_t(id) & SlideNumberMask);
+        const int place = sections->findSectionOfSlide(number);
+        if (place >= 0)
+            current = std::max(current, size_t(place));
+        lists[current].push_back(number);
+    }
+    for (size_t i = 0; i < lists.size(); ++i) {
+        ISection *section = sections->getSection(int(i));
+        std::vector<int> old;
+        for (int k = 0; k < section->getSlideCount(); ++k)
+            old.push_back(section->getSlideAt(k));
+        if (old == lists[i])
+            continue;
+        section->clearSlides();
+        for (const int number : lists[i])
+            section->insertSlide(number, -1);
+    }
+}
+
+HRESULT KVPresentation::_FinishLoad(bool withWindow)
+{
+    const PerfProxy::KEnvState measured("KVPresentation::_FinishLoad");
+    m_settingUp = true;
+    const HRESULT hr = ensurePageMasters();
+    rebuildSectionSlideLists();
+    m_settingUp = false;
+    if (FAILED(hr))
+        return hr;
+    if (IKDocumentProperties *builtin = properties(BuiltinProperties))
+        setDocumentProperty(builtin, PropEditingSince, KVariant::fromDate(_XGetCurrentTime()));
+    if (withWindow)
+        createWindow(nullptr);
+    // The way back begins here.
+    const HRESULT started = m_undo.StartTrans(1);
+    return FAILED(started) ? started : m_undo.CommitTrans(u"Being New Presentation", CommitReset, 0);
+}
+
+HRESULT KVPresentation::ensureFirstSlide()
+{
+    int slides = 0;
+    m_model->slides()->getCount(&slides);
+    if (slides || !m_model->designs()->masterItem(0))
+        return S_OK;
+    m_undo.StartTrans(1);
+    const HRESULT hr = newSlide(m_model.get(), 0, oldapi::vyLayoutTitle, tv_stdptr<ISlide>().put());
+    return SUCCEEDED(hr) ? m_undo.CommitTrans(u"Being New Presentation", CommitReset, 0) : m_undo.Rollback();
+}
+
+/// Looking through all texts takes time. Changes make a difference only to files that came with missing fonts.
+QStringList KVPresentation::missingFonts()
+{
+    constexpr int Never = -2;
+    if (!m_model || !m_openedFromFile || m_missingFontsAt == Never || m_missingFontsAt == m_changes)
+        return m_missingFonts;
+    const bool first = m_missingFontsAt < 0;
+    if (first && !_zav_RegQueryValueI(RootVyn, u"Application Settings", u"FontMissRemind", 1)) {
+        m_missingFontsAt = Never;
+        return {};
+    }
+    m_missingFonts = ::missingFonts(m_model.get());
+    m_missingFontsAt = first && m_missingFonts.isEmpty() ? Never : m_changes;
+    return m_missingFonts;
+}
+
+void KVPresentation::OnLoadCompleted()
+{
+    m_events.FireEvent(PresentationEvent::WindowOpened, 0);
+}

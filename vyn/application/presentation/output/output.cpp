@@ -1,0 +1,146 @@
+#include "vyn/application/presentation/output/output.h"
+
+#include "core/base/notify.h"
+#include "core/base/variant.h"
+#include "core/runtime/document_properties.h"
+#include "core/runtime/product.h"
+#include "vyn/application/application.h"
+#include "vyn/api/interfaces/slides.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/windows/document_windows.h"
+#include "vyn/io/pdf/pdf_exporter.h"
+#include "vyn/model/document/document_selection.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/slides/slide_selections.h"
+#include "vyn/view/panes/pane_lookups.h"
+#include "vyn/view/printing/print_agent.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QFileInfo>
+
+#include <numeric>
+
+using zbase::tv_stdptr;
+
+namespace {
+
+QString text(const char *source)
+{
+    return QCoreApplication::translate("vyn_vyncore", source);
+}
+
+}
+
+QString exportFailureText(const QString &path, HRESULT hr)
+{
+    const char *reason = hr == E_ACCESSDENIED             ? "you may not write there"
+        : hr == E_DISKFULL || hr == STG_E_MEDIUMFULL ? "the disk is full"
+        : hr == E_INVALIDARG                         ? "there are no slides to show"
+                                                     : "the file could not be written";
+    return text("“%1” can't be written: %2. The presentation is unchanged.").arg(QFileInfo(path).fileName(), text(reason));
+}
+
+bool mayFixPages(KVPresentation *presentation)
+{
+    IKCoreObject *sender = static_cast<vynoldapi::_Presentation *>(presentation);
+    zavNotfiyArg2<IKCoreObject *, int> notice(NotifyBeforeFixedPages, sender, sender, 0);
+    sender->FireCoreNotify(&notice);
+    return !notice.a2;
+}
+
+PrintJob printJobOfWindow(KVPresentation *presentation)
+{
+    PrintJob job;
+    KPresentation *document = presentation->coreDocument();
+    const AbstractContext *view = document ? document->getActiveContext() : nullptr;
+    auto *selection = view ? documentSelection(document, view) : nullptr;
+    if (!selection)
+        return job;
+    ISlide *shown = getViewSlide(document, view);
+    if (shown)
+        document->slides()->indexOf(shown, &job.choice.current);
+    SlideContainerSelection *slides = selection->getActiveSlideContainerSelection();
+    for (SlideLayer *layer : slides ? slides->getSelectedSlides() : std::vector<SlideLayer *>()) {
+        int index = -1;
+        auto *slide = dynamic_cast<ISlide *>(getSlideBase(layer));
+        if (slide && SUCCEEDED(document->slides()->indexOf(slide, &index)))
+            job.choice.selected.push_back(index);
+    }
+    return job;
+}
+
+HRESULT exportPdf(KVPresentation *presentation, const PdfRequest &request, IKPdfExportNotify *progress)
+{
+    PdfSettings settings;
+    settings.openPassword = request.openPassword;
+    settings.rightsPassword = request.rightsPassword;
+    settings.withheld = presentation->application()->settings()->number(Setting::PdfRights);
+    zbase::tv_bstr creator;
+    creator.attach(_zav_GetProductInfo(3));
+    settings.creator = creator.toQString();
+    IKDocumentProperties *properties = presentation->properties(BuiltinProperties);
+    constexpr std::pair<const char *, int> info[]
+        = { { "Title", PropTitle }, { "Author", PropAuthor }, { "Subject", PropSubject }, { "Keywords", PropKeywords } };
+    for (const auto &[name, property] : info)
+        settings.info.insert(QLatin1String(name), documentProperty(properties, property).toQString());
+    PrintJob job = printJobOfWindow(presentation);
+    job.wholePage = true;
+    job.plainSlides = job.choice.everySlide = request.asSlides;
+    job.choice.first = request.first;
+    job.choice.last = request.last;
+    const QString path = QFileInfo(request.path).absoluteFilePath();
+    return KVynPdfExporter(presentation->model(), settings).ExportPdfFile(path, job, progress);
+}
+
+HRESULT exportPictures(KVPresentation *presentation, const PictureRequest &request, const std::function<bool(int, int)> &goOn)
+{
+    if (!QDir().mkpath(request.folder))
+        return E_ACCESSDENIED;
+    tv_stdptr<vynoldapi::Slides> slides;
+    HRESULT hr = presentation->get_Slides(slides.put());
+    const QString format = request.format.startsWith(QLatin1Char('.')) ? request.format.mid(1) : request.format;
+    for (int i = 0; i < request.slides.size() && SUCCEEDED(hr); ++i) {
+        if (!goOn(i, request.slides.size()))
+            return E_ABORT;
+        const int number = request.slides[i] + 1;
+        tv_stdptr<vynoldapi::_Slide> slide;
+        hr = slides->Item(KVariant(int32_t(number)), slide.put());
+        const QString path = QDir(request.folder).absoluteFilePath(text("Slide%1.%2").arg(number).arg(format));
+        if (SUCCEEDED(hr))
+            hr = slide->Export(zbase::tv_bstr(path).get(), zbase::tv_bstr(format).get(), request.width, request.height);
+    }
+    return hr;
+}
+
+// Members for scripts.
+
+HRESULT KVPresentation::Export(BSTR path, BSTR filterName, int32_t scaleWidth, int32_t scaleHeight)
+{
+    if (!m_model || !mayFixPages(this))
+        return E_FAIL;
+    int count = 0;
+    m_model->slides()->getCount(&count);
+    PictureRequest request { bstrToQString(path), bstrToQString(filterName), scaleWidth, scaleHeight, QVector<int>(count) };
+    std::iota(request.slides.begin(), request.slides.end(), 0);
+    return exportPictures(this, request, [](int, int) { return true; });
+}
+
+HRESULT KVPresentation::ExportToPdf(BSTR fileName, BSTR openPassword, BSTR rightsPassword)
+{
+    return ExportPdfRange(fileName, -1, -1, openPassword, rightsPassword);
+}
+
+HRESULT KVPresentation::ExportPdfRange(BSTR fileName, int32_t first, int32_t last, BSTR openPassword, BSTR rightsPassword)
+{
+    PdfRequest request;
+    request.path = bstrToQString(fileName);
+    request.openPassword = bstrToQString(openPassword);
+    request.rightsPassword = bstrToQString(rightsPassword);
+    request.first = first;
+    request.last = last;
+    return request.path.isEmpty() ? E_INVALIDARG : exportPdf(this, request);
+}

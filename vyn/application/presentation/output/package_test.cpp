@@ -1,0 +1,94 @@
+#include "vyn/application/presentation/output/package.h"
+
+#include "core/base/variant.h"
+#include "core/markup/zip_archive.h"
+#include "vyn/application/application_for_tests.h"
+#include "vyn/api/interfaces/links.h"
+#include "vyn/api/interfaces/shapes.h"
+#include "vyn/api/interfaces/slides.h"
+
+#include <QDir>
+
+#include <gtest/gtest.h>
+
+using zbase::tv_bstr;
+using zbase::tv_stdptr;
+
+namespace {
+
+struct PackageTest : testing::Test {
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+
+    void write(const char *name, const char *text) const
+    {
+        QFile file(program.file(name));
+        QDir().mkpath(QFileInfo(file).path());
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(text) > 0);
+    }
+    tv_stdptr<vynoldapi::_Slide> slide(KVPresentation *of) const
+    {
+        tv_stdptr<vynoldapi::Slides> slides;
+        tv_stdptr<vynoldapi::_Slide> first;
+        of->get_Slides(slides.put());
+        slides->Item(KVariant(int32_t(1)), first.put());
+        return first;
+    }
+    /// A shape on the first slide that leads there.
+    void addLink(const char *address) const
+    {
+        tv_stdptr<vynoldapi::Shapes> shapes;
+        tv_stdptr<vynoldapi::Shape> shape;
+        tv_stdptr<vynoldapi::ActionSettings> actions;
+        tv_stdptr<vynoldapi::ActionSetting> click;
+        tv_stdptr<vynoldapi::Hyperlink> link;
+        slide(presentation)->get_Shapes(shapes.put());
+        ASSERT_EQ(shapes->AddShape(oldapi::ZavAutoShapeType(1), 10, 10, 50, 50, shape.put()), S_OK);
+        ASSERT_EQ(shape->get_ActionSettings(actions.put()), S_OK);
+        ASSERT_EQ(actions->Item(1, click.put()), S_OK);
+        ASSERT_EQ(click->get_Hyperlink(link.put()), S_OK);
+        ASSERT_EQ(link->put_Address(tv_bstr(QString::fromLatin1(address)).get()), S_OK);
+    }
+    QStringList addresses(const QString &path)
+    {
+        tv_stdptr<vynoldapi::Hyperlinks> links;
+        QStringList found;
+        int32_t count = 0;
+        slide(program.open(path))->get_Hyperlinks(links.put());
+        links->get_Count(&count);
+        for (int32_t i = 1; i <= count; ++i) {
+            tv_stdptr<vynoldapi::Hyperlink> link;
+            tv_bstr address;
+            links->Item(i, link.put());
+            link->get_Address(address.put());
+            found += address.toQString();
+        }
+        return found;
+    }
+};
+
+}
+
+TEST_F(PackageTest, holdsTheFilesThatThePresentationLeadsTo)
+{
+    write("a/notes.txt", "first");
+    write("b/notes.txt", "second");
+    for (const char *address : { "a/notes.txt", "b/notes.txt", "missing.txt", "https://example.org/notes.txt" })
+        addLink(address);
+    ASSERT_EQ(presentation->SaveAs(tv_bstr(program.file("talk.pptx")).get(), KVariant::missing(), 11, {}), S_OK);
+
+    const PackageRequest request { program.folder.path(), QStringLiteral("package"), true, true };
+    int asked = 0;
+    EXPECT_EQ(packagePresentation(presentation, request, [&](int, int) { return ++asked < 3; }), E_ABORT);
+    EXPECT_EQ(QDir(request.location).entryList(QDir::Dirs | QDir::NoDotAndDotDot | QDir::Hidden).count(QStringLiteral("package")), 0);
+    ASSERT_EQ(packagePresentation(presentation, request, [](int, int) { return true; }), S_OK);
+
+    const QStringList files = QDir(program.file("package")).entryList(QDir::Files, QDir::Name);
+    EXPECT_EQ(files, QStringList({ "notes-2.txt", "notes.txt", "talk.pptx" }));
+    const auto archive = opc::ZipArchive::open(opc::RandomAccess::file(program.file("package.zip")));
+    ASSERT_TRUE(archive);
+    EXPECT_EQ(archive->entries().size(), 3u);
+    EXPECT_EQ(addresses(program.file("package/talk.pptx")),
+        QStringList({ "notes.txt", "notes-2.txt", "missing.txt", "https://example.org/notes.txt" }));
+    EXPECT_TRUE(presentation->isSaved()) << "the presentation itself stays as it was";
+}

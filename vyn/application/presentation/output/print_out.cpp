@@ -1,0 +1,347 @@
+#include "vyn/application/presentation/output/print_out.h"
+
+#include "core/api/enums.h"
+#include "core/app/dialog/message_box.h"
+#include "core/app/dialog/progress_dialog.h"
+#include "core/base/notify_records.h"
+#include "core/layer/shell_service.h"
+#include "core/runtime/document_rights.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/output/output.h"
+#include "vyn/application/presentation/output/print_options.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/records/print_options.h"
+#include "vyn/model/slides/slide.h"
+
+#include <QCoreApplication>
+#include <QFileInfo>
+
+using zbase::adoptPtr;
+using zbase::tv_stdptr;
+
+constexpr int NotifyInterval = 500; // milliseconds
+
+static QString text(const char *source)
+{
+    return QCoreApplication::translate("vyn_vynuil", source);
+}
+
+// ---- Progress ----
+
+bool KPrintNotifyHelper::setup(IKCoreObject *target, int interval, bool enabled, const QString &text)
+{
+    if (!target)
+        return false;
+    m_target = target;
+    m_interval = interval;
+    m_enabled = enabled;
+    m_text = text;
+    return true;
+}
+
+bool KPrintNotifyHelper::notifyProgress(unsigned percent)
+{
+    if (!m_enabled || !m_text.isEmpty() || !m_target || percent > 100)
+        return false;
+    bool tell = percent == 100;
+    if (!m_timer.isValid()) {
+        m_timer.start();
+    } else if (m_timer.hasExpired(m_interval)) {
+        m_timer.restart();
+        tell |= percent >= m_last + 2;
+    }
+    if (!tell)
+        return false;
+    zavNotfiyArg1<int> notice(NotifyPrintPercent, m_target.get(), int(percent));
+    m_target->FireCoreNotify(&notice);
+    m_last = percent;
+    return true;
+}
+
+void KPrintNotifyHelper::reset()
+{
+    *this = KPrintNotifyHelper();
+}
+
+// ---- Pages ----
+
+void VYNPrintContext::attach(KVPresentation *presentation, IPrintService *service)
+{
+    m_presentation = presentation;
+    m_service = service;
+}
+
+void VYNPrintContext::detach()
+{
+    m_service.reset();
+    m_presentation = nullptr;
+    m_notifier.reset();
+}
+
+void VYNPrintContext::OnBeforeStartDoc(KProxyPrinter *, bool *cancel)
+{
+    *cancel = !mayFixPages(m_presentation);
+}
+
+void VYNPrintContext::OnPrepare(KProxyPrinter *printer)
+{
+    m_service->SetDevice(printer->target()->printable(), printer->target()->paper());
+}
+
+void VYNPrintContext::OnAfterEndPaper(KProxyPrinter *printer)
+{
+    m_notifier.notifyProgress(unsigned(printer->GetProgressPercent()));
+}
+
+QSizeF VYNPrintContext::GetPageSetup(KProxyPrinter *, int)
+{
+    return m_service->GetPageSize();
+}
+
+HRESULT VYNPrintContext::DrawPage(KProxyPrinter *, int page, zpt::PainterExt *painter)
+{
+    return page < 1 ? S_OK : m_service->DrawPage(page - 1, painter);
+}
+
+// ---- Jobs ----
+
+namespace {
+
+/// The program prints one job after the other.
+struct CurrentJob {
+    KProxyPrinter printer;
+    VYNPrintContext context;
+    tv_stdptr<KxPrintProgressDlg> dialog;
+    bool deferred = false;
+
+    void end()
+    {
+        if (dialog)
+            dialog->QDialog::hide();
+        dialog.reset();
+        printer.Reset();
+        context.detach();
+        deferred = false;
+    }
+};
+
+CurrentJob &currentJob()
+{
+    static CurrentJob job;
+    return job;
+}
+
+HRESULT runJob()
+{
+    CurrentJob &job = currentJob();
+    job.printer.Print();
+    const KProxyPrinter::Result result = job.printer.GetResult();
+    const HRESULT error = job.printer.error();
+    job.end();
+    switch (result) {
+    case KProxyPrinter::Success: return S_OK;
+    case KProxyPrinter::Aborted:
+    case KProxyPrinter::DocumentRefused:
+    case KProxyPrinter::CopyRefused: return E_ABORT;
+    default: return FAILED(error) ? error : E_FAIL;
+    }
+}
+
+}
+
+HRESULT printPresentation(KVPresentation *presentation, const PrintJob &wanted, const PrinterChoice &choice)
+{
+    CurrentJob &job = currentJob();
+    const bool isDeferred = job.deferred;
+    job.end();
+    if (!CheckDocPermission(presentation, PermissionPrint))
+        return E_ACCESSDENIED;
+    tv_stdptr<IPrintService> pages;
+    PrintJob own = wanted;
+    own.usesPrintableArea = presentation->application()->settings()->number(Setting::PrintCompatibleMso) != 0;
+    const HRESULT hr = _vyCreatePrintService(presentation->model(), own, pages.put());
+    if (FAILED(hr))
+        return hr;
+    if (pages->GetPageCount() <= 0)
+        return S_FALSE;
+
+    KProxyPrintParams params;
+    params.documentName = presentation->fullPath();
+    params.outputFile = choice.file;
+    params.pictures = choice.pictures;
+    params.copies = choice.copies;
+    params.collate = choice.collate;
+    params.manualDuplex = choice.manualDuplex;
+    params.flip = choice.mirror;
+    params.paperSource = choice.paperSource;
+    tv_stdptr<IPrintOption> options;
+    int colorType = 1;
+    if (SUCCEEDED(presentation->model()->getPrintOptions(options.put())))
+        options->getPrintColorType(&colorType);
+    params.colors = colorType <= 1;
+    job.context.attach(presentation, pages.get());
+    job.context.notifier().setup(
+        static_cast<vynoldapi::_Presentation *>(presentation), NotifyInterval, choice.announceProgress, choice.pictures);
+    job.printer.SetPrinter(choice.printer);
+    job.printer.Initialize(presentation->application()->shellService().get(), &job.context, params);
+    // Pages are counted when the paper is known: an outline needs more of the smaller ones.
+    job.printer.PageSetup(1);
+    const int count = pages->GetPageCount();
+    if (choice.manualDuplex && count > 1)
+        job.printer.AddManualDuplexPages(count);
+    else if (choice.reverse)
+        job.printer.AddPageRange(count, 1);
+    else
+        job.printer.AddPageRange(1, count);
+
+    if (choice.showProgress && !choice.progress && job.printer.GetResult() == KProxyPrinter::Success) {
+        job.dialog = adoptPtr(new KxPrintProgressDlg);
+        job.dialog->QDialog::show();
+        job.printer.SetAbortPrint(static_cast<IPrintProgress *>(job.dialog.get()));
+    } else {
+        job.printer.SetAbortPrint(choice.progress.get());
+    }
+    job.deferred = isDeferred;
+    return isDeferred ? S_OK : runJob();
+}
+
+HRESULT KVPresentation::deferPrintOut()
+{
+    currentJob().deferred = true;
+    return S_OK;
+}
+
+bool KVPresentation::finishPrintOut(int doPrint)
+{
+    CurrentJob &job = currentJob();
+    if (!job.deferred)
+        return true;
+    if (doPrint)
+        return runJob() != S_OK;
+    job.end();
+    return true;
+}
+
+HRESULT KVPresentation::PrintOut(int32_t first, int32_t last, BSTR printToFile, int32_t copies, oldapi::ZavTriState collate,
+    oldapi::ZavTriState manualDuplex, oldapi::ZavTriState mirror, int32_t paperSource, int32_t announce, int32_t quiet,
+    BSTR pictures, int32_t announceProgress, IUnknown *progress)
+{
+    if (announce) {
+        IKCoreObject *sender = static_cast<vynoldapi::_Presentation *>(this);
+        zavNotify notice(NotifyBeforePrint, sender);
+        sender->FireCoreNotify(&notice);
+    }
+    PrintJob job = printJobOfWindow(this);
+    job.choice.first = first;
+    job.choice.last = last;
+    PrinterChoice choice;
+    choice.file = bstrToQString(printToFile);
+    choice.pictures = bstrToQString(pictures);
+    choice.copies = copies;
+    choice.collate = collate != 0;
+    choice.manualDuplex = manualDuplex != 0;
+    choice.mirror = mirror != 0;
+    choice.paperSource = paperSource;
+    choice.showProgress = !quiet;
+    choice.progress = progress;
+    choice.announceProgress = announceProgress != 0;
+    tv_stdptr<IPrintOption> options;
+    zbase::tv_bstr printer;
+    if (m_model && SUCCEEDED(m_model->getPrintOptions(options.put())))
+        options->getActivePrinter(printer.put());
+    choice.printer = printer.toQString();
+    return quiet ? printPresentation(this, job, choice) : printByUser(this, job, choice);
+}
+
+// ---- For people ----
+
+namespace {
+
+/// Why the choice leaves nothing to print; empty when it doesn't.
+QString emptyReason(KVPresentation *presentation, const PrintJob &job)
+{
+    if (!collectPrintSlides(presentation->model(), job.choice).empty())
+        return {};
+    tv_stdptr<IPrintOption> options;
+    presentation->model()->getPrintOptions(options.put());
+    int range = IPrintOption::PrintAll, hidden = 1;
+    options->getRangeType(&range);
+    options->getPrintHidden(&hidden);
+    options->setPrintHidden(1);
+    const bool wouldPrint = !collectPrintSlides(presentation->model(), job.choice).empty();
+    options->setPrintHidden(hidden);
+    switch (range) {
+    case IPrintOption::PrintCurrent: return text("Current slides have marked as hidden!");
+    case IPrintOption::PrintSelection: return text("Selected slides have marked as hidden!");
+    case IPrintOption::PrintNamedShow:
+        return wouldPrint ? text("Slides in this custom show have marked as hidden!")
+                          : text("The Slide that you selected is not exist, please choose another one!");
+    case IPrintOption::PrintSlideRange:
+        return wouldPrint ? text("All slides among this range are marked as hidden!")
+                          : text("Page Range Input is invalid.");
+    default:
+        return text("All slides in current presentation are marked as hidden. Either ensure that the slides are no longer "
+                    "hidden, or choose to print hidden slides.");
+    }
+}
+
+QString failureText(HRESULT hr, const PrinterChoice &choice)
+{
+    if (hr == OLE_E_NOTRUNNING)
+        return text("Cannot print, please make sure your printer has been properly installed.");
+    return choice.file.isEmpty() ? text("The printer “%1” gave up. The presentation is unchanged.").arg(choice.printer)
+                                 : exportFailureText(choice.file, hr);
+}
+
+}
+
+HRESULT printByUser(KVPresentation *presentation, const PrintJob &job, const PrinterChoice &choice)
+{
+    KVApplication *application = presentation->application();
+    const QString reason = emptyReason(presentation, job);
+    if (!reason.isEmpty()) {
+        application->showMessage(reason, BoxWarning);
+        return S_FALSE;
+    }
+    if (choice.file.isEmpty() && choice.pictures.isEmpty() && zav_qt::QPrinterInfo::availablePrinterNames().isEmpty()) {
+        application->showMessage(text("Qiv Office has not found any installed printers."), BoxWarning);
+        return S_FALSE;
+    }
+    const HRESULT hr = printPresentation(presentation, job, choice);
+    if (SUCCEEDED(hr) || hr == E_ABORT)
+        return hr;
+    application->showMessage(failureText(hr, choice), BoxWarning);
+    return hr;
+}
+
+HRESULT printWithCurrentSettings(KVPresentation *presentation, bool manualDuplex)
+{
+    tv_stdptr<vynoldapi::PrintOptions> options;
+    tv_stdptr<IPrintOption> record;
+    HRESULT hr = presentation->get_PrintOptions(options.put());
+    if (SUCCEEDED(hr))
+        hr = presentation->coreDocument()->getPrintOptions(record.put());
+    if (FAILED(hr))
+        return hr;
+    const auto more = options.query<IKPrintOptionsInfo>();
+    zbase::tv_bstr printer;
+    options->get_ActivePrinter(printer.put());
+    PrinterChoice choice;
+    choice.printer = printer.toQString();
+    choice.copies = record->getStoredValue(IPrintOption::Copies);
+    choice.collate = record->getStoredValue(IPrintOption::Collate) != 0;
+    choice.paperSource = record->getStoredValue(IPrintOption::PaperSource);
+    choice.manualDuplex = manualDuplex || more->GetDuplex();
+    choice.reverse = more->GetReversePrint();
+    choice.file = more->GetPrintToFile() ? QStringLiteral("file:") : QString();
+    choice.showProgress = true;
+    hr = printByUser(presentation, printJobOfWindow(presentation), choice);
+    if (hr != S_OK)
+        return hr;
+    int range = 0;
+    record->getRangeType(&range);
+    zavDocumentAfterPrintNotify notice(presentation->application(), &range, static_cast<vynoldapi::_Presentation *>(presentation));
+    presentation->application()->FireCoreNotify(&notice);
+    return hr;
+}

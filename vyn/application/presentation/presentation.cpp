@@ -1,0 +1,339 @@
+#include "vyn/application/presentation/presentation.h"
+
+#include "core/runtime/log.h"
+#include "core/runtime/services.h"
+#include "core/store/data_layer.h"
+#include "vyn/application/application.h"
+#include "vyn/application/collections/extra_colors.h"
+#include "vyn/api/interfaces/player.h"
+#include "vyn/application/presentation/output/print_options.h"
+#include "vyn/application/presentation/protection.h"
+#include "vyn/application/windows/document_windows.h"
+#include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/io/filters/file_types.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/view/panes/pane.h"
+
+#include <QDir>
+#include <QFile>
+
+using zbase::adoptPtr;
+using zbase::KComObject;
+using zbase::tv_stdptr;
+
+static IUnknown *identity(KVPresentation *presentation)
+{
+    return static_cast<vynoldapi::_Presentation *>(presentation);
+}
+
+bool DocumentFileLock::acquire(const QString &path)
+{
+    if (holds(path))
+        return true;
+    const FileLock lock = _XFileLockWrite(wstr(path));
+    if (lock == NoFileLock || lock == FileLockFailed)
+        return false;
+    release();
+    m_lock = lock;
+    m_path = path;
+    return true;
+}
+
+void DocumentFileLock::release()
+{
+    if (m_lock != NoFileLock)
+        _XFileUnlockWrite(m_lock);
+    m_lock = NoFileLock;
+    m_path.clear();
+}
+
+DocumentFileLock::Stamp DocumentFileLock::stampOf(const QString &path)
+{
+    const QFileInfo file(path);
+    return file.exists() ? Stamp { file.size(), file.lastModified() } : Stamp();
+}
+
+void DocumentFileLock::remember(const QString &path)
+{
+    m_remembered = path;
+    m_stamp = stampOf(path);
+}
+
+bool DocumentFileLock::isChangedByOthers(const QString &path) const
+{
+    const Stamp now = stampOf(path);
+    return path == m_remembered && now.size >= 0 && !(now == m_stamp);
+}
+
+KVPresentation::KVPresentation()
+    : m_events(identity(this))
+    , m_transactionListeners(identity(this))
+    , m_undo(this)
+    , m_viewStates([this] { return dynamic_cast<IUiStateOwner *>(m_windows ? m_windows->activeWindow() : nullptr); })
+    , m_autoSave(this)
+    , m_format(FormatPptx)
+{
+}
+
+KVPresentation::~KVPresentation() = default;
+
+KVApplication *KVPresentation::application() const
+{
+    return static_cast<KVApplication *>(m_application);
+}
+
+HRESULT KVPresentation::initMembers(KVApplication *application)
+{
+    _Create(application, application);
+    application->addLivePresentation(this);
+    const HRESULT hr = initModel();
+    if (FAILED(hr))
+        return hr;
+
+    m_windows.attach(KComObject<KVDocumentWindows>::create());
+    m_windows->_Create(application, this);
+    m_showWindows.attach(KComObject<KVSlideShowWindows>::create());
+    m_showWindows->_Create(application, this);
+    tv_stdptr<IKMruColors> colors;
+    m_model->createMruColors(colors.put());
+    m_extraColors.attach(KComObject<KVExtraColors>::create());
+    m_extraColors->init(application, this, colors.get());
+    if (SUCCEEDED(zav_CreatePermission(m_permission.put())))
+        m_permission->Bind(application, identity(this));
+    m_viewStates.attach(&m_undo, &m_transactionListeners);
+    m_settingUp = false;
+    m_events.open();
+    return S_OK;
+}
+
+HRESULT KVPresentation::initModel()
+{
+    HRESULT hr = _zav_CreateDataLayer(m_layer.put());
+    if (SUCCEEDED(hr))
+        hr = m_undo.init(m_layer.get());
+    if (SUCCEEDED(hr))
+        hr = KPresentation::create(m_layer.get(), m_model.put());
+    if (FAILED(hr))
+        return hr;
+    IKSettings *settings = application()->settings();
+    constexpr int FewestSteps = 3, MostSteps = 150, UsualSteps = 30;
+    int steps = settings->number(Setting::MaxUndoStep);
+    if (steps < FewestSteps || steps > MostSteps)
+        settings->SetValue(Setting::MaxUndoStep, steps = UsualSteps);
+    m_undo.SetUndoLimit(steps);
+    m_model->setDocument(this, this);
+    m_model->setDocumentEventHost(&m_changeHost);
+    m_slideLists.watch(m_model.get());
+    return S_OK;
+}
+
+// ---- The end ----
+
+void KVPresentation::Destroy()
+{
+    const tv_stdptr<KVPresentation> hold(this);
+    if (m_player)
+        ExitSlideShow();
+    KCoreObject::Destroy();
+}
+
+void KVPresentation::_OnDestroy()
+{
+    KVApplication *application = this->application();
+    application->removeLivePresentation(this);
+    m_events.close();
+    m_events.FireEvent(PresentationEvent::Closing, reinterpret_cast<ZVALUE>(identity(this)));
+    m_viewStates.detach();
+    m_windows.reset();
+    m_showWindows.reset();
+    m_extraColors.reset();
+    m_printOptions.reset();
+    m_permission.reset();
+    m_protection.reset();
+    // The program may end while nobody can answer what becomes of the changes: they are offered at its next start.
+    if (m_saved)
+        m_autoSave.removeBackup();
+    m_lock.release();
+    if (m_model) {
+        // Steps to undo keep slides alive, which need the models.
+        m_undo.reset();
+        for (const QString &path : m_model->tempFiles()) {
+            QFile::remove(path);
+            QDir().rmpath(QFileInfo(path).path());
+        }
+        m_model->setDocumentEventHost(nullptr);
+        m_model->setDocument(nullptr, nullptr);
+        dropPresentationCaches(m_model.get());
+        m_model->terminate();
+        m_model.reset();
+    }
+    m_undo.close();
+    if (m_layer)
+        m_layer->SetLoadState(2);
+    m_layer.reset();
+    KxLogger::writeOperation(this, QStringLiteral("closefile_SUCCEED"), true);
+    application->TryToQuit();
+}
+
+// ---- Services ----
+
+/// Faces in objects of their own. With a reference.
+bool KVPresentation::queryPart(const GUID &id, void **out)
+{
+    const auto give = [out](auto *face) {
+        *out = face;
+        face->AddRef();
+        return true;
+    };
+    if (id == iidOf<IPresentation>() && m_model)
+        return give(static_cast<IPresentation *>(m_model.get()));
+    if (id == iidOf<IPresentationEventHost>())
+        return give(static_cast<IPresentationEventHost *>(&m_events));
+    if (id == iidOf<ITransactionEventHost>())
+        return give(static_cast<ITransactionEventHost *>(&m_transactionListeners));
+    if (id == iidOf<IKTextTransactionTool>())
+        return give(static_cast<IKTextTransactionTool *>(&m_undo));
+    if (id == iidOf<IKTransactionTool>())
+        return give(static_cast<IKTransactionTool *>(&m_undo));
+    return false;
+}
+
+template <class I> static HRESULT hand(I *object, void **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    *out = object;
+    if (!object)
+        return E_FAIL;
+    object->AddRef();
+    return S_OK;
+}
+
+HRESULT KVPresentation::GetDocumentService(const GUID &id, void **out)
+{
+    // Two collections answer the same interface, so they have ids of their own here.
+    static constexpr struct {
+        GUID id;
+        int kind;
+    } propertyServices[] = {
+        { guidFromText("EB79C903-8682-426F-9601-4EC071FA5796"), BuiltinProperties },
+        { guidFromText("B166CA03-1D36-4D07-903A-F581D14483B9"), CustomProperties },
+        { guidFromText("7A575FB1-083B-4102-A8AE-AC348240902B"), FurtherProperties },
+    };
+    for (const auto &service : propertyServices) {
+        if (id == service.id)
+            return hand(properties(service.kind), out);
+    }
+    if (id == iidOf<IKApplication>())
+        return hand(static_cast<IKApplication *>(application()), out);
+    if (id == iidOf<IKAutoSaveCallBack>())
+        return hand(static_cast<IKAutoSaveCallBack *>(&m_autoSave), out);
+    if (id == iidOf<IKPermission>())
+        return m_permission ? hand(m_permission.get(), out) : E_NOINTERFACE;
+    if (id == iidOf<IKPresDocumentProtection>() || id == iidOf<IKDocumentProtection>()) {
+        if (!m_protection)
+            m_protection.attach(KComObject<KPresDocProtection>::create(this));
+        return hand(m_protection.get(), out);
+    }
+    if (id == iidOf<vynoldapi::PageSetup>())
+        return get_PageSetup(reinterpret_cast<vynoldapi::PageSetup **>(out));
+    if (id == iidOf<vynoldapi::ExtraColors>())
+        return get_ExtraColors(reinterpret_cast<vynoldapi::ExtraColors **>(out));
+    return QueryInterface(id, out);
+}
+
+IKDocumentProperties *KVPresentation::properties(int kind) const
+{
+    return m_model ? m_model->documentProperties(kind) : nullptr;
+}
+
+IPresentation *KVPresentation::model()
+{
+    return m_model.get();
+}
+
+AbstractRootModel *KVPresentation::GetDocumentLayer()
+{
+    return m_model.get();
+}
+
+bool KVPresentation::isXmlFormat()
+{
+    return isXmlPackage(m_format);
+}
+
+HRESULT KVPresentation::SetReadOnly(int readOnly)
+{
+    m_readOnly = readOnly != 0;
+    return S_OK;
+}
+
+HRESULT KVPresentation::EnterBusy()
+{
+    ++m_busy;
+    return S_OK;
+}
+
+HRESULT KVPresentation::LeaveBusy()
+{
+    m_busy = qMax(0, m_busy - 1);
+    return S_OK;
+}
+
+// ---- Changes ----
+
+void KVPresentation::setSaved(bool saved)
+{
+    if (m_saved == saved)
+        return;
+    m_saved = saved;
+    application()->noteOpenWork();
+    zavNotify notify(NotifySavedChanged, this);
+    FireCoreNotify(&notify);
+}
+
+void KVPresentation::documentEdited(bool asSaved)
+{
+    ++m_changes;
+    if (asSaved)
+        m_autoSave.MarkAutoSaved();
+    setSaved(asSaved);
+}
+
+void KVPresentation::checkPageSize()
+{
+    float width = 0, height = 0;
+    m_model->pageSetup()->getSlideWidth(&width);
+    m_model->pageSetup()->getSlideHeight(&height);
+    const QSizeF size(width, height), before = std::exchange(m_pageSize, size);
+    if (before.isValid() && before != size)
+        m_events.FireEvent(PresentationEvent::PageSize, 0);
+}
+
+void KVPresentation::slideChanged(ISlideBase *slide)
+{
+    const int category = slide->getCategory();
+    const uint32_t event = category == CategoryMaster ? PresentationEvent::Master
+        : category == CategoryLayout                  ? PresentationEvent::Layout
+                                                      : PresentationEvent::SlideContent;
+    m_events.FireEvent(event, reinterpret_cast<ZVALUE>(slide));
+}
+
+void KVPresentation::themeChanged(ISlideBase *slide)
+{
+    zavNotfiyArg1<IUnknown *> notify(NotifyThemeChanged, this, slide);
+    FireCoreNotify(&notify);
+    slideChanged(slide);
+}
+
+void KVPresentation::shapeChanged(IKShape *shape)
+{
+    m_events.FireEvent(PresentationEvent::Object, reinterpret_cast<ZVALUE>(shape));
+}
+
+void KVPresentation::groupRemoved()
+{
+    zavNotify notify(NotifyGroupRemoved, this);
+    FireCoreNotify(&notify);
+}

@@ -1,0 +1,319 @@
+#pragma once
+#include "core/base/core_object.h"
+#include "core/base/files.h"
+#include "vyn/api/interfaces/presentation.h"
+#include "vyn/api/interfaces/presentation_info.h"
+#include "vyn/application/presentation/events/presentation_events.h"
+#include "vyn/application/presentation/events/slide_list_watcher.h"
+#include "vyn/application/presentation/saving/auto_save.h"
+#include "vyn/application/presentation/undo/presentation_undo.h"
+#include "vyn/application/windows/document/view_state_history.h"
+#include "vyn/model/document/presentation_host.h"
+
+#include <QDateTime>
+#include <QSizeF>
+
+class KPresentation;
+class KPlayerCtrlPara;
+class KVApplication;
+class KVDocumentWindows;
+class KVExtraColors;
+class KVPrintOptions;
+class KVSlideShowWindows;
+struct IKDocumentProperties;
+struct IKPermission;
+struct IKPlayerControl;
+struct IKPresDocumentProtection;
+struct KSaveRequest;
+struct VynOpenArgs;
+
+/// The lock that an open presentation holds on its file.
+class DocumentFileLock {
+public:
+    DocumentFileLock() = default;
+    DocumentFileLock(const DocumentFileLock &) = delete;
+    ~DocumentFileLock() { release(); }
+
+    bool acquire(const QString &path);
+    void release();
+    bool holds(const QString &path) const { return m_lock != NoFileLock && m_path == path; }
+    bool isHeld() const { return m_lock != NoFileLock; }
+
+    /// The file is what this document was read from, or written to.
+    void remember(const QString &path);
+    /// Locks keep out who asks for them: others may have put another file there meanwhile.
+    bool isChangedByOthers(const QString &path) const;
+
+private:
+    struct Stamp {
+        qint64 size = -1;
+        QDateTime modified;
+        bool operator==(const Stamp &other) const { return size == other.size && modified == other.modified; }
+    };
+    static Stamp stampOf(const QString &path);
+
+    QString m_path, m_remembered;
+    Stamp m_stamp;
+    FileLock m_lock = NoFileLock;
+};
+
+/// One open presentation, for scripts, windows and the core: the owner of its models, its undo history, its windows and
+/// its file. The models know it as IPresentationHost.
+class KVPresentation : public KCoreObject<vynoldapi::_Presentation>,
+                       public IKPresentationInfo,
+                       public IVynTransactionTool,
+                       public IPresentationHost {
+    Z_MAP_BEGIN(KVPresentation)
+    Z_ITEM(vynoldapi::_Presentation)
+    Z_ITEM(IKCoreObject)
+    Z_ITEM(IKDocument)
+    Z_ITEM(IKPresentation)
+    Z_ITEM(IKPresentationInfo)
+    Z_ITEM(IVynTransactionTool)
+    if (queryPart(id, out))
+        return S_OK;
+    Z_MAP_END
+public:
+    /// Makes everything but the content, as a child of the application.
+    HRESULT initMembers(KVApplication *application);
+    void Destroy() override;
+    void _OnDestroy() override;
+
+    // ---- What belongs to it; no references added ----
+    KVApplication *application() const;
+    KPresentation *coreDocument() const { return m_model.get(); } ///< null after closing
+    KVDocumentWindows *documentWindows() const { return m_windows.get(); }
+    KVSlideShowWindows *showWindows() const { return m_showWindows.get(); }
+    IPresentationEventHost &events() { return m_events; }
+    KTransactionListeners &transactionListeners() { return m_transactionListeners; }
+    IKTextTransactionTool &undo() { return m_undo; }
+    KPresentationAutoSave &autoSave() { return m_autoSave; }
+    /// A DocumentPropertiesKind.
+    IKDocumentProperties *properties(int kind) const;
+
+    // ---- Content ----
+    /// A blank document with the next default name.
+    HRESULT New(bool withWindow);
+    /// S_FALSE when the file is open already, E_ABORT when the user declined.
+    HRESULT openDocument(VynOpenArgs &args);
+    /// People begin with a slide. It belongs to the new document, so it can't be undone.
+    HRESULT ensureFirstSlide();
+    /// Announces the new document once its windows stand.
+    void OnLoadCompleted();
+    /// Made by "new" and never touched: gives way to the first document that is opened.
+    bool isReplaceableBlank();
+    void setReplaceable() { m_replaceable = true; }
+
+    // ---- File ----
+    QString fullPath() const { return m_path; }
+    void setFullPath(const QString &path) { m_path = path; }
+    /// Where it was exported to last; empty: nowhere yet.
+    QString exportPath() const { return m_exportPath; }
+    void setExportPath(const QString &path) { m_exportPath = path; }
+    /// With a folder: there is a file to save to.
+    bool hasFile() const { return m_path.contains(QLatin1Char('/')); }
+    int format() const { return m_format; } ///< a PresentationFormat
+    void setFormat(int format);
+    DocumentFileLock &fileLock() { return m_lock; }
+    /// Number of the document in its default name; 0 once it has a name of its own.
+    void setDocumentNumber(int number) { m_number = number; }
+    HRESULT save(KSaveRequest &request);
+    /// Writes to the path and nothing else changes: neither name nor undo history nor "saved".
+    HRESULT writeCopy(const QString &path, int format);
+    /// Gives the document's file another name or folder. Never replaces another file.
+    HRESULT moveFile(const QString &path);
+    void addToRecentFiles();
+
+    // ---- Changes ----
+    bool isSaved() const { return m_saved; }
+    void setSaved(bool saved);
+    /// Tells the listeners when the slides have another size.
+    void checkPageSize();
+    /// A step was made, undone or redone. asSaved: it belongs to the opening of the document.
+    void documentEdited(bool asSaved);
+    int changeCount() const { return m_changes; }
+
+    /// A new window in the collection of this presentation; E_FAIL in a program without windows.
+    HRESULT createWindow(vynoldapi::DocumentWindow **out);
+
+    // IKDocument, IKPresentation
+    HRESULT GetDocumentService(const GUID &id, void **out) override;
+    HRESULT GetPath(BSTR *out) override;
+    HRESULT GetName(BSTR *out) override;
+    IKTextTransactionTool *GetTextTransactionTool() override { return &m_undo; }
+    BOOL IsModified() override { return !m_saved; }
+    IKWindow *GetActiveDocumentWindow() override;
+    IKCoreObjects *GetDocumentWindows() override;
+    AbstractRootModel *GetDocumentLayer() override;
+    drawing::IThemeAgent *GetCurrentThemeAgent() override;
+    int NextWindowNumber() override { return ++m_lastWindowNumber; }
+    void NotifyDocumentWindows() override;
+
+    // IKPresentationInfo
+    IPresentation *model() override;
+    HRESULT QueryActiveDocumentWindow(IKWindow **out) override;
+    bool IsReadOnly() override { return m_readOnly; }
+    HRESULT SetReadOnly(int readOnly) override;
+    int IsSaved() override { return m_saved; }
+    int IsUntitledNew() override { return !hasFile() && !m_openedFromFile; }
+    bool isXmlFormat() override;
+    HRESULT HasHiddenSlide(int *out) override;
+    QStringList missingFonts() override;
+    HRESULT EnterBusy() override;
+    HRESULT LeaveBusy() override;
+    bool IsBusy() override { return m_busy > 0; }
+    HRESULT SetDefaultDocumentProperties(int author, int company) override;
+    HRESULT ensurePageMasters() override;
+    HRESULT deferPrintOut() override;
+    bool finishPrintOut(int doPrint) override;
+    HRESULT createFilterEventNotify(const WCHAR *path, IKFilterEventNotify **out) override;
+    HRESULT StartSlideShow(int firstSlide) override;
+    HRESULT StartPresenterShow(int firstSlide) override;
+    HRESULT StartNamedSlideShow(const QString &name) override;
+    HRESULT StartReadingShow(int firstSlide) override;
+    HRESULT StartRehearsal(int firstSlide, bool withNarration) override;
+    HRESULT ExitSlideShow() override;
+
+    // IVynTransactionTool
+    HRESULT BeginScriptTransaction() override;
+    HRESULT CommitScriptTransaction() override;
+    HRESULT RollbackScriptTransaction() override;
+    /// For scripts that ended without doing it themselves: nobody could undo anything until then.
+    void commitScriptTransactions();
+
+    // IPresentationHost
+    bool activeContext(bool forScripts, AbstractContext **out) override;
+    bool isDerivingChanges() override { return m_undo.isDeriving(); }
+    bool acceptsModelNotices() override { return !m_settingUp; }
+    bool dropsHiddenViewData() override { return false; }
+    void deactivateFormControls() override { }
+    bool isEditingWindow(int selectionId) override;
+    int activeSelectionId() override;
+    void slideChanged(ISlideBase *slide) override;
+    void themeChanged(ISlideBase *slide) override;
+    void shapeChanged(IKShape *shape) override;
+    void groupRemoved() override;
+
+    // vynoldapi::_Presentation
+    HRESULT get_HeadersFooters(vynoldapi::HeadersFooters **result) override;
+    HRESULT get_NotesMaster(vynoldapi::_Master **result) override;
+    HRESULT get_HandoutMaster(vynoldapi::_Master **result) override;
+    HRESULT get_SlideMaster(vynoldapi::_Master **result) override;
+    HRESULT get_Slides(vynoldapi::Slides **result) override;
+    HRESULT get_PageSetup(vynoldapi::PageSetup **result) override;
+    HRESULT get_ExtraColors(vynoldapi::ExtraColors **result) override;
+    HRESULT get_SlideShowSettings(vynoldapi::SlideShowSettings **result) override;
+    HRESULT get_SlideShowWindow(vynoldapi::SlideShowWindow **result) override;
+    HRESULT get_Windows(vynoldapi::DocumentWindows **result) override;
+    HRESULT get_ReadOnly(oldapi::ZavTriState *result) override;
+    HRESULT get_FullName(BSTR *result) override;
+    HRESULT get_Name(BSTR *result) override { return GetName(result); }
+    HRESULT get_Path(BSTR *result) override { return GetPath(result); }
+    HRESULT get_Saved(oldapi::ZavTriState *result) override;
+    HRESULT put_Saved(oldapi::ZavTriState value) override;
+    HRESULT get_PrintOptions(vynoldapi::PrintOptions **result) override;
+    HRESULT Save() override;
+    HRESULT SaveAs(BSTR fileName, VARIANT password, int32_t fileType, oldapi::ZavTriState embedFonts) override;
+    HRESULT SaveCopyAs(BSTR fileName, VARIANT fileType, oldapi::ZavTriState embedFonts) override;
+    HRESULT Export(BSTR path, BSTR filterName, int32_t scaleWidth, int32_t scaleHeight) override;
+    HRESULT ExportToPdf(BSTR fileName, BSTR openPassword, BSTR rightsPassword) override;
+    HRESULT ExportPdfRange(BSTR fileName, int32_t first, int32_t last, BSTR openPassword, BSTR rightsPassword) override;
+    HRESULT PrintOut(int32_t first, int32_t last, BSTR printToFile, int32_t copies, oldapi::ZavTriState collate,
+        oldapi::ZavTriState manualDuplex, oldapi::ZavTriState mirror, int32_t paperSource, int32_t announce, int32_t quiet,
+        BSTR pictures, int32_t announceProgress, IUnknown *progress) override;
+    HRESULT get_GridDistance(float *result) override;
+    HRESULT put_GridDistance(float value) override;
+    HRESULT get_SnapToGrid(oldapi::ZavTriState *result) override;
+    HRESULT put_SnapToGrid(oldapi::ZavTriState value) override;
+    HRESULT get_Designs(vynoldapi::Designs **result) override;
+    HRESULT get_FarEastLineBreakLevel(int32_t *result) override;
+    HRESULT put_FarEastLineBreakLevel(int32_t value) override;
+    HRESULT get_NoLineBreakBefore(BSTR *result) override;
+    HRESULT put_NoLineBreakBefore(BSTR value) override;
+    HRESULT get_NoLineBreakAfter(BSTR *result) override;
+    HRESULT put_NoLineBreakAfter(BSTR value) override;
+    HRESULT get_BuiltInDocumentProperties(IUnknown **result) override;
+    HRESULT get_CustomDocumentProperties(IUnknown **result) override;
+    HRESULT get_Securities(vynoldapi::Securities **result) override;
+    HRESULT get_DisplayComments(oldapi::ZavTriState *result) override;
+    HRESULT put_DisplayComments(oldapi::ZavTriState value) override;
+    HRESULT get_CustomXMLParts(IUnknown **result) override;
+    HRESULT get_Permission(IUnknown **result) override;
+    HRESULT get_SectionProperties(vynoldapi::SectionProperties **result) override;
+    HRESULT get_Tags(vynoldapi::Tags **result) override;
+    HRESULT get_Fonts(vynoldapi::Fonts **result) override;
+    HRESULT ApplyTemplate(BSTR fileName) override;
+    HRESULT NewWindow(vynoldapi::DocumentWindow **result) override;
+    HRESULT Close(VARIANT_BOOL saveChanges) override;
+    HRESULT Undo(int32_t steps) override { return m_undo.Undo(0, steps); }
+    HRESULT Redo(int32_t steps) override { return m_undo.Redo(0, steps); }
+
+protected:
+    KVPresentation();
+    virtual ~KVPresentation();
+
+private:
+    bool queryPart(const GUID &id, void **out);
+    HRESULT initModel();
+
+    // Opening
+    HRESULT checkFile(VynOpenArgs &args);
+    HRESULT loadDocument(VynOpenArgs &args);
+    HRESULT openEmptyFile(VynOpenArgs &args);
+    HRESULT _FinishLoad(bool withWindow);
+    void rebuildSectionSlideLists();
+
+    HRESULT playShow(KPlayerCtrlPara *parameters, int firstSlide);
+
+    HRESULT mayWrite(const QString &path) const;
+    HRESULT replaceWorkOfOthers(const QString &path);
+    void tellRenamed();
+
+    /// What the models tell changes to. It doesn't keep the presentation alive.
+    struct ChangeHost final : zbase::KNonAddRefReleaseUnknown<IUnknown> {
+        explicit ChangeHost(KVPresentation *presentation)
+            : presentation(presentation)
+        {
+        }
+        HRESULT QueryInterface(const GUID &id, void **out) override { return presentation->QueryInterface(id, out); }
+        KVPresentation *const presentation;
+    };
+
+    ChangeHost m_changeHost { this };
+    KPresentationEvents m_events;
+    KTransactionListeners m_transactionListeners;
+    KPresentationUndo m_undo;
+    ZOzStateHistory m_viewStates; ///< what people saw before and after each step
+    KPresentationAutoSave m_autoSave;
+    SlideListWatcher m_slideLists { this };
+    QSizeF m_pageSize; ///< as listeners know it
+
+    zbase::tv_stdptr<IKDataLayer> m_layer;
+    zbase::tv_stdptr<KPresentation> m_model;
+    zbase::tv_stdptr<KVDocumentWindows> m_windows;
+    zbase::tv_stdptr<KVSlideShowWindows> m_showWindows;
+    zbase::tv_stdptr<IKPlayerControl> m_player; ///< of the running show
+    zbase::tv_stdptr<KVExtraColors> m_extraColors;
+    zbase::tv_stdptr<KVPrintOptions> m_printOptions; ///< made when first asked for
+    zbase::tv_stdptr<IKPermission> m_permission;
+    zbase::tv_stdptr<IKPresDocumentProtection> m_protection; ///< made when first asked for
+
+    QString m_exportPath;
+    QString m_path; ///< of the file, or the name of a document without one
+    DocumentFileLock m_lock;
+    int m_format;
+    int m_number = 0;
+    int m_changes = 0;
+    QStringList m_missingFonts;
+    int m_missingFontsAt = -1; ///< the change after which they were looked for
+    int m_busy = 0;
+    int m_scriptTransactions = 0; ///< that scripts have begun and not ended
+    int m_lastWindowNumber = 0;
+    bool m_settingUp = true;
+    bool m_saved = true;
+    bool m_readOnly = false;
+    bool m_openedFromFile = false;
+    bool m_replaceable = false;
+    bool m_originalKept = false; ///< a copy of the file as it was opened
+    bool m_closing = false;
+};

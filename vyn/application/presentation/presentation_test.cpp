@@ -1,0 +1,445 @@
+#include "core/app/dialog/message_box.h"
+#include "core/base/filter_medium.h"
+#include "core/base/memory.h"
+#include "core/base/module_loader.h"
+#include "core/markup/filter_service.h"
+#include "core/markup/package_encryption.h"
+#include "core/store/trans_guard.h"
+#include "vyn/application/application_for_tests.h"
+#include "vyn/application/backup/backup_files.h"
+#include "vyn/application/collections/recent_files.h"
+#include "vyn/api/framework/api_call_record.h"
+#include "vyn/application/presentation/file_dialogs.h"
+#include "vyn/application/presentation/saving/save.h"
+#include "vyn/io/filters/file_types.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/text/font_replacement.h"
+
+#include <QDir>
+#include <QFile>
+#include <gtest/gtest.h>
+
+#include <fcntl.h>
+#include <unistd.h>
+
+static int firstNumber(KVPresentation *presentation)
+{
+    int number = 0;
+    presentation->coreDocument()->pageSetup()->getFirstSlideNumber(&number);
+    return number;
+}
+
+static void edit(KVPresentation *presentation, ZavCommitTransMode mode = CommitStep)
+{
+    KTransToolGuard step(&presentation->undo(), u"edit", mode);
+    presentation->coreDocument()->pageSetup()->setFirstSlideNumber(firstNumber(presentation) + 1);
+    step.done = 1;
+}
+
+static HRESULT saveAs(KVPresentation *presentation, const QString &path)
+{
+    KSaveRequest request;
+    request.saveAs = true;
+    request.path = path;
+    return presentation->save(request);
+}
+
+static void write(const QString &path, const QByteArray &content)
+{
+    QFile file(path);
+    file.open(QIODevice::WriteOnly);
+    file.write(content);
+}
+
+static QByteArray read(const QString &path)
+{
+    QFile file(path);
+    file.open(QIODevice::ReadOnly);
+    return file.readAll();
+}
+
+TEST(Presentations, NewSaveAndOpenAgain)
+{
+    const int before = zbase::moduleLockCount();
+    {
+        TestProgram program;
+        KVPresentation *made = program.addPresentation();
+        ASSERT_TRUE(made && SUCCEEDED(made->ensureFirstSlide()));
+        EXPECT_EQ(made->fullPath(), "Presentation1");
+        EXPECT_TRUE(made->isSaved() && made->IsUntitledNew());
+        EXPECT_EQ(made->undo().GetUndoCount(), 0);
+        EXPECT_TRUE(made->coreDocument()->notesMaster() && made->coreDocument()->handoutMaster());
+        edit(made);
+        EXPECT_FALSE(made->isSaved());
+        EXPECT_EQ(made->Save(), E_INVALIDARG); // it has no file yet
+        EXPECT_EQ(saveByUser(made), S_FALSE);
+        EXPECT_EQ(program.shell.asked, "Presentation1");
+
+        const QString path = program.shell.chosen = program.file("a talk.pptx");
+        EXPECT_EQ(saveByUser(made), S_OK);
+        EXPECT_TRUE(made->isSaved());
+        EXPECT_EQ(made->fullPath(), path);
+        EXPECT_EQ(program.open(path), made); // the same file is not opened twice
+        const int number = firstNumber(made);
+        write(program.file("other.pptx"), "kept");
+        EXPECT_EQ(made->moveFile(program.file("other.pptx")), RenameExists);
+        EXPECT_EQ(made->moveFile(program.file("no/folder.pptx")), RenameBadName);
+        EXPECT_EQ(made->moveFile(program.file("moved.pptx")), S_OK);
+        EXPECT_FALSE(QFile::exists(path));
+        EXPECT_EQ(made->Save(), S_OK);
+        EXPECT_EQ(made->moveFile(path), S_OK);
+        EXPECT_EQ(made->Close(VARIANT_FALSE), S_OK);
+
+        KVPresentation *again = program.open(path);
+        ASSERT_TRUE(again);
+        EXPECT_EQ(firstNumber(again), number);
+        EXPECT_TRUE(again->isSaved() && !again->IsUntitledNew());
+        EXPECT_EQ(program.application->recentFiles()->fileAt(0)->path(), path);
+        EXPECT_EQ(program.shell.told, QStringList());
+
+        VynOpenArgs asCopy;
+        asCopy.untitled = true;
+        KVPresentation *copy = program.open(path, asCopy);
+        ASSERT_TRUE(copy && copy != again);
+        EXPECT_EQ(copy->fullPath(), "Presentation2");
+
+        write(program.file("empty.pptx"), {});
+        KVPresentation *fresh = program.open(program.file("empty.pptx"));
+        ASSERT_TRUE(fresh);
+        EXPECT_EQ(fresh->Save(), S_OK);
+        EXPECT_GT(read(fresh->fullPath()).size(), 1000);
+    }
+    EXPECT_EQ(zbase::moduleLockCount(), before);
+}
+
+TEST(Presentations, FilesThatCantBeOpened)
+{
+    TestProgram program;
+    const QString good = program.file("good.pptx");
+    KVPresentation *made = program.addPresentation();
+    ASSERT_EQ(saveAs(made, good), S_OK);
+    made->Close(VARIANT_FALSE);
+    const QByteArray content = read(good);
+    write(program.file("cut.pptx"), content.left(200));
+    write(program.file("letter.pptx"), "Dear reader");
+    write(program.file("secret.pptx"), opc::encryptPackage(content, QStringLiteral("open sesame")));
+    QDir(program.folder.path()).mkdir(QStringLiteral("folder.pptx"));
+
+    for (const char *name : { "missing.pptx", "cut.pptx", "letter.pptx", "folder.pptx" }) {
+        program.shell.told.clear();
+        EXPECT_FALSE(program.open(program.file(name))) << name;
+        EXPECT_LT(program.result, 0) << name;
+        ASSERT_EQ(program.shell.told.size(), 1) << name;
+        EXPECT_TRUE(program.shell.told.first().contains(QLatin1String(name)))
+            << program.shell.told.first().toStdString();
+    }
+    program.shell.told.clear();
+    EXPECT_FALSE(program.open(program.file("secret.pptx"))); // the user closes the question
+    EXPECT_EQ(program.shell.told, QStringList());
+    VynOpenArgs args;
+    args.openPassword = QStringLiteral("open sesame");
+    KVPresentation *secret = program.open(program.file("secret.pptx"), args);
+    ASSERT_TRUE(secret);
+    EXPECT_EQ(secret->Save(), S_OK);
+    EXPECT_FALSE(read(secret->fullPath()).startsWith("PK")); // still a secret
+    EXPECT_EQ(program.application->presentations()->GetCount(), 1u);
+}
+
+TEST(Presentations, SavingTellsWhatAKindOfFileLoses)
+{
+    TestProgram program;
+    KVPresentation *deck = program.addPresentation();
+    zav::RawParts kept;
+    kept.append({ "ppt/presentation.xml", "http://schemas.microsoft.com/office/2006/relationships/vbaProject", "x/y", {} });
+    deck->coreDocument()->getRecord()->setRawParts(kept);
+    edit(deck);
+    EXPECT_EQ(deck->autoSave().GetBackupExtension(), ".pptm");
+    program.shell.chosen = program.file("deck");
+    program.shell.answer = AnswerNo;
+    program.shell.whenTold = [&] { program.shell.kind = 2; };
+    EXPECT_EQ(saveAsByUser(deck), S_OK);
+    EXPECT_EQ(program.shell.told.size(), 1);
+    EXPECT_EQ(deck->format(), FormatPptm);
+
+    edit(deck);
+    const QString own = deck->fullPath();
+    const struct {
+        int kind; // behind all kinds of presentations
+        const char *name, *start;
+    } exports[] = { { 8, "deck.mht", "MIME-Version" }, { 9, "deck.html", "<!DOCTYPE html>" }, { 10, "deck.pdf", "%PDF" } };
+    for (const auto &c : exports) {
+        program.shell.kind = c.kind;
+        program.shell.chosen = program.file(c.name);
+        EXPECT_EQ(saveAsByUser(deck), S_FALSE) << c.name;
+        EXPECT_TRUE(read(program.shell.chosen).startsWith(c.start)) << c.name;
+        EXPECT_FALSE(deck->isSaved()) << c.name;
+        EXPECT_EQ(deck->fullPath(), own) << c.name;
+    }
+}
+
+TEST(Presentations, TitlesBecomeFileNames)
+{
+    const struct { QString title, name; } cases[] = {
+        { "Annual plan: where we go", "Annual plan" }, { "?! ...", {} },
+        { "\"Growth\"\vin Europe", "Growth" }, { "../../etc/passwd", "etc" },
+        { "Out\tlook\u3000 ", "Outlook" }, { QString(150, 'a'), QString(100, 'a') }, { {}, {} },
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(fileNameFromTitle(c.title), c.name) << c.title.toStdString();
+}
+
+TEST(Presentations, FilesWithFontsThatTheMachineLacks)
+{
+    TestProgram program;
+    QString font = QStringLiteral("Carlito");
+    const auto use = [&font](KVPresentation *presentation, const QString &other) {
+        KTransToolGuard step(&presentation->undo(), u"Replace Fonts");
+        EXPECT_EQ(replaceFont(presentation->coreDocument()->getPresentation(), font, other), S_OK) << qPrintable(other);
+        step.done = 1;
+        font = other;
+    };
+    const auto reopened = [&program](KVPresentation *presentation) {
+        const QString path = program.file("fonts.pptx");
+        EXPECT_EQ(saveAs(presentation, path), S_OK);
+        presentation->Close(0);
+        return program.open(path);
+    };
+    KVPresentation *file = program.addPresentation();
+    // The widths of Arial are there under another name, and cuts of a family belong to it.
+    for (const char *name : { "Arial", "Liberation Sans Semibold", "Wingdings" }) {
+        use(file, QLatin1String(name));
+        file = reopened(file);
+        EXPECT_EQ(file->missingFonts(), QStringList()) << name;
+    }
+    use(file, QStringLiteral("Nowhere Sans"));
+    file = reopened(file);
+    EXPECT_EQ(file->missingFonts(), QStringList("Nowhere Sans"));
+    use(file, QStringLiteral("Arial"));
+    EXPECT_EQ(file->missingFonts(), QStringList());
+    file->undo().Undo(0, 1);
+    EXPECT_EQ(file->missingFonts(), QStringList("Nowhere Sans"));
+}
+
+TEST(Presentations, FilesOfOthersOpenForReading)
+{
+    TestProgram program;
+    const QString path = program.file("shared.pptx");
+    KVPresentation *made = program.addPresentation();
+    ASSERT_EQ(saveAs(made, path), S_OK);
+    made->Close(VARIANT_FALSE);
+    // As another program would.
+    const int file = ::open(QFile::encodeName(path).constData(), O_RDWR);
+    struct flock whole { };
+    whole.l_type = F_WRLCK;
+    ASSERT_EQ(::fcntl(file, F_OFD_SETLK, &whole), 0);
+
+    program.shell.answer = AnswerNo;
+    EXPECT_FALSE(program.open(path));
+    EXPECT_EQ(program.result, E_ABORT);
+    program.shell.answer = AnswerYes;
+    KVPresentation *reader = program.open(path);
+    ASSERT_TRUE(reader && reader->IsReadOnly());
+    EXPECT_EQ(program.shell.told.size(), 2);
+    edit(reader);
+    const QByteArray content = read(path);
+    EXPECT_LT(reader->Save(), 0);
+    EXPECT_EQ(program.shell.told.size(), 3);
+    EXPECT_EQ(saveAs(reader, program.file("mine.pptx")), S_OK);
+    EXPECT_FALSE(reader->IsReadOnly());
+    EXPECT_EQ(read(path), content);
+    ::close(file);
+}
+
+static HRESULT s_written = S_OK;
+static HRESULT writeHalf(uint32_t, IKFilterEventNotify *, tagFILTERMEDIUM *medium, IUnknown *)
+{
+    write(bstrToQString(medium->name), "half a");
+    return s_written;
+}
+
+TEST(Presentations, FailedSavesLeaveTheOldFile)
+{
+    TestProgram program;
+    KVPresentation *made = program.addPresentation();
+    const QString path = program.file("work.pptx");
+    ASSERT_EQ(saveAs(made, path), S_OK);
+    edit(made);
+    const QByteArray content = read(path);
+    const QStringList files = QDir(program.folder.path()).entryList(QDir::AllEntries | QDir::Hidden);
+    zbase::registerBuiltinModule(QStringLiteral("pptxrw"),
+        { zbase::moduleEntry("filterpluginBuiltinExport", writeHalf),
+            zbase::moduleEntry(
+                "filterpluginFormatCorrect", +[](tagFILTERMEDIUM *, ZVALUE, uint32_t *) { return E_FAIL; }) });
+    for (const HRESULT written : { HRESULT(STG_E_MEDIUMFULL), HRESULT(S_OK) }) {
+        s_written = written;
+        EXPECT_LT(made->Save(), 0);
+        EXPECT_EQ(read(path), content);
+        EXPECT_FALSE(made->isSaved());
+    }
+    zbase::registerBuiltinModule(QStringLiteral("pptxrw"), {});
+    ASSERT_EQ(program.shell.told.size(), 2);
+    EXPECT_TRUE(program.shell.told.first().contains(QLatin1String("disk is full")));
+    EXPECT_EQ(QDir(program.folder.path()).entryList(QDir::AllEntries | QDir::Hidden), files);
+    EXPECT_EQ(made->Save(), S_OK);
+    EXPECT_NE(read(path), content);
+}
+
+TEST(Presentations, FilesThatOthersChangedAreNotReplacedUnasked)
+{
+    TestProgram program;
+    const QString path = program.file("shared.pptx"), other = program.file("other.pptx");
+    ASSERT_EQ(saveAs(program.addPresentation(), other), S_OK);
+    KVPresentation *mine = program.addPresentation();
+    ASSERT_EQ(saveAs(mine, path), S_OK);
+    edit(mine);
+    EXPECT_EQ(mine->Save(), S_OK);
+    EXPECT_EQ(program.shell.told.size(), 0);
+    edit(mine);
+    // Put in its place by a program that doesn't ask for locks.
+    QFile::remove(path);
+    ASSERT_TRUE(QFile::copy(other, path));
+    const QByteArray theirs = read(path);
+    program.shell.answer = AnswerNo;
+    EXPECT_LT(mine->Save(), 0);
+    EXPECT_EQ(read(path), theirs);
+    EXPECT_FALSE(mine->isSaved());
+    program.shell.answer = AnswerYes;
+    EXPECT_EQ(mine->Save(), S_OK);
+    EXPECT_NE(read(path), theirs);
+    EXPECT_EQ(program.shell.told.size(), 2);
+    EXPECT_EQ(mine->Save(), S_OK);
+    EXPECT_EQ(program.shell.told.size(), 2);
+}
+
+TEST(Presentations, WorkOfACrashedRunIsFound)
+{
+    TestProgram program;
+    const QString folder = program.application->autoRecoverFolder(), path = program.file("work.pptx");
+    KVPresentation *made = program.addPresentation();
+    ASSERT_EQ(saveAs(made, path), S_OK);
+    edit(made);
+    program.application->backUpPresentations(false);
+    EXPECT_EQ(QDir(folder).entryList(QDir::Files).size(), 1);
+    EXPECT_EQ(backup::findLost(folder), QStringList()); // it is ours
+    // What the crash would leave behind.
+    const QString lost = backup::nameFor(folder, path, QStringLiteral(".pptx"));
+    made->Close(VARIANT_FALSE);
+    EXPECT_EQ(QDir(folder).entryList(QDir::Files).size(), 0);
+    made = program.open(path);
+    const int saved = firstNumber(made);
+    edit(made);
+    ASSERT_EQ(made->writeCopy(lost, FormatPptx), S_OK);
+    made->Close(VARIANT_FALSE);
+
+    ASSERT_EQ(backup::findLost(folder), QStringList { lost });
+    KVPresentation *recovered = program.open(lost);
+    ASSERT_TRUE(recovered);
+    EXPECT_EQ(recovered->fullPath(), path);
+    EXPECT_EQ(backup::findLost(folder), QStringList()); // others don't offer it meanwhile
+    EXPECT_FALSE(recovered->isSaved());
+    EXPECT_EQ(firstNumber(recovered), saved + 1);
+    EXPECT_EQ(recovered->Save(), S_OK);
+    EXPECT_EQ(backup::findLost(folder), QStringList());
+}
+
+namespace {
+
+struct Listener final : zbase::KFakeUnknown<ITransactionEvent>, zbase::KFakeUnknown<IPresentationEvent> {
+    HRESULT QueryInterface(const GUID &, void **) override { return E_NOINTERFACE; }
+    uint32_t AddRef() override { return 2; }
+    uint32_t Release() override { return 1; }
+    HRESULT OnStartTransEvent(ITransactionEventHost *) override { return note("start"); }
+    HRESULT OnCommitTransEvent(ITransactionEventHost *, const WCHAR *name, ZavCommitTransMode) override
+    {
+        return note("commit " + toQString(name).toUtf8());
+    }
+    HRESULT OnRollbackEvent(ITransactionEventHost *) override { return note("rollback"); }
+    HRESULT OnUndoRedoEvent(ITransactionEventHost *, int steps) override
+    {
+        return note("steps " + QByteArray::number(steps));
+    }
+    HRESULT OnTransactionIdle() override { return S_OK; }
+    HRESULT OnPresentationEvent(IPresentationEventHost *, uint32_t event, ZVALUE) override
+    {
+        return note("event " + QByteArray::number(event, 16));
+    }
+    HRESULT note(const QByteArray &text)
+    {
+        heard += (heard.isEmpty() ? "" : ", ") + text;
+        return S_OK;
+    }
+    QByteArray take() { return std::exchange(heard, QByteArray()); }
+    QByteArray heard;
+};
+
+}
+
+TEST(Presentations, StepsAndWhoHearsOfThem)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    IKTextTransactionTool &tool = presentation->undo();
+    Listener listener;
+    presentation->transactionListeners().Advise(&listener, 0);
+    presentation->events().Advise(&listener, 0);
+    const int number = firstNumber(presentation);
+
+    edit(presentation);
+    EXPECT_EQ(listener.take(), "start, commit edit");
+    EXPECT_EQ(tool.Undo(0, 5), S_OK);
+    EXPECT_EQ(listener.take(), "steps 1, event fdfffff");
+    EXPECT_EQ(tool.Undo(0, 1), S_FALSE);
+    EXPECT_EQ(tool.Undo(0, -1), S_OK);
+    EXPECT_EQ(listener.take(), "steps -1, event fdfffff");
+
+    // An inner level that failed takes the whole step back.
+    tool.StartTrans(1);
+    edit(presentation);
+    tool.StartTrans(1);
+    tool.CommitTrans(nullptr, CommitStep, 1);
+    tool.CommitTrans(u"outer", CommitStep, 0);
+    EXPECT_EQ(listener.take(), "start, rollback, event fdfffff");
+    EXPECT_EQ(firstNumber(presentation), number + 1);
+
+    // Edits of one run are one step, open until something else happens.
+    for (int i = 0; i < 3; ++i) {
+        tool.StartCacheTrans(7, u"run", nullptr);
+        edit(presentation);
+        tool.EndCacheTrans();
+    }
+    EXPECT_EQ(tool.GetUndoCount(), 2);
+    EXPECT_EQ(listener.take(), "start");
+    tool.Undo(0, 1);
+    EXPECT_EQ(listener.take(), "commit run, steps 1, event fdfffff");
+    EXPECT_EQ(firstNumber(presentation), number + 1);
+
+    presentation->coreDocument()->pageSetup()->setSlideWidth(9999);
+    edit(presentation);
+    EXPECT_EQ(listener.take(), "start, commit edit, event 80");
+    presentation->transactionListeners().Unadvise(&listener);
+    presentation->events().Unadvise(&listener);
+}
+
+TEST(Presentations, CallsOfScriptsAreOneStepEach)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    const int number = firstNumber(presentation);
+    const auto call = [&](HRESULT outcome) {
+        HRESULT result = E_FAIL;
+        const KApiCallRecord step(presentation, "PageSetup", "FirstSlideNumber", result);
+        edit(presentation);
+        edit(presentation);
+        return result = outcome;
+    };
+    EXPECT_EQ(call(S_OK), S_OK);
+    EXPECT_EQ(call(E_ACCESSDENIED), E_ACCESSDENIED);
+    EXPECT_EQ(firstNumber(presentation), number + 2);
+    BSTR *names = nullptr;
+    int count = 0;
+    presentation->undo().GetUndoList(&names, 10, &count);
+    ASSERT_EQ(count, 1);
+    EXPECT_EQ(bstrToQString(names[0]), "VBA-PageSetup.FirstSlideNumber");
+    SysFreeString(names[0]);
+    CoTaskMemFree(names);
+}

@@ -1,0 +1,142 @@
+#include "vyn/application/presentation/presentations.h"
+
+#include "core/api/enums.h"
+#include "core/base/filter_medium.h"
+#include "core/runtime/log.h"
+#include "core/runtime/texts.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
+
+#include <QFileInfo>
+
+using vynoldapi::_Presentation;
+using zbase::tv_stdptr;
+
+KVPresentations::KVPresentations(KVApplication *application)
+    : m_owner(application)
+{
+}
+
+KVPresentation *KVPresentations::presentationAt(uint32_t index)
+{
+    return static_cast<KVPresentation *>(itemAt(index));
+}
+
+KVPresentation *KVPresentations::findByPath(const QString &path)
+{
+    const QString wanted = stdPath(path);
+    for (uint32_t i = 0; i < GetCount(); ++i) {
+        KVPresentation *candidate = presentationAt(i);
+        if (candidate->hasFile() && _XCmpPath(wstr(candidate->fullPath()), wstr(wanted)))
+            return candidate;
+    }
+    return nullptr;
+}
+
+QString KVPresentations::nextDefaultName()
+{
+    const WCHAR *name = zrt::kCachedTr("vyn_vyncore", "Presentation", "VY_DEFAULT_PRESNAME");
+    return toQString(name) + QString::number(++m_lastNumber);
+}
+
+void KVPresentations::closeReplaceableBlank()
+{
+    for (uint32_t i = 0; i < GetCount(); ++i) {
+        if (presentationAt(i)->isReplaceableBlank()) {
+            presentationAt(i)->Close(VARIANT_TRUE);
+            return;
+        }
+    }
+}
+
+HRESULT KVPresentations::openFile(const QString &path, VynOpenArgs args, KVPresentation **out)
+{
+    if (!m_owner->fireEvent(this, EventBeforeOpen, 1, path))
+        return S_FALSE;
+    tagFILTERMEDIUM file;
+    file.kind = MediumFile;
+    file.name = bstrFrom(path);
+    const KFilterMediumGuardian guardian(file);
+    args.source = &file;
+    tv_stdptr<KVPresentation> opened;
+    const HRESULT hr = m_owner->OpenDocument(args, opened.put());
+    args.source = nullptr;
+    _zav_CollectIOErrorData(FAILED(hr) ? hr : args.status, 0, wstr(path), "vyn", "open");
+    m_owner->fireEvent(this, SUCCEEDED(hr) ? EventAfterOpen : EventOpenFailed, hr, path);
+    if (out)
+        *out = opened.detach();
+    return hr;
+}
+
+// ---- For scripts ----
+
+static bool isTrue(oldapi::ZavTriState value)
+{
+    constexpr int Mixed = -3;
+    return int(value) != 0 && int(value) != Mixed;
+}
+
+HRESULT KVPresentations::get_Count(int32_t *result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    *result = int32_t(GetCount());
+    return S_OK;
+}
+
+HRESULT KVPresentations::Item(VARIANT index, _Presentation **result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    KVariant value;
+    VariantCopyInd(value.put(), &index);
+    KVPresentation *found = nullptr;
+    if (value.vt == VT_BSTR) {
+        const QString text = value.toQString();
+        found = findByPath(text);
+        const QString name = QFileInfo(text).completeBaseName();
+        for (uint32_t i = 0; i < GetCount() && !found; ++i) {
+            if (QFileInfo(presentationAt(i)->fullPath()).completeBaseName() == name)
+                found = presentationAt(i);
+        }
+    } else if (SUCCEEDED(VariantChangeType(&value, &value, 0, VT_I4))) {
+        found = presentationAt(uint32_t(value.lVal - 1));
+    }
+    if (!found)
+        return S_OK;
+    found->AddRef();
+    *result = found;
+    return S_OK;
+}
+
+HRESULT KVPresentations::Add(oldapi::ZavTriState withWindow, _Presentation **result)
+{
+    NewDocumentArgs args;
+    args.withWindow = isTrue(withWindow);
+    tv_stdptr<KVPresentation> made;
+    const HRESULT hr = m_owner->NewDocument(args, made.put());
+    if (SUCCEEDED(hr) && result)
+        *result = made.detach();
+    return hr;
+}
+
+HRESULT KVPresentations::Open(BSTR fileName, VARIANT openPassword, VARIANT writePassword, oldapi::ZavTriState readOnly,
+    oldapi::ZavTriState untitled, oldapi::ZavTriState withWindow, _Presentation **result)
+{
+    const auto text = [](const VARIANT &value) {
+        KVariant copy;
+        VariantCopyInd(copy.put(), &value);
+        return copy.vt == VT_BSTR ? copy.toQString() : QString();
+    };
+    VynOpenArgs args;
+    args.openPassword = text(openPassword);
+    args.modifyPassword = text(writePassword);
+    args.readOnly = isTrue(readOnly);
+    args.untitled = isTrue(untitled);
+    args.withWindow = isTrue(withWindow);
+    tv_stdptr<KVPresentation> opened;
+    const HRESULT hr = openFile(bstrToQString(fileName), args, opened.put());
+    if (result)
+        *result = opened.detach();
+    return hr;
+}

@@ -1,0 +1,43 @@
+#pragma once
+#include "core/base/core_object.h"
+#include "vyn/api/interfaces/presentation.h"
+#include "vyn/api/interfaces/presentations.h"
+#include "vyn/application/presentation/opening/open.h"
+#include "vyn/io/filters/filter_service.h"
+
+class KVApplication;
+class KVPresentation;
+
+/// The open presentations, in the order of their opening.
+class KVPresentations : public KCoreObjectVector<vynoldapi::Presentations, vynoldapi::_Presentation> {
+    Z_MAP_BEGIN(KVPresentations)
+    Z_ITEM(vynoldapi::Presentations)
+    Z_ITEM(IKCoreObjects)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    explicit KVPresentations(KVApplication *application);
+
+    KVPresentation *presentationAt(uint32_t index); ///< from 0; null past the end
+    /// No reference added; null when no open presentation has this file.
+    KVPresentation *findByPath(const QString &path);
+    /// "Presentation1" and so on; numbers are never given twice.
+    QString nextDefaultName();
+    /// The untouched blank document of the start makes room for the one that was opened.
+    void closeReplaceableBlank();
+    /// Opens a file for the user or a script, and tells listeners. S_FALSE when one of them took it over.
+    HRESULT openFile(const QString &path, VynOpenArgs args, KVPresentation **out);
+    KVynFilterService &filterService() { return m_filters; }
+
+    HRESULT get_Count(int32_t *result) override;
+    /// A number from 1, a path, or a file name without its extension. Nothing found leaves the result as it was.
+    HRESULT Item(VARIANT index, vynoldapi::_Presentation **result) override;
+    HRESULT Add(oldapi::ZavTriState withWindow, vynoldapi::_Presentation **result) override;
+    HRESULT Open(BSTR fileName, VARIANT openPassword, VARIANT writePassword, oldapi::ZavTriState readOnly,
+        oldapi::ZavTriState untitled, oldapi::ZavTriState withWindow, vynoldapi::_Presentation **result) override;
+
+private:
+    KVApplication *const m_owner;
+    KVynFilterService m_filters;
+    int m_lastNumber = 0;
+};

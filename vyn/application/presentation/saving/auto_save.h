@@ -1,0 +1,37 @@
+#pragma once
+#include "vyn/api/interfaces/presentation_info.h"
+#include "vyn/application/presentation/object_part.h"
+
+#include <QElapsedTimer>
+
+class KVPresentation;
+
+/// Backs a presentation up for the case that the program or the computer fails.
+class KPresentationAutoSave final : public KObjectPart<IKAutoSaveCallBack> {
+public:
+    explicit KPresentationAutoSave(KVPresentation *presentation);
+
+    /// The document was opened from this backup of a crashed run, which goes once its work is safe elsewhere.
+    void recoverFrom(const QString &path);
+    bool isRecovering() const { return m_recovering; }
+    /// Something changed since the last backup, and backups take little of the user's time.
+    bool isDue() const;
+    /// Writes a new backup and drops the one before.
+    HRESULT backUp();
+    /// The document is safe on the disk, or given up.
+    void removeBackup();
+
+    HRESULT DoAutoBackup(const WCHAR *path) override;
+    QString GetBackupExtension() override;
+    int GetChangeCount() override;
+    int GetChangeCountAtAutoSave() override { return m_backedUp; }
+    void MarkAutoSaved() override { m_backedUp = GetChangeCount(); }
+
+private:
+    KVPresentation *const m_presentation;
+    QString m_backup; ///< the latest; empty when there is none
+    int m_backedUp = 0;
+    qint64 m_duration = 0; ///< of the last backup, milliseconds
+    QElapsedTimer m_sinceBackup;
+    bool m_recovering = false;
+};

@@ -1,0 +1,50 @@
+#include "vyn/application/presentation/scratch_presentation.h"
+
+#include "core/base/filter_medium.h"
+#include "core/base/strings.h"
+#include "core/markup/content_events.h"
+#include "core/store/data_layer.h"
+#include "vyn/application/application.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
+#include "vyn/model/document/object_creator.h"
+#include "vyn/model/document/presentation.h"
+
+#include <QFileInfo>
+
+using zbase::tv_stdptr;
+
+ScratchPresentation::ScratchPresentation()
+{
+    tv_stdptr<IKDataLayer> layer;
+    if (SUCCEEDED(_zav_CreateDataLayer(layer.put())))
+        KPresentation::create(layer.get(), m_document.put());
+}
+
+ScratchPresentation::~ScratchPresentation()
+{
+    if (m_document)
+        m_document->terminate();
+}
+
+HRESULT ScratchPresentation::read(const QString &path, KVPresentation *receiver)
+{
+    if (!m_document || path.isEmpty())
+        return m_document ? E_INVALIDARG : E_FAIL;
+    if (!QFileInfo::exists(path))
+        return STG_E_FILENOTFOUND;
+    tagFILTERMEDIUM file;
+    file.kind = MediumFile;
+    file.name = bstrFrom(path);
+    const KFilterMediumGuardian guardian(file);
+    tv_stdptr<IKFilterEventNotify> questions;
+    receiver->createFilterEventNotify(wstr(path), questions.put());
+    uint32_t format = 0;
+    return receiver->application()->presentations()->filterService().load(
+        &file, questions.get(), static_cast<IPresentation *>(m_document.get()), &format);
+}
+
+HRESULT ScratchPresentation::makeBlank()
+{
+    return m_document ? KVynObjectCreator::newDefaultBlankDocument(m_document.get()) : E_FAIL;
+}

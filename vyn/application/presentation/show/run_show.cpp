@@ -1,0 +1,199 @@
+// How a slide show of a presentation starts and ends.
+#include "vyn/application/application.h"
+#include "vyn/api/interfaces/player.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/show/player_module.h"
+#include "vyn/application/presentation/show/player_parameters.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/document/selection.h"
+#include "vyn/application/windows/document_windows.h"
+#include "vyn/application/windows/show/slide_show_window.h"
+#include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/slide.h"
+
+#include "core/base/notify_records.h"
+#include "core/runtime/log.h"
+
+using zbase::tv_stdptr;
+
+/// The display that the user chose; the first one when that isn't there.
+static QRect displayOfShow(KVApplication *application)
+{
+    const MonitorList &monitors = application->refreshMonitorList(1);
+    const int chosen = application->settings()->number(Setting::DisplaySlideShowOn);
+    return chosen >= 1 && chosen <= monitors.others.size() ? monitors.others[chosen - 1] : monitors.primary;
+}
+
+/// Over the window that the show is started from.
+static QRect placeOfWindow(KVPresentation *presentation)
+{
+    IKWindow *document = presentation->GetActiveDocumentWindow();
+    IKMainWindow *main = document ? document->GetMainWindow() : nullptr;
+    int x = 0, y = 0, width = 0, height = 0;
+    if (main) {
+        main->GetPosition(&x, &y);
+        main->GetSize(&width, &height);
+    }
+    return { x, y, qMax(640, width), qMax(400, height) };
+}
+
+/// A display that doesn't show the slides to everybody. Empty when the speaker sees what all see.
+static QRect placeOfPresenter(KVPresentation *presentation, KPlayerCtrlPara &parameters, const QRect &show)
+{
+    KVApplication *application = presentation->application();
+    const MonitorList &monitors = application->refreshMonitorList(0);
+    const bool isAlone = monitors.others.isEmpty();
+    const bool isOn = application->settings()->number(Setting::ShowPresenteView) == 1
+        && parameters.GetShowType() == IKPlayerCtrlPara::BySpeaker && !parameters.isInWindow()
+        && parameters.GetAdvanceMode() != IKPlayerCtrlPara::Rehearsal;
+    if (!parameters.wantsPresenterView() && (isAlone || !isOn))
+        return {};
+    return isAlone ? placeOfWindow(presentation) : show == monitors.primary ? monitors.others.first() : monitors.primary;
+}
+
+/// The slide itself, or the next one that people may see.
+static int firstIndex(IKShowSlides *slides, ISlide *wanted)
+{
+    const auto slideAt = [slides](int index) {
+        tv_stdptr<ISlide> slide;
+        slides->GetSlide(index, slide.put());
+        return slide;
+    };
+    for (int i = 0; wanted && i < slides->GetCount(); ++i) {
+        if (slideAt(i) == wanted)
+            return i;
+    }
+    for (int i = 0; i < slides->GetCount(); ++i) {
+        if (!slideAt(i)->isHidden())
+            return i;
+    }
+    return 0;
+}
+
+/// With one reference for the caller; null without a document.
+static tv_stdptr<KPlayerCtrlPara> parametersOf(KVPresentation *presentation)
+{
+    auto parameters = zbase::adoptPtr<KPlayerCtrlPara>(zbase::KComObject<KPlayerCtrlPara>::create());
+    return SUCCEEDED(parameters->setup(presentation)) ? parameters : nullptr;
+}
+
+HRESULT KVPresentation::StartSlideShow(int firstSlide)
+{
+    return playShow(parametersOf(this).get(), firstSlide);
+}
+
+HRESULT KVPresentation::StartNamedSlideShow(const QString &name)
+{
+    const auto parameters = parametersOf(this);
+    const HRESULT result = parameters ? parameters->chooseShow(name) : E_FAIL;
+    return FAILED(result) ? result : playShow(parameters.get(), 0);
+}
+
+HRESULT KVPresentation::StartPresenterShow(int firstSlide)
+{
+    const auto parameters = parametersOf(this);
+    if (parameters)
+        parameters->setWantsPresenterView();
+    return playShow(parameters.get(), firstSlide);
+}
+
+HRESULT KVPresentation::StartReadingShow(int firstSlide)
+{
+    const auto parameters = parametersOf(this);
+    if (parameters)
+        parameters->setInWindow();
+    return playShow(parameters.get(), firstSlide);
+}
+
+HRESULT KVPresentation::StartRehearsal(int firstSlide, bool withNarration)
+{
+    const auto parameters = parametersOf(this);
+    if (parameters) {
+        parameters->setAdvanceMode(IKPlayerCtrlPara::Rehearsal);
+        parameters->setRecordsNarration(withNarration);
+    }
+    return playShow(parameters.get(), firstSlide);
+}
+
+HRESULT KVPresentation::playShow(KPlayerCtrlPara *parameters, int firstSlide)
+{
+    if (vynoldapi::SlideShowWindow *running = m_showWindows ? m_showWindows->activeWindow() : nullptr)
+        return running->Activate();
+    if (!m_model || m_player || !parameters)
+        return S_FALSE;
+    tv_stdptr<IKShowSlides> slides;
+    parameters->GetShowSlides(slides.put());
+    if (!slides->GetCount())
+        return S_FALSE;
+    parameters->SetControlValue(firstIndex(slides.get(), firstSlide > 0 ? m_model->slides()->item(firstSlide - 1) : nullptr));
+
+    tv_stdptr<IKPlayerControl> player;
+    HRESULT result = createPlayerControl(parameters, false, player.put());
+    if (FAILED(result))
+        return result;
+    tv_stdptr<KVSlideShowWindow> window;
+    result = player->prepare();
+    const QRect display = displayOfShow(application());
+    if (SUCCEEDED(result))
+        result = parameters->isInWindow()
+            ? KVSlideShowWindow::create(
+                this, placeOfWindow(this), KVSlideShowWindow::Framed, player.get(), parameters, window.put())
+            : KVSlideShowWindow::create(this, display, KVSlideShowWindow::FullScreen, player.get(),
+                parameters, window.put());
+    if (FAILED(result)) {
+        player->stop();
+        return result;
+    }
+    window->setPresenterPlace(placeOfPresenter(this, *parameters, display));
+    m_player = player;
+    m_showWindows->addItem(window.get());
+    application()->slideShowWindows()->addItem(window.get());
+    window->Activate();
+    result = player->windowReady();
+    if (SUCCEEDED(result))
+        result = player->showReady();
+    if (SUCCEEDED(result))
+        result = player->play(IKPlayerControl::NormalPlay);
+    if (FAILED(result)) {
+        ExitSlideShow();
+        return result;
+    }
+    zavSlideShowWindowNotify started(NotifyShowStarted, window.get());
+    window->FireCoreNotify(&started);
+    return S_OK;
+}
+
+HRESULT KVPresentation::ExitSlideShow()
+{
+    const tv_stdptr<IKPlayerControl> player = std::exchange(m_player, nullptr);
+    if (!player)
+        return S_FALSE;
+    const tv_stdptr<vynoldapi::SlideShowWindow> window(m_showWindows ? m_showWindows->activeWindow() : nullptr);
+    tv_stdptr<IUnknown> shown;
+    if (window) {
+        if (auto *view = static_cast<IKVynView *>(window->GetActiveShowView()))
+            view->GetShownSlide(shown.put());
+        zavVynSldShowWinExitNotify exit(window.get(), reinterpret_cast<ZVALUE>(this));
+        window->FireCoreNotify(&exit);
+    }
+    player->stop();
+    if (window)
+        window->Destroy();
+    zavNotify over(NotifyShowExit, static_cast<vynoldapi::_Presentation *>(this));
+    FireCoreNotify(&over);
+
+    auto *document = static_cast<KVDocumentWindow *>(m_windows ? m_windows->activeWindow() : nullptr);
+    if (!document)
+        return S_FALSE;
+    const auto slide = zbase::queryInterface<ISlide>(shown.get());
+    int index = -1;
+    if (slide && SUCCEEDED(m_model->slides()->indexOf(slide.get(), &index)) && index >= 0 && document->selection())
+        document->selection()->SelectSlide(slide.get(), 0);
+    // A show that a link of another one started makes way for that one.
+    if (vynoldapi::SlideShowWindow *other = application()->slideShowWindows()->activeWindow())
+        other->Activate();
+    else
+        document->Activate();
+    return S_OK;
+}

@@ -1,0 +1,345 @@
+// A show without a widget, driven as one would drive it.
+#include "core/base/com_object.h"
+#include "core/drawing/color.h"
+#include "core/drawing/fill.h"
+#include "core/layer/view.h"
+#include "core/paint/painter_ext.h"
+#include "core/store/trans_guard.h"
+#include "vyn/animation/timing/slide_transition.h"
+#include "vyn/application/application_for_tests.h"
+#include "vyn/application/windows/show/slide_show_windows.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/layouts/layout_creator.h"
+#include "vyn/model/records/action_settings.h"
+#include "vyn/model/records/hyperlinks.h"
+#include "vyn/model/records/slide_show_settings.h"
+#include "vyn/model/shapes/client_data.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_copy.h"
+#include "vyn/show/player/slide_actions.h"
+#include "vyn/view/panes/pane_lookups.h"
+
+#include <QCoreApplication>
+
+#include <gtest/gtest.h>
+
+using zbase::tv_stdptr;
+
+namespace {
+
+/// Lets the test say how time goes by.
+struct HandClock : ITimerClock {
+    bool startClock(ITimer *, int id, int milliseconds) override { return running = id, interval = milliseconds, true; }
+    void stopClock(ITimer *, int) override { running = -1; }
+    int running = -1, interval = 0;
+};
+
+struct ShowTest : testing::Test {
+    ShowTest()
+    {
+        presentation = program.addPresentation();
+        for (int i = 1; i < 5; ++i)
+            duplicateSlide(slide(1), i, tv_stdptr<ISlide>().put());
+    }
+    ~ShowTest() { presentation->ExitSlideShow(); }
+
+    ISlide *slide(int number) { return presentation->coreDocument()->slides()->item(number - 1); }
+    ISlideShowSettings *settings()
+    {
+        if (!m_settings)
+            presentation->coreDocument()->createSlideShowSettings(m_settings.put());
+        return m_settings.get();
+    }
+    void start(int first = 0)
+    {
+        ASSERT_EQ(presentation->StartSlideShow(first), S_OK);
+        window = presentation->showWindows()->activeWindow();
+        view = static_cast<IKVynView *>(window->GetActiveShowView());
+        view->GetTimer()->setClock(&clock);
+        view->SetClientSize(320, 180);
+    }
+    void press(const char *keys)
+    {
+        for (; *keys; ++keys) {
+            view->GetViewEvent()->OnKeyboard(KeyDown, ULONG(*keys), 0);
+            view->GetViewEvent()->OnKeyboard(KeyUp, ULONG(*keys), 0);
+        }
+    }
+    void click() { view->GetViewEvent()->OnMouse(MouseClick, 0, 0, 5, 5); }
+    void pass(int milliseconds) { view->GetViewEvent()->OnEvent(TimerExpired, clock.running, milliseconds); }
+    /// Number of the slide; 0 once the show is over.
+    int shown()
+    {
+        QCoreApplication::processEvents();
+        tv_stdptr<IUnknown> object;
+        int index = -1;
+        if (presentation->showWindows()->GetCount() && SUCCEEDED(view->GetShownSlide(object.put())))
+            presentation->coreDocument()->slides()->indexOf(zbase::queryInterface<ISlide>(object.get()).get(), &index);
+        return index + 1;
+    }
+    QImage picture()
+    {
+        QImage image(320, 180, QImage::Format_RGB32);
+        zpt::PainterExt painter(&image);
+        view->GetViewEvent()->OnPaint(&painter);
+        return image;
+    }
+
+    TestProgram program;
+    KVPresentation *presentation;
+    tv_stdptr<ISlideShowSettings> m_settings;
+    tv_stdptr<vynoldapi::SlideShowWindow> window;
+    tv_stdptr<IKVynView> view;
+    HandClock clock;
+};
+
+}
+
+TEST_F(ShowTest, keysAndClicksTurnSlides)
+{
+    slide(3)->setHidden(true);
+    start();
+    const struct {
+        const char *keys;
+        int slide;
+    } cases[] = { { "N", 2 }, { " ", 4 }, { "P", 2 }, { "H", 3 }, { "\x24", 1 }, { "\x23", 5 }, { "3\r", 3 }, { "N", 4 },
+        { "99\r", 4 }, { "BN", 5 }, { "N", 5 }, { "\b", 5 }, { "1\r", 1 }, { "P", 1 } };
+    for (const auto &c : cases) {
+        press(c.keys);
+        EXPECT_EQ(shown(), c.slide) << "after " << c.keys;
+    }
+    click();
+    EXPECT_EQ(shown(), 2);
+    press("\x1b");
+    EXPECT_EQ(shown(), 0);
+    EXPECT_EQ(program.application->slideShowWindows()->GetCount(), 0u);
+}
+
+TEST_F(ShowTest, showsTheChosenSlides)
+{
+    start(4);
+    EXPECT_EQ(shown(), 4);
+    presentation->ExitSlideShow();
+
+    settings()->SetRangeType(ISlideShowSettings::ShowRange);
+    settings()->SetStartSlide(2);
+    settings()->SetEndSlide(3);
+    settings()->SetLoopUntilStopped(1);
+    start();
+    EXPECT_EQ(shown(), 2);
+    press("NN");
+    EXPECT_EQ(shown(), 2);
+    presentation->ExitSlideShow();
+
+    tv_stdptr<INamedSlideShows> shows;
+    tv_stdptr<INamedSlideShow> show;
+    settings()->CreateNamedSlideShows(shows.put());
+    shows->Add(show.put(), -1);
+    show->SetName(u"Short");
+    int id = 0;
+    for (const int number : { 5, 1 }) {
+        slide(number)->getSlideId(&id);
+        show->SetSlideId(id, number == 5 ? 0 : 1);
+    }
+    settings()->SetRangeType(ISlideShowSettings::ShowNamed);
+    settings()->SetSlideShowName(u"Short");
+    start();
+    EXPECT_EQ(shown(), 5);
+    press("N");
+    EXPECT_EQ(shown(), 1);
+}
+
+TEST(Show, endsWithTheProgram)
+{
+    TestProgram program;
+    KVPresentation *presentation = program.addPresentation();
+    EXPECT_EQ(presentation->StartSlideShow(0), S_OK);
+}
+
+TEST_F(ShowTest, shapesLeadToOtherSlides)
+{
+    tv_stdptr<INamedSlideShows> shows;
+    tv_stdptr<INamedSlideShow> show;
+    settings()->CreateNamedSlideShows(shows.put());
+    shows->Add(show.put(), -1);
+    show->SetName(u"Aside");
+    int id = 0;
+    slide(3)->getSlideId(&id);
+    show->SetSlideId(id, 0);
+
+    // Three buttons in a row, each a fifth of the slide wide.
+    const QSizeF page = getSlideSizeF(presentation->coreDocument());
+    const auto addButton = [&](int place, int action, const QString &target) {
+        KTransToolGuard step(&presentation->undo(), u"button");
+        VynIndividualShape *shape = LayoutCreator::CreateShape(slide(1));
+        const double emu = 635, width = page.width() / 5 * emu;
+        shape->setOffset({ width * place, 0 });
+        shape->setExtents({ width, width });
+        tv_stdptr<IKActionSettingsImpl> settings;
+        tv_stdptr<IKActionSettingImpl> click;
+        tv_stdptr<IKHyperlinkMgr> links;
+        tv_stdptr<IKHyperlink> link;
+        presClientData(presentation->coreDocument(), shape)->createActionSettings(settings.put(), 1);
+        settings->GetItem(IKActionSettingsImpl::MouseClick, click.put());
+        click->SetAction(action);
+        click->SetSlideShowName(wstr(target));
+        click->SetShowAndReturn(1);
+        presentation->coreDocument()->hyperlinkManager(links.put());
+        links->Create(link.put());
+        link->SetSubAddress(wstr(target));
+        click->SetHyperlink(link.get());
+        step.done = 1;
+    };
+    addButton(0, SlideAction::LastSlide, {});
+    // The number is out of date, the id is not.
+    slide(4)->getSlideId(&id);
+    addButton(1, SlideAction::OpenLink, QStringLiteral("%1,2,Moved").arg(id));
+    addButton(2, SlideAction::NamedShow, QStringLiteral("Aside"));
+    start();
+    const auto clickOn = [&](int place) {
+        press("1\r");
+        const double width = 180 * page.width() / page.height();
+        view->GetViewEvent()->OnMouse(MouseClick, 0, 0, int(160 - width / 2 + width / 5 * (place + 0.5)), 20);
+        return shown();
+    };
+    EXPECT_EQ(clickOn(0), 5);
+    EXPECT_EQ(clickOn(1), 4);
+    EXPECT_EQ(clickOn(2), 3);
+    press("N");
+    EXPECT_EQ(shown(), 1);
+    EXPECT_EQ(clickOn(3), 2);
+}
+
+TEST_F(ShowTest, leavesNothingBehind)
+{
+    const int before = zbase::moduleLockCount();
+    start();
+    press("N");
+    picture();
+    EXPECT_GT(zbase::moduleLockCount(), before);
+    press("\x1b");
+    EXPECT_EQ(shown(), 0);
+    window.reset();
+    view.reset();
+    EXPECT_EQ(zbase::moduleLockCount(), before);
+}
+
+TEST_F(ShowTest, clicksPlayAnimationsFirst)
+{
+    // Two shapes side by side; the left one appears at a click, the right one is always there.
+    for (const double left : { 0.0, 5000000.0 }) {
+        KTransToolGuard step(&presentation->undo(), u"shape");
+        drawing::AbstractShape *shape = slide(2)->getShapeTree()->createIndividualShape(drawing::ShapeRect);
+        shape->setOffset({ left, 0 });
+        shape->setExtents({ 3000000, 3000000 });
+        shape->setFill(drawing::Fill(drawing::Color::fromRgb(0xFF0000)));
+        step.done = 1;
+    }
+    const unsigned id = slide(2)->getShapeTree()->childAt(slide(2)->getShapeTree()->childCount() - 2)->id();
+    zav::RawParts parts;
+    parts.append({ QStringLiteral("timing"), QStringLiteral("timing"), {},
+        zbase::byteSource(QByteArray(
+            "<timing xmlns=\"http://schemas.openxmlformats.org/presentationml/2006/main\"><par><cTn nodeType=\"mainSeq\"><childTnLst><par><cTn fill=\"hold\"><stCondLst><cond delay=\"indefinite\"/>"
+            "</stCondLst><childTnLst><set><cBhvr><cTn dur=\"1\" fill=\"hold\"/><tgtEl><spTgt spid=\"%1\"/></tgtEl><attrNameLst>"
+            "<attrName>style.visibility</attrName></attrNameLst></cBhvr><to><strVal val=\"visible\"/></to></set></childTnLst></cTn>"
+            "</par></childTnLst></cTn></par></timing>").replace("%1", QByteArray::number(id))) });
+    slide(2)->getRecord()->setRawParts(parts);
+
+    start();
+    press("N");
+    const auto isRed = [this](int x) { return picture().pixelColor(x, 20) == QColor(255, 0, 0); };
+    EXPECT_FALSE(isRed(20));
+    EXPECT_TRUE(isRed(150));
+    press("N");
+    pass(20);
+    EXPECT_EQ(shown(), 2);
+    EXPECT_TRUE(isRed(20));
+    press("P");
+    EXPECT_EQ(shown(), 2);
+    EXPECT_FALSE(isRed(20));
+    press("NN");
+    EXPECT_EQ(shown(), 3);
+    press("P");
+    EXPECT_EQ(shown(), 2);
+    EXPECT_TRUE(isRed(20)) << "who comes back sees all";
+}
+
+TEST_F(ShowTest, slidesMoveOnWithTime)
+{
+    setSlideTransition(slide(2), { TransitionEffect::FadeSmoothly, SlideTransition::Fast, 1000, true, 5000 });
+    start();
+    press("N");
+    const QImage begins = picture();
+    pass(500);
+    const QImage half = picture();
+    pass(600);
+    EXPECT_EQ(shown(), 2);
+    EXPECT_EQ(begins.size(), half.size());
+    pass(4000);
+    EXPECT_EQ(shown(), 2);
+    EXPECT_EQ(clock.interval, 1000);
+    pass(1100);
+    EXPECT_EQ(shown(), 3);
+}
+
+TEST_F(ShowTest, survivesWhatHappensToTheDocument)
+{
+    start();
+    press("N");
+    {
+        KTransToolGuard step(&presentation->undo(), u"delete");
+        presentation->coreDocument()->slides()->remove(slide(2));
+        presentation->coreDocument()->slides()->remove(slide(2));
+        step.done = 1;
+    }
+    EXPECT_EQ(shown(), 2);
+    press("N");
+    EXPECT_EQ(shown(), 3);
+    presentation->Close(VARIANT_FALSE);
+    press("N");
+    EXPECT_EQ(program.application->slideShowWindows()->GetCount(), 0u);
+    presentation = program.addPresentation();
+}
+
+TEST_F(ShowTest, scriptsSetShowsUp)
+{
+    tv_stdptr<vynoldapi::SlideShowSettings> show;
+    ASSERT_EQ(presentation->get_SlideShowSettings(show.put()), S_OK);
+    tv_stdptr<vynoldapi::NamedSlideShows> shows;
+    tv_stdptr<vynoldapi::NamedSlideShow> named;
+    int32_t id = 0, count = 0;
+    slide(4)->getSlideId(&id);
+    SAFEARRAY *ids = SafeArrayCreateVector(VT_I4, 0, 2);
+    for (int32_t i = 0; i < 2; ++i)
+        SafeArrayPutElement(ids, &i, &id);
+    VARIANT list;
+    list.vt = VT_ARRAY | VT_I4;
+    list.parray = ids;
+    show->get_NamedSlideShows(shows.put());
+    ASSERT_EQ(shows->Add(zbase::tv_bstr(u"Twice").get(), list, named.put()), S_OK);
+    SafeArrayDestroy(ids);
+    named->get_Count(&count);
+    EXPECT_EQ(count, 2);
+    show->put_RangeType(3);
+    show->put_SlideShowName(zbase::tv_bstr(u"Twice").get());
+    named->put_Name(zbase::tv_bstr(u"Again").get());
+    zbase::tv_bstr name;
+    show->get_SlideShowName(name.put());
+    EXPECT_EQ(name.toQString(), QStringLiteral("Again"));
+
+    ASSERT_EQ(show->Run(window.put()), S_OK);
+    view = static_cast<IKVynView *>(window->GetActiveShowView());
+    EXPECT_EQ(shown(), 4);
+    presentation->ExitSlideShow();
+
+    EXPECT_EQ(named->Delete(), S_OK);
+    EXPECT_EQ(named->Delete(), S_FALSE);
+    int32_t range = 0;
+    show->get_RangeType(&range);
+    EXPECT_EQ(range, 1);
+    presentation->undo().Undo(0, 1);
+    shows->get_Count(&count);
+    EXPECT_EQ(count, 1);
+}

@@ -1,0 +1,286 @@
+#include "vyn/application/presentation/undo/presentation_undo.h"
+
+#include "core/base/memory.h"
+#include "core/base/strings.h"
+#include "core/layer/layer.h"
+#include "core/runtime/log.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/undo/command_merge.h"
+#include "vyn/model/document/presentation.h"
+
+KPresentationUndo::KPresentationUndo(KVPresentation *presentation)
+    : KObjectPart(static_cast<vynoldapi::_Presentation *>(presentation))
+    , m_presentation(presentation)
+{
+}
+
+HRESULT KPresentationUndo::init(IKDataLayer *layer)
+{
+    m_merge.attach(zbase::KComObject<KVCmdMergeTool>::create());
+    const HRESULT hr = _zav_CreateTransactionToolEx(m_tool.put(), layer, m_merge.get(), &m_notify);
+    m_typing = m_tool.query<IKTextTransactionTool>();
+    return hr;
+}
+
+void KPresentationUndo::close()
+{
+    reset();
+    m_typing.reset();
+    m_tool.reset();
+    m_merge.reset();
+}
+
+void KPresentationUndo::reset()
+{
+    while (m_tool && m_tool->GetTransDepth())
+        m_tool->Rollback();
+    m_runOpen = m_inRun = false;
+    if (m_tool)
+        m_tool->ResetUndo();
+}
+
+// ---- What the store tells ----
+
+HRESULT KPresentationUndo::Notify::OnTransaction(IKTransactionTool *tool, int kind)
+{
+    VynDocumentLayer *layer = undo->m_presentation->coreDocument();
+    undo->m_deriving = kind == TransactionCommitting;
+    if (layer && (kind == TransactionRollingBack || kind == TransactionReplayed))
+        layer->setRollBackState(kind == TransactionRollingBack);
+    passTransaction(layer, tool, kind);
+    undo->m_deriving = false;
+    undo->onTransaction(kind);
+    return S_OK;
+}
+
+HRESULT KPresentationUndo::Notify::OnTransactionValue(ZVALUE, int value)
+{
+    if (VynDocumentLayer *layer = undo->m_presentation->coreDocument())
+        layer->setTransactionValue(value);
+    return S_OK;
+}
+
+void KPresentationUndo::onTransaction(int kind)
+{
+    KTransactionListeners &listeners = m_presentation->transactionListeners();
+    switch (kind) {
+    case TransactionOpened:
+        m_abort = false;
+        m_presentation->events().BeginEventBatch();
+        listeners.tell([&](ITransactionEvent *sink) { sink->OnStartTransEvent(&listeners); });
+        break;
+    case TransactionCommitted:
+        m_presentation->checkPageSize();
+        onCommitted();
+        m_presentation->events().EndEventBatch(0, 0);
+        break;
+    case TransactionRollingBack:
+        m_replay = GetTransDepth() == 1 ? WholeRollback : InnerRollback;
+        break;
+    case TransactionUndoing:
+    case TransactionRedoing:
+        m_replay = UndoOrRedo;
+        break;
+    case TransactionReplayed:
+        if (std::exchange(m_replay, NoReplay) == WholeRollback) {
+            KxLogger::writeOperation(m_presentation, QStringLiteral("Rollback"));
+            listeners.tell([&](ITransactionEvent *sink) { sink->OnRollbackEvent(&listeners); });
+            m_presentation->events().EndEventBatch(PresentationEvent::Everything, 0);
+        }
+        break;
+    }
+}
+
+void KPresentationUndo::onCommitted()
+{
+    const QString name = toQString(std::exchange(m_name, nullptr));
+    const ZavCommitTransMode mode = std::exchange(m_mode, CommitStep);
+    KxLogger::writeOperation(m_presentation, name);
+    m_presentation->documentEdited(mode == CommitReset);
+    KTransactionListeners &listeners = m_presentation->transactionListeners();
+    listeners.tell([&](ITransactionEvent *sink) { sink->OnCommitTransEvent(&listeners, wstr(name), mode); });
+}
+
+// ---- Steps ----
+
+HRESULT KPresentationUndo::StartTrans(int flag)
+{
+    if (!m_tool)
+        return E_FAIL;
+    if (flag && !m_inRun)
+        finishRun(true);
+    return m_tool->StartTrans(1);
+}
+
+HRESULT KPresentationUndo::appendCommand(IKTransCommand *command, ZVALUE reserved)
+{
+    return m_tool ? m_tool->appendCommand(command, reserved) : E_FAIL;
+}
+
+HRESULT KPresentationUndo::CommitTrans(const WCHAR *name, ZavCommitTransMode mode, int abort)
+{
+    if (!m_tool)
+        return E_FAIL;
+    m_abort = m_abort || abort;
+    if (GetTransDepth() != 1)
+        return m_tool->CommitTrans(name, mode, abort);
+    const KPresentation *document = m_presentation->coreDocument();
+    const bool forbidden = mode != CommitReset && document && !document->canEdit();
+    if (m_abort || forbidden)
+        return Rollback();
+    m_name = name;
+    m_mode = mode;
+    const HRESULT hr = m_tool->CommitTrans(name, mode, abort);
+    m_name = nullptr;
+    m_mode = CommitStep;
+    return hr;
+}
+
+HRESULT KPresentationUndo::ResetUndo()
+{
+    finishRun(true);
+    return m_tool ? m_tool->ResetUndo() : E_FAIL;
+}
+
+HRESULT KPresentationUndo::Rollback()
+{
+    if (!m_tool)
+        return E_FAIL;
+    if (m_runOpen && GetTransDepth() == 1) {
+        m_inRun = false;
+        return finishRun(false);
+    }
+    return m_tool->Rollback();
+}
+
+/// Negative counts redo.
+HRESULT KPresentationUndo::replay(int count)
+{
+    if (!m_tool)
+        return E_FAIL;
+    finishRun(true);
+    if (GetTransDepth())
+        return E_UNEXPECTED;
+    const int available = count < 0 ? m_tool->GetRedoCount() : m_tool->GetUndoCount();
+    const int steps = qMin(qAbs(count), available);
+    if (steps < 1)
+        return S_FALSE;
+    const HRESULT hr = count < 0 ? m_tool->Redo(0, steps) : m_tool->Undo(0, steps);
+    if (FAILED(hr))
+        return hr;
+    KxLogger::writeOperation(
+        m_presentation, (count < 0 ? QStringLiteral("Redo %1 times") : QStringLiteral("Undo %1 times")).arg(steps));
+    m_presentation->documentEdited(false);
+    KTransactionListeners &listeners = m_presentation->transactionListeners();
+    const int told = count < 0 ? -steps : steps;
+    listeners.tell([&](ITransactionEvent *sink) { sink->OnUndoRedoEvent(&listeners, told); });
+    m_presentation->events().FireEvent(PresentationEvent::Everything, 0);
+    return hr;
+}
+
+HRESULT KPresentationUndo::Undo(int, int count)
+{
+    return replay(count);
+}
+
+HRESULT KPresentationUndo::Redo(int, int count)
+{
+    return replay(-count);
+}
+
+HRESULT KPresentationUndo::ClearRedo()
+{
+    if (!m_tool)
+        return E_FAIL;
+    finishRun(true);
+    return GetTransDepth() ? E_UNEXPECTED : m_tool->ClearRedo();
+}
+
+HRESULT KPresentationUndo::GetUndoList(BSTR **list, int limit, int *count)
+{
+    if (!m_tool)
+        return E_FAIL;
+    if (!hasPendingRun() || limit < 1)
+        return m_tool->GetUndoList(list, limit, count);
+    const HRESULT hr = m_tool->GetUndoList(list, limit - 1, count);
+    if (FAILED(hr))
+        return hr;
+    auto *longer = static_cast<BSTR *>(CoTaskMemRealloc(*list, sizeof(BSTR) * size_t(*count + 1)));
+    if (!longer)
+        return S_OK;
+    std::copy_backward(longer, longer + *count, longer + *count + 1);
+    longer[0] = bstrFrom(m_runName);
+    *list = longer;
+    ++*count;
+    return S_OK;
+}
+
+HRESULT KPresentationUndo::GetRedoList(BSTR **list, int limit, int *count)
+{
+    return m_tool ? m_tool->GetRedoList(list, hasPendingRun() ? 0 : limit, count) : E_FAIL;
+}
+
+int KPresentationUndo::GetUndoCount()
+{
+    return m_tool ? m_tool->GetUndoCount() + hasPendingRun() : 0;
+}
+
+int KPresentationUndo::GetRedoCount()
+{
+    return m_tool && !hasPendingRun() ? m_tool->GetRedoCount() : 0;
+}
+
+HRESULT KPresentationUndo::SetUndoLimit(int steps)
+{
+    return m_tool ? m_tool->SetUndoLimit(steps) : E_FAIL;
+}
+
+// ---- Runs of small edits ----
+
+HRESULT KPresentationUndo::StartCacheTrans(uint32_t id, const WCHAR *name, ITransCacheObject *object)
+{
+    if (m_runOpen && (m_inRun || id == m_runId)) {
+        m_inRun = true;
+        return S_OK;
+    }
+    HRESULT hr = finishRun(true);
+    if (id != PlainCacheId) {
+        if (object)
+            object->OnCacheStart();
+        hr = StartTrans(1);
+        m_runOpen = SUCCEEDED(hr);
+        m_runId = id;
+        m_runName = toQString(name);
+        m_runObject = object;
+    }
+    m_inRun = true;
+    return hr;
+}
+
+HRESULT KPresentationUndo::EndCacheTrans()
+{
+    m_inRun = false;
+    return S_OK;
+}
+
+HRESULT KPresentationUndo::finishRun(bool commit)
+{
+    if (!std::exchange(m_runOpen, false))
+        return S_OK;
+    ITransCacheObject *object = std::exchange(m_runObject, nullptr);
+    if (!commit)
+        return m_tool->Rollback();
+    if (object)
+        object->OnCacheCommit();
+    return CommitTrans(wstr(std::exchange(m_runName, QString())), CommitStep, 0);
+}
+
+HRESULT KPresentationUndo::SetTypingState(int state)
+{
+    return m_typing ? m_typing->SetTypingState(state) : E_FAIL;
+}
+
+HRESULT KPresentationUndo::RemoveMergedCommands(uint32_t id)
+{
+    return m_merge ? m_merge->RemoveMerged(id) : E_FAIL;
+}

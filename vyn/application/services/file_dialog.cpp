@@ -1,0 +1,294 @@
+#include "vyn/application/services/file_dialog.h"
+
+#include "core/api/enums.h"
+#include "core/app/dialog/file_dialog.h"
+#include "core/base/parameters.h"
+#include "core/base/variant.h"
+#include "core/layer/shell_service.h"
+#include "vyn/application/application.h"
+#include "vyn/api/framework/made_items.h"
+#include "vyn/api/framework/property.h"
+#include "vyn/api/interfaces/presentation.h"
+#include "vyn/application/presentation/opening/open.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/presentation/presentations.h"
+#include "vyn/io/filters/file_types.h"
+
+#include <QCoreApplication>
+#include <QFileInfo>
+
+#include <memory>
+
+using zbase::tv_stdptr;
+
+namespace {
+
+struct Filter {
+    QString description, patterns;
+};
+
+/// What the objects of one dialog have in common.
+struct Choice {
+    QVector<Filter> filters;
+    QStringList paths;
+};
+using Shared = std::shared_ptr<Choice>;
+
+HRESULT answerText(const QString &text, BSTR *result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    *result = bstrFrom(text);
+    return S_OK;
+}
+
+template <class T> HRESULT answer(T value, T *result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    *result = value;
+    return S_OK;
+}
+
+class DialogFilter : public KCoreObject<oldapi::FileDialogFilter> {
+    Z_MAP_BEGIN(DialogFilter)
+    Z_ITEM(oldapi::FileDialogFilter)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    explicit DialogFilter(Filter filter)
+        : m_filter(std::move(filter))
+    {
+    }
+    HRESULT get_Description(BSTR *result) override { return answerText(m_filter.description, result); }
+    HRESULT get_Extensions(BSTR *result) override { return answerText(m_filter.patterns, result); }
+
+private:
+    const Filter m_filter;
+};
+
+class DialogFilters : public KMadeItems<oldapi::FileDialogFilters> {
+    Z_MAP_BEGIN(DialogFilters)
+    Z_ITEM(oldapi::FileDialogFilters)
+    Z_ITEM(IKCoreObjects)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    explicit DialogFilters(Shared choice)
+        : m_choice(std::move(choice))
+    {
+    }
+    HRESULT get_Count(int32_t *result) override { return answer(m_choice->filters.size(), result); }
+    HRESULT Item(int32_t index, oldapi::FileDialogFilter **result) override
+    {
+        tv_stdptr<IKCoreObject> item;
+        const HRESULT made = result ? makeItem(index - 1, item.put()) : E_INVALIDARG;
+        return SUCCEEDED(made) ? item->QueryInterface(iidOf<oldapi::FileDialogFilter>(), reinterpret_cast<void **>(result))
+                               : made;
+    }
+    HRESULT Add(BSTR description, BSTR extensions, int32_t position, oldapi::FileDialogFilter **result) override
+    {
+        const Filter added { bstrToQString(description).remove(QLatin1Char('|')),
+            bstrToQString(extensions).remove(QLatin1Char(' ')).replace(QLatin1Char(','), QLatin1Char(';')) };
+        const int count = m_choice->filters.size();
+        if (added.patterns.isEmpty() || position < 0 || position > count + 1)
+            return E_INVALIDARG;
+        const int index = position ? position - 1 : count;
+        m_choice->filters.insert(index, added);
+        return result ? Item(index + 1, result) : S_OK;
+    }
+    HRESULT Delete(int32_t index) override
+    {
+        if (index < 1 || index > m_choice->filters.size())
+            return E_INVALIDARG;
+        m_choice->filters.remove(index - 1);
+        return S_OK;
+    }
+    HRESULT Clear() override
+    {
+        m_choice->filters.clear();
+        return S_OK;
+    }
+
+protected:
+    HRESULT makeItem(int index, IKCoreObject **out) override
+    {
+        if (index < 0 || index >= m_choice->filters.size())
+            return E_INVALIDARG;
+        auto *item = zbase::KComObject<DialogFilter>::create(m_choice->filters.at(index));
+        item->_Create(GetApplication(), GetApplication());
+        *out = item;
+        return S_OK;
+    }
+
+private:
+    const Shared m_choice;
+};
+
+class SelectedItems : public KCoreObject<oldapi::FileDialogSelectedItems> {
+    Z_MAP_BEGIN(SelectedItems)
+    Z_ITEM(oldapi::FileDialogSelectedItems)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    explicit SelectedItems(Shared choice)
+        : m_choice(std::move(choice))
+    {
+    }
+    HRESULT get_Count(int32_t *result) override { return answer(m_choice->paths.size(), result); }
+    HRESULT Item(int32_t index, BSTR *result) override
+    {
+        return index < 1 || index > m_choice->paths.size() ? E_INVALIDARG
+                                                           : answerText(m_choice->paths.at(index - 1), result);
+    }
+
+private:
+    const Shared m_choice;
+};
+
+class FileDialog : public KCoreObject<oldapi::FileDialog> {
+    Z_MAP_BEGIN(FileDialog)
+    Z_ITEM(oldapi::FileDialog)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    FileDialog(KVApplication *application, int type)
+        : m_program(application)
+        , m_type(type)
+    {
+        const auto text = [](const char *source) { return QCoreApplication::translate("vyn_vyncore", source); };
+        if (type == oldapi::zavFileDialogSaveAs) {
+            for (const FileType &kind : fileTypes()) {
+                if (canSaveFormat(kind.format))
+                    m_choice->filters.append({ text(kind.description), QLatin1Char('*') + QLatin1String(kind.extension) });
+            }
+            return;
+        }
+        if (type == oldapi::zavFileDialogOpen)
+            m_choice->filters.append({ text("Presentations"), openPatterns().join(QLatin1Char(';')) });
+        m_choice->filters.append({ text("All files"), QStringLiteral("*.*") });
+    }
+
+    HRESULT get_DialogType(int32_t *result) override { return answer(m_type, result); }
+    HRESULT get_Title(BSTR *result) override { return answerText(m_title, result); }
+    HRESULT put_Title(BSTR value) override
+    {
+        m_title = bstrToQString(value);
+        return S_OK;
+    }
+    HRESULT get_InitialFileName(BSTR *result) override { return answerText(m_start, result); }
+    HRESULT put_InitialFileName(BSTR value) override
+    {
+        m_start = bstrToQString(value);
+        return S_OK;
+    }
+    HRESULT get_AllowMultiSelect(BOOL *result) override { return answer<BOOL>(m_several ? -1 : 0, result); }
+    HRESULT put_AllowMultiSelect(BOOL value) override
+    {
+        m_several = value;
+        return S_OK;
+    }
+    HRESULT get_FilterIndex(int32_t *result) override { return answer(m_filter, result); }
+    HRESULT put_FilterIndex(int32_t value) override
+    {
+        if (value < 1 || value > m_choice->filters.size())
+            return E_INVALIDARG;
+        m_filter = value;
+        return S_OK;
+    }
+    HRESULT get_Filters(oldapi::FileDialogFilters **result) override { return child<DialogFilters>(result); }
+    HRESULT get_SelectedItems(oldapi::FileDialogSelectedItems **result) override { return child<SelectedItems>(result); }
+    HRESULT Show(int32_t *result) override;
+    HRESULT Execute() override;
+
+private:
+    template <class Class, class Face> HRESULT child(Face **result)
+    {
+        if (!result)
+            return E_INVALIDARG;
+        auto *made = zbase::KComObject<Class>::create(m_choice);
+        made->_Create(GetApplication(), GetApplication());
+        *result = made;
+        return S_OK;
+    }
+
+    KVApplication *const m_program;
+    const int32_t m_type;
+    const Shared m_choice = std::make_shared<Choice>();
+    QString m_title, m_start;
+    int32_t m_filter = 1;
+    bool m_several = true;
+};
+
+HRESULT FileDialog::Show(int32_t *result)
+{
+    m_choice->paths.clear();
+    BOOL visible = 0;
+    m_program->get_MainWindowVisible(&visible);
+    int32_t alerts = 0;
+    m_program->get_StateWord(&alerts);
+    // Programs run without questions, but this one they ask for.
+    m_program->put_StateWord(KVApplication::AllAlerts);
+    const auto shell = m_program->shellService();
+    m_program->put_StateWord(alerts);
+    if (!shell || !visible)
+        return answer(0, result);
+
+    constexpr int SeveralFiles = 0x200;
+    const bool isFolder = m_type == oldapi::zavFileDialogFolderPicker, saves = m_type == oldapi::zavFileDialogSaveAs;
+    const QFileInfo start(m_start);
+    const bool inFolder = start.isDir();
+    QStringList filters;
+    for (const Filter &filter : qAsConst(m_choice->filters))
+        filters << filter.description << filter.patterns;
+    KROStringsMapImpl parameters;
+    parameters.addString(QStringLiteral("Title"), m_title);
+    parameters.addString(isFolder ? QStringLiteral("Root") : QStringLiteral("InitialDir"),
+        m_start.isEmpty()  ? m_program->settings()->text(Setting::DefaultFileLocation)
+            : inFolder     ? start.filePath()
+                           : start.path());
+    if (!m_start.isEmpty() && !inFolder)
+        parameters.addString(QStringLiteral("FileName"), start.fileName());
+    parameters.addString(QStringLiteral("Filter"), filters.join(QLatin1Char('|')));
+    parameters.addString(QStringLiteral("FilterIndex"), QString::number(m_filter));
+    parameters.addString(QStringLiteral("Options"), QString::number(m_several ? SeveralFiles : 0));
+    tv_stdptr<IROStringsMap> answered;
+    if (shell->InputBox(isFolder ? FolderBox : saves ? SaveFileBox : OpenFileBox, &parameters, answered.put()) != InputChosen
+        || !answered)
+        return answer(0, result);
+    const QString chosen = mapValue(answered.get(), isFolder ? u"PathName" : u"FileNames");
+    // A name may hold what stands between several.
+    const bool isOne = isFolder || saves || QFileInfo::exists(chosen);
+    m_choice->paths = isOne ? QStringList(chosen) : chosen.split(QLatin1Char(';'), Qt::SkipEmptyParts);
+    m_filter = qMax(1, mapValue(answered.get(), u"FilterIndex").toInt());
+    return answer(-1, result);
+}
+
+HRESULT FileDialog::Execute()
+{
+    HRESULT outcome = m_choice->paths.isEmpty() ? E_FAIL : S_OK;
+    if (m_type == oldapi::zavFileDialogSaveAs && SUCCEEDED(outcome)) {
+        tv_stdptr<vynoldapi::_Presentation> active;
+        m_program->get_ActivePresentation(active.put());
+        return active ? active->SaveAs(zbase::tv_bstr(m_choice->paths.first()).get(), KVariant(), 11, oldapi::zavTriStateMixed) : E_FAIL;
+    }
+    if (m_type != oldapi::zavFileDialogOpen)
+        return E_FAIL;
+    for (const QString &path : qAsConst(m_choice->paths)) {
+        const HRESULT opened = m_program->presentations()->openFile(path, VynOpenArgs(), nullptr);
+        outcome = FAILED(opened) ? opened : outcome;
+    }
+    return outcome;
+}
+
+}
+
+HRESULT createFileDialog(KVApplication *application, int type, IKCoreObject **out)
+{
+    if (!out || type < oldapi::zavFileDialogOpen || type > oldapi::zavFileDialogFolderPicker)
+        return E_INVALIDARG;
+    auto *dialog = zbase::KComObject<FileDialog>::create(application, type);
+    dialog->_Create(application, application);
+    *out = dialog;
+    return S_OK;
+}

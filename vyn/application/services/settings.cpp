@@ -1,0 +1,175 @@
+#include "vyn/application/services/settings.h"
+
+#include "core/base/com_object.h"
+#include "core/base/ptr.h"
+#include "core/runtime/product.h"
+#include "core/runtime/settings.h"
+
+namespace {
+
+struct Entry {
+    uint32_t id;
+    const WCHAR *name;
+    uint32_t flags;
+    int preset;
+
+    bool isText() const { return id >= Setting::FirstText; }
+};
+
+const Entry *entries()
+{
+    using namespace Setting;
+#define NUMBER(place, name, flags, preset) { Setting::name, u"" #name, uint32_t(flags), preset },
+#define TEXT(place, name, flags) { Setting::name, u"" #name, uint32_t(flags), 0 },
+    static constexpr Entry table[] = { VYN_SETTINGS(NUMBER, TEXT) };
+#undef NUMBER
+#undef TEXT
+    // Some places are free, so each entry stands at its own.
+    static const std::vector<Entry> byPlace = [] {
+        std::vector<Entry> all(Setting::Count, Entry {});
+        for (const Entry &entry : table)
+            all[entry.id & 0xFFFF] = entry;
+        return all;
+    }();
+    return byPlace.data();
+}
+
+/// Null for ids of other programs.
+const Entry *entryOf(uint32_t id)
+{
+    const uint32_t place = id & 0xFFFF;
+    const Entry *entry = place < Setting::Count ? entries() + place : nullptr;
+    return entry && entry->id == id && id ? entry : nullptr;
+}
+
+}
+
+const QVector<ZavSettings::Value> &ZavSettings::defaults()
+{
+    static const QVector<Value> values = [] {
+        QVector<Value> all(Setting::Count);
+        for (uint32_t place = 0; place < Setting::Count; ++place)
+            all[int(place)].number = entries()[place].preset;
+        const auto set = [&all](Setting::Id id, int value) { all[int(id & 0xFFFF)].number = value; };
+        // What the edition decides.
+        set(Setting::AutoSave, zrt::auth::getIntInfo(QStringLiteral("Support/BackupMode")) == 1);
+        set(Setting::ShowPlainWatermarkWhenPrint,
+            zrt::configs::getBool(QStringLiteral("Support/ShowPlainWatermarkWhenPrint")));
+        set(Setting::HighQualityPrinting, !zrt::product::isSupported(QStringLiteral("LowQualityPrinting")));
+        return all;
+    }();
+    return values;
+}
+
+ZavSettings::ZavSettings()
+    : m_values(defaults())
+{
+}
+
+ZVALUE ZavSettings::GetValue(uint32_t id)
+{
+    const Entry *entry = entryOf(id);
+    if (!entry)
+        return 0;
+    const Value &value = m_values.at(int(id & 0xFFFF));
+    return entry->isText() ? reinterpret_cast<ZVALUE>(wstr(value.text)) : value.number;
+}
+
+HRESULT ZavSettings::SetValue(uint32_t id, ZVALUE value)
+{
+    const Entry *entry = entryOf(id);
+    if (!entry)
+        return E_INVALIDARG;
+    const Value &old = m_values.at(int(id & 0xFFFF));
+    Value changed;
+    changed.modified = true;
+    if (entry->isText())
+        changed.text = toQString(reinterpret_cast<const WCHAR *>(value));
+    else
+        changed.number = int(value);
+    if (old.number == changed.number && old.text == changed.text)
+        return S_OK;
+    m_values[int(id & 0xFFFF)] = changed;
+    if (m_receiver && !(entry->flags & Setting::Silent))
+        m_receiver->OnSettingChanged(id);
+    return S_OK;
+}
+
+HRESULT ZavSettings::Clone(IKSettings **out, int quiet)
+{
+    if (!out)
+        return E_INVALIDARG;
+    auto *copy = zbase::KComObject<ZavSettings>::create();
+    copy->m_values = m_values;
+    if (!quiet)
+        copy->m_receiver = m_receiver;
+    *out = copy;
+    return S_OK;
+}
+
+HRESULT ZavSettings::ShareValues(IKSettings *other)
+{
+    auto *settings = dynamic_cast<ZavSettings *>(other);
+    if (!settings)
+        return E_INVALIDARG;
+    m_values = settings->m_values;
+    return S_OK;
+}
+
+HRESULT ZavSettings::SetNotifyReceiver(IKSettingNotifyReceiver *receiver, IKSettingNotifyReceiver **out)
+{
+    if (out)
+        *out = m_receiver;
+    m_receiver = receiver;
+    return S_OK;
+}
+
+HRESULT ZavSettings::LoadFromRegistry(int root, const WCHAR *subkey)
+{
+    for (uint32_t place = 0; place < Setting::Count; ++place) {
+        const Entry &entry = entries()[place];
+        if (!entry.name || !(entry.flags & Setting::Kept))
+            continue;
+        Value &value = m_values[int(place)];
+        zbase::tv_bstr text;
+        if (!entry.isText())
+            value.number = _zav_RegQueryValueI(root, subkey, entry.name, value.number);
+        else if (SUCCEEDED(_zav_RegQueryValue(root, subkey, entry.name, text.put())))
+            value.text = text.toQString();
+        value.modified = false;
+    }
+    return S_OK;
+}
+
+HRESULT ZavSettings::save(int root, const WCHAR *subkey, bool all)
+{
+    HRESULT result = S_OK;
+    for (uint32_t place = 0; place < Setting::Count && SUCCEEDED(result); ++place) {
+        const Entry &entry = entries()[place];
+        const Value &value = m_values.at(int(place));
+        if (!entry.name || !(entry.flags & Setting::Kept) || !(all || value.modified))
+            continue;
+        result = entry.isText() ? _zav_RegSetValue(root, subkey, entry.name, wstr(value.text))
+                                : _zav_RegSetValueI(root, subkey, entry.name, value.number);
+    }
+    return result;
+}
+
+HRESULT ZavSettings::SaveModified(int root, const WCHAR *subkey)
+{
+    return save(root, subkey, false);
+}
+
+HRESULT ZavSettings::SaveAll(int root, const WCHAR *subkey)
+{
+    return save(root, subkey, true);
+}
+
+HRESULT ZavSettings::ResetAll()
+{
+    QVector<Value> values = defaults();
+    for (Value &value : values)
+        value.modified = true;
+    m_values = values;
+    return S_OK;
+}

@@ -1,0 +1,207 @@
+#pragma once
+#include "core/base/core_object.h"
+#include "vyn/api/interfaces/document_window.h"
+#include "vyn/api/interfaces/windows.h"
+#include "vyn/application/windows/document/view_state_history.h"
+#include "vyn/application/windows/window_base.h"
+
+#include <QHash>
+
+#include <array>
+#include <map>
+
+class KVPane;
+class KVPanes;
+class KVSelection;
+class KVThumbnailWindow;
+class KVView;
+class KVViewPage;
+class KVViewPages;
+class KVViewsInWindow;
+class VynDocumentLayer;
+class VynDocumentSelection;
+struct ICommandDispatcherEx;
+struct IDataPump;
+namespace drawing {
+class KEquidistancePasteHelper;
+}
+
+/// A window in which people edit a presentation: its pages with their panes, what is selected in it, and what it
+/// remembers. The presentation owns it; a widget shows it.
+class KVDocumentWindow : public KVynWinBase,
+                         public KCoreObject<vynoldapi::DocumentWindow>,
+                         public IGeneralEvent,
+                         public IKDocumentWindowInfo,
+                         public IKSectionsStateInfo,
+                         public IUiStateOwner {
+    Z_MAP_BEGIN(KVDocumentWindow)
+    Z_ITEM(vynoldapi::DocumentWindow)
+    Z_ITEM(IKVynWindow)
+    Z_ITEM(IKWindow)
+    Z_ITEM(IKCoreObject)
+    Z_ITEM(IGeneralEvent)
+    Z_ITEM(IKDocumentWindowInfo)
+    Z_ITEM(IKSectionsStateInfo)
+    Z_MAP_END
+public:
+    /// With one reference for the caller; in no collection yet.
+    static HRESULT create(IKPresentation *presentation, KVDocumentWindow **out);
+    void _OnDestroy() override;
+
+    Type getWindowBaseType() const override { return OfDocument; }
+
+    // ---- For its own panes, pages and commands; borrowed ----
+    VynDocumentLayer *documentLayer() const;
+    VynDocumentSelection *documentSelection() const;
+    KVSelection *selection() const { return m_selection.get(); }
+    KVViewsInWindow *views() const { return m_views.get(); }
+    KVViewPages *viewPages() const { return m_pages.get(); }
+    /// Commands of the page that the window shows, and those of all pages.
+    ICommandDispatcherEx *activePageDispatcher() const;
+    ICommandDispatcherEx *windowDispatcher() const { return m_dispatcher.get(); }
+    /// As if the user had pressed its button in this window. E_FAIL when nobody knows it here.
+    HRESULT runCommand(ULONG command, IDataPump *values = nullptr);
+    bool canRunCommand(ULONG command) const;
+    /// Null unless its page was needed already.
+    KVPane *findPaneByKind(int kind) const;
+    KVPane *activePane() const;
+    KVViewPage *ensureViewPage(int page);
+    drawing::KEquidistancePasteHelper *pasteSteps();
+
+    // Zoom by groups of panes: it stays when a page is left and comes back.
+    float paneZoom(int kind) const;
+    void setPaneZoom(int kind, float percent); ///< the group has limits
+    HRESULT setPaneFit(int kind, int fit);
+
+    /// E_FAIL for None, S_FALSE when the window shows it already or has no such page.
+    HRESULT showViewType(int viewType);
+
+    void captureUiState(UiStateRecord *out) override;
+    void restoreUiState(const UiStateRecord *state) override;
+
+    // ---- IKWindow, IKVynWindow ----
+    BOOL _Active() { return KObjectNode::_Active(); }
+    using KObjectNode::_Active;
+    void SetSize(int width, int height) override;
+    void GetSize(int *width, int *height) override;
+    void SetPosition(int x, int y) override;
+    void GetPosition(int *x, int *y) override;
+    void SetDisplayState(int state) override;
+    int GetDisplayState() override { return m_displayState; }
+    int GetWindowState() override { return m_windowState; }
+    void SetWindowState(int state) override;
+    IKDocument *GetPresentation() override { return m_presentation; }
+    IKView *GetActiveView() override;
+    IKCoreObjects *GetViews() override;
+    IKMainWindow *GetMainWindow() override;
+    HRESULT GetCaption(BSTR *out) override;
+    HRESULT SetCaption(const WCHAR *text) override;
+    ITimer *GetTimer() override;
+    void SetAuxPair(int a, int b) override { m_auxPair = { a, b }; }
+    void GetAuxPair(int *a, int *b) override;
+    int GetWindowKind() override { return IKWindow::DocumentWindow; }
+    IKVynViewPages *GetViewPages() override;
+    IKVynViewPage *GetActiveViewPage() override;
+    IKVynView *GetPaneByKind(int kind) override;
+    IKVynView *GetActivePaneCore() override;
+    IGeneralEvent *GetGeneralEvent() override { return this; }
+    IKThumbnailWindow *GetThumbnailWindow() override;
+
+    // ---- vynoldapi::DocumentWindow ----
+    HRESULT get_Selection(vynoldapi::Selection **result) override;
+    HRESULT get_View(vynoldapi::View **result) override;
+    HRESULT get_Presentation(vynoldapi::_Presentation **result) override;
+    HRESULT get_ViewType(int32_t *result) override;
+    HRESULT put_ViewType(int32_t value) override { return showViewType(value); }
+    HRESULT get_Active(oldapi::ZavTriState *result) override;
+    HRESULT get_WindowState(int32_t *result) override;
+    HRESULT put_WindowState(int32_t value) override;
+    HRESULT get_Caption(BSTR *result) override { return GetCaption(result); }
+    HRESULT get_Left(float *result) override { return *result = float(m_position.x()), S_OK; }
+    HRESULT put_Left(float value) override { return SetPosition(int(value), m_position.y()), S_OK; }
+    HRESULT get_Top(float *result) override { return *result = float(m_position.y()), S_OK; }
+    HRESULT put_Top(float value) override { return SetPosition(m_position.x(), int(value)), S_OK; }
+    HRESULT get_Width(float *result) override { return *result = float(m_size.width()), S_OK; }
+    HRESULT put_Width(float value) override { return SetSize(int(value), m_size.height()), S_OK; }
+    HRESULT get_Height(float *result) override { return *result = float(m_size.height()), S_OK; }
+    HRESULT put_Height(float value) override { return SetSize(m_size.width(), int(value)), S_OK; }
+    HRESULT Activate() override;
+    HRESULT ScrollLines(int32_t count) override;
+    HRESULT ScrollPages(int32_t count) override;
+    HRESULT NewWindow(vynoldapi::DocumentWindow **result) override;
+    HRESULT Close() override;
+    HRESULT get_ActivePane(vynoldapi::Pane **result) override;
+    HRESULT get_Panes(vynoldapi::Panes **result) override;
+    HRESULT ShapeFromPoint(int32_t x, int32_t y, IKCoreObject **result) override;
+    HRESULT SlideToScreenPixelsX(float x, int32_t *result) override;
+    HRESULT SlideToScreenPixelsY(float y, int32_t *result) override;
+
+    HRESULT OnEvent(ULONG code, ZVALUE a, ZVALUE b) override;
+
+    // ---- IKDocumentWindowInfo ----
+    int GetSelectionKey() override;
+    HRESULT GetSectionsStateInfo(IKSectionsStateInfo **out) override;
+    int GetLastEditViewType() override { return m_lastEditViewType; }
+    HRESULT GetPaneFit(int paneKind, int *out) override;
+    void RememberCurrentSlide() override;
+    int GetRememberedSlideIndex() override;
+    void SetTextHost(IUnknown *host) override { m_textHost = host; }
+    IUnknown *GetTextHost() override { return m_textHost; }
+    bool RestorePreviewSelection() override;
+
+    // ---- IKSectionsStateInfo ----
+    bool IsSectionExpanded(int section) override;
+    HRESULT SetSectionExpanded(int section, bool expanded) override;
+    HRESULT RemoveSectionState(ISection *section) override;
+    int GetCurrentSectionIndex() override;
+    HRESULT SetCurrentSectionIndex(int section) override;
+    int GetActiveSectionNumber() override { return m_activeSection; }
+    HRESULT SetActiveSectionNumber(int section) override;
+    HRESULT SelectLastNonEmptySection(bool all) override;
+    bool GetSectionSelectFlag() override { return m_allSections; }
+    HRESULT GetSection(int section, ISection **out) override;
+
+protected:
+    KVDocumentWindow() = default;
+    virtual ~KVDocumentWindow();
+
+private:
+    HRESULT init(IKPresentation *presentation);
+    void announce(int code);
+    void prepareSelection(int viewType, int before);
+    void refreshViewState();
+    void showThumbnails();
+    zbase::tv_stdptr<ISections> sectionList() const;
+    HRESULT scroll(int count, int (IKScrollBar::*step)() const);
+    HRESULT slideToScreen(QPointF points, QPoint *out);
+
+    IKPresentation *m_presentation = nullptr; ///< owns this window
+    zbase::tv_stdptr<KVSelection> m_selection;
+    zbase::tv_stdptr<KVView> m_view;
+    zbase::tv_stdptr<KVThumbnailWindow> m_thumbnails;
+    zbase::tv_stdptr<KVViewsInWindow> m_views;
+    zbase::tv_stdptr<KVViewPages> m_pages;
+    zbase::tv_stdptr<KVPanes> m_panes;
+    std::array<zbase::tv_stdptr<ICommandDispatcherEx>, ViewPage::Count> m_pageDispatchers;
+    zbase::tv_stdptr<ICommandDispatcherEx> m_dispatcher;
+    zbase::tv_stdptr<ITimer> m_timer;
+    std::unique_ptr<drawing::KEquidistancePasteHelper> m_pasteSteps;
+    std::unique_ptr<IMVCSelectionData> m_beforePreview;
+    IUnknown *m_textHost = nullptr;
+
+    QPoint m_position;
+    QSize m_size { 0, 0 };
+    int m_windowState = 0, m_displayState = 0;
+    QPair<int, int> m_auxPair { 0, 0 };
+    QString m_caption; ///< empty: the document's name
+    int m_selectionKey = -1;
+    int m_lastEditViewType = ViewType::Normal;
+    int m_rememberedSlide = 0;
+    std::array<float, 7> m_zooms;
+    std::array<int, 3> m_fits { 1, 1, 1 };
+
+    QHash<ISection *, bool> m_expandedSections;
+    ISection *m_currentSection = nullptr; ///< compared, never used
+    int m_activeSection = 0;
+    bool m_allSections = false;
+};

@@ -1,0 +1,75 @@
+// Messages to the window as a whole.
+#include "core/base/notify_records.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/document/selection.h"
+#include "vyn/application/windows/panes/pane.h"
+#include "vyn/application/windows/views/view_pages.h"
+#include "vyn/model/document/document_layer.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/view/panes/pane.h"
+
+namespace {
+
+/// To every pane of the page that the window shows.
+constexpr ULONG TellPage = 0x30D;
+
+}
+
+HRESULT KVDocumentWindow::OnEvent(ULONG code, ZVALUE a, ZVALUE b)
+{
+    const zbase::tv_stdptr<KVDocumentWindow> alive(this);
+    IKVynViewPage *page = GetActiveViewPage();
+    int32_t type = ViewType::None;
+    get_ViewType(&type);
+    const auto toPane = [&](int kind) {
+        KVPane *pane = findPaneByKind(kind);
+        return pane ? pane->OnEvent(code, a, b) : S_OK;
+    };
+    switch (code) {
+    case ViewActivated:
+    case ViewDeactivated:
+        // Shows inside of the window follow it; other panes hear of their own widget.
+        return type == ViewType::Presenter ? toPane(PresenterShowView)
+            : type == ViewType::Reading    ? toPane(ReadingView)
+                                           : S_OK;
+    case TellPage:
+        for (uint32_t i = 0; page && i < page->GetViews()->GetCount(); ++i)
+            static_cast<KVPane *>(static_cast<IKVynView *>(page->GetViews()->GetItem(i)))->OnEvent(code, a, b);
+        break;
+    case ViewIdle: {
+        // 2: there is work left for the next quiet moment.
+        bool left = false;
+        for (uint32_t i = 0; page && m_windowState != 1 && i < page->GetViews()->GetCount(); ++i)
+            left |= static_cast<KVPane *>(static_cast<IKVynView *>(page->GetViews()->GetItem(i)))->loadPendingPreview();
+        return left ? 2 : 0;
+    }
+    case SidePaneShown:
+        showThumbnails();
+        break;
+    }
+    return HRESULT(a);
+}
+
+/// The thumbnails come back in the place of the outline, and show what was selected there.
+void KVDocumentWindow::showThumbnails()
+{
+    KVPane *thumbnails = findPaneByKind(ThumbnailsView);
+    const std::vector<ISlide *> slides = m_selection->GetSelectedSlides();
+    if (!thumbnails || !thumbnails->agent() || slides.empty())
+        return;
+    thumbnails->ShowPane(1);
+    int id = 0;
+    slides.front()->getSlideId(&id);
+    zbase::tv_stdptr<IThumbnailTool> tool;
+    if (SUCCEEDED(thumbnails->agent()->QueryService(iidOf<IThumbnailTool>(), tool.putVoid())) && tool)
+        tool->ScrollToSlide(documentLayer()->getSlideIndex(id));
+}
+
+void KVDocumentWindow::refreshViewState()
+{
+    int32_t type = ViewType::None;
+    get_ViewType(&type);
+    zavNotfiyArg1<int> notify(NotifyViewType, static_cast<vynoldapi::DocumentWindow *>(this), type);
+    FireCoreNotify(&notify);
+}

@@ -1,0 +1,171 @@
+#include "vyn/application/windows/document/document_window.h"
+
+#include "core/store/trans_guard.h"
+#include "vyn/application/application_for_tests.h"
+#include "vyn/application/windows/document/selection.h"
+#include "vyn/application/windows/document_windows.h"
+#include "vyn/application/windows/main_window.h"
+#include "vyn/application/windows/main_window_event.h"
+#include "vyn/application/windows/panes/pane.h"
+#include "vyn/application/windows/views/view.h"
+#include "vyn/application/windows/views/view_pages.h"
+#include "vyn/application/windows/window_makers.h"
+#include "vyn/application/windows/window_registration.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layout.h"
+
+#include <QCoreApplication>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+/// A program with one new presentation of three slides, shown in a window without a widget.
+struct DocumentWindowTest : testing::Test {
+    DocumentWindowTest()
+    {
+        registerWindows();
+        program = std::make_unique<TestProgram>();
+        presentation = program->addPresentation();
+        addSlide();
+        addSlide();
+        window = static_cast<KVDocumentWindow *>(presentation->documentWindows()->activeWindow());
+    }
+    ~DocumentWindowTest()
+    {
+        program.reset();
+        windowMakers() = {};
+    }
+
+    int slideCount() const
+    {
+        int count = 0;
+        presentation->coreDocument()->slides()->getCount(&count);
+        return count;
+    }
+    void addSlide()
+    {
+        KTransToolGuard step(&presentation->undo(), u"add");
+        KPresentation *document = presentation->coreDocument();
+        int layout = 0;
+        document->slideLayouts()->item(document->designs()->masterItem(0), 0)->getSlideId(&layout);
+        document->slides()->insert(slideCount(), layout, zbase::tv_stdptr<ISlide>().put(), 0);
+        step.done = 1;
+    }
+    int shownSlide() const
+    {
+        zbase::tv_stdptr<ISlide> slide;
+        int index = -1;
+        if (window->selection()->GetDisplayedSlide(slide.put()) == S_OK)
+            presentation->coreDocument()->slides()->indexOf(slide.get(), &index);
+        return index + 1;
+    }
+    int viewType() const
+    {
+        int32_t type = 0;
+        window->get_ViewType(&type);
+        return type;
+    }
+
+    std::unique_ptr<TestProgram> program;
+    KVPresentation *presentation;
+    KVDocumentWindow *window;
+};
+
+struct SelectionNews : zbase::KFakeUnknown<ISelectionEvent> {
+    void OnSelectionChanged(ISelectionEventHost *, unsigned) override { ++count; }
+    int count = 0;
+};
+
+}
+
+TEST_F(DocumentWindowTest, viewsChangeAndKeepTheSlide)
+{
+    ASSERT_TRUE(window);
+    EXPECT_EQ(viewType(), ViewType::Normal);
+    EXPECT_EQ(window->activePane()->GetKind(), SlideView);
+    zbase::tv_stdptr<vynoldapi::View> view;
+    ASSERT_EQ(window->get_View(view.put()), S_OK);
+    EXPECT_EQ(view->GotoSlide(3), S_OK);
+    EXPECT_EQ(shownSlide(), 3);
+    EXPECT_NE(view->GotoSlide(4), S_OK);
+    EXPECT_EQ(shownSlide(), 3);
+
+    view->put_Zoom(150);
+    EXPECT_EQ(window->put_ViewType(ViewType::SlideSorter), S_OK);
+    EXPECT_EQ(window->activePane()->GetKind(), SorterView);
+    int32_t zoom = 0;
+    view->get_Zoom(&zoom);
+    EXPECT_EQ(zoom, 100) << "each kind of view has its own";
+    EXPECT_EQ(window->put_ViewType(ViewType::Normal), S_OK);
+    EXPECT_EQ(shownSlide(), 3);
+    view->get_Zoom(&zoom);
+    EXPECT_EQ(zoom, 150);
+    EXPECT_EQ(window->put_ViewType(ViewType::Normal), S_FALSE);
+    EXPECT_TRUE(FAILED(window->put_ViewType(ViewType::None)));
+}
+
+TEST_F(DocumentWindowTest, undoShowsWhereItHappened)
+{
+    zbase::tv_stdptr<vynoldapi::View> view;
+    window->get_View(view.put());
+    view->GotoSlide(2);
+    addSlide();
+    view->GotoSlide(1);
+    EXPECT_EQ(slideCount(), 4);
+    EXPECT_EQ(presentation->undo().Undo(0, 1), S_OK);
+    EXPECT_EQ(slideCount(), 3);
+    EXPECT_EQ(shownSlide(), 2);
+
+    // Also when the oldest steps are forgotten.
+    presentation->undo().SetUndoLimit(5);
+    for (int i = 0; i < 8; ++i)
+        addSlide();
+    view->GotoSlide(1);
+    EXPECT_EQ(presentation->undo().Undo(0, 1), S_OK);
+    EXPECT_EQ(shownSlide(), 2);
+}
+
+TEST_F(DocumentWindowTest, listenersHearOfASelectionOnce)
+{
+    QCoreApplication::processEvents();
+    SelectionNews news;
+    window->selection()->Advise(&news, 0);
+    {
+        const KSelectionBatch batch(window->selection());
+        for (int i : { 1, 2, 0 })
+            window->selection()->SelectSlide(presentation->coreDocument()->slides()->item(i), i == 2);
+        EXPECT_EQ(news.count, 0);
+    }
+    QCoreApplication::processEvents();
+    EXPECT_EQ(news.count, 1);
+    window->selection()->Unadvise(&news);
+}
+
+TEST_F(DocumentWindowTest, closingTheLastWindowClosesTheDocument)
+{
+    zbase::tv_stdptr<vynoldapi::DocumentWindow> second;
+    ASSERT_EQ(window->NewWindow(second.put()), S_OK);
+    EXPECT_EQ(presentation->documentWindows()->GetCount(), 2u);
+    EXPECT_EQ(window->Close(), S_OK);
+    EXPECT_EQ(presentation->documentWindows()->GetCount(), 1u);
+    EXPECT_TRUE(program->application->hasPresentations());
+    EXPECT_EQ(second->Close(), S_OK);
+    EXPECT_FALSE(program->application->hasPresentations());
+}
+
+TEST_F(DocumentWindowTest, commandsWithoutDocumentAreOffExceptFiles)
+{
+    IActionTarget *target = program->application->activeMainWindow()->actionTarget();
+    const auto isEnabled = [&](ULONG id) {
+        ZVALUE enabled = 7;
+        target->Get(nullptr, stateCode(StateEnabled, id), nullptr, &enabled);
+        return int(enabled);
+    };
+    constexpr ULONG open = 42000, bold = 42025;
+    window->Close();
+    EXPECT_EQ(isEnabled(open), 1);
+    EXPECT_EQ(isEnabled(bold), 0);
+}

@@ -1,0 +1,144 @@
+// How sections look in one window, and the other things that it keeps for commands.
+#include "core/base/share.h"
+#include "vyn/api/interfaces/presentation_info.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/document/selection.h"
+#include "vyn/model/document/document_layer.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/records/sections.h"
+#include "vyn/model/slides/slide.h"
+
+zbase::tv_stdptr<ISections> KVDocumentWindow::sectionList() const
+{
+    zbase::tv_stdptr<ISections> sections;
+    if (VynDocumentLayer *document = documentLayer(); document && document->getPresentation())
+        document->getPresentation()->getSections(sections.put());
+    return sections;
+}
+
+HRESULT KVDocumentWindow::GetSectionsStateInfo(IKSectionsStateInfo **out)
+{
+    if (!out)
+        return E_FAIL;
+    *out = this;
+    AddRef();
+    return S_OK;
+}
+
+HRESULT KVDocumentWindow::GetSection(int section, ISection **out)
+{
+    const auto sections = sectionList();
+    return zbase::share(sections ? sections->getSection(section - 1) : nullptr, out);
+}
+
+bool KVDocumentWindow::IsSectionExpanded(int section)
+{
+    zbase::tv_stdptr<ISection> found;
+    return FAILED(GetSection(section, found.put())) || m_expandedSections.value(found.get(), true);
+}
+
+HRESULT KVDocumentWindow::SetSectionExpanded(int section, bool expanded)
+{
+    zbase::tv_stdptr<ISection> found;
+    if (FAILED(GetSection(section, found.put())) || m_expandedSections.value(found.get(), true) == expanded)
+        return S_OK;
+    m_expandedSections[found.get()] = expanded;
+    if (const auto events = zbase::queryInterface<IPresentationEventHost>(m_presentation))
+        events->FireEvent(PresentationEvent::Sections, 0);
+    return S_OK;
+}
+
+HRESULT KVDocumentWindow::RemoveSectionState(ISection *section)
+{
+    m_expandedSections.remove(section);
+    return S_OK;
+}
+
+int KVDocumentWindow::GetCurrentSectionIndex()
+{
+    const auto sections = m_currentSection ? sectionList() : nullptr;
+    for (int i = 0; sections && i < sections->getCount(); ++i) {
+        if (sections->getSection(i) == m_currentSection)
+            return i + 1;
+    }
+    return 0;
+}
+
+HRESULT KVDocumentWindow::SetCurrentSectionIndex(int section)
+{
+    m_allSections = false;
+    m_currentSection = nullptr;
+    if (!section)
+        return S_OK;
+    zbase::tv_stdptr<ISection> found;
+    const HRESULT result = GetSection(section, found.put());
+    m_currentSection = found.get();
+    return result;
+}
+
+HRESULT KVDocumentWindow::SetActiveSectionNumber(int section)
+{
+    if (!sectionList())
+        return E_FAIL;
+    m_activeSection = section;
+    return S_OK;
+}
+
+HRESULT KVDocumentWindow::SelectLastNonEmptySection(bool all)
+{
+    const auto sections = sectionList();
+    const int count = sections ? sections->getCount() : 0;
+    if (count <= 0)
+        return S_FALSE;
+    int chosen = count;
+    for (int i = count; i > 0; --i) {
+        if (sections->getSection(i - 1)->getSlideCount() > 0) {
+            chosen = i;
+            break;
+        }
+    }
+    SetActiveSectionNumber(chosen);
+    SetCurrentSectionIndex(chosen);
+    m_allSections = all;
+    return S_OK;
+}
+
+// ---- What the window remembers ----
+
+int KVDocumentWindow::GetSelectionKey()
+{
+    VynDocumentLayer *document = documentLayer();
+    if (m_selectionKey < 0 && document)
+        m_selectionKey = document->allotSelDescriptor();
+    return m_selectionKey;
+}
+
+void KVDocumentWindow::RememberCurrentSlide()
+{
+    int index = -1;
+    zbase::tv_stdptr<ISlide> slide;
+    if (m_selection && m_selection->GetDisplayedSlide(slide.put()) == S_OK)
+        documentLayer()->getPresentation()->slides()->indexOf(slide.get(), &index);
+    m_rememberedSlide = index + 1;
+}
+
+int KVDocumentWindow::GetRememberedSlideIndex()
+{
+    const int count = documentLayer() ? documentLayer()->getSlideCount(CategorySlide) : 0;
+    if (!count)
+        m_rememberedSlide = 0;
+    else if (m_rememberedSlide > count || !m_rememberedSlide)
+        m_rememberedSlide = 1;
+    return m_rememberedSlide;
+}
+
+bool KVDocumentWindow::RestorePreviewSelection()
+{
+    int32_t type = ViewType::None;
+    get_ViewType(&type);
+    if (!m_beforePreview || type != ViewType::PrintPreview)
+        return false;
+    m_selection->restore(m_beforePreview.get());
+    return true;
+}

@@ -1,0 +1,454 @@
+#include "vyn/application/windows/document/selection.h"
+
+#include "core/drawing/group_shape.h"
+#include "core/drawing/shape_selection.h"
+#include "core/layer/command.h"
+#include "core/layer/layer_types.h"
+#include "core/layer/view.h"
+#include "core/text/text_selection.h"
+#include "vyn/api/interfaces/document_window.h"
+#include "vyn/api/interfaces/presentation.h"
+#include "vyn/api/interfaces/shapes.h"
+#include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/automation/slides/masters/master_objects.h"
+#include "vyn/automation/slides/slide_objects.h"
+#include "vyn/automation/text/text_range.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/model/document/document_selection.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_selections.h"
+
+#include <algorithm>
+
+using zbase::tv_stdptr;
+
+namespace {
+
+enum Command : unsigned { CommandCut = 43000, CommandCopy = 43001, CommandClearContents = 42046 };
+
+template <class I>
+std::vector<I *> facesOf(std::vector<SlideLayer *> slides)
+{
+    std::sort(slides.begin(), slides.end(), [](SlideLayer *a, SlideLayer *b) {
+        auto *document = static_cast<VynDocumentLayer *>(a->getRootModel());
+        int first = 0, second = 0;
+        a->getSlide()->getSlideId(&first);
+        b->getSlide()->getSlideId(&second);
+        return document->getSlideIndex(first) < document->getSlideIndex(second);
+    });
+    std::vector<I *> faces;
+    for (SlideLayer *slide : slides) {
+        if (I *face = dynamic_cast<I *>(slide->getSlide()))
+            faces.push_back(face);
+    }
+    return faces;
+}
+
+template <class I>
+HRESULT give(I *object, I **out)
+{
+    *out = object;
+    if (!object)
+        return S_FALSE;
+    object->AddRef();
+    return S_OK;
+}
+
+}
+
+void KVSelection::init(KVDocumentWindow *window)
+{
+    m_window = window;
+    m_later = std::make_unique<QObject>();
+    _Create(window->GetApplication(), static_cast<vynoldapi::DocumentWindow *>(window));
+    if (VynDocumentLayer *document = window->documentLayer())
+        document->setSelectionListener(window->GetSelectionKey(), this);
+}
+
+void KVSelection::_OnDestroy()
+{
+    m_later.reset();
+    if (VynDocumentLayer *document = m_window ? m_window->documentLayer() : nullptr)
+        document->setSelectionListener(m_window->GetSelectionKey(), nullptr);
+    m_window = nullptr;
+    for (const Listener &entry : std::exchange(m_listeners, {})) {
+        if (entry.held)
+            entry.listener->Release();
+    }
+}
+
+VynDocumentSelection *KVSelection::documentSelection() const
+{
+    return m_window ? m_window->documentSelection() : nullptr;
+}
+
+AbstractLayer *KVSelection::innermostLayer() const
+{
+    AbstractSelection *selection = documentSelection();
+    AbstractLayer *layer = nullptr;
+    while (AbstractLayer *next = selection ? selection->getActiveSubLayer() : nullptr) {
+        layer = next;
+        selection = layer->getSelectionNoCreate(m_window->GetSelectionKey());
+    }
+    return layer;
+}
+
+// ---- What is selected ----
+
+int KVSelection::GetSelectionType()
+{
+    AbstractLayer *layer = innermostLayer();
+    if (!layer)
+        return NothingSelected;
+    AbstractSelection *selection = layer->getSelectionNoCreate(m_window->GetSelectionKey());
+    switch (layer->getLayerType()) {
+    case LayerType::TextFrame:
+    case LayerType::SmartArtTextFrame:
+    case LayerType::ChartTextFrame:
+        return TextSelected;
+    case LayerType::Table:
+        return selection && selection->getSelectModelCount() ? CellsSelected : ShapesSelected;
+    default:
+        if (selection && selection->getSelectModelCount())
+            return ShapesSelected;
+        return GetSelectedSlides().empty() && GetSelectedMasters().empty() ? NothingSelected : SlidesSelected;
+    }
+}
+
+HRESULT KVSelection::get_Type(int32_t *result)
+{
+    *result = GetSelectionType();
+    return S_OK;
+}
+
+int KVSelection::GetContainerKind()
+{
+    VynDocumentSelection *selection = documentSelection();
+    if (!selection)
+        return NoContainer;
+    if (selection->isSlideContainerActive(CategorySlide))
+        return SlideContainerShown;
+    return selection->getDisplayedGeneralMaster() ? MasterContainerShown : NoContainer;
+}
+
+HRESULT KVSelection::GetDisplayedSlide(ISlide **out)
+{
+    VynDocumentSelection *selection = documentSelection();
+    return give(selection ? selection->getDisplayedSlide() : nullptr, out);
+}
+
+HRESULT KVSelection::GetDisplayedMaster(IMasterBase **out)
+{
+    VynDocumentSelection *selection = documentSelection();
+    return give(selection ? selection->getDisplayedGeneralMaster() : nullptr, out);
+}
+
+std::vector<ISlide *> KVSelection::GetSelectedSlides()
+{
+    VynDocumentSelection *selection = documentSelection();
+    if (!selection || !selection->isSlideContainerActive(CategorySlide))
+        return {};
+    return facesOf<ISlide>(selection->getActiveSlideContainerSelection()->getSelectedSlides());
+}
+
+std::vector<IMasterBase *> KVSelection::GetSelectedMasters()
+{
+    VynDocumentSelection *selection = documentSelection();
+    SlideContainerSelection *active = selection ? selection->getActiveSlideContainerSelection() : nullptr;
+    return active ? facesOf<IMasterBase>(active->getSelectedSlides()) : std::vector<IMasterBase *>();
+}
+
+HRESULT KVSelection::HasSelection(VARIANT_BOOL *out)
+{
+    *out = GetSelectionType() == NothingSelected ? VARIANT_FALSE : VARIANT_TRUE;
+    return S_OK;
+}
+
+HRESULT KVSelection::GetFlag(int *out)
+{
+    *out = GetSelectionType();
+    return S_OK;
+}
+
+HRESULT KVSelection::HasChildShapeRange(VARIANT_BOOL *out)
+{
+    AbstractLayer *layer = innermostLayer();
+    AbstractSelection *selection = layer ? layer->getSelectionNoCreate(m_window->GetSelectionKey()) : nullptr;
+    AbstractModel *first = selection && selection->getSelectModelCount() ? selection->getSelectModel(0) : nullptr;
+    AbstractModel *parent = first ? first->getParent() : nullptr;
+    *out = parent && parent->getModelType() == ModelType::GroupShape ? VARIANT_TRUE : VARIANT_FALSE;
+    return S_OK;
+}
+
+QList<drawing::AbstractShape *> KVSelection::selectedShapes() const
+{
+    QList<drawing::AbstractShape *> shapes;
+    AbstractSelection *selection = documentSelection();
+    while (AbstractLayer *layer = selection ? selection->getActiveSubLayer() : nullptr) {
+        selection = layer->getSelectionNoCreate(m_window->GetSelectionKey());
+        if (const auto *selected = dynamic_cast<drawing::ShapeTreeSelection *>(selection)) {
+            shapes.clear();
+            for (int i = 0; i < selected->getSelectedShapeCount(); ++i)
+                shapes.append(selected->getSelectedShape(i));
+        }
+        AbstractModel *parent = layer->getModel() ? layer->getModel()->getParent() : nullptr;
+        auto *owner = dynamic_cast<drawing::AbstractShape *>(parent);
+        if (owner && shapes.isEmpty())
+            shapes.append(owner);
+    }
+    return shapes;
+}
+
+HRESULT KVSelection::get_SlideRange(vynoldapi::SlideRange **result)
+{
+    const std::vector<ISlide *> slides = GetSelectedSlides();
+    const auto presentation =
+        zbase::queryInterface<vynoldapi::_Presentation>(m_window ? m_window->GetPresentation() : nullptr);
+    return slides.empty() || !presentation
+        ? E_FAIL
+        : createSlideRange(presentation.get(), { slides.begin(), slides.end() }, result);
+}
+
+HRESULT KVSelection::get_MasterRange(vynoldapi::GeneralMasterRange **result)
+{
+    const auto presentation =
+        zbase::queryInterface<vynoldapi::_Presentation>(m_window ? m_window->GetPresentation() : nullptr);
+    const std::vector<IMasterBase *> masters = GetSelectedMasters();
+    return masters.empty() || !presentation ? E_FAIL : createMasterRange(presentation.get(), masters, result);
+}
+
+HRESULT KVSelection::get_TextRange(vynoldapi::TextRange **result)
+{
+    AbstractLayer *layer = GetSelectionType() == TextSelected ? innermostLayer() : nullptr;
+    auto *selected =
+        layer ? dynamic_cast<drawing::TextSelection *>(layer->getSelectionNoCreate(m_window->GetSelectionKey())) : nullptr;
+    tv_stdptr<IKTextRange> text;
+    if (!result || !selected)
+        return result ? E_FAIL : E_INVALIDARG;
+    // A range of its own: the selection goes on.
+    const int first = std::min(selected->getRef(), selected->getInsertion());
+    const int length = std::abs(selected->getRef() - selected->getInsertion());
+    const HRESULT hr = _TxCreateTextRange(selected->GetTextStream(), { first, length }, text.put());
+    if (FAILED(hr))
+        return hr;
+    return createTextRange(this, TextTarget(text.get()), result);
+}
+
+HRESULT KVSelection::get_ShapeRange(vynoldapi::ShapeRange **result)
+{
+    QList<drawing::AbstractShape *> whole;
+    for (drawing::AbstractShape *shape : selectedShapes()) {
+        while (shape->isChildShape())
+            shape = shape->parentGroup();
+        if (!whole.contains(shape))
+            whole.append(shape);
+    }
+    return whole.isEmpty() ? E_FAIL : createShapeRange(this, rangeOf(whole).get(), result);
+}
+
+HRESULT KVSelection::get_ChildShapeRange(vynoldapi::ShapeRange **result)
+{
+    const QList<drawing::AbstractShape *> shapes = selectedShapes();
+    const bool areMembers = !shapes.isEmpty() && shapes.first()->isChildShape();
+    return areMembers ? createShapeRange(this, rangeOf(shapes).get(), result) : E_FAIL;
+}
+
+HRESULT KVSelection::ShapeRange(oldapi::ZavShapeRange **out)
+{
+    vynoldapi::ShapeRange *range = nullptr;
+    const HRESULT hr = get_ShapeRange(&range);
+    *out = range;
+    return hr;
+}
+
+HRESULT KVSelection::ChildShapeRange(oldapi::ZavShapeRange **out)
+{
+    vynoldapi::ShapeRange *range = nullptr;
+    const HRESULT hr = get_ChildShapeRange(&range);
+    *out = range;
+    return hr;
+}
+
+// ---- Selecting ----
+
+HRESULT KVSelection::SelectSlide(ISlide *slide, int add)
+{
+    VynDocumentSelection *selection = documentSelection();
+    if (!selection || !slide)
+        return E_FAIL;
+    const KSelectionBatch batch(this);
+    if (!add)
+        selection->clearSelectedSlideRange();
+    const HRESULT result = selection->appendSlide(slide);
+    selection->setDisplayedSlide(slide, 0);
+    return result;
+}
+
+HRESULT KVSelection::SelectMaster(IMasterBase *master, int add)
+{
+    VynDocumentSelection *selection = documentSelection();
+    if (!selection || !master)
+        return E_FAIL;
+    const KSelectionBatch batch(this);
+    if (!add)
+        selection->clearSelectedGeneralMasterRange();
+    const HRESULT result = selection->appendGeneralMaster(master);
+    selection->setDisplayedGeneralMaster(master, 0);
+    return result;
+}
+
+void KVSelection::ClearSlideRange()
+{
+    if (VynDocumentSelection *selection = documentSelection())
+        selection->clearSelectedSlideRange();
+}
+
+void KVSelection::ClearMasterRange()
+{
+    if (VynDocumentSelection *selection = documentSelection())
+        selection->clearSelectedGeneralMasterRange();
+}
+
+void KVSelection::showPageMaster(int category)
+{
+    VynDocumentSelection *selection = documentSelection();
+    SlideLayer *master = selection ? m_window->documentLayer()->getSlide(category, 0) : nullptr;
+    if (!master)
+        return;
+    const KSelectionBatch batch(this);
+    selection->activeSlideContainer(category);
+    selection->getActiveSlideContainerSelection()->setDisplayedSlide(master, 0);
+}
+
+void KVSelection::showSlides(int index)
+{
+    VynDocumentSelection *selection = documentSelection();
+    VynDocumentLayer *document = m_window ? m_window->documentLayer() : nullptr;
+    if (!selection || !document)
+        return;
+    const KSelectionBatch batch(this);
+    if (!selection->isSlideContainerActive(CategorySlide))
+        selection->activeSlideContainer(CategorySlide);
+    SlideLayer *slide = document->getSlide(CategorySlide, qMax(0, index - 1));
+    if (slide && !selection->getDisplayedSlide())
+        SelectSlide(dynamic_cast<ISlide *>(slide->getSlide()), 0);
+}
+
+HRESULT KVSelection::Unselect()
+{
+    AbstractLayer *layer = innermostLayer();
+    AbstractSelection *selection = layer ? layer->getSelectionNoCreate(m_window->GetSelectionKey()) : nullptr;
+    if (selection)
+        selection->clearSelection();
+    return S_OK;
+}
+
+HRESULT KVSelection::run(unsigned command)
+{
+    return m_window ? m_window->runCommand(command) : E_FAIL;
+}
+
+HRESULT KVSelection::Cut()
+{
+    return run(CommandCut);
+}
+
+HRESULT KVSelection::Copy()
+{
+    return run(CommandCopy);
+}
+
+HRESULT KVSelection::Delete()
+{
+    return run(CommandClearContents);
+}
+
+IMVCSelectionData *KVSelection::snapshot() const
+{
+    VynDocumentSelection *selection = documentSelection();
+    return selection ? selection->createDocumentSelectionData() : nullptr;
+}
+
+void KVSelection::restore(const IMVCSelectionData *snapshot)
+{
+    const KSelectionBatch batch(this);
+    if (const std::unique_ptr<IMVCSelectionData> copy { snapshot && m_window ? snapshot->clone() : nullptr })
+        copy->restoreSelection(m_window->GetSelectionKey());
+}
+
+// ---- Telling ----
+
+HRESULT KVSelection::Advise(ISelectionEvent *listener, int hold)
+{
+    if (!listener)
+        return E_INVALIDARG;
+    for (const Listener &known : m_listeners) {
+        if (known.listener == listener)
+            return S_FALSE;
+    }
+    if (hold)
+        listener->AddRef();
+    m_listeners.push_back({ listener, hold != 0 });
+    return S_OK;
+}
+
+HRESULT KVSelection::Unadvise(ISelectionEvent *listener)
+{
+    for (auto entry = m_listeners.begin(); entry != m_listeners.end(); ++entry) {
+        if (entry->listener != listener)
+            continue;
+        const bool held = entry->held;
+        m_listeners.erase(entry);
+        if (held)
+            listener->Release();
+        return S_OK;
+    }
+    return E_INVALIDARG;
+}
+
+void KVSelection::selectionChanged(AbstractLayer *layer)
+{
+    const int type = layer->getLayerType();
+    const bool text =
+        type == LayerType::TextFrame || type == LayerType::SmartArtTextFrame || type == LayerType::ChartTextFrame;
+    m_pending = qMax(m_pending, text ? OnlyText : Anything);
+    // One click changes several layers; who listens wants to see the result.
+    if (m_batches || m_posted || !m_later)
+        return;
+    m_posted = true;
+    QMetaObject::invokeMethod(
+        m_later.get(),
+        [this] {
+            m_posted = false;
+            tellPending();
+        },
+        Qt::QueuedConnection);
+}
+
+void KVSelection::EndBatch()
+{
+    if (!--m_batches)
+        tellPending();
+}
+
+void KVSelection::tellPending()
+{
+    if (m_batches)
+        return;
+    const Pending pending = std::exchange(m_pending, Nothing);
+    if (pending != Nothing)
+        FireSelectionChanged(pending == OnlyText);
+}
+
+void KVSelection::FireSelectionChanged(unsigned flags)
+{
+    const zbase::tv_stdptr<KVSelection> alive(this);
+    const std::vector<Listener> listeners = m_listeners;
+    for (auto entry = listeners.rbegin(); entry != listeners.rend(); ++entry)
+        entry->listener->OnSelectionChanged(this, flags);
+    zavNotify notify(NotifySelectionChanged, static_cast<vynoldapi::Selection *>(this));
+    FireCoreNotify(&notify);
+}

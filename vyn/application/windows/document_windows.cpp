@@ -1,0 +1,42 @@
+#include "vyn/application/windows/document_windows.h"
+
+#include "core/api/enums.h"
+#include "core/layer/application.h"
+
+using vynoldapi::DocumentWindow;
+
+DocumentWindow *KVDocumentWindows::activeWindow() const
+{
+    DocumentWindow *active = activeItemAs();
+    return active || m_items.empty() ? active : static_cast<DocumentWindow *>(m_items.front());
+}
+
+HRESULT KVDocumentWindows::get_Count(int32_t *result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    *result = int32_t(GetCount());
+    return S_OK;
+}
+
+HRESULT KVDocumentWindows::Item(int32_t index, DocumentWindow **result)
+{
+    DocumentWindow *window = itemAt(uint32_t(index - 1));
+    if (!window || !result)
+        return E_INVALIDARG;
+    window->AddRef();
+    *result = window;
+    return S_OK;
+}
+
+HRESULT KVAppWindows::Arrange(oldapi::VyArrangeStyle style)
+{
+    if (style != oldapi::vyArrangeTiled && style != oldapi::vyArrangeCascade)
+        return E_INVALIDARG;
+    IKApplication *application = GetApplication();
+    IKMainWindow *window = application ? application->activeMainWindow() : nullptr;
+    if (!window)
+        return E_FAIL;
+    zavNotfiyArg1<oldapi::VyArrangeStyle> notify(NotifyArrangeWindows, window, style);
+    return window->FireCoreNotify(&notify) ? S_OK : E_FAIL;
+}

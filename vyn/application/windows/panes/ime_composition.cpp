@@ -1,0 +1,146 @@
+#include "vyn/application/windows/panes/ime_composition.h"
+
+#include "core/layer/application.h"
+#include "core/layer/view.h"
+#include "core/runtime/texts.h"
+#include "core/store/transaction.h"
+#include "core/text/text_edit.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_frame_visual.h"
+#include "core/text/text_selection.h"
+#include "vyn/api/interfaces/settings.h"
+#include "vyn/application/windows/panes/pane.h"
+#include "vyn/view/controls/document_control.h"
+
+HRESULT KVPane::handleIme(ULONG code, ZVALUE, ZVALUE flags)
+{
+    zbase::tv_stdptr<IKSettings> settings;
+    if (GetApplication())
+        GetApplication()->queryService(iidOf<IKSettings>(), settings.putVoid());
+    const bool inPlace = !settings || settings->number(Setting::IMEComposition);
+    if (code == ImeComposition && inPlace && m_control && GetIme())
+        return m_composition->onComposition(m_control, GetIme(), int(flags));
+    if (code == ImeEnd)
+        m_composition->cancel();
+    return NotHandled;
+}
+
+/// The text that has the caret; null when none is edited.
+static drawing::TextFrameControl *editedText(AbstractLayerControl *control)
+{
+    while (AbstractLayerControl *inner = control->getActiveSubLayerCtrl())
+        control = inner;
+    auto *text = dynamic_cast<drawing::TextFrameControl *>(control);
+    return text && text->getTextSelection(false) ? text : nullptr;
+}
+
+HRESULT KVPane::GetEditedParagraph(QString *text, int *anchor, int *cursor)
+{
+    const drawing::TextFrameControl *edited = m_control ? editedText(m_control) : nullptr;
+    if (!edited)
+        return E_FAIL;
+    const drawing::TextSelection *selection = edited->getTextSelection(false);
+    AbstractTextStream *stream = edited->textFrame()->ensureTextStream();
+    zbase::tv_stdptr<IKTextPara> para;
+    TxBeanGCPRange where;
+    const HRESULT found =
+        stream->GetTextParaByIndex(stream->LocateParaGCP(selection->getInsertion()), 1, para.put(), &where);
+    zbase::tv_stdptr<IKTextRange> range;
+    int length = where.length - 1;
+    if (FAILED(found) || FAILED(edited->getTextRange()->GetRange(where.start, length, range.put())))
+        return E_FAIL;
+    text->resize(length);
+    range->GetText(reinterpret_cast<WCHAR *>(text->data()), length);
+    text->truncate(length);
+    *anchor = qBound(0, selection->getRef() - where.start, length);
+    *cursor = qBound(0, selection->getInsertion() - where.start, length);
+    return S_OK;
+}
+
+static QString textOf(IIme *ime, IIme::Composition part)
+{
+    int bytes = 0;
+    ime->getCompositionString(part, nullptr, 0, &bytes);
+    QString text(bytes / 2, Qt::Uninitialized);
+    ime->getCompositionString(part, text.data(), bytes, nullptr);
+    return text;
+}
+
+HRESULT KImeComposition::onComposition(AbstractLayerControl *document, IIme *ime, int flags)
+{
+    drawing::TextFrameControl *text = editedText(document);
+    if (isOpen() && text != m_text)
+        cancel();
+    if (!text || !document->canEdit() || text->needLockTextBoxByKeyBoard())
+        return NotHandled;
+    if (flags & IIme::CompositionResult) {
+        if (!isOpen())
+            return NotHandled;
+        replace(textOf(ime, IIme::CompositionResult), m_font.get());
+        text->textFrame()->SyncBeforeCommitTrans();
+        std::exchange(m_tool, nullptr)
+            ->CommitTrans(zrt::kCachedTr("zav_drawing", "Typing", "DRAWING2_KEY_TYPE"), CommitStep, 0);
+        showCaret(m_start + m_length);
+        return 1;
+    }
+    const QString composed = textOf(ime, IIme::CompositionText);
+    if (!isOpen() && composed.isEmpty())
+        return 1;
+    if (!isOpen())
+        open(text);
+    if (!isOpen())
+        return NotHandled;
+    replace(composed, m_composing.get());
+    int cursor = m_length;
+    if (flags & IIme::CompositionCursor)
+        ime->getCompositionString(IIme::CompositionCursor, &cursor, sizeof cursor, nullptr);
+    showCaret(m_start + qBound(0, cursor, m_length));
+    ime->refresh();
+    return 1;
+}
+
+void KImeComposition::open(drawing::TextFrameControl *text)
+{
+    IKTransactionTool *tool = text->getTransactionTool();
+    text->textFrame()->SyncBeforeStartTrans();
+    if (!tool || FAILED(tool->StartTrans(1)))
+        return;
+    m_text = text;
+    m_tool = tool;
+    const drawing::TextSelection *selection = text->getTextSelection(false);
+    m_start = qMin(selection->getRef(), selection->getInsertion());
+    m_length = qAbs(selection->getRef() - selection->getInsertion());
+    text->getTextRange()->GetTextFont(m_font.put(), 1);
+    text->getTextRange()->GetTextFont(m_composing.put(), 1);
+    if (m_composing)
+        m_composing->SetUnderline(1);
+}
+
+void KImeComposition::replace(const QString &text, IKTextFont *font)
+{
+    drawing::TextSelection *selection = m_text->getTextSelection(false);
+    selection->setTextRange(m_start, m_start + m_length);
+    if (text.isEmpty())
+        selection->DeleteText(0);
+    else
+        selection->InsertText(wstr(text), text.size(), font);
+    m_length = text.size();
+    if (auto *visual = static_cast<drawing::AbstractTextframeVisual *>(m_text->getVisual()))
+        visual->autoFit(0);
+}
+
+void KImeComposition::showCaret(int position)
+{
+    drawing::TextSelection *selection = m_text->getTextSelection(false);
+    selection->setTextRange(position, position);
+    selection->setTextSelectionType(TxSelCaret);
+    if (const auto editor = zbase::queryInterface<IKTextEditEx>(m_text->getFilterHelper()))
+        editor->OnSelectionMoved();
+}
+
+void KImeComposition::cancel()
+{
+    if (IKTransactionTool *tool = std::exchange(m_tool, nullptr))
+        tool->Rollback();
+    m_text = nullptr;
+}

@@ -1,0 +1,524 @@
+// What people do with mouse and keys in the panes of a document window.
+#include "core/app/view/ime.h"
+#include "core/drawing/dynamic_shape_factory.h"
+#include "core/drawing/shape_visual.h"
+#include "core/edit/shape_tree_control.h"
+#include "core/layer/drop_target.h"
+#include "core/layer/view.h"
+#include "core/store/trans_guard.h"
+#include "core/text/text_range.h"
+#include "core/text/text_stream.h"
+#include "vyn/application/application_for_tests.h"
+#include "vyn/api/interfaces/shapes.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/document/selection.h"
+#include "vyn/application/windows/document_windows.h"
+#include "vyn/application/windows/panes/pane.h"
+#include "vyn/application/windows/window_makers.h"
+#include "vyn/application/windows/window_registration.h"
+#include "vyn/interaction/control/preview_and_wheel.h"
+#include "vyn/interaction/painter/slide_format.h"
+#include "vyn/interaction/selection/slide_select_tool.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/records/sections.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/text_frame.h"
+#include "vyn/tables/model/cell_model.h"
+#include "vyn/tables/model/cell_text.h"
+#include "vyn/tables/model/table_graphic.h"
+#include "vyn/view/controls/core_view_services.h"
+#include "vyn/view/panes/pane.h"
+
+#include <QInputMethodEvent>
+#include <QMimeData>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct InteractionTest : testing::Test {
+    InteractionTest()
+    {
+        registerWindows();
+        program = std::make_unique<TestProgram>();
+        presentation = program->addPresentation();
+        KTransToolGuard step(&presentation->undo(), u"add");
+        for (int i = 1; i < 8; ++i)
+            insertSlide(presentation->coreDocument(), i, zbase::tv_stdptr<ISlide>().put());
+        step.done = 1;
+        window = static_cast<KVDocumentWindow *>(presentation->documentWindows()->activeWindow());
+        use(ThumbnailsView);
+    }
+    ~InteractionTest()
+    {
+        program.reset();
+        windowMakers() = {};
+    }
+
+    void use(int kind)
+    {
+        pane = static_cast<KVPane *>(window->GetPaneByKind(kind));
+        pane->SetClientSize(kind == ThumbnailsView ? 200 : 900, 600);
+    }
+    /// The selected slides, as "1 3", after the one that is shown: "3: 1 3".
+    QString selected() const
+    {
+        zbase::tv_stdptr<ISlide> shown;
+        int index = -1;
+        window->selection()->GetDisplayedSlide(shown.put());
+        presentation->coreDocument()->slides()->indexOf(shown.get(), &index);
+        QString all = QString::number(index + 1) + QLatin1Char(':');
+        for (ISlide *slide : window->selection()->GetSelectedSlides()) {
+            slide->getIndex(&index);
+            all += QLatin1Char(' ') + QString::number(index + 1);
+        }
+        return all;
+    }
+    QString key(ULONG code, ZAV_ShiftState shift = 0)
+    {
+        pane->OnKeyboard(KeyDown, code, shift);
+        return selected();
+    }
+    /// At a slide, or (below) at the gap behind it.
+    QString click(int slide, ZAV_ShiftState shift = 0, bool below = false)
+    {
+        const POINT point = pointOf(slide, below);
+        for (const uint32_t action : { MousePress, MouseRelease, MouseClick })
+            pane->OnMouse(int(action), 0, shift, point.x, point.y);
+        return selected();
+    }
+    POINT pointOf(int slide, bool below) const
+    {
+        zbase::tv_stdptr<IRenderInfo> info;
+        pane->agent()->QueryService(iidOf<IRenderInfo>(), info.putVoid());
+        QRectF item;
+        info->GetItemRect(slide - 1, &item);
+        POINT point { int(item.center().x()), int(below ? item.bottom() + 60 : item.center().y()) };
+        pane->LPtoDP(&point, 1);
+        return point;
+    }
+
+    std::unique_ptr<TestProgram> program;
+    KVPresentation *presentation;
+    KVDocumentWindow *window;
+    KVPane *pane;
+};
+
+}
+
+TEST_F(InteractionTest, slidesAreSelectedWithMouseAndKeys)
+{
+    EXPECT_EQ(click(3), "3: 3");
+    EXPECT_EQ(click(5, ShiftKey), "3: 3 4 5");
+    EXPECT_EQ(click(4, CtrlKey), "3: 3 5");
+    EXPECT_EQ(click(4, CtrlKey), "4: 3 4 5");
+    EXPECT_EQ(click(4, CtrlKey), "3: 3 5");
+    EXPECT_EQ(click(5), "5: 5");
+    EXPECT_EQ(key(KeyDownArrow), "6: 6");
+    EXPECT_EQ(key(KeyUpArrow, ShiftKey), "6: 5 6");
+    EXPECT_EQ(key(KeyDownArrow, ShiftKey), "6: 6");
+    EXPECT_EQ(key(KeyEnd), "8: 8");
+    EXPECT_EQ(key(KeyDownArrow), "8: 8");
+    EXPECT_EQ(key(KeyHome, ShiftKey), "8: 1 2 3 4 5 6 7 8");
+    // Between two slides none is selected, and the keys go on from there.
+    EXPECT_EQ(click(3, 0, true), "3:");
+    EXPECT_EQ(key(KeyUpArrow), "3: 3");
+    click(3, 0, true);
+    EXPECT_EQ(key(KeyDownArrow), "4: 4");
+}
+
+TEST_F(InteractionTest, slidesComeAndGoInOneStep)
+{
+    click(2);
+    EXPECT_EQ(key(KeyEnter), "3: 3");
+    int count = 0;
+    presentation->coreDocument()->slides()->getCount(&count);
+    EXPECT_EQ(count, 9);
+    click(5);
+    click(7, ShiftKey);
+    EXPECT_EQ(key(KeyDelete), "5: 5");
+    presentation->undo().Undo(0, 1);
+    EXPECT_EQ(selected(), "5: 5 6 7");
+    presentation->undo().Undo(0, 1);
+    presentation->coreDocument()->slides()->getCount(&count);
+    EXPECT_EQ(count, 8);
+}
+
+TEST_F(InteractionTest, slidesAreDraggedToAnotherPlace)
+{
+    const auto order = [&] {
+        QString ids;
+        for (int i = 0; i < 8; ++i) {
+            int id = 0;
+            presentation->coreDocument()->slides()->item(i)->getSlideId(&id);
+            ids += QString::number(id & 0xFF) + QLatin1Char(' ');
+        }
+        return ids;
+    };
+    const QStringList before = order().split(QLatin1Char(' '));
+    const auto drag = [&](int from, int to, ZAV_ShiftState keys = 0) {
+        const POINT start = pointOf(from, false), end = pointOf(to, true);
+        for (const uint32_t action : { MousePress, MouseDragStart })
+            pane->OnMouse(int(action), 0, 0, start.x, start.y);
+        pane->OnMouse(int(MouseMove & 0xFFFF), 0xFFFF, keys | LeftButton, end.x, end.y);
+        for (const uint32_t action : { MouseDragEnd, MouseRelease })
+            pane->OnMouse(int(action), 0, keys, end.x, end.y);
+    };
+    drag(1, 3);
+    EXPECT_EQ(order(),
+        QStringList({ before[1], before[2], before[0], before[3], before[4], before[5], before[6], before[7], "" })
+            .join(' '));
+    EXPECT_EQ(selected(), "3: 3");
+    presentation->undo().Undo(0, 1);
+    EXPECT_EQ(order(), before.join(' '));
+    drag(2, 4, CtrlKey);
+    EXPECT_EQ(selected(), "5: 5") << "the copy";
+    EXPECT_NE(presentation->coreDocument()->slides()->item(8), nullptr);
+    presentation->undo().Undo(0, 1);
+    EXPECT_EQ(order(), before.join(' '));
+    click(1);
+    click(3, CtrlKey);
+    drag(3, 4);
+    EXPECT_EQ(order(),
+        QStringList({ before[1], before[3], before[0], before[2], before[4], before[5], before[6], before[7], "" })
+            .join(' '));
+}
+
+TEST_F(InteractionTest, aFrameAroundShapesSelectsThem)
+{
+    use(SlideView);
+    pane->Activate();
+    drawing::ShapeTreeControl *shapes = pane->GetShownShapeTreeControl();
+    const auto mouse = [&](int action, int button, double x, double y) {
+        const QPointF twips = shapes->getLayerTransform().map(QPointF(x, y));
+        POINT point { qRound(twips.x()), qRound(twips.y()) };
+        pane->LPtoDP(&point, 1);
+        pane->OnMouse(action, button, LeftButton, point.x, point.y);
+    };
+    for (const uint32_t action : { MousePress, MouseDragQuery, MouseDragStart })
+        mouse(int(action), 0, 50, 50);
+    mouse(int(MouseMove & 0xFFFF), 0xFFFF, 25000, 18000);
+    mouse(int(MouseRelease), 0, 25000, 18000);
+    EXPECT_EQ(shapes->selectedShapes().size(), shapes->getShapeTree()->getChildCount());
+    EXPECT_GT(shapes->selectedShapes().size(), 1);
+}
+
+TEST_F(InteractionTest, keysWalkThroughSections)
+{
+    zbase::tv_stdptr<ISections> sections;
+    presentation->coreDocument()->getSections(sections.put());
+    for (int s = 0; s < 2; ++s) {
+        zbase::tv_stdptr<ISection> section;
+        sections->createSection(section.put());
+        sections->insertSection(section.get(), -1);
+        for (int i = 4 * s; i < 4 * s + 4; ++i) {
+            int id = 0;
+            presentation->coreDocument()->slides()->item(i)->getSlideId(&id);
+            section->insertSlide(int(uint32_t(id) & SlideNumberMask), -1);
+        }
+    }
+    presentation->events().FireEvent(PresentationEvent::Sections, 0);
+    click(4);
+    EXPECT_EQ(key(KeyDownArrow), "5: 5 6 7 8"); // the header
+    EXPECT_EQ(window->GetCurrentSectionIndex(), 2);
+    EXPECT_EQ(key(KeyDownArrow), "5: 5");
+    key(KeyUpArrow);
+    key(KeyLeft);
+    EXPECT_FALSE(window->IsSectionExpanded(2));
+    EXPECT_EQ(key(KeyUpArrow), "4: 4");
+}
+
+TEST_F(InteractionTest, inputMethodsComposeInTheText)
+{
+    use(SlideView);
+    ZxIme ime(nullptr);
+    pane->SetIme(&ime);
+    VynShapeTree *shapes = presentation->coreDocument()->slides()->item(0)->getShapeTree();
+    auto *title = static_cast<VynIndividualShape *>(shapes->getChild(0));
+    const auto content = [&] {
+        return QString::fromUtf16(title->textFrame()->ensureTextStream()->GetTextContent(0)).trimmed();
+    };
+    const int steps = presentation->undo().GetUndoCount();
+    POINT middle { 9600, 3200 };
+    pane->LPtoDP(&middle, 1);
+    for (const uint32_t action : { MousePress, MouseRelease, MouseClick })
+        pane->OnMouse(int(action), 0, 0, middle.x, middle.y);
+    const auto compose = [&](const char16_t *text, const char16_t *result = u"") {
+        QInputMethodEvent event(QString::fromUtf16(text), {});
+        event.setCommitString(QString::fromUtf16(result));
+        ime.handle(event, pane);
+    };
+    pane->OnWideChar('a');
+    compose(u"に");
+    compose(u"にほ");
+    EXPECT_EQ(content(), QString::fromUtf16(u"aにほ"));
+    compose(u"", u"日本");
+    EXPECT_EQ(content(), QString::fromUtf16(u"a日本"));
+    compose(u"ご");
+    compose(u"");
+    EXPECT_EQ(content(), QString::fromUtf16(u"a日本"));
+    QString around;
+    int anchor = 0, cursor = 0;
+    EXPECT_EQ(pane->GetEditedParagraph(&around, &anchor, &cursor), S_OK);
+    EXPECT_EQ(around, QString::fromUtf16(u"a日本"));
+    EXPECT_EQ(cursor, 3);
+    EXPECT_EQ(presentation->undo().GetUndoCount(), steps + 2);
+    presentation->undo().Undo(0, 1);
+    EXPECT_EQ(content(), "a");
+    pane->SetIme(nullptr);
+}
+
+TEST_F(InteractionTest, theWheelScrollsAndZooms)
+{
+    const struct {
+        int kind;
+        double from;
+        int in, out;
+    } steps[] = { { SlideView, 100, 125, 75 }, { SlideView, 90, 100, 75 }, { SlideView, 10, 25, 10 },
+        { SlideView, 500, 400, 400 }, { ThumbnailsView, 44.3, 52, 36 } };
+    for (const auto &step : steps) {
+        EXPECT_EQ(KVynMousewheelHandler::zoomStep(step.kind, step.from, true), step.in) << step.from;
+        EXPECT_EQ(KVynMousewheelHandler::zoomStep(step.kind, step.from, false), step.out) << step.from;
+    }
+    use(SlideView);
+    click(1);
+    const auto wheel = [&](uint32_t event, ZAV_ShiftState shift) {
+        pane->OnMouse(int(event & 0xFFFF), 0xFFFF, shift, 450, 300);
+    };
+    wheel(MouseWheelBack, 0);
+    EXPECT_EQ(selected(), "2: 2");
+    wheel(MouseWheelForward, 0);
+    EXPECT_EQ(selected(), "1: 1");
+    float before = 0, after = 0;
+    pane->GetZoom(&before);
+    wheel(MouseWheelForward, CtrlKey);
+    pane->GetZoom(&after);
+    EXPECT_GT(after, before);
+}
+
+TEST_F(InteractionTest, typingBeginsInTheTitleAndGoesOnToTheNextSlide)
+{
+    click(2);
+    use(SlideView);
+    pane->Activate();
+    const auto text = [&](int slide, int index) {
+        return shapeText(slidePlaceholders(presentation->coreDocument()->slides()->item(slide)).at(size_t(index)));
+    };
+    for (const char character : { 'H', 'i' })
+        pane->OnWideChar(ULONG(character));
+    pane->OnKeyboard(KeyDown, KeyEnter, CtrlKey);
+    pane->OnWideChar('x');
+    EXPECT_EQ(text(1, 0), "Hi");
+    EXPECT_EQ(text(1, 1), "x");
+    pane->OnKeyboard(KeyDown, KeyEnter, CtrlKey);
+    EXPECT_EQ(selected(), "3: 3") << "a new slide";
+    int count = 0;
+    presentation->coreDocument()->slides()->getCount(&count);
+    EXPECT_EQ(count, 9);
+}
+
+TEST_F(InteractionTest, aPlaceholderLosesItsTextBeforeItGoes)
+{
+    use(SlideView);
+    pane->Activate();
+    pane->OnWideChar('a');
+    pane->OnKeyboard(KeyDown, KeyEscape, 0);
+    const auto placeholders = [&] { return slidePlaceholders(presentation->coreDocument()->slides()->item(0)); };
+    const size_t count = placeholders().size();
+    EXPECT_EQ(shapeText(placeholders()[0]), "a");
+    pane->OnKeyboard(KeyDown, KeyDelete, 0);
+    ASSERT_EQ(placeholders().size(), count);
+    EXPECT_EQ(shapeText(placeholders()[0]), "");
+    pane->OnKeyboard(KeyDown, KeyDelete, 0);
+    EXPECT_EQ(placeholders().size(), count - 1);
+    presentation->undo().Undo(0, 2);
+    EXPECT_EQ(shapeText(placeholders()[0]), "a");
+}
+
+TEST_F(InteractionTest, shapesOverTheEditedTextAreClicked)
+{
+    use(SlideView);
+    pane->Activate();
+    pane->OnWideChar('a');
+    drawing::ShapeTreeControl *shapes = pane->GetShownShapeTreeControl();
+    drawing::AbstractShape *title = shapes->selectedShapes().value(0);
+    ASSERT_TRUE(title);
+    const QRectF place = shapes->visualOf(title)->getAnchorRect();
+    drawing::AbstractShape *above = nullptr;
+    {
+        KTransToolGuard step(&presentation->undo(), u"add");
+        const std::unique_ptr<drawing::KDynamicShapeFactory> factory(
+            shapes->getShapeTree()->createDynamicShapeFactory());
+        above = factory->createNormalShape(drawing::ShapeRect, false);
+        above->setFill(drawing::Fill(drawing::Color::fromRgb(0x00FF00)));
+        shapes->visualOf(above)->setAnchorRect(place.adjusted(600, 600, -600, -600));
+        step.done = 1;
+    }
+    const QPointF twips = shapes->getLayerTransform().map(place.center());
+    POINT point { qRound(twips.x()), qRound(twips.y()) };
+    pane->LPtoDP(&point, 1);
+    for (const uint32_t action : { MousePress, MouseRelease, MouseClick })
+        pane->OnMouse(int(action), 0, 0, point.x, point.y);
+    EXPECT_EQ(shapes->selectedShapes(), QList<drawing::AbstractShape *> { above });
+}
+
+TEST_F(InteractionTest, formatsAreCopiedWithWhatTheTextInherits)
+{
+    click(2);
+    use(SlideView);
+    pane->Activate();
+    pane->OnWideChar('a');
+    pane->OnKeyboard(KeyDown, KeyEnter, CtrlKey);
+    pane->OnWideChar('b');
+    pane->OnKeyboard(KeyDown, KeyEscape, 0);
+    drawing::ShapeTreeControl *shapes = pane->GetShownShapeTreeControl();
+    const auto all = slidePlaceholders(presentation->coreDocument()->slides()->item(1));
+    const auto sizeOf = [](VynIndividualShape *shape) {
+        zbase::tv_stdptr<IKTextRange> text;
+        zbase::tv_stdptr<IKTextFont> font;
+        shape->textFrame()->GetTextRange(text.put());
+        text->GetTextFont(font.put(), 0);
+        return font->GetPropA(Chp::FontSize, nullptr);
+    };
+    ASSERT_NE(sizeOf(all[0]), sizeOf(all[1]));
+    shapes->getSelection()->selectModel(all[0], ReplaceSelection);
+    pane->OnKeyboard(KeyDown, 'C', CtrlKey | ShiftKey);
+    shapes->getSelection()->selectModel(all[1], ReplaceSelection);
+    pane->OnKeyboard(KeyDown, 'V', CtrlKey | ShiftKey);
+    EXPECT_EQ(sizeOf(all[0]), sizeOf(all[1]));
+}
+
+TEST_F(InteractionTest, slidesTakeOnTheLookOfAnother)
+{
+    const auto slide = [&](int number) { return presentation->coreDocument()->slides()->item(number - 1); };
+    const auto looks = [&] {
+        QString own;
+        for (int i = 1; i <= 8; ++i)
+            own += slide(i)->getBackground(0) && !slide(i)->displayMasterShapes() ? QLatin1Char('x') : QLatin1Char('-');
+        return own;
+    };
+    {
+        KTransToolGuard step(&presentation->undo(), u"look");
+        slide(2)->getBackground(1);
+        slide(2)->setDisplayMasterShapes(0);
+        step.done = 1;
+    }
+    click(2);
+    key('C', CtrlKey | ShiftKey);
+    click(4);
+    click(5, ShiftKey);
+    key('V', CtrlKey | ShiftKey);
+    EXPECT_EQ(looks(), "-x-xx---");
+
+    GlobalFilterMgr *tools = KVApplication::getInstance()->getGlobalFilterMgr();
+    startSlideFormatPainter(tools, slide(2), true);
+    click(7);
+    EXPECT_EQ(looks(), "-x-xx-x-");
+    EXPECT_EQ(click(5), "4: 4 5") << "painted, not selected";
+    key(KeyEscape);
+    EXPECT_EQ(click(8), "8: 8");
+    EXPECT_EQ(looks(), "-x-xx-x-");
+    presentation->undo().Undo(0, 2);
+    EXPECT_EQ(looks(), "-x-xx---");
+}
+
+TEST_F(InteractionTest, slidesOfOtherWindowsAreDropped)
+{
+    const auto slides = presentation->coreDocument()->slides();
+    const auto data = ViewTools::get().copySlides({ slides->item(0), slides->item(1) });
+    ASSERT_TRUE(data);
+    uint32_t effect = ZavDropParam::Copy | ZavDropParam::Move;
+    ZavDropParam param;
+    param.effect = &effect;
+    param.point = pointOf(3, true);
+    IZAVDropTargetManager *targets = pane->GetDropTargetManager();
+    EXPECT_EQ(S_OK, targets->enter(data.get(), &param));
+    EXPECT_EQ(ZavDropParam::Copy, effect);
+    EXPECT_EQ(S_OK, targets->drop(data.get(), &param));
+    EXPECT_EQ(selected(), "5: 4 5");
+    int count = 0;
+    slides->getCount(&count);
+    EXPECT_EQ(count, 10);
+    const QMimeData nothing;
+    EXPECT_EQ(NotHandled, targets->enter(&nothing, &param));
+}
+
+TEST_F(InteractionTest, writingWithATableSelectedBeginsInItsFirstCell)
+{
+    use(SlideView);
+    pane->Activate();
+    drawing::ShapeTreeControl *shapes = pane->GetShownShapeTreeControl();
+    zbase::tv_stdptr<vynoldapi::Shapes> all;
+    zbase::tv_stdptr<vynoldapi::Shape> shape;
+    createShapes(static_cast<vynoldapi::_Presentation *>(presentation),
+        static_cast<VynShapeTree *>(shapes->getShapeTree()), all.put());
+    ASSERT_EQ(S_OK, all->AddTable(2, 2, 100, 100, 400, 100, shape.put()));
+    drawing::ShapeTree *tree = shapes->getShapeTree();
+    auto *frame = static_cast<drawing::AbstractShape *>(tree->getChild(tree->getChildCount() - 1));
+    const auto *table = static_cast<objtable::TableGraphic *>(frame->getGraphicData());
+    const auto textOf = [&](int row, int column) {
+        AbstractTextStream *text = table->cellAt(row, column)->textFrame()->textstream();
+        return toQString(text->GetTextContent(0)).left(text->GetLength() - 1);
+    };
+    const auto write = [&](QChar letter, ULONG next) {
+        pane->OnWideChar(letter.unicode());
+        pane->OnKeyboard(KeyDown, next, 0);
+    };
+    shapes->getSelection()->selectModel(frame, ReplaceSelection);
+    write('a', KeyTab);
+    write('b', KeyEscape);
+    shapes->getSelection()->selectModel(frame, ReplaceSelection);
+    pane->OnKeyboard(KeyDown, KeyEnter, 0);
+    write('c', KeyEscape);
+    EXPECT_EQ(textOf(0, 0), "ac");
+    EXPECT_EQ(textOf(0, 1), "b");
+}
+
+TEST_F(InteractionTest, bordersInsideOfTablesAreDragged)
+{
+    use(SlideView);
+    pane->Activate();
+    drawing::ShapeTreeControl *shapes = pane->GetShownShapeTreeControl();
+    zbase::tv_stdptr<vynoldapi::Shapes> all;
+    zbase::tv_stdptr<vynoldapi::Shape> shape;
+    createShapes(static_cast<vynoldapi::_Presentation *>(presentation),
+        static_cast<VynShapeTree *>(shapes->getShapeTree()), all.put());
+    ASSERT_EQ(S_OK, all->AddTable(2, 2, 100, 100, 400, 100, shape.put()));
+    const auto mouse = [&](uint32_t event, int button, double x, double y) {
+        const QPointF twips = shapes->getLayerTransform().map(QPointF(x, y) * 20);
+        POINT point { qRound(twips.x()), qRound(twips.y()) };
+        pane->LPtoDP(&point, 1);
+        return pane->OnMouse(int(event & 0xFFFF), button, LeftButton, point.x, point.y);
+    };
+    const auto drag = [&](QPointF from, QPointF to) {
+        mouse(MousePress, 0, from.x(), from.y());
+        const HRESULT query = mouse(MouseDragQuery, 0, from.x(), from.y());
+        if (query != NoDrag)
+            mouse(MouseDragStart, 0, from.x(), from.y());
+        mouse(MouseMove, 0xFFFF, to.x(), to.y());
+        mouse(MouseRelease, 0, to.x(), to.y());
+    };
+    const auto place = [&] {
+        float left = 0, top = 0, width = 0, height = 0;
+        shape->get_Left(&left);
+        shape->get_Top(&top);
+        shape->get_Width(&width);
+        shape->get_Height(&height);
+        return QRectF(left, top, width, height);
+    };
+    // The first time it takes the table along, later the row gets higher.
+    drag({ 200, 150 }, { 220, 170 });
+    const double top = place().top();
+    EXPECT_NEAR(top, 120, 5);
+    EXPECT_NEAR(place().height(), 100, 1);
+    for (const uint32_t action : { MousePress, MouseRelease, MouseClick })
+        mouse(action, 0, 150, 200);
+    drag({ 220, 170 }, { 220, 200 });
+    EXPECT_EQ(place().top(), top);
+    EXPECT_NEAR(place().height(), 130, 1);
+}

@@ -1,0 +1,185 @@
+// How a pane is made and what it shares with its document.
+#include "vyn/application/windows/panes/pane.h"
+
+#include "core/layer/command.h"
+#include "core/layer/document.h"
+#include "core/layer/root_model.h"
+#include "vyn/api/interfaces/document_window.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/panes/carets.h"
+#include "vyn/application/windows/panes/ime_composition.h"
+#include "vyn/application/windows/views/view_pages.h"
+#include "vyn/application/windows/window_tools.h"
+#include "vyn/model/document/document_layer.h"
+#include "vyn/view/controls/document_control.h"
+#include "vyn/view/painting/coord_service.h"
+#include "vyn/view/panes/pane.h"
+#include "vyn/view/visuals/document_visual.h"
+
+#include <QGuiApplication>
+#include <QScreen>
+
+namespace {
+
+constexpr PaneTraits kTraits[] = {
+    { ViewType::Thumbnails, ZoomByWidth, 15, 100, 4 }, // ThumbnailsView
+    { ViewType::Slide, OwnOrFittingZoom, 10, 400, 1 }, // SlideView
+    { ViewType::NotesPage, OwnZoom, 10, 400, 1 }, // NotesView
+    { ViewType::Outline, OwnZoom, 30, 70, 1 }, // OutlineView
+    { ViewType::SlideSorter, OwnZoom, 20, 400, 4 }, // SorterView
+    { ViewType::NotesPage, OwnOrFittingZoom, 10, 400, 1 }, // NotesPageView
+    { ViewType::MasterThumbnails, ZoomByWidth, 15, 100, 4 }, // MasterThumbnailsView
+    { ViewType::SlideMaster, OwnOrFittingZoom, 10, 400, 1 }, // MasterView
+    { ViewType::HandoutMaster, OwnOrFittingZoom, 10, 400, 1 }, // HandoutMasterView
+    { ViewType::NotesMaster, OwnOrFittingZoom, 10, 400, 1 }, // NotesMasterView
+    { ViewType::PrintPreview, OwnOrFittingZoom, 10, 400, 1 }, // PrintPreviewView
+    { 51, OwnOrFittingZoom, 10, 400, 1 }, // PresenterShowView
+    { 52, OwnOrFittingZoom, 10, 400, 1 }, // PresenterSlideView
+    { 53, OwnZoom, 10, 400, 1 }, // PresenterNotesView
+    { 54, ZoomByWidth, 15, 100, 4 }, // PresenterThumbnailsView
+    { 55, OwnZoom, 100, 100, 1 }, // PresenterProgressView
+    { 56, OwnZoom, 100, 100, 1 }, // PresenterOutlineView
+    { ViewType::None, OwnZoom, 100, 100, 1 }, // ImageView, which has no pane
+    { ViewType::Reading, OwnOrFittingZoom, 10, 400, 1 }, // ReadingView
+    { 58, ZoomByWidth, 15, 500, 2 }, // PresenterNextSlideView
+};
+
+QPointF resolution()
+{
+    const QScreen *screen = QGuiApplication::primaryScreen();
+    return screen ? QPointF(screen->logicalDotsPerInchX(), screen->logicalDotsPerInchY()) : QPointF(96, 96);
+}
+
+}
+
+const PaneTraits &PaneTraits::of(int kind)
+{
+    return kTraits[kind >= 0 && kind < int(std::size(kTraits)) ? kind : int(ImageView)];
+}
+
+HRESULT KVPane::create(KVDocumentWindow *window, KVViewPage *page, int kind, KVPane **out)
+{
+    const auto pane = zbase::adoptPtr(zbase::KComObject<KVPane>::create());
+    const HRESULT result = pane->init(window, page, kind);
+    if (FAILED(result)) {
+        pane->Destroy();
+        return result;
+    }
+    pane->AddRef();
+    *out = pane.get();
+    return S_OK;
+}
+
+HRESULT KVPane::init(KVDocumentWindow *window, KVViewPage *page, int kind)
+{
+    m_window = window;
+    m_page = page;
+    m_kind = kind;
+    _Create(window->GetApplication(), static_cast<vynoldapi::DocumentWindow *>(window));
+    VynDocumentLayer *document = documentLayer();
+    if (!document)
+        return E_FAIL;
+    // The layout first: kinds without one get no pane.
+    const HRESULT result = createPane(this, kind, document->getPresentation(), m_agent.put());
+    if (FAILED(result))
+        return result;
+    m_agent->QueryService(iidOf<ICoordService>(), m_coord.putVoid());
+    if (!m_coord || !createControlAndVisual())
+        return E_FAIL;
+
+    if (const auto commands = WindowTools::get().commandDispatcher)
+        commands(GetApplication(), PaneCommands, kind, m_dispatcher.put());
+    m_control->setCommandDispatcher(m_dispatcher.get());
+    m_agent->SetDocumentControl(m_control);
+    const QPointF dpi = resolution();
+    m_agent->SetResolution(dpi.x(), dpi.y());
+    applyAppearance();
+    m_agent->SetClientSize(m_size.width(), m_size.height(), GetZoomMode() == ZoomByWidth);
+    m_visual->setPaneService(m_agent.get());
+    m_visual->setCoordService(m_coord.get());
+    GetZoom(&m_lastZoom);
+
+    m_composition = std::make_unique<KImeComposition>();
+    m_caret.attach(zbase::KComObject<KVynCaret>::create());
+    m_caret->init(this);
+    m_visual->unlockPaint();
+    m_ready = true;
+    return S_OK;
+}
+
+bool KVPane::createControlAndVisual()
+{
+    VynDocumentLayer *document = documentLayer();
+    m_context = document->allotContext(m_window->GetSelectionKey(), m_kind);
+    m_visual = new VynDocumentVisual(this, m_context);
+    document->addVisual(m_context, m_visual);
+    m_control = new VynDocumentControl(this, document, m_context);
+    document->addControl(m_context, m_control);
+    m_control->init();
+    return true;
+}
+
+KVPane::~KVPane() = default;
+
+void KVPane::_OnDestroy()
+{
+    if (m_visual)
+        m_visual->lockPaint();
+    tellListeners([this](IPaneEvent *listener) { listener->OnPaneDestroyed(this); });
+    for (const Listener &entry : std::exchange(m_listeners, {})) {
+        if (entry.held)
+            entry.listener->Release();
+    }
+    if (m_agent)
+        m_agent->SetDocumentControl(nullptr);
+    if (m_visual) {
+        m_visual->setPaneService(nullptr);
+        m_visual->setCoordService(nullptr);
+    }
+    // Control, visual and context go with what the document keeps for this view.
+    if (VynDocumentLayer *document = m_context ? documentLayer() : nullptr)
+        document->destroyDataOfView(m_context);
+    forgetDocumentControl();
+    m_agent.reset();
+    m_coord.reset();
+    m_dispatcher.reset();
+    m_caret.reset();
+    m_fakeCaret.reset();
+    m_window = nullptr;
+    m_page = nullptr;
+}
+
+void KVPane::forgetDocumentControl()
+{
+    m_control = nullptr;
+    m_visual = nullptr;
+    m_context = nullptr;
+}
+
+VynDocumentLayer *KVPane::documentLayer() const
+{
+    return m_window ? m_window->documentLayer() : nullptr;
+}
+
+void KVPane::applyAppearance()
+{
+    // Every pane has the same quiet grey around its slides until people can choose it.
+    if (m_agent)
+        m_agent->SetBackgroundColors(0, 0);
+}
+
+void KVPane::onViewTypeChange()
+{
+    if (m_visual)
+        m_visual->onViewTypeChange();
+}
+
+IKSectionsStateInfo *KVPane::sections()
+{
+    return m_window;
+}
+
+drawing::KEquidistancePasteHelper *KVPane::pasteSteps()
+{
+    return m_window ? m_window->pasteSteps() : nullptr;
+}

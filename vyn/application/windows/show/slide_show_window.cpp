@@ -1,0 +1,225 @@
+#include "vyn/application/windows/show/slide_show_window.h"
+
+#include "core/base/notify_records.h"
+#include "core/base/share.h"
+#include "core/layer/view.h"
+#include "core/runtime/texts.h"
+#include "vyn/application/application.h"
+#include "vyn/api/interfaces/player.h"
+#include "vyn/application/presentation/presentation.h"
+
+#include <QGuiApplication>
+#include <QScreen>
+
+using zbase::tv_stdptr;
+
+vynoldapi::SlideShowView *KVSlideShowViews::activeView()
+{
+    vynoldapi::SlideShowView *active = activeItemAs();
+    return active ? active : itemAt(0);
+}
+
+HRESULT KVSlideShowWindow::create(KVPresentation *presentation, const QRect &place, State state, IKPlayerControl *player,
+    IKPlayParameter *parameter, KVSlideShowWindow **out)
+{
+    const auto window = zbase::adoptPtr(zbase::KComObject<KVSlideShowWindow>::create());
+    window->_Create(presentation->application(), static_cast<vynoldapi::_Presentation *>(presentation));
+    window->m_presentation = presentation;
+    window->m_position = place.topLeft();
+    window->m_size = place.size();
+    window->m_windowState = state;
+    window->m_views.attach(zbase::KComObject<KVSlideShowViews>::create());
+    window->m_views->_Create(window->GetApplication(), static_cast<vynoldapi::SlideShowWindow *>(window.get()));
+
+    tv_stdptr<vynoldapi::SlideShowView> view;
+    const HRESULT result = player->createView(IKPlayerControl::ShowView, parameter, view.put());
+    if (FAILED(result)) {
+        window->Destroy();
+        return result;
+    }
+    view->objectNode()->_Create(window->GetApplication(), static_cast<vynoldapi::SlideShowWindow *>(window.get()));
+    window->m_views->addItem(view.get());
+
+    zbase::tv_bstr name;
+    presentation->GetName(name.put());
+    static constexpr NamedText title { "vyn_vyncore", "Qiv Presentation Slide Show - ", "VYNPlayerCation" };
+    window->m_caption = title.text() + QLatin1Char('[') + name.toQString() + QLatin1Char(']');
+    *out = window.get();
+    (*out)->AddRef();
+    return S_OK;
+}
+
+void KVSlideShowWindow::_OnDestroy()
+{
+    m_views.reset();
+    m_timer.reset();
+    m_presentation = nullptr;
+}
+
+void KVSlideShowWindow::announce(int code)
+{
+    zavNotify notify(code, static_cast<vynoldapi::SlideShowWindow *>(this));
+    FireCoreNotify(&notify);
+}
+
+void KVSlideShowWindow::SetSize(int width, int height)
+{
+    if (std::exchange(m_size, QSize(width, height)) != QSize(width, height))
+        announce(NotifySize);
+}
+
+void KVSlideShowWindow::GetSize(int *width, int *height)
+{
+    if (width)
+        *width = m_size.width();
+    if (height)
+        *height = m_size.height();
+}
+
+void KVSlideShowWindow::SetPosition(int x, int y)
+{
+    if (std::exchange(m_position, QPoint(x, y)) != QPoint(x, y))
+        announce(NotifyPosition);
+}
+
+void KVSlideShowWindow::GetPosition(int *x, int *y)
+{
+    if (x)
+        *x = m_position.x();
+    if (y)
+        *y = m_position.y();
+}
+
+void KVSlideShowWindow::SetDisplayState(int state)
+{
+    if (std::exchange(m_displayState, state) != state)
+        announce(NotifyVisible);
+}
+
+void KVSlideShowWindow::SetWindowState(int state)
+{
+    if (std::exchange(m_windowState, state) != state)
+        announce(NotifyWindowState);
+}
+
+IKDocument *KVSlideShowWindow::GetPresentation()
+{
+    return m_presentation;
+}
+
+IKView *KVSlideShowWindow::GetActiveView()
+{
+    return m_views ? m_views->activeView() : nullptr;
+}
+
+IKMainWindow *KVSlideShowWindow::GetMainWindow()
+{
+    IKWindow *document = m_presentation ? m_presentation->GetActiveDocumentWindow() : nullptr;
+    return document ? document->GetMainWindow() : nullptr;
+}
+
+HRESULT KVSlideShowWindow::GetCaption(BSTR *out)
+{
+    if (m_caption.isEmpty())
+        return m_presentation ? m_presentation->GetName(out) : E_FAIL;
+    *out = bstrFrom(m_caption);
+    return S_OK;
+}
+
+HRESULT KVSlideShowWindow::SetCaption(const WCHAR *text)
+{
+    m_caption = toQString(text);
+    zavVynSldShowWinCaptionChangedNotify notify(static_cast<vynoldapi::SlideShowWindow *>(this), m_caption);
+    FireCoreNotify(&notify);
+    return S_OK;
+}
+
+ITimer *KVSlideShowWindow::GetTimer()
+{
+    if (!m_timer)
+        _zav_CreateTimer(static_cast<vynoldapi::SlideShowWindow *>(this), m_timer.put());
+    return m_timer.get();
+}
+
+void KVSlideShowWindow::GetAuxPair(int *a, int *b)
+{
+    if (a)
+        *a = 0;
+    if (b)
+        *b = 0;
+}
+
+BOOL KVSlideShowWindow::QueryActive()
+{
+    zavVynGetActiveNotify question(static_cast<vynoldapi::SlideShowWindow *>(this));
+    FireCoreNotify(&question);
+    return question.answer;
+}
+
+// ---- For scripts ----
+
+static double dotsPerPoint()
+{
+    const QScreen *screen = QGuiApplication::primaryScreen();
+    return (screen ? screen->logicalDotsPerInch() : 96) / 72;
+}
+
+HRESULT KVSlideShowWindow::points(int pixels, float *result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    *result = float(pixels / dotsPerPoint());
+    return S_OK;
+}
+
+int KVSlideShowWindow::pixels(float points)
+{
+    return qRound(qBound(-100000.0, points * dotsPerPoint(), 100000.0));
+}
+
+HRESULT KVSlideShowWindow::get_View(vynoldapi::SlideShowView **result)
+{
+    return zbase::share(m_views ? m_views->activeView() : nullptr, result);
+}
+
+HRESULT KVSlideShowWindow::get_Presentation(vynoldapi::_Presentation **result)
+{
+    return zbase::share(m_presentation, result);
+}
+
+HRESULT KVSlideShowWindow::get_IsFullScreen(VARIANT_BOOL *result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    *result = m_windowState == FullScreen ? VARIANT_TRUE : VARIANT_FALSE;
+    return S_OK;
+}
+
+HRESULT KVSlideShowWindow::get_Active(VARIANT_BOOL *result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    *result = QueryActive() ? VARIANT_TRUE : VARIANT_FALSE;
+    return S_OK;
+}
+
+HRESULT KVSlideShowWindow::Activate()
+{
+    _Active();
+    if (!QueryActive())
+        announce(NotifyShowActivate);
+    return S_OK;
+}
+
+HRESULT KVSlideShowWindow::ExitShow()
+{
+    return m_presentation ? m_presentation->ExitSlideShow() : E_FAIL;
+}
+
+HRESULT KVSlideShowWindow::get_HWND(int32_t *result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    *result = int32_t(m_handle);
+    return S_OK;
+}

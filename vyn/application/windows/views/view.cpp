@@ -1,0 +1,213 @@
+#include "vyn/application/windows/views/view.h"
+
+#include "core/base/strings.h"
+#include "core/base/variant.h"
+#include "core/layer/command.h"
+#include "vyn/api/interfaces/presentation.h"
+#include "vyn/api/interfaces/slides.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/document/selection.h"
+#include "vyn/application/windows/panes/pane.h"
+#include "vyn/application/windows/views/view_pages.h"
+#include "vyn/model/document/document_layer.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/view/panes/pane.h"
+
+namespace {
+
+/// What scripts may say about a switch.
+enum TriState { True = -1, False = 0, Mixed = -2, Toggle = -3 };
+
+}
+
+void KVView::init(KVDocumentWindow *window)
+{
+    m_window = window;
+    _Create(window->GetApplication(), static_cast<vynoldapi::DocumentWindow *>(window));
+}
+
+KVPane *KVView::getPane() const
+{
+    return m_window ? m_window->activePane() : nullptr;
+}
+
+KVPane *KVViewEx::getPane() const
+{
+    IKVynViewPage *page = m_window ? m_window->GetActiveViewPage() : nullptr;
+    return page ? static_cast<KVPane *>(page->GetMainView()) : nullptr;
+}
+
+HRESULT KVView::get_Type(int32_t *result)
+{
+    return m_window ? m_window->get_ViewType(result) : E_FAIL;
+}
+
+// ---- Zoom ----
+
+HRESULT KVView::get_Zoom(int32_t *result)
+{
+    KVPane *pane = getPane();
+    if (!result || !pane)
+        return result ? E_FAIL : E_INVALIDARG;
+    float zoom = 100;
+    const HRESULT hr = pane->GetZoom(&zoom);
+    *result = int32_t(zoom);
+    return hr;
+}
+
+HRESULT KVView::put_Zoom(int32_t value)
+{
+    KVPane *pane = getPane();
+    return pane ? pane->SetZoomPercent(value) : E_FAIL;
+}
+
+HRESULT KVView::get_ZoomToFit(oldapi::ZavTriState *result)
+{
+    KVPane *pane = getPane();
+    int fit = 0;
+    const HRESULT hr = pane ? pane->GetFitFlag(&fit) : E_FAIL;
+    if (SUCCEEDED(hr))
+        *result = oldapi::ZavTriState(fit ? True : False);
+    return hr;
+}
+
+HRESULT KVView::put_ZoomToFit(oldapi::ZavTriState value)
+{
+    KVPane *pane = getPane();
+    int fit = 0;
+    const HRESULT hr = pane ? pane->GetFitFlag(&fit) : E_FAIL;
+    if (FAILED(hr))
+        return hr;
+    if (const int state = value; state == Toggle)
+        fit = !fit;
+    else if (state != Mixed)
+        fit = state != False;
+    return pane->SetFit(fit);
+}
+
+HRESULT KVView::GetViewMaxZoom(int *percent)
+{
+    KVPane *pane = getPane();
+    if (!percent || !pane)
+        return percent ? E_FAIL : E_INVALIDARG;
+    *percent = pane->GetMaxZoom();
+    return S_OK;
+}
+
+HRESULT KVView::GetViewMinZoom(int *percent)
+{
+    KVPane *pane = getPane();
+    if (!percent || !pane)
+        return percent ? E_FAIL : E_INVALIDARG;
+    *percent = pane->GetMinZoom();
+    return S_OK;
+}
+
+HRESULT KVView::GetViewZoomPercent(int *percent)
+{
+    KVPane *pane = getPane();
+    if (!percent || !pane || !pane->agent())
+        return percent ? E_FAIL : E_INVALIDARG;
+    const bool thumbnails = pane->GetKind() == ThumbnailsView || pane->GetKind() == MasterThumbnailsView;
+    *percent = int(pane->agent()->GetZoom() * (thumbnails ? 400 : 100));
+    return S_OK;
+}
+
+HRESULT KVView::IsZoomFitSupported(VARIANT_BOOL *out)
+{
+    KVPane *pane = getPane();
+    if (!out || !pane)
+        return out ? E_FAIL : E_INVALIDARG;
+    *out = pane->GetZoomMode() == OwnOrFittingZoom ? VARIANT_TRUE : VARIANT_FALSE;
+    return S_OK;
+}
+
+// ---- Slides and clipboard ----
+
+HRESULT KVView::get_Slide(vynoldapi::_Slide **result)
+{
+    KVSelection *selection = m_window ? m_window->selection() : nullptr;
+    const std::vector<ISlide *> slides = selection ? selection->GetSelectedSlides() : std::vector<ISlide *>();
+    const auto own = presentation();
+    zbase::tv_stdptr<vynoldapi::Slides> all;
+    int index = -1;
+    if (slides.empty() || !own || FAILED(own->get_Slides(all.put())))
+        return E_FAIL;
+    m_window->documentLayer()->getPresentation()->slides()->indexOf(slides.front(), &index);
+    return all->Item(KVariant(index + 1), result);
+}
+
+HRESULT KVView::put_Slide(vynoldapi::_Slide *value)
+{
+    const auto slide = zbase::queryInterface<ISlide>(value);
+    return slide && m_window ? m_window->selection()->SelectSlide(slide.get(), 0) : E_FAIL;
+}
+
+HRESULT KVView::GotoSlide(int32_t index)
+{
+    zbase::tv_stdptr<ISlide> slide;
+    if (!m_window || !m_window->selection())
+        return E_FAIL;
+    const HRESULT result = m_window->documentLayer()->getPresentation()->slides()->getItem(index - 1, slide.put());
+    return FAILED(result) ? result : m_window->selection()->SelectSlide(slide.get(), 0);
+}
+
+namespace {
+
+enum Command : ULONG { CommandPaste = 43002, CommandPasteSpecial = 42015 };
+
+/// Answers what a dialog would ask the user for.
+class ChosenFormat : public zbase::KFakeUnknown<IDataPump> {
+public:
+    explicit ChosenFormat(int type)
+        : m_type(type)
+    {
+    }
+    HRESULT GetData(const WCHAR *name, VARIANT *value) override
+    {
+        return toQString(name) == QLatin1String("DataType") ? VariantCopy(value, &m_type) : E_INVALIDARG;
+    }
+
+private:
+    const KVariant m_type;
+};
+
+}
+
+HRESULT KVView::Paste()
+{
+    return m_window ? m_window->runCommand(CommandPaste) : E_FAIL;
+}
+
+HRESULT KVView::PasteSpecial(
+    int32_t dataType, oldapi::ZavTriState, BSTR, int32_t, BSTR, oldapi::ZavTriState link)
+{
+    if (int(link) == True || int(link) == 1)
+        return E_NOTIMPL;
+    ChosenFormat format(dataType);
+    return dataType && m_window ? m_window->runCommand(CommandPasteSpecial, &format) : Paste();
+}
+
+// ---- Printing ----
+
+zbase::tv_stdptr<vynoldapi::_Presentation> KVView::presentation() const
+{
+    return m_window ? zbase::queryInterface<vynoldapi::_Presentation>(m_window->GetPresentation()) : nullptr;
+}
+
+HRESULT KVView::get_PrintOptions(vynoldapi::PrintOptions **result)
+{
+    const auto own = presentation();
+    return own ? own->get_PrintOptions(result) : E_FAIL;
+}
+
+HRESULT KVView::PrintOut(int32_t first, int32_t last, BSTR printToFile, int32_t copies, oldapi::ZavTriState collate,
+    oldapi::ZavTriState manualDuplex, oldapi::ZavTriState mirror, int32_t paperSource)
+{
+    const auto own = presentation();
+    return own ? own->PrintOut(first, last, printToFile, copies, collate, manualDuplex, mirror, paperSource, 1, 1, nullptr,
+               0, nullptr)
+               : E_FAIL;
+}

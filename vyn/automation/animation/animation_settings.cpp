@@ -1,0 +1,404 @@
+#include "vyn/automation/animation/animation_settings.h"
+
+#include "core/drawing/shape.h"
+#include "core/drawing/shape_face.h"
+#include "vyn/animation/presets/entry_effects.h"
+#include "vyn/automation/animation/effect.h"
+#include "vyn/automation/animation/play_settings.h"
+#include "vyn/automation/shapes/formats/color_format.h"
+#include "vyn/automation/shapes/related_objects.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+#include <algorithm>
+
+using oldapi::ZavTriState;
+
+constexpr int Mixed = -2;
+constexpr double Second = 1000;
+
+namespace {
+
+const AnimationEffect *firstEffect(const SlideTiming &timing, unsigned shape)
+{
+    for (const AnimationEffect &effect : timing.sequences.front().effects) {
+        if (effect.target().shape == shape)
+            return &effect;
+    }
+    return nullptr;
+}
+
+/// What scripts call it, and our number.
+template <size_t N> int scriptValue(const std::pair<int, int> (&pairs)[N], int own, int missing)
+{
+    for (const auto &pair : pairs) {
+        if (pair.second == own)
+            return pair.first;
+    }
+    return missing;
+}
+template <size_t N> int ownValue(const std::pair<int, int> (&pairs)[N], int script, int missing)
+{
+    for (const auto &pair : pairs) {
+        if (pair.first == script)
+            return pair.second;
+    }
+    return missing;
+}
+constexpr std::pair<int, int> kAfterEffects[] = { { 0, AnimationEffect::Stays }, { 1, AnimationEffect::Hides }, { 2, AnimationEffect::Dims },
+    { 3, AnimationEffect::HidesOnNextClick } };
+constexpr std::pair<int, int> kLevels[] = { { 0, 0 }, { 16, 1 }, { 1, 2 }, { 2, 3 }, { 3, 4 }, { 4, 5 }, { 5, 6 } };
+constexpr std::pair<int, int> kUnits[]
+    = { { 0, AnimationEffect::AllAtOnce }, { 1, AnimationEffect::ByWord }, { 2, AnimationEffect::ByLetter } };
+
+/// The colour that a shape is dimmed to after its effect.
+class DimColorTarget final : public FormatTarget, private FormatItem {
+public:
+    DimColorTarget(const PageRef &page, unsigned shape)
+        : m_page(page)
+        , m_shape(shape)
+    {
+    }
+    HRESULT read(FormatReach, const Visit &visit) override { return m_page.get() ? visit(*this) : E_FAIL; }
+    IKDocument *document() override { return m_page.document(); }
+
+private:
+    drawing::Fill fill() override
+    {
+        const auto timing = timingOf(m_page.get());
+        const AnimationEffect *effect = firstEffect(*timing, m_shape);
+        return drawing::Fill(effect ? dimColor(*effect) : drawing::Color());
+    }
+    HRESULT setFill(const drawing::Fill &fill) override
+    {
+        SlideTiming timing(m_page.get());
+        const AnimationEffect *first = firstEffect(timing, m_shape);
+        if (!first)
+            return E_FAIL;
+        setAfterEffect(timing.find(first->id()), AnimationEffect::Dims, fill.color());
+        return timing.store();
+    }
+    HRESULT showFill(bool) override { return E_NOTIMPL; }
+    HRESULT showLine(bool) override { return E_NOTIMPL; }
+    drawing::AbstractShape *host() override { return m_page.get()->getShapeTree()->find(m_shape); }
+
+    const PageRef m_page;
+    const unsigned m_shape;
+};
+
+}
+
+HRESULT createAnimationSettings(IKCoreObject *parent, IKShapeRange *range, vynoldapi::AnimationSettings **out)
+{
+    if (!out || !range)
+        return E_INVALIDARG;
+    std::vector<unsigned> shapes;
+    ISlideBase *slide = nullptr;
+    LONG count = 0;
+    range->GetShapeCount(&count);
+    for (LONG i = 0; i < count; ++i) {
+        zbase::tv_stdptr<IKShape> face;
+        range->GetShapeByIndex(i, face.put());
+        auto *shape = dynamic_cast<drawing::AbstractShape *>(face.get());
+        if (!shape)
+            continue;
+        shapes.push_back(shape->id());
+        slide = getSlideBase(shape);
+    }
+    if (!slide)
+        return E_FAIL;
+    auto *settings = zbase::KComObject<KVAnimationSettings>::create();
+    settings->init(parent, PageRef(slide), std::move(shapes));
+    *out = settings;
+    return S_OK;
+}
+
+void KVAnimationSettings::init(IKCoreObject *parent, const PageRef &page, std::vector<unsigned> shapes)
+{
+    m_page = page;
+    m_shapes = std::move(shapes);
+    _Create(parent->GetApplication(), parent);
+}
+
+template <class T, class Get> HRESULT KVAnimationSettings::read(T *result, Get &&get) const
+{
+    if (!result || !m_page.get())
+        return result ? E_FAIL : E_INVALIDARG;
+    const auto timing = timingOf(m_page.get());
+    bool isFirst = true;
+    for (const unsigned shape : m_shapes) {
+        const T own = T(get(*timing, firstEffect(*timing, shape)));
+        if (!isFirst && own != *result) {
+            *result = T(Mixed);
+            return S_OK;
+        }
+        *result = own;
+        isFirst = false;
+    }
+    return S_OK;
+}
+
+template <class T, class Edit> HRESULT KVAnimationSettings::change(const char *method, const T &value, Edit &&edit)
+{
+    return apiCall(
+        this, m_page.document(), "KVAnimationSettings", method,
+        [&] {
+            SlideTiming timing(m_page.get());
+            for (const unsigned shape : m_shapes) {
+                const AnimationEffect *first = firstEffect(timing, shape);
+                edit(timing, shape, first ? first->id() : 0);
+            }
+            return timing.store();
+        },
+        value);
+}
+
+template <class T, class Edit> HRESULT KVAnimationSettings::changeEffects(const char *method, const T &value, Edit &&edit)
+{
+    return change(method, value, [&](SlideTiming &timing, unsigned shape, int id) {
+        const AnimationEffect *first = id ? timing.find(id) : nullptr;
+        const int group = first ? first->group() : -1;
+        for (AnimationEffect &effect : timing.sequences.front().effects) {
+            if (first && effect.target().shape == shape && (effect.id() == id || (group >= 0 && effect.group() == group)))
+                edit(timing, effect);
+        }
+    });
+}
+
+HRESULT KVAnimationSettings::get_DimColor(vynoldapi::ColorFormat **result)
+{
+    return m_shapes.empty() ? E_FAIL
+                            : createColorFormat(this, std::make_shared<DimColorTarget>(m_page, m_shapes.front()), drawing::ColorOfFill, nullptr, result);
+}
+
+HRESULT KVAnimationSettings::get_SoundEffect(vynoldapi::SoundEffect **result)
+{
+    const auto timing = m_page.get() ? timingOf(m_page.get()) : nullptr;
+    const AnimationEffect *effect = timing && !m_shapes.empty() ? firstEffect(*timing, m_shapes.front()) : nullptr;
+    return effect ? makeEffectObject<KVEffectSound>(this, { m_page, effect->id() }, result) : E_FAIL;
+}
+
+HRESULT KVAnimationSettings::get_EntryEffect(int32_t *result)
+{
+    return read(result, [](const SlideTiming &, const AnimationEffect *effect) { return effect ? entryCodeOf(*effect) : 0; });
+}
+
+HRESULT KVAnimationSettings::put_EntryEffect(int32_t value)
+{
+    const EntryEffect *entry = findEntryEffect(value);
+    if (!entry)
+        return S_OK;
+    const AnimationPreset &preset = *findPreset(AnimationEffect::Entrance, entry->preset);
+    return change("put_EntryEffect", value, [&](SlideTiming &timing, unsigned shape, int id) {
+        drawing::AbstractShape *own = m_page.get()->getShapeTree()->find(shape);
+        if (!id && own) {
+            for (const int made : addPreset(&timing, own, preset))
+                setEntryVariant(timing.find(made), *entry);
+            return;
+        }
+        const int group = id ? timing.find(id)->group() : -1;
+        for (AnimationEffect &effect : timing.sequences.front().effects) {
+            if (effect.id() == id || (group >= 0 && effect.group() == group && effect.target().shape == shape)) {
+                changePreset(&effect, preset);
+                setEntryVariant(&effect, *entry);
+            }
+        }
+    });
+}
+
+HRESULT KVAnimationSettings::get_AfterEffect(int32_t *result)
+{
+    return read(result, [](const SlideTiming &, const AnimationEffect *effect) { return effect ? scriptValue(kAfterEffects, effect->afterEffect(), 0) : 0; });
+}
+
+HRESULT KVAnimationSettings::put_AfterEffect(int32_t value)
+{
+    if (value == Mixed)
+        return S_OK;
+    const auto after = AnimationEffect::AfterEffect(ownValue(kAfterEffects, value, AnimationEffect::Stays));
+    return changeEffects("put_AfterEffect", value, [after](SlideTiming &, AnimationEffect &effect) { effect.setAfterEffect(after); });
+}
+
+HRESULT KVAnimationSettings::get_AnimationOrder(int32_t *result)
+{
+    if (!result || !m_page.get())
+        return result ? E_FAIL : E_INVALIDARG;
+    const auto timing = timingOf(m_page.get());
+    std::vector<unsigned> before;
+    for (const AnimationEffect &effect : timing->sequences.front().effects) {
+        const unsigned shape = effect.target().shape;
+        if (m_shapes.size() == 1 && shape == m_shapes.front())
+            return answer(result, before.size() + 1);
+        if (std::find(before.begin(), before.end(), shape) == before.end())
+            before.push_back(shape);
+    }
+    return S_FALSE;
+}
+
+HRESULT KVAnimationSettings::put_AnimationOrder(int32_t value)
+{
+    int32_t now = 0;
+    const HRESULT hr = get_AnimationOrder(&now);
+    if (hr != S_OK)
+        return hr;
+    return apiCall(
+        this, m_page.document(), "KVAnimationSettings", "put_AnimationOrder",
+        [&] {
+            SlideTiming timing(m_page.get());
+            auto &effects = timing.sequences.front().effects;
+            const unsigned own = m_shapes.front();
+            const auto isOwn = [own](const AnimationEffect &effect) { return effect.target().shape == own; };
+            std::vector<AnimationEffect> moved, rest;
+            std::partition_copy(effects.begin(), effects.end(), std::back_inserter(moved), std::back_inserter(rest), isOwn);
+            // Behind as many other shapes as there are to be before it.
+            std::vector<unsigned> before;
+            auto place = rest.begin();
+            for (; place != rest.end(); ++place) {
+                const unsigned shape = place->target().shape;
+                if (std::find(before.begin(), before.end(), shape) != before.end())
+                    continue;
+                if (int(before.size()) + 1 >= value)
+                    break;
+                before.push_back(shape);
+            }
+            if (value < 1 || int(before.size()) + 1 < value)
+                return E_INVALIDARG;
+            rest.insert(place, moved.begin(), moved.end());
+            effects = std::move(rest);
+            return timing.store();
+        },
+        value);
+}
+
+enum AdvanceMode { OnClick = 1, OnTime = 2 };
+
+HRESULT KVAnimationSettings::get_AdvanceMode(int32_t *result)
+{
+    return read(result, [](const SlideTiming &, const AnimationEffect *effect) {
+        return effect && effect->start() != AnimationEffect::OnClick ? OnTime : OnClick;
+    });
+}
+
+HRESULT KVAnimationSettings::put_AdvanceMode(int32_t value)
+{
+    return changeEffects("put_AdvanceMode", value, [value](SlideTiming &, AnimationEffect &effect) {
+        if (value == OnClick || value == OnTime)
+            effect.setStart(value == OnClick ? AnimationEffect::OnClick : AnimationEffect::AfterPrevious);
+    });
+}
+
+HRESULT KVAnimationSettings::get_AdvanceTime(float *result)
+{
+    constexpr double Never = 2147484;
+    return read(result, [](const SlideTiming &, const AnimationEffect *effect) { return effect ? effect->delay() / Second : Never; });
+}
+
+HRESULT KVAnimationSettings::put_AdvanceTime(float value)
+{
+    return !(value >= 0) ? E_INVALIDARG : changeEffects("put_AdvanceTime", value, [value](SlideTiming &, AnimationEffect &effect) {
+        effect.setDelay(double(value) * Second);
+    });
+}
+
+HRESULT KVAnimationSettings::get_PlaySettings(vynoldapi::PlaySettings **result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    auto *settings = zbase::KComObject<KVynPlaySettings>::create();
+    settings->init(this, m_page, m_shapes);
+    *result = settings;
+    return S_OK;
+}
+
+HRESULT KVAnimationSettings::get_TextLevelEffect(int32_t *result)
+{
+    return read(result, [](const SlideTiming &timing, const AnimationEffect *effect) {
+        return effect ? scriptValue(kLevels, int(textBuild(timing, *effect)), 0) : 0;
+    });
+}
+
+HRESULT KVAnimationSettings::put_TextLevelEffect(int32_t value)
+{
+    if (value == Mixed)
+        return S_OK;
+    return change("put_TextLevelEffect", value, [this, value](SlideTiming &timing, unsigned shape, int id) {
+        if (drawing::AbstractShape *own = id ? m_page.get()->getShapeTree()->find(shape) : nullptr)
+            setTextBuild(&timing, id, own, TextBuild(ownValue(kLevels, value, 0)));
+    });
+}
+
+HRESULT KVAnimationSettings::get_TextUnitEffect(int32_t *result)
+{
+    return read(result, [](const SlideTiming &, const AnimationEffect *effect) { return effect ? scriptValue(kUnits, effect->textUnit(), 0) : 0; });
+}
+
+HRESULT KVAnimationSettings::put_TextUnitEffect(int32_t value)
+{
+    if (value == Mixed)
+        return S_OK;
+    const auto unit = AnimationEffect::TextUnit(ownValue(kUnits, value, AnimationEffect::AllAtOnce));
+    return changeEffects("put_TextUnitEffect", value, [unit](SlideTiming &, AnimationEffect &effect) { effect.setTextUnit(unit); });
+}
+
+HRESULT KVAnimationSettings::get_Animate(ZavTriState *result)
+{
+    return read(result, [](const SlideTiming &, const AnimationEffect *effect) { return triState(effect); });
+}
+
+HRESULT KVAnimationSettings::put_Animate(ZavTriState value)
+{
+    return change("put_Animate", int32_t(value), [this, value](SlideTiming &timing, unsigned shape, int id) {
+        drawing::AbstractShape *own = m_page.get()->getShapeTree()->find(shape);
+        constexpr int Appear = 1;
+        if (wantedState(value, id) && !id && own) {
+            addPreset(&timing, own, *findPreset(AnimationEffect::Entrance, Appear));
+        } else if (!wantedState(value, id) && id) {
+            auto &effects = timing.sequences.front().effects;
+            effects.erase(std::remove_if(effects.begin(), effects.end(),
+                              [shape](const AnimationEffect &effect) { return effect.target().shape == shape; }),
+                effects.end());
+        }
+    });
+}
+
+HRESULT KVAnimationSettings::get_AnimateBackground(ZavTriState *result)
+{
+    return read(result, [](const SlideTiming &timing, const AnimationEffect *effect) {
+        const MarkupElement *build = effect ? timing.build(*effect) : nullptr;
+        return triState(build && build->isOn("animBg"));
+    });
+}
+
+HRESULT KVAnimationSettings::put_AnimateBackground(ZavTriState value)
+{
+    return changeEffects("put_AnimateBackground", int32_t(value), [value](SlideTiming &timing, AnimationEffect &effect) {
+        MarkupElement &build = timing.ensureBuild(effect);
+        build.set("animBg", wantedState(value, build.isOn("animBg")) ? QStringLiteral("1") : QString());
+    });
+}
+
+HRESULT KVAnimationSettings::get_AnimateTextInReverse(ZavTriState *result)
+{
+    return read(result, [](const SlideTiming &timing, const AnimationEffect *effect) {
+        const MarkupElement *build = effect ? timing.build(*effect) : nullptr;
+        return triState(build && build->isOn("rev"));
+    });
+}
+
+HRESULT KVAnimationSettings::put_AnimateTextInReverse(ZavTriState value)
+{
+    return changeEffects("put_AnimateTextInReverse", int32_t(value), [value](SlideTiming &timing, AnimationEffect &effect) {
+        MarkupElement &build = timing.ensureBuild(effect);
+        build.set("rev", wantedState(value, build.isOn("rev")) ? QStringLiteral("1") : QString());
+    });
+}
+
+HRESULT KVAnimationSettings::get_ChartUnitEffect(int32_t *)
+{
+    return E_NOTIMPL;
+}
+
+HRESULT KVAnimationSettings::put_ChartUnitEffect(int32_t)
+{
+    return E_NOTIMPL;
+}

@@ -1,0 +1,43 @@
+#pragma once
+#include "vyn/automation/animation/effect_ref.h"
+
+struct IKShapeRange;
+
+/// The first effect of each shape, as one set of settings: the older way of scripts. Shapes answer together; -2 where
+/// they differ.
+class KVAnimationSettings : public KCoreObject<vynoldapi::AnimationSettings> {
+    Z_MAP_BEGIN(KVAnimationSettings)
+    Z_ITEM(vynoldapi::AnimationSettings)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void init(IKCoreObject *parent, const PageRef &page, std::vector<unsigned> shapes);
+
+    Z_GETTER(vynoldapi::ColorFormat *, DimColor)
+    /// Of the first shape.
+    Z_GETTER(vynoldapi::SoundEffect *, SoundEffect)
+    Z_PROPERTY(int32_t, EntryEffect)
+    Z_PROPERTY(int32_t, AfterEffect)
+    /// The place among all animated shapes, from 1; of a single shape.
+    Z_PROPERTY(int32_t, AnimationOrder)
+    Z_PROPERTY(int32_t, AdvanceMode)
+    Z_PROPERTY(float, AdvanceTime)
+    Z_GETTER(vynoldapi::PlaySettings *, PlaySettings)
+    Z_PROPERTY(int32_t, TextLevelEffect)
+    Z_PROPERTY(int32_t, TextUnitEffect)
+    Z_PROPERTY(oldapi::ZavTriState, Animate)
+    Z_PROPERTY(oldapi::ZavTriState, AnimateBackground)
+    Z_PROPERTY(oldapi::ZavTriState, AnimateTextInReverse)
+    Z_PROPERTY(int32_t, ChartUnitEffect)
+
+private:
+    /// get: (const SlideTiming &, const AnimationEffect *), which is null for a shape that isn't animated.
+    template <class T, class Get> HRESULT read(T *result, Get &&get) const;
+    /// edit: (SlideTiming &, unsigned shape, int id of its first effect or 0).
+    template <class T, class Edit> HRESULT change(const char *method, const T &value, Edit &&edit);
+    /// edit: (SlideTiming &, AnimationEffect &), for all effects that were made together with the first.
+    template <class T, class Edit> HRESULT changeEffects(const char *method, const T &value, Edit &&edit);
+
+    PageRef m_page;
+    std::vector<unsigned> m_shapes;
+};

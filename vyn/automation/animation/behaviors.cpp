@@ -1,0 +1,533 @@
+#include "vyn/automation/animation/behaviors.h"
+
+#include "core/base/variant.h"
+
+#include <algorithm>
+#include <cmath>
+
+using oldapi::ZavTriState;
+
+namespace {
+
+/// What a behaviour changes, as scripts count it and as files name it.
+constexpr std::pair<int, const char *> kProperties[] = { { 1, "ppt_x" }, { 2, "ppt_y" }, { 3, "ppt_w" }, { 4, "ppt_h" }, { 5, "style.opacity" },
+    { 1017, "style.rotation" }, { 6, "r" }, { 7, "ppt_c" }, { 8, "style.visibility" }, { 9, "xshear" }, { 100, "style.fontWeight" },
+    { 101, "style.color" }, { 103, "style.fontStyle" }, { 104, "style.fontFamily" }, { 106, "style.fontSize" },
+    { 109, "style.textDecorationUnderline" }, { 1004, "fill.on" }, { 1005, "fillcolor" }, { 1006, "fill.opacity" }, { 1007, "fill.color" },
+    { 1008, "stroke.on" }, { 1009, "stroke.color" }, { 1016, "fill.type" } };
+
+struct Filter {
+    int type, subtype;
+    const char *text;
+};
+constexpr Filter kFilters[] = { { 1, 1, "barn(inVertical)" }, { 1, 2, "barn(outVertical)" }, { 1, 3, "barn(inHorizontal)" },
+    { 1, 4, "barn(outHorizontal)" }, { 2, 5, "blinds(horizontal)" }, { 2, 6, "blinds(vertical)" }, { 3, 7, "box(in)" }, { 3, 8, "box(out)" },
+    { 4, 9, "checkerboard(across)" }, { 4, 25, "checkerboard(down)" }, { 5, 7, "circle(in)" }, { 5, 8, "circle(out)" }, { 6, 7, "diamond(in)" },
+    { 6, 8, "diamond(out)" }, { 7, 0, "dissolve" }, { 8, 0, "fade" }, { 9, 0, "image" }, { 10, 0, "pixelate" }, { 11, 7, "plus(in)" },
+    { 11, 8, "plus(out)" }, { 12, 5, "randombar(horizontal)" }, { 12, 6, "randombar(vertical)" }, { 13, 13, "slide(fromBottom)" },
+    { 13, 10, "slide(fromLeft)" }, { 13, 11, "slide(fromRight)" }, { 13, 12, "slide(fromTop)" }, { 14, 9, "stretch(across)" },
+    { 15, 14, "strips(downLeft)" }, { 15, 15, "strips(upLeft)" }, { 15, 16, "strips(downRight)" }, { 15, 17, "strips(upRight)" }, { 16, 0, "wedge" },
+    { 17, 18, "wheel(1)" }, { 17, 19, "wheel(2)" }, { 17, 20, "wheel(3)" }, { 17, 21, "wheel(4)" }, { 17, 22, "wheel(8)" }, { 18, 26, "wipe(up)" },
+    { 18, 23, "wipe(left)" }, { 18, 24, "wipe(right)" }, { 18, 25, "wipe(down)" } };
+
+constexpr const char *kTypes[] = { "p:animMotion", "p:animClr", "p:animScale", "p:animRot", "p:anim", "p:cmd", "p:animEffect", "p:set" };
+
+int propertyOf(const MarkupElement &behaviour)
+{
+    const MarkupElement *name = behaviour.find("p:attrName");
+    for (const auto &property : kProperties) {
+        if (name && name->text == QLatin1String(property.second))
+            return property.first;
+    }
+    return 0;
+}
+
+void setProperty(MarkupElement &behaviour, int number)
+{
+    MarkupElement *common = behaviour.child("p:cBhvr");
+    for (const auto &property : kProperties) {
+        if (property.first != number || !common)
+            continue;
+        common->removeChildren("p:attrNameLst");
+        common->add({ "p:attrNameLst" }).add({ "p:attrName" }).text = QLatin1String(property.second);
+    }
+}
+
+const Filter *filterOf(const MarkupElement &behaviour)
+{
+    const QString text = behaviour.value("filter");
+    for (const Filter &filter : kFilters) {
+        if (text == QLatin1String(filter.text))
+            return &filter;
+    }
+    return nullptr;
+}
+
+HRESULT giveText(VARIANT *result, const QString &text)
+{
+    if (!result)
+        return E_INVALIDARG;
+    const KVariant value(text);
+    return VariantCopy(result, &value);
+}
+
+HRESULT giveText(BSTR *result, const QString &text)
+{
+    if (!result)
+        return E_INVALIDARG;
+    *result = bstrFrom(text);
+    return S_OK;
+}
+
+QString textOf(const VARIANT &value)
+{
+    return bstrToQString(VariantArg(value).toBstr());
+}
+
+/// A new behaviour that does nothing yet.
+MarkupElement emptyBehaviour(int type, unsigned shape)
+{
+    MarkupElement behaviour { kTypes[type - 1] };
+    MarkupElement &common = behaviour.add({ "p:cBhvr" });
+    common.add({ "p:cTn" }).set("dur", 500).set("fill", "hold");
+    common.add({ "p:tgtEl" }).add({ "p:spTgt" }).set("spid", shape);
+    switch (type) {
+    case 1:
+        behaviour.set("origin", "layout").set("path", "M 0 0 L 0 0 E").set("pathEditMode", "relative");
+        common.add({ "p:attrNameLst" }).add({ "p:attrName" }).text = QStringLiteral("ppt_x");
+        common.child("p:attrNameLst")->add({ "p:attrName" }).text = QStringLiteral("ppt_y");
+        break;
+    case 2:
+        behaviour.set("clrSpc", "rgb");
+        setProperty(behaviour, 1005);
+        behaviour.add({ "p:to" }).add({ "a:schemeClr" }).set("val", "accent2");
+        break;
+    case 3: behaviour.add({ "p:by" }).set("x", 100000).set("y", 100000); break;
+    case 4:
+        behaviour.set("by", 0);
+        setProperty(behaviour, 6);
+        break;
+    case 5:
+        behaviour.set("calcmode", "lin").set("valueType", "num");
+        setProperty(behaviour, 1);
+        behaviour.add({ "p:tavLst" });
+        break;
+    case 6: behaviour.set("type", "call").set("cmd", "playFrom(0.0)"); break;
+    case 7: behaviour.set("transition", "in").set("filter", "fade"); break;
+    default:
+        setProperty(behaviour, 8);
+        behaviour.add({ "p:to" }).add({ "p:strVal" }).set("val", "visible");
+        break;
+    }
+    return behaviour;
+}
+
+}
+
+HRESULT createBehaviors(IKCoreObject *parent, const EffectRef &effect, vynoldapi::AnimationBehaviors **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    auto *behaviors = zbase::KComObject<KVAnimationBehaviors>::create();
+    behaviors->init(parent, effect);
+    *out = behaviors;
+    return S_OK;
+}
+
+// ---- All of them ----
+
+void KVAnimationBehaviors::init(IKCoreObject *parent, const EffectRef &effect)
+{
+    m_effect = effect;
+    _Create(parent->GetApplication(), parent);
+}
+
+HRESULT KVAnimationBehaviors::get_Count(int32_t *result)
+{
+    return m_effect.read(result, [](const SlideTiming &, const AnimationEffect &effect) { return effect.behaviours().size(); });
+}
+
+template <class Object, class Interface> static HRESULT makeBehavior(IKCoreObject *parent, const EffectRef &effect, int index, Interface **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    auto *object = zbase::KComObject<Object>::create();
+    object->init(parent, effect);
+    object->setIndex(index);
+    *out = object;
+    return S_OK;
+}
+
+HRESULT KVAnimationBehaviors::Item(int32_t index, vynoldapi::AnimationBehavior **result)
+{
+    int32_t count = 0;
+    const HRESULT hr = get_Count(&count);
+    return FAILED(hr) ? hr : index < 1 || index > count ? E_INVALIDARG : makeBehavior<KVAnimationBehavior>(GetParent(), m_effect, index - 1, result);
+}
+
+HRESULT KVAnimationBehaviors::makeItem(int index, IKCoreObject **out)
+{
+    vynoldapi::AnimationBehavior *behavior = nullptr;
+    const HRESULT hr = Item(index + 1, &behavior);
+    *out = behavior;
+    return hr;
+}
+
+HRESULT KVAnimationBehaviors::Add(int32_t type, int32_t index, vynoldapi::AnimationBehavior **result)
+{
+    if (!result || type < 1 || type > int(std::size(kTypes)))
+        return E_INVALIDARG;
+    int place = 0;
+    const HRESULT hr = m_effect.call(
+        this, "KVAnimationBehaviors", "Add",
+        [&](SlideTiming &, AnimationEffect &effect) {
+            auto &all = effect.behaviours();
+            place = index < 1 || index > int(all.size()) ? int(all.size()) : index - 1;
+            all.insert(all.begin() + place, emptyBehaviour(type, effect.target().shape));
+            return S_OK;
+        },
+        type, index);
+    return FAILED(hr) ? hr : makeBehavior<KVAnimationBehavior>(GetParent(), m_effect, place, result);
+}
+
+// ---- One of them: E_FAIL for a kind that it isn't ----
+
+#define GETTER(Name, type)                                                                                             \
+    HRESULT KVAnimationBehavior::get_##Name(vynoldapi::Name **result)                                                  \
+    {                                                                                                                  \
+        bool isOne = false;                                                                                            \
+        const HRESULT hr = getOf(&isOne, [](const MarkupElement &own) { return own.name == kTypes[type - 1]; });       \
+        return FAILED(hr) ? hr : isOne ? makeBehavior<KV##Name>(this, m_effect, m_index, result) : E_FAIL;             \
+    }
+GETTER(MotionEffect, 1)
+GETTER(ColorEffect, 2)
+GETTER(ScaleEffect, 3)
+GETTER(RotationEffect, 4)
+GETTER(PropertyEffect, 5)
+GETTER(FilterEffect, 7)
+GETTER(SetEffect, 8)
+#undef GETTER
+
+/// A number that stands in an attribute of the behaviour, or of an element in it.
+#define NUMBER(Class, Name, element, attribute, unit, missing)                                                         \
+    HRESULT Class::get_##Name(float *result)                                                                           \
+    {                                                                                                                  \
+        return getOf(result, [](const MarkupElement &own) {                                                            \
+            const MarkupElement *place = *element ? own.child(element) : &own;                                         \
+            return place && place->has(attribute) ? place->number(attribute) / unit : missing;                         \
+        });                                                                                                            \
+    }                                                                                                                  \
+    HRESULT Class::put_##Name(float value)                                                                             \
+    {                                                                                                                  \
+        if (!std::isfinite(value))                                                                                     \
+            return E_INVALIDARG;                                                                                       \
+        return setOf("put_" #Name, value, [value](MarkupElement &own) { setNumber(own, element, attribute, double(value) * unit); }); \
+    }
+
+/// A pair has both numbers, and its place among the others.
+static void setNumber(MarkupElement &behaviour, const char *element, const char *attribute, double value)
+{
+    constexpr int64_t Whole = 100000;
+    MarkupElement *place = *element ? behaviour.child(element) : &behaviour;
+    if (!place) {
+        static constexpr const char *order[] = { "p:by", "p:from", "p:to" };
+        const auto rank = [](const QByteArray &name) {
+            return std::find_if(std::begin(order), std::end(order), [&](const char *own) { return name == own; }) - std::begin(order);
+        };
+        const auto next = std::find_if(behaviour.children.begin(), behaviour.children.end(),
+            [&](const MarkupElement &other) { return other.name != "p:cBhvr" && rank(other.name) > rank(element); });
+        place = &*behaviour.children.insert(next, MarkupElement { element });
+        const bool isScale = behaviour.name == "p:animScale";
+        place->set("x", isScale ? Whole : 0).set("y", isScale ? Whole : 0);
+    }
+    place->set(attribute, int64_t(qRound64(qBound(-1e9, value, 1e9))));
+}
+
+constexpr double Part = 100000, Percent = 1000, Degree = 60000;
+NUMBER(KVMotionEffect, ByX, "p:by", "x", Part, 0)
+NUMBER(KVMotionEffect, ByY, "p:by", "y", Part, 0)
+NUMBER(KVMotionEffect, FromX, "p:from", "x", Part, 0)
+NUMBER(KVMotionEffect, FromY, "p:from", "y", Part, 0)
+NUMBER(KVMotionEffect, ToX, "p:to", "x", Part, 0)
+NUMBER(KVMotionEffect, ToY, "p:to", "y", Part, 0)
+NUMBER(KVScaleEffect, ByX, "p:by", "x", Percent, 100)
+NUMBER(KVScaleEffect, ByY, "p:by", "y", Percent, 100)
+NUMBER(KVScaleEffect, FromX, "p:from", "x", Percent, 100)
+NUMBER(KVScaleEffect, FromY, "p:from", "y", Percent, 100)
+NUMBER(KVScaleEffect, ToX, "p:to", "x", Percent, 100)
+NUMBER(KVScaleEffect, ToY, "p:to", "y", Percent, 100)
+NUMBER(KVRotationEffect, By, "", "by", Degree, 0)
+NUMBER(KVRotationEffect, From, "", "from", Degree, 0)
+NUMBER(KVRotationEffect, To, "", "to", Degree, 0)
+#undef NUMBER
+
+HRESULT KVMotionEffect::get_Path(BSTR *result)
+{
+    QString path;
+    const HRESULT hr = getOf(&path, [](const MarkupElement &own) { return own.value("path"); });
+    return FAILED(hr) ? hr : giveText(result, path);
+}
+
+HRESULT KVMotionEffect::put_Path(BSTR value)
+{
+    const QString path = bstrToQString(value);
+    return setOf("put_Path", value, [&](MarkupElement &own) { own.set("path", path.isNull() ? QStringLiteral("") : path); });
+}
+
+HRESULT KVColorEffect::get_By(vynoldapi::ColorFormat **)
+{
+    return E_NOTIMPL;
+}
+
+HRESULT KVColorEffect::get_From(vynoldapi::ColorFormat **)
+{
+    return E_NOTIMPL;
+}
+
+HRESULT KVColorEffect::get_To(vynoldapi::ColorFormat **)
+{
+    return E_NOTIMPL;
+}
+
+HRESULT KVFilterEffect::get_Type(int32_t *result)
+{
+    return getOf(result, [](const MarkupElement &own) { return filterOf(own) ? filterOf(own)->type : 0; });
+}
+
+HRESULT KVFilterEffect::put_Type(int32_t value)
+{
+    const auto first = std::find_if(std::begin(kFilters), std::end(kFilters), [value](const Filter &filter) { return filter.type == value; });
+    return first == std::end(kFilters) ? E_INVALIDARG
+                                       : setOf("put_Type", value, [first](MarkupElement &own) { own.set("filter", first->text); });
+}
+
+HRESULT KVFilterEffect::get_Subtype(int32_t *result)
+{
+    return getOf(result, [](const MarkupElement &own) { return filterOf(own) ? filterOf(own)->subtype : 0; });
+}
+
+HRESULT KVFilterEffect::put_Subtype(int32_t value)
+{
+    int32_t type = 0;
+    const HRESULT hr = get_Type(&type);
+    const auto wanted = std::find_if(
+        std::begin(kFilters), std::end(kFilters), [=](const Filter &filter) { return filter.type == type && filter.subtype == value; });
+    if (FAILED(hr) || wanted == std::end(kFilters))
+        return FAILED(hr) ? hr : E_INVALIDARG;
+    return setOf("put_Subtype", value, [wanted](MarkupElement &own) { own.set("filter", wanted->text); });
+}
+
+HRESULT KVSetEffect::get_Property(int32_t *result)
+{
+    return getOf(result, propertyOf);
+}
+
+HRESULT KVSetEffect::put_Property(int32_t value)
+{
+    return setOf("put_Property", value, [value](MarkupElement &own) { setProperty(own, value); });
+}
+
+HRESULT KVSetEffect::get_To(VARIANT *result)
+{
+    QString text;
+    const HRESULT hr = getOf(&text, [](const MarkupElement &own) {
+        const MarkupElement *value = own.find("p:strVal");
+        return value ? value->value("val") : QString();
+    });
+    return FAILED(hr) ? hr : giveText(result, text);
+}
+
+HRESULT KVSetEffect::put_To(VARIANT value)
+{
+    const QString text = textOf(value);
+    return setOf("put_To", text, [&](MarkupElement &own) {
+        own.removeChildren("p:to");
+        own.add({ "p:to" }).add({ "p:strVal" }).set("val", text.isNull() ? QStringLiteral("") : text);
+    });
+}
+
+// ---- Properties and their points ----
+
+HRESULT KVPropertyEffect::get_Property(int32_t *result)
+{
+    return getOf(result, propertyOf);
+}
+
+HRESULT KVPropertyEffect::put_Property(int32_t value)
+{
+    return setOf("put_Property", value, [value](MarkupElement &own) { setProperty(own, value); });
+}
+
+HRESULT KVPropertyEffect::get_Points(vynoldapi::AnimationPoints **result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    auto *points = zbase::KComObject<KVAnimationPoints>::create();
+    points->init(this, m_effect, m_index);
+    *result = points;
+    return S_OK;
+}
+
+#define END(Name, attribute)                                                                                           \
+    HRESULT KVPropertyEffect::get_##Name(VARIANT *result)                                                              \
+    {                                                                                                                  \
+        QString text;                                                                                                  \
+        const HRESULT hr = getOf(&text, [](const MarkupElement &own) { return own.value(attribute); });                \
+        return FAILED(hr) ? hr : giveText(result, text);                                                               \
+    }                                                                                                                  \
+    HRESULT KVPropertyEffect::put_##Name(VARIANT value)                                                                \
+    {                                                                                                                  \
+        const QString text = textOf(value);                                                                            \
+        return setOf("put_" #Name, text, [&](MarkupElement &own) { own.set(attribute, text); });                       \
+    }
+END(From, "from")
+END(To, "to")
+#undef END
+
+void KVAnimationPoints::init(IKCoreObject *parent, const EffectRef &effect, int behavior)
+{
+    m_effect = effect;
+    m_behavior = behavior;
+    _Create(parent->GetApplication(), parent);
+}
+
+static const MarkupElement *pointsOf(const AnimationEffect &effect, int behavior)
+{
+    const auto &all = effect.behaviours();
+    return size_t(behavior) < all.size() ? all[size_t(behavior)].child("p:tavLst") : nullptr;
+}
+
+HRESULT KVAnimationPoints::get_Count(int32_t *result)
+{
+    return m_effect.read(result, [this](const SlideTiming &, const AnimationEffect &effect) {
+        const MarkupElement *points = pointsOf(effect, m_behavior);
+        return points ? points->children.size() : 0;
+    });
+}
+
+static HRESULT makePoint(IKCoreObject *parent, const EffectRef &effect, int behavior, int index, vynoldapi::AnimationPoint **out)
+{
+    auto *point = zbase::KComObject<KVAnimationPoint>::create();
+    point->init(parent, effect);
+    point->setIndex(behavior);
+    point->setPoint(index);
+    *out = point;
+    return S_OK;
+}
+
+HRESULT KVAnimationPoints::Item(int32_t index, vynoldapi::AnimationPoint **result)
+{
+    int32_t count = 0;
+    const HRESULT hr = get_Count(&count);
+    return FAILED(hr) ? hr : !result || index < 1 || index > count ? E_INVALIDARG : makePoint(GetParent(), m_effect, m_behavior, index - 1, result);
+}
+
+HRESULT KVAnimationPoints::makeItem(int index, IKCoreObject **out)
+{
+    vynoldapi::AnimationPoint *point = nullptr;
+    const HRESULT hr = Item(index + 1, &point);
+    *out = point;
+    return hr;
+}
+
+HRESULT KVAnimationPoints::Add(int32_t index, vynoldapi::AnimationPoint **result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    int place = 0;
+    const HRESULT hr = m_effect.call(
+        this, "KVAnimationPoints", "Add",
+        [&](SlideTiming &, AnimationEffect &effect) {
+            auto &all = effect.behaviours();
+            if (size_t(m_behavior) >= all.size())
+                return E_FAIL;
+            MarkupElement &own = all[size_t(m_behavior)];
+            MarkupElement *points = own.child("p:tavLst");
+            if (!points)
+                points = &own.add({ "p:tavLst" });
+            const int count = int(points->children.size());
+            place = index < 1 || index > count ? count : index - 1;
+            MarkupElement point { "p:tav" };
+            point.set("tm", 0).add({ "p:val" }).add({ "p:strVal" }).set("val", "");
+            points->children.insert(points->children.begin() + place, std::move(point));
+            return S_OK;
+        },
+        index);
+    return FAILED(hr) ? hr : makePoint(GetParent(), m_effect, m_behavior, place, result);
+}
+
+HRESULT KVAnimationPoints::get_Smooth(ZavTriState *)
+{
+    return E_NOTIMPL;
+}
+
+HRESULT KVAnimationPoints::put_Smooth(ZavTriState)
+{
+    return E_NOTIMPL;
+}
+
+template <class T, class Get> HRESULT KVAnimationPoint::getPoint(T *result, Get &&get) const
+{
+    return getOf(result, [&](const MarkupElement &own) {
+        const MarkupElement *points = own.child("p:tavLst");
+        return get(points && size_t(m_point) < points->children.size() ? points->children[size_t(m_point)] : MarkupElement());
+    });
+}
+
+template <class T, class Edit> HRESULT KVAnimationPoint::setPoint(const char *method, const T &value, Edit &&edit)
+{
+    return setOf(method, value, [&](MarkupElement &own) {
+        MarkupElement *points = own.child("p:tavLst");
+        if (points && size_t(m_point) < points->children.size())
+            edit(points->children, points->children[size_t(m_point)]);
+    });
+}
+
+HRESULT KVAnimationPoint::Delete()
+{
+    return setPoint("Delete", m_point, [this](std::vector<MarkupElement> &all, MarkupElement &) { all.erase(all.begin() + m_point); });
+}
+
+HRESULT KVAnimationPoint::get_Time(float *result)
+{
+    return getPoint(result, [](const MarkupElement &point) { return point.number("tm") / Part; });
+}
+
+HRESULT KVAnimationPoint::put_Time(float value)
+{
+    return !(value >= 0 && value <= 1) ? E_INVALIDARG : setPoint("put_Time", value, [value](auto &, MarkupElement &point) {
+        point.set("tm", int64_t(qRound64(double(value) * Part)));
+    });
+}
+
+HRESULT KVAnimationPoint::get_Value(VARIANT *result)
+{
+    QString text;
+    const HRESULT hr = getPoint(&text, [](const MarkupElement &point) {
+        const MarkupElement *value = point.find("p:strVal");
+        return value ? value->value("val") : QString();
+    });
+    return FAILED(hr) ? hr : giveText(result, text);
+}
+
+HRESULT KVAnimationPoint::put_Value(VARIANT value)
+{
+    const QString text = textOf(value);
+    return setPoint("put_Value", text, [&](auto &, MarkupElement &point) {
+        point.removeChildren("p:val");
+        point.add({ "p:val" }).add({ "p:strVal" }).set("val", text.isNull() ? QStringLiteral("") : text);
+    });
+}
+
+HRESULT KVAnimationPoint::get_Formula(BSTR *result)
+{
+    QString text;
+    const HRESULT hr = getPoint(&text, [](const MarkupElement &point) { return point.value("fmla"); });
+    return FAILED(hr) ? hr : giveText(result, text);
+}
+
+HRESULT KVAnimationPoint::put_Formula(BSTR value)
+{
+    const QString text = bstrToQString(value);
+    return setPoint("put_Formula", value, [&](auto &, MarkupElement &point) { point.set("fmla", text.isEmpty() ? QString() : text); });
+}

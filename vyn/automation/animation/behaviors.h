@@ -1,0 +1,175 @@
+#pragma once
+#include "vyn/automation/animation/effect_ref.h"
+#include "vyn/api/framework/made_items.h"
+
+/// What an effect does, piece by piece.
+class KVAnimationBehaviors : public KMadeItems<vynoldapi::AnimationBehaviors> {
+    Z_MAP_BEGIN(KVAnimationBehaviors)
+    Z_ITEM(vynoldapi::AnimationBehaviors)
+    Z_ITEM(IKCoreObjects)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void init(IKCoreObject *parent, const EffectRef &effect);
+    Z_GETTER(int32_t, Count)
+    /// Counts from 1.
+    HRESULT Item(int32_t index, vynoldapi::AnimationBehavior **result) override;
+    /// type: 1 motion, 2 colour, 3 scale, 4 rotation, 5 property, 6 command, 7 filter, 8 set.
+    HRESULT Add(int32_t type, int32_t index, vynoldapi::AnimationBehavior **result) override;
+
+protected:
+    HRESULT makeItem(int index, IKCoreObject **out) override;
+
+private:
+    EffectRef m_effect;
+};
+
+/// An object over one piece.
+template <class Interface> class KBehaviorObject : public KEffectObject<Interface> {
+public:
+    void setIndex(int index) { m_index = index; }
+
+protected:
+    const char *name() const override { return "KVAnimationBehavior"; }
+    /// get: (const MarkupElement &).
+    template <class T, class Get> HRESULT getOf(T *result, Get &&get) const
+    {
+        return this->m_effect.read(result, [&](const SlideTiming &, const AnimationEffect &effect) {
+            const auto &all = effect.behaviours();
+            return get(size_t(m_index) < all.size() ? all[size_t(m_index)] : MarkupElement());
+        });
+    }
+    /// edit: (MarkupElement &).
+    template <class T, class Edit> HRESULT setOf(const char *method, const T &value, Edit &&edit)
+    {
+        return this->m_effect.call(
+            this, name(), method,
+            [&](SlideTiming &, AnimationEffect &effect) {
+                auto &all = effect.behaviours();
+                if (size_t(m_index) >= all.size())
+                    return E_FAIL;
+                edit(all[size_t(m_index)]);
+                return S_OK;
+            },
+            value);
+    }
+    int m_index = 0;
+};
+
+#define Z_BEHAVIOR(Class, Interface)                                                                                   \
+    Z_MAP_BEGIN(Class)                                                                                                 \
+    Z_ITEM(Interface)                                                                                                  \
+    Z_ITEM(IKCoreObject)                                                                                               \
+    Z_MAP_END                                                                                                          \
+public:
+
+class KVAnimationBehavior : public KBehaviorObject<vynoldapi::AnimationBehavior> {
+    Z_BEHAVIOR(KVAnimationBehavior, vynoldapi::AnimationBehavior)
+    Z_GETTER(vynoldapi::MotionEffect *, MotionEffect)
+    Z_GETTER(vynoldapi::ScaleEffect *, ScaleEffect)
+    Z_GETTER(vynoldapi::RotationEffect *, RotationEffect)
+    Z_GETTER(vynoldapi::PropertyEffect *, PropertyEffect)
+    Z_GETTER(vynoldapi::ColorEffect *, ColorEffect)
+    Z_GETTER(vynoldapi::FilterEffect *, FilterEffect)
+    Z_GETTER(vynoldapi::SetEffect *, SetEffect)
+};
+
+/// Parts of the slide.
+class KVMotionEffect : public KBehaviorObject<vynoldapi::MotionEffect> {
+    Z_BEHAVIOR(KVMotionEffect, vynoldapi::MotionEffect)
+    Z_PROPERTY(float, ByX)
+    Z_PROPERTY(float, ByY)
+    Z_PROPERTY(float, FromX)
+    Z_PROPERTY(float, FromY)
+    Z_PROPERTY(float, ToX)
+    Z_PROPERTY(float, ToY)
+    Z_PROPERTY(BSTR, Path)
+};
+
+/// Percent.
+class KVScaleEffect : public KBehaviorObject<vynoldapi::ScaleEffect> {
+    Z_BEHAVIOR(KVScaleEffect, vynoldapi::ScaleEffect)
+    Z_PROPERTY(float, ByX)
+    Z_PROPERTY(float, ByY)
+    Z_PROPERTY(float, FromX)
+    Z_PROPERTY(float, FromY)
+    Z_PROPERTY(float, ToX)
+    Z_PROPERTY(float, ToY)
+};
+
+/// Degrees.
+class KVRotationEffect : public KBehaviorObject<vynoldapi::RotationEffect> {
+    Z_BEHAVIOR(KVRotationEffect, vynoldapi::RotationEffect)
+    Z_PROPERTY(float, By)
+    Z_PROPERTY(float, From)
+    Z_PROPERTY(float, To)
+};
+
+class KVColorEffect : public KBehaviorObject<vynoldapi::ColorEffect> {
+    Z_BEHAVIOR(KVColorEffect, vynoldapi::ColorEffect)
+    Z_GETTER(vynoldapi::ColorFormat *, By)
+    Z_GETTER(vynoldapi::ColorFormat *, From)
+    Z_GETTER(vynoldapi::ColorFormat *, To)
+};
+
+class KVFilterEffect : public KBehaviorObject<vynoldapi::FilterEffect> {
+    Z_BEHAVIOR(KVFilterEffect, vynoldapi::FilterEffect)
+    Z_PROPERTY(int32_t, Type)
+    Z_PROPERTY(int32_t, Subtype)
+};
+
+class KVSetEffect : public KBehaviorObject<vynoldapi::SetEffect> {
+    Z_BEHAVIOR(KVSetEffect, vynoldapi::SetEffect)
+    Z_PROPERTY(int32_t, Property)
+    HRESULT get_To(VARIANT *result) override;
+    HRESULT put_To(VARIANT value) override;
+};
+
+class KVPropertyEffect : public KBehaviorObject<vynoldapi::PropertyEffect> {
+    Z_BEHAVIOR(KVPropertyEffect, vynoldapi::PropertyEffect)
+    Z_PROPERTY(int32_t, Property)
+    Z_GETTER(vynoldapi::AnimationPoints *, Points)
+    HRESULT get_From(VARIANT *result) override;
+    HRESULT put_From(VARIANT value) override;
+    HRESULT get_To(VARIANT *result) override;
+    HRESULT put_To(VARIANT value) override;
+};
+
+/// The values that a property has on its way. Counts from 1.
+class KVAnimationPoints : public KMadeItems<vynoldapi::AnimationPoints> {
+    Z_MAP_BEGIN(KVAnimationPoints)
+    Z_ITEM(vynoldapi::AnimationPoints)
+    Z_ITEM(IKCoreObjects)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void init(IKCoreObject *parent, const EffectRef &effect, int behavior);
+    Z_GETTER(int32_t, Count)
+    HRESULT Item(int32_t index, vynoldapi::AnimationPoint **result) override;
+    HRESULT Add(int32_t index, vynoldapi::AnimationPoint **result) override;
+    Z_PROPERTY(oldapi::ZavTriState, Smooth)
+
+protected:
+    HRESULT makeItem(int index, IKCoreObject **out) override;
+
+private:
+    EffectRef m_effect;
+    int m_behavior = 0;
+};
+
+class KVAnimationPoint : public KBehaviorObject<vynoldapi::AnimationPoint> {
+    Z_BEHAVIOR(KVAnimationPoint, vynoldapi::AnimationPoint)
+    void setPoint(int point) { m_point = point; }
+    HRESULT Delete() override;
+    /// A part of the duration.
+    Z_PROPERTY(float, Time)
+    HRESULT get_Value(VARIANT *result) override;
+    HRESULT put_Value(VARIANT value) override;
+    Z_PROPERTY(BSTR, Formula)
+
+private:
+    template <class T, class Get> HRESULT getPoint(T *result, Get &&get) const;
+    template <class T, class Edit> HRESULT setPoint(const char *method, const T &value, Edit &&edit);
+    int m_point = 0;
+};
+#undef Z_BEHAVIOR

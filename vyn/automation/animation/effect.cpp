@@ -1,0 +1,653 @@
+#include "vyn/automation/animation/effect.h"
+
+#include "core/drawing/shape.h"
+#include "vyn/automation/animation/slide_sound.h"
+#include "vyn/api/interfaces/formats.h"
+#include "vyn/api/interfaces/shapes.h"
+#include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/model/shapes/shape_tree.h"
+
+#include <algorithm>
+#include <cmath>
+
+using oldapi::ZavTriState;
+
+constexpr double Second = 1000;
+
+HRESULT createEffect(IKCoreObject *parent, const EffectRef &effect, vynoldapi::Effect **out)
+{
+    return makeEffectObject<KVEffect>(parent, effect, out);
+}
+
+const EffectRef *effectBehind(IUnknown *object)
+{
+    const auto *effect = dynamic_cast<const KVEffect *>(object);
+    return effect ? &effect->effect() : nullptr;
+}
+
+drawing::AbstractShape *EffectRef::shape() const
+{
+    ISlideBase *slide = page.get();
+    const auto timing = slide ? timingOf(slide) : nullptr;
+    const AnimationEffect *effect = timing ? timing->find(id) : nullptr;
+    return effect && slide->getShapeTree() ? slide->getShapeTree()->find(effect->target().shape) : nullptr;
+}
+
+// ---- The effect ----
+
+HRESULT KVEffect::get_Shape(vynoldapi::Shape **result)
+{
+    drawing::AbstractShape *shape = result ? m_effect.shape() : nullptr;
+    return !result ? E_INVALIDARG : shape ? createShape(this, shape, result) : E_FAIL;
+}
+
+HRESULT KVEffect::put_Shape(vynoldapi::Shape *value)
+{
+    drawing::AbstractShape *shape = shapeBehind(value);
+    if (!shape || !m_effect.page.get() || m_effect.page.get()->getShapeTree()->find(shape->id()) != shape)
+        return E_INVALIDARG;
+    return set("put_Shape", value, [shape](AnimationEffect &effect) { effect.setTarget({ shape->id() }); });
+}
+
+/// The effect goes to that place of its sequence, counted from 0.
+static HRESULT moveTo(SlideTiming &timing, int id, int index)
+{
+    const SlideTiming::Place place = timing.placeOf(id);
+    auto &effects = timing.sequences[size_t(place.sequence)].effects;
+    if (index < 0 || index >= int(effects.size()))
+        return E_INVALIDARG;
+    const auto from = effects.begin() + place.index, to = effects.begin() + index;
+    if (from < to)
+        std::rotate(from, from + 1, to + 1);
+    else
+        std::rotate(to, from, from + 1);
+    return S_OK;
+}
+
+HRESULT KVEffect::MoveTo(int32_t toPos)
+{
+    return m_effect.call(
+        this, name(), "MoveTo", [&](SlideTiming &timing, AnimationEffect &effect) { return moveTo(timing, effect.id(), toPos - 1); }, toPos);
+}
+
+HRESULT KVEffect::moveBeside(const char *method, vynoldapi::Effect *other, int behind)
+{
+    const EffectRef *place = effectBehind(other);
+    if (!place || place->page.get() != m_effect.page.get())
+        return E_INVALIDARG;
+    return m_effect.call(
+        this, name(), method,
+        [&](SlideTiming &timing, AnimationEffect &effect) {
+            const SlideTiming::Place own = timing.placeOf(effect.id()), wanted = timing.placeOf(place->id);
+            if (wanted.sequence != own.sequence)
+                return E_INVALIDARG;
+            return moveTo(timing, effect.id(), wanted.index + behind - (own.index < wanted.index + behind ? 1 : 0));
+        },
+        other);
+}
+
+HRESULT KVEffect::MoveBefore(vynoldapi::Effect *effect)
+{
+    return moveBeside("MoveBefore", effect, 0);
+}
+
+HRESULT KVEffect::MoveAfter(vynoldapi::Effect *effect)
+{
+    return moveBeside("MoveAfter", effect, 1);
+}
+
+HRESULT KVEffect::Delete()
+{
+    return m_effect.call(this, name(), "Delete", [&](SlideTiming &timing, AnimationEffect &effect) {
+        timing.remove(effect.id());
+        return S_OK;
+    });
+}
+
+HRESULT KVEffect::get_Index(int32_t *result)
+{
+    return m_effect.read(
+        result, [](const SlideTiming &timing, const AnimationEffect &effect) { return timing.placeOf(effect.id()).index + 1; });
+}
+
+HRESULT KVEffect::get_Timing(vynoldapi::Timing **result)
+{
+    return makeEffectObject<KVTiming>(this, m_effect, result);
+}
+
+HRESULT KVEffect::get_EffectType(int32_t *result)
+{
+    return get(result, [](const AnimationEffect &effect) {
+        const AnimationPreset *preset = presetOf(effect);
+        return preset ? preset->number : 0;
+    });
+}
+
+HRESULT KVEffect::put_EffectType(int32_t value)
+{
+    const AnimationPreset *preset = nullptr;
+    int32_t kind = 0;
+    const HRESULT hr = get(&kind, [](const AnimationEffect &effect) { return effect.kind(); });
+    if (FAILED(hr))
+        return hr;
+    for (const int other : { kind, int(AnimationEffect::Entrance), int(AnimationEffect::Emphasis), int(AnimationEffect::MotionPath), int(AnimationEffect::Media) })
+        preset = preset ? preset : findPreset(other, value);
+    return preset ? set("put_EffectType", value, [preset](AnimationEffect &effect) { changePreset(&effect, *preset); }) : E_INVALIDARG;
+}
+
+HRESULT KVEffect::get_EffectParameters(vynoldapi::EffectParameters **result)
+{
+    return makeEffectObject<KVEffectParameters>(this, m_effect, result);
+}
+
+/// Where the animated text begins, and its length, without the end of the last paragraph.
+static std::pair<int, int> textRange(const EffectRef &ref, const AnimationEffect &effect)
+{
+    const EffectTarget target = effect.target();
+    const auto paragraphs = paragraphsOf(ref.shape());
+    if (paragraphs.empty() || target.isBackground)
+        return { -1, -1 };
+    int start = 0, from = 0, end = 0;
+    for (int i = 0; i < int(paragraphs.size()); ++i) {
+        if (i == target.firstParagraph)
+            from = start;
+        end = start + paragraphs[size_t(i)].text.size();
+        if (i == target.lastParagraph)
+            break;
+        start = end + 1;
+    }
+    return { from, end - from };
+}
+
+HRESULT KVEffect::get_TextRangeStart(int32_t *result)
+{
+    return get(result, [this](const AnimationEffect &effect) { return textRange(m_effect, effect).first; });
+}
+
+HRESULT KVEffect::get_TextRangeLength(int32_t *result)
+{
+    return get(result, [this](const AnimationEffect &effect) { return textRange(m_effect, effect).second; });
+}
+
+HRESULT KVEffect::get_Paragraph(int32_t *result)
+{
+    int32_t paragraph = 0;
+    const HRESULT hr = get(&paragraph, [](const AnimationEffect &effect) { return effect.target().firstParagraph + 1; });
+    return !result ? E_INVALIDARG : FAILED(hr) || !paragraph ? E_FAIL : answer(result, paragraph);
+}
+
+HRESULT KVEffect::put_Paragraph(int32_t value)
+{
+    int32_t now = 0;
+    const HRESULT hr = get_Paragraph(&now);
+    if (FAILED(hr) || value == now)
+        return hr;
+    if (value < 1 || value > int(paragraphsOf(m_effect.shape()).size()))
+        return E_INVALIDARG;
+    return set("put_Paragraph", value,
+        [value](AnimationEffect &effect) { effect.setTarget({ effect.target().shape, value - 1, value - 1 }); });
+}
+
+HRESULT KVEffect::get_DisplayName(BSTR *result)
+{
+    const drawing::AbstractShape *shape = result ? m_effect.shape() : nullptr;
+    if (!shape)
+        return result ? E_FAIL : E_INVALIDARG;
+    *result = bstrFrom(shape->getName());
+    return S_OK;
+}
+
+HRESULT KVEffect::get_Exit(ZavTriState *result)
+{
+    return get(result, [](const AnimationEffect &effect) { return triState(effect.kind() == AnimationEffect::Exit); });
+}
+
+HRESULT KVEffect::put_Exit(ZavTriState value)
+{
+    int32_t number = 0, kind = 0;
+    HRESULT hr = get_EffectType(&number);
+    if (SUCCEEDED(hr))
+        hr = get(&kind, [](const AnimationEffect &effect) { return effect.kind(); });
+    const int wanted = value != 0 ? AnimationEffect::Exit : AnimationEffect::Entrance;
+    if (FAILED(hr) || kind == wanted)
+        return hr;
+    const AnimationPreset *preset = kind == AnimationEffect::Entrance || kind == AnimationEffect::Exit ? findPreset(wanted, number) : nullptr;
+    if (!preset)
+        return E_FAIL;
+    return set("put_Exit", int32_t(value), [preset](AnimationEffect &effect) {
+        const int variant = variantOf(effect);
+        changePreset(&effect, *preset);
+        setVariant(&effect, variant);
+    });
+}
+
+HRESULT KVEffect::get_Behaviors(vynoldapi::AnimationBehaviors **result)
+{
+    return createBehaviors(this, m_effect, result);
+}
+
+HRESULT KVEffect::get_EffectInformation(vynoldapi::EffectInformation **result)
+{
+    return makeEffectObject<KVEffectInformation>(this, m_effect, result);
+}
+
+// ---- Its times ----
+
+HRESULT KVTiming::get_Duration(float *result)
+{
+    return get(result, [](const AnimationEffect &effect) { return effect.duration() / Second; });
+}
+
+HRESULT KVTiming::put_Duration(float value)
+{
+    return !(value >= 0) ? E_INVALIDARG
+                         : set("put_Duration", value, [value](AnimationEffect &effect) { effect.setDuration(double(value) * Second); });
+}
+
+HRESULT KVTiming::get_TriggerType(int32_t *result)
+{
+    constexpr int OnShapeClick = 4;
+    return m_effect.read(result, [](const SlideTiming &timing, const AnimationEffect &effect) {
+        const bool isOfShape = timing.sequences[size_t(timing.placeOf(effect.id()).sequence)].trigger;
+        return isOfShape && effect.start() == AnimationEffect::OnClick ? OnShapeClick : int(effect.start());
+    });
+}
+
+HRESULT KVTiming::put_TriggerType(int32_t value)
+{
+    constexpr int OnShapeClick = 4;
+    return m_effect.call(
+        this, name(), "put_TriggerType",
+        [value](SlideTiming &timing, AnimationEffect &effect) {
+            const bool isOfShape = timing.sequences[size_t(timing.placeOf(effect.id()).sequence)].trigger;
+            if (value < AnimationEffect::OnClick || value > OnShapeClick || value == (isOfShape ? int(AnimationEffect::OnClick) : OnShapeClick))
+                return E_INVALIDARG;
+            effect.setStart(value == OnShapeClick ? AnimationEffect::OnClick : AnimationEffect::Start(value));
+            return S_OK;
+        },
+        value);
+}
+
+HRESULT KVTiming::get_TriggerDelayTime(float *result)
+{
+    return get(result, [](const AnimationEffect &effect) { return effect.delay() / Second; });
+}
+
+HRESULT KVTiming::put_TriggerDelayTime(float value)
+{
+    constexpr float Longest = 32767;
+    return !(value >= 0 && value <= Longest)
+        ? E_INVALIDARG
+        : set("put_TriggerDelayTime", value, [value](AnimationEffect &effect) { effect.setDelay(double(value) * Second); });
+}
+
+HRESULT KVTiming::get_TriggerShape(vynoldapi::Shape **result)
+{
+    int32_t id = 0;
+    const HRESULT hr = m_effect.read(&id, [](const SlideTiming &timing, const AnimationEffect &effect) {
+        return timing.sequences[size_t(timing.placeOf(effect.id()).sequence)].trigger;
+    });
+    drawing::AbstractShape *shape = SUCCEEDED(hr) && id ? m_effect.page.get()->getShapeTree()->find(unsigned(id)) : nullptr;
+    return !result ? E_INVALIDARG : shape ? createShape(this, shape, result) : E_FAIL;
+}
+
+HRESULT KVTiming::put_TriggerShape(vynoldapi::Shape *value)
+{
+    const drawing::AbstractShape *shape = shapeBehind(value);
+    if (!shape)
+        return E_INVALIDARG;
+    return m_effect.call(
+        this, name(), "put_TriggerShape",
+        [shape](SlideTiming &timing, AnimationEffect &effect) {
+            const int id = effect.id();
+            AnimationEffect moved = effect;
+            moved.setStart(AnimationEffect::OnClick);
+            timing.remove(id);
+            // It stays the same effect for whoever knows it.
+            timing.sequenceOf(shape->id()).effects.push_back(std::move(moved));
+            return S_OK;
+        },
+        value);
+}
+
+HRESULT KVTiming::get_RepeatCount(int32_t *result)
+{
+    return get(result, [](const AnimationEffect &effect) { return effect.repeatCount(); });
+}
+
+HRESULT KVTiming::put_RepeatCount(int32_t value)
+{
+    return value == 0 || value < AnimationEffect::UntilNextClick
+        ? E_INVALIDARG
+        : set("put_RepeatCount", value, [value](AnimationEffect &effect) { effect.setRepeatCount(value); });
+}
+
+HRESULT KVTiming::get_RepeatDuration(float *result)
+{
+    return get(result, [](const AnimationEffect &effect) { return effect.markup().child("p:cTn")->number("repeatDur") / Second; });
+}
+
+HRESULT KVTiming::put_RepeatDuration(float value)
+{
+    return !(value >= 0) ? E_INVALIDARG : set("put_RepeatDuration", value, [value](AnimationEffect &effect) {
+        effect.markup().child("p:cTn")->set("repeatDur", value > 0 ? QString::number(qRound64(double(value) * Second)) : QString());
+    });
+}
+
+HRESULT KVTiming::get_Speed(float *result)
+{
+    return get_Duration(result);
+}
+
+HRESULT KVTiming::put_Speed(float value)
+{
+    return put_Duration(value);
+}
+
+HRESULT KVTiming::get_Accelerate(float *result)
+{
+    return get(result, [](const AnimationEffect &effect) { return effect.acceleration(); });
+}
+
+HRESULT KVTiming::put_Accelerate(float value)
+{
+    return !(value >= 0 && value <= 1) ? E_INVALIDARG
+                                       : set("put_Accelerate", value, [value](AnimationEffect &effect) { effect.setAcceleration(double(value)); });
+}
+
+HRESULT KVTiming::get_Decelerate(float *result)
+{
+    return get(result, [](const AnimationEffect &effect) { return effect.deceleration(); });
+}
+
+HRESULT KVTiming::put_Decelerate(float value)
+{
+    return !(value >= 0 && value <= 1) ? E_INVALIDARG
+                                       : set("put_Decelerate", value, [value](AnimationEffect &effect) { effect.setDeceleration(double(value)); });
+}
+
+HRESULT KVTiming::get_AutoReverse(ZavTriState *result)
+{
+    return get(result, [](const AnimationEffect &effect) { return triState(effect.turnsBack()); });
+}
+
+HRESULT KVTiming::put_AutoReverse(ZavTriState value)
+{
+    return set("put_AutoReverse", int32_t(value), [value](AnimationEffect &effect) { effect.setTurnsBack(wantedState(value, effect.turnsBack())); });
+}
+
+constexpr double Smooth = 0.5;
+
+HRESULT KVTiming::get_SmoothStart(ZavTriState *result)
+{
+    return get(result, [](const AnimationEffect &effect) { return triState(effect.acceleration() > 0); });
+}
+
+HRESULT KVTiming::put_SmoothStart(ZavTriState value)
+{
+    return set("put_SmoothStart", int32_t(value),
+        [value](AnimationEffect &effect) { effect.setAcceleration(wantedState(value, effect.acceleration() > 0) ? Smooth : 0); });
+}
+
+HRESULT KVTiming::get_SmoothEnd(ZavTriState *result)
+{
+    return get(result, [](const AnimationEffect &effect) { return triState(effect.deceleration() > 0); });
+}
+
+HRESULT KVTiming::put_SmoothEnd(ZavTriState value)
+{
+    return set("put_SmoothEnd", int32_t(value),
+        [value](AnimationEffect &effect) { effect.setDeceleration(wantedState(value, effect.deceleration() > 0) ? Smooth : 0); });
+}
+
+HRESULT KVTiming::get_RewindAtEnd(ZavTriState *result)
+{
+    return get(result, [](const AnimationEffect &effect) { return triState(effect.rewinds()); });
+}
+
+HRESULT KVTiming::put_RewindAtEnd(ZavTriState value)
+{
+    return set("put_RewindAtEnd", int32_t(value), [value](AnimationEffect &effect) { effect.setRewinds(wantedState(value, effect.rewinds())); });
+}
+
+constexpr const char *kRestarts[] = { "always", "whenNotActive", "never" };
+
+HRESULT KVTiming::get_Restart(int32_t *result)
+{
+    return get(result, [](const AnimationEffect &effect) {
+        const MarkupElement &time = *effect.markup().child("p:cTn");
+        for (int i = 0; i < 3; ++i) {
+            if (time.is("restart", kRestarts[i]))
+                return i + 1;
+        }
+        return 1;
+    });
+}
+
+HRESULT KVTiming::put_Restart(int32_t value)
+{
+    return value < 1 || value > 3 ? E_INVALIDARG : set("put_Restart", value, [value](AnimationEffect &effect) {
+        effect.markup().child("p:cTn")->set("restart", kRestarts[value - 1]);
+    });
+}
+
+// ---- What its preset leaves open ----
+
+HRESULT KVEffectParameters::get_Direction(int32_t *result)
+{
+    return get(result, [](const AnimationEffect &effect) { return variantOf(effect); });
+}
+
+HRESULT KVEffectParameters::put_Direction(int32_t value)
+{
+    return m_effect.call(
+        this, name(), "put_Direction", [value](SlideTiming &, AnimationEffect &effect) { return setVariant(&effect, value) ? S_OK : E_FAIL; }, value);
+}
+
+static AnimationPreset::Option optionOf(const AnimationEffect &effect)
+{
+    const AnimationPreset *preset = presetOf(effect);
+    return preset ? preset->option : AnimationPreset::NoOption;
+}
+
+HRESULT KVEffectParameters::get_Amount(float *result)
+{
+    return get(result, [](const AnimationEffect &effect) { return effectAmount(effect, optionOf(effect)); });
+}
+
+HRESULT KVEffectParameters::put_Amount(float value)
+{
+    return m_effect.call(
+        this, name(), "put_Amount",
+        [value](SlideTiming &, AnimationEffect &effect) {
+            const AnimationPreset::Option option = optionOf(effect);
+            if (!std::isfinite(value) || (option != AnimationPreset::Angle && option != AnimationPreset::Opacity))
+                return E_FAIL;
+            setEffectAmount(&effect, option, double(value));
+            return S_OK;
+        },
+        value);
+}
+
+HRESULT KVEffectParameters::get_Size(float *result)
+{
+    return get_Amount(result);
+}
+
+HRESULT KVEffectParameters::put_Size(float value)
+{
+    return m_effect.call(
+        this, name(), "put_Size",
+        [value](SlideTiming &, AnimationEffect &effect) {
+            const AnimationPreset::Option option = optionOf(effect);
+            if (!(value >= 0) || !std::isfinite(value) || (option != AnimationPreset::Size && option != AnimationPreset::FontSize))
+                return E_FAIL;
+            setEffectAmount(&effect, option, double(value));
+            return S_OK;
+        },
+        value);
+}
+
+HRESULT KVEffectParameters::get_Relative(ZavTriState *result)
+{
+    return get(result, [](const AnimationEffect &effect) {
+        const MarkupElement *motion = effect.markup().find("p:animMotion");
+        return triState(!motion || !motion->is("pathEditMode", "fixed"));
+    });
+}
+
+HRESULT KVEffectParameters::put_Relative(ZavTriState value)
+{
+    return set("put_Relative", int32_t(value), [value](AnimationEffect &effect) {
+        if (MarkupElement *motion = effect.markup().find("p:animMotion"))
+            motion->set("pathEditMode", value != 0 ? "relative" : "fixed");
+    });
+}
+
+HRESULT KVEffectParameters::get_FontName(BSTR *result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    QString family;
+    const HRESULT hr = get(&family, [](const AnimationEffect &effect) { return effectFont(effect); });
+    *result = SUCCEEDED(hr) ? bstrFrom(family) : nullptr;
+    return hr;
+}
+
+HRESULT KVEffectParameters::put_FontName(BSTR value)
+{
+    const QString family = bstrToQString(value);
+    return m_effect.call(
+        this, name(), "put_FontName",
+        [&](SlideTiming &, AnimationEffect &effect) {
+            if (optionOf(effect) != AnimationPreset::Font)
+                return E_FAIL;
+            setEffectFont(&effect, family);
+            return S_OK;
+        },
+        value);
+}
+
+// ---- What else happens ----
+
+HRESULT KVEffectInformation::get_AfterEffect(int32_t *result)
+{
+    return get(result, [](const AnimationEffect &effect) { return effect.afterEffect(); });
+}
+
+static ZavTriState buildFlag(const SlideTiming &timing, const AnimationEffect &effect, const char *flag)
+{
+    const MarkupElement *build = timing.build(effect);
+    return triState(build && build->isOn(flag));
+}
+
+HRESULT KVEffectInformation::get_AnimateBackground(ZavTriState *result)
+{
+    return m_effect.read(result, [](const SlideTiming &timing, const AnimationEffect &effect) { return buildFlag(timing, effect, "animBg"); });
+}
+
+HRESULT KVEffectInformation::get_AnimateInReverse(ZavTriState *result)
+{
+    return m_effect.read(result, [](const SlideTiming &timing, const AnimationEffect &effect) { return buildFlag(timing, effect, "rev"); });
+}
+
+HRESULT KVEffectInformation::get_BuildLevel(int32_t *result)
+{
+    return m_effect.read(result, [](const SlideTiming &timing, const AnimationEffect &effect) { return int(textBuild(timing, effect)); });
+}
+
+HRESULT KVEffectInformation::get_Dim(vynoldapi::ColorFormat *color)
+{
+    if (!color)
+        return E_INVALIDARG;
+    unsigned value = 0;
+    const HRESULT hr = get(&value, [](const AnimationEffect &effect) {
+        const QColor own = dimColor(effect).toRgb();
+        return unsigned(own.red() | own.green() << 8 | own.blue() << 16);
+    });
+    return FAILED(hr) ? hr : color->put_RGB(int32_t(value));
+}
+
+HRESULT KVEffectInformation::get_SoundEffect(vynoldapi::SoundEffect **result)
+{
+    return makeEffectObject<KVEffectSound>(this, m_effect, result);
+}
+
+HRESULT KVEffectInformation::get_TextUnitEffect(int32_t *result)
+{
+    return get(result, [](const AnimationEffect &effect) { return effect.textUnit(); });
+}
+
+HRESULT KVEffectInformation::put_TextUnitEffect(int32_t value)
+{
+    constexpr double Usual = 0.1;
+    return value < AnimationEffect::AllAtOnce || value > AnimationEffect::ByWord
+        ? E_INVALIDARG
+        : set("put_TextUnitEffect", value, [value](AnimationEffect &effect) { effect.setTextUnit(AnimationEffect::TextUnit(value), Usual); });
+}
+
+HRESULT KVEffectInformation::get_TextUnitDelay(float *result)
+{
+    return get(result, [](const AnimationEffect &effect) { return effect.textInterval(); });
+}
+
+HRESULT KVEffectInformation::put_TextUnitDelay(float value)
+{
+    return !(value >= 0) ? E_INVALIDARG : set("put_TextUnitDelay", value, [value](AnimationEffect &effect) {
+        if (effect.textUnit() != AnimationEffect::AllAtOnce)
+            effect.setTextUnit(effect.textUnit(), double(value));
+    });
+}
+
+// ---- Sounds ----
+
+template <class T> HRESULT KVEffectSound::setSound(const char *method, const SlideSound &sound, const T &value)
+{
+    return m_effect.call(
+        this, name(), method,
+        [&](SlideTiming &timing, AnimationEffect &effect) {
+            timing.setSound(effect, sound);
+            return S_OK;
+        },
+        value);
+}
+
+HRESULT KVEffectSound::get_Name(BSTR *result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    SlideSound sound;
+    m_effect.read(&sound, [](const SlideTiming &timing, const AnimationEffect &effect) { return timing.soundOf(effect); });
+    if (sound.kind != SlideSound::Plays)
+        return E_FAIL;
+    *result = bstrFrom(sound.name);
+    return S_OK;
+}
+
+HRESULT KVEffectSound::put_Name(BSTR value)
+{
+    if (!m_effect.page.get())
+        return E_FAIL;
+    const std::optional<SlideSound> sound = soundOfName(m_effect.page.get()->getPresentation(), bstrToQString(value));
+    return sound ? setSound("put_Name", *sound, value) : S_OK;
+}
+
+HRESULT KVEffectSound::get_Type(int32_t *result)
+{
+    return m_effect.read(result, [](const SlideTiming &timing, const AnimationEffect &effect) { return timing.soundOf(effect).kind; });
+}
+
+HRESULT KVEffectSound::put_Type(int32_t value)
+{
+    if (value != SlideSound::None && value != SlideSound::StopsPrevious)
+        return E_FAIL;
+    SlideSound sound;
+    sound.kind = value;
+    return setSound("put_Type", sound, value);
+}
+
+HRESULT KVEffectSound::ImportFromFile(BSTR fileName)
+{
+    const SlideSound sound = soundOfFile(bstrToQString(fileName));
+    return sound.kind == SlideSound::Plays ? setSound("ImportFromFile", sound, fileName) : E_FAIL;
+}

@@ -1,0 +1,33 @@
+#pragma once
+#include "vyn/api/framework/property.h"
+#include "vyn/api/interfaces/animation.h"
+#include "vyn/automation/slides/page_object.h"
+
+struct MediaPlayback;
+
+/// How the videos and sounds among the shapes play. They answer together; -2 where they differ.
+class KVynPlaySettings : public KCoreObject<vynoldapi::PlaySettings> {
+    Z_MAP_BEGIN(KVynPlaySettings)
+    Z_ITEM(vynoldapi::PlaySettings)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void init(IKCoreObject *parent, const PageRef &page, const std::vector<unsigned> &shapes);
+
+    Z_PROPERTY(int32_t, Type)
+    Z_PROPERTY(oldapi::ZavTriState, MediaFlag)
+    Z_PROPERTY(oldapi::ZavTriState, LoopUntilStopped)
+    Z_PROPERTY(oldapi::ZavTriState, PlayOnEntry)
+    Z_PROPERTY(oldapi::ZavTriState, RewindMovie)
+    Z_PROPERTY(oldapi::ZavTriState, PauseAnimation)
+    Z_PROPERTY(int32_t, MediaNodeValue)
+
+private:
+    std::vector<drawing::AbstractShape *> media() const;
+    template <class T, class Get> HRESULT read(T *result, Get &&get) const;
+    /// edit: (MediaPlayback &).
+    template <class T, class Edit> HRESULT change(const char *method, T value, Edit &&edit);
+
+    PageRef m_page;
+    std::vector<unsigned> m_shapes;
+};

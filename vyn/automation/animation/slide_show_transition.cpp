@@ -1,0 +1,156 @@
+#include "vyn/automation/animation/slide_show_transition.h"
+
+#include "vyn/animation/timing/transition_choices.h"
+#include "vyn/automation/animation/slide_sound.h"
+#include "vyn/model/slides/slide.h"
+
+using oldapi::ZavTriState;
+
+constexpr float Millisecond = 1000;
+
+HRESULT createTransition(IKCoreObject *parent, const PageRef &page, vynoldapi::SlideShowTransition **out)
+{
+    if (!out || !page.get())
+        return out ? E_FAIL : E_INVALIDARG;
+    auto *object = zbase::KComObject<KVSlideShowTransition>::create();
+    object->init(parent, page);
+    *out = object;
+    return S_OK;
+}
+
+void KVSlideShowTransition::init(IKCoreObject *parent, const PageRef &page)
+{
+    m_page = page;
+    _Create(parent->GetApplication(), parent);
+}
+
+template <class T, class Get> HRESULT KVSlideShowTransition::read(T *result, Get &&get) const
+{
+    return m_page.get() ? answer(result, get(slideTransition(m_page.get()))) : E_FAIL;
+}
+
+template <class Edit, class T> HRESULT KVSlideShowTransition::edit(const char *method, const T &value, Edit &&edit)
+{
+    return apiCall(
+        this, m_page.document(), "SlideShowTransition", method,
+        [&] {
+            SlideTransition transition = slideTransition(m_page.get());
+            edit(transition);
+            return setSlideTransition(m_page.get(), transition);
+        },
+        value);
+}
+
+HRESULT KVSlideShowTransition::get_AdvanceOnClick(ZavTriState *result)
+{
+    return read(result, [](const SlideTransition &own) { return triState(own.advanceOnClick); });
+}
+
+HRESULT KVSlideShowTransition::put_AdvanceOnClick(ZavTriState value)
+{
+    return edit("put_AdvanceOnClick", int32_t(value),
+        [&](SlideTransition &own) { own.advanceOnClick = wantedState(value, own.advanceOnClick); });
+}
+
+HRESULT KVSlideShowTransition::get_AdvanceOnTime(ZavTriState *result)
+{
+    return read(result, [](const SlideTransition &own) { return triState(own.advanceTime >= 0); });
+}
+
+HRESULT KVSlideShowTransition::put_AdvanceOnTime(ZavTriState value)
+{
+    return edit("put_AdvanceOnTime", int32_t(value), [&](SlideTransition &own) {
+        own.advanceTime = wantedState(value, own.advanceTime >= 0) ? qMax(0, own.advanceTime) : -1;
+    });
+}
+
+HRESULT KVSlideShowTransition::get_AdvanceTime(float *result)
+{
+    return read(result, [](const SlideTransition &own) { return float(qMax(0, own.advanceTime)) / Millisecond; });
+}
+
+HRESULT KVSlideShowTransition::put_AdvanceTime(float value)
+{
+    constexpr float Longest = 24 * 60 * 60;
+    if (!(value >= 0 && value <= Longest))
+        return E_INVALIDARG;
+    return edit("put_AdvanceTime", value, [&](SlideTransition &own) { own.advanceTime = qRound(value * Millisecond); });
+}
+
+HRESULT KVSlideShowTransition::get_EntryEffect(int32_t *result)
+{
+    return read(result, [](const SlideTransition &own) { return own.effect; });
+}
+
+HRESULT KVSlideShowTransition::put_EntryEffect(int32_t value)
+{
+    return value < 0 ? E_INVALIDARG
+                     : edit("put_EntryEffect", value, [&](SlideTransition &own) { setEffect(&own, value); });
+}
+
+HRESULT KVSlideShowTransition::get_Speed(int32_t *result)
+{
+    return read(result, [](const SlideTransition &own) { return own.speed; });
+}
+
+HRESULT KVSlideShowTransition::put_Speed(int32_t value)
+{
+    if (value < SlideTransition::Slow || value > SlideTransition::Fast)
+        return E_INVALIDARG;
+    return edit("put_Speed", value, [&](SlideTransition &own) {
+        own.speed = value;
+        own.duration = -1;
+    });
+}
+
+HRESULT KVSlideShowTransition::get_Duration(float *result)
+{
+    return read(result, [](const SlideTransition &own) { return float(own.length()) / Millisecond; });
+}
+
+HRESULT KVSlideShowTransition::put_Duration(float value)
+{
+    constexpr float Shortest = 0.01f, Longest = 60;
+    if (!(value >= Shortest && value <= Longest))
+        return E_INVALIDARG;
+    return edit("put_Duration", value, [&](SlideTransition &own) { setDuration(&own, qRound(value * Millisecond)); });
+}
+
+HRESULT KVSlideShowTransition::get_LoopSoundUntilNext(ZavTriState *result)
+{
+    return read(result, [](const SlideTransition &own) { return triState(own.sound.loops); });
+}
+
+HRESULT KVSlideShowTransition::put_LoopSoundUntilNext(ZavTriState value)
+{
+    return edit("put_LoopSoundUntilNext", int32_t(value), [&](SlideTransition &own) {
+        own.sound.loops = own.sound.kind == SlideSound::Plays && wantedState(value, own.sound.loops);
+    });
+}
+
+HRESULT KVSlideShowTransition::get_SoundEffect(vynoldapi::SoundEffect **result)
+{
+    if (!result || !m_page.get())
+        return result ? E_FAIL : E_INVALIDARG;
+    auto *sound = zbase::KComObject<KVSlideSoundEffect>::create();
+    sound->init(this, m_page);
+    *result = sound;
+    return S_OK;
+}
+
+// Hidden slides stay out of the show; masters and layouts have no such thing.
+
+HRESULT KVSlideShowTransition::get_Hidden(ZavTriState *result)
+{
+    auto *slide = m_page.as<ISlide>();
+    return slide ? answer(result, triState(slide->isHidden())) : E_FAIL;
+}
+
+HRESULT KVSlideShowTransition::put_Hidden(ZavTriState value)
+{
+    auto *slide = m_page.as<ISlide>();
+    return slide ? apiCall(
+               this, m_page.document(), "SlideShowTransition", "put_Hidden",
+               [&] { return slide->setHidden(wantedState(value, slide->isHidden())); }, int32_t(value))
+                 : E_FAIL;
+}

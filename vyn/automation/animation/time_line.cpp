@@ -1,0 +1,265 @@
+#include "vyn/automation/animation/time_line.h"
+
+#include "core/drawing/shape.h"
+#include "vyn/api/interfaces/shapes.h"
+#include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/model/shapes/shape_tree.h"
+
+using oldapi::ZavTriState;
+
+HRESULT createTimeLine(IKCoreObject *parent, const PageRefs &pages, vynoldapi::TimeLine **out)
+{
+    if (!out || pages.size() != 1 || !pages.front().get())
+        return out ? E_FAIL : E_INVALIDARG;
+    auto *line = zbase::KComObject<KVTimeLine>::create();
+    line->init(parent, pages.front());
+    *out = line;
+    return S_OK;
+}
+
+static HRESULT createSequence(IKCoreObject *parent, const PageRef &page, unsigned trigger, vynoldapi::Sequence **out)
+{
+    auto *sequence = zbase::KComObject<KVSequence>::create();
+    sequence->init(parent, page, trigger);
+    *out = sequence;
+    return S_OK;
+}
+
+// ---- The line ----
+
+void KVTimeLine::init(IKCoreObject *parent, const PageRef &page)
+{
+    m_page = page;
+    _Create(parent->GetApplication(), parent);
+}
+
+HRESULT KVTimeLine::get_MainSequence(vynoldapi::Sequence **result)
+{
+    return !result ? E_INVALIDARG : m_page.get() ? createSequence(this, m_page, 0, result) : E_FAIL;
+}
+
+HRESULT KVTimeLine::get_InteractiveSequences(vynoldapi::Sequences **result)
+{
+    if (!result || !m_page.get())
+        return result ? E_FAIL : E_INVALIDARG;
+    auto *sequences = zbase::KComObject<KVSequences>::create();
+    sequences->init(this, m_page);
+    *result = sequences;
+    return S_OK;
+}
+
+// ---- Those of shapes ----
+
+void KVSequences::init(IKCoreObject *parent, const PageRef &page)
+{
+    m_page = page;
+    _Create(parent->GetApplication(), parent);
+}
+
+HRESULT KVSequences::get_Count(int32_t *result)
+{
+    return m_page.get() ? answer(result, timingOf(m_page.get())->sequences.size() - 1) : E_FAIL;
+}
+
+HRESULT KVSequences::Item(int32_t index, vynoldapi::Sequence **result)
+{
+    int32_t count = 0;
+    const HRESULT hr = get_Count(&count);
+    if (FAILED(hr) || !result || index < 0 || index >= count)
+        return FAILED(hr) ? hr : E_INVALIDARG;
+    return createSequence(GetParent(), m_page, timingOf(m_page.get())->sequences[size_t(index) + 1].trigger, result);
+}
+
+HRESULT KVSequences::Add(int32_t, vynoldapi::Sequence **result)
+{
+    return !result ? E_INVALIDARG : m_page.get() ? createSequence(GetParent(), m_page, KVSequence::OfNextShape, result) : E_FAIL;
+}
+
+HRESULT KVSequences::makeItem(int index, IKCoreObject **out)
+{
+    vynoldapi::Sequence *sequence = nullptr;
+    const HRESULT hr = Item(index, &sequence);
+    *out = sequence;
+    return hr;
+}
+
+// ---- One sequence ----
+
+void KVSequence::init(IKCoreObject *parent, const PageRef &page, unsigned trigger)
+{
+    m_page = page;
+    m_trigger = trigger;
+    _Create(parent->GetApplication(), parent);
+}
+
+const EffectSequence *KVSequence::find(const SlideTiming &timing) const
+{
+    for (const EffectSequence &sequence : timing.sequences) {
+        if (sequence.trigger == m_trigger)
+            return &sequence;
+    }
+    return nullptr;
+}
+
+HRESULT KVSequence::get_Count(int32_t *result)
+{
+    if (!m_page.get())
+        return E_FAIL;
+    const auto timing = timingOf(m_page.get());
+    const EffectSequence *sequence = find(*timing);
+    return answer(result, sequence ? sequence->effects.size() : 0);
+}
+
+HRESULT KVSequence::Item(int32_t index, vynoldapi::Effect **result)
+{
+    if (!result || !m_page.get())
+        return result ? E_FAIL : E_INVALIDARG;
+    const auto timing = timingOf(m_page.get());
+    const EffectSequence *sequence = find(*timing);
+    if (!sequence || index < 1 || index > int(sequence->effects.size()))
+        return E_INVALIDARG;
+    return createEffect(GetParent(), { m_page, sequence->effects[size_t(index) - 1].id() }, result);
+}
+
+HRESULT KVSequence::makeItem(int index, IKCoreObject **out)
+{
+    vynoldapi::Effect *effect = nullptr;
+    const HRESULT hr = Item(index + 1, &effect);
+    *out = effect;
+    return hr;
+}
+
+/// Which preset a number means; those of coming and going count alike.
+static const AnimationPreset *presetOfScripts(int number, bool isExit)
+{
+    constexpr int FirstEmphasis = 54;
+    if (number < FirstEmphasis)
+        return findPreset(isExit ? AnimationEffect::Exit : AnimationEffect::Entrance, number);
+    for (const int kind : { AnimationEffect::Emphasis, AnimationEffect::Media, AnimationEffect::MotionPath }) {
+        if (const AnimationPreset *preset = findPreset(kind, number))
+            return preset;
+    }
+    return nullptr;
+}
+
+HRESULT KVSequence::AddEffect(vynoldapi::Shape *object, int32_t effectId, int32_t level, int32_t trigger, ZavTriState exit, int32_t index,
+    vynoldapi::Effect **result)
+{
+    enum Trigger { Unsaid, OnClick, WithPrevious, AfterPrevious, OnShapeClick };
+    if (!object || !result)
+        return E_INVALIDARG;
+    drawing::AbstractShape *shape = shapeBehind(object);
+    if (!shape || !m_page.get())
+        return E_FAIL;
+    const AnimationPreset *preset = presetOfScripts(effectId, exit != 0);
+    const bool isMain = m_trigger == 0;
+    if (!preset || level < 0 || trigger < 0 || trigger > OnShapeClick || (isMain && trigger == OnShapeClick) || (!isMain && trigger == OnClick)
+        || m_page.get()->getShapeTree()->find(shape->id()) != shape)
+        return E_INVALIDARG;
+    int id = 0;
+    const HRESULT hr = apiCall(
+        this, m_page.document(), "KVSequence", "AddEffect",
+        [&] {
+            if (!isMain)
+                m_trigger = shape->id();
+            SlideTiming timing(m_page.get());
+            const int sequence = int(&timing.sequenceOf(m_trigger) - timing.sequences.data());
+            const auto ids = addPreset(&timing, shape, *preset, TextBuild(level), sequence, index > 0 ? index - 1 : -1);
+            if (ids.empty())
+                return E_FAIL;
+            id = ids.front();
+            if (trigger == WithPrevious || trigger == AfterPrevious)
+                timing.find(id)->setStart(AnimationEffect::Start(trigger));
+            else
+                timing.find(id)->setStart(AnimationEffect::OnClick);
+            return timing.store();
+        },
+        object, effectId, level, trigger, int32_t(exit), index);
+    return FAILED(hr) ? hr : createEffect(GetParent(), { m_page, id }, result);
+}
+
+HRESULT KVSequence::Clone(vynoldapi::Effect *effect, int32_t index, vynoldapi::Effect **result)
+{
+    const EffectRef *source = effectBehind(effect);
+    if (!source || !result || m_trigger == OfNextShape)
+        return E_INVALIDARG;
+    int id = 0;
+    const HRESULT hr = source->call(
+        this, "KVSequence", "Clone",
+        [&](SlideTiming &timing, AnimationEffect &own) {
+            AnimationEffect copy = own;
+            const int sequence = int(&timing.sequenceOf(m_trigger) - timing.sequences.data());
+            id = timing.insert(std::move(copy), sequence, index > 0 ? index - 1 : -1).id();
+            return S_OK;
+        },
+        effect, index);
+    return FAILED(hr) ? hr : createEffect(GetParent(), { m_page, id }, result);
+}
+
+template <class Edit, class... Arguments>
+HRESULT KVSequence::convert(const char *method, vynoldapi::Effect *effect, vynoldapi::Effect **result, Edit &&edit, const Arguments &...arguments)
+{
+    const EffectRef *source = effectBehind(effect);
+    if (!source || !result)
+        return E_INVALIDARG;
+    int id = source->id;
+    const HRESULT hr = source->call(
+        this, "KVSequence", method, [&](SlideTiming &timing, AnimationEffect &own) { return edit(timing, own, &id); }, effect, arguments...);
+    return FAILED(hr) ? hr : createEffect(GetParent(), { source->page, id }, result);
+}
+
+HRESULT KVSequence::ConvertToBuildLevel(vynoldapi::Effect *effect, int32_t level, vynoldapi::Effect **result)
+{
+    constexpr int Deepest = 10;
+    if (level < 0 || level > Deepest)
+        return E_INVALIDARG;
+    return convert(
+        "ConvertToBuildLevel", effect, result,
+        [&](SlideTiming &timing, AnimationEffect &own, int *id) {
+            const EffectRef ref { m_page, own.id() };
+            drawing::AbstractShape *shape = ref.shape();
+            if (!shape)
+                return E_FAIL;
+            const auto ids = setTextBuild(&timing, own.id(), shape, TextBuild(level));
+            *id = ids.empty() ? 0 : ids.front();
+            return ids.empty() ? E_FAIL : S_OK;
+        },
+        level);
+}
+
+HRESULT KVSequence::ConvertToAfterEffect(
+    vynoldapi::Effect *effect, int32_t after, int32_t dimColor, int32_t, vynoldapi::Effect **result)
+{
+    if (after < AnimationEffect::Stays || after > AnimationEffect::HidesOnNextClick)
+        return E_INVALIDARG;
+    return convert(
+        "ConvertToAfterEffect", effect, result,
+        [&](SlideTiming &, AnimationEffect &own, int *) {
+            setAfterEffect(&own, AnimationEffect::AfterEffect(after), drawing::Color::fromCOLORREF(unsigned(dimColor)));
+            return S_OK;
+        },
+        after, dimColor);
+}
+
+HRESULT KVSequence::ConvertToAnimateBackground(vynoldapi::Effect *effect, ZavTriState animateBackground, vynoldapi::Effect **result)
+{
+    return convert(
+        "ConvertToAnimateBackground", effect, result,
+        [&](SlideTiming &timing, AnimationEffect &own, int *) {
+            timing.ensureBuild(own).set("animBg", animateBackground != 0 && animateBackground != -2 ? QStringLiteral("1") : QString());
+            return S_OK;
+        },
+        int32_t(animateBackground));
+}
+
+HRESULT KVSequence::ConvertToAnimateInReverse(vynoldapi::Effect *effect, ZavTriState animateInReverse, vynoldapi::Effect **result)
+{
+    return convert(
+        "ConvertToAnimateInReverse", effect, result,
+        [&](SlideTiming &timing, AnimationEffect &own, int *) {
+            timing.ensureBuild(own).set("rev", animateInReverse != 0 ? QStringLiteral("1") : QString());
+            own.setTextRunsBackwards(animateInReverse != 0);
+            return S_OK;
+        },
+        int32_t(animateInReverse));
+}

@@ -1,0 +1,75 @@
+#pragma once
+#include "vyn/automation/animation/effect_ref.h"
+#include "vyn/api/framework/made_items.h"
+
+/// The animations of a page: those that come with clicks on the slide, and those that begin with a click on a shape.
+class KVTimeLine : public KCoreObject<vynoldapi::TimeLine> {
+    Z_MAP_BEGIN(KVTimeLine)
+    Z_ITEM(vynoldapi::TimeLine)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void init(IKCoreObject *parent, const PageRef &page);
+    Z_GETTER(vynoldapi::Sequence *, MainSequence)
+    Z_GETTER(vynoldapi::Sequences *, InteractiveSequences)
+
+private:
+    PageRef m_page;
+};
+
+/// Counts from 0.
+class KVSequences : public KMadeItems<vynoldapi::Sequences> {
+    Z_MAP_BEGIN(KVSequences)
+    Z_ITEM(vynoldapi::Sequences)
+    Z_ITEM(IKCoreObjects)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void init(IKCoreObject *parent, const PageRef &page);
+    Z_GETTER(int32_t, Count)
+    HRESULT Item(int32_t index, vynoldapi::Sequence **result) override;
+    /// A sequence comes to be with its first effect: it begins with a click on the shape of that.
+    HRESULT Add(int32_t index, vynoldapi::Sequence **result) override;
+
+protected:
+    HRESULT makeItem(int index, IKCoreObject **out) override;
+
+private:
+    PageRef m_page;
+};
+
+class KVSequence : public KMadeItems<vynoldapi::Sequence> {
+    Z_MAP_BEGIN(KVSequence)
+    Z_ITEM(vynoldapi::Sequence)
+    Z_ITEM(IKCoreObjects)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    static constexpr unsigned OfNextShape = ~0u;
+    /// trigger: the shape whose click begins it; 0 for the slide's own, OfNextShape for one that is still to come.
+    void init(IKCoreObject *parent, const PageRef &page, unsigned trigger);
+
+    Z_GETTER(int32_t, Count)
+    /// Counts from 1.
+    HRESULT Item(int32_t index, vynoldapi::Effect **result) override;
+    HRESULT AddEffect(vynoldapi::Shape *shape, int32_t effectId, int32_t level, int32_t trigger, oldapi::ZavTriState exit, int32_t index,
+        vynoldapi::Effect **result) override;
+    HRESULT Clone(vynoldapi::Effect *effect, int32_t index, vynoldapi::Effect **result) override;
+    HRESULT ConvertToBuildLevel(vynoldapi::Effect *effect, int32_t level, vynoldapi::Effect **result) override;
+    HRESULT ConvertToAfterEffect(
+        vynoldapi::Effect *effect, int32_t after, int32_t dimColor, int32_t dimSchemeColor, vynoldapi::Effect **result) override;
+    HRESULT ConvertToAnimateBackground(vynoldapi::Effect *effect, oldapi::ZavTriState animateBackground, vynoldapi::Effect **result) override;
+    HRESULT ConvertToAnimateInReverse(vynoldapi::Effect *effect, oldapi::ZavTriState animateInReverse, vynoldapi::Effect **result) override;
+
+protected:
+    HRESULT makeItem(int index, IKCoreObject **out) override;
+
+private:
+    const EffectSequence *find(const SlideTiming &timing) const;
+    /// edit: (SlideTiming &, AnimationEffect &, int *id of what the caller gets).
+    template <class Edit, class... Arguments>
+    HRESULT convert(const char *method, vynoldapi::Effect *effect, vynoldapi::Effect **result, Edit &&edit, const Arguments &...arguments);
+
+    PageRef m_page;
+    unsigned m_trigger = 0;
+};

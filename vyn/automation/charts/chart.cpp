@@ -1,0 +1,470 @@
+// A chart as scripts see it, with its areas and its data table.
+#include "core/chart/chart_painter.h"
+#include "core/drawing/blip.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/shape_tree.h"
+#include "core/drawing/theme_agent.h"
+#include "core/markup/package.h"
+#include "vyn/application/application.h"
+#include "vyn/automation/charts/chart_titles.h"
+#include "vyn/api/interfaces/shapes.h"
+#include "vyn/automation/shapes/related_objects.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/document_windows.h"
+
+#include <QFileInfo>
+#include <QImage>
+#include <QPainter>
+#include <QSaveFile>
+
+using namespace chart;
+using namespace oldapi;
+
+namespace {
+
+constexpr ChartWord kBlanks[] = { { "gap", 1 }, { "zero", 2 }, { "span", 3 } };
+
+class KVynChartArea : public KChartPart<vynoldapi::ChartArea> {
+    CHART_INTERFACES(KVynChartArea, ChartArea)
+    HRESULT Copy(VARIANT *result) override
+    {
+        for (IKCoreObject *parent = GetParent(); parent; parent = parent->GetParent()) {
+            if (const auto shape = zbase::queryInterface<vynoldapi::Shape>(parent)) {
+                if (result)
+                    giveVariant(result, true);
+                return shape->Copy();
+            }
+        }
+        return E_ACCESSDENIED;
+    }
+    HRESULT get_Font(ZavChartFont **result) override { return createChartFont(this, chart(), part(), result); }
+    CHART_NOTHING(VARIANT_BOOL, Shadow)
+    HRESULT get_RoundedCorners(VARIANT_BOOL *result) override { return readFlag(result, "c:roundedCorners", false); }
+    HRESULT put_RoundedCorners(VARIANT_BOOL value) override { return writeFlag("RoundedCorners", "c:roundedCorners", value == VARIANT_TRUE); }
+};
+
+class KVynPlotArea : public KChartPart<vynoldapi::PlotArea> {
+    CHART_INTERFACES(KVynPlotArea, PlotArea)
+#define INNER(Name)                                                                                                    \
+    HRESULT get_Inner##Name(double *result) override { return get_##Name(result); }                                    \
+    HRESULT put_Inner##Name(double value) override { return put_##Name(value); }
+    INNER(Left)
+    INNER(Top)
+    INNER(Width)
+    INNER(Height)
+#undef INNER
+    HRESULT get_Position(int32_t *result) override
+    {
+        constexpr int Automatic = -4105, Custom = -4114;
+        return read(result, [](const Node &plot) { return plot.find("c:layout/c:manualLayout") ? int32_t(Custom) : int32_t(Automatic); });
+    }
+    HRESULT put_Position(int32_t value) override
+    {
+        return value != -4105 ? E_INVALIDARG : change("Position", [](Node &plot, Node &) { return plot.remove("c:layout"), plot.make("c:layout"), S_OK; });
+    }
+};
+
+class KVynDataTable : public KChartPart<vynoldapi::DataTable> {
+    CHART_INTERFACES(KVynDataTable, DataTable)
+    CHART_FLAG(ShowLegendKey, "c:showKeys", false)
+    CHART_FLAG(HasBorderHorizontal, "c:showHorzBorder", false)
+    CHART_FLAG(HasBorderVertical, "c:showVertBorder", false)
+    CHART_FLAG(HasBorderOutline, "c:showOutline", false)
+    HRESULT get_Font(ZavChartFont **result) override { return createChartFont(this, chart(), part(), result); }
+};
+
+/// What a number of SetElement puts in or takes out.
+HRESULT applyElement(Node &root, int element)
+{
+    Node *chart = root.make("c:chart");
+    const auto title = [](Node *axis, bool show) { return axis ? (setTitle(*axis, show ? QString(QLatin1String("")) : QString()), S_OK) : E_FAIL; };
+    const auto between = [element](int first, int last) { return element >= first && element <= last; };
+    if (between(0, 2)) {
+        setTitle(*chart, element ? QString(QLatin1String("")) : QString());
+        if (element)
+            chart->set("c:title/c:overlay", element == 1);
+        return S_OK;
+    }
+    if (between(100, 106)) {
+        constexpr char sides[] = { 0, 'r', 't', 'l', 'b', 'r', 'l' };
+        setLegend(root, sides[element - 100], element > 104);
+        return S_OK;
+    }
+    if (between(200, 210)) {
+        constexpr const char *places[] = { "none", "", "ctr", "inEnd", "inBase", "outEnd", "l", "r", "t", "b", "bestFit" };
+        setLabels(root, -1, places[element - 200]);
+        return S_OK;
+    }
+    constexpr struct {
+        int off;
+        AxisKind kind;
+        bool secondary;
+    } titles[] = { { 300, CategoryAxis, false }, { 306, ValueAxis, false }, { 312, CategoryAxis, true }, { 318, ValueAxis, true } },
+      axes[] = { { 348, CategoryAxis, false }, { 352, ValueAxis, false }, { 358, CategoryAxis, true }, { 362, ValueAxis, true } },
+      grids[] = { { 328, ValueAxis, false }, { 332, CategoryAxis, false }, { 336, ValueAxis, true }, { 340, CategoryAxis, true } };
+    for (const auto &each : titles) {
+        if (between(each.off, each.off + 1))
+            return title(axisOf(root, each.kind, each.secondary), element > each.off);
+    }
+    for (const auto &each : axes) {
+        if (between(each.off, each.off + 1)) {
+            setAxisShown(root, each.kind, each.secondary, element > each.off);
+            return S_OK;
+        }
+    }
+    for (const auto &each : grids) {
+        Node *axis = between(each.off, each.off + 3) ? axisOf(root, each.kind, each.secondary) : nullptr;
+        if (!between(each.off, each.off + 3))
+            continue;
+        if (!axis)
+            return E_FAIL;
+        const int lines = element - each.off; // 1 minor, 2 major
+        lines & 2 ? void(axis->make("c:majorGridlines")) : axis->remove("c:majorGridlines");
+        lines & 1 ? void(axis->make("c:minorGridlines")) : axis->remove("c:minorGridlines");
+        return S_OK;
+    }
+    if (between(500, 502)) {
+        setDataTable(root, element > 500, element == 502);
+        return S_OK;
+    }
+    const std::vector<Node *> series = seriesOf(root);
+    if (between(600, 604)) {
+        constexpr const char *curves[] = { "", "linear", "exp", "linear", "movingAvg" };
+        addTrendline(root, -1, "");
+        Node *line = element > 600 && !series.empty() ? addTrendline(root, int(series.front()->number("c:idx")), curves[element - 600]) : nullptr;
+        if (line && element == 603)
+            line->set("c:forward", 2);
+        return element == 600 || line ? S_OK : E_FAIL;
+    }
+    if (between(700, 703)) {
+        constexpr const char *kinds[] = { "", "stdErr", "percentage", "stdDev" };
+        setErrorBars(root, -1, kinds[element - 700], element == 702 ? 5 : 1);
+        return S_OK;
+    }
+    if (between(800, 804) || between(900, 901)) {
+        for (Node *group : groupsOf(root)) {
+            const bool lines = group->is("c:lineChart") || group->is("c:stockChart");
+            if (element < 900) {
+                for (const char *name : { "c:dropLines", "c:hiLowLines", "c:serLines" })
+                    group->remove(name);
+                if ((element == 801 || element == 804) && (lines || group->is("c:areaChart")))
+                    group->make("c:dropLines");
+                if ((element == 802 || element == 804) && lines)
+                    group->make("c:hiLowLines");
+                if (element == 803 && group->is("c:barChart"))
+                    group->make("c:serLines");
+            } else {
+                group->remove("c:upDownBars");
+                if (element == 901 && lines) {
+                    group->set("c:upDownBars/c:gapWidth", 150);
+                    group->make("c:upDownBars/c:upBars");
+                    group->make("c:upDownBars/c:downBars");
+                }
+            }
+        }
+        return S_OK;
+    }
+    const bool isKnown = between(302, 305) || between(308, 311) || between(314, 317) || between(320, 327) || between(344, 347) || between(350, 351)
+        || between(354, 357) || between(360, 361) || between(364, 379) || element == 211 || element == 1000 || element == 1001 || element == 1100
+        || element == 1101 || element == 1200 || element == 1201;
+    return isKnown ? E_FAIL : E_INVALIDARG;
+}
+
+/// Templates are small packages with the markup of a chart.
+std::unique_ptr<Node> readTemplate(const QString &path)
+{
+    const auto package = opc::Package::open(path);
+    for (const QString &part : package ? package->partNames() : QStringList()) {
+        if (!package->contentType(part).endsWith(QLatin1String("chart+xml")))
+            continue;
+        std::unique_ptr<Node> root = Node::parse(package->read(part));
+        if (root && root->is("c:chartSpace") && !seriesOf(*root).empty())
+            return root;
+    }
+    return nullptr;
+}
+
+bool writeTemplate(const QString &path, const Node &chart)
+{
+    const std::unique_ptr<Node> root = chart.clone();
+    for (const char *name : { "c:externalData", "c:userShapes" })
+        root->remove(name);
+    QSaveFile file(path);
+    if (!file.open(QIODevice::WriteOnly))
+        return false;
+    opc::PackageWriter writer(&file);
+    const QString part = QStringLiteral("chart/chart.xml");
+    writer.add(part, QStringLiteral("application/vnd.openxmlformats-officedocument.drawingml.chart+xml"), root->toMarkup());
+    opc::Relationships ways;
+    ways.append({ QStringLiteral("rId1"), QStringLiteral("http://schemas.openxmlformats.org/officeDocument/2006/relationships/officeDocument"), part, false });
+    writer.setRelationships(QString(), ways);
+    return writer.finish() && file.commit();
+}
+
+QString templatePath(BSTR name)
+{
+    const QString path = bstrToQString(name);
+    return path.endsWith(QLatin1String(".crtx"), Qt::CaseInsensitive) ? path : path + QLatin1String(".crtx");
+}
+
+class KVynChartData : public KChartObject<KCoreObject<vynoldapi::ChartData>> {
+    CHART_INTERFACES(KVynChartData, ChartData)
+    HRESULT Activate() override
+    {
+        constexpr ULONG EditData = 45027;
+        KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
+        KVDocumentWindows *windows = presentation ? presentation->documentWindows() : nullptr;
+        auto *window = windows ? static_cast<KVDocumentWindow *>(windows->activeWindow()) : nullptr;
+        const auto shape = GetParent() ? zbase::queryInterface<vynoldapi::Shape>(GetParent()->GetParent()) : nullptr;
+        if (!element() || !window || !shape || FAILED(shape->Select(KVariant(true))))
+            return element() ? E_FAIL : E_ACCESSDENIED;
+        return window->runCommand(EditData);
+    }
+    HRESULT ActivateDataWindow() override { return Activate(); }
+    HRESULT get_IsLinked(VARIANT_BOOL *result) override
+    {
+        return read(result, [this](const Node &) { return chart()->linkedFile().isEmpty() ? VARIANT_FALSE : VARIANT_TRUE; });
+    }
+};
+
+class KVynChart : public KChartPart<vynoldapi::Chart> {
+    CHART_INTERFACES(KVynChart, Chart)
+    HRESULT get_ChartData(vynoldapi::ChartData **result) override
+    {
+        return element() ? createChartObject<KVynChartData>(result, static_cast<IKCoreObject *>(this), chart(), part()) : E_ACCESSDENIED;
+    }
+    HRESULT CopyPicture(int32_t, int32_t, int32_t) override
+    {
+        const auto shape = zbase::queryInterface<vynoldapi::Shape>(GetParent());
+        return shape ? shape->Copy() : E_ACCESSDENIED;
+    }
+    HRESULT SaveChartTemplate(BSTR fileName) override
+    {
+        return !element() ? E_ACCESSDENIED : writeTemplate(templatePath(fileName), *element()) ? S_OK : E_FAIL;
+    }
+    template <class Object, class I> HRESULT give(Part which, I **result)
+    {
+        return elementOf(shownTree(chart()), { which }) ? createChartObject<Object>(result, static_cast<IKCoreObject *>(this), chart(), PartRef { which }) : E_ACCESSDENIED;
+    }
+
+    HRESULT get_HasTitle(VARIANT_BOOL *result) override { return read(result, [](const Node &root) { return root.find("c:chart/c:title") ? VARIANT_TRUE : VARIANT_FALSE; }); }
+    HRESULT put_HasTitle(VARIANT_BOOL value) override
+    {
+        return change("HasTitle", [&](Node &, Node &root) { return setTitle(*root.make("c:chart"), value ? QString(QLatin1String("")) : QString()), S_OK; });
+    }
+    HRESULT get_ChartTitle(ZavChartTitle **result) override
+    {
+        return element() && element()->find("c:chart/c:title") ? createChartTitle(this, chart(), result) : E_ACCESSDENIED;
+    }
+    CHART_NUMBER(int32_t, DepthPercent, "c:chart/c:view3D/c:depthPercent", 100, 20, 2000)
+    CHART_NUMBER(int32_t, Elevation, "c:chart/c:view3D/c:rotX", 15, -90, 90)
+    CHART_NOTHING(int32_t, GapDepth)
+    CHART_NUMBER(int32_t, HeightPercent, "c:chart/c:view3D/c:hPercent", 100, 5, 500)
+    CHART_NUMBER(int32_t, Perspective, "c:chart/c:view3D/c:perspective", 30, 0, 240)
+    CHART_NUMBER(int32_t, Rotation, "c:chart/c:view3D/c:rotY", 20, 0, 360)
+    HRESULT get_RightAngleAxes(VARIANT *result) override { return element() ? giveVariant(result, element()->flag("c:chart/c:view3D/c:rAngAx")) : E_ACCESSDENIED; }
+    HRESULT put_RightAngleAxes(VARIANT value) override { return writeFlag("RightAngleAxes", "c:chart/c:view3D/c:rAngAx", VariantArg(value).toBool()); }
+    CHART_WORD(ZavDisplayBlanksAs, DisplayBlanksAs, "c:chart/c:dispBlanksAs", kBlanks, "zero")
+    HRESULT ChartGroups(VARIANT index, IKCoreObject **result) override { return element() ? chartGroups(this, chart(), index, result) : E_ACCESSDENIED; }
+    HRESULT SeriesCollection(VARIANT index, IKCoreObject **result) override { return element() ? chartSeries(this, chart(), index, -1, result) : E_ACCESSDENIED; }
+    HRESULT FullSeriesCollection(VARIANT index, IKCoreObject **result) override { return element() ? allChartSeries(this, chart(), index, result) : E_ACCESSDENIED; }
+    CHART_NOTHING(int32_t, SubType)
+    HRESULT get_Type(int32_t *result) override
+    {
+        ZavChartType type;
+        const HRESULT hr = result ? get_ChartType(&type) : E_INVALIDARG;
+        if (SUCCEEDED(hr))
+            *result = int32_t(type);
+        return hr;
+    }
+    HRESULT put_Type(int32_t value) override { return put_ChartType(ZavChartType(value)); }
+    HRESULT get_ChartType(ZavChartType *result) override { return read(result, [](const Node &root) { return ZavChartType(kindOf(typeOf(root)).api); }); }
+    HRESULT put_ChartType(ZavChartType value) override
+    {
+        const ChartType type = chartTypeFromApi(value);
+        return !type ? E_INVALIDARG : change("ChartType", [&](Node &, Node &root) { return changeType(root, type), S_OK; });
+    }
+    HRESULT ApplyDataLabels(int32_t type, VARIANT key, VARIANT text, VARIANT lines, VARIANT name, VARIANT category, VARIANT value, VARIANT percent, VARIANT size, VARIANT separator) override
+    {
+        zbase::tv_stdptr<IKCoreObject> all;
+        HRESULT hr = SeriesCollection(KVariant::missing(), all.put());
+        auto *series = SUCCEEDED(hr) ? dynamic_cast<ZavSeriesCollection *>(all.get()) : nullptr;
+        int32_t count = 0;
+        if (!series || FAILED(hr = series->get_Count(&count)))
+            return FAILED(hr) ? hr : E_FAIL;
+        return apiCall(this, documentOf(chart()), apiName(), "ApplyDataLabels", [&] {
+            for (int i = 1; i <= count; ++i) {
+                zbase::tv_stdptr<ZavSeries> one;
+                if (SUCCEEDED(series->Item(KVariant(int32_t(i)), one.put())))
+                    one->ApplyDataLabels(type, key, text, lines, name, category, value, percent, size, separator, nullptr);
+            }
+            return S_OK;
+        });
+    }
+    HRESULT get_HasDataTable(VARIANT_BOOL *result) override
+    {
+        return read(result, [](const Node &root) { return root.find("c:chart/c:plotArea/c:dTable") ? VARIANT_TRUE : VARIANT_FALSE; });
+    }
+    HRESULT put_HasDataTable(VARIANT_BOOL value) override { return change("HasDataTable", [&](Node &, Node &root) { return setDataTable(root, value, true), S_OK; }); }
+    HRESULT SetSourceData(VARIANT source, VARIANT plotBy) override
+    {
+        const Range range = Range::parse(KVariant(source).toQString());
+        const auto book = chart() ? chart()->workbook() : nullptr;
+        const int by = VariantArg(plotBy).toLong(range.columns() > range.rows() ? 1 : 2);
+        if (range.isEmpty() || !book || by < 1 || by > 2)
+            return chart() ? E_INVALIDARG : E_ACCESSDENIED;
+        return change("SetSourceData", [&](Node &, Node &root) { return setSource(root, *book, range, by == 2), S_OK; });
+    }
+    HRESULT get_PlotBy(int32_t *result) override
+    {
+        return read(result, [](const Node &root) {
+            bool inColumns = true;
+            sourceRange(root, &inColumns);
+            return inColumns ? 2 : 1;
+        });
+    }
+    HRESULT put_PlotBy(int32_t value) override
+    {
+        int32_t now = 0;
+        const auto book = chart() ? chart()->workbook() : nullptr;
+        const HRESULT hr = get_PlotBy(&now);
+        if (FAILED(hr) || value < 1 || value > 2 || !book)
+            return FAILED(hr) ? hr : E_INVALIDARG;
+        return now == value ? S_OK : change("PlotBy", [&](Node &, Node &root) { return switchRowsAndColumns(root, *book) ? S_OK : E_FAIL; });
+    }
+    HRESULT get_HasLegend(VARIANT_BOOL *result) override { return read(result, [](const Node &root) { return root.find("c:chart/c:legend") ? VARIANT_TRUE : VARIANT_FALSE; }); }
+    HRESULT put_HasLegend(VARIANT_BOOL value) override
+    {
+        return change("HasLegend", [&](Node &, Node &root) {
+            if (!value || !root.find("c:chart/c:legend"))
+                setLegend(root, value ? 'r' : 0);
+            return S_OK;
+        });
+    }
+    HRESULT get_Legend(ZavLegend **result) override { return element() && element()->find("c:chart/c:legend") ? createLegend(this, chart(), result) : E_ACCESSDENIED; }
+    HRESULT Axes(VARIANT type, int32_t group, IKCoreObject **result) override { return element() ? chartAxes(this, chart(), type, group, result) : E_ACCESSDENIED; }
+    HRESULT get_HasAxis(VARIANT type, VARIANT group, VARIANT *result) override
+    {
+        if (!element())
+            return E_ACCESSDENIED;
+        const Node *axis = axisOf(*element(), AxisKind(VariantArg(type).toLong(1)), VariantArg(group).toLong(1) == 2);
+        return giveVariant(result, axis && !axis->flag("c:delete"));
+    }
+    HRESULT put_HasAxis(VARIANT type, VARIANT group, VARIANT value) override
+    {
+        return change("HasAxis", [&](Node &, Node &root) {
+            Node *axis = axisOf(root, AxisKind(VariantArg(type).toLong(1)), VariantArg(group).toLong(1) == 2);
+            return axis ? (axis->set("c:delete", !VariantArg(value).toBool()), S_OK) : E_FAIL;
+        });
+    }
+    HRESULT get_PlotArea(ZavPlotArea **result) override { return element() ? give<KVynPlotArea>(Part::PlotArea, result) : E_ACCESSDENIED; }
+    HRESULT get_ChartArea(ZavChartArea **result) override { return element() ? give<KVynChartArea>(Part::ChartArea, result) : E_ACCESSDENIED; }
+    HRESULT get_DataTable(ZavDataTable **result) override { return element() ? give<KVynDataTable>(Part::DataTable, result) : E_ACCESSDENIED; }
+    CHART_FLAG(PlotVisibleOnly, "c:chart/c:plotVisOnly", true)
+    CHART_NOTHING(VARIANT_BOOL, AutoScaling)
+    CHART_FLAG(ShowDataLabelsOverMaximum, "c:chart/c:showDLblsOverMax", true)
+    CHART_NOTHING(int32_t, BarShape)
+    HRESULT SetBackgroundPicture(BSTR fileName) override
+    {
+        const QString path = bstrToQString(fileName);
+        drawing::AbstractShape *frame = chart() ? chart()->frame() : nullptr;
+        const auto bytes = frame ? zbase::fileSource(path) : nullptr;
+        drawing::BlipAtomPtr picture;
+        if (!bytes || FAILED(frame->shapeTree()->drawingDataMgr()->pictureStore()->create(BlipUnknown, bytes, picture.put())))
+            return frame ? E_FAIL : E_ACCESSDENIED;
+        return apiCall(this, documentOf(chart()), apiName(), "SetBackgroundPicture", [&] {
+            drawing::Fill fill(drawing::FillPicture);
+            fill.setBlip(drawing::Blip(picture.get()));
+            fill.setStretched(true);
+            chart()->setFill({ Part::ChartArea }, fill);
+            return S_OK;
+        });
+    }
+    HRESULT Paste(VARIANT) override { return E_NOTIMPL; }
+    /// A picture file of any kind that its name, or else the filter, asks for; twice as fine as a screen.
+    HRESULT Export(BSTR fileName, VARIANT filter, VARIANT, VARIANT_BOOL *result) override
+    {
+        constexpr double TwipsPerPixel = 7.5, EmuPerTwip = 635;
+        if (!element())
+            return E_ACCESSDENIED;
+        const QSizeF twips = chart()->frame()->extents() / EmuPerTwip;
+        QImage image((twips / TwipsPerPixel).toSize().expandedTo({ 1, 1 }), QImage::Format_ARGB32_Premultiplied);
+        image.fill(Qt::white);
+        QPainter painter(&image);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.scale(1 / TwipsPerPixel, 1 / TwipsPerPixel);
+        paintScene(&painter, *chart()->scene(twips), chart()->frame()->themeAgent());
+        painter.end();
+        const QString path = bstrToQString(fileName), wanted = VariantArg(filter).isText() ? KVariant(filter).toQString() : QFileInfo(path).suffix();
+        const bool done = image.save(path, wanted.toLatin1().constData());
+        if (result)
+            *result = done ? VARIANT_TRUE : VARIANT_FALSE;
+        return done ? S_OK : E_FAIL;
+    }
+    HRESULT SetDefaultChart(VARIANT) override { return E_NOTIMPL; }
+    HRESULT ApplyChartTemplate(BSTR fileName) override
+    {
+        const std::unique_ptr<Node> other = readTemplate(templatePath(fileName));
+        return !other ? E_FAIL : change("ApplyChartTemplate", [&](Node &, Node &root) { return applyTemplate(root, *other), S_OK; });
+    }
+    HRESULT get_ChartStyle(VARIANT *result) override { return element() ? giveVariant(result, int32_t(element()->number("c:style", 2))) : E_ACCESSDENIED; }
+    /// 1 to 48: by the theme's colours and styles, without formats of single elements; from 201 one of the ready looks.
+    HRESULT put_ChartStyle(VARIANT value) override
+    {
+        constexpr int Classic = 48, FirstModern = 201, LastModern = 352;
+        const int style = VariantArg(value).toLong();
+        if (style < 1 || (style > Classic && style < FirstModern) || style > LastModern)
+            return E_INVALIDARG;
+        return change("ChartStyle", [&](Node &, Node &root) {
+            if (style > Classic) {
+                applyStyle(root, (style - FirstModern) % StyleCount + 1);
+                return S_OK;
+            }
+            clearLooks(root);
+            root.remove("mc:AlternateContent");
+            root.set("c:style", style);
+            return S_OK;
+        });
+    }
+    HRESULT ClearToMatchStyle() override { return change("ClearToMatchStyle", [](Node &, Node &root) { return clearLooks(root), S_OK; }); }
+    HRESULT ApplyLayout(int32_t layout, VARIANT) override
+    {
+        return layout < 1 || layout > 11 ? E_INVALIDARG : change("ApplyLayout", [&](Node &, Node &root) { return applyLayout(root, (layout - 1) % LayoutCount + 1), S_OK; });
+    }
+    HRESULT get_SelectedElement(IKCoreObject **) override { return E_NOTIMPL; }
+    HRESULT Refresh() override { return element() ? S_OK : E_ACCESSDENIED; }
+    HRESULT SetElement(int32_t which) override { return change("SetElement", [&](Node &, Node &root) { return applyElement(root, which); }); }
+    HRESULT get_Shapes(IKCoreObject **) override { return E_NOTIMPL; }
+    HRESULT DeleteHiddenContent() override { return element() ? S_OK : E_ACCESSDENIED; }
+    HRESULT get_ChartColor(VARIANT *result) override { return element() ? giveVariant(result, int32_t(10)) : E_ACCESSDENIED; }
+    HRESULT put_ChartColor(VARIANT value) override
+    {
+        constexpr int First = 10;
+        const int palette = VariantArg(value).toLong() - First + 1;
+        return palette < 1 || palette > PaletteCount ? E_INVALIDARG : change("ChartColor", [&](Node &, Node &root) { return applyPalette(root, palette), S_OK; });
+    }
+    HRESULT ClearToMatchColorStyle() override { return change("ClearToMatchColorStyle", [](Node &, Node &root) { return applyPalette(root, 1), S_OK; }); }
+
+private:
+    static void clearLooks(Node &root)
+    {
+        root.remove("c:spPr");
+        std::vector<Node *> open { root.make("c:chart") };
+        while (!open.empty()) {
+            Node *node = open.back();
+            open.pop_back();
+            node->remove("c:spPr");
+            for (const auto &child : node->children())
+                open.push_back(child.get());
+        }
+    }
+};
+
+}
+
+HRESULT createChart(IKCoreObject *parent, drawing::AbstractShape *shape, ZavChart **out)
+{
+    KCTChartLayer *chart = chartOf(shape);
+    return chart ? createChartObject<KVynChart>(out, parent, chart, PartRef { Part::ChartArea }) : E_FAIL;
+}

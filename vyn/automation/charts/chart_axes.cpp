@@ -1,0 +1,461 @@
+// Axes with their labels, titles and lines.
+#include "vyn/automation/charts/chart_object.h"
+
+#include "core/api/chart_axis.h"
+#include "core/chart/chart_layout.h"
+#include "vyn/api/framework/index_argument.h"
+#include "vyn/automation/charts/chart_titles.h"
+
+using namespace chart;
+using namespace oldapi;
+
+namespace {
+
+constexpr ChartWord kTicks[] = { { "cross", 4 }, { "none", -4142 }, { "in", 2 }, { "out", 3 } },
+                    kLabelPlaces[] = { { "nextTo", 4 }, { "none", -4142 }, { "low", -4134 }, { "high", -4127 } },
+                    kTimeUnits[] = { { "days", 0 }, { "months", 1 }, { "years", 2 } },
+                    kCrossings[] = { { "autoZero", -4105 }, { "max", 2 }, { "min", 4 } };
+constexpr ChartWord kUnits[] = { { "", -4142 }, { "hundreds", -2 }, { "thousands", -3 }, { "tenThousands", -4 }, { "hundredThousands", -5 },
+    { "millions", -6 }, { "tenMillions", -7 }, { "hundredMillions", -8 }, { "billions", -9 }, { "trillions", -10 } };
+constexpr double Largest = 1e300;
+
+class KVynGridlines : public KChartPart<vynoldapi::Gridlines> {
+    CHART_INTERFACES(KVynGridlines, Gridlines)
+    HRESULT get_IsMajor(VARIANT_BOOL *result) override
+    {
+        return read(result, [this](const Node &) { return part().part == Part::Gridlines ? VARIANT_TRUE : VARIANT_FALSE; });
+    }
+};
+
+class KVynTickLabels : public KChartPart<vynoldapi::TickLabels> {
+    CHART_INTERFACES(KVynTickLabels, TickLabels)
+    HRESULT get_Font(ZavChartFont **result) override { return createChartFont(this, chart(), part(), result); }
+    HRESULT get_NumberFormat(BSTR *result) override
+    {
+        const Node *axis = element(), *format = axis ? axis->find("c:numFmt") : nullptr;
+        return axis ? giveText(result, format ? format->attribute("formatCode") : QStringLiteral("General")) : E_ACCESSDENIED;
+    }
+    HRESULT put_NumberFormat(BSTR value) override
+    {
+        const QString code = bstrToQString(value);
+        if (code.isEmpty())
+            return E_INVALIDARG;
+        return change("NumberFormat", [&](Node &axis, Node &) {
+            axis.make("c:numFmt")->setAttribute("formatCode", code);
+            axis.make("c:numFmt")->setAttribute("sourceLinked", "0");
+            return S_OK;
+        });
+    }
+    HRESULT get_NumberFormatLinked(VARIANT_BOOL *result) override
+    {
+        return read(result, [](const Node &axis) {
+            const Node *format = axis.find("c:numFmt");
+            return !format || format->attribute("sourceLinked") == QLatin1String("1") ? VARIANT_TRUE : VARIANT_FALSE;
+        });
+    }
+    HRESULT put_NumberFormatLinked(VARIANT_BOOL value) override
+    {
+        return change("NumberFormatLinked", [&](Node &axis, Node &) {
+            Node *format = axis.make("c:numFmt");
+            if (format->attribute("formatCode").isEmpty())
+                format->setAttribute("formatCode", "General");
+            format->setAttribute("sourceLinked", value ? "1" : "0");
+            return S_OK;
+        });
+    }
+    HRESULT get_NumberFormatLocal(VARIANT *result) override
+    {
+        zbase::tv_bstr text;
+        const HRESULT hr = get_NumberFormat(text.put());
+        return FAILED(hr) ? hr : giveVariant(result, text.toQString());
+    }
+    HRESULT put_NumberFormatLocal(VARIANT value) override { return put_NumberFormat(VariantArg(value).toBstr()); }
+    HRESULT get_Orientation(int32_t *result) override
+    {
+        constexpr int Automatic = -4105, UnitsPerDegree = 60000;
+        return read(result, [](const Node &axis) {
+            const Node *body = axis.find("c:txPr/a:bodyPr");
+            const QString turn = body ? body->attribute("rot") : QString();
+            return turn.isEmpty() || std::abs(turn.toInt()) > 90 * UnitsPerDegree ? int32_t(Automatic) : int32_t(-turn.toInt() / UnitsPerDegree);
+        });
+    }
+    HRESULT put_Orientation(int32_t value) override
+    {
+        // Automatic, horizontal, upwards, downwards; else degrees.
+        static const QHash<int, int> words = { { -4128, 0 }, { -4171, 90 }, { -4170, -90 } };
+        const int degrees = words.value(value, value);
+        if (value != -4105 && std::abs(degrees) > 90)
+            return E_INVALIDARG;
+        return change("Orientation", [&](Node &axis, Node &) {
+            runFormats(axis);
+            Node *body = axis.make("c:txPr/a:bodyPr");
+            if (value == -4105)
+                body->removeAttribute("rot");
+            else
+                body->setAttribute("rot", QString::number(-degrees * 60000));
+            return S_OK;
+        });
+    }
+    HRESULT get_LabelLevelCount(int32_t *result) override
+    {
+        return read(result, [this](const Node &) {
+            const auto source = chart()->source();
+            return source->groups.empty() || source->groups[0].series.empty() ? 1 : int32_t(1 + source->groups[0].series[0].outerLevels.size());
+        });
+    }
+    CHART_NUMBER(int32_t, Offset, "c:lblOffset", 100, 0, 1000)
+    HRESULT get_MultiLevel(VARIANT_BOOL *result) override
+    {
+        return read(result, [](const Node &axis) { return axis.flag("c:noMultiLvlLbl") ? VARIANT_FALSE : VARIANT_TRUE; });
+    }
+    HRESULT put_MultiLevel(VARIANT_BOOL value) override { return writeFlag("MultiLevel", "c:noMultiLvlLbl", value ? VARIANT_FALSE : VARIANT_TRUE); }
+};
+
+class KVynAxis : public KChartPart<vynoldapi::Axis> {
+    CHART_INTERFACES(KVynAxis, Axis)
+
+    bool isSecondary() const
+    {
+        const Node &root = shownTree(chart());
+        return element() == axisOf(root, CategoryAxis, true) || element() == axisOf(root, ValueAxis, true);
+    }
+    /// What is said about where this axis is crossed stands at the other one.
+    template <class Change> HRESULT changeCrossed(const char *method, Change &&edit)
+    {
+        return change(method, [&](Node &axis, Node &root) {
+            Node *crossed = findAxis(root, int64_t(axis.number("c:crossAx")));
+            return crossed ? edit(*crossed) : E_FAIL;
+        });
+    }
+    const Node *crossed() const
+    {
+        const Node *axis = element();
+        return axis ? findAxis(shownTree(chart()), int64_t(axis->number("c:crossAx"))) : nullptr;
+    }
+    /// The scale as it shows: chosen or automatic.
+    Scale scale() const
+    {
+        constexpr double EmuPerPoint = 12700;
+        const auto source = chart()->source();
+        const Layout layout(*source, { QPointF(), chart()->frame()->extents() / EmuPerPoint });
+        for (const Group &group : source->groups) {
+            const GroupSpace space = layout.space(group);
+            for (const int64_t id : group.axes) {
+                if (id == part().axis)
+                    return space.along.max > space.along.min && !isUpright(id) && (group.kind == Group::Scatter || group.kind == Group::Bubbles) ? space.along : space.value;
+            }
+        }
+        return {};
+    }
+    bool isUpright(int64_t id) const
+    {
+        const Node *axis = findAxis(shownTree(chart()), id);
+        const QString side = axis ? axis->value("c:axPos") : QString();
+        return side == QLatin1String("l") || side == QLatin1String("r");
+    }
+
+    HRESULT get_AxisBetweenCategories(VARIANT_BOOL *result) override
+    {
+        return read(result, [this](const Node &) { return crossed() && crossed()->value("c:crossBetween") == QLatin1String("midCat") ? VARIANT_FALSE : VARIANT_TRUE; });
+    }
+    HRESULT put_AxisBetweenCategories(VARIANT_BOOL value) override
+    {
+        return changeCrossed("AxisBetweenCategories", [&](Node &other) { return other.set("c:crossBetween", value ? "between" : "midCat"), S_OK; });
+    }
+    HRESULT get_AxisGroup(int32_t *result) override { return read(result, [this](const Node &) { return isSecondary() ? 2 : 1; }); }
+    HRESULT get_AxisTitle(ZavAxisTitle **result) override
+    {
+        return element() && element()->find("c:title") ? createAxisTitle(this, chart(), part().axis, result) : E_ACCESSDENIED;
+    }
+    HRESULT get_CategoryNames(VARIANT *result) override
+    {
+        if (!element())
+            return E_ACCESSDENIED;
+        std::vector<KVariant> names;
+        for (const Group &group : chart()->source()->groups) {
+            for (const Series &series : group.series) {
+                for (const QString &name : names.empty() ? series.categories : QStringList())
+                    names.push_back(name);
+            }
+        }
+        return giveVariant(result, arrayOf(names));
+    }
+    HRESULT put_CategoryNames(VARIANT value) override
+    {
+        QStringList names;
+        for (const KVariant &name : elementsOf(value))
+            names.append(name.toQString());
+        if (names.isEmpty())
+            return E_INVALIDARG;
+        return change("CategoryNames", [&](Node &, Node &root) {
+            for (Node *series : seriesOf(root)) {
+                if (!series->find("c:yVal"))
+                    setTexts(*series->make("c:cat"), names);
+            }
+            return S_OK;
+        });
+    }
+    HRESULT get_Crosses(int32_t *result) override
+    {
+        constexpr int Custom = -4114;
+        return read(result, [this](const Node &) {
+            const Node *other = crossed();
+            if (other && other->find("c:crossesAt"))
+                return int32_t(Custom);
+            for (const ChartWord &word : kCrossings) {
+                if (other && other->value("c:crosses", QStringLiteral("autoZero")) == QLatin1String(word.word))
+                    return int32_t(word.number);
+            }
+            return int32_t(kCrossings[0].number);
+        });
+    }
+    HRESULT put_Crosses(int32_t value) override
+    {
+        for (const ChartWord &word : kCrossings) {
+            if (word.number == value)
+                return changeCrossed("Crosses", [&](Node &other) { return other.remove("c:crossesAt"), other.set("c:crosses", word.word), S_OK; });
+        }
+        return E_INVALIDARG;
+    }
+    HRESULT get_CrossesAt(double *result) override { return read(result, [this](const Node &) { return crossed() ? crossed()->number("c:crossesAt") : 0; }); }
+    HRESULT put_CrossesAt(double value) override
+    {
+        if (!std::isfinite(value))
+            return E_INVALIDARG;
+        return changeCrossed("CrossesAt", [&](Node &other) { return other.remove("c:crosses"), other.set("c:crossesAt", value), S_OK; });
+    }
+#define LINES(Name, path, which)                                                                                       \
+    HRESULT get_Has##Name(VARIANT_BOOL *result) override                                                               \
+    {                                                                                                                  \
+        return read(result, [](const Node &axis) { return axis.find(path) ? VARIANT_TRUE : VARIANT_FALSE; });          \
+    }                                                                                                                  \
+    HRESULT put_Has##Name(VARIANT_BOOL value) override                                                                 \
+    {                                                                                                                  \
+        return change("Has" #Name, [&](Node &axis, Node &) { return value ? void(axis.make(path)) : axis.remove(path), S_OK; }); \
+    }                                                                                                                  \
+    HRESULT get_##Name(ZavGridlines **result) override                                                                 \
+    {                                                                                                                  \
+        if (!element() || !element()->find(path))                                                                      \
+            return E_ACCESSDENIED;                                                                                     \
+        return createChartObject<KVynGridlines>(result, static_cast<IKCoreObject *>(this), chart(), PartRef { which, -1, -1, part().axis });              \
+    }
+    LINES(MajorGridlines, "c:majorGridlines", Part::Gridlines)
+    LINES(MinorGridlines, "c:minorGridlines", Part::MinorGridlines)
+#undef LINES
+    HRESULT get_HasTitle(VARIANT_BOOL *result) override { return read(result, [](const Node &axis) { return axis.find("c:title") ? VARIANT_TRUE : VARIANT_FALSE; }); }
+    HRESULT put_HasTitle(VARIANT_BOOL value) override
+    {
+        return change("HasTitle", [&](Node &axis, Node &) { return setTitle(axis, value ? QString(QLatin1String("")) : QString()), S_OK; });
+    }
+    CHART_WORD(ZavTickMark, MajorTickMark, "c:majorTickMark", kTicks, "cross")
+    CHART_WORD(ZavTickMark, MinorTickMark, "c:minorTickMark", kTicks, "cross")
+    CHART_WORD(ZavTickLabelPosition, TickLabelPosition, "c:tickLblPos", kLabelPlaces, "nextTo")
+
+/// A number that the program chooses unless somebody does.
+#define CHOSEN(Name, path, now, least)                                                                                 \
+    HRESULT get_##Name(double *result) override                                                                        \
+    {                                                                                                                  \
+        return read(result, [this](const Node &axis) { return axis.find(path) ? axis.number(path) : double(now); });   \
+    }                                                                                                                  \
+    HRESULT put_##Name(double value) override { return writeNumber(#Name, path, value, least, Largest); }              \
+    HRESULT get_##Name##IsAuto(VARIANT_BOOL *result) override                                                          \
+    {                                                                                                                  \
+        return read(result, [](const Node &axis) { return axis.find(path) ? VARIANT_FALSE : VARIANT_TRUE; });          \
+    }                                                                                                                  \
+    HRESULT put_##Name##IsAuto(VARIANT_BOOL value) override                                                            \
+    {                                                                                                                  \
+        return change(#Name "IsAuto", [&](Node &axis, Node &) {                                                        \
+            const QByteArray full = path;                                                                              \
+            const int slash = full.indexOf('/');                                                                       \
+            if (value != VARIANT_TRUE)                                                                                 \
+                axis.set(path, double(now));                                                                           \
+            else if (slash < 0)                                                                                        \
+                axis.remove(path);                                                                                     \
+            else                                                                                                       \
+                axis.make(full.left(slash).constData())->remove(full.mid(slash + 1).constData());                      \
+            return S_OK;                                                                                               \
+        });                                                                                                            \
+    }
+    CHOSEN(MaximumScale, "c:scaling/c:max", scale().max, -Largest)
+    CHOSEN(MinimumScale, "c:scaling/c:min", scale().min, -Largest)
+    CHOSEN(MajorUnit, "c:majorUnit", scale().step, 1e-300)
+    CHOSEN(MinorUnit, "c:minorUnit", scale().step / 5, 1e-300)
+#undef CHOSEN
+    CHART_NUMBER(double, LogBase, "c:scaling/c:logBase", 10, 2, 1000)
+    HRESULT get_ScaleType(int32_t *result) override
+    {
+        return read(result, [](const Node &axis) { return axis.find("c:scaling/c:logBase") ? -4133 : -4132; });
+    }
+    HRESULT put_ScaleType(int32_t value) override
+    {
+        if (value != -4133 && value != -4132)
+            return E_INVALIDARG;
+        return change("ScaleType", [&](Node &axis, Node &) {
+            axis.make("c:scaling")->remove("c:logBase");
+            if (value == -4133)
+                axis.set("c:scaling/c:logBase", 10);
+            return S_OK;
+        });
+    }
+    HRESULT get_ReversePlotOrder(VARIANT_BOOL *result) override
+    {
+        return read(result, [](const Node &axis) { return axis.value("c:scaling/c:orientation") == QLatin1String("maxMin") ? VARIANT_TRUE : VARIANT_FALSE; });
+    }
+    HRESULT put_ReversePlotOrder(VARIANT_BOOL value) override
+    {
+        return change("ReversePlotOrder", [&](Node &axis, Node &) { return axis.set("c:scaling/c:orientation", value ? "maxMin" : "minMax"), S_OK; });
+    }
+    HRESULT get_TickLabels(ZavTickLabels **result) override
+    {
+        return element() ? createChartObject<KVynTickLabels>(result, static_cast<IKCoreObject *>(this), chart(), part()) : E_ACCESSDENIED;
+    }
+    CHART_NUMBER(int32_t, TickLabelSpacing, "c:tickLblSkip", 1, 1, 31999)
+    HRESULT get_TickLabelSpacingIsAuto(VARIANT_BOOL *result) override
+    {
+        return read(result, [](const Node &axis) { return axis.find("c:tickLblSkip") ? VARIANT_FALSE : VARIANT_TRUE; });
+    }
+    HRESULT put_TickLabelSpacingIsAuto(VARIANT_BOOL value) override
+    {
+        return change("TickLabelSpacingIsAuto", [&](Node &axis, Node &) { return value ? axis.remove("c:tickLblSkip") : void(axis.set("c:tickLblSkip", 1)), S_OK; });
+    }
+    CHART_NUMBER(int32_t, TickMarkSpacing, "c:tickMarkSkip", 1, 1, 31999)
+    HRESULT get_Type(int32_t *result) override
+    {
+        return read(result, [this](const Node &axis) {
+            const Node &root = shownTree(chart());
+            const bool isAlong = &axis == axisOf(root, CategoryAxis) || &axis == axisOf(root, CategoryAxis, true);
+            return axis.is("c:serAx") ? 3 : isAlong ? 1 : 2;
+        });
+    }
+    HRESULT put_Type(int32_t) override { return E_NOTIMPL; }
+    CHART_WORD(ZavTimeUnit, BaseUnit, "c:baseTimeUnit", kTimeUnits, "days")
+    CHART_WORD(ZavTimeUnit, MajorUnitScale, "c:majorTimeUnit", kTimeUnits, "days")
+    CHART_WORD(ZavTimeUnit, MinorUnitScale, "c:minorTimeUnit", kTimeUnits, "days")
+    HRESULT get_BaseUnitIsAuto(VARIANT_BOOL *result) override { return read(result, [](const Node &axis) { return axis.find("c:baseTimeUnit") ? VARIANT_FALSE : VARIANT_TRUE; }); }
+    HRESULT put_BaseUnitIsAuto(VARIANT_BOOL value) override
+    {
+        return change("BaseUnitIsAuto", [&](Node &axis, Node &) { return value ? axis.remove("c:baseTimeUnit") : void(axis.set("c:baseTimeUnit", "days")), S_OK; });
+    }
+    HRESULT get_CategoryType(int32_t *result) override
+    {
+        // Automatic, categories, dates.
+        return read(result, [](const Node &axis) { return axis.flag("c:auto") ? -4105 : axis.is("c:dateAx") ? 3 : 2; });
+    }
+    HRESULT put_CategoryType(int32_t value) override
+    {
+        if (value != -4105 && value != 2 && value != 3)
+            return E_INVALIDARG;
+        return change("CategoryType", [&](Node &axis, Node &) {
+            if (axis.is("c:valAx") || axis.is("c:serAx"))
+                return HRESULT(E_FAIL);
+            axis.set("c:auto", value == -4105);
+            return HRESULT(S_OK);
+        });
+    }
+    HRESULT get_DisplayUnit(ZavDisplayUnit *result) override
+    {
+        return read(result, [](const Node &axis) {
+            for (const ChartWord &word : kUnits) {
+                if (*word.word && axis.value("c:dispUnits/c:builtInUnit") == QLatin1String(word.word))
+                    return ZavDisplayUnit(word.number);
+            }
+            return axis.find("c:dispUnits/c:custUnit") ? zavDisplayUnitCustom : zavDisplayUnitNone;
+        });
+    }
+    HRESULT put_DisplayUnit(ZavDisplayUnit value) override
+    {
+        for (const ChartWord &word : kUnits) {
+            if (word.number != int(value))
+                continue;
+            return change("DisplayUnit", [&](Node &axis, Node &) {
+                axis.remove("c:dispUnits");
+                if (*word.word)
+                    axis.set("c:dispUnits/c:builtInUnit", word.word);
+                return S_OK;
+            });
+        }
+        return E_INVALIDARG;
+    }
+    HRESULT get_DisplayUnitCustom(double *result) override { return readNumber(result, "c:dispUnits/c:custUnit", 1); }
+    HRESULT put_DisplayUnitCustom(double value) override
+    {
+        if (!(value > 0 && value < Largest))
+            return E_INVALIDARG;
+        return change("DisplayUnitCustom", [&](Node &axis, Node &) {
+            axis.make("c:dispUnits")->remove("c:builtInUnit");
+            axis.set("c:dispUnits/c:custUnit", value);
+            return S_OK;
+        });
+    }
+    HRESULT get_HasDisplayUnitLabel(VARIANT_BOOL *result) override
+    {
+        return read(result, [](const Node &axis) { return axis.find("c:dispUnits/c:dispUnitsLbl") ? VARIANT_TRUE : VARIANT_FALSE; });
+    }
+    HRESULT put_HasDisplayUnitLabel(VARIANT_BOOL value) override
+    {
+        return change("HasDisplayUnitLabel", [&](Node &axis, Node &) {
+            Node *units = axis.find("c:dispUnits");
+            if (!units)
+                return value ? HRESULT(E_FAIL) : HRESULT(S_OK);
+            value ? void(units->make("c:dispUnitsLbl")) : units->remove("c:dispUnitsLbl");
+            return HRESULT(S_OK);
+        });
+    }
+    HRESULT get_DisplayUnitLabel(ZavDisplayUnitLabel **) override { return E_NOTIMPL; }
+    HRESULT get_IsDeleted(VARIANT_BOOL *result) override { return readFlag(result, "c:delete", false); }
+};
+
+struct Slot {
+    AxisKind kind;
+    bool secondary;
+};
+constexpr Slot kSlots[] = { { CategoryAxis, false }, { ValueAxis, false }, { SeriesAxis, false }, { CategoryAxis, true }, { ValueAxis, true } };
+
+std::vector<int64_t> shownAxes(const Node &root)
+{
+    std::vector<int64_t> ids;
+    for (const Slot &slot : kSlots) {
+        const Node *axis = axisOf(root, slot.kind, slot.secondary);
+        if (axis && !axis->flag("c:delete"))
+            ids.push_back(int64_t(axis->number("c:axId")));
+    }
+    return ids;
+}
+
+class KVynAxes : public KChartObject<KMadeItems<vynoldapi::Axes>> {
+    CHART_INTERFACES(KVynAxes, Axes)
+    HRESULT get_Count(int32_t *result) override { return read(result, [this](const Node &) { return int32_t(shownAxes(shownTree(chart())).size()); }); }
+    HRESULT Item(ZavAxisType type, int32_t group, ZavAxis **result) override
+    {
+        if (type < 1 || type > 3 || group < 0 || group > 2)
+            return E_INVALIDARG;
+        const Node *axis = chart() ? axisOf(shownTree(chart()), AxisKind(type), group == 2) : nullptr;
+        return axis ? createChartObject<KVynAxis>(result, GetParent(), chart(), PartRef { Part::Axis, -1, -1, int64_t(axis->number("c:axId")) }) : E_FAIL;
+    }
+
+protected:
+    HRESULT makeItem(int index, IKCoreObject **out) override
+    {
+        const std::vector<int64_t> ids = shownAxes(shownTree(chart()));
+        return size_t(index) < ids.size() ? createChartObject<KVynAxis>(out, GetParent(), chart(), PartRef { Part::Axis, -1, -1, ids[size_t(index)] }) : E_INVALIDARG;
+    }
+};
+
+}
+
+HRESULT chartAxes(IKCoreObject *parent, KCTChartLayer *chart, const VARIANT &type, int group, IKCoreObject **out)
+{
+    zbase::tv_stdptr<KVynAxes> axes;
+    const HRESULT hr = createChartObject<KVynAxes>(axes.put(), parent, chart, PartRef());
+    if (FAILED(hr) || !out)
+        return out ? hr : E_INVALIDARG;
+    if (isMissingVariant(type)) {
+        *out = axes.get();
+        (*out)->AddRef();
+        return S_OK;
+    }
+    ZavAxis *axis = nullptr;
+    const HRESULT found = axes->Item(ZavAxisType(VariantArg(type).toLong()), group, &axis);
+    *out = axis;
+    return found;
+}

@@ -1,0 +1,519 @@
+// Looks of chart elements: the formats of shapes work on them, and the older members stand on these.
+#include "vyn/automation/charts/chart_object.h"
+
+#include "core/chart/chart_view.h"
+#include "core/drawing/theme_agent.h"
+#include "core/markup/dml.h"
+#include "vyn/automation/shapes/formats/color_format.h"
+#include "vyn/automation/shapes/formats/effect_formats.h"
+#include "vyn/automation/shapes/formats/fill_format.h"
+#include "vyn/automation/shapes/formats/line_format.h"
+
+using namespace chart;
+using namespace oldapi;
+using drawing::Color;
+using drawing::Fill;
+using drawing::Outline;
+
+const Node &shownTree(const KCTChartLayer *chart)
+{
+    static QByteArray known;
+    static std::unique_ptr<Node> root;
+    const QByteArray &now = chart->markup();
+    if (!root || now.constData() != known.constData()) {
+        known = now;
+        root = chart->tree();
+    }
+    return *root;
+}
+
+HRESULT giveVariant(VARIANT *result, const KVariant &value)
+{
+    if (!result)
+        return E_INVALIDARG;
+    VariantInit(result);
+    return VariantCopy(result, &value);
+}
+
+HRESULT giveText(BSTR *result, const QString &text)
+{
+    if (!result)
+        return E_INVALIDARG;
+    *result = bstrFrom(text);
+    return S_OK;
+}
+
+KVariant arrayOf(const std::vector<KVariant> &values)
+{
+    KVariant array;
+    array.parray = SafeArrayCreateVector(VT_VARIANT, 1, uint32_t(values.size()));
+    array.vt = VT_ARRAY | VT_VARIANT;
+    auto *cells = static_cast<VARIANT *>(array.parray->pvData);
+    for (size_t i = 0; i < values.size(); ++i)
+        VariantCopy(&cells[i], &values[i]);
+    return array;
+}
+
+// ----------------------------------------------------------------------------------------------------------------- place
+
+QRectF placeOfPart(const KCTChartLayer *chart, const PartRef &part)
+{
+    constexpr double EmuPerPoint = 12700, TwipsPerPoint = 20;
+    const drawing::AbstractShape *frame = chart ? chart->frame() : nullptr;
+    if (!frame)
+        return {};
+    const QSizeF size = frame->extents() / EmuPerPoint;
+    if (part.part == Part::None || part.part == Part::ChartArea)
+        return { QPointF(), size };
+    const QRectF box = chart->scene(size * TwipsPerPoint)->bounds(part);
+    return { box.topLeft() / TwipsPerPoint, box.size() / TwipsPerPoint };
+}
+
+HRESULT movePart(Node &element, const KCTChartLayer *chart, const QRectF &place)
+{
+    const QSizeF all = placeOfPart(chart, {}).size();
+    const bool hasPlace = element.is("c:title") || element.is("c:legend") || element.is("c:plotArea") || element.is("c:dLbl");
+    if (!hasPlace || all.isEmpty())
+        return E_ACCESSDENIED;
+    element.make("c:layout")->remove("c:manualLayout");
+    Node *layout = element.make("c:layout/c:manualLayout");
+    if (element.is("c:plotArea"))
+        layout->set("c:layoutTarget", "inner");
+    layout->set("c:xMode", "edge");
+    layout->set("c:yMode", "edge");
+    layout->set("c:x", place.left() / all.width());
+    layout->set("c:y", place.top() / all.height());
+    if (!element.is("c:title")) {
+        layout->set("c:w", place.width() / all.width());
+        layout->set("c:h", place.height() / all.height());
+    }
+    return S_OK;
+}
+
+HRESULT selectPart(KCTChartLayer *chart, const PartRef &part)
+{
+    AbstractVisual *shown = chart ? chart->getActiveVisual() : nullptr;
+    auto *control = shown ? dynamic_cast<KCTChartLayerControl *>(shown->getLayerControl()) : nullptr;
+    if (!control)
+        return E_FAIL;
+    control->selectElement(part);
+    return S_OK;
+}
+
+// --------------------------------------------------------------------------------------------------------------- targets
+
+namespace {
+
+class ElementItem final : public FormatItem {
+public:
+    ElementItem(KCTChartLayer *chart, const PartRef &part)
+        : m_chart(chart)
+        , m_part(part)
+    {
+    }
+    Fill fill() override { return m_chart->fillOf(m_part); }
+    HRESULT setFill(const Fill &fill) override { return m_chart->setFill(m_part, fill), S_OK; }
+    HRESULT showFill(bool show) override
+    {
+        if (!show)
+            return setFill(Fill::No);
+        if (fill().type() != drawing::FillNone)
+            return S_OK;
+        setFill({});
+        return fill().type() == drawing::FillNone ? setFill(Fill(Color(Color::Accent1))) : S_OK;
+    }
+    Outline line() override { return m_chart->lineOf(m_part); }
+    Outline ownLine() override
+    {
+        Outline line = this->line();
+        if (line.fill().type() == drawing::FillNone)
+            line.setFill(Fill(Color(Color::Text1)));
+        return line;
+    }
+    HRESULT setLine(const Outline &line) override { return m_chart->setLine(m_part, line), S_OK; }
+    HRESULT showLine(bool show) override
+    {
+        if (show == (line().fill().type() != drawing::FillNone))
+            return S_OK;
+        if (show)
+            return setLine(ownLine());
+        Outline hidden = line();
+        hidden.setFill(Fill::No);
+        return setLine(hidden);
+    }
+    drawing::EffectList effects() override { return m_chart->effectsOf(m_part); }
+    HRESULT setEffects(const drawing::EffectList &effects) override { return m_chart->setEffects(m_part, effects), S_OK; }
+    drawing::AbstractShape *host() override { return m_chart->frame(); }
+
+private:
+    KCTChartLayer *m_chart;
+    const PartRef m_part;
+};
+
+class ElementTarget final : public FormatTarget {
+public:
+    ElementTarget(KCTChartLayer *chart, const PartRef &part)
+        : m_chart(chart)
+        , m_part(part)
+    {
+    }
+    HRESULT read(FormatReach, const Visit &visit) override
+    {
+        if (!document() || !findPart(shownTree(m_chart.get()), m_part, false))
+            return E_FAIL;
+        ElementItem item(m_chart.get(), m_part);
+        return visit(item);
+    }
+    IKDocument *document() override { return documentOf(m_chart.get()); }
+
+private:
+    const ObjectRef<KCTChartLayer> m_chart;
+    const PartRef m_part;
+};
+
+/// Members that are declared with a plainer type hand out the object itself.
+template <class Object, class Face> HRESULT asFace(IKCoreObject *parent, KCTChartLayer *chart, const PartRef &part, Face **result)
+{
+    if (!result || !chart)
+        return result ? E_ACCESSDENIED : E_INVALIDARG;
+    Object *object = nullptr;
+    const HRESULT hr = createFormat<Object>(parent, std::make_shared<ElementTarget>(chart, part), &object);
+    *result = object;
+    return hr;
+}
+
+int rgbOf(const KCTChartLayer *chart, const Color &color)
+{
+    drawing::IThemeAgent *theme = chart->frame() ? chart->frame()->themeAgent() : nullptr;
+    const QColor rgb = theme ? color.toRgb(theme->colorInterpreter()) : QColor();
+    return rgb.isValid() ? rgb.red() | rgb.green() << 8 | rgb.blue() << 16 : 0;
+}
+
+Color colorOf(int rgb)
+{
+    return Color::fromQColor(QColor(rgb & 0xFF, rgb >> 8 & 0xFF, rgb >> 16 & 0xFF));
+}
+
+class KVynChartFormat : public KChartObject<KCoreObject<vynoldapi::ChartFormat>> {
+    CHART_INTERFACES(KVynChartFormat, ChartFormat)
+    HRESULT get_Fill(ZavFillFormat **result) override { return asFace<KVynFillFormat>(this, chart(), part(), result); }
+    HRESULT get_Glow(ZavGlowFormat **result) override { return asFace<KVynGlowFormat>(this, chart(), part(), result); }
+    HRESULT get_Line(ZavLineFormat **result) override { return asFace<KVynLineFormat>(this, chart(), part(), result); }
+    HRESULT get_PictureFormat(ZavPictureFormat **) override { return E_NOTIMPL; }
+    HRESULT get_Shadow(ZavShadowFormat **result) override { return asFace<KVynShadowFormat>(this, chart(), part(), result); }
+    HRESULT get_SoftEdge(ZavSoftEdgeFormat **result) override { return asFace<KVynSoftEdgeFormat>(this, chart(), part(), result); }
+    HRESULT get_TextFrame2(ZavTextFrame2 **) override { return E_NOTIMPL; }
+    HRESULT get_ThreeD(ZavThreeDFormat **) override { return E_NOTIMPL; }
+    HRESULT get_MarkerFill(ZavFillFormat **) override { return E_NOTIMPL; }
+    HRESULT get_MarkerLine(ZavLineFormat **) override { return E_NOTIMPL; }
+};
+
+// ---------------------------------------------------------------------------------------------------- the older members
+
+class KVynChartColorFormat : public KChartObject<KCoreObject<vynoldapi::ChartColorFormat>> {
+    CHART_INTERFACES(KVynChartColorFormat, ChartColorFormat)
+    void setBack(bool on) { m_back = on; }
+    HRESULT get_SchemeColor(int32_t *) override { return E_NOTIMPL; }
+    HRESULT put_SchemeColor(int32_t) override { return E_NOTIMPL; }
+    HRESULT get_RGB(int32_t *result) override
+    {
+        return read(result, [this](const Node &) {
+            const Fill fill = chart()->fillOf(part());
+            return rgbOf(chart(), m_back && !fill.stops().isEmpty() ? fill.stops().last().color : fill.color());
+        });
+    }
+    HRESULT put_RGB(int32_t value) override
+    {
+        if (!element())
+            return E_ACCESSDENIED;
+        return apiCall(this, documentOf(chart()), apiName(), "RGB", [&] { return chart()->setFill(part(), Fill(colorOf(value))), S_OK; });
+    }
+    HRESULT get_Type(int32_t *result) override
+    {
+        constexpr int32_t Rgb = 1;
+        return read(result, [](const Node &) { return Rgb; });
+    }
+
+private:
+    bool m_back = false;
+};
+
+class KVynChartFillFormat : public KChartObject<KCoreObject<vynoldapi::ChartFillFormat>> {
+    CHART_INTERFACES(KVynChartFillFormat, ChartFillFormat)
+    template <class Call> HRESULT with(Call &&call)
+    {
+        zbase::tv_stdptr<ZavFillFormat> fill;
+        const HRESULT hr = asFace<KVynFillFormat>(this, chart(), part(), static_cast<ZavFillFormat **>(fill.put()));
+        return FAILED(hr) ? hr : call(fill.get());
+    }
+    HRESULT OneColorGradient(ZavGradientStyle style, int32_t variant, float degree) override { return with([&](ZavFillFormat *fill) { return fill->OneColorGradient(style, variant, degree); }); }
+    HRESULT TwoColorGradient(ZavGradientStyle style, int32_t variant) override { return with([&](ZavFillFormat *fill) { return fill->TwoColorGradient(style, variant); }); }
+    HRESULT PresetTextured(ZavPresetTexture texture) override { return with([&](ZavFillFormat *fill) { return fill->PresetTextured(texture); }); }
+    HRESULT Solid() override { return with([&](ZavFillFormat *fill) { return fill->Solid(); }); }
+    HRESULT Patterned(ZavPatternType pattern) override { return with([&](ZavFillFormat *fill) { return fill->Patterned(pattern); }); }
+    HRESULT UserPicture(VARIANT file, VARIANT, VARIANT, VARIANT) override { return with([&](ZavFillFormat *fill) { return fill->UserPicture(VariantArg(file).toBstr()); }); }
+    HRESULT UserTextured(BSTR file) override { return with([&](ZavFillFormat *fill) { return fill->UserTextured(file); }); }
+    HRESULT PresetGradient(ZavGradientStyle style, int32_t variant, ZavPresetGradientType type) override { return with([&](ZavFillFormat *fill) { return fill->PresetGradient(style, variant, type); }); }
+    HRESULT get_BackColor(ZavChartColorFormat **result) override { return color(result, true); }
+    HRESULT get_ForeColor(ZavChartColorFormat **result) override { return color(result, false); }
+    HRESULT get_GradientDegree(float *result) override { return with([&](ZavFillFormat *fill) { return fill->get_GradientDegree(result); }); }
+    HRESULT get_GradientStyle(ZavGradientStyle *result) override { return with([&](ZavFillFormat *fill) { return fill->get_GradientStyle(result); }); }
+    HRESULT get_GradientVariant(int32_t *result) override { return with([&](ZavFillFormat *fill) { return fill->get_GradientVariant(result); }); }
+    HRESULT get_Pattern(ZavPatternType *result) override { return with([&](ZavFillFormat *fill) { return fill->get_Pattern(result); }); }
+    HRESULT get_PresetTexture(ZavPresetTexture *result) override { return with([&](ZavFillFormat *fill) { return fill->get_PresetTexture(result); }); }
+    HRESULT get_TextureName(BSTR *result) override { return with([&](ZavFillFormat *fill) { return fill->get_TextureName(result); }); }
+    HRESULT get_Type(ZavFillType *result) override { return with([&](ZavFillFormat *fill) { return fill->get_Type(result); }); }
+    HRESULT get_Visible(ZavTriState *result) override { return with([&](ZavFillFormat *fill) { return fill->get_Visible(result); }); }
+    HRESULT put_Visible(ZavTriState value) override { return with([&](ZavFillFormat *fill) { return fill->put_Visible(value); }); }
+
+private:
+    HRESULT color(ZavChartColorFormat **result, bool back)
+    {
+        if (!result)
+            return E_INVALIDARG;
+        KVynChartColorFormat *object = nullptr;
+        const HRESULT hr = createChartObject<KVynChartColorFormat>(&object, static_cast<IKCoreObject *>(this), chart(), part());
+        object->setBack(back);
+        *result = object;
+        return hr;
+    }
+};
+
+class KVynChartBorder : public KChartObject<KCoreObject<vynoldapi::ChartBorder>> {
+    CHART_INTERFACES(KVynChartBorder, ChartBorder)
+    HRESULT get_Color(VARIANT *result) override { return look(result, [this](const Outline &line) { return KVariant(int32_t(rgbOf(chart(), line.fill().color()))); }); }
+    HRESULT put_Color(VARIANT value) override
+    {
+        return edit("Color", [&](Outline &line) { line.setFill(Fill(colorOf(VariantArg(value).toLong()))); });
+    }
+    HRESULT get_LineStyle(VARIANT *result) override
+    {
+        return look(result, [](const Outline &line) {
+            if (line.fill().type() == drawing::FillNone)
+                return KVariant(int32_t(kStyles[0].number));
+            for (const Style &style : kStyles) {
+                if (style.number != kStyles[0].number && style.dash == line.dashType())
+                    return KVariant(int32_t(style.number));
+            }
+            return KVariant(int32_t(1));
+        });
+    }
+    HRESULT put_LineStyle(VARIANT value) override
+    {
+        const int wanted = VariantArg(value).toLong();
+        for (const Style &style : kStyles) {
+            if (style.number == wanted)
+                return edit("LineStyle", [&](Outline &line) {
+                    if (wanted == kStyles[0].number)
+                        line.setFill(Fill::No);
+                    else
+                        line.setDashType(style.dash);
+                });
+        }
+        return E_INVALIDARG;
+    }
+    HRESULT get_Weight(VARIANT *result) override
+    {
+        return look(result, [](const Outline &line) {
+            const double points = line.width() / 12700;
+            return KVariant(int32_t(points < 0.5 ? 1 : points < 1.5 ? 2 : points < 2.5 ? -4138 : 4));
+        });
+    }
+    HRESULT put_Weight(VARIANT value) override
+    {
+        // Hairline, thin, medium, thick.
+        static const QHash<int, double> widths = { { 1, 0.25 }, { 2, 0.75 }, { -4138, 1.75 }, { 4, 3 } };
+        const double points = widths.value(VariantArg(value).toLong());
+        return points > 0 ? edit("Weight", [&](Outline &line) { line.setWidth(points * 12700); }) : E_INVALIDARG;
+    }
+
+private:
+    struct Style {
+        int number;
+        drawing::LineDashType dash;
+    };
+    static constexpr Style kStyles[] = { { -4142, drawing::LineDashType(0) }, { 1, drawing::LineDashType(0) }, { -4115, drawing::LineDashType(2) },
+        { -4118, drawing::LineDashType(1) }, { 4, drawing::LineDashType(4) }, { 5, drawing::LineDashType(6) } };
+    template <class Get> HRESULT look(VARIANT *result, Get &&get)
+    {
+        return element() ? giveVariant(result, get(chart()->lineOf(part()))) : E_ACCESSDENIED;
+    }
+    template <class Change> HRESULT edit(const char *method, Change &&change)
+    {
+        if (!element())
+            return E_ACCESSDENIED;
+        return apiCall(this, documentOf(chart()), apiName(), method, [&] {
+            Outline line = chart()->lineOf(part());
+            if (line.fill().type() == drawing::FillNone)
+                line.setFill(Fill(Color(Color::Text1)));
+            change(line);
+            chart()->setLine(part(), line);
+            return S_OK;
+        });
+    }
+};
+
+class KVynChartFont : public KChartObject<KCoreObject<vynoldapi::ChartFont>> {
+    CHART_INTERFACES(KVynChartFont, ChartFont)
+    HRESULT get_Bold(VARIANT *result) override { return attribute(result, "b", [](const QString &text) { return KVariant(text == QLatin1String("1")); }); }
+    HRESULT put_Bold(VARIANT value) override { return setAttribute("Bold", "b", VariantArg(value).toBool() ? QStringLiteral("1") : QStringLiteral("0")); }
+    HRESULT get_Italic(VARIANT *result) override { return attribute(result, "i", [](const QString &text) { return KVariant(text == QLatin1String("1")); }); }
+    HRESULT put_Italic(VARIANT value) override { return setAttribute("Italic", "i", VariantArg(value).toBool() ? QStringLiteral("1") : QStringLiteral("0")); }
+    HRESULT get_Size(VARIANT *result) override { return attribute(result, "sz", [](const QString &text) { return KVariant(text.isEmpty() ? 10.0 : text.toDouble() / 100); }); }
+    HRESULT put_Size(VARIANT value) override
+    {
+        const double size = VariantArg(value).toDouble();
+        return size >= 1 && size <= 4000 ? setAttribute("Size", "sz", QString::number(qRound(size * 100))) : E_INVALIDARG;
+    }
+    HRESULT get_StrikeThrough(VARIANT *result) override { return attribute(result, "strike", [](const QString &text) { return KVariant(text.endsWith(QLatin1String("Strike")) && text != QLatin1String("noStrike")); }); }
+    HRESULT get_Name(VARIANT *result) override
+    {
+        if (!element())
+            return E_ACCESSDENIED;
+        QString name = QStringLiteral("+mn-lt");
+        forFormats([&](Node &format) {
+            if (const Node *latin = format.find("a:latin"))
+                name = latin->attribute("typeface");
+            return !format.find("a:latin");
+        });
+        if (name.startsWith(QLatin1Char('+')) && chart()->frame()->themeAgent() && chart()->frame()->themeAgent()->fontScheme()) {
+            const auto *fonts = chart()->frame()->themeAgent()->fontScheme();
+            name = (name.startsWith(QLatin1String("+mj")) ? fonts->majorFont() : fonts->minorFont()).latinFont().typeface;
+        }
+        return giveVariant(result, name);
+    }
+    HRESULT put_Name(VARIANT value) override
+    {
+        const QString name = KVariant(value).toQString();
+        if (name.isEmpty())
+            return E_INVALIDARG;
+        return change("Name", [&](Node &e, Node &) {
+            for (Node *format : runFormats(e))
+                format->make("a:latin")->setAttribute("typeface", name);
+            return S_OK;
+        });
+    }
+    HRESULT get_Color(VARIANT *result) override
+    {
+        if (!element())
+            return E_ACCESSDENIED;
+        Color color(Color::Text1);
+        forFormats([&](Node &format) {
+            const Node *fill = format.find("a:solidFill");
+            if (!fill)
+                return true;
+            const QByteArray markup = "<a:x xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\">" + fill->children().front()->toFragment() + "</a:x>";
+            xml::Reader reader(markup);
+            if (reader.readRoot()) {
+                dml::ReadContext c { reader };
+                color = dml::readColorInside(c);
+            }
+            return false;
+        });
+        return giveVariant(result, int32_t(rgbOf(chart(), color)));
+    }
+    HRESULT put_Color(VARIANT value) override
+    {
+        const int rgb = VariantArg(value).toLong();
+        const QString text = QStringLiteral("%1%2%3").arg(rgb & 0xFF, 2, 16, QLatin1Char('0')).arg(rgb >> 8 & 0xFF, 2, 16, QLatin1Char('0')).arg(rgb >> 16 & 0xFF, 2, 16, QLatin1Char('0')).toUpper();
+        return change("Color", [&](Node &e, Node &) {
+            for (Node *format : runFormats(e)) {
+                for (const char *name : { "a:noFill", "a:solidFill", "a:gradFill", "a:blipFill", "a:pattFill" })
+                    format->remove(name);
+                format->set("a:solidFill/a:srgbClr", text);
+            }
+            return S_OK;
+        });
+    }
+
+private:
+    /// Those of the element, then those of the chart, until one answers false.
+    void forFormats(const std::function<bool(Node &)> &visit)
+    {
+        for (const Node *from : { element(), &shownTree(chart()) }) {
+            const std::unique_ptr<Node> copy = from->clone();
+            for (Node *format : runFormats(*copy)) {
+                if (!visit(*format))
+                    return;
+            }
+        }
+    }
+    template <class Get> HRESULT attribute(VARIANT *result, const char *name, Get &&get)
+    {
+        if (!element())
+            return E_ACCESSDENIED;
+        QString found;
+        forFormats([&](Node &format) { return (found = format.attribute(name)).isEmpty(); });
+        return giveVariant(result, get(found));
+    }
+    HRESULT setAttribute(const char *method, const char *name, const QString &value)
+    {
+        return change(method, [&](Node &e, Node &) {
+            for (Node *format : runFormats(e))
+                format->setAttribute(name, value);
+            return S_OK;
+        });
+    }
+};
+
+/// Words of a title. They are formatted as a whole.
+class KVynChartCharacters : public KChartObject<KCoreObject<vynoldapi::ChartCharacters>> {
+    CHART_INTERFACES(KVynChartCharacters, ChartCharacters)
+    void setRange(int start, int length) { m_start = std::max(0, start - 1), m_length = length; }
+    HRESULT get_Text(BSTR *result) override { return element() ? giveText(result, text().mid(m_start, m_length)) : E_ACCESSDENIED; }
+    HRESULT put_Text(BSTR value) override
+    {
+        return change("Text", [&](Node &, Node &root) {
+            const QString changed = text().left(m_start) + bstrToQString(value) + (m_length < 0 ? QString() : text().mid(m_start + m_length));
+            Node *owner = part().part == Part::AxisTitle ? findAxis(root, part().axis) : root.make("c:chart");
+            setTitle(*owner, changed.isNull() ? QString(QLatin1String("")) : changed);
+            return S_OK;
+        });
+    }
+    HRESULT get_Count(int32_t *result) override { return read(result, [this](const Node &) { return int32_t(text().mid(m_start, m_length).size()); }); }
+    HRESULT get_Font(ZavChartFont **result) override { return createChartFont(this, chart(), part(), result); }
+
+private:
+    QString text() const
+    {
+        QByteArray markup;
+        const Node *rich = element()->find("c:tx/c:rich");
+        for (const Node *paragraph : rich ? rich->all("a:p") : std::vector<Node *>())
+            markup += paragraph->toFragment();
+        return plainText(markup);
+    }
+    int m_start = 0, m_length = -1;
+};
+
+}
+
+HRESULT createChartFormat(IKCoreObject *parent, KCTChartLayer *chart, const PartRef &part, ZavChartFormat **out)
+{
+    return createChartObject<KVynChartFormat>(out, parent, chart, part);
+}
+
+HRESULT createChartFill(IKCoreObject *parent, KCTChartLayer *chart, const PartRef &part, ZavChartFillFormat **out)
+{
+    return createChartObject<KVynChartFillFormat>(out, parent, chart, part);
+}
+
+HRESULT createChartBorder(IKCoreObject *parent, KCTChartLayer *chart, const PartRef &part, ZavChartBorder **out)
+{
+    return createChartObject<KVynChartBorder>(out, parent, chart, part);
+}
+
+HRESULT createChartFont(IKCoreObject *parent, KCTChartLayer *chart, const PartRef &part, ZavChartFont **out)
+{
+    return createChartObject<KVynChartFont>(out, parent, chart, part);
+}
+
+HRESULT createChartCharacters(IKCoreObject *parent, KCTChartLayer *chart, const PartRef &part, int start, int length, ZavChartCharacters **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    KVynChartCharacters *object = nullptr;
+    const HRESULT hr = createChartObject<KVynChartCharacters>(&object, parent, chart, part);
+    object->setRange(start, length);
+    *out = object;
+    return hr;
+}

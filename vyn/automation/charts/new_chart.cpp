@@ -1,0 +1,33 @@
+#include "vyn/automation/charts/new_chart.h"
+
+#include "core/chart/chart_edit.h"
+#include "core/chart/chart_layer.h"
+#include "core/drawing/dynamic_shape_factory.h"
+#include "core/drawing/shape.h"
+#include "core/drawing/shape_place.h"
+#include "vyn/automation/shapes/placeholders/placeholders.h"
+#include "vyn/automation/shapes/shape_actions.h"
+#include "vyn/model/shapes/individual_shape.h"
+
+using namespace drawing;
+
+AbstractShape *makeChart(KDynamicShapeFactory &factory, chart::ChartType type, const QRectF *place)
+{
+    constexpr double PartOfPage = 0.7;
+    auto *frame = static_cast<VynIndividualShape *>(factory.createNormalShape(ShapeRect, false));
+    if (!frame)
+        return nullptr;
+    if (place) {
+        setPageRect(frame, *place);
+    } else {
+        const QSizeF page = pageSizeOf(frame), size = page * PartOfPage;
+        setPageRect(frame, QRectF(QPointF(page.width() - size.width(), page.height() - size.height()) / 2, size));
+        fillEmptyPlaceholder(frame, PlaceholderChart);
+    }
+    auto *content = adopt<chart::KCTChartLayer>(frame, new chart::KCTChartLayer);
+    chart::Workbook book;
+    const auto markup = chart::newChart(type, book);
+    content->setMarkup(markup->toMarkup());
+    content->setWorkbook(book);
+    return frame;
+}

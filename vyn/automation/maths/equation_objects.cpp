@@ -1,0 +1,559 @@
+#include "vyn/automation/maths/equation_target.h"
+
+#include "core/maths/math_manager.h"
+
+namespace apimaths {
+
+constexpr HRESULT ValueOutOfRange = HRESULT(0x800A16D3), NotForThisValue = HRESULT(0x800A16DD),
+                  NotForInline = HRESULT(0x800A11FD);
+
+bool find(const TextTarget &text, Found &found)
+{
+    IKOMathMgr *manager = text.isAlive() ? text.frame()->mathMgr() : nullptr;
+    const int start = text.isAlive() ? text.start() : 0;
+    if (!manager || !manager->mathRangeAt(start, &found.equation))
+        return false;
+    found.tree = manager->tree(found.equation);
+    found.place = placeAt(found.tree, start);
+    for (const Node &node : found.place.list->nodes) {
+        if (node.start == start || (node.type >= FunctionRun && start >= node.start && start < node.end))
+            found.node = &node;
+    }
+    return true;
+}
+
+static TxBeanGCPRange rangeOf(const Node &node)
+{
+    return { node.start, node.end - node.start };
+}
+
+static TxBeanGCPRange rangeOf(const List &list)
+{
+    return { list.start, list.end - list.start };
+}
+
+static HRESULT answerRange(const TxBeanGCPRange &range, int32_t *start, int32_t *end)
+{
+    if (!start || !end)
+        return E_INVALIDARG;
+    *start = range.start;
+    *end = range.end();
+    return S_OK;
+}
+
+namespace {
+
+// -------------------------------------------------------------------------------------------------------------- breaks
+
+constexpr ZVALUE StartsLine = 2;
+
+class KVynApiMathBreak : public KApiOMathObject<ZavOMathBreak> {
+public:
+    HRESULT GetRange(int32_t *start, int32_t *end) override
+    {
+        return m_text.isAlive() ? answerRange(m_text.first().where(), start, end) : E_FAIL;
+    }
+    HRESULT Delete() override
+    {
+        if (std::exchange(m_isDeleted, true))
+            return E_FAIL;
+        return change("KApiOMathBreak", "Delete", [&](MathEditor &, const Found &) {
+            zav::KPropertyBagRef bag(getDefaultTextPropTable());
+            bag.set(Chp::MathBreak, 0);
+            return m_text.stream()->SetTextProp({ m_text.start(), 1 }, bag.get(), TxMerge, 0, 0, nullptr);
+        });
+    }
+
+private:
+    bool m_isDeleted = false;
+};
+
+class KVynApiMathBreaks : public KApiOMathObject<ZavOMathBreaks, KMadeItems<ZavOMathBreaks>> {
+public:
+    HRESULT get_Count(int32_t *result) override
+    {
+        Found found;
+        if (!result)
+            return E_INVALIDARG;
+        if (!find(m_text, found))
+            return E_FAIL;
+        *result = places(found).size();
+        return S_OK;
+    }
+    HRESULT Item(int32_t index, ZavOMathBreak **result) override
+    {
+        Found found;
+        if (!result)
+            return E_INVALIDARG;
+        if (!find(m_text, found))
+            return E_FAIL;
+        const QVector<int> all = places(found);
+        return index < 1 || index > all.size() ? E_INVALIDARG
+                                               : create<KVynApiMathBreak>(GetParent(), m_text, { all[index - 1], 1 }, result);
+    }
+    HRESULT Add(int32_t position, ZavOMathBreak **result) override
+    {
+        Found found;
+        if (!result)
+            return E_INVALIDARG;
+        if (!find(m_text, found) || position < m_text.start() || position > m_text.first().where().end())
+            return E_FAIL;
+        if (position < found.equation.start || position >= found.equation.end())
+            return E_INVALIDARG;
+        const HRESULT hr = change("KApiOMathBreaks", "Add", [&](MathEditor &, const Found &) {
+            zav::KPropertyBagRef bag(getDefaultTextPropTable());
+            bag.set(Chp::MathBreak, StartsLine);
+            return m_text.stream()->SetTextProp({ position, 1 }, bag.get(), TxMerge, 0, 0, nullptr);
+        });
+        return FAILED(hr) ? hr : create<KVynApiMathBreak>(GetParent(), m_text, { position, 1 }, result);
+    }
+
+private:
+    QVector<int> places(const Found &found) const
+    {
+        QVector<int> out;
+        const Fragment all = MathEditor(m_text.frame()).read(found.equation);
+        for (int i = 0; i < all.size(); ++i) {
+            if (all[i].format.has(Chp::MathBreak) && all[i].format.value(Chp::MathBreak) & StartsLine)
+                out.append(found.equation.start + i);
+        }
+        return out;
+    }
+    HRESULT makeItem(int index, IKCoreObject **out) override
+    {
+        ZavOMathBreak *item = nullptr;
+        const HRESULT hr = Item(index + 1, &item);
+        *out = item;
+        return hr;
+    }
+};
+
+// ----------------------------------------------------------------------------------------------------------- arguments
+
+/// The arguments of a function, or those of one row or column: every step-th from an offset.
+class KVynApiMathArgs : public KApiOMathObject<ZavOMathArgs, KMadeItems<ZavOMathArgs>> {
+public:
+    void choose(int step, int offset, int count)
+    {
+        m_step = step;
+        m_offset = offset;
+        m_count = count;
+    }
+    HRESULT get_Count(int32_t *result) override
+    {
+        if (!result)
+            return E_INVALIDARG;
+        *result = m_count;
+        return S_OK;
+    }
+    HRESULT Item(int32_t index, ZavOMath **result) override
+    {
+        Found found;
+        if (!result)
+            return E_INVALIDARG;
+        if (!find(m_text, found) || !found.node)
+            return E_FAIL;
+        const int64_t at = (int64_t(index) - 1) * m_step + m_offset;
+        if (index < 1 || at >= int64_t(found.node->arguments.size()))
+            return E_INVALIDARG;
+        return createEquation(GetParent(), m_text, rangeOf(found.node->arguments[size_t(at)]), result);
+    }
+    HRESULT Add(const VARIANT *before, ZavOMath **result) override
+    {
+        int at = 0;
+        const HRESULT hr = edit("Add", before, [&](const FunctionEdit &change, int place) {
+            at = std::min(place, int(change.node.arguments.size()));
+            return change.insertAt(at);
+        });
+        if (SUCCEEDED(hr))
+            ++m_count;
+        return FAILED(hr) || !result ? hr : Item(at + 1, result);
+    }
+    HRESULT RemoveArg(const VARIANT *which) override
+    {
+        const HRESULT hr = edit("RemoveArg", which, [&](const FunctionEdit &change, int place) {
+            return place < int(change.node.arguments.size()) ? FunctionEdit { change.editor, change.node, place }.removeArgument()
+                                                             : E_FAIL;
+        });
+        if (SUCCEEDED(hr))
+            --m_count;
+        return hr;
+    }
+
+private:
+    template <class Edit> HRESULT edit(const char *method, const VARIANT *which, Edit &&edit)
+    {
+        const VariantArg argument(which);
+        if (!argument.isNumber())
+            return E_NOTIMPL;
+        const int place = std::max(0, int(argument.toLong()));
+        return change("KApiOMathArgs", method, [&](MathEditor &editor, const Found &found) -> HRESULT {
+            if (!found.node || (found.node->type != FunctionDelim && found.node->type != FunctionEqArray))
+                return E_NOTIMPL;
+            return edit(FunctionEdit { editor, *found.node, 0 }, place);
+        });
+    }
+    HRESULT makeItem(int index, IKCoreObject **out) override
+    {
+        ZavOMath *item = nullptr;
+        const HRESULT hr = Item(index + 1, &item);
+        *out = item;
+        return hr;
+    }
+
+    int m_step = 1, m_offset = 0, m_count = 0;
+};
+
+// ----------------------------------------------------------------------------------------------------------- functions
+
+class KVynApiMathFunction : public KApiOMathObject<ZavOMathFunction> {
+public:
+    HRESULT get_Type(ZavOMathFunctionType *result) override
+    {
+        Found found;
+        if (!result)
+            return E_INVALIDARG;
+        if (!find(m_text, found) || !found.node)
+            return E_FAIL;
+        int type = found.node->type;
+        if (type == FunctionRun) {
+            const Fragment first = MathEditor(m_text.frame()).read({ found.node->start, 1 });
+            const auto has = [&](uint32_t id) { return !first.isEmpty() && first[0].format.has(id) && first[0].format.value(id); };
+            type = has(Chp::MathNormal) ? FunctionNormalText : has(Chp::MathLiteral) ? FunctionLiteralText : FunctionRun;
+        }
+        *result = ZavOMathFunctionType(type);
+        return S_OK;
+    }
+    HRESULT get_Args(ZavOMathArgs **result) override
+    {
+        Found found;
+        return !result ? E_INVALIDARG
+            : find(m_text, found) && found.node
+            ? createArguments(this, m_text, 1, 0, int(found.node->arguments.size()), result)
+            : E_FAIL;
+    }
+#define ELEMENT(Name, Type)                                                                                            \
+    HRESULT get_##Name(ZavOMath##Name **result) override { return element(Type, result); }
+    ELEMENT(Acc, FunctionAcc)
+    ELEMENT(Bar, FunctionBar)
+    ELEMENT(Box, FunctionBox)
+    ELEMENT(BorderBox, FunctionBorderBox)
+    ELEMENT(Delim, FunctionDelim)
+    ELEMENT(EqArray, FunctionEqArray)
+    ELEMENT(Frac, FunctionFrac)
+    ELEMENT(Func, FunctionFunc)
+    ELEMENT(GroupChar, FunctionGroupChar)
+    ELEMENT(LimLow, FunctionLimLow)
+    ELEMENT(LimUpp, FunctionLimUpp)
+    ELEMENT(Mat, FunctionMat)
+    ELEMENT(Nary, FunctionNary)
+    ELEMENT(ScrPre, FunctionScrPre)
+    ELEMENT(Rad, FunctionRad)
+    ELEMENT(ScrSub, FunctionScrSub)
+    ELEMENT(ScrSubSup, FunctionScrSubSup)
+    ELEMENT(ScrSup, FunctionScrSup)
+#undef ELEMENT
+    HRESULT get_OMath(ZavOMath **result) override
+    {
+        Found found;
+        return !result ? E_INVALIDARG : find(m_text, found) ? createEquation(this, m_text, found.equation, result) : E_FAIL;
+    }
+    HRESULT GetRange(int32_t *start, int32_t *end) override
+    {
+        Found found;
+        if (!start || !end)
+            return E_INVALIDARG;
+        return find(m_text, found) && found.node ? answerRange(rangeOf(*found.node), start, end) : E_FAIL;
+    }
+
+private:
+    template <class Face> HRESULT element(int type, Face **result)
+    {
+        Found found;
+        IKCoreObject *made = nullptr;
+        if (!result)
+            return E_INVALIDARG;
+        if (!find(m_text, found) || !found.node || found.node->type != type)
+            return E_FAIL;
+        const HRESULT hr = createElement(this, m_text, type, &made);
+        *result = static_cast<Face *>(made);
+        return hr;
+    }
+};
+
+class KVynApiMathFunctions : public KApiOMathObject<ZavOMathFunctions, KMadeItems<ZavOMathFunctions>> {
+public:
+    HRESULT get_Count(int32_t *result) override
+    {
+        Found found;
+        if (!result)
+            return E_INVALIDARG;
+        *result = find(m_text, found) ? int(found.place.list->nodes.size()) : 0;
+        return S_OK;
+    }
+    HRESULT Item(int32_t index, ZavOMathFunction **result) override
+    {
+        Found found;
+        if (!result)
+            return E_INVALIDARG;
+        if (!find(m_text, found) || index < 1 || index > int(found.place.list->nodes.size()))
+            return E_FAIL;
+        return createFunction(GetParent(), m_text, rangeOf(found.place.list->nodes[size_t(index - 1)]), result);
+    }
+    HRESULT Add(int32_t position, int32_t, ZavOMathFunctionType type, const VARIANT *numArgs, const VARIANT *numCols,
+        ZavOMathFunction **result) override
+    {
+        const FunctionInfo *info = functionInfo(int(type));
+        TxBeanGCPRange equation;
+        IKOMathMgr *manager = m_text.isAlive() ? m_text.frame()->mathMgr() : nullptr;
+        if (!info || !manager)
+            return info ? E_FAIL : E_INVALIDARG;
+        if (!manager->mathRangeAt(position, &equation) && !manager->mathRangeAt(position - 1, &equation))
+            return E_FAIL;
+        const auto number = [](const VARIANT *value, int usual) {
+            const VariantArg argument(value);
+            const int asked = argument.isNumber() ? int(argument.toLong()) : 0;
+            return asked > 0 ? std::min(asked, 64) : usual;
+        };
+        const HRESULT hr = change("KApiOMathFunctions", "Add", [&](MathEditor &editor, const Found &) {
+            Structure structure(QString::fromLatin1(info->element));
+            int count = 0;
+            for (const char *name : info->arguments)
+                count += name != nullptr;
+            if (info->type == FunctionMat) {
+                const int columns = number(numCols, 2);
+                structure.set("columns", QString::number(columns));
+                structure.set("mcs", QStringLiteral("center*%1").arg(columns));
+                count = number(numArgs, 2) * columns;
+            } else if (info->isList) {
+                count = number(numArgs, 1);
+            }
+            return editor.replace({ position, 0 }, makeFunction(structure, QVector<Fragment>(count), editor.formatAt(position)));
+        });
+        return FAILED(hr) || !result ? hr : createFunction(GetParent(), m_text, { position, 1 }, result);
+    }
+
+private:
+    HRESULT makeItem(int index, IKCoreObject **out) override
+    {
+        ZavOMathFunction *item = nullptr;
+        const HRESULT hr = Item(index + 1, &item);
+        *out = item;
+        return hr;
+    }
+};
+
+// ----------------------------------------------------------------------------------------------------------- equations
+
+class KVynApiMath : public KApiOMathObject<ZavOMath> {
+public:
+    HRESULT get_Functions(ZavOMathFunctions **result) override { return part<KVynApiMathFunctions>(result); }
+    HRESULT get_Breaks(ZavOMathBreaks **result) override { return part<KVynApiMathBreaks>(result); }
+    HRESULT get_Type(int32_t *result) override
+    {
+        return read(result, [&](const Found &found) { return manager()->shownPlace(found.equation) == InlineMath; });
+    }
+    HRESULT put_Type(int32_t value) override
+    {
+        if (value != 0 && value != 1)
+            return ValueOutOfRange;
+        return change("KApiOMath", "put_Type", [&](MathEditor &editor, const Found &found) {
+            return editor.changeMathType(found.equation, value == 0);
+        });
+    }
+    HRESULT get_ParentOMath(ZavOMath **result) override
+    {
+        Found found;
+        return !result ? E_INVALIDARG : find(m_text, found) ? createEquation(this, m_text, found.equation, result) : E_FAIL;
+    }
+    HRESULT get_ParentFunction(ZavOMathFunction **result) override
+    {
+        Found found;
+        if (!result)
+            return E_INVALIDARG;
+        *result = nullptr;
+        return find(m_text, found) && found.place.function
+            ? createFunction(this, m_text, rangeOf(*found.place.function), result)
+            : S_OK;
+    }
+    HRESULT get_ParentRow(int32_t, ZavOMathMatRow **result) override
+    {
+        return matrixLine(result, [&](const Found &found, const TextTarget &matrix) {
+            return createRow(this, matrix, found.place.argument / found.place.function->columns() + 1, result);
+        });
+    }
+    HRESULT get_ParentCol(int32_t, ZavOMathMatCol **result) override
+    {
+        return matrixLine(result, [&](const Found &found, const TextTarget &matrix) {
+            return createColumn(this, matrix, found.place.argument % found.place.function->columns() + 1, result);
+        });
+    }
+    HRESULT get_ParentArg(ZavOMath **result) override
+    {
+        Found found;
+        if (!result)
+            return E_INVALIDARG;
+        *result = nullptr;
+        return find(m_text, found) && found.place.function ? createEquation(this, m_text, rangeOf(*found.place.list), result) : S_OK;
+    }
+    HRESULT get_ArgIndex(int32_t, int32_t *result) override
+    {
+        return read(result, [](const Found &found) { return found.place.function ? found.place.argument : -1; });
+    }
+    HRESULT get_NestingLevel(int32_t *) override { return E_NOTIMPL; }
+    HRESULT get_ArgSize(int32_t *result) override
+    {
+        Found found;
+        if (!result)
+            return E_INVALIDARG;
+        if (!find(m_text, found) || !found.place.function)
+            return E_FAIL;
+        *result = found.place.list->structure.number("argSz");
+        return S_OK;
+    }
+    HRESULT put_ArgSize(int32_t value) override
+    {
+        return change("KApiOMath", "put_ArgSize", [&](MathEditor &editor, const Found &found) -> HRESULT {
+            if (!found.place.function)
+                return E_FAIL;
+            const FunctionEdit edit { editor, *found.place.function, found.place.argument };
+            return edit.resize(value - found.place.list->structure.number("argSz"));
+        });
+    }
+    HRESULT get_Justification(int32_t *result) override
+    {
+        constexpr int Inline = 7;
+        return read(result, [&](const Found &found) {
+            const int place = manager()->shownPlace(found.equation);
+            return place == InlineMath ? Inline : place - DisplayCenterGroup + 1;
+        });
+    }
+    HRESULT put_Justification(int32_t value) override
+    {
+        constexpr int Inline = 7;
+        int32_t type = 0;
+        if (value < 1 || value > 4)
+            return value == Inline ? NotForThisValue : ValueOutOfRange;
+        if (SUCCEEDED(get_Type(&type)) && type == 1)
+            return NotForInline;
+        return change("KApiOMath", "put_Justification", [&](MathEditor &editor, const Found &found) {
+            return editor.setPlace(found.equation, MathPlace(DisplayCenterGroup + value - 1));
+        });
+    }
+    /// How many characters of the first line the following ones begin under.
+    HRESULT get_AlignPoint(int32_t *result) override
+    {
+        return read(result, [&](const Found &found) {
+            const Fragment first = MathEditor(m_text.frame()).read({ found.equation.start, 1 });
+            return first.isEmpty() || !first[0].format.has(Chp::MathBreak) ? 0 : int(first[0].format.value(Chp::MathBreak) >> 2);
+        });
+    }
+    HRESULT put_AlignPoint(int32_t value) override
+    {
+        return change("KApiOMath", "put_AlignPoint", [&](MathEditor &, const Found &found) {
+            zav::KPropertyBagRef bag(getDefaultTextPropTable());
+            bag.set(Chp::MathBreak, qBound(0, value, 255) << 2 | int(StartsLine));
+            return m_text.stream()->SetTextProp({ found.equation.start, 1 }, bag.get(), TxMerge, 0, 0, nullptr);
+        });
+    }
+    // Commands of the ribbon do these.
+    HRESULT Linearize() override { return E_NOTIMPL; }
+    HRESULT BuildUp() override { return E_NOTIMPL; }
+    HRESULT Remove() override { return E_NOTIMPL; }
+    HRESULT ConvertToMathText() override { return E_NOTIMPL; }
+    HRESULT ConvertToNormalText() override { return E_NOTIMPL; }
+    HRESULT ConvertToLiteralText() override { return E_NOTIMPL; }
+    HRESULT GetRange(int32_t *start, int32_t *end) override
+    {
+        Found found;
+        if (!start || !end)
+            return E_INVALIDARG;
+        return find(m_text, found) ? answerRange(rangeOf(*found.place.list), start, end) : E_FAIL;
+    }
+
+private:
+    IKOMathMgr *manager() const { return m_text.frame()->mathMgr(); }
+    template <class Read> HRESULT read(int32_t *result, Read &&read)
+    {
+        Found found;
+        if (!result)
+            return E_INVALIDARG;
+        if (!find(m_text, found))
+            return E_FAIL;
+        *result = int32_t(read(found));
+        return S_OK;
+    }
+    template <class Object, class Face> HRESULT part(Face **result)
+    {
+        Found found;
+        return !result ? E_INVALIDARG : find(m_text, found) ? create<Object>(this, m_text, m_text.first().where(), result) : E_FAIL;
+    }
+    template <class Face, class Make> HRESULT matrixLine(Face **result, Make &&make)
+    {
+        Found found;
+        if (!result)
+            return E_INVALIDARG;
+        *result = nullptr;
+        if (!find(m_text, found) || !found.place.function || found.place.function->type != FunctionMat)
+            return S_OK;
+        return make(found, TextTarget({ m_text.first().part(rangeOf(*found.place.function)) }));
+    }
+};
+
+class KVynApiMaths : public KApiOMathObject<ZavOMaths, KMadeItems<ZavOMaths>> {
+public:
+    HRESULT get_Count(int32_t *result) override
+    {
+        if (!result)
+            return E_INVALIDARG;
+        *result = equations().size();
+        return S_OK;
+    }
+    HRESULT Item(int32_t index, ZavOMath **result) override
+    {
+        const QVector<TxBeanGCPRange> all = equations();
+        return !result || index < 1 || index > all.size() ? E_INVALIDARG : createEquation(GetParent(), m_text, all[index - 1], result);
+    }
+
+private:
+    QVector<TxBeanGCPRange> equations() const
+    {
+        IKOMathMgr *manager = m_text.isAlive() ? m_text.frame()->mathMgr() : nullptr;
+        return manager ? manager->GetTopMaths(m_text.first().where()) : QVector<TxBeanGCPRange>();
+    }
+    HRESULT makeItem(int index, IKCoreObject **out) override
+    {
+        ZavOMath *item = nullptr;
+        const HRESULT hr = Item(index + 1, &item);
+        *out = item;
+        return hr;
+    }
+};
+
+}
+
+HRESULT createEquation(IKCoreObject *parent, const TextTarget &text, const TxBeanGCPRange &range, ZavOMath **out)
+{
+    return create<KVynApiMath>(parent, text, range, out);
+}
+
+HRESULT createFunction(IKCoreObject *parent, const TextTarget &text, const TxBeanGCPRange &range, ZavOMathFunction **out)
+{
+    return create<KVynApiMathFunction>(parent, text, range, out);
+}
+
+HRESULT createArguments(IKCoreObject *parent, const TextTarget &text, int step, int offset, int count, ZavOMathArgs **out)
+{
+    auto *arguments = zbase::KComObject<KVynApiMathArgs>::create();
+    arguments->init(parent, text);
+    arguments->choose(step, offset, count);
+    *out = arguments;
+    return S_OK;
+}
+
+}
+
+HRESULT createOMaths(IKCoreObject *parent, const TextTarget &text, oldapi::ZavOMaths **out)
+{
+    return createTextObject<apimaths::KVynApiMaths>(parent, text, out);
+}

@@ -1,0 +1,170 @@
+#include "vyn/automation/maths/equation_objects.h"
+
+#include "core/maths/math_editor.h"
+#include "core/store/trans_guard.h"
+#include "vyn/automation/shapes/shapes_for_tests.h"
+
+#include <gtest/gtest.h>
+
+using namespace oldapi;
+using zbase::tv_stdptr;
+
+namespace {
+
+class EquationObjects : public ShapesTest {
+protected:
+    /// The only equation of a new text box: "a" and what the line says.
+    tv_stdptr<ZavOMath> equation(const char *line)
+    {
+        shape = box();
+        frame = shapeBehind(shape.get())->makeTextFrame();
+        {
+            KTransToolGuard step(&presentation->undo(), u"insert");
+            TxBeanGCPRange place { 0, 0 };
+            EXPECT_EQ(S_OK, omath::MathEditor(frame).insert(place, QString::fromUtf8(line)));
+            step.done = true;
+        }
+        tv_stdptr<IKTextRange> whole;
+        frame->GetTextRange(whole.put());
+        tv_stdptr<ZavOMaths> all;
+        tv_stdptr<ZavOMath> one;
+        EXPECT_EQ(S_OK, createOMaths(shape.get(), TextTarget(whole.get()), all.put()));
+        int32_t count = 0;
+        all->get_Count(&count);
+        EXPECT_EQ(1, count);
+        EXPECT_EQ(S_OK, all->Item(1, one.put()));
+        return one;
+    }
+    tv_stdptr<ZavOMathFunction> function(ZavOMath *equation, int index = 1)
+    {
+        tv_stdptr<ZavOMathFunctions> all;
+        tv_stdptr<ZavOMathFunction> one;
+        EXPECT_EQ(S_OK, equation->get_Functions(all.put()));
+        EXPECT_EQ(S_OK, all->Item(index, one.put()));
+        return one;
+    }
+    /// Lives as long as the test, since members take addresses.
+    const VARIANT *number(int value)
+    {
+        m_numbers.push_back(std::make_unique<KVariant>(value));
+        return m_numbers.back().get();
+    }
+    /// As it would be typed.
+    std::string line()
+    {
+        IKOMathMgr *manager = frame->mathMgr();
+        return manager->equations().isEmpty()
+            ? std::string()
+            : omath::linearText(frame->textstream()->text(), manager->tree(manager->equations().first())).toStdString();
+    }
+
+    tv_stdptr<vynoldapi::Shape> shape;
+    drawing::AbstractTextFrame *frame = nullptr;
+
+private:
+    std::vector<std::unique_ptr<KVariant>> m_numbers;
+};
+
+}
+
+TEST_F(EquationObjects, partsAreReadAndChanged)
+{
+    const auto whole = equation("x/y+z");
+    const auto first = function(whole.get());
+    ZavOMathFunctionType type {};
+    EXPECT_EQ(S_OK, first->get_Type(&type));
+    EXPECT_EQ(zavOMathFrac, type);
+    tv_stdptr<ZavOMathRad> radical;
+    EXPECT_EQ(E_FAIL, first->get_Rad(radical.put()));
+    tv_stdptr<ZavOMathFrac> fraction;
+    ASSERT_EQ(S_OK, first->get_Frac(fraction.put()));
+    EXPECT_EQ(S_OK, fraction->put_Type(2));
+    EXPECT_EQ("x∕y+z", line());
+    tv_stdptr<ZavOMath> denominator;
+    ASSERT_EQ(S_OK, fraction->get_Den(denominator.put()));
+    int32_t start = 0, end = 0, index = 0;
+    EXPECT_EQ(S_OK, denominator->GetRange(&start, &end));
+    EXPECT_EQ(3, start);
+    EXPECT_EQ(4, end);
+    EXPECT_EQ(S_OK, denominator->get_ArgIndex(0, &index));
+    EXPECT_EQ(1, index);
+
+    // A root where the caret would be, then back.
+    tv_stdptr<ZavOMathFunctions> inside;
+    tv_stdptr<ZavOMathFunction> added;
+    ASSERT_EQ(S_OK, denominator->get_Functions(inside.put()));
+    ASSERT_EQ(S_OK, inside->Add(4, 0, zavOMathRad, nullptr, nullptr, added.put()));
+    EXPECT_EQ("x∕(y√())+z", line());
+    EXPECT_EQ(S_OK, added->get_Rad(radical.put()));
+    EXPECT_EQ(S_OK, radical->RemoveRad());
+    EXPECT_EQ("x∕y+z", line());
+    EXPECT_EQ(E_FAIL, radical->RemoveRad());
+    presentation->undo().Undo(0, 3);
+    EXPECT_EQ("x/y+z", line());
+
+    int32_t justification = 0;
+    EXPECT_EQ(S_OK, whole->put_Justification(3));
+    EXPECT_EQ(S_OK, whole->get_Justification(&justification));
+    EXPECT_EQ(3, justification);
+    EXPECT_EQ(S_OK, whole->put_Type(1));
+    EXPECT_EQ(S_OK, whole->get_Justification(&justification));
+    EXPECT_EQ(7, justification);
+    EXPECT_EQ(HRESULT(0x800A11FD), whole->put_Justification(3));
+    shape->Delete();
+    EXPECT_EQ(E_FAIL, whole->get_Type(&index));
+}
+
+TEST_F(EquationObjects, matricesGrowAndShrink)
+{
+    const auto whole = equation("■(a&b@c&d)");
+    tv_stdptr<ZavOMathMat> matrix;
+    tv_stdptr<ZavOMathMatRows> rows;
+    tv_stdptr<ZavOMathMatCols> columns;
+    ASSERT_EQ(S_OK, function(whole.get())->get_Mat(matrix.put()));
+    ASSERT_EQ(S_OK, matrix->get_Rows(rows.put()));
+    ASSERT_EQ(S_OK, matrix->get_Cols(columns.put()));
+    tv_stdptr<ZavOMathMatRow> row;
+    tv_stdptr<ZavOMathMatCol> column;
+    EXPECT_EQ(S_OK, rows->Add(number(1), row.put()));
+    EXPECT_EQ("■(&@a&b@c&d)", line());
+    EXPECT_EQ(S_OK, columns->Add(number(9), column.put()));
+    EXPECT_EQ("■(&&@a&b&@c&d&)", line());
+    EXPECT_EQ(S_OK, row->Delete());
+    EXPECT_EQ(S_OK, column->Delete());
+    EXPECT_EQ("■(a&b@c&d)", line());
+    EXPECT_EQ(S_OK, columns->Item(1, column.put()));
+    EXPECT_EQ(S_OK, column->Delete());
+    EXPECT_EQ("■(b@d)", line());
+}
+
+TEST_F(EquationObjects, scriptsAndBracketsTurnIntoOthers)
+{
+    const auto whole = equation("x_i^2");
+    tv_stdptr<ZavOMathScrSubSup> both;
+    tv_stdptr<ZavOMathFunction> left;
+    tv_stdptr<ZavOMathScrSub> sub;
+    ASSERT_EQ(S_OK, function(whole.get())->get_ScrSubSup(both.put()));
+    EXPECT_EQ(S_OK, both->RemoveSup(left.put()));
+    EXPECT_EQ("x_i", line());
+    ASSERT_EQ(S_OK, left->get_ScrSub(sub.put()));
+    EXPECT_EQ(S_OK, sub->RemoveSub());
+    EXPECT_EQ("x", line());
+
+    const auto other = equation("[a]");
+    tv_stdptr<ZavOMathDelim> brackets;
+    tv_stdptr<ZavOMathArgs> arguments;
+    ASSERT_EQ(S_OK, function(other.get())->get_Delim(brackets.put()));
+    EXPECT_EQ(S_OK, brackets->put_NoLeftChar(-1));
+    int16_t character = 1;
+    EXPECT_EQ(S_OK, brackets->get_BegChar(&character));
+    EXPECT_EQ(0, character);
+    EXPECT_EQ(S_OK, brackets->put_NoLeftChar(0));
+    EXPECT_EQ(S_OK, brackets->get_BegChar(&character));
+    EXPECT_EQ('[', character);
+    ASSERT_EQ(S_OK, brackets->get_E(arguments.put()));
+    tv_stdptr<ZavOMath> added;
+    EXPECT_EQ(S_OK, arguments->Add(number(5), added.put()));
+    EXPECT_EQ("[a|]", line());
+    EXPECT_EQ(S_OK, arguments->RemoveArg(number(0)));
+    EXPECT_EQ("[]", line());
+}

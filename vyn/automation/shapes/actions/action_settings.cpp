@@ -1,0 +1,572 @@
+#include "vyn/automation/shapes/actions/action_settings.h"
+
+#include "core/base/strings.h"
+#include "core/drawing/data_mgr.h"
+#include "core/runtime/log.h"
+#include "core/text/text_format.h"
+#include "vyn/animation/timing/sounds.h"
+#include "vyn/application/presentation/show/player_module.h"
+#include "vyn/automation/shapes/formats/format_object.h"
+#include "vyn/automation/shapes/shape_actions.h"
+#include "vyn/model/document/document_layer.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/records/action_settings.h"
+#include "vyn/model/records/hyperlinks.h"
+#include "vyn/model/records/named_slide_shows.h"
+#include "vyn/model/records/slide_show_settings.h"
+#include "vyn/model/records/sound_effect.h"
+#include "vyn/model/shapes/client_data.h"
+#include "vyn/model/shapes/shape_copy.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+#include <QFileInfo>
+#include <QUrl>
+#include <QUrlQuery>
+
+using namespace drawing;
+using namespace oldapi;
+using zbase::tv_stdptr;
+
+namespace {
+
+/// By the numbers of scripts and files.
+enum Action : int { NoAction = 0, NextSlide = 1, PreviousSlide, FirstSlide, LastSlide, LastSlideViewed, OpenLink = 7,
+    CustomShow = 10 };
+
+HRESULT handOutText(const WCHAR *text, BSTR *result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    *result = bstrFrom(toQString(text));
+    return S_OK;
+}
+
+template <class Object, class I, class... Arguments>
+HRESULT create(IKCoreObject *parent, I **out, const Arguments &...arguments)
+{
+    if (!out)
+        return E_INVALIDARG;
+    auto *object = zbase::KComObject<Object>::create();
+    object->init(parent, arguments...);
+    *out = object;
+    return S_OK;
+}
+
+}
+
+// ---- The records behind ----
+
+static AbstractModel *modelOf(const ShapeAction &action)
+{
+    return action.isOfText() ? static_cast<AbstractModel *>(action.text().frame()) : action.shape();
+}
+
+IKDocument *ShapeAction::document() const
+{
+    return documentOf(modelOf(*this));
+}
+
+IPresentation *ShapeAction::presentation() const
+{
+    ISlideBase *slide = getSlideBase(modelOf(*this));
+    return slide ? slide->getPresentation() : nullptr;
+}
+
+tv_stdptr<IKActionSettingsImpl> ShapeAction::shapeActions(bool make) const
+{
+    tv_stdptr<IKActionSettingsImpl> both;
+    IKPresClientData *data = make ? presClientData(static_cast<KPresentation *>(presentation()), m_shape.get()) : nullptr;
+    const auto existing = zbase::queryInterface<IKPresClientData>(m_shape->GetClientData());
+    data = data ? data : existing.get();
+    if (data && FAILED(data->getActionSettings(both.put())) && make)
+        data->createActionSettings(both.put(), 1);
+    return both;
+}
+
+tv_stdptr<IKActionSettingsImpl> ShapeAction::textActions(bool make) const
+{
+    tv_stdptr<IKTxReadIterator> links;
+    tv_stdptr<IUnknown> found;
+    TxBeanGCPRange linked;
+    const TxBeanGCPRange own { m_text.start(), m_text.length() };
+    if (FAILED(m_text.stream()->CreateReadIterator(links.put())) || FAILED(links->MoveTo(own.start)))
+        return nullptr;
+    links->GetInteraction(&linked, found.put());
+    const auto actions = zbase::queryInterface<IKActionSettingsImpl>(found.get());
+    if (!make || !own.length || (actions && linked.start == own.start && linked.length == own.length))
+        return actions;
+    // What lies around the text goes on leading where it did.
+    tv_stdptr<IKActionSettingsImpl> fresh;
+    auto *target = static_cast<KPresentation *>(presentation());
+    if (FAILED(target->createActionSettings(fresh.put())))
+        return nullptr;
+    if (actions)
+        copyActions(actions.get(), fresh.get(), target);
+    const HRESULT hr = txChangeRuns(m_text.range(), [&](IKTextFont *font) {
+        return font->SetHyperlink(reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(fresh.get())));
+    });
+    return SUCCEEDED(hr) ? fresh : nullptr;
+}
+
+tv_stdptr<IKActionSettingImpl> ShapeAction::record(bool make) const
+{
+    tv_stdptr<IKActionSettingImpl> record;
+    if (!document())
+        return record;
+    const auto both = isOfText() ? textActions(make) : shapeActions(make);
+    if (both)
+        both->GetItem(m_kind, record.put());
+    return record;
+}
+
+HRESULT ShapeAction::clearText() const
+{
+    return isOfText() ? txChangeRuns(m_text.range(), [](IKTextFont *font) { return font->SetHyperlink(0); }) : S_OK;
+}
+
+tv_stdptr<IKHyperlink> ShapeAction::link(bool make) const
+{
+    tv_stdptr<IKHyperlink> link;
+    const auto record = this->record(make);
+    if (!record || SUCCEEDED(record->GetHyperlink(link.put())) || !make)
+        return link;
+    tv_stdptr<IKHyperlinkMgr> links;
+    IPresentation *presentation = this->presentation();
+    if (presentation && SUCCEEDED(presentation->hyperlinkManager(links.put())) && SUCCEEDED(links->Create(link.put())))
+        record->SetHyperlink(link.get());
+    return link;
+}
+
+HRESULT ShapeAction::setJump(int action) const
+{
+    const char *const jumps[] = { "NEXT", "PREV", "FIRST", "LAST" };
+    QString target;
+    if (action >= NextSlide && action <= LastSlide) {
+        target = QStringLiteral("-1,-1,") + QLatin1String(jumps[action - NextSlide]);
+    } else {
+        const auto record = this->record();
+        tv_stdptr<ISlideShowSettings> settings;
+        tv_stdptr<INamedSlideShows> shows;
+        tv_stdptr<INamedSlideShow> show;
+        IPresentation *presentation = this->presentation();
+        int slide = 0;
+        if (!record || !presentation || FAILED(presentation->getSlideShowSettings(settings.put()))
+            || FAILED(settings->GetNamedSlideShows(shows.put()))
+            || FAILED(shows->FindByName(record->GetSlideShowName(), show.put())) || !show
+            || FAILED(show->GetSlideId(0, &slide)))
+            return S_FALSE;
+        target = QStringLiteral("%1,-1,%2").arg(slide).arg(toQString(record->GetSlideShowName()));
+    }
+    const auto link = this->link(true);
+    if (!link)
+        return E_FAIL;
+    link->SetAddress(nullptr);
+    return link->SetSubAddress(wstr(target));
+}
+
+// ---- Both actions ----
+
+void KVynActionSettings::init(IKCoreObject *parent, const ShapeAction &owner)
+{
+    m_owner = owner;
+    _Create(parent ? parent->GetApplication() : nullptr, parent);
+}
+
+HRESULT KVynActionSettings::get_Count(int32_t *result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    *result = IKActionSettingsImpl::MouseOver;
+    return S_OK;
+}
+
+HRESULT KVynActionSettings::Item(int32_t index, vynoldapi::ActionSetting **result)
+{
+    if (index < IKActionSettingsImpl::MouseClick || index > IKActionSettingsImpl::MouseOver)
+        return E_INVALIDARG;
+    return create<KVynActionSetting>(GetParent(), result, m_owner.ofKind(index));
+}
+
+HRESULT KVynActionSettings::makeItem(int index, IKCoreObject **out)
+{
+    vynoldapi::ActionSetting *setting = nullptr;
+    const HRESULT hr = Item(index + 1, &setting);
+    *out = setting;
+    return hr;
+}
+
+HRESULT createActionSettings(IKCoreObject *parent, AbstractShape *shape, vynoldapi::ActionSettings **out)
+{
+    return create<KVynActionSettings>(parent, out, ShapeAction(shape, IKActionSettingsImpl::MouseClick));
+}
+
+HRESULT createActionSettings(IKCoreObject *parent, const TextTarget &text, vynoldapi::ActionSettings **out)
+{
+    return create<KVynActionSettings>(parent, out, ShapeAction(text, IKActionSettingsImpl::MouseClick));
+}
+
+// ---- One action ----
+
+void KVynActionSetting::init(IKCoreObject *parent, ShapeAction action)
+{
+    m_action = std::move(action);
+    _Create(parent ? parent->GetApplication() : nullptr, parent);
+}
+
+template <class Change, class... Arguments>
+HRESULT KVynActionSetting::change(const char *method, Change &&change, const Arguments &...arguments)
+{
+    return apiCall(
+        this, m_action.document(), "KVynActionSetting", method,
+        [&] {
+            const auto record = m_action.record(true);
+            return record ? change(record.get()) : E_FAIL;
+        },
+        arguments...);
+}
+
+HRESULT KVynActionSetting::get_Action(int32_t *result)
+{
+    if (!result || !m_action.document())
+        return result ? E_FAIL : E_INVALIDARG;
+    const auto record = m_action.record();
+    *result = record ? record->GetAction() : NoAction;
+    return S_OK;
+}
+
+/// The link goes when nothing shall happen any more.
+static HRESULT setAction(const ShapeAction &action, IKActionSettingImpl *record, int value)
+{
+    constexpr int NoLinkKind = 255;
+    const HRESULT hr = record->SetAction(value);
+    if (FAILED(hr))
+        return hr;
+    if (value <= NoAction) {
+        record->SetOption5(NoLinkKind);
+        record->SetHyperlink(nullptr);
+        return action.clearText();
+    }
+    if ((value >= NextSlide && value <= LastSlide) || value == CustomShow)
+        action.setJump(value);
+    return S_OK;
+}
+
+HRESULT KVynActionSetting::put_Action(int32_t value)
+{
+    return change(
+        "put_Action", [&](IKActionSettingImpl *record) { return setAction(m_action, record, value); }, value);
+}
+
+#define TEXT(Name)                                                                                                     \
+    HRESULT KVynActionSetting::get_##Name(BSTR *result)                                                                \
+    {                                                                                                                  \
+        const auto record = m_action.record();                                                                         \
+        return m_action.document() ? handOutText(record ? record->Get##Name() : nullptr, result) : E_FAIL;             \
+    }                                                                                                                  \
+    HRESULT KVynActionSetting::put_##Name(BSTR value)                                                                  \
+    {                                                                                                                  \
+        return change(                                                                                                 \
+            "put_" #Name, [=](IKActionSettingImpl *record) { return record->Set##Name(value); }, value);               \
+    }
+TEXT(ActionVerb)
+TEXT(Run)
+
+#define FLAG(Name)                                                                                                     \
+    HRESULT KVynActionSetting::get_##Name(ZavTriState *result)                                                         \
+    {                                                                                                                  \
+        if (!result || !m_action.document())                                                                           \
+            return result ? E_FAIL : E_INVALIDARG;                                                                     \
+        const auto record = m_action.record();                                                                         \
+        *result = triState(record && record->Get##Name());                                                             \
+        return S_OK;                                                                                                   \
+    }                                                                                                                  \
+    HRESULT KVynActionSetting::put_##Name(ZavTriState value)                                                           \
+    {                                                                                                                  \
+        const auto set = [=](IKActionSettingImpl *record) {                                                            \
+            return record->Set##Name(wantedState(value, record->Get##Name()));                                         \
+        };                                                                                                             \
+        return change("put_" #Name, set, value);                                                                       \
+    }
+FLAG(AnimateAction)
+FLAG(ShowAndReturn)
+
+HRESULT KVynActionSetting::get_SlideShowName(BSTR *result)
+{
+    const auto record = m_action.record();
+    if (!record || record->GetAction() != CustomShow)
+        return m_action.document() ? handOutText(nullptr, result) : E_FAIL;
+    if (record->GetSlideShowName())
+        return handOutText(record->GetSlideShowName(), result);
+    // Files say it only where the link leads to: "slide,position,name".
+    const auto link = m_action.link();
+    const QString target = link ? toQString(link->GetSubAddress()) : QString();
+    return handOutText(wstr(target.section(QLatin1Char(','), 2)), result);
+}
+
+HRESULT KVynActionSetting::put_SlideShowName(BSTR value)
+{
+    return change(
+        "put_SlideShowName",
+        [&](IKActionSettingImpl *record) {
+            const HRESULT hr = record->SetSlideShowName(value);
+            if (SUCCEEDED(hr))
+                m_action.setJump(CustomShow);
+            return hr;
+        },
+        value);
+}
+
+HRESULT KVynActionSetting::get_Hyperlink(vynoldapi::Hyperlink **result)
+{
+    return create<KVShapeHyperlink>(this, result, m_action);
+}
+
+HRESULT KVynActionSetting::get_SoundEffect(vynoldapi::SoundEffect **result)
+{
+    return create<KVSoundEffect>(this, result, m_action);
+}
+
+// ---- Links ----
+
+void KVShapeHyperlink::init(IKCoreObject *parent, ShapeAction action)
+{
+    m_action = std::move(action);
+    _Create(parent ? parent->GetApplication() : nullptr, parent);
+}
+
+HRESULT KVShapeHyperlink::get_Type(int32_t *result)
+{
+    enum { OfText, OfShape };
+    if (!result)
+        return E_INVALIDARG;
+    *result = m_action.isOfText() ? OfText : OfShape;
+    return S_OK;
+}
+
+HRESULT KVShapeHyperlink::text(BSTR *result, const WCHAR *(IKHyperlink::*get)()) const
+{
+    const auto link = m_action.link();
+    return m_action.document() ? handOutText(link ? (link.get()->*get)() : nullptr, result) : E_FAIL;
+}
+
+HRESULT KVShapeHyperlink::setText(const char *method, BSTR value, HRESULT (IKHyperlink::*set)(const WCHAR *))
+{
+    return apiCall(
+        this, m_action.document(), "KVShapeHyperlink", method,
+        [&] {
+            const auto link = m_action.link(true);
+            const auto record = m_action.record(true);
+            if (!link || !record)
+                return E_FAIL;
+            if (record->GetAction() <= NoAction)
+                record->SetAction(OpenLink);
+            return (link.get()->*set)(value);
+        },
+        value);
+}
+
+#define LINK_TEXT(Name)                                                                                                \
+    HRESULT KVShapeHyperlink::get_##Name(BSTR *result) { return text(result, &IKHyperlink::Get##Name); }               \
+    HRESULT KVShapeHyperlink::put_##Name(BSTR value) { return setText("put_" #Name, value, &IKHyperlink::Set##Name); }
+LINK_TEXT(Address)
+LINK_TEXT(SubAddress)
+LINK_TEXT(ScreenTip)
+
+HRESULT KVShapeHyperlink::get_TextToDisplay(BSTR *result)
+{
+    const auto link = m_action.link();
+    const bool isSaid = link && link->GetTextToDisplay();
+    return m_action.isOfText() && m_action.document() && !isSaid ? handOutText(wstr(m_action.text().text()), result)
+                                                                 : text(result, &IKHyperlink::GetTextToDisplay);
+}
+
+HRESULT KVShapeHyperlink::put_TextToDisplay(BSTR value)
+{
+    return setText("put_TextToDisplay", value, &IKHyperlink::SetTextToDisplay);
+}
+
+static const QString &subjectKey()
+{
+    static const QString key = QStringLiteral("subject");
+    return key;
+}
+
+HRESULT KVShapeHyperlink::get_EmailSubject(BSTR *result)
+{
+    const auto link = m_action.link();
+    const QUrl address(link ? toQString(link->GetAddress()) : QString());
+    const QString subject = QUrlQuery(address).queryItemValue(subjectKey(), QUrl::FullyDecoded);
+    return m_action.document() ? handOutText(wstr(subject), result) : E_FAIL;
+}
+
+HRESULT KVShapeHyperlink::put_EmailSubject(BSTR value)
+{
+    const auto link = m_action.link();
+    QUrl address(link ? toQString(link->GetAddress()) : QString());
+    if (address.scheme() != QLatin1String("mailto"))
+        return E_FAIL;
+    QUrlQuery query(address);
+    query.removeAllQueryItems(subjectKey());
+    if (SysStringLen(value))
+        query.addQueryItem(subjectKey(), QString::fromLatin1(QUrl::toPercentEncoding(bstrToQString(value))));
+    address.setQuery(query);
+    const BSTR text = bstrFrom(address.toString(QUrl::FullyEncoded));
+    const HRESULT hr = setText("put_EmailSubject", text, &IKHyperlink::SetAddress);
+    SysFreeString(text);
+    return hr;
+}
+
+HRESULT KVShapeHyperlink::get_ShowAndReturn(ZavTriState *result)
+{
+    if (!result || !m_action.document())
+        return result ? E_FAIL : E_INVALIDARG;
+    const auto record = m_action.record();
+    *result = triState(record && record->GetShowAndReturn());
+    return S_OK;
+}
+
+HRESULT KVShapeHyperlink::put_ShowAndReturn(ZavTriState value)
+{
+    return apiCall(
+        this, m_action.document(), "KVShapeHyperlink", "put_ShowAndReturn",
+        [&] {
+            const auto record = m_action.record(true);
+            return record ? record->SetShowAndReturn(wantedState(value, record->GetShowAndReturn())) : E_FAIL;
+        },
+        value);
+}
+
+HRESULT KVShapeHyperlink::Delete()
+{
+    return apiCall(this, m_action.document(), "KVShapeHyperlink", "Delete", [&] {
+        const auto record = m_action.record();
+        return record ? setAction(m_action, record.get(), NoAction) : S_FALSE;
+    });
+}
+
+// Opening and making files is the show's and the program's business.
+
+HRESULT KVShapeHyperlink::AddToFavorites()
+{
+    return E_NOTIMPL;
+}
+
+HRESULT KVShapeHyperlink::Follow()
+{
+    Z_NOT_WRITTEN();
+    return E_NOTIMPL;
+}
+
+HRESULT KVShapeHyperlink::CreateNewDocument(BSTR, ZavTriState, ZavTriState)
+{
+    Z_NOT_WRITTEN();
+    return E_NOTIMPL;
+}
+
+// ---- Sounds ----
+
+void KVSoundEffect::init(IKCoreObject *parent, ShapeAction action)
+{
+    m_action = std::move(action);
+    _Create(parent ? parent->GetApplication() : nullptr, parent);
+}
+
+template <class Use>
+HRESULT KVSoundEffect::withSound(bool make, Use &&use) const
+{
+    const auto record = m_action.record(make);
+    tv_stdptr<IKDrawingDataMgr> data;
+    IPresentation *presentation = m_action.presentation();
+    if (!m_action.document() || !presentation || FAILED(presentation->getDrawingDataManager(data.put())))
+        return E_FAIL;
+    if (!record)
+        return make ? E_FAIL : S_FALSE;
+    return use(zbase::adoptPtr(createSoundEffect(record.get(), data.get())).get());
+}
+
+HRESULT KVSoundEffect::get_Name(BSTR *result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    *result = nullptr;
+    const HRESULT hr = withSound(false, [&](IKSoundEffect *sound) {
+        return SUCCEEDED(sound->GetSoundName(result)) ? S_OK : S_FALSE;
+    });
+    return hr;
+}
+
+HRESULT KVSoundEffect::put_Name(BSTR value)
+{
+    return apiCall(
+        this, m_action.document(), "KVSoundEffect1", "put_Name",
+        [&] {
+            return withSound(true, [=](IKSoundEffect *sound) {
+                const BuiltInSound *own = findBuiltInSound(bstrToQString(value));
+                return own ? sound->ImportFile(wstr(own->path()), wstr(QLatin1String(own->file)), own->id)
+                           : sound->SelectByName(value);
+            });
+        },
+        value);
+}
+
+HRESULT KVSoundEffect::get_Type(int32_t *result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    *result = IKSoundEffect::NoSound;
+    const HRESULT hr = withSound(false, [=](IKSoundEffect *sound) { return sound->GetType(result); });
+    return FAILED(hr) ? hr : S_OK;
+}
+
+HRESULT KVSoundEffect::put_Type(int32_t value)
+{
+    if (value != IKSoundEffect::NoSound && value != IKSoundEffect::StopsSound)
+        return E_INVALIDARG;
+    return apiCall(
+        this, m_action.document(), "KVSoundEffect1", "put_Type",
+        [&] { return withSound(true, [=](IKSoundEffect *sound) { return sound->SetType(value); }); }, value);
+}
+
+HRESULT KVSoundEffect::ImportFromFile(BSTR fileName)
+{
+    const QFileInfo file(bstrToQString(fileName));
+    if (!file.isFile())
+        return E_INVALIDARG;
+    return apiCall(
+        this, m_action.document(), "KVSoundEffect1", "ImportFromFile",
+        [&] {
+            return withSound(true, [&](IKSoundEffect *sound) {
+                return sound->ImportFile(wstr(file.absoluteFilePath()), wstr(file.fileName()), 0);
+            });
+        },
+        fileName);
+}
+
+HRESULT KVSoundEffect::Play()
+{
+    return withSound(false, [](IKSoundEffect *effect) {
+        tv_stdptr<IKExObjAtom> medium;
+        const HRESULT hr = effect->GetSound(medium.put());
+        if (SUCCEEDED(hr) && medium && medium->data())
+            playSlideSound({ SlideSound::Plays, medium->text(MediaName), medium->data() });
+        return hr;
+    });
+}
+
+// ---- Buttons ----
+
+HRESULT applyActionButtonDefaults(AbstractShape *shape)
+{
+    constexpr int FirstButton = 125;
+    constexpr int actions[] = { -1, FirstSlide, -1, -1, PreviousSlide, NextSlide, FirstSlide, LastSlide,
+        LastSlideViewed, -1, -1, -1 };
+    const int button = autoShapeTypeOf(shape) - FirstButton;
+    if (button < 0 || button >= int(std::size(actions)))
+        return S_FALSE;
+    if (actions[button] < 0)
+        return S_OK;
+    const ShapeAction click(shape, IKActionSettingsImpl::MouseClick);
+    const auto record = click.record(true);
+    return record ? setAction(click, record.get(), actions[button]) : E_FAIL;
+}

@@ -1,0 +1,144 @@
+#pragma once
+#include "core/drawing/shape.h"
+#include "vyn/api/framework/made_items.h"
+#include "vyn/api/framework/property.h"
+#include "vyn/api/interfaces/links.h"
+#include "vyn/automation/text/text_target.h"
+
+struct IKActionSettingImpl;
+struct IKActionSettingsImpl;
+struct IKDocument;
+struct IKHyperlink;
+struct IKSoundEffect;
+struct IPresentation;
+
+/// One of the two actions of a shape or a piece of text, which gets its record when something is written.
+class ShapeAction {
+public:
+    ShapeAction() = default;
+    ShapeAction(drawing::AbstractShape *shape, int kind)
+        : m_shape(shape)
+        , m_kind(kind)
+    {
+    }
+    ShapeAction(const TextTarget &text, int kind)
+        : m_text(text)
+        , m_kind(kind)
+    {
+    }
+    ShapeAction ofKind(int kind) const
+    {
+        ShapeAction other(*this);
+        other.m_kind = kind;
+        return other;
+    }
+    bool isOfText() const { return !m_text.isEmpty(); }
+    const TextTarget &text() const { return m_text; }
+    /// Null for texts.
+    drawing::AbstractShape *shape() const { return m_shape.get(); }
+    IPresentation *presentation() const;
+    /// Null when it was deleted.
+    IKDocument *document() const;
+    /// Null when it has none, or can't have any.
+    zbase::tv_stdptr<IKActionSettingImpl> record(bool make = false) const;
+    zbase::tv_stdptr<IKHyperlink> link(bool make = false) const;
+    /// One of the jumps between slides, or a custom show, as files write them.
+    HRESULT setJump(int action) const;
+    /// Text no longer looks like a link. Shapes keep an empty record.
+    HRESULT clearText() const;
+
+private:
+    zbase::tv_stdptr<IKActionSettingsImpl> shapeActions(bool make) const;
+    zbase::tv_stdptr<IKActionSettingsImpl> textActions(bool make) const;
+
+    ObjectRef<drawing::AbstractShape> m_shape;
+    TextTarget m_text;
+    int m_kind = 1;
+};
+
+class KVynActionSettings : public KMadeItems<vynoldapi::ActionSettings> {
+    Z_MAP_BEGIN(KVynActionSettings)
+    Z_ITEM(vynoldapi::ActionSettings)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void init(IKCoreObject *parent, const ShapeAction &owner);
+    Z_GETTER(int32_t, Count)
+    HRESULT Item(int32_t index, vynoldapi::ActionSetting **result) override;
+
+protected:
+    HRESULT makeItem(int index, IKCoreObject **out) override;
+
+private:
+    ShapeAction m_owner;
+};
+
+class KVynActionSetting : public KCoreObject<vynoldapi::ActionSetting> {
+    Z_MAP_BEGIN(KVynActionSetting)
+    Z_ITEM(vynoldapi::ActionSetting)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void init(IKCoreObject *parent, ShapeAction action);
+    Z_PROPERTY(int32_t, Action)
+    Z_PROPERTY(BSTR, ActionVerb)
+    Z_PROPERTY(oldapi::ZavTriState, AnimateAction)
+    Z_PROPERTY(BSTR, Run)
+    Z_PROPERTY(BSTR, SlideShowName)
+    Z_PROPERTY(oldapi::ZavTriState, ShowAndReturn)
+    Z_GETTER(vynoldapi::Hyperlink *, Hyperlink)
+    Z_GETTER(vynoldapi::SoundEffect *, SoundEffect)
+
+private:
+    template <class Change, class... Arguments>
+    HRESULT change(const char *method, Change &&change, const Arguments &...arguments);
+    ShapeAction m_action;
+};
+
+class KVShapeHyperlink : public KCoreObject<vynoldapi::Hyperlink> {
+    Z_MAP_BEGIN(KVShapeHyperlink)
+    Z_ITEM(vynoldapi::Hyperlink)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void init(IKCoreObject *parent, ShapeAction action);
+    Z_GETTER(int32_t, Type)
+    Z_PROPERTY(BSTR, Address)
+    Z_PROPERTY(BSTR, SubAddress)
+    Z_PROPERTY(BSTR, EmailSubject)
+    Z_PROPERTY(BSTR, ScreenTip)
+    Z_PROPERTY(BSTR, TextToDisplay)
+    Z_PROPERTY(oldapi::ZavTriState, ShowAndReturn)
+    HRESULT AddToFavorites() override;
+    HRESULT Follow() override;
+    HRESULT CreateNewDocument(BSTR fileName, oldapi::ZavTriState editNow, oldapi::ZavTriState overwrite) override;
+    HRESULT Delete() override;
+
+private:
+    HRESULT text(BSTR *result, const WCHAR *(IKHyperlink::*get)()) const;
+    HRESULT setText(const char *method, BSTR value, HRESULT (IKHyperlink::*set)(const WCHAR *));
+    ShapeAction m_action;
+};
+
+class KVSoundEffect : public KCoreObject<vynoldapi::SoundEffect> {
+    Z_MAP_BEGIN(KVSoundEffect)
+    Z_ITEM(vynoldapi::SoundEffect)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void init(IKCoreObject *parent, ShapeAction action);
+    Z_PROPERTY(BSTR, Name)
+    Z_PROPERTY(int32_t, Type)
+    HRESULT ImportFromFile(BSTR fileName) override;
+    HRESULT Play() override;
+
+private:
+    /// use: HRESULT (IKSoundEffect *)
+    template <class Use> HRESULT withSound(bool make, Use &&use) const;
+    ShapeAction m_action;
+};
+
+HRESULT createActionSettings(IKCoreObject *parent, drawing::AbstractShape *shape, vynoldapi::ActionSettings **out);
+HRESULT createActionSettings(IKCoreObject *parent, const TextTarget &text, vynoldapi::ActionSettings **out);
+/// What a click on a fresh action button does, by its form. S_FALSE for other shapes.
+HRESULT applyActionButtonDefaults(drawing::AbstractShape *shape);

@@ -1,0 +1,275 @@
+#include "vyn/automation/shapes/arrange.h"
+
+#include "core/drawing/connector.h"
+#include "core/drawing/shape_range.h"
+#include "core/drawing/shape_style_gallery.h"
+#include "core/drawing/shape_tree.h"
+#include "core/drawing/shape_types.h"
+#include "core/drawing/theme.h"
+#include "core/edit/shape_op.h"
+#include "core/edit/grouping.h"
+#include "core/edit/shape_tree_control.h"
+#include "core/layer/application.h"
+#include "core/layer/change_hints.h"
+#include "core/layer/share_info.h"
+#include "core/text/text_frame.h"
+#include "vyn/automation/shapes/formats/format_object.h"
+#include "vyn/automation/shapes/shape_actions.h"
+#include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/layouts/layout_creator.h"
+#include "vyn/model/shapes/shape_copy.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_layer.h"
+
+using namespace drawing;
+using namespace oldapi;
+using zbase::tv_stdptr;
+
+// ---- Places ----
+
+/// Runs one operator of the drawing that shows the shapes.
+template <class Op, class Run>
+static HRESULT withOperator(const ShapeList &shapes, HRESULT (IKShapeOp::*get)(Op **), Run &&run)
+{
+    ShapeTreeControl *drawing = shapes.isEmpty() ? nullptr : drawingOf(shapes.first());
+    tv_stdptr<Op> op;
+    if (!drawing || FAILED((drawing->getShapeOp()->*get)(op.put())))
+        return E_FAIL;
+    return run(op.get(), rangeOf(shapes).get());
+}
+
+HRESULT alignShapes(const ShapeList &shapes, ZavAlignCmd command, bool toPage)
+{
+    return withOperator(shapes, &IKShapeOp::GetAlignOp,
+        [=](IKShapeAlignOp *op, IKShapeRange *range) { return op->Align(range, command, toPage, {}); });
+}
+
+HRESULT distributeShapes(const ShapeList &shapes, ZavDistributeCmd command, bool toPage)
+{
+    if (command != zavDistributeHorizontally && command != zavDistributeVertically)
+        return E_INVALIDARG;
+    return withOperator(shapes, &IKShapeOp::GetDistributeOp,
+        [=](IKShapeDistributeOp *op, IKShapeRange *range) { return op->Distribute(range, command, toPage, {}); });
+}
+
+HRESULT reorderShapes(const ShapeList &shapes, ZavZOrderCmd command)
+{
+    HRESULT (IKShapeZOrderOp::*const moves[])(IKShapeRange *) = { &IKShapeZOrderOp::BringToFront,
+        &IKShapeZOrderOp::SendToBack, &IKShapeZOrderOp::BringForward, &IKShapeZOrderOp::SendBackward };
+    if (command < zavBringToFront || command > zavSendBackward)
+        return E_INVALIDARG;
+    return withOperator(shapes, &IKShapeOp::GetZOrderOp,
+        [&](IKShapeZOrderOp *op, IKShapeRange *range) { return (op->*moves[command])(range); });
+}
+
+// ---- Groups, copies, deleting ----
+
+/// Whether shapes of the page count as drawn by the user, so that slides show them.
+static bool isOnMaster(const AbstractShape *shape)
+{
+    const auto *tree = dynamic_cast<VynShapeTree *>(shape->shapeTree());
+    const SlideLayer *page = tree ? tree->getSlideLayer() : nullptr;
+    const int type = page ? page->getLayerType() : 0;
+    return type && type != LayerType::Slide && type != LayerType::NotesPage;
+}
+
+AbstractShape *groupOf(const ShapeList &shapes)
+{
+    const bool isPlaceholder = std::any_of(
+        shapes.begin(), shapes.end(), [](const AbstractShape *shape) { return shape->isPlaceholder(); });
+    if (shapes.isEmpty() || isPlaceholder)
+        return nullptr;
+    GroupShape *group = groupShapes(shapes.first()->shapeTree(), shapes);
+    if (group && isOnMaster(group))
+        group->setUserDrawn(true);
+    return group;
+}
+
+ShapeList ungroupShapes(const ShapeList &shapes)
+{
+    ShapeList members;
+    for (AbstractShape *shape : shapes) {
+        auto *group = dynamic_cast<GroupShape *>(shape);
+        if (!group)
+            continue;
+        const bool isDrawn = group->isUserDrawn();
+        for (AbstractShape *member : ungroupShape(group)) {
+            if (isOnMaster(member))
+                member->setUserDrawn(isDrawn);
+            members.append(member);
+        }
+    }
+    return members;
+}
+
+HRESULT deleteShape(AbstractShape *shape)
+{
+    AbstractModel *parent = shape->getParent();
+    if (!parent || shape->isBackground())
+        return E_FAIL;
+    GroupShape *group = shape->parentGroup();
+    parent->removeChild(shape);
+    while (group && group->childCount() == 0) {
+        GroupShape *above = group->parentGroup();
+        group->getParent()->removeChild(group);
+        group = above;
+    }
+    if (group && group->childCount() == 1)
+        ungroupShape(group);
+    else if (group)
+        group->fitToChildren();
+    return S_OK;
+}
+
+AbstractShape *duplicateShape(AbstractShape *shape, double offset)
+{
+    auto *tree = dynamic_cast<VynShapeTree *>(shape->shapeTree());
+    if (!tree)
+        return nullptr;
+    AbstractShape *copy = nullptr;
+    if (GroupShape *group = shape->parentGroup()) {
+        copy = shape->cloneShape();
+        if (!copy)
+            return nullptr;
+        LayoutCreator::CreateClientData(copy, tree->getSlide());
+        group->insertChild(group->getChildCount(), copy);
+        completeCopy(shape, copy);
+        copy->decRef();
+    } else {
+        copy = copyShapeTo(tree->getSlide(), shape);
+    }
+    if (copy && offset != 0)
+        setPageRect(copy, pageRectOf(copy).translated(offset, offset));
+    return copy;
+}
+
+// ---- Looks ----
+
+/// Lines, arcs, brackets and open outlines have nothing to fill.
+static bool isOpen(const AbstractShape *shape)
+{
+    const int form = shape->geometryType();
+    constexpr int FirstOpen = 88, LastOpen = 103;
+    return form == ShapeLine || (form >= FirstOpen && form <= LastOpen)
+        || (form == ShapeCustom && !shape->isCloseCustomPath());
+}
+
+static ShapeList styledShapes(const ShapeList &shapes)
+{
+    ShapeList leaves;
+    _gatherShapes(rangeOf(shapes).get(), GatherLeaves, leaves);
+    return leaves;
+}
+
+HRESULT setShapeStyle(const ShapeList &shapes, int number)
+{
+    constexpr int FirstForAreas = 36;
+    tv_stdptr<IKShapeStyleHelper> gallery;
+    ShapeStyle style;
+    HRESULT hr = _TxCreateShapeStyleHelper(gallery.put());
+    hr = FAILED(hr) ? hr : gallery->GetStyle(number, &style);
+    if (FAILED(hr))
+        return hr;
+    for (AbstractShape *shape : styledShapes(shapes)) {
+        if (shape->isCanvas() || shape->hasGraphicData() || shape->isControlShape() || shape->isMath()
+            || (number >= FirstForAreas && isOpen(shape)))
+            continue;
+        constexpr unsigned hints = ChangeHint::Fill | ChangeHint::Outline | ChangeHint::Effects | ChangeHint::ThreeD;
+        shape->notifyModelChanging(hints);
+        if (!shape->hasSvg()) {
+            // What the shape says itself would hide the style; only its arrow heads stay.
+            const Outline old = shape->outlineProp();
+            Outline ends;
+            if (old.headEndType() != EndNone) {
+                ends.setHeadEnd(old.headEndType());
+                ends.setHeadEndLength(old.headEndLength());
+                ends.setHeadEndWidth(old.headEndWidth());
+            }
+            if (old.tailEndType() != EndNone) {
+                ends.setTailEnd(old.tailEndType());
+                ends.setTailEndLength(old.tailEndLength());
+                ends.setTailEndWidth(old.tailEndWidth());
+            }
+            shape->removeFill();
+            shape->removeOutline();
+            shape->removeEffects();
+            shape->removeScene3D();
+            shape->removeShape3D();
+            if (!ends.isNull())
+                shape->setOutline(ends);
+        }
+        shape->setStyle(style);
+        shape->notifyModelChanged(hints);
+    }
+    return S_OK;
+}
+
+int shapeStyleOf(const ShapeList &shapes)
+{
+    tv_stdptr<IKShapeStyleHelper> gallery;
+    _TxCreateShapeStyleHelper(gallery.put());
+    int number = -1;
+    for (const AbstractShape *shape : styledShapes(shapes)) {
+        if (shape->isOleObjectShape() || shape->hasChart())
+            continue;
+        const int own = gallery->GetNumber(shape->style());
+        if (number >= 0 && own != number)
+            return mixedValue<int>();
+        number = own;
+    }
+    return std::max(number, 0);
+}
+
+HRESULT makeDefault(AbstractShape *shape)
+{
+    if (auto *group = dynamic_cast<GroupShape *>(shape))
+        return group->childCount() ? makeDefault(group->childAt(0)) : E_FAIL;
+    IThemeAgent *theme = shape->themeAgent();
+    if (!theme || !canBeDefault(shape))
+        return E_FAIL;
+    ThemeDefObject look;
+    if (shape->hasStyle())
+        look.setStyle(shape->style());
+    look.setFill(shape->fillProp());
+    look.setOutline(shape->outlineProp());
+    look.setEffects(shape->effectsProp());
+    look.setScene3D(shape->scene3D());
+    look.setShape3D(shape->shape3D());
+    if (const AbstractTextFrameProperty *text = shape->textFrameProperty())
+        look.setTextBoxProperty(std::make_shared<TextFrameProperty>(*text));
+    theme->setThemePart(shape->isTextBox() ? ThemeDefObject::TextBox
+            : isOpen(shape)                ? ThemeDefObject::Line
+                                           : ThemeDefObject::Shape,
+        &look);
+    return S_OK;
+}
+
+static FmtPainterShareInfo *painterOf(IKApplication *application)
+{
+    const GlobalFilterMgr *manager = application ? application->getGlobalFilterMgr() : nullptr;
+    return manager ? dynamic_cast<FmtPainterShareInfo *>(manager->getShareInfo(ShareFormatPainter)) : nullptr;
+}
+
+HRESULT pickUpFormat(IKApplication *application, AbstractShape *shape)
+{
+    FmtPainterShareInfo *painter = painterOf(application);
+    const tv_stdptr<IKShape> copy = painter ? copyForPainter(shape) : nullptr;
+    if (copy)
+        painter->shape = tv_stdptr<IUnknown>(copy.get());
+    return copy ? S_OK : E_FAIL;
+}
+
+HRESULT applyFormat(IKApplication *application, const ShapeList &shapes)
+{
+    const FmtPainterShareInfo *painter = painterOf(application);
+    ShapeTreeControl *drawing = shapes.isEmpty() ? nullptr : drawingOf(shapes.first());
+    if (!painter || !drawing)
+        return E_FAIL;
+    if (!painter->shape)
+        return S_FALSE;
+    // The brush gives the look of the shape that it saw last.
+    const tv_stdptr<IKShapeFormatBrush> brush(drawing->getShapeFormatBrush());
+    brush->PickUpShape(static_cast<IKShape *>(painter->shape.get()));
+    return brush->Apply(rangeOf(shapes).get());
+}

@@ -1,0 +1,24 @@
+#pragma once
+#include "core/api/shapes.h"
+#include "core/base/core_object.h"
+#include "vyn/automation/shapes/collection/shapes.h"
+
+#include <QPainterPath>
+
+/// Gathers the points of an outline and makes a shape of them.
+class KAPIFreeFormBuilder : public KCoreObject<oldapi::ZavFreeformBuilder> {
+    Z_MAP_BEGIN(KAPIFreeFormBuilder)
+    Z_ITEM(oldapi::ZavFreeformBuilder)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void init(KVynShapes *shapes, const QPointF &start);
+    /// A curve with corners has its own control points, others run smoothly through the first point.
+    HRESULT AddNodes(oldapi::ZavSegmentType segmentType, oldapi::ZavEditingType editingType, float x1, float y1, float x2,
+        float y2, float x3, float y3) override;
+    HRESULT _ConvertToShape(oldapi::ZavShape **result) override;
+
+private:
+    KVynShapes *m_shapes = nullptr; ///< the parent, which this keeps alive
+    QPainterPath m_path;
+};

@@ -1,0 +1,633 @@
+#include "vyn/automation/diagrams/smart_art.h"
+#include "vyn/automation/shapes/collection/shapes.h"
+
+#include "core/base/variant.h"
+#include "core/chart/chart_layer.h"
+#include "core/chart/markup_node.h"
+#include "core/drawing/connector.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/dynamic_shape_factory.h"
+#include "core/drawing/fill.h"
+#include "core/drawing/geometry_2d.h"
+#include "core/drawing/picture_tools.h"
+#include "core/drawing/shape_types.h"
+#include "core/layer/layer_types.h"
+#include "core/runtime/log.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_frame_visual.h"
+#include "core/text/text_range.h"
+#include "core/text/word_art.h"
+#include "vyn/automation/charts/new_chart.h"
+#include "vyn/api/framework/api_call.h"
+#include "vyn/automation/shapes/actions/action_settings.h"
+#include "vyn/automation/shapes/arrange.h"
+#include "vyn/automation/shapes/collection/freeform_builder.h"
+#include "vyn/automation/shapes/collection/text_box_placement.h"
+#include "vyn/automation/shapes/formats/picture_format.h"
+#include "vyn/automation/shapes/media/new_medium.h"
+#include "vyn/automation/shapes/media/object_sign.h"
+#include "vyn/automation/shapes/pictures.h"
+#include "vyn/automation/shapes/placeholders/placeholders.h"
+#include "vyn/automation/shapes/shape_actions.h"
+#include "vyn/automation/shapes/shape_clipboard.h"
+#include "vyn/automation/shapes/shape_lookup.h"
+#include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/automation/shapes/diagrams.h"
+#include "vyn/automation/shapes/tables.h"
+#include "vyn/io/clipboard/clipboard_data.h"
+#include "vyn/io/objects/embedded_file.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
+#include "vyn/model/records/action_settings.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+#include <QFileInfo>
+#include <QPainterPath>
+
+using namespace drawing;
+using namespace oldapi;
+
+void KVynShapes::init(IKCoreObject *parent, VynShapeTree *tree)
+{
+    m_tree = tree;
+    _Create(parent ? parent->GetApplication() : nullptr, parent);
+}
+
+HRESULT createShapes(IKCoreObject *parent, VynShapeTree *tree, vynoldapi::Shapes **out)
+{
+    if (!out || !tree)
+        return E_INVALIDARG;
+    auto *object = zbase::KComObject<KVynShapes>::create();
+    object->init(parent, tree);
+    *out = object;
+    return S_OK;
+}
+
+// ---- Finding ----
+
+IKDocument *KVynShapes::document() const
+{
+    return documentOf(m_tree.get());
+}
+
+ShapeList KVynShapes::shapes() const
+{
+    ShapeList all;
+    for (int i = 0; document() && i < m_tree->childCount(); ++i)
+        all.append(m_tree->childAt(i));
+    return all;
+}
+
+HRESULT KVynShapes::get_Count(int32_t *result)
+{
+    if (!result || !document())
+        return result ? E_FAIL : E_INVALIDARG;
+    *result = m_tree->childCount();
+    return S_OK;
+}
+
+HRESULT KVynShapes::Item(VARIANT index, Shape **result)
+{
+    AbstractShape *shape = findShape(shapes(), index);
+    return result && shape ? createShape(GetParent(), shape, result) : E_INVALIDARG;
+}
+
+HRESULT KVynShapes::makeItem(int index, IKCoreObject **out)
+{
+    Shape *shape = nullptr;
+    const HRESULT hr = Item(KVariant(index + 1), &shape);
+    *out = shape;
+    return hr;
+}
+
+HRESULT KVynShapes::Range(VARIANT index, vynoldapi::ShapeRange **result)
+{
+    ShapeList found;
+    const HRESULT hr = !result ? E_INVALIDARG : document() ? findShapes(shapes(), index, &found) : E_FAIL;
+    return FAILED(hr) ? hr : createShapeRange(GetParent(), rangeOf(found).get(), result);
+}
+
+HRESULT KVynShapes::SelectAll()
+{
+    return document() ? selectShapes(shapes(), true) : E_FAIL;
+}
+
+AbstractShape *KVynShapes::title() const
+{
+    for (AbstractShape *shape : shapes()) {
+        const VynIndividualShape *placeholder = asPlaceholder(shape);
+        const PlaceholderType type = placeholder ? placeholder->placeholderType() : PlaceholderObject;
+        if (type == PlaceholderTitle || type == PlaceholderCenterTitle)
+            return shape;
+    }
+    return nullptr;
+}
+
+HRESULT KVynShapes::get_HasTitle(TriState *result)
+{
+    if (!result || !document())
+        return result ? E_FAIL : E_INVALIDARG;
+    *result = title() ? zavTrue : zavFalse;
+    return S_OK;
+}
+
+HRESULT KVynShapes::get_Title(Shape **result)
+{
+    if (!result || !document())
+        return result ? E_FAIL : E_INVALIDARG;
+    *result = nullptr;
+    AbstractShape *shape = title();
+    return shape ? createShape(GetParent(), shape, result) : S_FALSE;
+}
+
+HRESULT KVynShapes::get_Placeholders(vynoldapi::Placeholders **result)
+{
+    return document() ? createPlaceholders(GetParent(), m_tree.get(), result) : E_FAIL;
+}
+
+// ---- Adding ----
+
+QRectF KVynShapes::placeFor(const QRectF &wanted, const QSizeF &natural) const
+{
+    const QSizeF page = pageSizeOf(m_tree.get());
+    QSizeF size = wanted.size();
+    if (size.width() < 0 && size.height() < 0)
+        size = natural;
+    // One side alone keeps the proportions.
+    else if (size.width() < 0)
+        size.setWidth(natural.height() > 0 ? natural.width() * size.height() / natural.height() : natural.width());
+    else if (size.height() < 0)
+        size.setHeight(natural.width() > 0 ? natural.height() * size.width() / natural.width() : natural.height());
+    QRectF place(wanted.topLeft(), size);
+    if (wanted.x() < 0 && wanted.y() < 0)
+        place.moveCenter({ page.width() / 2, page.height() / 2 });
+    return place;
+}
+
+template <class Make, class... Arguments>
+HRESULT KVynShapes::add(const char *method, Shape **result, Make &&make, const Arguments &...arguments)
+{
+    return apiCall(
+        this, document(), "KShapes", method,
+        [&] {
+            const std::unique_ptr<KDynamicShapeFactory> factory(m_tree->createDynamicShapeFactory());
+            AbstractShape *shape = make(*factory);
+            if (!shape)
+                return E_FAIL;
+            const int page = m_tree->getSlideLayer()->getLayerType();
+            shape->setUserDrawn(page != LayerType::Slide && page != LayerType::NotesPage);
+            return result ? createShape(GetParent(), shape, result) : S_OK;
+        },
+        arguments...);
+}
+
+static bool isFinite(std::initializer_list<float> values)
+{
+    return std::all_of(values.begin(), values.end(), [](float value) { return std::isfinite(value); });
+}
+
+HRESULT KVynShapes::AddShape(ZavAutoShapeType type, float left, float top, float width, float height, Shape **result)
+{
+    constexpr QSizeF usual(72, 72);
+    int form = 0;
+    if (!isFinite({ left, top, width, height }) || FAILED(convertToDmlShapeType(type, &form)))
+        return E_INVALIDARG;
+    const auto make = [&](KDynamicShapeFactory &factory) {
+        AbstractShape *shape = factory.createShapeFrom(form, true);
+        if (shape)
+            setPageRect(shape, placeFor({ left, top, width, height }, usual));
+        return shape && SUCCEEDED(applyActionButtonDefaults(shape)) ? shape : nullptr;
+    };
+    return add("AddShape", result, make, type, left, top, width, height);
+}
+
+HRESULT KVynShapes::addLine(const char *method, int form, const QPointF &begin, const QPointF &end, Shape **result)
+{
+    const auto make = [&](KDynamicShapeFactory &factory) {
+        AbstractShape *line = factory.createLine(form, true);
+        if (!line)
+            return line;
+        setPageRect(line, QRectF(begin, end).normalized());
+        line->setHorizontalFlipped(begin.x() > end.x());
+        line->setVerticalFlipped(begin.y() > end.y());
+        return line;
+    };
+    return add(method, result, make, float(begin.x()), float(begin.y()), float(end.x()), float(end.y()));
+}
+
+HRESULT KVynShapes::AddLine(float beginX, float beginY, float endX, float endY, Shape **result)
+{
+    return isFinite({ beginX, beginY, endX, endY })
+        ? addLine("AddLine", ShapeLine, { beginX, beginY }, { endX, endY }, result)
+        : E_INVALIDARG;
+}
+
+HRESULT KVynShapes::AddConnector(
+    ZavConnectorType type, float beginX, float beginY, float endX, float endY, Shape **result)
+{
+    constexpr PresetShapeType forms[] = { ShapeStraightConnector1, ShapeBentConnector3, ShapeCurvedConnector3 };
+    if (type < zavConnectorStraight || type > zavConnectorCurve || !isFinite({ beginX, beginY, endX, endY }))
+        return E_INVALIDARG;
+    return addLine("AddConnector", forms[type - 1], { beginX, beginY }, { endX, endY }, result);
+}
+
+HRESULT KVynShapes::AddCallout(int32_t type, float left, float top, float width, float height, Shape **result)
+{
+    constexpr int forms[] = { 109, 109, 111, 112 }; // both first ones have a line of one piece
+    return type < 1 || type > int(std::size(forms))
+        ? E_INVALIDARG
+        : AddShape(ZavAutoShapeType(forms[type - 1]), left, top, width, height, result);
+}
+
+HRESULT KVynShapes::AddTitle(Shape **result)
+{
+    constexpr int Title = 1, CenteredTitle = 3;
+    if (m_tree->getSlide() && GetPlaceholderShape(m_tree->getSlide(), PlaceholderTitle))
+        return E_FAIL;
+    const HRESULT hr = AddPlaceholder(Title, -1, -1, -1, -1, result);
+    return SUCCEEDED(hr) ? hr : AddPlaceholder(CenteredTitle, -1, -1, -1, -1, result);
+}
+
+HRESULT KVynShapes::AddTextbox(
+    ZavTextOrientation orientation, float left, float top, float width, float height, Shape **result)
+{
+    return addTextBox("AddTextbox", orientation, TextWrapEnum::Square, { left, top, width, height }, result);
+}
+
+HRESULT KVynShapes::AddLabel(
+    ZavTextOrientation orientation, float left, float top, float width, float height, Shape **result)
+{
+    return addTextBox("AddLabel", orientation, TextWrapEnum::None, { left, top, width, height }, result);
+}
+
+HRESULT KVynShapes::addTextBox(
+    const char *method, ZavTextOrientation orientation, TextWrapEnum wrap, const QRectF &place, Shape **result)
+{
+    constexpr QSizeF usual(72, 28);
+    const auto left = float(place.x()), top = float(place.y()), width = float(place.width()), height = float(place.height());
+    if (!isFinite({ left, top, width, height }) || orientation < zavTextOrientationHorizontal)
+        return E_INVALIDARG;
+    const auto make = [&](KDynamicShapeFactory &factory) {
+        AbstractShape *box = factory.createTextBox(ShapeRect, true, orientation != zavTextOrientationHorizontal);
+        AbstractTextFrame *text = box ? box->textFrame() : nullptr;
+        if (!text || FAILED(text->SetOrientation(orientation)))
+            return static_cast<AbstractShape *>(nullptr);
+        text->setTextWrap(wrap);
+        text->setAutoFit(TextAutoFit::ShapeToText);
+        setPageRect(box, placeFor(place, usual));
+        return box;
+    };
+    return add(method, result, make, orientation, left, top, width, height);
+}
+
+HRESULT KVynShapes::addOutline(const char *method, const QPainterPath &path, Shape **result)
+{
+    constexpr double TwipsPerPoint = 20;
+    if (path.elementCount() < 2)
+        return E_INVALIDARG;
+    const bool isClosed = QPointF(path.elementAt(0)) == path.currentPosition();
+    return add(method, result, [&](KDynamicShapeFactory &factory) {
+        AbstractShape *shape = factory.createCustomGeometryShape(isClosed, true);
+        if (!shape)
+            return shape;
+        QPainterPath outline = QTransform::fromScale(TwipsPerPoint, TwipsPerPoint).map(path);
+        if (isClosed)
+            outline.closeSubpath();
+        Geometry2D form;
+        form.setPath(outline);
+        shape->setGeometry2D(form);
+        setPageRect(shape, path.boundingRect());
+        return shape;
+    });
+}
+
+HRESULT KVynShapes::AddPolyline(VARIANT points, Shape **result)
+{
+    const QList<double> values = numbersIn(points);
+    if (values.size() < 4 || values.size() % 2)
+        return E_INVALIDARG;
+    QPainterPath path({ values[0], values[1] });
+    for (int i = 2; i < values.size(); i += 2)
+        path.lineTo(values[i], values[i + 1]);
+    return addOutline("AddPolyline", path, result);
+}
+
+HRESULT KVynShapes::AddCurve(VARIANT points, Shape **result)
+{
+    constexpr int PerPiece = 6;
+    const QList<double> values = numbersIn(points);
+    if (values.size() < 2 + PerPiece || (values.size() - 2) % PerPiece)
+        return E_INVALIDARG;
+    QPainterPath path({ values[0], values[1] });
+    for (int i = 2; i < values.size(); i += PerPiece)
+        path.cubicTo(values[i], values[i + 1], values[i + 2], values[i + 3], values[i + 4], values[i + 5]);
+    return addOutline("AddCurve", path, result);
+}
+
+HRESULT KVynShapes::BuildFreeform(ZavEditingType, float x, float y, ZavFreeformBuilder **result)
+{
+    if (!result || !isFinite({ x, y }))
+        return E_INVALIDARG;
+    auto *builder = zbase::KComObject<KAPIFreeFormBuilder>::create();
+    builder->init(this, { x, y });
+    *result = builder;
+    return S_OK;
+}
+
+HRESULT KVynShapes::AddTextEffect(ZavPresetTextEffect effect, BSTR text, BSTR fontName, float fontSize, TriState bold,
+    TriState italic, float left, float top, Shape **result)
+{
+    constexpr double TwipsPerPoint = 20;
+    const auto builder = zbase::adoptPtr(zbase::KComObject<KTextEffectBuild>::create());
+    const HRESULT hr = isFinite({ left, top })
+        ? builder->InitTextEffectBuild(effect, text, fontName, fontSize, bold != zavFalse, italic != zavFalse)
+        : E_INVALIDARG;
+    if (FAILED(hr))
+        return hr;
+    const QSizeF size(builder->GetTextEffectShapeWidth(), builder->GetTextEffectShapeHeight());
+    const auto make = [&](KDynamicShapeFactory &factory) {
+        AbstractShape *shape = factory.createTextBox(ShapeRect, true, false);
+        if (shape)
+            setPageRect(shape, placeFor({ left, top, -1, -1 }, size / TwipsPerPoint));
+        return shape && SUCCEEDED(builder->SetTextEffectProp(shape)) ? shape : nullptr;
+    };
+    return add("AddTextEffect", result, make, effect, text, fontName, fontSize, bold, italic, left, top);
+}
+
+// ---- Tables ----
+
+HRESULT KVynShapes::AddTable(
+    int32_t rows, int32_t columns, float left, float top, float width, float height, Shape **result)
+{
+    if (!isTableSize(rows, columns) || !isFinite({ left, top, width, height }))
+        return E_INVALIDARG;
+    const bool isPlaced = left != -1 && top != -1 && width >= 0 && height >= 0;
+    const QRectF place(left, top, width, height);
+    return add(
+        "AddTable", result,
+        [&](KDynamicShapeFactory &factory) { return makeTable(factory, rows, columns, isPlaced ? &place : nullptr); },
+        rows, columns, left, top, width, height);
+}
+
+// ---- Charts ----
+
+HRESULT KVynShapes::AddChart2(int32_t style, int32_t type, float left, float top, float width, float height, BOOL newLayout, Shape **result)
+{
+    const chart::ChartType kind = type == -1 ? chart::ColumnClustered : chart::chartTypeFromApi(type);
+    if (!kind || !isFinite({ left, top, width, height }))
+        return E_INVALIDARG;
+    const bool isPlaced = left != -1 && top != -1 && width >= 0 && height >= 0;
+    const QRectF place(left, top, width, height);
+    const auto make = [&](KDynamicShapeFactory &factory) {
+        AbstractShape *frame = makeChart(factory, kind, isPlaced ? &place : nullptr);
+        chart::KCTChartLayer *chart = chart::chartOf(frame);
+        if (chart && style >= 1) {
+            const auto root = chart->tree();
+            root->set("c:style", std::min(style, 48));
+            chart->setMarkup(root->toMarkup());
+        }
+        return frame;
+    };
+    return add("AddChart2", result, make, style, type, left, top, width, height, newLayout);
+}
+
+// ---- Diagrams ----
+
+HRESULT KVynShapes::AddSmartArt(VARIANT layout, float left, float top, float width, float height, Shape **result)
+{
+    const bool isMissing = VariantArg(layout).isMissing();
+    const smartart::CatalogueEntry *entry = isMissing ? nullptr : diagramLookOf(smartart::layouts(), layout);
+    if ((!entry && !isMissing) || !isFinite({ left, top, width, height }))
+        return E_INVALIDARG;
+    const bool isPlaced = left != -1 && top != -1 && width > 0 && height > 0;
+    const QRectF place(left, top, width, height);
+    return add(
+        "AddSmartArt", result,
+        [&](KDynamicShapeFactory &) { return makeDiagram(m_tree.get(), entry ? entry->id : QString(), isPlaced ? &place : nullptr); },
+        left, top, width, height);
+}
+
+// ---- Pictures ----
+
+AbstractShape *KVynShapes::placePicture(
+    KDynamicShapeFactory &factory, const Fill &picture, const QRectF &place, bool toPlaceholder)
+{
+    auto *shape = static_cast<VynIndividualShape *>(factory.createNormalShape(ShapeRect, false));
+    if (!shape)
+        return nullptr;
+    shape->setPicture(picture);
+    shape->setLock(LockAspect, true);
+    QSizeF size = naturalSizeOf(picture);
+    const QSizeF page = pageSizeOf(m_tree.get());
+    if (size.width() > page.width() || size.height() > page.height())
+        size.scale(page, Qt::KeepAspectRatio);
+    setPageRect(shape, placeFor(place, size));
+    if (toPlaceholder)
+        fillEmptyPlaceholder(shape, PlaceholderPicture);
+    return shape;
+}
+
+HRESULT KVynShapes::AddPicture(BSTR fileName, TriState linkToFile, TriState saveWithDocument, float left, float top,
+    float width, float height, Shape **result)
+{
+    const QString path = bstrToQString(fileName);
+    Fill picture;
+    if (!document() || !isFinite({ left, top, width, height }))
+        return document() ? E_INVALIDARG : E_FAIL;
+    const HRESULT hr = readPicture(m_tree.get(), path, linkToFile != zavFalse, &picture);
+    if (FAILED(hr))
+        return hr;
+    const auto make = [&](KDynamicShapeFactory &factory) {
+        AbstractShape *shape = placePicture(factory, picture, { left, top, width, height }, false);
+        if (shape)
+            shape->setDescription(QFileInfo(path).completeBaseName());
+        return shape;
+    };
+    return add("AddPicture", result, make, fileName, linkToFile, saveWithDocument, left, top, width, height);
+}
+
+HRESULT KVynShapes::AddMediaObject(BSTR fileName, TriState linkToFile, TriState saveWithDocument, float left, float top,
+    float width, float height, Shape **result)
+{
+    const QString path = bstrToQString(fileName);
+    if (!document() || !isFinite({ left, top, width, height }))
+        return document() ? E_INVALIDARG : E_FAIL;
+    NewMedium medium;
+    const HRESULT hr = readMedium(m_tree.get(), path, linkToFile != zavFalse && saveWithDocument == zavFalse, &medium);
+    if (FAILED(hr))
+        return hr;
+    const auto make = [&](KDynamicShapeFactory &factory) {
+        AbstractShape *shape = placePicture(factory, medium.face, { left, top, width, height }, medium.isVideo);
+        if (!shape)
+            return shape;
+        shape->setMedia(medium.atom.get());
+        shape->setMediaType(medium.isVideo ? MediaVideoFile : MediaSoundFile);
+        shape->setDescription(QFileInfo(path).completeBaseName());
+        // A click in the show plays it, in other programs too.
+        constexpr int PlaysMedium = 12;
+        if (const auto click = ShapeAction(shape, IKActionSettingsImpl::MouseClick).record(true))
+            click->SetAction(PlaysMedium);
+        return shape;
+    };
+    return add("AddMediaObject", result, make, fileName, linkToFile, saveWithDocument, left, top, width, height);
+}
+
+HRESULT KVynShapes::AddOLEObject(float left, float top, float width, float height, BSTR className, BSTR fileName,
+    TriState displayAsIcon, BSTR iconFileName, int32_t iconIndex, BSTR iconLabel, TriState link, Shape **result)
+{
+    const QString path = bstrToQString(fileName);
+    const QFileInfo file(path);
+    if (!document() || !isFinite({ left, top, width, height }))
+        return document() ? E_INVALIDARG : E_FAIL;
+    // There are no programs here that make empty objects.
+    if (path.isEmpty())
+        return E_NOTIMPL;
+    constexpr qint64 Largest = 1 << 30; // the wrapping counts in 32 bits
+    const bool isLinked = link != zavFalse;
+    if (!isLinked && file.size() > Largest)
+        return E_OUTOFMEMORY;
+    const zbase::ByteSourcePtr bytes = file.isFile() ? zbase::fileSource(path) : nullptr;
+    if (!bytes)
+        return file.exists() ? STG_E_ACCESSDENIED : STG_E_FILENOTFOUND;
+    zbase::tv_stdptr<IKDrawingDataMgr> data;
+    zbase::tv_stdptr<IKBlipAtom> sign;
+    HRESULT hr = m_tree->GetDrawingDataMgr(data.put());
+    if (SUCCEEDED(hr))
+        hr = data->pictureStore()->createFromImage(BlipPng, signOfFile(path, bstrToQString(iconLabel)), sign.put());
+    if (FAILED(hr))
+        return hr;
+    const EmbeddedFile object { isLinked ? file.absoluteFilePath() : file.fileName(), isLinked ? QByteArray() : bytes->read(), isLinked };
+    const auto make = [&](KDynamicShapeFactory &factory) {
+        AbstractShape *shape = placePicture(factory, pictureFill(data.get(), sign.get()), { left, top, width, height }, false);
+        if (shape) {
+            shape->setNameValue(QStringLiteral("Object %1").arg(shape->id() - 1));
+            shape->setDescription(file.fileName());
+            embedFile(shape, object);
+        }
+        return shape;
+    };
+    return add("AddOLEObject", result, make, left, top, width, height, className, fileName, displayAsIcon, iconFileName, iconIndex,
+        iconLabel, link);
+}
+
+HRESULT KVynShapes::InsertPicture(IKBlipAtom *picture, const QRectF &place, bool toPlaceholder, ZavShape **out)
+{
+    zbase::tv_stdptr<IKDrawingDataMgr> data;
+    if (!picture || !document() || FAILED(m_tree->GetDrawingDataMgr(data.put())))
+        return picture ? E_FAIL : E_INVALIDARG;
+    const Fill fill = pictureFill(data.get(), picture);
+    if (fill.isNull())
+        return E_INVALIDARG;
+    Shape *shape = nullptr;
+    const HRESULT hr = add("AddPictureFromImage", out ? &shape : nullptr,
+        [&](KDynamicShapeFactory &factory) { return placePicture(factory, fill, place, toPlaceholder); });
+    if (out)
+        *out = shape;
+    return hr;
+}
+
+HRESULT KVynShapes::CompressPictures(double dpi, bool deleteCropped)
+{
+    if (!document())
+        return E_FAIL;
+    const auto format = zbase::adoptPtr(zbase::KComObject<KVynPictureFormat>::create());
+    format->init(this, formatTargetOf(rangeOf(shapes()).get()));
+    return format->Compress(dpi, deleteCropped);
+}
+
+// ---- Placeholders and text boxes ----
+
+HRESULT KVynShapes::AddPlaceholder(int32_t type, float left, float top, float width, float height, Shape **result)
+{
+    constexpr int VerticalTitle = 5, VerticalBody = 6, VerticalObject = 17;
+    if (type < 0 || !isFinite({ left, top, width, height }))
+        return E_INVALIDARG;
+    const bool vertical = type == VerticalTitle || type == VerticalBody || type == VerticalObject;
+    const auto make = [&](KDynamicShapeFactory &) {
+        VynIndividualShape *shape = m_tree->getSlide()->addPlaceholder(VyPlaceholder2Placeholder(type), vertical);
+        if (!shape || (left == -1 && top == -1 && width <= 0 && height <= 0))
+            return shape;
+        const QRectF old = pageRectOf(shape);
+        setPageRect(shape,
+            { left == -1 ? old.x() : left, top == -1 ? old.y() : top, width > 0 ? width : old.width(),
+                height > 0 ? height : old.height() });
+        return shape;
+    };
+    return add("AddPlaceholder", result, make, type, left, top, width, height);
+}
+
+HRESULT KVynShapes::PlaceTextBox(ZavShape *object, const QRectF &drawn)
+{
+    AbstractShape *box = shapeBehind(object);
+    if (!box || !document())
+        return E_FAIL;
+    return apiCall(this, document(), "KShapes", "AddTextbox", [&] {
+        QRectF place(drawn.topLeft() * EmuPerPoint, drawn.size() * EmuPerPoint);
+        if (m_tree->getSlideLayer()->getLayerType() == LayerType::Slide)
+            place = placeOfTypedTextBox(m_tree->getSlide(), box, place);
+        const HRESULT hr = setPageRect(box, { place.topLeft() / EmuPerPoint, place.size() / EmuPerPoint });
+        if (AbstractTextframeVisual *text = box->textFrame() ? box->textFrame()->textVisual() : nullptr)
+            text->autoFit(0);
+        return hr;
+    });
+}
+
+HRESULT KVynShapes::InsertDefaultTextBox(const WCHAR *text, ZavShape **out)
+{
+    Shape *box = nullptr;
+    const HRESULT hr = apiCall(this, document(), "KShapes", "InsertDefaultTextBox", [&] {
+        const HRESULT added = AddTextbox(zavTextOrientationHorizontal, -1, -1, -1, -1, &box);
+        const auto shape = zbase::queryInterface<IZavShapeEx>(box);
+        return FAILED(added) || !text ? added : shape->SetText(text);
+    });
+    const auto holder = zbase::adoptPtr(box);
+    if (out && SUCCEEDED(hr))
+        *out = zbase::tv_stdptr<Shape>(holder).detach();
+    return hr;
+}
+
+HRESULT KVynShapes::InsertShape(AbstractShape *shape, const QRectF &place, ZavShape **out)
+{
+    if (!shape || shape->getParent())
+        return E_INVALIDARG;
+    Shape *object = nullptr;
+    const HRESULT hr = add("InsertShape", out ? &object : nullptr, [&](KDynamicShapeFactory &) {
+        const QSizeF natural = shape->extents() / EmuPerPoint;
+        m_tree->insertChild(m_tree->getChildCount(), shape);
+        setPageRect(shape, placeFor(place, natural));
+        return shape;
+    });
+    if (out)
+        *out = object;
+    return hr;
+}
+
+// ---- The clipboard ----
+
+HRESULT KVynShapes::paste(const char *method, int dataType, vynoldapi::ShapeRange **result)
+{
+    ShapeList added;
+    const HRESULT hr = apiCall(this, document(), "KShapes", method, [&] {
+        const HRESULT pasted
+            = pasteOntoPage(vynMimeData::onClipboard(), m_tree.get(), { PasteDataType(dataType) }, &added);
+        stepAside(m_tree.get(), added);
+        return pasted;
+    });
+    return FAILED(hr) || !result ? hr : createShapeRange(GetParent(), rangeOf(added).get(), result);
+}
+
+HRESULT KVynShapes::Paste(vynoldapi::ShapeRange **result)
+{
+    return paste("Paste", 0, result);
+}
+
+HRESULT KVynShapes::PasteSpecial(
+    int32_t dataType, TriState displayAsIcon, BSTR, int32_t, BSTR, TriState link, vynoldapi::ShapeRange **result)
+{
+    // Icons and links stand for objects of other programs.
+    if (displayAsIcon != zavFalse || link != zavFalse)
+        return E_NOTIMPL;
+    return paste("PasteSpecial", dataType, result);
+}

@@ -1,0 +1,142 @@
+#include "vyn/automation/shapes/collection/text_box_placement.h"
+
+#include "core/drawing/geometry_2d.h"
+#include "core/drawing/text_face.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/text_frame.h"
+#include "vyn/view/panes/pane_lookups.h"
+
+using namespace drawing;
+
+namespace {
+
+constexpr double EmuPerTwip = 635;
+
+/// What of a box makes it like another: its kind and the way its text runs.
+struct BoxKind {
+    TextBoxType type;
+    bool vertical;
+
+    bool fits(PlaceholderType placeholder, bool hasType) const
+    {
+        switch (type) {
+        case TextBoxType::Title:
+            return placeholder == PlaceholderTitle || placeholder == PlaceholderCenterTitle;
+        case TextBoxType::Subtitle:
+            return placeholder == PlaceholderSubtitle;
+        default:
+            return placeholder == PlaceholderBody || !hasType;
+        }
+    }
+    /// The corner that text starts from.
+    QPointF anchor(const QRectF &rect) const { return vertical ? rect.topRight() : rect.topLeft(); }
+};
+
+bool isVertical(const AbstractShape *shape)
+{
+    const AbstractTextFrameProperty *text = shape->textFrameProperty();
+    return text && text->verticalType() == TextVerticalType::EastAsian;
+}
+
+TextBoxType typeOf(const AbstractShape *shape)
+{
+    const auto *frame = shape->isPlaceholder() ? nullptr : dynamic_cast<const VynTextFrame *>(shape->textFrame());
+    return frame ? frame->textBoxType() : TextBoxType::None;
+}
+
+QVector<VynIndividualShape *> placeholdersFor(ISlideBase *page, const BoxKind &kind)
+{
+    QVector<VynIndividualShape *> found;
+    for (VynIndividualShape *shape : slidePlaceholders(page)) {
+        const Placeholder &value = shape->placeholderValue();
+        if (kind.fits(value.type(), value.hasType()) && isVertical(shape) == kind.vertical)
+            found.append(shape);
+    }
+    return found;
+}
+
+QRectF rectOf(const AbstractShape *shape)
+{
+    const VynIndividualShape *placeholder = asPlaceholder(shape);
+    const Transform2D *place = placeholder ? placeholder->transform2DFetcher() : shape->transform2D();
+    return place && place->isValid() ? place->rect() : QRectF();
+}
+
+/// The layout's placeholder that the slide has no counterpart of yet, neither as placeholder nor as box.
+const VynIndividualShape *freePlaceholder(ISlideBase *slide, const BoxKind &kind, const QVector<QRectF> &boxes)
+{
+    ISlideBase *layout = slide->getFollowedSlide();
+    if (!layout)
+        return nullptr;
+    QVector<VynIndividualShape *> used = placeholdersFor(slide, kind);
+    for (VynIndividualShape *offered : placeholdersFor(layout, kind)) {
+        const auto same = std::find_if(used.begin(), used.end(), [&](const VynIndividualShape *shape) {
+            return kind.type != TextBoxType::Body || shape->follow() == offered;
+        });
+        if (same != used.end()) {
+            used.erase(same);
+            continue;
+        }
+        const QPointF anchor = kind.anchor(rectOf(offered));
+        const bool isTaken = std::any_of(
+            boxes.begin(), boxes.end(), [&](const QRectF &box) { return kind.anchor(box) == anchor; });
+        if (!isTaken)
+            return offered;
+    }
+    return nullptr;
+}
+
+QSizeF usualSize(const BoxKind &kind, const QSizeF &page)
+{
+    // Of the page's length along the text, and EMU across it.
+    constexpr struct {
+        double share, verticalShare, height, width;
+    } sizes[] = { { 2 / 3., 2 / 3., 860400, 950400 }, { 0.5, 0.5, 460800, 550800 }, { 1 / 3., 2 / 3., 367200, 460800 } };
+    const auto &size = sizes[std::max(0, int(kind.type))];
+    return kind.vertical ? QSizeF(size.width, page.height() * size.verticalShare)
+                         : QSizeF(page.width() * size.share, size.height);
+}
+
+}
+
+QRectF placeOfTypedTextBox(ISlideBase *slide, const AbstractShape *box, QRectF rect)
+{
+    const BoxKind kind { typeOf(box), isVertical(box) };
+    if (kind.type == TextBoxType::None)
+        return rect;
+    const QSizeF page = getSlideSizeF(slide->getPresentation()) * EmuPerTwip;
+    QVector<QRectF> all, alike;
+    for (const AbstractShape *shape : collectSlideShapes(slide, [](AbstractShape *one) { return one->hasTextFrame(); })) {
+        if (shape == box)
+            continue;
+        all.append(rectOf(shape));
+        if (typeOf(shape) == kind.type && isVertical(shape) == kind.vertical)
+            alike.append(all.last());
+    }
+    if (rect.isEmpty())
+        rect.setSize(usualSize(kind, page));
+    if (const VynIndividualShape *model = freePlaceholder(slide, kind, alike)) {
+        const QPointF anchor = kind.anchor(rectOf(model));
+        kind.vertical ? rect.moveTopRight(anchor) : rect.moveTopLeft(anchor);
+    } else {
+        rect.moveCenter({ page.width() / 2, page.height() / 2 });
+    }
+    // Beside what starts at the same corner, but not off the page.
+    for (int i = 0; i < all.size(); ++i) {
+        if (kind.anchor(all[i]) != kind.anchor(rect))
+            continue;
+        const double step = (kind.vertical ? all[i].width() : all[i].height()) / 2;
+        const QPointF room(kind.vertical ? -rect.center().x() : page.width() - rect.center().x(),
+            page.height() - rect.center().y());
+        const QPointF way(kind.vertical ? std::max(-step, room.x()) : std::min(step, room.x()), std::min(step, room.y()));
+        if (way.isNull())
+            break;
+        rect.translate(way);
+        all.remove(i);
+        i = -1;
+    }
+    return rect;
+}

@@ -1,0 +1,78 @@
+#include "vyn/automation/shapes/diagrams.h"
+
+#include "core/drawing/group_shape.h"
+#include "core/drawing/shape_place.h"
+#include "core/drawing/shape_tree.h"
+#include "core/smartart/catalogue.h"
+#include "core/smartart/diagram.h"
+#include "core/text/text_frame.h"
+#include "vyn/automation/shapes/placeholders/placeholders.h"
+#include "vyn/automation/shapes/shape_actions.h"
+#include "vyn/model/shapes/individual_shape.h"
+
+using namespace drawing;
+using namespace drawing::smartart;
+
+/// The slide remembers that its placeholder is taken, as it does for diagrams of files.
+static void takePlaceholder(GroupShape *group, VynIndividualShape *target)
+{
+    const Placeholder &placeholder = *target->placeholder();
+    Element own("p:ph");
+    if (placeholder.hasIndex())
+        own.set("idx", QString::number(placeholder.index()));
+    if (placeholder.type() == PlaceholderDiagram)
+        own.set("type", QStringLiteral("dgm"));
+    zav::RawParts raw = group->rawParts();
+    raw.append({ QStringLiteral("nvPr/ph"), QStringLiteral("ph"), QString(), zbase::byteSource(own.fragment()) });
+    group->setRawParts(raw);
+    ShapeTree *tree = target->shapeTree();
+    const int index = target->getIndex();
+    tree->removeChild(target);
+    tree->moveChild(group->getIndex(), index);
+}
+
+GroupShape *makeDiagram(ShapeTree *tree, const QString &layoutId, const QRectF *place, const DataModel *model)
+{
+    const CatalogueEntry *layout = layoutId.isEmpty() && !layouts().empty() ? &layouts().front() : findEntry(layouts(), layoutId);
+    GroupShape *group = layout ? tree->_createGroupShape(-1) : nullptr;
+    if (!group)
+        return nullptr;
+    VynIndividualShape *target = place ? nullptr : emptyPlaceholderFor(tree, PlaceholderDiagram, group);
+    if (place) {
+        setPageRect(group, *place);
+    } else if (target) {
+        const QRectF area = placeOf(*target);
+        group->setOffset(area.topLeft());
+        group->setExtents(area.size());
+        takePlaceholder(group, target);
+    } else {
+        constexpr double PartOfPage = 0.7;
+        const QSizeF page = pageSizeOf(group), size = page * PartOfPage;
+        setPageRect(group, QRectF(QPointF(page.width() - size.width(), page.height() - size.height()) / 2, size));
+    }
+    Diagram diagram(group, model ? *model : firstPoints(layout->definition), layout->definition,
+        colorSets().front().definition, quickStyles().front().definition);
+    if (diagram.apply())
+        return group;
+    group->getParent()->removeChild(group);
+    return nullptr;
+}
+
+GroupShape *textToDiagram(AbstractShape *shape, const QString &layoutId)
+{
+    AbstractTextFrame *frame = shape->hasGraphicData() ? nullptr : shape->textFrame();
+    const DataModel model = frame && frame->hasText() ? pointsOf(frame) : DataModel();
+    if (model.root.children.empty())
+        return nullptr;
+    const QRectF area = pageRectOf(shape);
+    ShapeTree *tree = shape->shapeTree();
+    auto *placeholder = asPlaceholder(shape);
+    GroupShape *group = makeDiagram(tree, layoutId, &area, &model);
+    if (!group)
+        return nullptr;
+    if (placeholder)
+        takePlaceholder(group, placeholder);
+    else
+        shape->getParent()->removeChild(shape);
+    return group;
+}

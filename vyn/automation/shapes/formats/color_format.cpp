@@ -1,0 +1,371 @@
+#include "vyn/automation/shapes/formats/color_format.h"
+
+#include "core/base/strings.h"
+#include "core/drawing/format_imp.h"
+#include "core/drawing/gradients.h"
+#include "core/drawing/theme_agent.h"
+#include "vyn/automation/shapes/formats/shadow.h"
+
+using namespace drawing;
+using namespace oldapi;
+
+namespace {
+
+/// Scheme colours by their number in scripts, from 1.
+constexpr Color::SchemeColor kThemeColors[] = { Color::Dark1, Color::Light1, Color::Dark2, Color::Light2,
+    Color::Accent1, Color::Accent2, Color::Accent3, Color::Accent4, Color::Accent5, Color::Accent6, Color::Hyperlink,
+    Color::FollowedHyperlink, Color::Text1, Color::Background1, Color::Text2, Color::Background2 };
+
+int themeIndexOf(const Color &color)
+{
+    if (color.isEmpty() || color.type() != Color::TypeScheme)
+        return zavNotThemeColor;
+    const auto found = std::find(std::begin(kThemeColors), std::end(kThemeColors), color.getScheme());
+    return found == std::end(kThemeColors) ? int(zavNotThemeColor) : int(found - kThemeColors) + 1;
+}
+
+int32_t automationRgb(const QColor &color)
+{
+    return color.red() | color.green() << 8 | color.blue() << 16;
+}
+
+Color stopColor(const Fill &fill, int stop)
+{
+    const GradientStops stops = fill.stops();
+    return stop >= 1 && stop <= stops.size() ? stops[stop - 1].color : Color();
+}
+
+/// False when there is no such stop.
+bool setStopColor(Fill &fill, int stop, const Color &color)
+{
+    GradientStops stops = fill.stops();
+    if (stop < 1 || stop > stops.size())
+        return false;
+    stops[stop - 1].color = color;
+    fill.setStops(stops);
+    return true;
+}
+
+bool setFillColor(Fill &fill, ApiColorKind kind, int stop, const Color &color)
+{
+    const bool isGradient = fill.type() == FillGradient && !fill.stops().isEmpty();
+    if (kind == ColorOfFillStop)
+        return setStopColor(fill, stop, color);
+    if (kind == ColorOfFillBack) {
+        if (isGradient)
+            return setStopColor(fill, fill.stops().size(), color);
+        // Also of a solid fill: a gradient or pattern made from it next takes it up.
+        fill.setBackgroundColor(color);
+        return true;
+    }
+    if (isGradient)
+        return setStopColor(fill, 1, color);
+    if (fill.type() != FillSolid && fill.type() != FillPattern) {
+        const Color back = fill.backgroundColor();
+        fill = Fill(FillSolid);
+        if (!back.isEmpty())
+            fill.setBackgroundColor(back);
+    }
+    fill.setColor(color);
+    return true;
+}
+
+constexpr ApiColorKind fillKindOf(ApiColorKind lineKind)
+{
+    return lineKind == ColorOfLineStop ? ColorOfFillStop : lineKind == ColorOfLineBack ? ColorOfFillBack : ColorOfFill;
+}
+
+}
+
+Color colorOf(FormatItem &item, ApiColorKind kind, int stop)
+{
+    switch (kind) {
+    case ColorOfFill:
+        return foreColor(item.fill());
+    case ColorOfFillBack:
+        return backColor(item.fill());
+    case ColorOfFillStop:
+        return stopColor(item.fill(), stop);
+    case ColorOfLine:
+        return foreColor(item.line().fill());
+    case ColorOfLineBack:
+        return backColor(item.line().fill());
+    case ColorOfLineStop:
+        return stopColor(item.line().fill(), stop);
+    case ColorOfShadow:
+        return Shadow(item.effects()).color;
+    case ColorOfGlow:
+        return item.effects().hasGlow() ? item.effects().getGlow()->color : Color();
+    case ColorOfExtrusion:
+        return item.shape3D().extrusionColor();
+    case ColorOfContour:
+        return item.shape3D().contourColor();
+    case ColorOfUnderline:
+    case ColorOfHighlight:
+        return item.textColor(kind);
+    }
+    return {};
+}
+
+HRESULT setColorOf(FormatItem &item, ApiColorKind kind, int stop, const Color &color)
+{
+    switch (kind) {
+    case ColorOfFill:
+    case ColorOfFillBack:
+    case ColorOfFillStop: {
+        Fill fill = item.fill();
+        return setFillColor(fill, kind, stop, color) ? item.setFill(fill) : E_INVALIDARG;
+    }
+    case ColorOfLine:
+    case ColorOfLineBack:
+    case ColorOfLineStop: {
+        Fill fill = item.line().fill();
+        if (!setFillColor(fill, fillKindOf(kind), stop, color))
+            return E_INVALIDARG;
+        Outline line = item.ownLine();
+        line.setFill(fill);
+        return item.setLine(line);
+    }
+    case ColorOfShadow: {
+        EffectList effects = item.effects();
+        Shadow shadow(effects);
+        shadow.color = color;
+        shadow.store(effects);
+        return item.setEffects(effects);
+    }
+    case ColorOfGlow: {
+        EffectList effects = item.effects();
+        effects.mutableGlow().color = color;
+        return item.setEffects(effects);
+    }
+    case ColorOfExtrusion:
+    case ColorOfContour: {
+        Shape3D body = item.shape3D();
+        kind == ColorOfExtrusion ? body.setExtrusionColor(color) : body.setContourColor(color);
+        return item.setShape3D(body);
+    }
+    case ColorOfUnderline:
+    case ColorOfHighlight:
+        return item.setTextColor(kind, color);
+    }
+    return E_INVALIDARG;
+}
+
+void KVynColorFormat::setKind(ApiColorKind kind, int stop, const WCHAR *name)
+{
+    m_kind = kind;
+    m_stop = stop;
+    m_name = toQString(name);
+}
+
+FormatReach KVynColorFormat::reach() const
+{
+    switch (m_kind) {
+    case ColorOfLine:
+    case ColorOfLineBack:
+    case ColorOfLineStop:
+    case ColorOfExtrusion:
+    case ColorOfContour:
+        return FormatReach::Members;
+    default:
+        return FormatReach::AsSelected;
+    }
+}
+
+/// get: (const Color &, FormatItem &)
+template <class T, class Get>
+HRESULT KVynColorFormat::readColor(T *result, Get &&get)
+{
+    return common(reach(), result, [&](FormatItem &item) { return get(colorOf(item, m_kind, m_stop), item); });
+}
+
+template <class Change, class T>
+HRESULT KVynColorFormat::changeColor(const char *method, Change &&change, const T &argument)
+{
+    return changeItems(
+        reach(), method,
+        [&](FormatItem &item) {
+            Color color = colorOf(item, m_kind, m_stop);
+            change(color);
+            return setColorOf(item, m_kind, m_stop, color);
+        },
+        argument);
+}
+
+/// Another colour is as translucent as the one before.
+HRESULT KVynColorFormat::replaceColor(const char *method, const Color &fresh, int32_t argument)
+{
+    return changeColor(
+        method,
+        [&](Color &color) { color = color.isEmpty() ? fresh : Imp_Helper::_getColorWithAlpha(fresh, color); }, argument);
+}
+
+HRESULT KVynColorFormat::get_RGB(int32_t *result)
+{
+    constexpr auto Differs = int32_t(0x80000001); // no colour
+    return common(
+        reach(), result,
+        [this](FormatItem &item) {
+            return int32_t(automationRgb(colorOf(item, m_kind, m_stop).toRgb(item.colors())));
+        },
+        Differs);
+}
+
+HRESULT KVynColorFormat::put_RGB(int32_t value)
+{
+    return replaceColor("put_RGB", Color::fromCOLORREF(unsigned(value) & 0xFFFFFF), value);
+}
+
+HRESULT KVynColorFormat::get_SchemeColor(int32_t *result)
+{
+    return readColor(result, [](const Color &color, FormatItem &) {
+        const int slot = color.type() == Color::TypeScheme && !color.isEmpty()
+            ? ColorHelper::getSchemeColor(color.getScheme())
+            : -1;
+        return slot < 0 ? 0 : slot + 1;
+    });
+}
+
+HRESULT KVynColorFormat::put_SchemeColor(int32_t value)
+{
+    constexpr int Slots = 8;
+    if (value < 1 || value > Slots)
+        return E_INVALIDARG;
+    return replaceColor("put_SchemeColor", Color(ColorHelper::getSchemeColor(value - 1)), value);
+}
+
+HRESULT KVynColorFormat::get_Type(ZavColorType *result)
+{
+    return readColor(result, [](const Color &color, FormatItem &) {
+        return color.isEmpty()                       ? zavColorTypeMixed
+            : color.type() == Color::TypeScheme ? zavColorTypeScheme
+                                                     : zavColorTypeRgb;
+    });
+}
+
+HRESULT KVynColorFormat::get__Name(BSTR *result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    *result = bstrFrom(m_name);
+    return S_OK;
+}
+
+HRESULT KVynColorFormat::get_ObjectThemeColor(ZavThemeColorIndex *result)
+{
+    return readColor(
+        result, [](const Color &color, FormatItem &) { return ZavThemeColorIndex(themeIndexOf(color)); });
+}
+
+HRESULT KVynColorFormat::put_ObjectThemeColor(ZavThemeColorIndex value)
+{
+    if (value < 1 || value > int(std::size(kThemeColors)))
+        return E_INVALIDARG;
+    return replaceColor("put_ObjectThemeColor", Color(kThemeColors[value - 1]), value);
+}
+
+static double brightnessOf(const Color &color)
+{
+    double part = 0;
+    if (color.getTransform(Color::LumOff, part))
+        return part;
+    return color.getTransform(Color::LumMod, part) ? part - 1 : 0;
+}
+
+HRESULT KVynColorFormat::get_Brightness(float *result)
+{
+    return readColor(result, [](const Color &color, FormatItem &) { return float(brightnessOf(color)); });
+}
+
+HRESULT KVynColorFormat::put_Brightness(float value)
+{
+    return SetBrightness(value);
+}
+
+// Positive tints, negative shades: the same scale under an older name.
+HRESULT KVynColorFormat::get_TintAndShade(float *result)
+{
+    return get_Brightness(result);
+}
+
+HRESULT KVynColorFormat::put_TintAndShade(float value)
+{
+    return SetBrightness(value);
+}
+
+HRESULT KVynColorFormat::get_MixedRGB(int32_t *result)
+{
+    constexpr auto Mixed = int32_t(0x80000000);
+    if (!result)
+        return E_INVALIDARG;
+    const HRESULT hr = get_RGB(result);
+    if (hr != S_FALSE)
+        return E_FAIL;
+    *result = Mixed;
+    return S_OK;
+}
+
+double KVynColorFormat::GetBrightness()
+{
+    return brightnessOf(GetColor());
+}
+
+HRESULT KVynColorFormat::SetBrightness(double brightness)
+{
+    if (!(brightness >= -1 && brightness <= 1))
+        return E_INVALIDARG;
+    return changeColor(
+        "SetBrightness",
+        [&](Color &color) {
+            color.removeTransform(Color::LumOff);
+            color.removeTransform(Color::LumMod);
+            if (brightness != 0)
+                color.addTransform(Color::LumMod, 1 - std::abs(brightness));
+            if (brightness > 0)
+                color.addTransform(Color::LumOff, brightness);
+        },
+        brightness);
+}
+
+HRESULT KVynColorFormat::SetTransform(int operation, double value)
+{
+    if (operation < 0 || operation >= Color::TransformCount)
+        return E_INVALIDARG;
+    return changeColor(
+        "SetTransform", [&](Color &color) { color.putTransform(Color::TransformOperation(operation), value); }, value);
+}
+
+HRESULT KVynColorFormat::SetColor(const Color &color)
+{
+    return changeColor("SetColor", [&](Color &own) { own = color; }, color);
+}
+
+Color KVynColorFormat::GetColor()
+{
+    Color color;
+    bool first = true;
+    const HRESULT hr = m_target->read(reach(), [&](FormatItem &item) {
+        const Color own = colorOf(item, m_kind, m_stop);
+        if (!first && own != color)
+            return S_FALSE;
+        color = own;
+        first = false;
+        return S_OK;
+    });
+    return hr == S_OK ? color : Color();
+}
+
+HRESULT takeColor(
+    IKCoreObject *self, const FormatTargetPtr &target, ApiColorKind kind, ZavColorFormat *source, int stop)
+{
+    zbase::tv_stdptr<IZavColorFormatEx> shown = zbase::queryInterface<IZavColorFormatEx>(source);
+    zbase::tv_stdptr<ZavColorFormat> own;
+    if (!source || FAILED(createColorFormat(self, target, kind, nullptr, own.put(), stop)))
+        return E_INVALIDARG;
+    // A theme colour stays one.
+    if (shown && !shown->GetColor().isEmpty())
+        return zbase::queryInterface<IZavColorFormatEx>(own.get())->SetColor(shown->GetColor());
+    int32_t rgb = 0;
+    const HRESULT hr = source->get_RGB(&rgb);
+    return hr == S_OK ? own->put_RGB(rgb) : E_INVALIDARG;
+}

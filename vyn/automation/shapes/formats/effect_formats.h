@@ -1,0 +1,99 @@
+#pragma once
+#include "core/api/effect_formats.h"
+#include "vyn/api/framework/property.h"
+#include "vyn/automation/shapes/formats/color_format.h"
+
+class KVynShadowFormat : public KFormatObject<vynoldapi::ShadowFormat>, public IZavShadowFormatEx {
+    Z_MAP_BEGIN(KVynShadowFormat)
+    Z_ITEM(vynoldapi::ShadowFormat)
+    Z_ITEM(oldapi::ZavShadowFormat)
+    Z_ITEM(IKCoreObject)
+    Z_ITEM(IZavShadowFormatEx)
+    Z_MAP_END
+public:
+    HRESULT IncrementOffsetX(float increment) override;
+    HRESULT IncrementOffsetY(float increment) override;
+    HRESULT get__ForeColor(oldapi::ZavColorFormat **result) override;
+    HRESULT put__ForeColor(oldapi::ZavColorFormat *value) override;
+    HRESULT get_ForeColor(vynoldapi::ColorFormat **result) override;
+    HRESULT put_ForeColor(vynoldapi::ColorFormat *value) override { return put__ForeColor(value); }
+    Z_PROPERTY(oldapi::ZavTriState, Obscured)
+    Z_PROPERTY(float, OffsetX)
+    Z_PROPERTY(float, OffsetY)
+    Z_PROPERTY(float, Transparency)
+    Z_PROPERTY(oldapi::ZavShadowType, Type)
+    Z_PROPERTY(oldapi::ZavTriState, Visible)
+    Z_PROPERTY(oldapi::ZavShadowStyle, Style)
+    Z_PROPERTY(float, Blur)
+    Z_PROPERTY(float, Size)
+    Z_PROPERTY(oldapi::ZavTriState, RotateWithShape)
+
+    HRESULT GetAngle(float *angle) override;
+    HRESULT SetAngle(float angle) override;
+    HRESULT GetDistance(float *distance) override;
+    HRESULT SetDistance(float distance) override;
+    HRESULT SetAlignment(int alignment) override;
+    HRESULT GetOuterShadowEffect(drawing::OuterShadowEffect *effect) override;
+    HRESULT SetOuterShadowEffect(const drawing::OuterShadowEffect &effect) override;
+    HRESULT GetInnerShadowEffect(drawing::InnerShadowEffect *effect) override;
+    HRESULT SetInnerShadowEffect(const drawing::InnerShadowEffect &effect) override;
+    HRESULT GetPresetShadowEffect(drawing::PresetShadowEffect *effect) override;
+    HRESULT SetPresetShadowEffect(const drawing::PresetShadowEffect &effect) override;
+    HRESULT SetDefaultShadow() override;
+
+protected:
+    const char *apiName() const override { return "KShadowFormatBase"; }
+
+private:
+    template <class Effect>
+    HRESULT getEffect(const Effect *(drawing::EffectList::*get)() const, Effect *effect);
+};
+
+class KVynGlowFormat : public KFormatObject<oldapi::ZavGlowFormat>, public IZavGlowFormatEx {
+    Z_MAP_BEGIN(KVynGlowFormat)
+    Z_ITEM(oldapi::ZavGlowFormat)
+    Z_ITEM(IKCoreObject)
+    Z_ITEM(IZavGlowFormatEx)
+    Z_MAP_END
+public:
+    HRESULT get_Color(oldapi::ZavColorFormat **result) override;
+    Z_PROPERTY(float, Radius)
+    Z_PROPERTY(float, Transparency)
+
+    HRESULT RemoveGlow() override;
+    HRESULT GetGlowEffect(drawing::GlowEffect *effect) override;
+    HRESULT SetGlowEffect(const drawing::GlowEffect &effect) override;
+    HRESULT GetGlowColor(drawing::Color *color) override;
+
+protected:
+    const char *apiName() const override { return "KGlowFormatBase"; }
+};
+
+class KVynSoftEdgeFormat : public KFormatObject<oldapi::ZavSoftEdgeFormat> {
+    Z_MAP_BEGIN(KVynSoftEdgeFormat)
+    Z_ITEM(oldapi::ZavSoftEdgeFormat)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    Z_PROPERTY(oldapi::ZavSoftEdgeType, Type)
+    Z_PROPERTY(float, Radius)
+
+protected:
+    const char *apiName() const override { return "KSoftEdgeFormatBase"; }
+};
+
+class KVynReflectionFormat : public KFormatObject<oldapi::ZavReflectionFormat> {
+    Z_MAP_BEGIN(KVynReflectionFormat)
+    Z_ITEM(oldapi::ZavReflectionFormat)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    Z_PROPERTY(oldapi::ZavReflectionType, Type)
+    Z_PROPERTY(float, Transparency)
+    Z_PROPERTY(float, Size)
+    Z_PROPERTY(float, Offset)
+    Z_PROPERTY(float, Blur)
+
+protected:
+    const char *apiName() const override { return "KReflectionFormatBase"; }
+};

@@ -1,0 +1,97 @@
+#pragma once
+#include "core/api/fill_format.h"
+#include "vyn/automation/shapes/formats/effect_formats.h"
+
+/// The inside of shapes or letters.
+class KVynFillFormat : public KFormatObject<vynoldapi::FillFormat>, public IZavFillFormatEx {
+    Z_MAP_BEGIN(KVynFillFormat)
+    Z_ITEM(vynoldapi::FillFormat)
+    Z_ITEM(oldapi::ZavFillFormat)
+    Z_ITEM(IKCoreObject)
+    Z_ITEM(IZavFillFormatEx)
+    Z_MAP_END
+public:
+    HRESULT Background() override { return SetFillType(drawing::FillBackground); }
+    HRESULT OneColorGradient(oldapi::ZavGradientStyle style, int32_t variant, float degree) override;
+    HRESULT Patterned(oldapi::ZavPatternType pattern) override;
+    HRESULT PresetGradient(
+        oldapi::ZavGradientStyle style, int32_t variant, oldapi::ZavPresetGradientType type) override;
+    HRESULT PresetTextured(oldapi::ZavPresetTexture texture) override;
+    HRESULT Solid() override { return SetFillType(drawing::FillSolid); }
+    HRESULT TwoColorGradient(oldapi::ZavGradientStyle style, int32_t variant) override;
+    HRESULT UserPicture(BSTR fileName) override;
+    HRESULT UserTextured(BSTR fileName) override;
+    HRESULT get__BackColor(oldapi::ZavColorFormat **result) override;
+    HRESULT put__BackColor(oldapi::ZavColorFormat *value) override;
+    HRESULT get__ForeColor(oldapi::ZavColorFormat **result) override;
+    HRESULT put__ForeColor(oldapi::ZavColorFormat *value) override;
+    HRESULT get_BackColor(vynoldapi::ColorFormat **result) override;
+    HRESULT put_BackColor(vynoldapi::ColorFormat *value) override { return put__BackColor(value); }
+    HRESULT get_ForeColor(vynoldapi::ColorFormat **result) override;
+    HRESULT put_ForeColor(vynoldapi::ColorFormat *value) override { return put__ForeColor(value); }
+    HRESULT get_GradientColorType(int32_t *result) override;
+    HRESULT get_GradientDegree(float *result) override;
+    HRESULT get_GradientStyle(oldapi::ZavGradientStyle *result) override;
+    HRESULT get_GradientVariant(int32_t *result) override;
+    HRESULT get_Pattern(oldapi::ZavPatternType *result) override;
+    HRESULT get_PresetGradientType(oldapi::ZavPresetGradientType *result) override;
+    HRESULT get_PresetTexture(oldapi::ZavPresetTexture *result) override;
+    HRESULT get_TextureName(BSTR *result) override;
+    HRESULT get_TextureType(int32_t *result) override;
+    HRESULT get_Type(oldapi::ZavFillType *result) override;
+    HRESULT get_GradientStops(oldapi::ZavGradientStops **result) override;
+    HRESULT get_PictureEffects(oldapi::ZavPictureEffects **result) override;
+    Z_PROPERTY(float, Transparency)
+    Z_PROPERTY(oldapi::ZavTriState, Visible)
+    Z_PROPERTY(oldapi::ZavTriState, TextureTile)
+    Z_PROPERTY(double, TextureOffsetX)
+    Z_PROPERTY(double, TextureOffsetY)
+    Z_PROPERTY(double, TextureHorizontalScale)
+    Z_PROPERTY(double, TextureVerticalScale)
+    Z_PROPERTY(int32_t, TextureAlignment)
+    Z_PROPERTY(float, GradientAngle)
+    Z_PROPERTY(oldapi::ZavTriState, RotateWithObject)
+
+    HRESULT SetFill(const drawing::Fill &fill) override;
+    HRESULT GetFill(drawing::Fill *fill) override { return readPart(fill); }
+    HRESULT SetFillType(int type) override;
+    HRESULT RemoveFill() override { return SetFill({}); }
+    HRESULT SetGradientDirection(int direction) override;
+    HRESULT GetGradientDirection(int *direction) override;
+    HRESULT SetGradientType(int type) override;
+    int GetGradientType() override;
+    HRESULT SetGradientAngle(double degrees) override;
+    double GetGradientAngle() override;
+    HRESULT SetAngleScaled(bool scaled) override;
+    HRESULT SetBlipFillRect(const QMargins &insets) override;
+    QMargins GetBlipFillRect() override;
+    HRESULT SetTextureMirrorType(int type) override;
+    int GetTextureMirrorType() override;
+    HRESULT GetBlipAtom(IKBlipAtom **blip) override;
+    HRESULT SetPictureBlip(IKBlipAtom *blip) override;
+    HRESULT SetTextureBlip(IKBlipAtom *blip) override;
+    HRESULT CopyFill(IZavFillFormatEx *source) override;
+    HRESULT LockPictAspectRatio(bool lock) override;
+    HRESULT GetLockPictAspectRatio(bool *locked) override;
+    HRESULT get_Transparency2(float *transparency) override;
+    HRESULT put_Transparency2(float transparency) override;
+
+protected:
+    const char *apiName() const override { return "KFillFormatBase"; }
+
+private:
+    /// Changes fills of that type and leaves all others alone.
+    template <class Change, class T>
+    HRESULT changeFill(const char *method, drawing::FillType type, Change &&change, const T &argument);
+    HRESULT setBlip(const char *method, IKBlipAtom *blip, bool tiled);
+    HRESULT pictureFrom(const QString &path, drawing::BlipAtomPtr &blip);
+};
+
+// Directions of gradients as galleries number them: 0 to 7 linear, 8 to 12 from corners and centre, -2 none of them.
+int gradientDirectionOf(const drawing::Fill &fill);
+/// False for a direction that doesn't exist.
+bool setGradientDirection(drawing::Fill &fill, int direction);
+/// A gradient, made from the fill's colour when it is none yet.
+void makeGradient(drawing::Fill &fill);
+/// The fill as another kind of fill, in the same colours.
+drawing::Fill fillAsType(const drawing::Fill &fill, drawing::FillType type);

@@ -1,0 +1,245 @@
+#include "vyn/automation/shapes/formats/form_formats.h"
+
+#include "core/api/shape.h"
+#include "core/drawing/connector.h"
+#include "core/drawing/geometry_program.h"
+#include "core/drawing/shape_place.h"
+#include "core/drawing/shape_tree.h"
+#include "core/layer/change_hints.h"
+#include "vyn/api/interfaces/shapes.h"
+#include "vyn/automation/shapes/shape_objects.h"
+
+using namespace drawing;
+using namespace oldapi;
+
+// ---- Adjust values ----
+
+/// Markup counts in 100,000ths.
+constexpr double AdjustUnit = 100000;
+
+void KVynAdjustments::init(IKCoreObject *parent, AbstractShape *shape)
+{
+    m_shape = shape;
+    _Create(parent ? parent->GetApplication() : nullptr, parent);
+}
+
+static const AdjustValues &defaultsOf(const AbstractShape *shape)
+{
+    static const AdjustValues none;
+    const Geometry2D form = shape->geometry2D();
+    return form.isNull() ? none : form.constData()->program()->defaults();
+}
+
+uint32_t KVynAdjustments::GetCount()
+{
+    return documentOf(m_shape.get()) ? uint32_t(defaultsOf(m_shape.get()).size()) : 0;
+}
+
+HRESULT KVynAdjustments::get_Count(int32_t *result)
+{
+    if (!result || !documentOf(m_shape.get()))
+        return result ? E_FAIL : E_INVALIDARG;
+    *result = int32_t(GetCount());
+    return S_OK;
+}
+
+HRESULT KVynAdjustments::get_Item(int32_t index, float *result)
+{
+    if (!result || index < 1 || index > int(GetCount()))
+        return E_INVALIDARG;
+    const auto &[name, standard] = defaultsOf(m_shape.get())[index - 1];
+    const Geometry2D form = m_shape->geometry2D();
+    double value = standard;
+    for (const auto &[own, stated] : form.constData()->adjustValues()) {
+        if (form.constData()->program()->adjustName(own.value()) == name.value())
+            value = stated;
+    }
+    *result = float(value / AdjustUnit);
+    return S_OK;
+}
+
+HRESULT KVynAdjustments::put_Item(int32_t index, float value)
+{
+    constexpr float Most = 20000;
+    if (index < 1 || index > int(GetCount()) || !(std::abs(value) < Most))
+        return E_INVALIDARG;
+    return apiCall(
+        this, documentOf(m_shape.get()), "KAdjustmentsBase", "put_Item",
+        [&] {
+            const QByteArray name = defaultsOf(m_shape.get())[index - 1].first.value();
+            m_shape->notifyModelChanging(ChangeHint::Geometry);
+            m_shape->mutableGeometry().setAdjustValue(name, std::round(value * AdjustUnit));
+            m_shape->notifyModelChanged(ChangeHint::Geometry);
+            KConnectHelper2::UpdateAllConnections(m_shape.get());
+            return S_OK;
+        },
+        index, value);
+}
+
+HRESULT createAdjustments(IKCoreObject *parent, AbstractShape *shape, ZavAdjustments **out)
+{
+    auto *object = zbase::KComObject<KVynAdjustments>::create();
+    object->init(parent, shape);
+    *out = object;
+    return S_OK;
+}
+
+// ---- Connectors ----
+
+int connectionSiteCountOf(const AbstractShape *shape)
+{
+    return shape->isGroupShape() || shape->isConnector() ? 0 : shape->geometry2D().connectionSiteCount();
+}
+
+static bool isDocked(const AbstractShape *connector, bool begin)
+{
+    return begin ? connector->hasStartConnection() : connector->hasEndConnection();
+}
+
+static ConnectionInfo dockOf(const AbstractShape *connector, bool begin)
+{
+    return begin ? connector->startConnection() : connector->endConnection();
+}
+
+/// Null for a free end.
+static AbstractShape *shapeAt(const AbstractShape *connector, bool begin)
+{
+    const ShapeTree *tree = isDocked(connector, begin) ? connector->shapeTree() : nullptr;
+    return tree ? tree->find(dockOf(connector, begin).shapeId) : nullptr;
+}
+
+static HRESULT reroute(AbstractShape *connector)
+{
+    AbstractShape *ends[] = { shapeAt(connector, true), shapeAt(connector, false) };
+    if (!ends[0] || !ends[1])
+        return S_FALSE;
+    QVector<QPointF> points[2];
+    for (int end = 0; end < 2; ++end) {
+        const QTransform toPage = ownToParent(*ends[end]) * parentToPage(*ends[end]);
+        for (const ConnectionSite &site : ends[end]->geometry2D().connectionSites(placeOf(*ends[end]).size()))
+            points[end].append(toPage.map(site.point));
+    }
+    int sites[] = { dockOf(connector, true).site, dockOf(connector, false).site };
+    double shortest = -1;
+    for (int i = 0; i < points[0].size(); ++i) {
+        for (int j = 0; j < points[1].size(); ++j) {
+            const QPointF way = points[1][j] - points[0][i];
+            const double length = QPointF::dotProduct(way, way);
+            if (shortest < 0 || length < shortest) {
+                shortest = length;
+                sites[0] = i;
+                sites[1] = j;
+            }
+        }
+    }
+    return KConnectRouter2::RerouteConnector(connector, ends[0], sites[0], ends[1], sites[1]);
+}
+
+HRESULT rerouteConnections(AbstractShape *shape)
+{
+    if (shape->isConnector())
+        return reroute(shape);
+    HRESULT result = S_FALSE;
+    ShapeTree *tree = shape->shapeTree();
+    for (AbstractShape *connector : tree ? tree->connectors() : std::vector<AbstractShape *>()) {
+        if ((shapeAt(connector, true) == shape || shapeAt(connector, false) == shape) && reroute(connector) == S_OK)
+            result = S_OK;
+    }
+    return result;
+}
+
+HRESULT KVynConnectorFormat::connect(bool begin, ZavShape *shape, int site)
+{
+    AbstractShape *target = shapeBehind(shape);
+    if (!target || site < 1 || site > connectionSiteCountOf(target))
+        return E_INVALIDARG;
+    return changeItems(
+        FormatReach::Members, begin ? "_BeginConnect" : "_EndConnect",
+        [=](FormatItem &item) {
+            AbstractShape *connector = item.shape();
+            if (!connector->isConnector() || connector->shapeTree() != target->shapeTree())
+                return E_INVALIDARG;
+            const ConnectionInfo dock { target->id(), site - 1 };
+            begin ? connector->setStartConnection(dock) : connector->setEndConnection(dock);
+            return KConnectHelper2::UpdateAllConnections(connector);
+        },
+        shape, site);
+}
+
+HRESULT KVynConnectorFormat::disconnect(bool begin)
+{
+    return changeItems(FormatReach::Members, begin ? "BeginDisconnect" : "EndDisconnect", [=](FormatItem &item) {
+        begin ? item.shape()->removeStartConnection() : item.shape()->removeEndConnection();
+        return S_OK;
+    });
+}
+
+HRESULT KVynConnectorFormat::isConnected(bool begin, ZavTriState *result)
+{
+    const HRESULT hr = common(FormatReach::Members, result,
+        [=](FormatItem &item) { return triState(shapeAt(item.shape(), begin)); });
+    return FAILED(hr) ? hr : S_OK;
+}
+
+HRESULT KVynConnectorFormat::connectedShape(bool begin, ZavShape **result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    *result = nullptr;
+    AbstractShape *docked = nullptr;
+    int count = 0;
+    const HRESULT hr = m_target->read(FormatReach::Members, [&](FormatItem &item) {
+        docked = shapeAt(item.shape(), begin);
+        return ++count == 1 ? S_OK : E_FAIL;
+    });
+    if (FAILED(hr) || !docked)
+        return E_FAIL;
+    vynoldapi::Shape *shape = nullptr;
+    const HRESULT made = createShape(GetParent(), docked, &shape);
+    *result = shape;
+    return made;
+}
+
+HRESULT KVynConnectorFormat::site(bool begin, int32_t *result)
+{
+    int count = 0;
+    return common(FormatReach::Members, result,
+               [&](FormatItem &item) {
+                   ++count;
+                   return shapeAt(item.shape(), begin) ? dockOf(item.shape(), begin).site + 1 : -1;
+               }) == S_OK
+            && count == 1
+        ? S_OK
+        : E_FAIL;
+}
+
+HRESULT KVynConnectorFormat::get_Type(ZavConnectorType *result)
+{
+    const HRESULT hr = common(FormatReach::Members, result,
+        [](FormatItem &item) { return ZavConnectorType(_getCxnStyleFrom(item.shape())); });
+    return FAILED(hr) ? hr : S_OK;
+}
+
+HRESULT KVynConnectorFormat::put_Type(ZavConnectorType value)
+{
+    constexpr PresetShapeType forms[] = { ShapeStraightConnector1, ShapeBentConnector3, ShapeCurvedConnector3 };
+    if (value < zavConnectorStraight || value > zavConnectorCurve)
+        return E_INVALIDARG;
+    return changeItems(
+        FormatReach::Members, "put_Type",
+        [=](FormatItem &item) {
+            AbstractShape *connector = item.shape();
+            if (_getCxnStyleFrom(connector) == int(value))
+                return S_OK;
+            connector->notifyModelChanging(ChangeHint::Geometry);
+            connector->setPresetGeometry(forms[value - 1]);
+            connector->notifyModelChanged(ChangeHint::Geometry);
+            return KConnectHelper2::UpdateAllConnections(connector);
+        },
+        value);
+}
+
+HRESULT createConnectorFormat(IKCoreObject *parent, IKShapeRange *range, ZavConnectorFormat **out)
+{
+    return createFormat<KVynConnectorFormat>(parent, formatTargetOf(range), out);
+}

@@ -1,0 +1,63 @@
+#pragma once
+// Formats of a shape's form: adjust values, and where connectors dock.
+#include "core/api/shape_formats.h"
+#include "core/drawing/shape.h"
+#include "vyn/api/framework/property.h"
+#include "vyn/automation/shapes/formats/format_object.h"
+
+/// The numbers behind the yellow handles, as fractions of the shape. Counted from 1.
+class KVynAdjustments : public KCoreObject<oldapi::ZavAdjustments> {
+    Z_MAP_BEGIN(KVynAdjustments)
+    Z_ITEM(oldapi::ZavAdjustments)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void init(IKCoreObject *parent, drawing::AbstractShape *shape);
+    uint32_t GetCount() override;
+    /// Numbers are no objects.
+    IKCoreObject *GetItem(uint32_t) override { return nullptr; }
+    Z_GETTER(int32_t, Count)
+    HRESULT get_Item(int32_t index, float *result) override;
+    HRESULT put_Item(int32_t index, float value) override;
+
+private:
+    ObjectRef<drawing::AbstractShape> m_shape;
+};
+
+/// Ends of connectors. Sites count from 1; -1 is a free end.
+class KVynConnectorFormat : public KFormatObject<oldapi::ZavConnectorFormat> {
+    Z_MAP_BEGIN(KVynConnectorFormat)
+    Z_ITEM(oldapi::ZavConnectorFormat)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    HRESULT _BeginConnect(oldapi::ZavShape *shape, int32_t site) override { return connect(true, shape, site); }
+    HRESULT _EndConnect(oldapi::ZavShape *shape, int32_t site) override { return connect(false, shape, site); }
+    HRESULT BeginDisconnect() override { return disconnect(true); }
+    HRESULT EndDisconnect() override { return disconnect(false); }
+    HRESULT get_BeginConnected(oldapi::ZavTriState *result) override { return isConnected(true, result); }
+    HRESULT get_EndConnected(oldapi::ZavTriState *result) override { return isConnected(false, result); }
+    HRESULT get__BeginConnectedShape(oldapi::ZavShape **result) override { return connectedShape(true, result); }
+    HRESULT get__EndConnectedShape(oldapi::ZavShape **result) override { return connectedShape(false, result); }
+    HRESULT get_BeginConnectionSite(int32_t *result) override { return site(true, result); }
+    HRESULT get_EndConnectionSite(int32_t *result) override { return site(false, result); }
+    Z_PROPERTY(oldapi::ZavConnectorType, Type)
+
+protected:
+    const char *apiName() const override { return "KConnectorFormatBase"; }
+
+private:
+    HRESULT connect(bool begin, oldapi::ZavShape *shape, int site);
+    HRESULT disconnect(bool begin);
+    HRESULT isConnected(bool begin, oldapi::ZavTriState *result);
+    HRESULT connectedShape(bool begin, oldapi::ZavShape **result);
+    HRESULT site(bool begin, int32_t *result);
+};
+
+HRESULT createAdjustments(IKCoreObject *parent, drawing::AbstractShape *shape, oldapi::ZavAdjustments **out);
+HRESULT createConnectorFormat(IKCoreObject *parent, IKShapeRange *range, oldapi::ZavConnectorFormat **out);
+
+int connectionSiteCountOf(const drawing::AbstractShape *shape);
+/// A connector takes the shortest way between its shapes; other shapes have all that dock at them rerouted. S_FALSE
+/// when there is nothing to do.
+HRESULT rerouteConnections(drawing::AbstractShape *shape);

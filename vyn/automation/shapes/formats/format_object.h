@@ -1,0 +1,140 @@
+#pragma once
+// What all format objects share: reading what their objects have in common, and changing all of them in one step.
+#include "core/api/enums.h"
+#include "core/base/core_object.h"
+#include "vyn/api/framework/api_call.h"
+#include "vyn/api/framework/tri_state.h"
+#include "vyn/automation/shapes/formats/format_target.h"
+
+#include <cmath>
+#include <type_traits>
+
+constexpr double EmuPerPoint = 12700;
+
+/// "The objects differ", as getters answer it together with S_FALSE.
+template <class T>
+constexpr T mixedValue()
+{
+    return std::is_floating_point_v<T> ? T(9999999) : T(-2);
+}
+
+/// Equal as far as anybody sees.
+template <class T>
+bool sameValue(const T &a, const T &b)
+{
+    if constexpr (std::is_floating_point_v<T>)
+        return std::abs(a - b) < T(0.0001);
+    else
+        return a == b;
+}
+
+template <class I>
+class KFormatObject : public KCoreObject<I> {
+public:
+    void init(IKCoreObject *parent, FormatTargetPtr target)
+    {
+        m_target = std::move(target);
+        this->_Create(parent ? parent->GetApplication() : nullptr, parent);
+    }
+    const FormatTargetPtr &target() const { return m_target; }
+
+protected:
+    /// Undo steps and macros call it so.
+    virtual const char *apiName() const = 0;
+
+    /// Fills, effects and scenes cover a group as a whole; lines and bodies are its members' own.
+    template <class Part>
+    static constexpr FormatReach reachOf()
+    {
+        return std::is_same_v<Part, drawing::Outline> || std::is_same_v<Part, drawing::Shape3D> ? FormatReach::Members
+                                                                                                : FormatReach::AsSelected;
+    }
+
+    /// Numbers have no value that can't be one.
+    template <class T>
+    static constexpr T mixed()
+    {
+        return std::is_floating_point_v<T> ? T(0) : T(-2);
+    }
+
+    /// What all objects answer. get: T (FormatItem &). mixed: what goes with S_FALSE when they differ.
+    template <class T, class Get>
+    HRESULT common(FormatReach reach, T *result, Get &&get, T mixed = KFormatObject::mixed<T>())
+    {
+        if (!result)
+            return E_INVALIDARG;
+        T value {};
+        bool first = true;
+        const HRESULT hr = m_target->read(reach, [&](FormatItem &item) {
+            const T own = get(item);
+            if (!first && !sameValue(own, value))
+                return S_FALSE;
+            value = first ? own : value;
+            first = false;
+            return S_OK;
+        });
+        if (SUCCEEDED(hr))
+            *result = hr == S_OK ? value : mixed;
+        return hr;
+    }
+    /// The same for members of one part of the look. get: (const Part &).
+    template <class Part, class T, class Get>
+    HRESULT read(T *result, Get &&get, T mixed = KFormatObject::mixed<T>())
+    {
+        return common(
+            reachOf<Part>(), result,
+            [&](FormatItem &item) { return T(get(partOf(item, static_cast<const Part *>(nullptr)))); }, mixed);
+    }
+    /// The whole part. When the objects differ, that of the first one with S_FALSE.
+    template <class Part>
+    HRESULT readPart(Part *result)
+    {
+        if (!result)
+            return E_INVALIDARG;
+        bool first = true;
+        return m_target->read(reachOf<Part>(), [&](FormatItem &item) {
+            const Part own = partOf(item, result);
+            if (!first)
+                return own == *result ? S_OK : S_FALSE;
+            *result = own;
+            first = false;
+            return S_OK;
+        });
+    }
+
+    /// change: HRESULT (FormatItem &). One undo step for all objects.
+    template <class Change, class... Arguments>
+    HRESULT changeItems(FormatReach reach, const char *method, Change &&change, const Arguments &...arguments)
+    {
+        return apiCall(
+            this, m_target->document(), apiName(), method,
+            [&] { return m_target->change(reach, change); }, arguments...);
+    }
+    /// change: (Part &), which starts as what shows.
+    template <class Part, class Change, class... Arguments>
+    HRESULT change(const char *method, Change &&change, const Arguments &...arguments)
+    {
+        return changeItems(
+            reachOf<Part>(), method,
+            [&](FormatItem &item) {
+                Part part = startOf(item, static_cast<const Part *>(nullptr));
+                change(part);
+                return setPart(item, part);
+            },
+            arguments...);
+    }
+
+    FormatTargetPtr m_target;
+};
+
+/// A new format object with one reference for the caller.
+template <class Object, class I>
+HRESULT createFormat(IKCoreObject *parent, const FormatTargetPtr &target, I **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    auto *object = zbase::KComObject<Object>::create();
+    object->init(parent, target);
+    *out = object;
+    return S_OK;
+}

@@ -1,0 +1,186 @@
+#include "core/api/color_format.h"
+#include "core/api/effect_formats.h"
+#include "core/api/picture_format.h"
+#include "core/api/text_frame.h"
+#include "core/api/three_d_format.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_range.h"
+#include "vyn/api/interfaces/formats.h"
+#include "vyn/api/interfaces/shape_faces.h"
+#include "vyn/automation/shapes/formats/fill_format.h"
+#include "vyn/automation/shapes/formats/format_target.h"
+#include "vyn/automation/shapes/shapes_for_tests.h"
+
+using namespace oldapi;
+using zbase::tv_stdptr;
+
+namespace {
+
+class FormatsTest : public ShapesTest {
+protected:
+    void SetUp() override
+    {
+        ShapesTest::SetUp();
+        first = box(10, 10);
+        second = box(200, 10);
+        const int number = slide()->getShapeTree()->childCount();
+        both = range({ number - 1, number });
+    }
+    /// What is written comes back, as a step that can be undone.
+    template <class Object, class Face, class T>
+    void keeps(const char *name, Object *format, HRESULT (Face::*get)(T *), HRESULT (Face::*put)(T), T value)
+    {
+        T before {}, now {};
+        ASSERT_GE((format->*get)(&before), 0) << name;
+        ASSERT_EQ(S_OK, (format->*put)(value)) << name;
+        EXPECT_EQ(S_OK, (format->*get)(&now)) << name;
+        EXPECT_NEAR(double(value), double(now), 0.01) << name;
+        presentation->undo().Undo(0, 1);
+        (format->*get)(&now);
+        EXPECT_NEAR(double(before), double(now), 0.01) << name;
+        presentation->undo().Redo(0, 1);
+    }
+
+    tv_stdptr<vynoldapi::Shape> first, second;
+    tv_stdptr<vynoldapi::ShapeRange> both;
+};
+
+}
+
+#define KEEPS(format, Name, ...)                                                                                       \
+    keeps(#Name, format.get(), &std::decay_t<decltype(*format)>::get_##Name,                                           \
+        &std::decay_t<decltype(*format)>::put_##Name, __VA_ARGS__)
+
+TEST_F(FormatsTest, PropertiesComeBackAsWritten)
+{
+    tv_stdptr<vynoldapi::FillFormat> fill;
+    ASSERT_EQ(S_OK, both->get_Fill(fill.put()));
+    KEEPS(fill, Transparency, 0.25f);
+    KEEPS(fill, Visible, zavFalse);
+    KEEPS(fill, Visible, zavTrue);
+    EXPECT_EQ(S_OK, fill->TwoColorGradient(zavGradientVertical, 1));
+    KEEPS(fill, GradientAngle, 30.f);
+    KEEPS(fill, RotateWithObject, zavTrue);
+    EXPECT_EQ(S_OK, fill->PresetTextured(ZavPresetTexture(1)));
+    KEEPS(fill, TextureOffsetX, 4.);
+    KEEPS(fill, TextureHorizontalScale, 0.5);
+    KEEPS(fill, TextureTile, zavFalse);
+
+    tv_stdptr<vynoldapi::LineFormat> line;
+    ASSERT_EQ(S_OK, both->get_Line(line.put()));
+    KEEPS(line, Weight, 4.5f);
+    KEEPS(line, DashStyle, ZavLineDashStyle(4));
+    KEEPS(line, Style, ZavLineStyle(3));
+    KEEPS(line, Transparency, 0.5f);
+    KEEPS(line, BeginArrowheadStyle, ZavArrowheadStyle(2));
+    KEEPS(line, EndArrowheadLength, ZavArrowheadLength(3));
+    KEEPS(line, Visible, zavFalse);
+    KEEPS(line, Visible, zavTrue);
+
+    tv_stdptr<vynoldapi::ShadowFormat> shadow;
+    ASSERT_EQ(S_OK, both->get_Shadow(shadow.put()));
+    KEEPS(shadow, Visible, zavTrue);
+    KEEPS(shadow, OffsetX, 5.f);
+    KEEPS(shadow, OffsetY, -3.f);
+    KEEPS(shadow, Blur, 6.f);
+    KEEPS(shadow, Size, 110.f);
+    KEEPS(shadow, Transparency, 0.3f);
+
+    tv_stdptr<ZavGlowFormat> glow;
+    tv_stdptr<ZavSoftEdgeFormat> edge;
+    tv_stdptr<ZavReflectionFormat> reflection;
+    ASSERT_EQ(S_OK, both->get_Glow(glow.put()));
+    ASSERT_EQ(S_OK, both->get_SoftEdge(edge.put()));
+    ASSERT_EQ(S_OK, both->get_Reflection(reflection.put()));
+    KEEPS(glow, Radius, 8.f);
+    KEEPS(glow, Transparency, 0.4f);
+    KEEPS(edge, Radius, 5.f);
+    KEEPS(reflection, Type, ZavReflectionType(3));
+    KEEPS(reflection, Offset, 4.f);
+    KEEPS(reflection, Size, 60.f);
+
+    tv_stdptr<ZavThreeDFormat> solid;
+    ASSERT_EQ(S_OK, both->get_ThreeD(solid.put()));
+    KEEPS(solid, Depth, 20.f);
+    KEEPS(solid, RotationX, 25.f);
+    KEEPS(solid, RotationY, 15.f);
+    KEEPS(solid, RotationZ, 10.f);
+    KEEPS(solid, BevelTopType, 3);
+    KEEPS(solid, BevelTopInset, 7.f);
+    KEEPS(solid, ContourWidth, 2.f);
+    KEEPS(solid, PresetMaterial, ZavPresetMaterial(5));
+    KEEPS(solid, PresetLighting, 6);
+    KEEPS(solid, LightAngle, 40.f);
+
+    tv_stdptr<ZavTextFrame2> text;
+    ASSERT_EQ(S_OK, both->get_TextFrame2(text.put()));
+    KEEPS(text, MarginLeft, 7.2f);
+    KEEPS(text, MarginBottom, 0.f);
+    KEEPS(text, VerticalAnchor, zavAnchorBottom);
+    KEEPS(text, HorizontalAnchor, zavAnchorCenter);
+    KEEPS(text, WordWrap, zavFalse);
+    KEEPS(text, Orientation, zavTextOrientationVerticalFarEast);
+    KEEPS(text, NoTextRotation, zavTrue);
+    KEEPS(text, WarpFormat, ZavWarpFormat(4));
+}
+
+TEST_F(FormatsTest, ColorsKeepTheirKind)
+{
+    tv_stdptr<vynoldapi::FillFormat> fill;
+    tv_stdptr<vynoldapi::ColorFormat> color;
+    ASSERT_EQ(S_OK, both->get_Fill(fill.put()));
+    ASSERT_EQ(S_OK, fill->get_ForeColor(color.put()));
+    KEEPS(color, RGB, 0x3366CC);
+    KEEPS(color, ObjectThemeColor, ZavThemeColorIndex(6));
+    KEEPS(color, Brightness, 0.4f);
+    KEEPS(color, ObjectThemeColor, ZavThemeColorIndex(7));
+    // The theme's colour as it shows.
+    int32_t shown = 0;
+    EXPECT_EQ(S_OK, color->get_RGB(&shown));
+    EXPECT_NE(0, shown);
+
+    // Shapes that differ have no common colour.
+    tv_stdptr<vynoldapi::FillFormat> ofFirst;
+    first->get_Fill(ofFirst.put());
+    tv_stdptr<vynoldapi::ColorFormat> red;
+    ofFirst->get_ForeColor(red.put());
+    red->put_RGB(0x0000FF);
+    ZavThemeColorIndex index {};
+    EXPECT_EQ(S_FALSE, color->get_ObjectThemeColor(&index));
+    EXPECT_EQ(ZavThemeColorIndex(-2), index);
+}
+
+TEST_F(FormatsTest, PicturesAreCroppedAndColoured)
+{
+    const BSTR path = bstrFrom(picture());
+    tv_stdptr<vynoldapi::Shape> shape;
+    ASSERT_EQ(S_OK, shapes->AddPicture(path, zavFalse, zavTrue, 100, 100, -1, -1, shape.put()));
+    SysFreeString(path);
+    tv_stdptr<ZavPictureFormat> format;
+    ASSERT_EQ(E_FAIL, both->get_PictureFormat(format.put()));
+    ASSERT_EQ(S_OK, shape->get_PictureFormat(format.put()));
+    KEEPS(format, Brightness, 0.7f);
+    KEEPS(format, Contrast, 0.3f);
+    KEEPS(format, CropLeft, 24.f);
+    // What was cropped shows no more, and the rest stays where it was.
+    float left = 0, width = 0;
+    shape->get_Left(&left);
+    shape->get_Width(&width);
+    EXPECT_NEAR(124, left, 0.05);
+    EXPECT_NEAR(120, width, 0.05);
+}
+
+TEST_F(FormatsTest, TextHasTheSameFormatsAsShapes)
+{
+    ASSERT_EQ(S_OK, zbase::queryInterface<IZavShapeEx>(first.get())->SetText(u"some words"));
+    drawing::AbstractShape *shape = shapeBehind(first.get());
+    tv_stdptr<IKTextRange> text;
+    ASSERT_EQ(S_OK, shape->textFrame()->GetTextRange(text.put()));
+    tv_stdptr<vynoldapi::FillFormat> fill;
+    ASSERT_EQ(S_OK, createFormat<KVynFillFormat>(first.get(), formatTargetOf({ text.get() }, shape), fill.put()));
+    ASSERT_EQ(S_OK, fill->TwoColorGradient(zavGradientHorizontal, 2));
+    ZavFillType type {};
+    EXPECT_EQ(S_OK, fill->get_Type(&type));
+    EXPECT_EQ(zavFillGradient, type);
+    KEEPS(fill, Transparency, 0.5f);
+}

@@ -1,0 +1,63 @@
+#pragma once
+#include "core/api/line_format.h"
+#include "vyn/automation/shapes/formats/effect_formats.h"
+
+/// The outline of shapes or letters.
+class KVynLineFormat : public KFormatObject<vynoldapi::LineFormat>, public IZavLineFormatEx {
+    Z_MAP_BEGIN(KVynLineFormat)
+    Z_ITEM(vynoldapi::LineFormat)
+    Z_ITEM(oldapi::ZavLineFormat)
+    Z_ITEM(IKCoreObject)
+    Z_ITEM(IZavLineFormatEx)
+    Z_MAP_END
+public:
+    HRESULT get__BackColor(oldapi::ZavColorFormat **result) override;
+    HRESULT put__BackColor(oldapi::ZavColorFormat *value) override;
+    HRESULT get__ForeColor(oldapi::ZavColorFormat **result) override;
+    HRESULT put__ForeColor(oldapi::ZavColorFormat *value) override;
+    HRESULT get_BackColor(vynoldapi::ColorFormat **result) override;
+    HRESULT put_BackColor(vynoldapi::ColorFormat *value) override { return put__BackColor(value); }
+    HRESULT get_ForeColor(vynoldapi::ColorFormat **result) override;
+    HRESULT put_ForeColor(vynoldapi::ColorFormat *value) override { return put__ForeColor(value); }
+    Z_PROPERTY(oldapi::ZavArrowheadLength, BeginArrowheadLength)
+    Z_PROPERTY(oldapi::ZavArrowheadStyle, BeginArrowheadStyle)
+    Z_PROPERTY(oldapi::ZavArrowheadWidth, BeginArrowheadWidth)
+    Z_PROPERTY(oldapi::ZavLineDashStyle, DashStyle)
+    Z_PROPERTY(oldapi::ZavArrowheadLength, EndArrowheadLength)
+    Z_PROPERTY(oldapi::ZavArrowheadStyle, EndArrowheadStyle)
+    Z_PROPERTY(oldapi::ZavArrowheadWidth, EndArrowheadWidth)
+    Z_PROPERTY(oldapi::ZavPatternType, Pattern)
+    Z_PROPERTY(oldapi::ZavLineStyle, Style)
+    Z_PROPERTY(float, Transparency)
+    Z_PROPERTY(oldapi::ZavTriState, Visible)
+    Z_PROPERTY(float, Weight)
+    Z_PROPERTY(int32_t, InsetPen)
+
+    HRESULT SetOutline(const drawing::Outline &outline) override;
+    HRESULT GetOutline(drawing::Outline *outline) override { return readPart(outline); }
+    HRESULT SetLineStyleWeight(int style, float weight) override;
+    HRESULT SetCapType(int cap) override;
+    int GetCapType() override;
+    HRESULT SetJoinType(int join) override;
+    int GetJoinType() override;
+    HRESULT SetFillType(int type) override;
+    int GetFillType() override;
+    HRESULT SetGradientType(int type) override;
+    int GetGradientType() override;
+    HRESULT SetGradientDirection(int direction) override;
+    int GetGradientDirection() override;
+    HRESULT SetGradientAngle(double degrees) override;
+    double GetGradientAngle() override;
+    HRESULT SetAngleScaled(bool scaled) override;
+    HRESULT GetGradientStops(oldapi::ZavGradientStops **stops) override;
+
+protected:
+    const char *apiName() const override { return "KLineFormatBase"; }
+
+private:
+    /// change: (Fill &), which starts as what shows.
+    template <class Change, class T>
+    HRESULT changeFill(const char *method, Change &&change, const T &argument);
+    template <class Get>
+    int readNumber(Get &&get);
+};

@@ -1,0 +1,377 @@
+#include "vyn/automation/shapes/formats/picture_format.h"
+
+#include "core/drawing/format_imp.h"
+#include "core/drawing/picture_tools.h"
+#include "core/drawing/shape_place.h"
+#include "core/layer/change_hints.h"
+
+using namespace drawing;
+using namespace oldapi;
+
+bool hasPicture(const AbstractShape *shape)
+{
+    return shape && (shape->isPicture() || shape->fill().type() == FillPicture);
+}
+
+Fill pictureOf(const AbstractShape *shape)
+{
+    return !hasPicture(shape) ? Fill() : shape->isPicture() ? shape->picture() : shape->fill();
+}
+
+void setPictureOf(AbstractShape *shape, const Fill &picture)
+{
+    shape->isPicture() ? shape->setPicture(picture) : shape->setFill(picture);
+    shape->notifyModelChanged(ChangeHint::Fill);
+}
+
+/// What all pictures answer; E_FAIL when there is none. get: T (AbstractShape *)
+template <class T, class Get>
+static HRESULT commonOfPictures(FormatTarget &target, T *result, Get &&get)
+{
+    if (!result)
+        return E_INVALIDARG;
+    T value {};
+    bool found = false;
+    const HRESULT hr = target.read(FormatReach::Members, [&](FormatItem &item) {
+        if (!hasPicture(item.shape()))
+            return S_OK;
+        const T own = get(item.shape());
+        if (found && !sameValue(own, value))
+            return S_FALSE;
+        value = found ? value : own;
+        found = true;
+        return S_OK;
+    });
+    if (FAILED(hr) || !found)
+        return E_FAIL;
+    *result = hr == S_OK ? value : std::is_floating_point_v<T> ? T(0) : mixedValue<T>();
+    return hr;
+}
+
+// ---- Colours ----
+
+namespace {
+
+constexpr double kWatermark[] = { 0.7, -0.7 }; // brightness, contrast
+
+ZavPictureColorType colorTypeOf(const Effects &effects)
+{
+    const auto *levels = effects.find<BiLevelEffect>();
+    const auto *light = effects.find<LuminanceEffect>();
+    if (levels)
+        return effectValueEqual(levels->threshold, 0.5) ? zavPictureBlackAndWhite : zavPictureMixed;
+    if (effects.find<GrayscaleEffect>())
+        return zavPictureGrayscale;
+    const bool isWatermark = light && std::abs(light->brightness - kWatermark[0]) < 0.001
+        && std::abs(light->contrast - kWatermark[1]) < 0.001;
+    return isWatermark ? zavPictureWatermark : zavPictureAutomatic;
+}
+
+void setColorType(Effects &effects, ZavPictureColorType type)
+{
+    if (colorTypeOf(effects) == zavPictureWatermark)
+        effects.removeAll(EffectLuminance);
+    effects.removeAll(EffectGrayscale);
+    effects.removeAll(EffectBiLevel);
+    if (type == zavPictureGrayscale)
+        effects.append(new GrayscaleEffect);
+    else if (type == zavPictureBlackAndWhite)
+        effects.append(new BiLevelEffect(0.5));
+    else if (type == zavPictureWatermark)
+        effects.replaceFirst(new LuminanceEffect(kWatermark[0], kWatermark[1]));
+}
+
+LuminanceEffect lightOf(const Effects &effects)
+{
+    const auto *light = effects.find<LuminanceEffect>();
+    return light ? *light : LuminanceEffect();
+}
+
+void setLight(Effects &effects, const LuminanceEffect &light)
+{
+    if (effectValueEqual(light.brightness, 0) && effectValueEqual(light.contrast, 0))
+        effects.removeAll(EffectLuminance);
+    else
+        effects.replaceFirst(new LuminanceEffect(light));
+}
+
+/// Scripts count from 0 to 1 and leave the picture as it is at 0.5.
+double half(double value)
+{
+    return value * 0.5 + 0.5;
+}
+double whole(double value)
+{
+    return std::clamp((value - 0.5) * 2, -1.0, 1.0);
+}
+
+constexpr int32_t NoColor = 0x98967F;
+
+int32_t clearColorOf(AbstractShape *shape)
+{
+    const Effects effects = pictureOf(shape).blip().effects();
+    const auto *change = effects.find<ColorChangeEffect>();
+    if (!change)
+        return NoColor;
+    const QColor color = change->from.toRgb(shape->colorScheme());
+    return color.red() | color.green() << 8 | color.blue() << 16;
+}
+
+void setClearColor(Effects &effects, int32_t rgb)
+{
+    ColorChangeEffect change;
+    change.from = change.to = Color::fromCOLORREF(unsigned(rgb) & 0xFFFFFF);
+    change.to.setOpacity(0);
+    effects.replaceFirst(change.clone());
+}
+
+}
+
+template <class T, class Get>
+HRESULT KVynPictureFormat::readEffects(T *result, Get &&get)
+{
+    const HRESULT hr = commonOfPictures(
+        *m_target, result, [&](AbstractShape *shape) { return T(get(pictureOf(shape).blip().effects())); });
+    if (hr == S_FALSE && std::is_floating_point_v<T>)
+        *result = T(0.5); // as if nothing was changed
+    return hr;
+}
+
+template <class Change, class... T>
+HRESULT KVynPictureFormat::changeEffects(const char *method, Change &&change, const T &...arguments)
+{
+    return changeItems(
+        FormatReach::Members, method,
+        [&](FormatItem &item) {
+            Fill picture = pictureOf(item.shape());
+            if (!picture.isNull()) {
+                change(picture.mutableBlip().mutableEffects());
+                setPictureOf(item.shape(), picture);
+            }
+            return S_OK;
+        },
+        arguments...);
+}
+
+// Property, its type, what a setter accepts, how it is read from the picture's effects `e`, how it is written.
+#define PROPERTY(Name, Type, accepted, read_, write_)                                                                  \
+    HRESULT KVynPictureFormat::get_##Name(Type *result)                                                                \
+    {                                                                                                                  \
+        return readEffects(result, [](const Effects &e) { return read_; });                                            \
+    }                                                                                                                  \
+    HRESULT KVynPictureFormat::put_##Name(Type value)                                                                  \
+    {                                                                                                                  \
+        if (!(accepted))                                                                                               \
+            return E_INVALIDARG;                                                                                       \
+        return changeEffects("put_" #Name, [=](Effects &e) { write_; }, value);                                        \
+    }
+PROPERTY(Brightness, float, value >= 0 && value <= 1, half(lightOf(e).brightness),
+    setLight(e, LuminanceEffect(whole(value), lightOf(e).contrast)))
+PROPERTY(Contrast, float, value >= 0 && value <= 1, half(lightOf(e).contrast),
+    setLight(e, LuminanceEffect(lightOf(e).brightness, whole(value))))
+PROPERTY(ColorType, ZavPictureColorType, value >= zavPictureAutomatic && value <= zavPictureWatermark, colorTypeOf(e),
+    setColorType(e, value))
+#undef PROPERTY
+
+HRESULT KVynPictureFormat::IncrementBrightness(float increment)
+{
+    return changeEffects(
+        "IncrementBrightness",
+        [=](Effects &e) {
+            setLight(e, LuminanceEffect(whole(half(lightOf(e).brightness) + increment), lightOf(e).contrast));
+        },
+        increment);
+}
+
+HRESULT KVynPictureFormat::IncrementContrast(float increment)
+{
+    return changeEffects(
+        "IncrementContrast",
+        [=](Effects &e) {
+            setLight(e, LuminanceEffect(lightOf(e).brightness, whole(half(lightOf(e).contrast) + increment)));
+        },
+        increment);
+}
+
+HRESULT KVynPictureFormat::get_TransparencyColor(int32_t *result)
+{
+    return commonOfPictures(*m_target, result, clearColorOf);
+}
+
+HRESULT KVynPictureFormat::put_TransparencyColor(int32_t value)
+{
+    return changeEffects("put_TransparencyColor", [=](Effects &e) { setClearColor(e, value); }, value);
+}
+
+HRESULT KVynPictureFormat::get_TransparentBackground(ZavTriState *result)
+{
+    return commonOfPictures(
+        *m_target, result, [](AbstractShape *shape) { return triState(clearColorOf(shape) != NoColor); });
+}
+
+HRESULT KVynPictureFormat::put_TransparentBackground(ZavTriState value)
+{
+    constexpr int32_t White = 0xFFFFFF;
+    return changeEffects(
+        "put_TransparentBackground",
+        [=](Effects &e) {
+            const bool now = e.find<ColorChangeEffect>();
+            if (!wantedState(value, now))
+                e.removeAll(EffectColorChange);
+            else if (!now)
+                setClearColor(e, White);
+        },
+        value);
+}
+
+HRESULT KVynPictureFormat::get_Transparency(float *result)
+{
+    return commonOfPictures(*m_target, result,
+        [](AbstractShape *shape) { return float(1 - Imp_Helper::_getTransparency(pictureOf(shape)) / 100.0); });
+}
+
+HRESULT KVynPictureFormat::put_Transparency(float value)
+{
+    if (!(value >= 0 && value <= 1))
+        return E_INVALIDARG;
+    return changeItems(
+        FormatReach::Members, "put_Transparency",
+        [=](FormatItem &item) {
+            Fill picture = pictureOf(item.shape());
+            if (!picture.isNull()) {
+                Imp_Helper::_setTransparency(picture, 100 - qRound(value * 100));
+                setPictureOf(item.shape(), picture);
+            }
+            return S_OK;
+        },
+        value);
+}
+
+HRESULT KVynPictureFormat::ResetColors()
+{
+    return changeEffects("ResetColors", [](Effects &e) { e.clear(); });
+}
+
+HRESULT KVynPictureFormat::Compress(double dpi, bool deleteCropped)
+{
+    return changeItems(
+        FormatReach::Members, "Compress",
+        [=](FormatItem &item) {
+            HRESULT hr = S_OK;
+            if (!hasPicture(item.shape()))
+                return hr;
+            if (deleteCropped)
+                _PicDeleteCroppedSides(item.shape(), &hr);
+            if (dpi > 0 && SUCCEEDED(hr))
+                hr = _PicDecreResolution(item.shape(), dpi);
+            if (SUCCEEDED(hr))
+                _PicCompress(item.shape(), &hr);
+            // A picture that can't get smaller stays as it is.
+            return qMin(hr, S_OK);
+        },
+        dpi, deleteCropped);
+}
+
+// ---- Cropping: two rectangles, that of the shape and that of the whole picture behind it ----
+
+namespace {
+
+struct Crop {
+    explicit Crop(const AbstractShape *shape)
+        : frame(placeOf(*shape))
+    {
+        const RelativeRectangle hidden = pictureOf(shape).sourceRectangle();
+        const double width = frame.width() / std::max(0.001, 1 - hidden.left - hidden.right);
+        const double height = frame.height() / std::max(0.001, 1 - hidden.top - hidden.bottom);
+        picture = { frame.left() - hidden.left * width, frame.top() - hidden.top * height, width, height };
+    }
+    HRESULT store(AbstractShape *shape) const
+    {
+        if (frame.width() <= 0 || frame.height() <= 0 || picture.width() <= 0 || picture.height() <= 0)
+            return E_INVALIDARG;
+        const RelativeRectangle hidden { (frame.left() - picture.left()) / picture.width(),
+            (frame.top() - picture.top()) / picture.height(), (picture.right() - frame.right()) / picture.width(),
+            (picture.bottom() - frame.bottom()) / picture.height() };
+        constexpr double Furthest = 10000; // files can't hold much more
+        for (const double side : { hidden.left, hidden.top, hidden.right, hidden.bottom }) {
+            if (std::abs(side) > Furthest)
+                return E_INVALIDARG;
+        }
+        Fill fill = pictureOf(shape);
+        fill.setSourceRectangle(hidden);
+        if (frame != placeOf(*shape)) {
+            shape->setExtents(frame.size());
+            shape->setOffset(frame.topLeft());
+            shape->notifyModelChanged(ChangeHint::Anchor);
+        }
+        setPictureOf(shape, fill);
+        return S_OK;
+    }
+
+    QRectF frame, picture;
+};
+
+template <class Change>
+auto croppingBy(Change &&change)
+{
+    return [=](FormatItem &item) -> HRESULT {
+        if (!hasPicture(item.shape()))
+            return S_OK;
+        Crop crop(item.shape());
+        change(crop);
+        return crop.store(item.shape());
+    };
+}
+
+}
+
+// Class, property, how it is read from the crop `c` and how it is written; EMU.
+#define CROP(Class, Name, read_, write_)                                                                               \
+    HRESULT Class::get_##Name(float *result)                                                                           \
+    {                                                                                                                  \
+        return commonOfPictures(*m_target, result, [](AbstractShape *shape) {                                          \
+            const Crop c(shape);                                                                                       \
+            return float((read_) / EmuPerPoint);                                                                       \
+        });                                                                                                            \
+    }                                                                                                                  \
+    HRESULT Class::put_##Name(float value)                                                                             \
+    {                                                                                                                  \
+        if (!std::isfinite(value))                                                                                     \
+            return E_INVALIDARG;                                                                                       \
+        const double emu = value * EmuPerPoint;                                                                        \
+        return changeItems(FormatReach::Members, "put_" #Name, croppingBy([=](Crop &c) { write_; }), value);           \
+    }
+CROP(KVynPictureFormat, CropLeft, c.frame.left() - c.picture.left(), c.frame.setLeft(c.picture.left() + emu))
+CROP(KVynPictureFormat, CropTop, c.frame.top() - c.picture.top(), c.frame.setTop(c.picture.top() + emu))
+CROP(KVynPictureFormat, CropRight, c.picture.right() - c.frame.right(), c.frame.setRight(c.picture.right() - emu))
+CROP(KVynPictureFormat, CropBottom, c.picture.bottom() - c.frame.bottom(), c.frame.setBottom(c.picture.bottom() - emu))
+
+CROP(KVynCrop, ShapeLeft, c.frame.left(), c.frame.moveLeft(emu))
+CROP(KVynCrop, ShapeTop, c.frame.top(), c.frame.moveTop(emu))
+CROP(KVynCrop, ShapeWidth, c.frame.width(), c.frame.setWidth(emu))
+CROP(KVynCrop, ShapeHeight, c.frame.height(), c.frame.setHeight(emu))
+// The offset is that of the picture's centre from the shape's.
+CROP(KVynCrop, PictureOffsetX, c.picture.center().x() - c.frame.center().x(),
+    c.picture.moveCenter({ c.frame.center().x() + emu, c.picture.center().y() }))
+CROP(KVynCrop, PictureOffsetY, c.picture.center().y() - c.frame.center().y(),
+    c.picture.moveCenter({ c.picture.center().x(), c.frame.center().y() + emu }))
+
+template <class Size>
+static void resizeAboutCentre(QRectF &rect, Size &&size)
+{
+    const QPointF centre = rect.center();
+    size(rect);
+    rect.moveCenter(centre);
+}
+CROP(KVynCrop, PictureWidth, c.picture.width(), resizeAboutCentre(c.picture, [=](QRectF &r) { r.setWidth(emu); }))
+CROP(KVynCrop, PictureHeight, c.picture.height(), resizeAboutCentre(c.picture, [=](QRectF &r) { r.setHeight(emu); }))
+
+HRESULT KVynPictureFormat::get_Crop(ZavCrop **result)
+{
+    return createFormat<KVynCrop>(this, m_target, result);
+}
+
+HRESULT KVynPictureFormat::ResetCrop()
+{
+    return changeItems(FormatReach::Members, "ResetCrop", croppingBy([](Crop &c) { c.frame = c.picture; }));
+}

@@ -1,0 +1,68 @@
+#pragma once
+#include "core/api/picture_format.h"
+#include "vyn/automation/shapes/formats/effect_formats.h"
+
+#include <QRectF>
+
+/// How pictures are cropped and coloured. Shapes without a picture are passed over.
+class KVynPictureFormat : public KFormatObject<oldapi::ZavPictureFormat>, public IZavPictureFmtEx {
+    Z_MAP_BEGIN(KVynPictureFormat)
+    Z_ITEM(oldapi::ZavPictureFormat)
+    Z_ITEM(IKCoreObject)
+    Z_ITEM(IZavPictureFmtEx)
+    Z_MAP_END
+public:
+    HRESULT IncrementBrightness(float increment) override;
+    HRESULT IncrementContrast(float increment) override;
+    HRESULT get_Crop(oldapi::ZavCrop **result) override;
+    Z_PROPERTY(float, Brightness)
+    Z_PROPERTY(oldapi::ZavPictureColorType, ColorType)
+    Z_PROPERTY(float, Contrast)
+    Z_PROPERTY(float, CropBottom)
+    Z_PROPERTY(float, CropLeft)
+    Z_PROPERTY(float, CropRight)
+    Z_PROPERTY(float, CropTop)
+    Z_PROPERTY(int32_t, TransparencyColor)
+    Z_PROPERTY(oldapi::ZavTriState, TransparentBackground)
+    Z_PROPERTY(float, Transparency)
+
+    HRESULT Compress(double dpi, bool deleteCropped) override;
+    HRESULT ResetCrop() override;
+    HRESULT ResetColors() override;
+
+protected:
+    const char *apiName() const override { return "KPictureFormatBase"; }
+
+private:
+    template <class T, class Get>
+    HRESULT readEffects(T *result, Get &&get);
+    /// change: (drawing::Effects &)
+    template <class Change, class... T>
+    HRESULT changeEffects(const char *method, Change &&change, const T &...arguments);
+};
+
+/// Where a picture and the shape that shows a part of it lie.
+class KVynCrop : public KFormatObject<oldapi::ZavCrop> {
+    Z_MAP_BEGIN(KVynCrop)
+    Z_ITEM(oldapi::ZavCrop)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    Z_PROPERTY(float, ShapeHeight)
+    Z_PROPERTY(float, ShapeWidth)
+    Z_PROPERTY(float, ShapeLeft)
+    Z_PROPERTY(float, ShapeTop)
+    Z_PROPERTY(float, PictureHeight)
+    Z_PROPERTY(float, PictureWidth)
+    Z_PROPERTY(float, PictureOffsetX)
+    Z_PROPERTY(float, PictureOffsetY)
+
+protected:
+    const char *apiName() const override { return "KCropBase"; }
+};
+
+/// The shape shows a picture: as one, or as its fill.
+bool hasPicture(const drawing::AbstractShape *shape);
+/// Null when it shows none.
+drawing::Fill pictureOf(const drawing::AbstractShape *shape);
+void setPictureOf(drawing::AbstractShape *shape, const drawing::Fill &picture);

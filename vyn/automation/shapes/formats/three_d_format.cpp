@@ -1,0 +1,383 @@
+#include "vyn/automation/shapes/formats/three_d_format.h"
+
+#include "core/drawing/shape_tree.h"
+#include "core/layer/change_hints.h"
+#include "core/text/text_frame_property.h"
+
+using namespace drawing;
+using namespace oldapi;
+
+namespace {
+
+// Scripts number cameras and lights as the drawing does, from 1; a bevel of 1 is none.
+constexpr int FirstCamera = 1, FirstLight = 1, NoBevel = 1, FirstBevel = 2;
+
+/// Materials in the order of scripts, from 1.
+constexpr PresetMaterialType kMaterials[] = { MaterialLegacyMatte, MaterialLegacyPlastic, MaterialLegacyMetal,
+    MaterialLegacyWireframe, MaterialMatte, MaterialPlastic, MaterialMetal, MaterialWarmMatte,
+    MaterialTranslucentPowder, MaterialPowder, MaterialDarkEdge, MaterialSoftEdge, MaterialClear, MaterialFlat,
+    MaterialSoftMetal };
+
+/// The nine cameras of extruded shapes, by the direction in which the body runs: upper left to lower right.
+constexpr int ObliqueCameras = 20, PerspectiveCameras = 29, CamerasOfAKind = 9;
+constexpr int kDirections[] = { 7, 6, 8, 4, 3, 5, 1, 0, 2 };
+
+int directionOfCamera(int camera)
+{
+    const bool known = camera >= ObliqueCameras && camera < PerspectiveCameras + CamerasOfAKind;
+    const auto found = std::find(std::begin(kDirections), std::end(kDirections), (camera - ObliqueCameras) % CamerasOfAKind);
+    return known ? int(found - kDirections) + 1 : -2;
+}
+
+bool isPerspective(int camera)
+{
+    return (camera >= PerspectiveCameras && camera < PerspectiveCameras + CamerasOfAKind) || camera > CameraOrthographicFront;
+}
+
+PrsetCameraType cameraOf(int direction, bool perspective)
+{
+    return PrsetCameraType((perspective ? PerspectiveCameras : ObliqueCameras) + kDirections[direction - 1]);
+}
+
+/// Lights of extruded shapes: dim, normal and bright, each from the front (the first of four) or from a side.
+constexpr int kLights[] = { 9, 17, 13 };
+constexpr int FromFront = 5;
+constexpr LightRigDirection kLightSides[] = { LightTopLeft, LightTop, LightTopRight, LightLeft, LightTop, LightRight,
+    LightBottomLeft, LightBottom, LightBottomRight };
+
+void setLight(Scene3D &scene, int direction, int softness)
+{
+    scene.setLightType(LightRigType(kLights[softness - 1] + (direction == FromFront ? 0 : 2)));
+    scene.setLightDirection(kLightSides[direction - 1]);
+}
+
+int softnessOf(const Scene3D &scene)
+{
+    for (int i = 0; i < int(std::size(kLights)); ++i) {
+        if (scene.lightType() >= kLights[i] && scene.lightType() < kLights[i] + 4)
+            return i + 1;
+    }
+    return -2;
+}
+
+int lightDirectionOf(const Scene3D &scene)
+{
+    const int softness = softnessOf(scene);
+    if (softness > 0 && scene.lightType() == kLights[softness - 1])
+        return FromFront;
+    const auto found = std::find(std::begin(kLightSides), std::end(kLightSides), scene.lightDirection());
+    return int(found - kLightSides) + 1;
+}
+
+constexpr int Normal = 2;
+
+/// The ready-made bodies, by number from 1. Depth in points, turns in degrees.
+constexpr struct {
+    int depth;
+    bool wireframe;
+    int light, direction;
+    bool perspective;
+    int rotationX, rotationY;
+} kBodies[] = {
+    { 36, false, 6, 7, false, 0, 0 }, { 36, false, 4, 9, false, 0, 0 }, { 36, false, 4, 3, false, 0, 0 },
+    { 36, true, 6, 7, false, 0, 0 }, { 36, false, 3, 5, true, 25, 25 }, { 36, false, 1, 5, true, 25, -25 },
+    { 72, false, 4, 2, true, 0, 0 }, { 72, false, 4, 3, true, 0, 0 }, { 36, false, 9, 5, true, -25, 25 },
+    { 36, false, 7, 5, true, -25, -25 }, { 72, false, 6, 7, true, 0, 0 }, { 72, false, 6, 8, true, 0, 0 },
+    { 72, false, 3, 5, true, 25, 25 }, { 72, false, 1, 5, true, 25, -25 }, { 9600, false, 4, 2, true, 0, 0 },
+    { 9600, false, 4, 3, true, 0, 0 }, { 72, false, 9, 5, true, -25, 25 }, { 72, false, 7, 5, true, -25, -25 },
+    { 9600, false, 6, 7, true, 0, 0 }, { 9600, false, 6, 8, true, 0, 0 },
+};
+
+void makeBody(int number, Shape3D &shape, Scene3D &scene)
+{
+    const auto &body = kBodies[number - 1];
+    shape = Shape3D::defaultShape3D();
+    shape.setExtrusionHeight(body.depth * EmuPerPoint);
+    shape.setPresetMaterialType(body.wireframe ? MaterialLegacyWireframe : MaterialLegacyMatte);
+    scene = {};
+    scene.setCameraType(cameraOf(body.direction, body.perspective));
+    scene.setCameraRotation({ Angle::fromDegree(body.rotationX), Angle::fromDegree(body.rotationY), 0 });
+    setLight(scene, body.light, Normal);
+}
+
+bool isBody(const Shape3D &shape, const Scene3D &scene)
+{
+    return shape.extrusionHeight() > 0 || shape.contourWidth() > 0 || shape.hasTopBevel() || shape.hasBottomBevel()
+        || has3DRotFlip(scene);
+}
+
+}
+
+HRESULT KVynThreeDFormat::setBoth(const char *method, const Shape3D &shape, const Scene3D &scene)
+{
+    return changeItems(FormatReach::Members, method, [&](FormatItem &item) {
+        const HRESULT hr = item.setShape3D(shape);
+        return hr == S_OK ? item.setScene(scene) : hr;
+    });
+}
+
+HRESULT KVynThreeDFormat::SetScene3D(const Scene3D &scene)
+{
+    return change<Scene3D>("SetScene3D", [&](Scene3D &own) { own = scene; });
+}
+
+HRESULT KVynThreeDFormat::SetShape3D(const Shape3D &shape)
+{
+    return change<Shape3D>("SetShape3D", [&](Shape3D &own) { own = shape; });
+}
+
+// Each line: part of the look, property, its type, what a setter accepts, how it is read from `p`, how it is written.
+#define READ(Part, Name, Type, read_)                                                                                  \
+    HRESULT KVynThreeDFormat::get_##Name(Type *result)                                                                 \
+    {                                                                                                                  \
+        return read<Part>(result, [](const Part &p) { return Type(read_); });                                          \
+    }
+#define PROPERTY(Part, Name, Type, accepted, read_, write_)                                                            \
+    READ(Part, Name, Type, read_)                                                                                      \
+    HRESULT KVynThreeDFormat::put_##Name(Type value)                                                                   \
+    {                                                                                                                  \
+        if (!(accepted))                                                                                               \
+            return E_INVALIDARG;                                                                                       \
+        return change<Part>("put_" #Name, [=](Part &p) { write_; }, value);                                            \
+    }
+
+constexpr float LongestSide = 1584, Deepest = 9600, HighestAbove = 4000; // points
+
+PROPERTY(Shape3D, Depth, float, std::abs(value) <= Deepest, p.extrusionHeight() / EmuPerPoint,
+    p.setExtrusionHeight(std::abs(value) * EmuPerPoint))
+PROPERTY(Shape3D, ContourWidth, float, value >= 0 && value <= LongestSide, p.contourWidth() / EmuPerPoint,
+    p.setContourWidth(value * EmuPerPoint))
+PROPERTY(Shape3D, Z, float, std::abs(value) <= HighestAbove, p.shapeDepth() / EmuPerPoint,
+    p.setShapeDepth(value * EmuPerPoint))
+PROPERTY(Shape3D, PresetMaterial, ZavPresetMaterial, value >= 1 && value <= int(std::size(kMaterials)),
+    std::find(std::begin(kMaterials), std::end(kMaterials), p.presetMaterialType()) - kMaterials + 1,
+    p.setPresetMaterialType(kMaterials[value - 1]))
+
+#define BEVEL(Side)                                                                                                    \
+    PROPERTY(Shape3D, Bevel##Side##Type, int32_t, value >= NoBevel && value <= FirstBevel + BevelSoftRound,            \
+        p.has##Side##Bevel() ? bevelOf##Side(p).preset + FirstBevel : NoBevel,                                         \
+        setBevelType(p, &Shape3D::set##Side##Bevel, &Shape3D::remove##Side##Bevel, bevelOf##Side(p), value))           \
+    PROPERTY(Shape3D, Bevel##Side##Inset, float, value >= 0 && value <= LongestSide,                                   \
+        p.has##Side##Bevel() ? bevelOf##Side(p).width / EmuPerPoint : 0, Bevel bevel = bevelOf##Side(p);               \
+        bevel.width = value * EmuPerPoint; p.set##Side##Bevel(bevel))                                                  \
+    PROPERTY(Shape3D, Bevel##Side##Depth, float, value >= 0 && value <= LongestSide,                                   \
+        p.has##Side##Bevel() ? bevelOf##Side(p).height / EmuPerPoint : 0, Bevel bevel = bevelOf##Side(p);              \
+        bevel.height = value * EmuPerPoint; p.set##Side##Bevel(bevel))
+
+// A new bevel has its usual size.
+static Bevel bevelOfTop(const Shape3D &p)
+{
+    return p.hasTopBevel() ? p.topBevel() : Bevel();
+}
+static Bevel bevelOfBottom(const Shape3D &p)
+{
+    return p.hasBottomBevel() ? p.bottomBevel() : Bevel();
+}
+static void setBevelType(
+    Shape3D &p, void (Shape3D::*set)(const Bevel &), void (Shape3D::*remove)(), Bevel bevel, int type)
+{
+    if (type == NoBevel)
+        return (p.*remove)();
+    bevel.preset = PresetBevelType(type - FirstBevel);
+    (p.*set)(bevel);
+}
+BEVEL(Top)
+BEVEL(Bottom)
+
+/// One of the three turns of camera or light, in degrees from 0.
+static double turnOf(int angle)
+{
+    return PositiveFixedAngle(angle).degree();
+}
+#define TURN(Name, getter, setter, axis)                                                                               \
+    PROPERTY(Scene3D, Name, float, std::isfinite(value), turnOf(p.getter().axis), Rotation turn = p.getter();          \
+        turn.axis = PositiveFixedAngle::fromDegree(std::fmod(value, 360)); p.setter(turn))
+TURN(RotationX, cameraRotation, setCameraRotation, latitude)
+TURN(RotationY, cameraRotation, setCameraRotation, longitude)
+TURN(RotationZ, cameraRotation, setCameraRotation, revolution)
+TURN(LightAngle, lightRotation, setLightRotation, revolution)
+
+PROPERTY(Scene3D, FieldOfView, float, value >= 0 && value <= 120, p.fieldOfView().degree(),
+    p.setFieldOfView(PositiveFixedAngle::fromDegree(value)))
+PROPERTY(Scene3D, PresetLighting, int32_t, value >= FirstLight && value < FirstLight + LightRigCount,
+    p.lightType() + FirstLight, p.setLightType(LightRigType(value - FirstLight)))
+PROPERTY(Scene3D, PresetLightingDirection, ZavPresetLightingDirection, value >= 1 && value <= 9, lightDirectionOf(p),
+    setLight(p, value, std::max(1, softnessOf(p))))
+PROPERTY(Scene3D, PresetLightingSoftness, ZavPresetLightingSoftness, value >= 1 && value <= 3, softnessOf(p),
+    setLight(p, lightDirectionOf(p), value))
+PROPERTY(Scene3D, Perspective, ZavTriState, value != zavTriStateMixed, triState(isPerspective(p.cameraType())),
+    const int direction = directionOfCamera(p.cameraType());
+    p.setCameraType(cameraOf(direction < 0 ? 5 : direction, wantedState(value, isPerspective(p.cameraType())))))
+READ(Scene3D, PresetExtrusionDirection, ZavPresetExtrusionDirection, directionOfCamera(p.cameraType()))
+READ(Scene3D, PresetCamera, int32_t, p.cameraType() + FirstCamera)
+
+HRESULT KVynThreeDFormat::SetPresetCamera(int32_t camera)
+{
+    if (camera < FirstCamera || camera >= FirstCamera + CameraCount)
+        return E_INVALIDARG;
+    return change<Scene3D>(
+        "SetPresetCamera",
+        [=](Scene3D &p) {
+            p.setCameraType(PrsetCameraType(camera - FirstCamera));
+            // The camera has its own view; an earlier turn would tilt it.
+            p.removeCameraRotation();
+            p.removeFieldOfView();
+        },
+        camera);
+}
+
+HRESULT KVynThreeDFormat::SetExtrusionDirection(ZavPresetExtrusionDirection direction)
+{
+    if (direction < 1 || direction > 9)
+        return E_INVALIDARG;
+    return change<Scene3D>(
+        "SetExtrusionDirection",
+        [=](Scene3D &p) { p.setCameraType(cameraOf(direction, isPerspective(p.cameraType()))); }, direction);
+}
+
+HRESULT KVynThreeDFormat::turn(const char *method, int Rotation::*axis, float increment)
+{
+    if (!std::isfinite(increment))
+        return E_INVALIDARG;
+    return change<Scene3D>(
+        method,
+        [=](Scene3D &p) {
+            Rotation turn = p.cameraRotation();
+            turn.*axis = PositiveFixedAngle::fromDegree(turnOf(turn.*axis) + std::fmod(increment, 360));
+            p.setCameraRotation(turn);
+        },
+        increment);
+}
+
+HRESULT KVynThreeDFormat::IncrementRotationX(float increment)
+{
+    return turn("IncrementRotationX", &Rotation::latitude, increment);
+}
+
+HRESULT KVynThreeDFormat::IncrementRotationY(float increment)
+{
+    return turn("IncrementRotationY", &Rotation::longitude, increment);
+}
+
+HRESULT KVynThreeDFormat::IncrementRotationZ(float increment)
+{
+    return turn("IncrementRotationZ", &Rotation::revolution, increment);
+}
+
+HRESULT KVynThreeDFormat::ResetRotation()
+{
+    return change<Scene3D>("ResetRotation", [](Scene3D &p) { p.removeCameraRotation(); });
+}
+
+HRESULT KVynThreeDFormat::SetThreeDFormat(ZavPresetThreeDFormat format)
+{
+    if (format < 1 || format > int(std::size(kBodies)))
+        return E_INVALIDARG;
+    Shape3D shape;
+    Scene3D scene;
+    makeBody(format, shape, scene);
+    return setBoth("SetThreeDFormat", shape, scene);
+}
+
+HRESULT KVynThreeDFormat::get_PresetThreeDFormat(ZavPresetThreeDFormat *result)
+{
+    return common(FormatReach::Members, result, [](FormatItem &item) {
+        for (int number = 1; number <= int(std::size(kBodies)); ++number) {
+            Shape3D shape;
+            Scene3D scene;
+            makeBody(number, shape, scene);
+            if (shape == item.shape3D() && scene == item.scene())
+                return ZavPresetThreeDFormat(number);
+        }
+        return zavPresetThreeDFormatMixed;
+    });
+}
+
+HRESULT KVynThreeDFormat::get_Visible(ZavTriState *result)
+{
+    return common(FormatReach::Members, result,
+        [](FormatItem &item) { return triState(isBody(item.shape3D(), item.scene())); });
+}
+
+HRESULT KVynThreeDFormat::put_Visible(ZavTriState value)
+{
+    return changeItems(
+        FormatReach::Members, "put_Visible",
+        [=](FormatItem &item) {
+            const bool now = isBody(item.shape3D(), item.scene());
+            const bool wanted = wantedState(value, now);
+            if (now == wanted)
+                return S_OK;
+            Shape3D shape = Shape3D::defaultShape3D();
+            Scene3D scene;
+            scene.setCameraType(CameraOrthographicFront);
+            if (wanted)
+                makeBody(1, shape, scene);
+            const HRESULT hr = item.setShape3D(shape);
+            return hr == S_OK ? item.setScene(scene) : hr;
+        },
+        value);
+}
+
+// ---- Colours ----
+
+HRESULT KVynThreeDFormat::get_ExtrusionColor(ZavColorFormat **result)
+{
+    return createColorFormat(this, m_target, ColorOfExtrusion, u"ExtrusionColor", result);
+}
+
+HRESULT KVynThreeDFormat::get_ContourColor(ZavColorFormat **result)
+{
+    return createColorFormat(this, m_target, ColorOfContour, u"ContourColor", result);
+}
+
+HRESULT KVynThreeDFormat::get_ExtrusionColorType(ZavExtrusionColorType *result)
+{
+    return read<Shape3D>(result, [](const Shape3D &p) {
+        return p.extrusionColor().isEmpty() ? zavExtrusionColorAutomatic : zavExtrusionColorCustom;
+    });
+}
+
+HRESULT KVynThreeDFormat::put_ExtrusionColorType(ZavExtrusionColorType value)
+{
+    if (value != zavExtrusionColorAutomatic && value != zavExtrusionColorCustom)
+        return E_INVALIDARG;
+    return change<Shape3D>(
+        "put_ExtrusionColorType",
+        [=](Shape3D &p) {
+            if (value == zavExtrusionColorAutomatic)
+                p.removeExtrusionColor();
+            else if (p.extrusionColor().isEmpty())
+                p.setExtrusionColor(Color(Color::Accent1));
+        },
+        value);
+}
+
+// ---- Whether text turns with its shape ----
+
+static AbstractTextFrameProperty *frameOf(FormatItem &item)
+{
+    return item.host() ? item.host()->textFrameProperty() : nullptr;
+}
+
+HRESULT KVynThreeDFormat::get_ProjectText(ZavTriState *result)
+{
+    return common(FormatReach::Members, result, [](FormatItem &item) {
+        const AbstractTextFrameProperty *frame = frameOf(item);
+        return triState(!frame || !frame->flatText());
+    });
+}
+
+HRESULT KVynThreeDFormat::put_ProjectText(ZavTriState value)
+{
+    return changeItems(
+        FormatReach::Members, "put_ProjectText",
+        [=](FormatItem &item) {
+            if (AbstractTextFrameProperty *frame = frameOf(item)) {
+                frame->setFlatText(!wantedState(value, !frame->flatText()));
+                item.host()->notifyModelChanged(ChangeHint::ThreeD);
+            }
+            return S_OK;
+        },
+        value);
+}

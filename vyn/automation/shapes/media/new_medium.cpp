@@ -1,0 +1,112 @@
+#include "vyn/automation/shapes/media/new_medium.h"
+
+#include "core/base/module_loader.h"
+#include "core/drawing/picture_tools.h"
+#include "vyn/model/shapes/shape_tree.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QImage>
+#include <QMimeDatabase>
+#include <QPainter>
+#include <QPainterPath>
+#include <QTemporaryFile>
+
+#include <map>
+
+using zbase::tv_stdptr;
+
+static constexpr int PixelsPerMeter = 3780; // 96 for an inch
+
+/// A sign that says what it is, where the medium has no picture.
+static QImage sign(bool isVideo)
+{
+    const QSize size = isVideo ? QSize(640, 360) : QSize(128, 128);
+    QImage image(size, QImage::Format_ARGB32_Premultiplied);
+    image.fill(isVideo ? QColor(0x30, 0x34, 0x3A) : QColor(Qt::transparent));
+    QPainter painter(&image);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.translate(size.width() / 2, size.height() / 2);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(isVideo ? QColor(Qt::white) : QColor(0x50, 0x58, 0x62));
+    if (isVideo) {
+        painter.drawPolygon(QPolygonF({ { -28, -40 }, { 44, 0 }, { -28, 40 } }));
+        return image;
+    }
+    // A loudspeaker.
+    painter.drawRect(-52, -18, 26, 36);
+    painter.drawPolygon(QPolygonF({ { -30, -18 }, { 4, -46 }, { 4, 46 }, { -30, 18 } }));
+    painter.setBrush(Qt::NoBrush);
+    painter.setPen(QPen(QColor(0x50, 0x58, 0x62), 8, Qt::SolidLine, Qt::RoundCap));
+    constexpr int Degree = 16;
+    for (const int radius : { 24, 44 })
+        painter.drawArc(-radius + 8, -radius, 2 * radius, 2 * radius, -45 * Degree, 90 * Degree);
+    return image;
+}
+
+static bool lookInto(const QString &path, QImage *face, qint64 *length)
+{
+    KModule player(QStringLiteral("player"));
+    auto *look = player.load() ? player.resolve<MediumFaceEntry>("_pl_MediumFace") : nullptr;
+    return look && SUCCEEDED(look(&path, face, length));
+}
+
+HRESULT readMedium(VynShapeTree *page, const QString &path, bool link, NewMedium *out)
+{
+    const QFileInfo file(path);
+    const QString kind = QMimeDatabase().mimeTypeForFile(file).name().section('/', 0, 0);
+    tv_stdptr<IKDrawingDataMgr> data;
+    if (!file.isFile() || (kind != QLatin1String("video") && kind != QLatin1String("audio")))
+        return E_INVALIDARG;
+    if (FAILED(page->GetDrawingDataMgr(data.put())))
+        return E_FAIL;
+    out->isVideo = kind == QLatin1String("video");
+    HRESULT hr = data->createMedia(out->isVideo ? MediaVideo : MediaSound, out->atom.put());
+    const zbase::ByteSourcePtr bytes = link ? nullptr : zbase::fileSource(path);
+    if (FAILED(hr) || (!link && !bytes))
+        return FAILED(hr) ? hr : STG_E_ACCESSDENIED;
+    out->atom->setText(MediaName, file.fileName());
+    if (link)
+        out->atom->setText(MediaLink, file.absoluteFilePath());
+    else
+        out->atom->setData(bytes);
+
+    QImage face;
+    qint64 length = 0;
+    if (!lookInto(path, out->isVideo ? &face : nullptr, &length) || face.isNull())
+        face = sign(out->isVideo);
+    if (length > 0)
+        out->atom->SetProperty(MediaLength, ZVALUE(length));
+    face.setDotsPerMeterX(out->isVideo ? PixelsPerMeter : 2 * PixelsPerMeter);
+    face.setDotsPerMeterY(face.dotsPerMeterX());
+    tv_stdptr<IKBlipAtom> picture;
+    hr = data->pictureStore()->createFromImage(BlipPng, face, picture.put());
+    if (SUCCEEDED(hr))
+        out->face = drawing::pictureFill(data.get(), picture.get());
+    return hr;
+}
+
+qint64 lengthOfMedium(IKExObjAtom *medium, const QString &link)
+{
+    ZVALUE told = 0;
+    if (SUCCEEDED(medium->GetProperty(MediaLength, &told)) && told)
+        return qint64(told);
+    static std::map<std::weak_ptr<const zbase::ByteSource>, qint64, std::owner_less<>> known;
+    const zbase::ByteSourcePtr data = medium->data();
+    const auto found = known.find(data);
+    if (data && found != known.end())
+        return found->second;
+
+    qint64 length = 0;
+    if (data) {
+        const QString name = data->name().isEmpty() ? medium->text(MediaName) : data->name();
+        QTemporaryFile file(QDir::tempPath() + QLatin1String("/vyn-medium-XXXXXX.") + name.section(QLatin1Char('.'), -1).left(5));
+        const QByteArray bytes = data->read();
+        if (file.open() && file.write(bytes) == bytes.size() && file.flush())
+            lookInto(file.fileName(), nullptr, &length);
+        known[data] = std::max<qint64>(length, 0);
+    } else if (QFileInfo(link).isFile()) {
+        lookInto(link, nullptr, &length);
+    }
+    return std::max<qint64>(length, 0);
+}

@@ -1,0 +1,105 @@
+#include "core/drawing/data_mgr.h"
+#include "vyn/api/interfaces/animation.h"
+#include "vyn/automation/shapes/media/media_formats.h"
+#include "vyn/automation/shapes/shapes_for_tests.h"
+
+#include <QtEndian>
+
+/// A tenth of a second of silence.
+static QByteArray silence()
+{
+    const auto number = [](auto value) {
+        const auto little = qToLittleEndian(value);
+        return QByteArray(reinterpret_cast<const char *>(&little), sizeof little);
+    };
+    const QByteArray samples(800, char(0x80));
+    return "RIFF" + number(quint32(36 + samples.size())) + "WAVEfmt " + number(quint32(16)) + number(quint16(1)) + number(quint16(1))
+        + number(quint32(8000)) + number(quint32(8000)) + number(quint16(1)) + number(quint16(8)) + "data" + number(quint32(samples.size()))
+        + samples;
+}
+
+TEST_F(ShapesTest, soundsLieInThePresentationOrStayWhereTheyAre)
+{
+    const QString path = program.file("beep.wav"), text = program.file("notes.txt"), saved = program.file("saved.pptx");
+    const auto write = [](const QString &name, const QByteArray &bytes) {
+        QFile file(name);
+        file.open(QIODevice::WriteOnly);
+        file.write(bytes);
+    };
+    write(path, silence());
+    write(text, "words");
+    const auto add = [&](const QString &name, bool linked) {
+        zbase::tv_stdptr<vynoldapi::Shape> shape;
+        return shapes->AddMediaObject(zbase::tv_bstr(name).get(), linked ? oldapi::zavTrue : oldapi::zavFalse,
+            linked ? oldapi::zavFalse : oldapi::zavTrue, -1, -1, -1, -1, shape.put());
+    };
+    const int before = slide()->getShapeTree()->childCount();
+    EXPECT_EQ(E_INVALIDARG, add(text, false));
+    EXPECT_EQ(E_INVALIDARG, add(program.file("none.wav"), false));
+    ASSERT_EQ(S_OK, add(path, false));
+    ASSERT_EQ(S_OK, add(path, true));
+    drawing::AbstractShape *first = slide()->getShapeTree()->childAt(before);
+    first->media()->SetProperty(MediaLength, 1000); // in milliseconds; enough for what follows
+    zbase::tv_stdptr<vynoldapi::MediaFormat> format;
+    ASSERT_EQ(S_OK, createMediaFormat(nullptr, first, format.put()));
+    EXPECT_EQ(S_OK, format->put_Volume(0.25f));
+    EXPECT_EQ(S_OK, format->put_EndPoint(900));
+    EXPECT_EQ(S_OK, format->put_FadeInDuration(300));
+    EXPECT_EQ(E_INVALIDARG, format->put_StartPoint(700)); // nothing would be left but the fade
+    ASSERT_EQ(S_OK, presentation->SaveCopyAs(zbase::tv_bstr(saved).get(), KVariant(), oldapi::ZavTriState(-2)));
+    zbase::tv_stdptr<vynoldapi::LinkFormat> link;
+    ASSERT_EQ(S_OK, createLinkFormat(nullptr, slide()->getShapeTree()->childAt(before + 1), link.put()));
+    EXPECT_EQ(S_OK, link->BreakLink());
+    EXPECT_TRUE(slide()->getShapeTree()->childAt(before + 1)->media()->data());
+    QFile::remove(path); // the one that lies in the presentation goes on
+    KVPresentation *again = program.open(saved);
+    ASSERT_TRUE(again);
+    VynShapeTree *page = again->coreDocument()->slides()->item(0)->getShapeTree();
+    ASSERT_EQ(page->childCount(), before + 2);
+    IKExObjAtom *embedded = page->childAt(before)->media(), *linked = page->childAt(before + 1)->media();
+    ASSERT_TRUE(embedded && linked);
+    EXPECT_EQ(embedded->data() ? embedded->data()->read() : QByteArray(), silence());
+    EXPECT_FALSE(linked->data());
+    EXPECT_TRUE(linked->text(MediaLink).endsWith("beep.wav"));
+    const MediaCut cut = mediaCutOf(embedded);
+    EXPECT_EQ(cut.end, 100);
+    EXPECT_EQ(cut.fadeIn, 300);
+    float volume = 0;
+    ASSERT_EQ(S_OK, createMediaFormat(nullptr, page->childAt(before), format.put()));
+    EXPECT_EQ(S_OK, format->get_Volume(&volume));
+    EXPECT_FLOAT_EQ(volume, 0.25f);
+}
+
+TEST_F(ShapesTest, scriptsTellHowSoundsPlay)
+{
+    using oldapi::ZavTriState, oldapi::zavFalse, oldapi::zavTrue;
+    QFile file(program.file("beep.wav"));
+    file.open(QIODevice::WriteOnly);
+    file.write(silence());
+    file.close();
+    zbase::tv_stdptr<vynoldapi::Shape> sound;
+    ASSERT_EQ(S_OK, shapes->AddMediaObject(zbase::tv_bstr(file.fileName()).get(), zavFalse, zavTrue, -1, -1, -1, -1, sound.put()));
+    const auto settings = [&](const zbase::tv_stdptr<vynoldapi::Shape> &shape) {
+        zbase::tv_stdptr<vynoldapi::AnimationSettings> animation;
+        zbase::tv_stdptr<vynoldapi::PlaySettings> play;
+        shape->get_AnimationSettings(animation.put());
+        animation->get_PlaySettings(play.put());
+        return play;
+    };
+    using Play = vynoldapi::PlaySettings;
+    constexpr std::pair<HRESULT (Play::*)(ZavTriState), HRESULT (Play::*)(ZavTriState *)> flags[] = {
+        { &Play::put_LoopUntilStopped, &Play::get_LoopUntilStopped },
+        { &Play::put_PlayOnEntry, &Play::get_PlayOnEntry },
+        { &Play::put_RewindMovie, &Play::get_RewindMovie },
+        { &Play::put_MediaFlag, &Play::get_MediaFlag },
+    };
+    for (const auto &[put, get] : flags) {
+        for (const ZavTriState wanted : { zavTrue, zavFalse, zavTrue }) {
+            ZavTriState is = ZavTriState(-2);
+            EXPECT_EQ(S_OK, (settings(sound).get()->*put)(wanted));
+            EXPECT_EQ(S_OK, (settings(sound).get()->*get)(&is));
+            EXPECT_EQ(wanted, is);
+        }
+    }
+    EXPECT_EQ(E_FAIL, settings(box())->put_PlayOnEntry(zavTrue)) << "no sound";
+}

@@ -1,0 +1,49 @@
+#include "vyn/automation/shapes/media/sound_recorder.h"
+
+#include <QFileInfo>
+
+#include <csignal>
+
+SoundRecorder::SoundRecorder(const QString &source)
+    : m_source(source)
+{
+}
+
+SoundRecorder::~SoundRecorder()
+{
+    m_process.kill();
+    m_process.waitForFinished();
+}
+
+bool SoundRecorder::start(const QString &path)
+{
+    m_path = path;
+    const QFileInfo file(path);
+    m_process.setWorkingDirectory(file.absolutePath());
+    // At an interrupt the tool ends the file as it should be.
+    m_process.start(QStringLiteral("gst-launch-1.0"),
+        QStringLiteral("-q -e %1 ! audioconvert ! audioresample ! audio/x-raw,format=S16LE,rate=44100,channels=1 ! wavenc ! filesink")
+                .arg(m_source)
+                .split(QLatin1Char(' '))
+            + QStringList(QStringLiteral("location=") + file.fileName()));
+    m_length.start();
+    return m_process.waitForStarted();
+}
+
+/// What is said meanwhile is not part of the file.
+void SoundRecorder::setPaused(bool paused)
+{
+    if (isRunning())
+        ::kill(pid_t(m_process.processId()), paused ? SIGSTOP : SIGCONT);
+}
+
+bool SoundRecorder::stop()
+{
+    setPaused(false);
+    constexpr int Patience = 5000, Header = 44;
+    m_length.invalidate();
+    if (isRunning())
+        ::kill(pid_t(m_process.processId()), SIGINT);
+    m_process.waitForFinished(Patience);
+    return QFileInfo(m_path).size() > Header;
+}

@@ -1,0 +1,296 @@
+#include "vyn/automation/shapes/placeholders/placeholders.h"
+
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/group_shape.h"
+#include "core/drawing/shape_tree.h"
+#include "core/layer/layer_types.h"
+#include "core/layer/selection.h"
+#include "core/runtime/texts.h"
+#include "vyn/api/framework/api_call.h"
+#include "vyn/automation/shapes/arrange.h"
+#include "vyn/automation/shapes/formats/format_object.h"
+#include "vyn/automation/shapes/formats/picture_format.h"
+#include "vyn/automation/shapes/shape_actions.h"
+#include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
+#include "vyn/model/shapes/client_data.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+#include <QImage>
+
+using namespace drawing;
+using namespace oldapi;
+using zbase::tv_stdptr;
+
+// ---- The collection ----
+
+void KVynPlaceholders::init(IKCoreObject *parent, std::vector<ObjectRef<AbstractShape>> shapes)
+{
+    m_shapes = std::move(shapes);
+    _Create(parent ? parent->GetApplication() : nullptr, parent);
+}
+
+HRESULT KVynPlaceholders::get_Count(int32_t *result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    *result = int32_t(m_shapes.size());
+    return S_OK;
+}
+
+HRESULT KVynPlaceholders::Item(int32_t index, vynoldapi::Shape **result)
+{
+    if (!result || index < 1 || index > int(m_shapes.size()))
+        return E_INVALIDARG;
+    return createShape(GetParent(), m_shapes[index - 1].get(), result);
+}
+
+HRESULT KVynPlaceholders::makeItem(int index, IKCoreObject **out)
+{
+    vynoldapi::Shape *shape = nullptr;
+    const HRESULT hr = Item(index + 1, &shape);
+    *out = shape;
+    return hr;
+}
+
+HRESULT createPlaceholders(IKCoreObject *parent, GroupShape *page, vynoldapi::Placeholders **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    std::vector<ObjectRef<AbstractShape>> shapes;
+    for (int i = 0; i < page->childCount(); ++i) {
+        if (page->childAt(i)->isPlaceholder())
+            shapes.emplace_back(page->childAt(i));
+    }
+    auto *object = zbase::KComObject<KVynPlaceholders>::create();
+    object->init(parent, std::move(shapes));
+    *out = object;
+    return S_OK;
+}
+
+// ---- One placeholder ----
+
+void KVynPlaceholderFormat::init(IKCoreObject *parent, AbstractShape *shape)
+{
+    m_shape = shape;
+    _Create(parent ? parent->GetApplication() : nullptr, parent);
+}
+
+/// Null when it was deleted or is none.
+static const VynIndividualShape *living(const AbstractShape *shape)
+{
+    return documentOf(shape) ? asPlaceholder(shape) : nullptr;
+}
+
+HRESULT KVynPlaceholderFormat::get_Type(int32_t *result)
+{
+    const VynIndividualShape *shape = living(m_shape.get());
+    if (!result || !shape)
+        return result ? E_FAIL : E_INVALIDARG;
+    const auto data = zbase::queryInterface<IKPresClientData>(m_shape->GetClientData());
+    *result = data ? data->getPlaceholderType() : Placeholder2VyPlaceholder(shape->placeholderType());
+    return *result == IKPresClientData::NoPlaceholder ? E_FAIL : S_OK;
+}
+
+/// By the type of the model; vertical ones have numbers of their own where it says so.
+static constexpr struct {
+    int type, vertical;
+    ZavShapeType contains;
+} kKinds[] = { { 1, 5, zavAutoShape }, { 2, 6, zavAutoShape }, { 3, 3, zavAutoShape }, { 4, 4, zavAutoShape },
+    { 16, 16, zavAutoShape }, { 13, 13, zavAutoShape }, { 15, 15, zavAutoShape }, { 14, 14, zavAutoShape },
+    { 7, 17, zavAutoShape }, { 8, 8, zavChart }, { 12, 12, zavTable }, { 9, 9, zavPicture }, { 9, 9, zavSmartArt },
+    { 10, 10, zavMedia }, { 9, 9, zavDiagram }, { 18, 18, zavPicture } };
+
+HRESULT KVynPlaceholderFormat::get_TypeEx(int32_t *result)
+{
+    constexpr int PictureWithDiagram = 11;
+    const VynIndividualShape *shape = living(m_shape.get());
+    if (!result || !shape)
+        return result ? E_FAIL : E_INVALIDARG;
+    const Placeholder &placeholder = shape->placeholderValue();
+    const auto &kind = kKinds[placeholder.type()];
+    *result = placeholder.type() == PlaceholderPicture && shape->hasSmartArt() ? PictureWithDiagram
+        : placeholder.direction() == DirectionVertical                         ? kind.vertical
+                                                                               : kind.type;
+    return S_OK;
+}
+
+HRESULT KVynPlaceholderFormat::get_ContainedType(ZavShapeType *result)
+{
+    const VynIndividualShape *shape = living(m_shape.get());
+    if (!result || !shape)
+        return result ? E_FAIL : E_INVALIDARG;
+    const PlaceholderType type = shape->placeholderType();
+    if (!hasContent(m_shape.get()))
+        *result = zavAutoShape;
+    else if (type == PlaceholderObject)
+        *result = shape->hasMedia()      ? zavMedia
+            : shape->hasChart()          ? zavChart
+            : shape->hasTable()          ? zavTable
+            : shape->hasPictureProp()    ? zavPicture
+            : shape->hasSmartArt()       ? zavSmartArt
+            : shape->isOleObjectShape()  ? zavEmbeddedOleObject
+                                         : zavAutoShape;
+    else
+        *result = type == PlaceholderPicture && shape->hasSmartArt() ? zavSmartArt : kKinds[type].contains;
+    return S_OK;
+}
+
+HRESULT createPlaceholderFormat(IKCoreObject *parent, AbstractShape *shape, vynoldapi::PlaceholderFormat **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    auto *object = zbase::KComObject<KVynPlaceholderFormat>::create();
+    object->init(parent, shape);
+    *out = object;
+    return S_OK;
+}
+
+// ---- Templates ----
+
+/// Prompts by their number in templates, and what stands between repetitions.
+static QPair<QString, QString> presetText(int index)
+{
+    const QString text = toQString(zrt::kCachedTr("vyn_vyncore", "Please Enter Your Text Here.", "VY_ENTERTEXTTIP"));
+    const QString gap = QString(8, QLatin1Char('\t')) + QStringLiteral("   ");
+    switch (index) {
+    case 0:
+        return { toQString(zrt::kCachedTr("vyn_vyncore", "Please Enter Your Title Here", "VY_ENTERTITLETIP")), {} };
+    case 1:
+        return { toQString(zrt::kCachedTr("vyn_vyncore", "Please Enter Your SubTitle Here", "VY_ENTERSUBTITLETIP")),
+            {} };
+    case 2:
+        return { text, {} };
+    case 3:
+        return { QStringLiteral("LOREM IPSUM DOLOR"), QStringLiteral(" ") };
+    case 4:
+        return { QStringLiteral("Lorem ipsum dolor sit amet, consectetur adipisicing elit."), {} };
+    case 5:
+        return { QStringLiteral("Lorem ipsum dolor sit amet, consectetur adipisicing elit, ") + gap
+                + QStringLiteral("sed do eiusmod tempor incididunt ut labore et dolore magna aliqua. Ut enim ad minim "
+                                 "veniam, ")
+                + gap
+                + QStringLiteral("quis nostrud exercitation ullamco laboris nisi ut aliquip ex ea commodo consequat."),
+            QStringLiteral("\n") };
+    case 6:
+        return { text.repeated(5), QStringLiteral("\n") };
+    default:
+        return {};
+    }
+}
+
+QString presetTextOf(AbstractShape *shape)
+{
+    tv_stdptr<IKTags> tags;
+    if (FAILED(shape->GetTags(tags.put(), 0)) || !tags)
+        return {};
+    int index = -1, length = -1;
+    // Whichever comes first decides: the text itself, or its number and length.
+    for (int i = 0; i < tags->count() && (index < 0 || length < 0); ++i) {
+        const QString name = tags->nameAt(i).toUpper(), value = tags->valueAt(i);
+        if (value.isEmpty())
+            continue;
+        bool isNumber = false;
+        const int number = value.toInt(&isNumber);
+        if (name == QLatin1String("ZAV_WM_UNIT_PRESET_TEXT"))
+            return value;
+        if (name == QLatin1String("ZAV_WM_UNIT_PRESET_TEXT_INDEX"))
+            index = isNumber ? number : -1;
+        if (name == QLatin1String("ZAV_WM_UNIT_PRESET_TEXT_LEN"))
+            length = isNumber ? number : -1;
+    }
+    constexpr int Longest = 100000; // Tags come from files.
+    const auto [text, gap] = presetText(index);
+    if (text.isEmpty() || length <= 0 || length > Longest)
+        return {};
+    QString result;
+    while (length - result.size() > text.size())
+        result += text + gap;
+    return result + text.left(length - result.size());
+}
+
+bool isShapeEmpty(AbstractShape *shape, bool presetCounts)
+{
+    if (shape->isGroupShape())
+        return false;
+    if (!hasContent(shape))
+        return true;
+    const QString preset = presetCounts ? presetTextOf(shape) : QString();
+    return !preset.isEmpty() && shapeText(shape).compare(preset, Qt::CaseInsensitive) == 0;
+}
+
+HRESULT deleteByUser(AbstractShape *shape)
+{
+    const VynIndividualShape *placeholder = asPlaceholder(shape);
+    ISlideBase *slide = placeholder ? placeholder->getSlideBase() : nullptr;
+    VynIndividualShape *source = nullptr;
+    if (slide && slide->getSlideLayer()->getLayerType() == LayerType::Slide && !shape->isChildShape()
+        && !isHeaderFooterType(placeholder->placeholderType()) && !isShapeEmpty(shape, true))
+        source = placeholder->follow();
+    PlaceholderShapes fresh(size_t(shape->getIndex()) + 1);
+    fresh.back() = source;
+    const HRESULT hr = deleteShape(shape);
+    if (SUCCEEDED(hr) && source)
+        insertPlaceholderCopies(slide, fresh);
+    return hr;
+}
+
+VynIndividualShape *emptyPlaceholderFor(ShapeTree *tree, PlaceholderType type, const AbstractShape *content)
+{
+    ISlideBase *slide = getSlideBase(tree);
+    if (!slide || slide->getSlideLayer()->getLayerType() != LayerType::Slide)
+        return nullptr;
+    VynIndividualShape *target = nullptr;
+    const auto consider = [&](VynIndividualShape *placeholder) {
+        if (!placeholder || placeholder == content || placeholder->isChildShape() || hasContent(placeholder))
+            return false;
+        const bool isOwn = placeholder->placeholderType() == type;
+        if (isOwn || (placeholder->placeholderType() == PlaceholderObject && !target))
+            target = placeholder;
+        return isOwn;
+    };
+    AbstractSelection *selection = activeSelectionOf(tree);
+    if (selection && selection->getSelectModelCount() == 1)
+        consider(asPlaceholder(dynamic_cast<AbstractShape *>(selection->getSelectModel(0))));
+    if (!target) {
+        const std::vector<VynIndividualShape *> all = slidePlaceholders(slide);
+        std::find_if(all.begin(), all.end(), consider);
+    }
+    return target;
+}
+
+bool fillEmptyPlaceholder(VynIndividualShape *content, PlaceholderType type)
+{
+    ShapeTree *tree = content->shapeTree();
+    VynIndividualShape *target = emptyPlaceholderFor(tree, type, content);
+    if (!target)
+        return false;
+    applyPlaceholderToShape(content, target);
+    const int index = target->getIndex();
+    tree->removeChild(target);
+    tree->moveChild(content->getIndex(), index);
+    return true;
+}
+
+// ---- Pictures ----
+
+HRESULT fitPictureInFrame(AbstractShape *shape, const QImage *image)
+{
+    if (!shape)
+        return E_INVALIDARG;
+    if (!shape->isPicture())
+        return S_FALSE;
+    constexpr double PixelsPerPoint = 96.0 / 72;
+    const QRectF frame = pageRectOf(shape);
+    const QSizeF natural = image ? QSizeF(image->size()) / PixelsPerPoint : originalSizeOf(shape);
+    if (natural.isEmpty() || frame.isEmpty())
+        return E_FAIL;
+    const double factor = std::min({ 1.0, frame.width() / natural.width(), frame.height() / natural.height() });
+    QRectF fitted(QPointF(), natural * factor);
+    fitted.moveCenter(frame.center());
+    shape->setLock(LockAspect, true);
+    return setPageRect(shape, fitted);
+}

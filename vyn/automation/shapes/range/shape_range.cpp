@@ -1,0 +1,241 @@
+#include "vyn/automation/shapes/range/shape_range.h"
+
+#include "core/base/variant.h"
+#include "core/drawing/shape_visual.h"
+#include "core/edit/merge_shapes.h"
+#include "core/edit/shape_tree_control.h"
+#include "vyn/automation/shapes/arrange.h"
+#include "vyn/automation/shapes/pictures.h"
+#include "vyn/automation/shapes/shape.h"
+#include "vyn/automation/shapes/shape_actions.h"
+#include "vyn/automation/shapes/shape_lookup.h"
+#include "vyn/automation/shapes/shape_objects.h"
+
+using namespace drawing;
+using namespace oldapi;
+
+HRESULT createShapeRange(IKCoreObject *parent, IKShapeRange *range, vynoldapi::ShapeRange **out)
+{
+    if (!out || !range)
+        return E_INVALIDARG;
+    auto *object = zbase::KComObject<KVynShapeRange>::create();
+    object->init(parent, range);
+    *out = object;
+    return S_OK;
+}
+
+// ---- Items ----
+
+ShapeList KVynShapeRange::allShapes() const
+{
+    ShapeList all;
+    LONG count = 0;
+    range()->GetShapeCount(&count);
+    for (LONG i = 0; i < count; ++i) {
+        zbase::tv_stdptr<IKShape> shape;
+        range()->GetShapeByIndex(i, shape.put());
+        all.append(shapeOf(shape.get()));
+    }
+    return all;
+}
+
+HRESULT KVynShapeRange::get_Count(int32_t *result)
+{
+    LONG count = 0;
+    if (!result)
+        return E_INVALIDARG;
+    const HRESULT hr = range()->GetShapeCount(&count);
+    *result = int32_t(count);
+    return hr;
+}
+
+HRESULT KVynShapeRange::Item(VARIANT index, vynoldapi::Shape **result)
+{
+    AbstractShape *shape = findShape(allShapes(), index);
+    return result && shape ? createShape(GetParent(), shape, result) : E_INVALIDARG;
+}
+
+HRESULT KVynShapeRange::makeItem(int index, IKCoreObject **out)
+{
+    vynoldapi::Shape *shape = nullptr;
+    const HRESULT hr = Item(KVariant(index + 1), &shape);
+    *out = shape;
+    return hr;
+}
+
+HRESULT KVynShapeRange::get_OriginalName(BSTR *result)
+{
+    const AbstractShape *shape = single();
+    if (!result || !shape)
+        return E_INVALIDARG;
+    *result = bstrFrom(shape->getOriginalName());
+    return S_OK;
+}
+
+// ---- All shapes together ----
+
+HRESULT KVynShapeRange::get_ShapeStyle(int32_t *result)
+{
+    const ShapeList all = shapes();
+    if (!result || all.isEmpty())
+        return result ? E_FAIL : E_INVALIDARG;
+    *result = shapeStyleOf(all);
+    return S_OK;
+}
+
+HRESULT KVynShapeRange::put_ShapeStyle(int32_t value)
+{
+    return changeAll("put_ShapeStyle", [=](const ShapeList &all) { return setShapeStyle(all, value); }, value);
+}
+
+HRESULT KVynShapeRange::Align(ZavAlignCmd command, ZavTriState relativeToPage)
+{
+    return changeAll(
+        "Align", [=](const ShapeList &all) { return alignShapes(all, command, relativeToPage != zavFalse); }, command,
+        relativeToPage);
+}
+
+HRESULT KVynShapeRange::Distribute(ZavDistributeCmd command, ZavTriState relativeToPage)
+{
+    return changeAll(
+        "Distribute",
+        [=](const ShapeList &all) { return distributeShapes(all, command, relativeToPage != zavFalse); }, command,
+        relativeToPage);
+}
+
+HRESULT KVynShapeRange::Duplicate(ZavShapeRange **result)
+{
+    vynoldapi::ShapeRange *copies = nullptr;
+    const HRESULT hr = Duplicate(result ? &copies : nullptr);
+    if (result)
+        *result = copies;
+    return hr;
+}
+
+HRESULT KVynShapeRange::Export(BSTR fileName, int32_t filter, int32_t scaleWidth, int32_t scaleHeight)
+{
+    return exportAs(shapes(), bstrToQString(fileName), filter, scaleWidth, scaleHeight);
+}
+
+HRESULT KVynShapeRange::Group(vynoldapi::Shape **result)
+{
+    AbstractShape *group = nullptr;
+    if (!result)
+        return E_INVALIDARG;
+    const HRESULT hr = changeAll("Group", [&](const ShapeList &all) {
+        group = groupOf(all);
+        return group ? S_OK : E_FAIL;
+    });
+    return FAILED(hr) ? hr : createShape(GetParent(), group, result);
+}
+
+HRESULT KVynShapeRange::Regroup(vynoldapi::Shape **)
+{
+    return E_NOTIMPL; // Nobody remembers what was a group once.
+}
+
+HRESULT KVynShapeRange::Ungroup(vynoldapi::ShapeRange **result)
+{
+    ShapeList members;
+    if (!result)
+        return E_INVALIDARG;
+    const HRESULT hr = changeAll("Ungroup", [&](const ShapeList &all) {
+        members = ungroupShapes(all);
+        return members.isEmpty() ? E_FAIL : S_OK;
+    });
+    return FAILED(hr) ? hr : createShapeRange(GetParent(), rangeOf(members).get(), result);
+}
+
+HRESULT KVynShapeRange::MergeShapes(int how, ZavShape *like)
+{
+    if (how < int(drawing::MergeShapes::Unite) || how > int(drawing::MergeShapes::Combine))
+        return E_INVALIDARG;
+    return changeAll(
+        "mergeShapes",
+        [&](const ShapeList &all) {
+            ShapeList ordered = all;
+            if (AbstractShape *first = shapeBehind(like))
+                ordered.move(std::max(0, ordered.indexOf(first)), 0);
+            ShapeTreeControl *drawing = drawingOf(all.first());
+            if (!drawing || !canMerge(ordered))
+                return E_FAIL;
+            return mergeShapes(drawing, ordered, drawing::MergeShapes(how)).isEmpty() ? E_FAIL : S_OK;
+        },
+        how);
+}
+
+// ---- What the program asks ----
+
+HRESULT KVynShapeRange::QueryCoreObject(const GUID &id, void **out)
+{
+    IKDocument *owner = document();
+    if (!out)
+        return E_INVALIDARG;
+    if (id != iidOf<IKDocument>())
+        return range()->QueryInterface(id, out);
+    *out = owner;
+    if (owner)
+        owner->AddRef();
+    return owner ? S_OK : E_FAIL;
+}
+
+QRectF KVynShapeRange::GetBoundingRect()
+{
+    constexpr double TwipsPerPoint = 20;
+    QRectF bounds;
+    for (AbstractShape *shape : shapes()) {
+        ShapeTreeControl *drawing = drawingOf(shape);
+        const ShapeVisual *visual = drawing ? drawing->visualOf(shape) : nullptr;
+        const QRectF own = visual ? visual->calcTransFromCurrent2Layer().mapRect(visual->boundingRectSelf()) : QRectF();
+        bounds = bounds.isNull() ? own : bounds.united(own);
+    }
+    return { bounds.topLeft() / TwipsPerPoint, bounds.size() / TwipsPerPoint };
+}
+
+bool KVynShapeRange::Contains(ZavShape *shape)
+{
+    AbstractShape *wanted = shapeBehind(shape);
+    return wanted && allShapes().contains(wanted);
+}
+
+bool KVynShapeRange::IsFormatFeatureSupported(ShapeFeature feature)
+{
+    const ShapeList all = shapes();
+    return !all.isEmpty()
+        && std::all_of(all.begin(), all.end(), [=](AbstractShape *shape) { return isFeatureAllowed(shape, feature); });
+}
+
+bool KVynShapeRange::HasGroupOrGroupMember()
+{
+    const ShapeList all = shapes();
+    return std::any_of(all.begin(), all.end(),
+        [](const AbstractShape *shape) { return shape->isGroupShape() || shape->isChildShape(); });
+}
+
+bool KVynShapeRange::CanRotate()
+{
+    const ShapeList all = shapes();
+    return std::any_of(all.begin(), all.end(), [](const AbstractShape *shape) { return shape->canRotate(); });
+}
+
+bool KVynShapeRange::IsEditable()
+{
+    const ShapeList all = shapes();
+    return !all.isEmpty()
+        && std::all_of(all.begin(), all.end(), [](const AbstractShape *shape) { return shape->canEdit(); });
+}
+
+bool KVynShapeRange::CanGroup()
+{
+    const ShapeList all = shapes();
+    return all.size() > 1 && std::none_of(all.begin(), all.end(), [&](const AbstractShape *shape) {
+        return shape->isPlaceholder() || shape->hasTable() || shape->isControlShape() || shape->testLock(LockGroup)
+            || shape->getParent() != all.first()->getParent();
+    });
+}
+
+HRESULT KVynShapeRange::AddShape(ZavShape *shape)
+{
+    AbstractShape *more = shapeBehind(shape);
+    return more ? range()->AddShape(more, -1, 0) : E_FAIL;
+}

@@ -1,0 +1,47 @@
+#pragma once
+#include "vyn/automation/shapes/shape_face.h"
+
+/// Several shapes of one page.
+class KVynShapeRange : public KShapeFace<vynoldapi::ShapeRange>, public IZavShapeRangeEx {
+    Z_MAP_BEGIN(KVynShapeRange)
+    Z_ITEM(vynoldapi::ShapeRange)
+    Z_ITEM(oldapi::ZavShapeRange)
+    Z_ITEM(IKCoreObject)
+    Z_ITEM(IZavShapeRangeEx)
+    Z_ITEM_FN(iidOf<IKShapeRange>(), queryRange)
+    Z_MAP_END
+public:
+    Z_GETTER(int32_t, Count)
+    /// Numbers stay with their shapes when others are deleted.
+    HRESULT Item(VARIANT index, vynoldapi::Shape **result) override;
+    Z_GETTER(BSTR, OriginalName)
+    Z_PROPERTY(int32_t, ShapeStyle)
+    HRESULT Align(oldapi::ZavAlignCmd command, oldapi::ZavTriState relativeToPage) override;
+    HRESULT Distribute(oldapi::ZavDistributeCmd command, oldapi::ZavTriState relativeToPage) override;
+    using KShapeFace::Duplicate;
+    HRESULT Duplicate(oldapi::ZavShapeRange **result) override;
+    HRESULT Export(BSTR fileName, int32_t filter, int32_t scaleWidth, int32_t scaleHeight) override;
+    HRESULT Group(vynoldapi::Shape **result) override;
+    HRESULT Regroup(vynoldapi::Shape **result) override;
+    HRESULT Ungroup(vynoldapi::ShapeRange **result) override;
+
+    // IZavShapeRangeEx
+    IKShapeRange *coreRange() override { return range(); }
+    HRESULT QueryCoreObject(const GUID &id, void **out) override;
+    QRectF GetBoundingRect() override;
+    bool Contains(oldapi::ZavShape *shape) override;
+    bool IsFormatFeatureSupported(ShapeFeature feature) override;
+    bool HasGroupOrGroupMember() override;
+    bool CanRotate() override;
+    bool IsEditable() override;
+    HRESULT AddShape(oldapi::ZavShape *shape) override;
+    bool CanGroup() override;
+    HRESULT MergeShapes(int how, oldapi::ZavShape *like) override;
+
+protected:
+    HRESULT makeItem(int index, IKCoreObject **out) override;
+
+private:
+    /// Deleted ones, too.
+    QList<drawing::AbstractShape *> allShapes() const;
+};

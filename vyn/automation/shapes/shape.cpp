@@ -1,0 +1,526 @@
+#include "vyn/automation/shapes/shape.h"
+
+#include "core/base/strings.h"
+#include "core/base/variant.h"
+#include "core/drawing/connector.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/format_imp.h"
+#include "core/drawing/geometry_2d.h"
+#include "core/drawing/group_shape.h"
+#include "core/drawing/picture_tools.h"
+#include "core/drawing/shape_place.h"
+#include "core/drawing/shape_range.h"
+#include "core/drawing/shape_visual.h"
+#include "core/edit/shape_tree_control.h"
+#include "core/paint/variant_image.h"
+#include "core/runtime/log.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_frame_control.h"
+#include "core/text/text_frame_visual.h"
+#include "core/text/text_range.h"
+#include "vyn/animation/presets/preset_effects.h"
+#include "vyn/automation/diagrams/smart_art.h"
+#include "vyn/automation/shapes/actions/action_settings.h"
+#include "vyn/automation/shapes/arrange.h"
+#include "vyn/automation/shapes/diagrams.h"
+#include "vyn/automation/shapes/formats/picture_format.h"
+#include "vyn/automation/shapes/pictures.h"
+#include "vyn/automation/shapes/placeholders/placeholders.h"
+#include "vyn/automation/shapes/related_objects.h"
+#include "vyn/automation/shapes/shape_actions.h"
+#include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+using namespace drawing;
+using namespace oldapi;
+using zbase::tv_stdptr;
+
+void KVynShape::init(IKCoreObject *parent, AbstractShape *shape)
+{
+    KShapeFace::init(parent, rangeOf({ shape }).get());
+}
+
+HRESULT KVynShape::queryCore(void **out)
+{
+    AbstractShape *shape = single();
+    return shape ? shape->QueryInterface(iidOf<IKShape>(), out) : E_NOINTERFACE;
+}
+
+// ---- What only single shapes do ----
+
+HRESULT KVynShape::Duplicate(ZavShape **result)
+{
+    vynoldapi::ShapeRange *copies = nullptr;
+    const HRESULT hr = Duplicate(&copies);
+    const tv_stdptr<vynoldapi::ShapeRange> holder = zbase::adoptPtr(copies);
+    if (FAILED(hr) || !result)
+        return hr;
+    vynoldapi::Shape *copy = nullptr;
+    const HRESULT found = holder->Item(KVariant(1), &copy);
+    *result = copy;
+    return found;
+}
+
+HRESULT KVynShape::Ungroup(ZavShapeRange **result)
+{
+    ShapeList members;
+    const HRESULT hr = changeAll("Ungroup", [&](const ShapeList &all) {
+        members = ungroupShapes(all);
+        return members.isEmpty() ? E_FAIL : S_OK;
+    });
+    if (FAILED(hr) || !result)
+        return hr;
+    vynoldapi::ShapeRange *range = nullptr;
+    const HRESULT made = createShapeRange(GetParent(), rangeOf(members).get(), &range);
+    *result = range;
+    return made;
+}
+
+HRESULT KVynShape::put_Id(int32_t value)
+{
+    if (value <= 0)
+        return E_INVALIDARG;
+    return changeEach(
+        "put_Id", [=](AbstractShape *shape) { return shape->setId(unsigned(value)) ? S_OK : E_INVALIDARG; }, value);
+}
+
+HRESULT KVynShape::get_HasSmartArt(ZavTriState *result)
+{
+    return common(result, [](const AbstractShape *shape) { return triState(shape->hasSmartArt()); });
+}
+
+HRESULT KVynShape::get_SmartArt(IKCoreObject **result)
+{
+    return ofSingle(result, [&](AbstractShape *shape, IKCoreObject **out) {
+        return shape->hasSmartArt() ? createSmartArt(this, shape, out) : E_FAIL;
+    });
+}
+
+HRESULT KVynShape::ConvertTextToSmartArt(VARIANT layout)
+{
+    const smartart::CatalogueEntry *entry = diagramLookOf(smartart::layouts(), layout);
+    if (!entry)
+        return E_ACCESSDENIED;
+    return changeEach("ConvertTextToSmartArt",
+        [&](AbstractShape *shape) { return textToDiagram(shape, entry->id) ? S_OK : E_FAIL; });
+}
+
+HRESULT KVynShape::get_OLEFormat(ZavOLEFormat **result)
+{
+    return ofSingle(result, [&](AbstractShape *shape, ZavOLEFormat **out) {
+        return shape->isOleObjectShape() ? createOleFormat(this, shape, out) : E_FAIL;
+    });
+}
+
+HRESULT KVynShape::get_EnglishName(BSTR *result)
+{
+    const AbstractShape *shape = single();
+    if (!result || !shape)
+        return result ? E_FAIL : E_INVALIDARG;
+    *result = bstrFrom(shape->getEnglishName());
+    return S_OK;
+}
+
+HRESULT KVynShape::get_OcrText(BSTR *)
+{
+    return E_NOTIMPL; // Nobody reads text out of pictures.
+}
+
+HRESULT KVynShape::get_HasWebExtension(ZavTriState *result)
+{
+    return common(result, [](const AbstractShape *shape) { return triState(shape->isWebExtensionHostShape()); });
+}
+
+HRESULT KVynShape::get_WebExtension(IKCoreObject **)
+{
+    Z_NOT_WRITTEN();
+    return E_NOTIMPL;
+}
+
+HRESULT KVynShape::ExportImage(BSTR fileName)
+{
+    return exportPicture(shapes(), bstrToQString(fileName), 1);
+}
+
+HRESULT KVynShape::Export(BSTR fileName, int32_t filter, int32_t scaleWidth, int32_t scaleHeight, int32_t)
+{
+    return exportAs(shapes(), bstrToQString(fileName), filter, scaleWidth, scaleHeight);
+}
+
+// ---- Animations that go from shape to shape ----
+
+namespace {
+
+struct PickedAnimations {
+    std::unique_ptr<SlideTiming> slide; ///< as it was then
+    unsigned shape = 0;
+};
+
+PickedAnimations &pickedAnimations()
+{
+    static PickedAnimations picked;
+    return picked;
+}
+
+}
+
+HRESULT KVynShape::PickupAnimation()
+{
+    const AbstractShape *shape = single();
+    ISlideBase *page = shape ? getSlideBase(shape) : nullptr;
+    if (!page)
+        return E_FAIL;
+    auto slide = std::make_unique<SlideTiming>(page);
+    const auto isAnimated = [id = shape->id()](const EffectSequence &sequence) {
+        return std::any_of(sequence.effects.begin(), sequence.effects.end(),
+            [=](const AnimationEffect &effect) { return effect.target().shape == id; });
+    };
+    if (std::none_of(slide->sequences.begin(), slide->sequences.end(), isAnimated))
+        return E_FAIL;
+    pickedAnimations() = { std::move(slide), shape->id() };
+    return S_OK;
+}
+
+HRESULT KVynShape::ApplyAnimation()
+{
+    return changeEach("ApplyAnimation", [](AbstractShape *shape) {
+        const PickedAnimations &picked = pickedAnimations();
+        while (shape->parentGroup() && shape->isChildShape())
+            shape = shape->parentGroup();
+        ISlideBase *page = getSlideBase(shape);
+        const int type = page ? page->getSlideLayer()->getLayerType() : 0;
+        if (type != LayerType::Slide && type != LayerType::SlideMaster && type != LayerType::SlideLayout)
+            return E_FAIL;
+        SlideTiming timing(page);
+        if (!picked.slide || !paintEffects(*picked.slide, picked.shape, &timing, shape))
+            return S_FALSE;
+        return timing.store();
+    });
+}
+
+// ---- What the program asks: the shape behind ----
+
+HRESULT KVynShape::GetCoreInterface(const GUID &id, void **out)
+{
+    AbstractShape *shape = single();
+    if (!out || !shape)
+        return out ? E_FAIL : E_INVALIDARG;
+    if (id != iidOf<IKDocument>())
+        return shape->QueryInterface(id, out);
+    IKDocument *document = documentOf(shape);
+    document->AddRef();
+    *out = document;
+    return S_OK;
+}
+
+HRESULT KVynShape::GetShapeRange(ZavShapeRange **out)
+{
+    vynoldapi::ShapeRange *object = nullptr;
+    const HRESULT hr = out ? createShapeRange(GetParent(), range(), &object) : E_INVALIDARG;
+    if (out)
+        *out = object;
+    return hr;
+}
+
+HRESULT KVynShape::GetChildRange(ZavShapeRange **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    ShapeList children;
+    const auto *group = dynamic_cast<GroupShape *>(single());
+    for (int i = 0; group && i < group->childCount(); ++i)
+        children.append(group->childAt(i));
+    vynoldapi::ShapeRange *object = nullptr;
+    const HRESULT hr = createShapeRange(GetParent(), rangeOf(children).get(), &object);
+    *out = object;
+    return hr;
+}
+
+// ---- Place ----
+
+QRectF KVynShape::GetRect()
+{
+    const AbstractShape *shape = single();
+    return shape ? pageRectOf(shape) : QRectF();
+}
+
+HRESULT KVynShape::SetRect(const QRectF &rect)
+{
+    return changeEach("SetRect", [&](AbstractShape *shape) { return setPageRect(shape, rect); });
+}
+
+QTransform KVynShape::GetLayerTransform()
+{
+    const AbstractShape *shape = single();
+    if (!shape)
+        return {};
+    return QTransform::fromScale(EmuPerPoint, EmuPerPoint) * ownToParent(*shape) * parentToPage(*shape)
+        * QTransform::fromScale(1 / EmuPerPoint, 1 / EmuPerPoint);
+}
+
+QRectF KVynShape::GetRotatedRect()
+{
+    const AbstractShape *shape = single();
+    return shape ? GetLayerTransform().mapRect(QRectF(QPointF(), placeOf(*shape).size() / EmuPerPoint)) : QRectF();
+}
+
+QVector<ConnectionSite> KVynShape::GetConnectionSites()
+{
+    const AbstractShape *shape = single();
+    return shape ? shape->geometry2D().connectionSites(placeOf(*shape).size(), 1 / EmuPerPoint)
+                 : QVector<ConnectionSite>();
+}
+
+HRESULT KVynShape::UpdateConnections()
+{
+    AbstractShape *shape = single();
+    return shape ? KConnectHelper2::UpdateAllConnections(shape) : E_FAIL;
+}
+
+// ---- Capabilities ----
+
+bool isFeatureAllowed(AbstractShape *shape, ShapeFeature feature)
+{
+    if (shape->hasGraphicData() || shape->isControlShape())
+        return false;
+    switch (feature) {
+    case ShapeFeature::Fill:
+    case ShapeFeature::GradientFill:
+        return Shape_Imp::_isGeoFillOK(shape);
+    case ShapeFeature::Shadow:
+        return Shape_Imp::_isGeoShadowOK(shape);
+    case ShapeFeature::LineEnds: {
+        // A closed outline has no ends.
+        const PathItemList paths = shape->geometry2D().paths(placeOf(*shape).size());
+        return std::any_of(paths.begin(), paths.end(), [](const PainterPathItem &item) {
+            const int last = item.path.elementCount() - 1;
+            return last > 0 && QPointF(item.path.elementAt(0)) != QPointF(item.path.elementAt(last));
+        });
+    }
+    case ShapeFeature::ThreeD:
+        return Shape_Imp::_isGeo3DOK(shape);
+    case ShapeFeature::TextEffect:
+        return canAddText(shape);
+    case ShapeFeature::Flip:
+        return canFlip(shape);
+    }
+    return false;
+}
+
+bool KVynShape::IsFeatureAllowed(ShapeFeature feature)
+{
+    AbstractShape *shape = single();
+    return shape && isFeatureAllowed(shape, feature);
+}
+
+bool KVynShape::CanAddText()
+{
+    const AbstractShape *shape = single();
+    return shape && canAddText(shape);
+}
+
+bool KVynShape::CanRotate()
+{
+    const AbstractShape *shape = single();
+    return shape && shape->canRotate();
+}
+
+bool KVynShape::CanSetAsDefault()
+{
+    const AbstractShape *shape = single();
+    return shape && canBeDefault(shape);
+}
+
+template <class Test>
+static bool anyMember(IKShapeRange *range, Test &&test)
+{
+    QList<AbstractShape *> leaves;
+    _gatherShapes(range, GatherLeaves, leaves);
+    return std::any_of(leaves.begin(), leaves.end(), test);
+}
+
+bool KVynShape::ContainsInk()
+{
+    return single() && anyMember(range(), [](const AbstractShape *shape) { return shape->hasInk(); });
+}
+
+bool KVynShape::ContainsSvg()
+{
+    return single() && anyMember(range(), [](const AbstractShape *shape) { return shape->hasSvg(); });
+}
+
+bool KVynShape::IsSlideImage()
+{
+    const VynIndividualShape *placeholder = asPlaceholder(single());
+    return placeholder && placeholder->placeholderType() == PlaceholderSlideImage;
+}
+
+bool KVynShape::CanMerge()
+{
+    const AbstractShape *shape = single();
+    return shape && !shape->isGroupShape() && !shape->isChildShape() && !shape->hasGraphicData()
+        && !shape->isOleObjectShape() && !shape->isControlShape() && !shape->isBackground() && !shape->isConnector();
+}
+
+bool KVynShape::IsMedia()
+{
+    const AbstractShape *shape = single();
+    return shape && shape->hasMedia();
+}
+
+HRESULT KVynShape::ApplyActionButtonDefaults()
+{
+    return document() ? applyActionButtonDefaults(coreShape()) : E_FAIL;
+}
+
+HRESULT KVynShape::FillPlaceholder()
+{
+    auto *shape = dynamic_cast<VynIndividualShape *>(single());
+    return shape && fillEmptyPlaceholder(shape, PlaceholderPicture) ? S_OK : S_FALSE;
+}
+
+HRESULT KVynShape::DeleteByUser()
+{
+    AbstractShape *shape = single();
+    return shape ? deleteByUser(shape) : E_FAIL;
+}
+
+// ---- Text ----
+
+HRESULT KVynShape::EnterTextEdit(bool select)
+{
+    AbstractShape *shape = single();
+    ShapeTreeControl *drawing = shape ? drawingOf(shape) : nullptr;
+    if (!drawing || !canAddText(shape))
+        return E_FAIL;
+    if (!shape->textFrame())
+        changeEach("EnterTextEdit", [](AbstractShape *one) { return one->makeTextFrame() ? S_OK : E_FAIL; });
+    ShapeVisual *visual = drawing->visualOf(shape);
+    AbstractTextframeVisual *text = visual ? visual->textFrameVisual() : nullptr;
+    if (!text)
+        return E_FAIL;
+    text->enterTextEditState();
+    auto *control = dynamic_cast<TextFrameControl *>(shape->textFrame()->getLayerControl(text->getContext()));
+    IKTextRange *edited = control ? control->getTextRange() : nullptr;
+    tv_stdptr<IKTextRange> whole;
+    if (select && edited && SUCCEEDED(shape->textFrame()->GetTextRange(whole.put()))) {
+        int end = 0;
+        const int start = whole->GetPos(&end);
+        edited->SetPos(start, 0);
+        edited->SetPos(end, 1);
+    }
+    return S_OK;
+}
+
+HRESULT KVynShape::SetText(const WCHAR *text)
+{
+    return changeEach("SetText", [=](AbstractShape *shape) {
+        tv_stdptr<IKTextRange> range;
+        if (!canAddText(shape) || !shape->makeTextFrame() || !shape->textFrame()->ensureTextStream())
+            return E_FAIL;
+        const HRESULT hr = shape->textFrame()->GetTextRange(range.put());
+        return FAILED(hr) ? hr : range->InsertText(text, int(wcslen(text)), nullptr);
+    });
+}
+
+HRESULT KVynShape::SetTextBox(bool textBox)
+{
+    return changeEach("SetTextBox", [=](AbstractShape *shape) { return shape->setTextBox(textBox), S_OK; });
+}
+
+// ---- Pictures ----
+
+QSizeF KVynShape::GetOriginalSize()
+{
+    const AbstractShape *shape = single();
+    return shape ? originalSizeOf(shape) : QSizeF();
+}
+
+bool KVynShape::CanChangePicture()
+{
+    const AbstractShape *shape = single();
+    return shape && hasPicture(shape) && !shape->isOleObjectShape();
+}
+
+HRESULT KVynShape::ChangePicture(const WCHAR *fileName)
+{
+    auto *page = single() ? dynamic_cast<VynShapeTree *>(single()->shapeTree()) : nullptr;
+    Fill picture;
+    const HRESULT hr = page ? readPicture(page, toQString(fileName), false, &picture) : E_FAIL;
+    if (FAILED(hr))
+        return hr;
+    return changeEach("ChangePicture", [&](AbstractShape *shape) { return changePicture(shape, picture); });
+}
+
+HRESULT KVynShape::ChangePictureFromData(IKBlipAtom *picture)
+{
+    tv_stdptr<IKDrawingDataMgr> data;
+    IKDrawingCanvas *canvas = single() ? single()->GetCanvas() : nullptr;
+    if (!picture || !canvas || FAILED(canvas->GetDrawingDataMgr(data.put())))
+        return picture ? E_FAIL : E_INVALIDARG;
+    const Fill fill = pictureFill(data.get(), picture);
+    return changeEach("ChangePicture", [&](AbstractShape *shape) { return changePicture(shape, fill); });
+}
+
+bool KVynShape::IsStillPicture()
+{
+    const AbstractShape *shape = single();
+    const IKBlipAtom *picture = shape && shape->isPicture() ? pictureOf(shape).blip().blipAtom() : nullptr;
+    return picture && !(picture->type() == BlipGif && picture->image().frameCount() > 1);
+}
+
+HRESULT KVynShape::CompressPicture(double dpi, bool deleteCropped)
+{
+    if (!single())
+        return E_FAIL;
+    const auto format = zbase::adoptPtr(zbase::KComObject<KVynPictureFormat>::create());
+    format->init(this, formatTargetOf(range()));
+    return format->Compress(dpi, deleteCropped);
+}
+
+bool KVynShape::CanReducePictureResolution(double dpi)
+{
+    return single() && anyMember(range(), [=](AbstractShape *shape) { return _CanPicDecreResolution(shape, dpi); });
+}
+
+bool KVynShape::get_RelativeReSize()
+{
+    const AbstractShape *shape = single();
+    return shape && shape->preferRelativeResize();
+}
+
+HRESULT KVynShape::put_RelativeReSize(bool relative)
+{
+    return changeEach("put_RelativeReSize",
+        [=](AbstractShape *shape) { return shape->setPreferRelativeRisize(relative), S_OK; });
+}
+
+// ---- Makers ----
+
+tv_stdptr<IKShapeRange> rangeOf(const QList<AbstractShape *> &shapes)
+{
+    auto range = zbase::adoptPtr<IKShapeRange>(zbase::KComObject<ShapeRange>::create());
+    for (AbstractShape *shape : shapes)
+        range->AddShape(shape, -1, 0);
+    return range;
+}
+
+HRESULT createShape(IKCoreObject *parent, AbstractShape *shape, vynoldapi::Shape **out)
+{
+    if (!out || !shape)
+        return E_INVALIDARG;
+    auto *object = zbase::KComObject<KVynShape>::create();
+    object->init(parent, shape);
+    *out = object;
+    return S_OK;
+}
+
+AbstractShape *shapeBehind(IUnknown *object)
+{
+    const auto shape = zbase::queryInterface<IZavShapeEx>(object);
+    return shape ? shape->coreShape() : nullptr;
+}

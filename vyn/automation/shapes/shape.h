@@ -1,0 +1,78 @@
+#pragma once
+#include "vyn/automation/shapes/shape_face.h"
+
+/// One shape of a slide, master, layout or notes page.
+class KVynShape : public KShapeFace<vynoldapi::Shape>, public IZavShapeEx, public IVynShapeEx {
+    Z_MAP_BEGIN(KVynShape)
+    Z_ITEM(vynoldapi::Shape)
+    Z_ITEM(oldapi::ZavShape)
+    Z_ITEM(IKCoreObject)
+    Z_ITEM(IZavShapeEx)
+    Z_ITEM(IVynShapeEx)
+    Z_ITEM_FN(iidOf<IKShape>(), queryCore)
+    Z_MAP_END
+public:
+    void init(IKCoreObject *parent, drawing::AbstractShape *shape);
+
+    using KShapeFace::Duplicate;
+    HRESULT Duplicate(oldapi::ZavShape **result) override;
+    HRESULT Ungroup(oldapi::ZavShapeRange **result) override;
+    HRESULT put_Id(int32_t value) override;
+    Z_GETTER(oldapi::ZavTriState, HasSmartArt)
+    Z_GETTER(IKCoreObject *, SmartArt)
+    /// Into a diagram that takes the shape's place; this object is dead afterwards.
+    HRESULT ConvertTextToSmartArt(VARIANT layout) override;
+    Z_GETTER(oldapi::ZavOLEFormat *, OLEFormat)
+    Z_GETTER(BSTR, EnglishName)
+    Z_GETTER(BSTR, OcrText)
+    Z_GETTER(oldapi::ZavTriState, HasWebExtension)
+    Z_GETTER(IKCoreObject *, WebExtension)
+    HRESULT ExportImage(BSTR fileName) override;
+    HRESULT Export(BSTR fileName, int32_t filter, int32_t scaleWidth, int32_t scaleHeight, int32_t exportMode) override;
+    HRESULT PickupAnimation() override;
+    HRESULT ApplyAnimation() override;
+
+    // IZavShapeEx
+    drawing::AbstractShape *coreShape() override { return single(); }
+    HRESULT GetCoreInterface(const GUID &id, void **out) override;
+    HRESULT GetChildRange(oldapi::ZavShapeRange **out) override;
+    HRESULT GetShapeRange(oldapi::ZavShapeRange **out) override;
+    QRectF GetRect() override;
+    HRESULT SetRect(const QRectF &rect) override;
+    QRectF GetRotatedRect() override;
+    QTransform GetLayerTransform() override;
+    QVector<drawing::ConnectionSite> GetConnectionSites() override;
+    HRESULT UpdateConnections() override;
+    bool IsFeatureAllowed(ShapeFeature feature) override;
+    bool CanAddText() override;
+    bool CanRotate() override;
+    bool CanSetAsDefault() override;
+    bool ContainsInk() override;
+    bool ContainsSvg() override;
+    HRESULT EnterTextEdit(bool select) override;
+    HRESULT SetText(const WCHAR *text) override;
+    HRESULT SetTextBox(bool textBox) override;
+    QSizeF GetOriginalSize() override;
+    bool CanChangePicture() override;
+    HRESULT ChangePicture(const WCHAR *fileName) override;
+    HRESULT ChangePictureFromData(IKBlipAtom *picture) override;
+    bool IsStillPicture() override;
+    HRESULT CompressPicture(double dpi, bool deleteCropped) override;
+    bool CanReducePictureResolution(double dpi) override;
+    bool get_RelativeReSize() override;
+    HRESULT put_RelativeReSize(bool relative) override;
+
+    // IVynShapeEx
+    bool IsSlideImage() override;
+    bool CanMerge() override;
+    bool IsMedia() override;
+    HRESULT ApplyActionButtonDefaults() override;
+    HRESULT FillPlaceholder() override;
+    HRESULT DeleteByUser() override;
+
+private:
+    HRESULT queryCore(void **out);
+};
+
+/// What the shape's form and kind can be given.
+bool isFeatureAllowed(drawing::AbstractShape *shape, ShapeFeature feature);

@@ -1,0 +1,343 @@
+#include "vyn/automation/shapes/shape_actions.h"
+
+#include "core/drawing/connector.h"
+#include "core/drawing/control_object.h"
+#include "core/drawing/format_imp.h"
+#include "core/drawing/geometry_2d.h"
+#include "core/drawing/group_shape.h"
+#include "core/drawing/ink.h"
+#include "core/drawing/shape_place.h"
+#include "core/drawing/shape_selection.h"
+#include "core/drawing/shape_tree.h"
+#include "core/drawing/shape_types.h"
+#include "core/drawing/svg.h"
+#include "core/edit/shape_commands.h"
+#include "core/edit/shape_tree_control.h"
+#include "core/layer/change_hints.h"
+#include "core/layer/layer_types.h"
+#include "core/paint/variant_image.h"
+#include "vyn/automation/shapes/formats/picture_format.h"
+#include "vyn/model/document/document_layer.h"
+#include "vyn/model/document/presentation_host.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_lookup.h"
+#include "vyn/view/panes/pane_lookups.h"
+
+using namespace drawing;
+using namespace oldapi;
+
+// ---- Place ----
+
+/// How much larger than stored a member of groups shows.
+static QSizeF groupScale(const AbstractShape *shape)
+{
+    QSizeF scale(1, 1);
+    for (const GroupShape *group = shape->parentGroup(); group; group = group->parentGroup()) {
+        const QSizeF size = placeOf(*group).size(), space = group->childExtents();
+        scale = { space.width() > 0 ? scale.width() * size.width() / space.width() : scale.width(),
+            space.height() > 0 ? scale.height() * size.height() / space.height() : scale.height() };
+    }
+    return scale;
+}
+
+QRectF pageRectOf(const AbstractShape *shape)
+{
+    const QRectF place = placeOf(*shape);
+    const QSizeF scale = shape->isChildShape() ? groupScale(shape) : QSizeF(1, 1);
+    const QSizeF size(place.width() * scale.width(), place.height() * scale.height());
+    const QPointF centre = parentToPage(*shape).map(place.center());
+    return { (centre.x() - size.width() / 2) / EmuPerPoint, (centre.y() - size.height() / 2) / EmuPerPoint,
+        size.width() / EmuPerPoint, size.height() / EmuPerPoint };
+}
+
+HRESULT setPageRect(AbstractShape *shape, const QRectF &rect)
+{
+    constexpr double Furthest = 169056; // what files can hold
+    const double sides[] = { rect.x(), rect.y(), rect.width(), rect.height() };
+    if (!std::all_of(std::begin(sides), std::end(sides), [](double side) { return std::abs(side) <= Furthest; }))
+        return E_INVALIDARG;
+    if (VynIndividualShape *placeholder = asPlaceholder(shape))
+        placeholder->synTransform2dData();
+    const QSizeF scale = shape->isChildShape() ? groupScale(shape) : QSizeF(1, 1);
+    const QSizeF size(std::max(0.0, rect.width()) * EmuPerPoint / scale.width(),
+        std::max(0.0, rect.height()) * EmuPerPoint / scale.height());
+    const QPointF middle = rect.topLeft() + QPointF(std::max(0.0, rect.width()), std::max(0.0, rect.height())) / 2;
+    const QPointF centre = parentToPage(*shape).inverted().map(middle * EmuPerPoint);
+
+    shape->notifyModelChanging(ChangeHint::Anchor);
+    shape->setExtents(size);
+    shape->setOffset(centre - QPointF(size.width(), size.height()) / 2);
+    shape->notifyModelChanged(ChangeHint::Anchor);
+    for (GroupShape *group = shape->parentGroup(); group; group = group->parentGroup()) {
+        group->fitToChildren();
+        group->notifyModelChanged(ChangeHint::Anchor);
+    }
+    ShapeTree *tree = shape->shapeTree();
+    if (tree && !tree->connectors().empty())
+        KConnectHelper2::UpdateAllConnections(shape);
+    return S_OK;
+}
+
+float sideOf(const AbstractShape *shape, ShapeSide side)
+{
+    const QRectF rect = pageRectOf(shape);
+    const double sides[] = { rect.x(), rect.y(), rect.width(), rect.height() };
+    return float(sides[int(side)]);
+}
+
+HRESULT setSide(AbstractShape *shape, ShapeSide side, float value)
+{
+    if (!std::isfinite(value))
+        return E_INVALIDARG;
+    QRectF rect = pageRectOf(shape);
+    if (side == ShapeSide::Left) {
+        rect.moveLeft(value);
+    } else if (side == ShapeSide::Top) {
+        rect.moveTop(value);
+    } else {
+        const bool isWidth = side == ShapeSide::Width;
+        const double before = isWidth ? rect.width() : rect.height(), after = std::max(0.f, value);
+        const double factor = !shape->testLock(LockAspect) ? 1 : before > 0 ? after / before : 0;
+        rect.setSize(isWidth ? QSizeF(after, rect.height() * factor) : QSizeF(rect.width() * factor, after));
+    }
+    return setPageRect(shape, rect);
+}
+
+HRESULT scaleSide(AbstractShape *shape, ShapeSide side, float factor, bool ofOriginal, ZavScaleFrom from)
+{
+    if (!(factor >= 0) || !std::isfinite(factor) || from < zavScaleFromTopLeft || from > zavScaleFromBottomRight)
+        return E_INVALIDARG;
+    if (ofOriginal && !hasPicture(shape) && !shape->hasSvg())
+        return E_INVALIDARG;
+    const QRectF before = pageRectOf(shape);
+    const QSizeF unit = ofOriginal ? originalSizeOf(shape) : before.size();
+    QSizeF size = before.size();
+    const bool isWidth = side == ShapeSide::Width, isLocked = shape->testLock(LockAspect);
+    if (isWidth || isLocked)
+        size.setWidth(unit.width() * factor);
+    if (!isWidth || isLocked)
+        size.setHeight(unit.height() * factor);
+    // The corner stays where it is seen, also on a turned and flipped shape.
+    const double share = from == zavScaleFromTopLeft ? -0.5 : from == zavScaleFromMiddle ? 0 : 0.5;
+    QTransform seen;
+    seen.rotate(rotationOf(shape));
+    seen.scale(shape->horizontalFlipped() ? -1 : 1, shape->verticalFlipped() ? -1 : 1);
+    const QPointF shift =
+        seen.map(QPointF((before.width() - size.width()) * share, (before.height() - size.height()) * share));
+    QRectF rect({}, size);
+    rect.moveCenter(before.center() + shift);
+    return setPageRect(shape, rect);
+}
+
+// ---- Turn and flips ----
+
+float rotationOf(const AbstractShape *shape)
+{
+    return shape->canRotate() ? float(PositiveFixedAngle(shape->rotation()).degree()) : 0;
+}
+
+HRESULT setRotation(AbstractShape *shape, float degrees)
+{
+    if (!std::isfinite(degrees))
+        return E_INVALIDARG;
+    if (!shape->canRotate())
+        return S_FALSE;
+    if (VynIndividualShape *placeholder = asPlaceholder(shape))
+        placeholder->synTransform2dData();
+    const HRESULT hr = Shape_Imp::_put_ShapeRotation(shape, degrees);
+    if (SUCCEEDED(hr))
+        KConnectHelper2::UpdateAllConnections(shape);
+    return hr;
+}
+
+bool canFlip(const AbstractShape *shape)
+{
+    if (const auto *group = dynamic_cast<const GroupShape *>(shape)) {
+        for (int i = 0; i < group->childCount(); ++i) {
+            if (!canFlip(group->childAt(i)))
+                return false;
+        }
+        return group->childCount() > 0;
+    }
+    return !shape->hasGraphicData() && !shape->isControlShape() && !shape->isCanvas();
+}
+
+HRESULT flipShape(AbstractShape *shape, ZavFlipCmd command)
+{
+    if (command != zavFlipHorizontal && command != zavFlipVertical)
+        return E_INVALIDARG;
+    if (!canFlip(shape))
+        return S_FALSE;
+    const bool across = command == zavFlipHorizontal;
+    if (shape->hasInk())
+        shape->mutableInk().flipTraceVec(across, !across);
+    across ? shape->setHorizontalFlipped(!shape->horizontalFlipped())
+           : shape->setVerticalFlipped(!shape->verticalFlipped());
+    // A turned shape is mirrored as it is seen, so it leans the other way.
+    if (shape->rotation())
+        shape->setRotation(PositiveFixedAngle(-shape->rotation().value()));
+    shape->notifyModelChanged(ChangeHint::Flip | ChangeHint::Rotation);
+    KConnectHelper2::UpdateAllConnections(shape);
+    return S_OK;
+}
+
+// ---- Form ----
+
+int autoShapeTypeOf(const AbstractShape *shape)
+{
+    const int form = shape->geometryType();
+    int type = zavShapeMixed;
+    const HRESULT hr = form == ShapeCustom                    ? E_FAIL
+        : shape->isVml() && form >= VmlShapeBase              ? OplConvertToZavShapeType(form - VmlShapeBase, &type)
+                                                              : DmlConvertToZavShapeType(form, &type);
+    // Lines and the like have a form of their own that no shape can be given.
+    return SUCCEEDED(hr) ? type : form == ShapeCustom || shape->isPlaceholder() ? zavShapeNotPrimitive : zavShapeMixed;
+}
+
+/// Where the shape's docking points are, in its own box.
+static QVector<ConnectionSite> sitesOf(const AbstractShape *shape)
+{
+    return shape->geometry2D().connectionSites(placeOf(*shape).size());
+}
+
+HRESULT setAutoShapeType(AbstractShape *shape, int type)
+{
+    int form = 0;
+    if (type == zavShapeMixed || type == zavShapeNotPrimitive || FAILED(convertToDmlShapeType(type, &form)) || form < 0)
+        return E_INVALIDARG;
+    if (auto *group = dynamic_cast<GroupShape *>(shape)) {
+        HRESULT result = S_FALSE;
+        for (int i = 0; i < group->childCount(); ++i) {
+            if (setAutoShapeType(group->childAt(i), type) == S_OK)
+                result = S_OK;
+        }
+        return result;
+    }
+    if (shape->isConnector() || shape->isControlShape() || shape->isSlicerShape() || shape->hasGraphicData()
+        || shape->hasMedia() || shape->hasInk() || shape->hasSvg())
+        return S_FALSE;
+
+    const QVector<ConnectionSite> before = sitesOf(shape);
+    const HRESULT hr = Shape_Imp::_put_ShapeType(shape, form);
+    if (FAILED(hr))
+        return hr;
+    const QVector<ConnectionSite> after = sitesOf(shape);
+    const auto nearest = [&](int old) {
+        int best = -1;
+        double distance = 0;
+        for (int i = 0; old >= 0 && old < before.size() && i < after.size(); ++i) {
+            const QPointF way = after[i].point - before[old].point;
+            const double own = QPointF::dotProduct(way, way);
+            if (best < 0 || own < distance)
+                best = i, distance = own;
+        }
+        return best;
+    };
+    ShapeTree *tree = shape->shapeTree();
+    for (AbstractShape *connector : tree ? tree->connectors() : std::vector<AbstractShape *>()) {
+        ConnectionData ends(connector);
+        if (ends.isStartConnectedTo(shape->id()))
+            ends.setStartSite(nearest(ends.startSite()));
+        if (ends.isEndConnectedTo(shape->id()))
+            ends.setEndSite(nearest(ends.endSite()));
+    }
+    KConnectHelper2::UpdateAllConnections(shape);
+    return S_OK;
+}
+
+// ---- Names, order, visibility ----
+
+HRESULT setVisible(AbstractShape *shape, bool visible)
+{
+    if (shape->isHidden() == visible) {
+        shape->setHidden(!visible);
+        shape->notifyModelChanged(ChangeHint::Visibility);
+    }
+    const auto *group = visible ? dynamic_cast<const GroupShape *>(shape) : nullptr;
+    for (int i = 0; group && i < group->childCount(); ++i)
+        setVisible(group->childAt(i), true);
+    return S_OK;
+}
+
+int zOrderOf(const AbstractShape *shape)
+{
+    return shape->getIndex() + 1;
+}
+
+QString alternativeTextOf(const AbstractShape *shape)
+{
+    return shape->description();
+}
+
+// ---- Pictures and capabilities ----
+
+QSizeF pageSizeOf(const AbstractShape *shape)
+{
+    constexpr double TwipsPerPoint = 20;
+    ISlideBase *page = getSlideBase(shape);
+    IPresentation *presentation = page ? page->getPresentation() : nullptr;
+    if (!presentation)
+        return {};
+    const int type = page->getSlideLayer()->getLayerType();
+    const bool isNotes =
+        type == LayerType::NotesPage || type == LayerType::NotesMaster || type == LayerType::HandoutMaster;
+    return (isNotes ? getNotesPageSize(presentation) : getSlideSizeF(presentation)) / TwipsPerPoint;
+}
+
+QSizeF originalSizeOf(const AbstractShape *shape)
+{
+    const IKBlipAtom *blip = shape->hasSvg() ? shape->svg().getSvgBilpAtom() : pictureOf(shape).blip().blipAtom();
+    const zpt::VariantImage image = blip ? blip->image() : zpt::VariantImage();
+    if (image.isNull())
+        return pageRectOf(shape).size();
+    return { image.widthIn(zpt::LengthUnit::Point), image.heightIn(zpt::LengthUnit::Point) };
+}
+
+bool canAddText(const AbstractShape *shape)
+{
+    return takesText(const_cast<AbstractShape *>(shape));
+}
+
+bool canBeDefault(const AbstractShape *shape)
+{
+    if (const auto *group = dynamic_cast<const GroupShape *>(shape)) {
+        for (int i = 0; i < group->childCount(); ++i) {
+            if (canBeDefault(group->childAt(i)))
+                return true;
+        }
+        return false;
+    }
+    return !shape->isConnector() && !shape->isControlShape() && !shape->isSlicerShape() && !shape->hasGraphicData()
+        && !shape->hasMedia() && !shape->hasInk() && !shape->hasSvg();
+}
+
+// ---- Panes ----
+
+ShapeTreeControl *drawingOf(const AbstractShape *shape)
+{
+    ShapeTree *tree = shape->shapeTree();
+    AbstractContext *context = tree ? tree->getApiContext() : nullptr;
+    return context ? dynamic_cast<ShapeTreeControl *>(tree->getLayerControl(context)) : nullptr;
+}
+
+AbstractSelection *activeSelectionOf(ShapeTree *tree)
+{
+    const auto *document = tree ? dynamic_cast<VynDocumentLayer *>(tree->getRoot()) : nullptr;
+    const int window = document && document->host() ? document->host()->activeSelectionId() : 0;
+    return window ? tree->getSelection(window) : nullptr;
+}
+
+HRESULT selectShapes(const QList<AbstractShape *> &shapes, bool replace)
+{
+    AbstractSelection *selection = activeSelectionOf(shapes.isEmpty() ? nullptr : shapes.first()->shapeTree());
+    if (!selection)
+        return E_FAIL;
+    int option = replace ? ReplaceSelection : AddToSelection;
+    for (AbstractShape *shape : shapes) {
+        selection->selectModel(shape, option);
+        option = AddToSelection;
+    }
+    return S_OK;
+}

@@ -1,0 +1,279 @@
+#include "vyn/automation/shapes/shape_clipboard.h"
+
+#include "core/base/stream.h"
+#include "core/base/variant.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/shape_range.h"
+#include "core/layer/input.h"
+#include "core/markup/package.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_frame_visual.h"
+#include "core/text/text_stream.h"
+#include "vyn/animation/model/shape_effects.h"
+#include "vyn/animation/model/slide_timing.h"
+#include "vyn/api/framework/api_call.h"
+#include "vyn/api/interfaces/shape_faces.h"
+#include "vyn/api/interfaces/shapes.h"
+#include "vyn/automation/shapes/shape_actions.h"
+#include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/automation/shapes/table_clipboard.h"
+#include "vyn/io/clipboard/clipboard_data.h"
+#include "vyn/io/clipboard/keep_look.h"
+#include "vyn/io/clipboard/paste_text.h"
+#include "vyn/io/clipboard/table_formats.h"
+#include "vyn/io/clipboard/text_formats.h"
+#include "vyn/io/clipboard/unpacked_copy.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/slide.h"
+
+#include <QImage>
+#include <QMimeData>
+#include <QUrl>
+
+using drawing::AbstractShape;
+using zbase::tv_stdptr;
+
+namespace {
+
+class Page {
+public:
+    Page(VynShapeTree *tree, const PasteWish &wish, ShapeList *added)
+        : m_tree(tree)
+        , m_wish(wish)
+        , m_added(*added)
+    {
+        if (IKDocument *document = documentOf(tree))
+            createShapes(document, tree, m_shapes.put());
+    }
+
+    HRESULT pasteShapes(const QByteArray &copied)
+    {
+        const QByteArray package = m_wish.mode == PasteMode::KeepsFormat ? withOwnLook(copied) : copied;
+        tv_stdptr<IStream> stream;
+        ShapePointers added;
+        HRESULT hr = package.isEmpty() ? E_FAIL : createStreamOnBytes(package, stream.put());
+        if (SUCCEEDED(hr))
+            hr = importShapes(stream.get(), m_tree, &added);
+        for (AbstractShape *shape : added)
+            m_added.append(shape);
+        if (SUCCEEDED(hr))
+            animate(copied, added);
+        return hr;
+    }
+    HRESULT pastePicture(const QMimeData *data, const OfferedFormat &format)
+    {
+        tv_stdptr<IKDrawingDataMgr> pictures;
+        tv_stdptr<IKBlipAtom> picture;
+        if (!m_shapes || FAILED(m_tree->GetDrawingDataMgr(pictures.put())))
+            return E_FAIL;
+        // The bytes themselves, where there are some: a photo stays as small and as good as it was.
+        const QByteArray bytes = format.format == PasteFormat::Image ? QByteArray() : data->data(format.mimeType);
+        const auto image = bytes.isEmpty() ? qvariant_cast<QImage>(data->imageData()) : QImage();
+        const HRESULT hr = !bytes.isEmpty() ? pictures->pictureStore()->create(BlipUnknown, zbase::byteSource(bytes), picture.put())
+            : image.isNull()                ? E_FAIL
+                                            : pictures->pictureStore()->createFromImage(BlipPng, image, picture.put());
+        return FAILED(hr) ? hr : insert(picture.get());
+    }
+    HRESULT pasteFiles(const QStringList &files)
+    {
+        tv_stdptr<IKDrawingDataMgr> pictures;
+        if (!m_shapes || FAILED(m_tree->GetDrawingDataMgr(pictures.put())))
+            return E_FAIL;
+        HRESULT result = E_FAIL;
+        for (const QString &file : files) {
+            const int before = m_added.size();
+            if (FAILED(insertFile(pictures.get(), zbase::tv_bstr(file), file)) || m_added.size() == before)
+                continue;
+            // All would lie in the same place.
+            constexpr double Step = 500 * 635; // 500 twips
+            m_added.last()->setOffset(m_added.last()->offset() + QPointF(Step, Step) * before);
+            result = S_OK;
+        }
+        return result;
+    }
+    HRESULT pasteTable(const objtable::CellBlock &cells)
+    {
+        AbstractShape *table = addTable(m_tree, cells);
+        if (table)
+            m_added.append(table);
+        return table ? S_OK : E_FAIL;
+    }
+    HRESULT pasteText(const QMimeData *data, PasteMode mode)
+    {
+        tv_stdptr<vynoldapi::Shape> box;
+        constexpr float Height = 20;
+        const auto width = float(pageSizeOf(m_tree).width() / 2);
+        HRESULT hr = m_shapes ? m_shapes->AddTextbox(oldapi::ZavTextOrientation(1), -1, -1, width, Height, box.put()) : E_FAIL;
+        AbstractShape *shape = SUCCEEDED(hr) ? shapeBehind(box.get()) : nullptr;
+        auto *text = shape ? dynamic_cast<KTextStreamBase *>(shape->textFrame()->ensureTextStream()) : nullptr;
+        if (!text)
+            return FAILED(hr) ? hr : E_FAIL;
+        // There is no text around whose look it could take.
+        hr = ::pasteText(data, text, {}, mode == PasteMode::Usual && contentKindIsText(data) ? PasteMode::KeepsFormat : mode);
+        if (drawing::AbstractTextframeVisual *visual = shape->textFrame()->textVisual())
+            visual->autoFit(0);
+        if (SUCCEEDED(hr))
+            m_added.append(shape);
+        return hr;
+    }
+
+    HRESULT pasteMarkup(const QMimeData *data, PasteMode mode)
+    {
+        const bool keepsLook = mode == PasteMode::KeepsFormat;
+        const objtable::CellBlock cells = cellsInHtml(htmlIn(data), keepsLook ? CellLook::Own : CellLook::OfTable);
+        return cells.cells.empty() ? pasteText(data, PasteMode::KeepsFormat) : pasteTable(cells);
+    }
+
+private:
+    void animate(const QByteArray &copied, const ShapePointers &added)
+    {
+        const std::unique_ptr<opc::Package> package = opc::Package::fromBytes(copied);
+        const opc::Relationship *main = package ? package->relationships({}).first("officeDocument") : nullptr;
+        const opc::Relationship *page = main ? package->relationships(main->target).first("slide") : nullptr;
+        if (!page || !package->read(page->target).contains("<p:timing"))
+            return;
+        const UnpackedCopy copy(copied);
+        const VynShapeTree *tree = copy.slide() ? copy.slide()->getShapeTree() : nullptr;
+        ShapeCopies pairs;
+        for (size_t i = 0; tree && i < added.size() && int(i) < tree->childCount(); ++i)
+            noteCopies(tree->childAt(int(i)), added[i], &pairs);
+        if (!pairs.empty())
+            animateCopies(SlideTiming(copy.slide()), pairs, m_tree->getSlide());
+    }
+    static bool contentKindIsText(const QMimeData *data) { return vynMimeData::contentKindOf(data) == vynMimeData::TextCopied; }
+    HRESULT insert(IKBlipAtom *picture)
+    {
+        const auto shapes = zbase::queryInterface<IVynShapesEx>(m_shapes.get());
+        oldapi::ZavShape *object = nullptr;
+        const HRESULT hr = shapes->InsertPicture(picture, { -1, -1, -1, -1 }, m_wish.fillsPlaceholder, &object);
+        const auto holder = zbase::adoptPtr(object);
+        if (AbstractShape *shape = SUCCEEDED(hr) ? shapeBehind(object) : nullptr)
+            m_added.append(shape);
+        return hr;
+    }
+
+    HRESULT insertFile(IKDrawingDataMgr *pictures, const zbase::tv_bstr &name, const QString &file)
+    {
+        using namespace oldapi;
+        constexpr int FromFile = 1;
+        tv_stdptr<IKBlipAtom> picture;
+        if (SUCCEEDED(pictures->pictureStore()->createFromFile(FromFile, file, picture.put())))
+            return insert(picture.get());
+        tv_stdptr<vynoldapi::Shape> added;
+        HRESULT hr = m_shapes->AddMediaObject(name.get(), zavFalse, zavTrue, -1, -1, -1, -1, added.put());
+        if (hr == E_INVALIDARG) // some other file
+            hr = m_shapes->AddOLEObject(-1, -1, -1, -1, nullptr, name.get(), zavFalse, nullptr, 0, nullptr, zavFalse, added.put());
+        if (SUCCEEDED(hr))
+            m_added.append(shapeBehind(added.get()));
+        return hr;
+    }
+
+    VynShapeTree *const m_tree;
+    const PasteWish &m_wish;
+    ShapeList &m_added;
+    tv_stdptr<vynoldapi::Shapes> m_shapes;
+};
+
+/// Data types that name one format.
+constexpr struct {
+    PasteDataType type;
+    PasteFormat format;
+} kTypes[] = {
+    { PasteBitmap, PasteFormat::Bitmap },
+    { PasteMetafile, PasteFormat::Metafile },
+    { PasteWindowsMetafile, PasteFormat::WindowsMetafile },
+    { PasteGif, PasteFormat::Gif },
+    { PasteJpeg, PasteFormat::Jpeg },
+    { PastePng, PasteFormat::Png },
+    { PasteSvg, PasteFormat::Svg },
+    { PasteImage, PasteFormat::Image },
+};
+
+}
+
+HRESULT copyToClipboard(IKShapeRange *range)
+{
+    ShapeList shapes;
+    if (FAILED(_gatherShapes(range, GatherAsSelected, shapes)))
+        return E_FAIL;
+    return vynMimeData::putOnClipboard(vynMimeData::copyOfShapes({ shapes.begin(), shapes.end() }));
+}
+
+HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *tree, const PasteWish &wish, ShapeList *added)
+{
+    using namespace vynMimeData;
+    if (!data || !tree || !added)
+        return E_FAIL;
+    Page page(tree, wish, added);
+    switch (wish.type) {
+    case PasteDefault: {
+        const OfferedFormat best = choosePasteFormat(data, SlideView, wish.mode);
+        switch (best.format) {
+        case PasteFormat::None: return E_FAIL;
+        case PasteFormat::Shapes: return page.pasteShapes(copiedShapes(data));
+        case PasteFormat::Files: return page.pasteFiles(filesIn(data));
+        case PasteFormat::FormattedText:
+        case PasteFormat::Text:
+            return wish.tabsMakeTable && hasTabs(data->text()) ? page.pasteTable(cellsInText(data->text()))
+                                                               : page.pasteText(data, wish.mode);
+        case PasteFormat::Html: return page.pasteMarkup(data, wish.mode);
+        case PasteFormat::Slides: return page.pastePicture(data, { PasteFormat::Image, {} });
+        default: return isPicture(best.format) ? page.pastePicture(data, best) : E_FAIL;
+        }
+    }
+    case PasteShapes: return page.pasteShapes(copiedShapes(data));
+    case PasteFiles: return page.pasteFiles(filesIn(data));
+    case PastePlainText: return data->hasText() ? page.pasteText(data, PasteMode::PlainText) : E_FAIL;
+    case PasteHtml: return data->hasHtml() ? page.pasteMarkup(data, PasteMode::KeepsFormat) : E_FAIL;
+    default: break;
+    }
+    for (const auto &[type, format] : kTypes) {
+        if (type != wish.type)
+            continue;
+        for (const OfferedFormat &offered : offeredFormats(data)) {
+            if (offered.format == format)
+                return page.pastePicture(data, offered);
+        }
+        // Whoever offers one kind of pixels can give any.
+        const bool isVector = format == PasteFormat::Metafile || format == PasteFormat::WindowsMetafile || format == PasteFormat::Svg;
+        return data->hasImage() && !isVector ? page.pastePicture(data, { PasteFormat::Image, {} }) : E_FAIL;
+    }
+    return E_NOTIMPL;
+}
+
+/// Placeholders may stand where their layout has them.
+static QRectF placeOf(const AbstractShape *shape)
+{
+    const auto *individual = dynamic_cast<const VynIndividualShape *>(shape);
+    const drawing::Transform2D *place = individual ? individual->transform2DFetcher() : nullptr;
+    return place && place->isValid() ? place->rect() : QRectF(shape->offset(), shape->extents());
+}
+
+void stepAside(VynShapeTree *page, const ShapeList &added)
+{
+    constexpr double Step = 200 * 635; // 200 twips
+    const auto isCovered = [&] {
+        for (int i = 0; i < page->childCount(); ++i) {
+            const AbstractShape *other = page->childAt(i);
+            const bool isNew = std::find(added.begin(), added.end(), other) != added.end();
+            const QRectF place = placeOf(other), own = placeOf(added.first());
+            if (!isNew && (place.topLeft() - own.topLeft()).manhattanLength() < 1 && place.size() == own.size())
+                return true;
+        }
+        return false;
+    };
+    while (!added.isEmpty() && isCovered()) {
+        for (AbstractShape *shape : added)
+            shape->setOffset(shape->offset() + QPointF(Step, Step));
+    }
+}
+
+void moveTo(const ShapeList &shapes, const QPointF &centre)
+{
+    QRectF bounds;
+    for (const AbstractShape *shape : shapes)
+        bounds = bounds.isNull() ? QRectF(shape->offset(), shape->extents()) : bounds.united({ shape->offset(), shape->extents() });
+    for (AbstractShape *shape : shapes)
+        shape->setOffset(shape->offset() + centre - bounds.center());
+}

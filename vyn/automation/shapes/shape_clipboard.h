@@ -1,0 +1,43 @@
+#pragma once
+// Shapes, pictures and texts between the clipboard and a page.
+#include "vyn/automation/shapes/arrange.h"
+#include "vyn/io/clipboard/paste_formats.h"
+
+struct IKShapeRange;
+class VynShapeTree;
+
+/// What scripts ask for; others than these can't be pasted onto a page.
+enum PasteDataType : int {
+    PasteDefault = 0,
+    PasteBitmap = 1,
+    PasteMetafile = 2,
+    PasteWindowsMetafile = 3,
+    PasteGif = 4,
+    PasteJpeg = 5,
+    PastePng = 6,
+    PastePlainText = 7,
+    PasteHtml = 8,
+    PasteShapes = 11,
+    PasteSvg = 12,
+    PasteFiles = 13,
+    PasteImage = 14,
+};
+
+HRESULT copyToClipboard(IKShapeRange *shapes);
+
+struct PasteWish {
+    PasteDataType type = PasteDefault;
+    PasteMode mode = PasteMode::Usual;
+    /// Pictures go into an empty placeholder of the page that takes them.
+    bool fillsPlaceholder = false;
+    /// Plain text with tabs.
+    bool tabsMakeTable = false;
+};
+/// On top of the page, inside the caller's undo step; `added` gets the new shapes. Slides and masters come as pictures.
+/// E_FAIL when the data has nothing like that.
+HRESULT pasteOntoPage(const QMimeData *data, VynShapeTree *page, const PasteWish &wish, ShapeList *added);
+
+/// A copy on top of its original would not be seen: new shapes move away from those that they cover.
+void stepAside(VynShapeTree *page, const ShapeList &added);
+/// Together in the middle of the point, in EMU of the page.
+void moveTo(const ShapeList &shapes, const QPointF &centre);

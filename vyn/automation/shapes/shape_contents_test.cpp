@@ -1,0 +1,216 @@
+#include "vyn/automation/shapes/shapes_for_tests.h"
+
+#include "core/api/shape_formats.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/geometry_2d.h"
+#include "core/drawing/shape_types.h"
+#include "vyn/api/interfaces/links.h"
+#include "vyn/api/interfaces/presentation.h"
+#include "vyn/api/interfaces/shape_faces.h"
+#include "vyn/automation/shapes/placeholders/placeholders.h"
+#include "vyn/io/filters/file_types.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/text/text_frame.h"
+
+using namespace oldapi;
+using vynoldapi::Shape;
+using zbase::tv_bstr;
+using zbase::tv_stdptr;
+
+namespace {
+
+class ShapeContentsTest : public ShapesTest {
+protected:
+    tv_stdptr<vynoldapi::ActionSetting> click(Shape *shape)
+    {
+        tv_stdptr<vynoldapi::ActionSettings> both;
+        tv_stdptr<vynoldapi::ActionSetting> click;
+        shape->get_ActionSettings(both.put());
+        EXPECT_EQ(S_OK, both->Item(1, click.put()));
+        return click;
+    }
+    int actionOf(Shape *shape)
+    {
+        int32_t action = -9;
+        EXPECT_EQ(S_OK, click(shape)->get_Action(&action));
+        return action;
+    }
+};
+
+}
+
+TEST_F(ShapeContentsTest, TagsAreFoundInAnySpelling)
+{
+    const tv_stdptr<Shape> shape = box();
+    tv_stdptr<vynoldapi::Tags> ofShape, ofDocument;
+    ASSERT_EQ(S_OK, shape->get_Tags(ofShape.put()));
+    ASSERT_EQ(S_OK, presentation->get_Tags(ofDocument.put()));
+    const tv_bstr value(u"x");
+    for (vynoldapi::Tags *tags : { ofShape.get(), ofDocument.get() }) {
+        tv_bstr text;
+        int32_t count = -1;
+        EXPECT_EQ(S_OK, tags->Item(u"ab", text.put()));
+        EXPECT_EQ(S_OK, tags->Add(u"Ab", nullptr));
+        EXPECT_EQ(S_OK, tags->get_Count(&count));
+        EXPECT_EQ(0, count);
+        EXPECT_EQ(E_FAIL, tags->Name(1, text.put()));
+
+        ASSERT_EQ(S_OK, tags->Add(u"Ab", value.get()));
+        EXPECT_EQ(S_OK, tags->Item(u"aB", text.put()));
+        EXPECT_EQ("x", text.toQString());
+        EXPECT_EQ(S_OK, tags->Name(1, text.put()));
+        EXPECT_EQ("AB", text.toQString());
+        EXPECT_EQ(E_FAIL, tags->Value(2, text.put()));
+
+        presentation->undo().Undo(0, 1);
+        tags->get_Count(&count);
+        EXPECT_EQ(0, count);
+        presentation->undo().Redo(0, 1);
+        EXPECT_EQ(S_OK, tags->Delete(u"ab"));
+        tags->get_Count(&count);
+        EXPECT_EQ(0, count);
+    }
+    tv_stdptr<IKTags> written;
+    shapeBehind(shape.get())->GetTags(written.put(), 1);
+    written->setValue("small", "from a file");
+    tv_bstr text;
+    ofShape->Item(u"small", text.put());
+    EXPECT_EQ("from a file", text.toQString());
+    shape->Delete();
+    EXPECT_EQ(E_FAIL, ofShape->Item(u"small", text.put()));
+}
+
+TEST_F(ShapeContentsTest, ClicksJumpAndButtonsKnowTheirs)
+{
+    enum { NoAction, NextSlide, PreviousSlide, FirstSlide, LastSlide };
+    const tv_stdptr<Shape> shape = box();
+    EXPECT_EQ(NoAction, actionOf(shape.get()));
+    ASSERT_EQ(S_OK, click(shape.get())->put_Action(NextSlide));
+    EXPECT_EQ(NextSlide, actionOf(shape.get()));
+    ASSERT_EQ(S_OK, click(shape.get())->put_Action(NoAction));
+    EXPECT_EQ(NoAction, actionOf(shape.get()));
+
+    tv_stdptr<vynoldapi::Hyperlink> link;
+    ASSERT_EQ(S_OK, click(shape.get())->get_Hyperlink(link.put()));
+    ASSERT_EQ(S_OK, link->put_Address(tv_bstr(u"https://example.org/").get()));
+    tv_bstr address;
+    EXPECT_EQ(S_OK, link->get_Address(address.put()));
+    EXPECT_EQ("https://example.org/", address.toQString());
+    EXPECT_EQ(7, actionOf(shape.get()));
+    EXPECT_EQ(S_OK, link->Delete());
+    EXPECT_EQ(NoAction, actionOf(shape.get()));
+
+    constexpr struct {
+        int form, action;
+    } buttons[] = { { 126, FirstSlide }, { 129, PreviousSlide }, { 130, NextSlide }, { 132, LastSlide }, { 128, 0 } };
+    for (const auto &button : buttons) {
+        tv_stdptr<Shape> drawn;
+        ASSERT_EQ(S_OK, shapes->AddShape(ZavAutoShapeType(button.form), 10, 10, 40, 40, drawn.put()));
+        EXPECT_EQ(button.action, actionOf(drawn.get())) << button.form;
+    }
+    shape->put_AutoShapeType(ZavAutoShapeType(130));
+    EXPECT_EQ(NextSlide, actionOf(shape.get()));
+
+    const int index = shapeBehind(shape.get())->getIndex();
+    ASSERT_EQ(S_OK, presentation->writeCopy(program.file("jumps.pptx"), FormatPptx));
+    KVPresentation *copy = program.open(program.file("jumps.pptx"));
+    ASSERT_TRUE(copy);
+    tv_stdptr<vynoldapi::Shapes> again;
+    tv_stdptr<Shape> read;
+    createShapes(copy, copy->coreDocument()->slides()->item(0)->getShapeTree(), again.put());
+    ASSERT_EQ(S_OK, again->Item(KVariant(index + 1), read.put()));
+    EXPECT_EQ(NextSlide, actionOf(read.get()));
+}
+
+TEST_F(ShapeContentsTest, NewPicturesFillEmptyPlaceholders)
+{
+    VynIndividualShape *body = slide()->getShapeTree()->createShapeForPlaceholder(0, -1);
+    body->setPlaceholderType(PlaceholderObject);
+    const int count = slide()->getShapeTree()->childCount(), position = count - 1;
+    tv_stdptr<Shape> bodyObject;
+    createShape(presentation, body, bodyObject.put());
+    const auto text = zbase::queryInterface<IZavShapeEx>(bodyObject.get());
+    const auto add = [&] {
+        tv_stdptr<Shape> shape;
+        shapes->AddPicture(tv_bstr(picture()).get(), zavFalse, zavTrue, -1, -1, -1, -1, shape.put());
+        return static_cast<VynIndividualShape *>(shapeBehind(shape.get()));
+    };
+    VynIndividualShape *picture = add();
+    text->SetText(u"mine");
+    EXPECT_FALSE(fillEmptyPlaceholder(picture, PlaceholderPicture)) << "full of text";
+    text->SetText(u"");
+    EXPECT_TRUE(fillEmptyPlaceholder(picture, PlaceholderPicture));
+    EXPECT_EQ(position, picture->getIndex());
+    EXPECT_EQ(count, slide()->getShapeTree()->childCount());
+    EXPECT_TRUE(picture->isPlaceholder() && picture->isPicture());
+    EXPECT_FALSE(fillEmptyPlaceholder(add(), PlaceholderPicture)) << "taken";
+}
+
+TEST_F(ShapeContentsTest, FreeformsAndTextEffects)
+{
+    tv_stdptr<ZavFreeformBuilder> builder;
+    ASSERT_EQ(S_OK, shapes->BuildFreeform(zavEditingAuto, 10, 20, builder.put()));
+    ZavShape *made = nullptr;
+    EXPECT_LT(builder->_ConvertToShape(&made), 0) << "a point is no form";
+    for (const QPointF &point : { QPointF(110, 20), QPointF(110, 70), QPointF(10, 20) })
+        EXPECT_EQ(S_OK, builder->AddNodes(
+            zavSegmentLine, zavEditingAuto, float(point.x()), float(point.y()), 0, 0, 0, 0));
+    ASSERT_EQ(S_OK, builder->_ConvertToShape(&made));
+    const auto triangle = zbase::adoptPtr(made);
+    const auto face = zbase::queryInterface<IZavShapeEx>(made);
+    EXPECT_EQ(QRectF(10, 20, 100, 50), face->GetRect());
+    EXPECT_EQ(drawing::ShapeCustom, face->coreShape()->geometryType());
+
+    tv_stdptr<Shape> art;
+    ASSERT_EQ(S_OK, shapes->AddTextEffect(ZavPresetTextEffect(0), tv_bstr(u"Sale").get(), tv_bstr(u"Arial").get(), 40,
+        zavTrue, zavFalse, 50, 60, art.put()));
+    tv_stdptr<ZavTextEffectFormat> format;
+    ASSERT_EQ(S_OK, art->get_TextEffect(format.put()));
+    tv_bstr text;
+    float size = 0;
+    EXPECT_EQ(S_OK, format->get_Text(text.put()));
+    EXPECT_EQ(S_OK, format->get_FontSize(&size));
+    EXPECT_EQ("Sale", text.toQString());
+    EXPECT_EQ(40, size);
+}
+
+TEST_F(ShapeContentsTest, ShapesAreExportedAsTheyLook)
+{
+    const tv_stdptr<Shape> shape = box(100, 100, 72, 36);
+    const QString path = program.file("shape.png");
+    ASSERT_EQ(S_OK, shape->ExportImage(tv_bstr(path).get()));
+    const QImage image(path);
+    EXPECT_NEAR(96, image.width(), 4);
+    EXPECT_NEAR(48, image.height(), 4);
+    EXPECT_EQ(255, qAlpha(image.pixel(image.width() / 2, image.height() / 2)));
+    EXPECT_LT(shape->ExportImage(tv_bstr(program.file("shape.doc")).get()), 0);
+}
+
+TEST_F(ShapeContentsTest, PromptsOfTemplatesCountAsEmpty)
+{
+    const tv_stdptr<Shape> shape = box();
+    drawing::AbstractShape *core = shapeBehind(shape.get());
+    EXPECT_TRUE(isShapeEmpty(core, false));
+    zbase::queryInterface<IZavShapeEx>(shape.get())->SetText(u"Write HERE");
+    tv_stdptr<IKTags> tags;
+    core->GetTags(tags.put(), 1);
+    tags->setValue("ZAV_WM_UNIT_PRESET_TEXT", "Write here");
+    EXPECT_EQ("Write here", presetTextOf(core));
+    EXPECT_FALSE(isShapeEmpty(core, false));
+    EXPECT_TRUE(isShapeEmpty(core, true));
+}
+
+TEST_F(ShapeContentsTest, TypedTextBoxesDontHideEachOther)
+{
+    const auto typed = [&] {
+        tv_stdptr<Shape> box;
+        shapes->AddTextbox(zavTextOrientationHorizontal, 10, 10, 100, 30, box.put());
+        static_cast<VynTextFrame *>(shapeBehind(box.get())->textFrame())->setTextBoxType(drawing::TextBoxType::Body);
+        EXPECT_EQ(S_OK, zbase::queryInterface<IVynShapesEx>(shapes.get())->PlaceTextBox(box.get(), { 10, 10, 0, 0 }));
+        return zbase::queryInterface<IZavShapeEx>(box.get())->GetRect();
+    };
+    const QRectF first = typed(), second = typed();
+    EXPECT_GT(first.width(), 200);
+    EXPECT_EQ(4, slide()->getShapeTree()->childCount());
+    EXPECT_NE(first.topLeft(), second.topLeft());
+}

@@ -1,0 +1,648 @@
+#include "vyn/automation/shapes/shape_face.h"
+
+#include "core/api/effect_formats.h"
+#include "core/api/shape_formats.h"
+#include "core/base/variant.h"
+#include "core/drawing/connector.h"
+#include "core/drawing/geometry_2d.h"
+#include "core/drawing/group_shape.h"
+#include "core/drawing/shape_range.h"
+#include "core/layer/change_hints.h"
+#include "core/runtime/log.h"
+#include "vyn/animation/model/shape_effects.h"
+#include "vyn/animation/model/slide_timing.h"
+#include "vyn/application/collections/tags.h"
+#include "vyn/automation/shapes/actions/action_settings.h"
+#include "vyn/automation/shapes/arrange.h"
+#include "vyn/automation/shapes/formats/effect_formats.h"
+#include "vyn/automation/shapes/formats/fill_format.h"
+#include "vyn/automation/shapes/formats/form_formats.h"
+#include "vyn/automation/shapes/formats/line_format.h"
+#include "vyn/automation/shapes/formats/picture_format.h"
+#include "vyn/automation/shapes/formats/shape_nodes.h"
+#include "vyn/automation/shapes/formats/three_d_format.h"
+#include "vyn/automation/shapes/media/media_formats.h"
+#include "vyn/automation/shapes/placeholders/placeholders.h"
+#include "vyn/automation/shapes/related_objects.h"
+#include "vyn/automation/shapes/shape_actions.h"
+#include "vyn/automation/shapes/shape_clipboard.h"
+#include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/automation/shapes/text/text_effect_format.h"
+#include "vyn/automation/shapes/text/text_frame_objects.h"
+#include "vyn/automation/tables/cell_formats.h"
+#include "vyn/automation/tables/cells.h"
+#include "vyn/model/shapes/shape_type.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+using namespace drawing;
+using namespace oldapi;
+
+/// Copies of several shapes lie beside the old ones.
+constexpr double CopyOffset = 5;
+
+// ---- Which shapes ----
+
+template <class I>
+void KShapeFace<I>::init(IKCoreObject *parent, IKShapeRange *range)
+{
+    m_range = zbase::tv_stdptr<IKShapeRange>(range);
+    this->_Create(parent ? parent->GetApplication() : nullptr, parent);
+}
+
+template <class I>
+QList<AbstractShape *> KShapeFace<I>::shapes() const
+{
+    QList<AbstractShape *> living;
+    LONG count = 0;
+    if (m_range)
+        m_range->GetShapeCount(&count);
+    for (LONG i = 0; i < count; ++i) {
+        zbase::tv_stdptr<IKShape> shape;
+        m_range->GetShapeByIndex(i, shape.put());
+        if (documentOf(shapeOf(shape.get())))
+            living.append(shapeOf(shape.get()));
+    }
+    return living;
+}
+
+template <class I>
+IKDocument *KShapeFace<I>::document() const
+{
+    const ShapeList all = shapes();
+    return all.isEmpty() ? nullptr : documentOf(all.first());
+}
+
+template <class I>
+AbstractShape *KShapeFace<I>::single() const
+{
+    LONG count = 0;
+    if (m_range)
+        m_range->GetShapeCount(&count);
+    const ShapeList all = count == 1 ? shapes() : ShapeList();
+    return all.isEmpty() ? nullptr : all.first();
+}
+
+template <class I>
+HRESULT KShapeFace<I>::queryRange(void **out)
+{
+    return m_range ? m_range->QueryInterface(iidOf<IKShapeRange>(), out) : E_NOINTERFACE;
+}
+
+/// Members that the office interface declares with a plainer type hand out the same object.
+template <class Face, class Object, class Self>
+static HRESULT plainer(Self *self, HRESULT (Self::*get)(Face **), Object **result)
+{
+    Face *object = nullptr;
+    const HRESULT hr = result ? (self->*get)(&object) : E_INVALIDARG;
+    if (result)
+        *result = object;
+    return hr;
+}
+
+#define MEMBER(Result) template <class I> Result KShapeFace<I>
+#define PLAINER(Name, Face, Object)                                                                                    \
+    MEMBER(HRESULT)::get_##Name(Object **result)                                                                       \
+    {                                                                                                                  \
+        return plainer<Face>(this, &KShapeFace<I>::get_##Name, result);                                                \
+    }
+
+// ---- Place and form ----
+
+#define SIDE(Name)                                                                                                     \
+    MEMBER(HRESULT)::get_##Name(float *result)                                                                         \
+    {                                                                                                                  \
+        return common(result, [](const AbstractShape *shape) { return sideOf(shape, ShapeSide::Name); });              \
+    }                                                                                                                  \
+    MEMBER(HRESULT)::put_##Name(float value)                                                                           \
+    {                                                                                                                  \
+        const auto set = [=](AbstractShape *shape) {                                                                   \
+            /* Among others a table stays as large as its cells. */                                                    \
+            const bool isSize = ShapeSide::Name == ShapeSide::Width || ShapeSide::Name == ShapeSide::Height;           \
+            return IsRange && isSize && shape->hasTable() ? S_FALSE : setSide(shape, ShapeSide::Name, value);          \
+        };                                                                                                             \
+        return changeEach("put_" #Name, set, value);                                                                   \
+    }
+SIDE(Left)
+SIDE(Top)
+SIDE(Width)
+SIDE(Height)
+
+static HRESULT moveBy(AbstractShape *shape, ShapeSide side, float increment)
+{
+    return setSide(shape, side, sideOf(shape, side) + increment);
+}
+
+MEMBER(HRESULT)::IncrementLeft(float increment)
+{
+    return changeEach(
+        "IncrementLeft", [=](AbstractShape *shape) { return moveBy(shape, ShapeSide::Left, increment); }, increment);
+}
+
+MEMBER(HRESULT)::IncrementTop(float increment)
+{
+    return changeEach(
+        "IncrementTop", [=](AbstractShape *shape) { return moveBy(shape, ShapeSide::Top, increment); }, increment);
+}
+
+MEMBER(HRESULT)::get_Rotation(float *result)
+{
+    return common(result, rotationOf);
+}
+
+MEMBER(HRESULT)::put_Rotation(float value)
+{
+    return changeEach("put_Rotation", [=](AbstractShape *shape) { return setRotation(shape, value); }, value);
+}
+
+MEMBER(HRESULT)::IncrementRotation(float increment)
+{
+    return changeEach(
+        "IncrementRotation",
+        [=](AbstractShape *shape) { return setRotation(shape, rotationOf(shape) + increment); }, increment);
+}
+
+MEMBER(HRESULT)::ScaleWidth(float factor, ZavTriState ofOriginal, ZavScaleFrom from)
+{
+    return changeEach(
+        "ScaleWidth",
+        [=](AbstractShape *shape) {
+            return scaleSide(shape, ShapeSide::Width, factor, ofOriginal != zavFalse, from);
+        },
+        factor, ofOriginal, from);
+}
+
+MEMBER(HRESULT)::ScaleHeight(float factor, ZavTriState ofOriginal, ZavScaleFrom from)
+{
+    return changeEach(
+        "ScaleHeight",
+        [=](AbstractShape *shape) {
+            return scaleSide(shape, ShapeSide::Height, factor, ofOriginal != zavFalse, from);
+        },
+        factor, ofOriginal, from);
+}
+
+MEMBER(HRESULT)::get_LockAspectRatio(ZavTriState *result)
+{
+    return common(result, [](const AbstractShape *shape) { return triState(shape->testLock(LockAspect)); });
+}
+
+MEMBER(HRESULT)::put_LockAspectRatio(ZavTriState value)
+{
+    return changeEach(
+        "put_LockAspectRatio",
+        [=](AbstractShape *shape) {
+            const bool now = shape->testLock(LockAspect), wanted = wantedState(value, now);
+            if (wanted != now)
+                shape->setLock(LockAspect, wanted);
+            return wanted != now ? S_OK : S_FALSE;
+        },
+        value);
+}
+
+MEMBER(HRESULT)::get_AutoShapeType(ZavAutoShapeType *result)
+{
+    return common(result, autoShapeTypeOf);
+}
+
+MEMBER(HRESULT)::put_AutoShapeType(ZavAutoShapeType value)
+{
+    const auto change = [=, isSingle = shapes().size() == 1](AbstractShape *shape) {
+        const HRESULT hr = setAutoShapeType(shape, value);
+        return hr == S_OK && isSingle && FAILED(applyActionButtonDefaults(shape)) ? E_FAIL : hr;
+    };
+    return changeEach("put_AutoShapeType", change, value);
+}
+
+MEMBER(HRESULT)::get_HorizontalFlip(ZavTriState *result)
+{
+    return common(result, [](const AbstractShape *shape) { return triState(shape->horizontalFlipped()); });
+}
+
+MEMBER(HRESULT)::get_VerticalFlip(ZavTriState *result)
+{
+    return common(result, [](const AbstractShape *shape) { return triState(shape->verticalFlipped()); });
+}
+
+MEMBER(HRESULT)::Flip(ZavFlipCmd command)
+{
+    return changeEach("Flip", [=](AbstractShape *shape) { return flipShape(shape, command); }, command);
+}
+
+MEMBER(HRESULT)::get_ZOrderPosition(int32_t *result)
+{
+    return common(result, zOrderOf);
+}
+
+MEMBER(HRESULT)::ZOrder(ZavZOrderCmd command)
+{
+    return changeAll("ZOrder", [=](const ShapeList &all) { return reorderShapes(all, command); }, command);
+}
+
+// ---- Names and kind ----
+
+template <class I>
+template <class T>
+HRESULT KShapeFace<I>::text(BSTR *result, T &&get) const
+{
+    const ShapeList all = shapes();
+    if (!result || all.isEmpty())
+        return result ? E_FAIL : E_INVALIDARG;
+    *result = nullptr;
+    const QString first = get(all.first());
+    for (const AbstractShape *shape : all) {
+        if (first.compare(get(shape), Qt::CaseInsensitive) != 0)
+            return E_FAIL;
+    }
+    *result = bstrFrom(first);
+    return S_OK;
+}
+
+MEMBER(HRESULT)::get_Name(BSTR *result)
+{
+    LONG count = 0;
+    m_range->GetShapeCount(&count);
+    return count == 1 ? text(result, [](const AbstractShape *shape) { return shape->getName(); }) : E_INVALIDARG;
+}
+
+MEMBER(HRESULT)::put_Name(BSTR value)
+{
+    LONG count = 0;
+    m_range->GetShapeCount(&count);
+    if (!value || count != 1)
+        return E_INVALIDARG;
+    return changeEach("put_Name", [=](AbstractShape *shape) { return shape->SetName(value); }, value);
+}
+
+#define TEXT(Name, getter, setter)                                                                                     \
+    MEMBER(HRESULT)::get_##Name(BSTR *result)                                                                          \
+    {                                                                                                                  \
+        return text(result, [](const AbstractShape *shape) { return shape->getter(); });                               \
+    }                                                                                                                  \
+    MEMBER(HRESULT)::put_##Name(BSTR value)                                                                            \
+    {                                                                                                                  \
+        if (!value)                                                                                                    \
+            return E_INVALIDARG;                                                                                       \
+        const QString text = bstrToQString(value);                                                                     \
+        const auto set = [&](AbstractShape *shape) { return shape->setter(text), S_OK; };                              \
+        return changeEach("put_" #Name, set, value);                                                                   \
+    }
+TEXT(Title, title, setTitle)
+TEXT(AlternativeText, description, setDescription)
+
+MEMBER(HRESULT)::get_Visible(ZavTriState *result)
+{
+    return common(result, [](const AbstractShape *shape) { return triState(!shape->isHidden()); });
+}
+
+MEMBER(HRESULT)::put_Visible(ZavTriState value)
+{
+    return changeEach(
+        "put_Visible",
+        [=](AbstractShape *shape) { return setVisible(shape, wantedState(value, !shape->isHidden())); }, value);
+}
+
+MEMBER(HRESULT)::get_BlackWhiteMode(int32_t *result)
+{
+    return common(result, [](const AbstractShape *shape) { return shape->blackWhiteMode(); });
+}
+
+MEMBER(HRESULT)::put_BlackWhiteMode(int32_t value)
+{
+    if (value < BlackWhiteColor || value > BlackWhiteHidden)
+        return E_INVALIDARG;
+    return changeEach(
+        "put_BlackWhiteMode",
+        [=](AbstractShape *shape) {
+            if (shape->hasGraphicData() || shape->isControlShape())
+                return S_FALSE;
+            shape->setBlackWhiteMode(BlackWhiteMode(value));
+            return S_OK;
+        },
+        value);
+}
+
+MEMBER(HRESULT)::get_Id(int32_t *result)
+{
+    const AbstractShape *shape = single();
+    if (!result || !shape)
+        return result ? E_FAIL : E_INVALIDARG;
+    *result = int32_t(shape->id());
+    return S_OK;
+}
+
+/// What a placeholder holds counts only for sounds, films and embedded objects.
+static ZavShapeType typeInPresentation(const AbstractShape *shape)
+{
+    const bool counts = !shape->isPlaceholder() || shape->hasMedia() || shape->isOleObjectShape();
+    return counts ? shapeTypeOf(shape) : zavPlaceholder;
+}
+
+MEMBER(HRESULT)::get_Type(ZavShapeType *result)
+{
+    return common(result, typeInPresentation);
+}
+
+MEMBER(HRESULT)::get_MediaType(int32_t *result)
+{
+    const AbstractShape *shape = single();
+    if (!result || !shape || !(shape->hasMedia() || shape->hasMediaType()))
+        return E_FAIL;
+    *result = mediaTypeOf(shape);
+    return S_OK;
+}
+
+MEMBER(HRESULT)::get_HasTextFrame(ZavTriState *result)
+{
+    // Scripts ask before they take the frame. Tables have one for each cell and none of their own.
+    return common(result, [](const AbstractShape *shape) { return triState(!shape->hasTable() && canAddText(shape)); });
+}
+
+MEMBER(HRESULT)::get_HasTable(ZavTriState *result)
+{
+    return common(result, [](const AbstractShape *shape) { return triState(shape->hasTable()); });
+}
+
+MEMBER(HRESULT)::get_HasChart(ZavTriState *result)
+{
+    return common(result, [](const AbstractShape *shape) { return triState(shape->hasChart()); });
+}
+
+MEMBER(HRESULT)::get_HasDiagram(ZavTriState *result)
+{
+    return common(result, [](const AbstractShape *shape) { return triState(shape->hasDiagram()); });
+}
+
+MEMBER(HRESULT)::get_HasDiagramNode(ZavTriState *result)
+{
+    return common(result, [](const AbstractShape *shape) {
+        const GroupShape *group = shape->parentGroup();
+        return triState(group && group->hasDiagram());
+    });
+}
+
+// ---- Formats ----
+
+/// A table by itself answers for its cells and its own effects; among other shapes it is passed over.
+static FormatTargetPtr targetOf(IKShapeRange *range, const ShapeList &shapes)
+{
+    auto *table = shapes.size() == 1 ? dynamic_cast<objtable::TableGraphic *>(shapes.first()->getGraphicData()) : nullptr;
+    return table ? tableLook(table) : formatTargetOf(range);
+}
+
+#define FORMAT(Name, Face, Object)                                                                                     \
+    MEMBER(HRESULT)::get_##Name(Face **result)                                                                         \
+    {                                                                                                                  \
+        return document() ? createFormat<Object>(this, targetOf(range(), shapes()), result) : E_FAIL;                  \
+    }
+FORMAT(Fill, vynoldapi::FillFormat, KVynFillFormat)
+FORMAT(Line, vynoldapi::LineFormat, KVynLineFormat)
+FORMAT(Shadow, vynoldapi::ShadowFormat, KVynShadowFormat)
+FORMAT(Glow, ZavGlowFormat, KVynGlowFormat)
+FORMAT(SoftEdge, ZavSoftEdgeFormat, KVynSoftEdgeFormat)
+FORMAT(Reflection, ZavReflectionFormat, KVynReflectionFormat)
+FORMAT(ThreeD, ZavThreeDFormat, KVynThreeDFormat)
+PLAINER(Fill, vynoldapi::FillFormat, ZavFillFormat)
+PLAINER(Line, vynoldapi::LineFormat, ZavLineFormat)
+PLAINER(Shadow, vynoldapi::ShadowFormat, ZavShadowFormat)
+
+/// Some shape, also inside groups.
+template <class Test>
+static bool any(const ShapeList &shapes, Test &&test)
+{
+    ShapeList leaves;
+    _gatherShapes(rangeOf(shapes).get(), GatherLeaves, leaves);
+    return std::any_of(leaves.begin(), leaves.end(), test);
+}
+
+MEMBER(HRESULT)::get_PictureFormat(ZavPictureFormat **result)
+{
+    return any(shapes(), hasPicture) ? createFormat<KVynPictureFormat>(this, formatTargetOf(range()), result) : E_FAIL;
+}
+
+MEMBER(HRESULT)::get_TextEffect(ZavTextEffectFormat **result)
+{
+    return createTextEffectFormat(this, range(), result);
+}
+
+MEMBER(HRESULT)::get_Callout(ZavCalloutFormat **)
+{
+    return E_NOTIMPL; // Callouts are shaped by their adjust values.
+}
+
+MEMBER(HRESULT)::get_Adjustments(ZavAdjustments **result)
+{
+    return ofSingle(
+        result, [&](AbstractShape *shape, ZavAdjustments **out) { return createAdjustments(this, shape, out); });
+}
+
+MEMBER(HRESULT)::get_Nodes(ZavShapeNodes **result)
+{
+    return ofSingle(result, [&](AbstractShape *shape, ZavShapeNodes **out) {
+        if (shape->canEditPoint() != 0)
+            return E_ACCESSDENIED;
+        auto *nodes = zbase::KComObject<KVynShapeNodes>::create();
+        nodes->init(this, shape);
+        *out = nodes;
+        return S_OK;
+    });
+}
+
+MEMBER(HRESULT)::get_TextFrame(vynoldapi::TextFrame **result)
+{
+    return createTextFrame(this, TextFrames(shapes()), result);
+}
+
+MEMBER(HRESULT)::get_TextFrame2(ZavTextFrame2 **result)
+{
+    return createTextFrame2(this, TextFrames(shapes()), result);
+}
+PLAINER(TextFrame, vynoldapi::TextFrame, ZavTextFrame)
+
+MEMBER(HRESULT)::PickUp()
+{
+    const ShapeList all = shapes();
+    return all.isEmpty() ? E_FAIL : pickUpFormat(this->GetApplication(), all.first());
+}
+
+MEMBER(HRESULT)::Apply()
+{
+    return changeAll("Apply", [&](const ShapeList &all) { return applyFormat(this->GetApplication(), all); });
+}
+
+MEMBER(HRESULT)::SetShapesDefaultProperties()
+{
+    return changeAll("SetShapesDefaultProperties", [](const ShapeList &all) { return makeDefault(all.first()); });
+}
+
+// ---- Connectors ----
+
+MEMBER(HRESULT)::get_Connector(ZavTriState *result)
+{
+    return common(result, [](const AbstractShape *shape) { return triState(shape->isConnector()); });
+}
+
+MEMBER(HRESULT)::get_ConnectorFormat(ZavConnectorFormat **result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    const ShapeList all = shapes();
+    const bool isConnector = std::all_of(
+        all.begin(), all.end(), [](const AbstractShape *shape) { return shape->isConnector(); });
+    return !all.isEmpty() && isConnector ? createConnectorFormat(this, range(), result) : E_INVALIDARG;
+}
+
+MEMBER(HRESULT)::get_ConnectionSiteCount(int32_t *result)
+{
+    return common(result, connectionSiteCountOf);
+}
+
+MEMBER(HRESULT)::RerouteConnections()
+{
+    return changeEach("RerouteConnections", rerouteConnections);
+}
+
+// ---- Groups ----
+
+MEMBER(HRESULT)::get_GroupItems(vynoldapi::GroupShapes **result)
+{
+    return ofSingle(result, [&](AbstractShape *shape, vynoldapi::GroupShapes **out) {
+        auto *group = dynamic_cast<GroupShape *>(shape);
+        auto *table = group ? nullptr : dynamic_cast<objtable::TableGraphic *>(shape->getGraphicData());
+        return group ? createGroupShapes(this, group, out)
+            : table  ? createTableObject<KTableGroupShapes>(out, this, table)
+                     : E_FAIL;
+    });
+}
+PLAINER(GroupItems, vynoldapi::GroupShapes, ZavGroupShapes)
+
+/// The group that holds all shapes; null when there is none.
+static GroupShape *commonGroup(const ShapeList &shapes)
+{
+    GroupShape *group = shapes.isEmpty() ? nullptr : shapes.first()->parentGroup();
+    const bool isCommon = std::all_of(
+        shapes.begin(), shapes.end(), [=](const AbstractShape *shape) { return shape->parentGroup() == group; });
+    return isCommon ? group : nullptr;
+}
+
+MEMBER(HRESULT)::get_Child(ZavTriState *result)
+{
+    const ShapeList all = shapes();
+    if (!result || all.isEmpty())
+        return result ? E_FAIL : E_INVALIDARG;
+    *result = triState(commonGroup(all));
+    return S_OK;
+}
+
+MEMBER(HRESULT)::get_ParentGroup(ZavShape **result)
+{
+    GroupShape *group = commonGroup(shapes());
+    vynoldapi::Shape *object = nullptr;
+    const HRESULT hr = !result ? E_INVALIDARG : group ? createShape(this->GetParent(), group, &object) : E_FAIL;
+    if (result)
+        *result = object;
+    return hr;
+}
+
+MEMBER(HRESULT)::get_CanvasItems(IKCoreObject **)
+{
+    return E_FAIL; // Slides have no canvases.
+}
+
+// ---- Contents, actions and what else a presentation keeps with shapes ----
+
+#define SINGLE(Name, Face, make)                                                                                       \
+    MEMBER(HRESULT)::get_##Name(Face **result)                                                                         \
+    {                                                                                                                  \
+        return ofSingle(result, [&](AbstractShape *shape, Face **out) { return make(this, shape, out); });             \
+    }
+SINGLE(PlaceholderFormat, vynoldapi::PlaceholderFormat, createPlaceholderFormat)
+SINGLE(ActionSettings, vynoldapi::ActionSettings, createActionSettings)
+SINGLE(LinkFormat, vynoldapi::LinkFormat, createLinkFormat)
+SINGLE(MediaFormat, vynoldapi::MediaFormat, createMediaFormat)
+
+MEMBER(HRESULT)::get_Tags(vynoldapi::Tags **result)
+{
+    return ofSingle(result, [&](AbstractShape *shape, vynoldapi::Tags **out) {
+        return createTags(
+            this, shape, [=](IKTags **tags, bool create) { return shape->GetTags(tags, create); }, out);
+    });
+}
+
+MEMBER(HRESULT)::get_AnimationSettings(vynoldapi::AnimationSettings **result)
+{
+    return !result ? E_INVALIDARG : document() ? createAnimationSettings(this, range(), result) : E_FAIL;
+}
+
+MEMBER(HRESULT)::get_Table(vynoldapi::Table **result)
+{
+    return ofSingle(result, [&](AbstractShape *shape, vynoldapi::Table **out) {
+        return shape->hasTable() ? createTable(this, shape, out) : E_FAIL;
+    });
+}
+
+MEMBER(HRESULT)::get_Chart(ZavChart **result)
+{
+    return ofSingle(result, [&](AbstractShape *shape, ZavChart **out) {
+        return shape->hasChart() ? createChart(this, shape, out) : E_FAIL;
+    });
+}
+
+MEMBER(HRESULT)::get_Diagram(_ZavDiagram **)
+{
+    return E_FAIL; // Old diagrams are groups; nobody edits them as diagrams.
+}
+
+MEMBER(HRESULT)::get_DiagramNode(_ZavDiagramNode **)
+{
+    return E_FAIL;
+}
+
+// ---- The shapes as wholes ----
+
+MEMBER(HRESULT)::Select(VARIANT replace)
+{
+    const ShapeList all = shapes();
+    return all.isEmpty() ? E_FAIL : selectShapes(all, VariantArg(replace).toBool(true));
+}
+
+MEMBER(HRESULT)::Delete()
+{
+    return changeEach("Delete", deleteShape);
+}
+
+MEMBER(HRESULT)::Duplicate(vynoldapi::ShapeRange **result)
+{
+    ShapeList copies;
+    const HRESULT hr = changeAll("Duplicate", [&](const ShapeList &all) {
+        ShapeCopies pairs;
+        for (AbstractShape *shape : all) {
+            if (AbstractShape *copy = duplicateShape(shape, IsRange ? CopyOffset : 0)) {
+                copies.append(copy);
+                noteCopies(shape, copy, &pairs);
+            }
+        }
+        ISlideBase *page = copies.isEmpty() ? nullptr : getSlideBase(copies.first());
+        if (page && timingMarkup(page))
+            animateCopies(SlideTiming(page), pairs, page);
+        return copies.isEmpty() ? E_FAIL : S_OK;
+    });
+    return FAILED(hr) || !result ? hr : createShapeRange(this->GetParent(), rangeOf(copies).get(), result);
+}
+
+MEMBER(HRESULT)::Copy()
+{
+    return document() ? copyToClipboard(range()) : E_FAIL;
+}
+
+MEMBER(HRESULT)::Cut()
+{
+    return changeAll("Cut", [&](const ShapeList &all) {
+        HRESULT hr = Copy();
+        for (int i = 0; i < all.size() && SUCCEEDED(hr); ++i)
+            hr = deleteShape(all[i]);
+        return hr;
+    });
+}
+
+template class KShapeFace<vynoldapi::Shape>;
+template class KShapeFace<vynoldapi::ShapeRange>;

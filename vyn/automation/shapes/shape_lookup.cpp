@@ -1,0 +1,54 @@
+#include "vyn/automation/shapes/shape_lookup.h"
+
+#include "core/drawing/shape.h"
+#include "vyn/api/framework/index_argument.h"
+
+using namespace drawing;
+
+AbstractShape *findShape(const QList<AbstractShape *> &shapes, const VARIANT &index)
+{
+    const VariantArg argument(index);
+    if (argument.isNumber())
+        return shapes.value(argument.toLong() - 1, nullptr);
+    if (!argument.isText())
+        return nullptr;
+    const QString name = bstrToQString(argument.toBstr());
+    QString (AbstractShape::*const names[])() const = { &AbstractShape::getName, &AbstractShape::getOriginalName,
+        &AbstractShape::getEnglishName };
+    for (const auto get : names) {
+        for (AbstractShape *shape : shapes) {
+            if ((shape->*get)().compare(name, Qt::CaseInsensitive) == 0)
+                return shape;
+        }
+    }
+    return nullptr;
+}
+
+HRESULT findShapes(const QList<AbstractShape *> &shapes, const VARIANT &index, QList<AbstractShape *> *found)
+{
+    if (isMissingVariant(index)) {
+        *found = shapes;
+        return S_OK;
+    }
+    for (const KVariant &one : indexesOf(index)) {
+        AbstractShape *shape = findShape(shapes, one);
+        if (!shape)
+            return E_INVALIDARG;
+        if (!found->contains(shape))
+            found->append(shape);
+    }
+    return S_OK;
+}
+
+QList<double> numbersIn(const VARIANT &array)
+{
+    QList<double> numbers;
+    for (const KVariant &element : elementsOf(array)) {
+        const VariantArg argument(element);
+        const QList<double> inner = argument.isArray() ? numbersIn(element) : QList<double>();
+        if (inner.isEmpty() && !argument.isNumber())
+            return {};
+        argument.isArray() ? numbers.append(inner) : numbers.append(argument.toDouble());
+    }
+    return numbers;
+}

@@ -1,0 +1,43 @@
+#include "vyn/automation/shapes/tables.h"
+
+#include "core/drawing/dynamic_shape_factory.h"
+#include "core/drawing/shape.h"
+#include "core/drawing/shape_place.h"
+#include "vyn/automation/shapes/placeholders/placeholders.h"
+#include "vyn/automation/shapes/shape_actions.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/tables/model/table_graphic.h"
+
+using namespace drawing;
+
+bool isTableSize(int rows, int columns)
+{
+    constexpr int MostLines = 75;
+    return rows >= 1 && columns >= 1 && rows <= MostLines && columns <= MostLines;
+}
+
+AbstractShape *makeTable(KDynamicShapeFactory &factory, int rows, int columns, const QRectF *place)
+{
+    constexpr double RowHeight = 30, PartOfPage = 0.7, EmuPerPoint = 12700; // points
+    auto *frame = static_cast<VynIndividualShape *>(factory.createNormalShape(ShapeRect, false));
+    if (!frame)
+        return nullptr;
+    if (place) {
+        setPageRect(frame, *place);
+    } else {
+        const QSizeF page = pageSizeOf(frame);
+        const QSizeF size(page.width() * PartOfPage, rows * RowHeight);
+        setPageRect(frame, QRectF(QPointF(page.width() - size.width(), page.height() - size.height()) / 2, size));
+        if (fillEmptyPlaceholder(frame, PlaceholderTable)) {
+            // It starts where the placeholder does, but is no higher than its rows.
+            const QRectF area = placeOf(*frame);
+            frame->setOffset(area.topLeft());
+            frame->setExtents(QSizeF(area.width(), rows * RowHeight * EmuPerPoint));
+        }
+    }
+    auto *table = adopt<objtable::TableGraphic>(frame, new objtable::TableGraphic);
+    table->setOptions(objtable::NewTableOptions);
+    table->setStyle(objtable::table_styles::Default);
+    table->initialize(rows, columns, frame->extents().toSize());
+    return frame;
+}

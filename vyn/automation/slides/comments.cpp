@@ -1,0 +1,170 @@
+#include "vyn/automation/slides/comments.h"
+
+#include "core/base/strings.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/records/comment_authors.h"
+#include "vyn/model/slides/slide.h"
+
+#include <QDate>
+
+using zbase::tv_stdptr;
+
+constexpr float TwipsPerPoint = 20;
+
+static tv_stdptr<IComments> commentsOf(const PageRef &page)
+{
+    tv_stdptr<IComments> comments;
+    if (auto *slide = page.as<ISlide>())
+        slide->getComments(comments.put());
+    return comments;
+}
+
+// ---- All ----
+
+HRESULT createComments(IKCoreObject *parent, const PageRef &slide, vynoldapi::Comments **out)
+{
+    if (!out)
+        return E_INVALIDARG;
+    auto *object = zbase::KComObject<KVComments>::create();
+    object->init(parent, slide);
+    *out = object;
+    return S_OK;
+}
+
+void KVComments::init(IKCoreObject *parent, const PageRef &slide)
+{
+    m_slide = slide;
+    _Create(parent->GetApplication(), parent);
+}
+
+HRESULT KVComments::get_Count(int32_t *result)
+{
+    const tv_stdptr<IComments> comments = commentsOf(m_slide);
+    return comments ? answer(result, comments->Count()) : E_FAIL;
+}
+
+HRESULT KVComments::makeItem(int index, IKCoreObject **out)
+{
+    vynoldapi::Comment *comment = nullptr;
+    const HRESULT hr = Item(index + 1, &comment);
+    *out = comment;
+    return hr;
+}
+
+HRESULT KVComments::wrap(IComment *comment, vynoldapi::Comment **result)
+{
+    auto *object = zbase::KComObject<KVComment>::create();
+    object->init(GetParent(), m_slide, comment);
+    *result = object;
+    return S_OK;
+}
+
+HRESULT KVComments::Item(int32_t index, vynoldapi::Comment **result)
+{
+    const tv_stdptr<IComments> comments = commentsOf(m_slide);
+    tv_stdptr<IComment> comment;
+    if (!result || !comments)
+        return E_FAIL;
+    if (index < 1 || index > comments->Count() || FAILED(comments->Item(index - 1, comment.put())))
+        return DISP_E_BADINDEX;
+    return wrap(comment.get(), result);
+}
+
+HRESULT KVComments::Add(float left, float top, BSTR author, BSTR authorInitials, BSTR text, vynoldapi::Comment **result)
+{
+    const tv_stdptr<IComments> comments = commentsOf(m_slide);
+    if (!comments || !text || !*text)
+        return comments ? E_INVALIDARG : E_FAIL;
+    tv_stdptr<IComment> comment;
+    const HRESULT hr = apiCall(
+        this, m_slide.document(), "Comments", "Add",
+        [&] {
+            tv_stdptr<ICommentAuthors> authors;
+            HRESULT made = m_slide.get()->getPresentation()->getCommentAuthors(authors.put());
+            if (SUCCEEDED(made))
+                made = comments->Add(comment.put());
+            if (SUCCEEDED(made))
+                made = signComment(comment.get(), authors.get(), bstrToQString(author), bstrToQString(authorInitials));
+            if (FAILED(made))
+                return made;
+            comment->SetPosition(qRound(left * TwipsPerPoint), qRound(top * TwipsPerPoint));
+            return comment->SetText(text);
+        },
+        left, top, author, authorInitials, text);
+    return SUCCEEDED(hr) && result ? wrap(comment.get(), result) : hr;
+}
+
+// ---- One ----
+
+void KVComment::init(IKCoreObject *parent, const PageRef &slide, IComment *comment)
+{
+    m_slide = slide;
+    m_comment = comment;
+    _Create(parent->GetApplication(), parent);
+}
+
+IComment *KVComment::comment() const
+{
+    const tv_stdptr<IComments> comments = commentsOf(m_slide);
+    return comments && comments->IndexOf(m_comment.get()) >= 0 ? m_comment.get() : nullptr;
+}
+
+HRESULT KVComment::text(BSTR *result, const WCHAR *(IComment::*get)()) const
+{
+    IComment *own = comment();
+    return own ? answer(result, bstrFrom(toQString((own->*get)()))) : E_FAIL;
+}
+
+HRESULT KVComment::get_Author(BSTR *result)
+{
+    return text(result, &IComment::GetAuthorName);
+}
+
+HRESULT KVComment::get_AuthorInitials(BSTR *result)
+{
+    return text(result, &IComment::GetAuthorInitials);
+}
+
+HRESULT KVComment::get_Text(BSTR *result)
+{
+    return text(result, &IComment::GetText);
+}
+
+HRESULT KVComment::get_DateTime(double *result)
+{
+    constexpr double DayMilliseconds = 24 * 60 * 60 * 1000;
+    int year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0, millisecond = 0;
+    IComment *own = comment();
+    if (!own || FAILED(own->GetDate(&year, &month, nullptr, &day, &hour, &minute, &second, &millisecond)))
+        return E_FAIL;
+    const int time = ((hour * 60 + minute) * 60 + second) * 1000 + millisecond;
+    return answer(result, double(QDate(year, month, day).toJulianDay()) + time / DayMilliseconds - 0.5);
+}
+
+HRESULT KVComment::get_AuthorIndex(int32_t *result)
+{
+    IComment *own = comment();
+    return own ? answer(result, own->GetIndex()) : E_FAIL;
+}
+
+HRESULT KVComment::get_Left(float *result)
+{
+    int x = 0, y = 0;
+    IComment *own = comment();
+    return own && SUCCEEDED(own->GetPosition(&x, &y)) ? answer(result, float(x) / TwipsPerPoint) : E_FAIL;
+}
+
+HRESULT KVComment::get_Top(float *result)
+{
+    int x = 0, y = 0;
+    IComment *own = comment();
+    return own && SUCCEEDED(own->GetPosition(&x, &y)) ? answer(result, float(y) / TwipsPerPoint) : E_FAIL;
+}
+
+HRESULT KVComment::Delete()
+{
+    IComment *own = comment();
+    return own
+        ? apiCall(this, m_slide.document(), "Comment", "Delete", [&] { return commentsOf(m_slide)->Remove(own); })
+        : E_FAIL;
+}

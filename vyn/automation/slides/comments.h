@@ -1,0 +1,57 @@
+#pragma once
+#include "vyn/api/framework/made_items.h"
+#include "vyn/api/interfaces/slides.h"
+#include "vyn/automation/slides/page_object.h"
+#include "vyn/model/records/comments.h"
+
+/// The comments on a slide, counted from 1.
+class KVComments : public KMadeItems<vynoldapi::Comments> {
+    Z_MAP_BEGIN(KVComments)
+    Z_ITEM(vynoldapi::Comments)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    /// The parent is the slide's automation object.
+    void init(IKCoreObject *parent, const PageRef &slide);
+
+    Z_GETTER(int32_t, Count)
+    HRESULT Item(int32_t index, vynoldapi::Comment **result) override;
+    /// Points. Without an author it is the user's.
+    HRESULT Add(
+        float left, float top, BSTR author, BSTR authorInitials, BSTR text, vynoldapi::Comment **result) override;
+
+protected:
+    HRESULT makeItem(int index, IKCoreObject **out) override;
+
+private:
+    HRESULT wrap(IComment *comment, vynoldapi::Comment **result);
+    PageRef m_slide;
+};
+
+class KVComment : public KCoreObject<vynoldapi::Comment> {
+    Z_MAP_BEGIN(KVComment)
+    Z_ITEM(vynoldapi::Comment)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void init(IKCoreObject *parent, const PageRef &slide, IComment *comment);
+
+    Z_GETTER(BSTR, Author)
+    Z_GETTER(BSTR, AuthorInitials)
+    Z_GETTER(BSTR, Text)
+    Z_GETTER(double, DateTime)
+    Z_GETTER(int32_t, AuthorIndex)
+    Z_GETTER(float, Left)
+    Z_GETTER(float, Top)
+    HRESULT Delete() override;
+
+private:
+    /// Null once it was deleted.
+    IComment *comment() const;
+    HRESULT text(BSTR *result, const WCHAR *(IComment::*get)()) const;
+
+    PageRef m_slide;
+    zbase::tv_stdptr<IComment> m_comment;
+};
+
+HRESULT createComments(IKCoreObject *parent, const PageRef &slide, vynoldapi::Comments **out);

@@ -1,0 +1,75 @@
+#include "vyn/automation/slides/hyperlinks.h"
+
+#include "core/drawing/shape.h"
+#include "core/text/text_format.h"
+#include "vyn/automation/shapes/actions/action_settings.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+using zbase::tv_stdptr;
+
+/// The jumps, links and custom shows among the actions.
+static bool leadsSomewhere(int action)
+{
+    constexpr int FirstJump = 1, OpenLink = 7, CustomShow = 10;
+    return (action >= FirstJump && action <= OpenLink) || action == CustomShow;
+}
+
+HRESULT createHyperlinks(IKCoreObject *parent, const PageRef &page, vynoldapi::Hyperlinks **out)
+{
+    if (!out || !page.get())
+        return out ? E_FAIL : E_INVALIDARG;
+    auto *object = zbase::KComObject<KVHyperlinks>::create();
+    object->init(parent, page.get());
+    *out = object;
+    return S_OK;
+}
+
+void KVHyperlinks::init(IKCoreObject *parent, ISlideBase *page)
+{
+    _Create(parent->GetApplication(), parent);
+    for (drawing::AbstractShape *shape : collectSlideShapes(page, [](drawing::AbstractShape *) { return true; }))
+        collect(parent, shape);
+}
+
+void KVHyperlinks::append(vynoldapi::ActionSettings *actions)
+{
+    tv_stdptr<vynoldapi::ActionSetting> click;
+    tv_stdptr<vynoldapi::Hyperlink> link;
+    int32_t action = 0;
+    if (actions && SUCCEEDED(actions->Item(1, click.put())) && SUCCEEDED(click->get_Action(&action))
+        && leadsSomewhere(action) && SUCCEEDED(click->get_Hyperlink(link.put())))
+        m_links.push_back(link);
+}
+
+/// The shape's own link first, then those of its text; so in groups and tables.
+void KVHyperlinks::collect(IKCoreObject *parent, AbstractModel *model)
+{
+    tv_stdptr<vynoldapi::ActionSettings> actions;
+    auto *shape = dynamic_cast<drawing::AbstractShape *>(model);
+    if (shape && SUCCEEDED(createActionSettings(parent, shape, actions.put())))
+        append(actions.get());
+    auto *frame = dynamic_cast<drawing::AbstractTextFrame *>(model);
+    tv_stdptr<IKTxReadIterator> text;
+    if (frame && frame->textstream() && SUCCEEDED(frame->textstream()->CreateReadIterator(text.put()))) {
+        TxBeanGCPRange piece;
+        for (HRESULT hr = text->MoveTo(0); SUCCEEDED(hr); hr = text->MoveTo(piece.end())) {
+            tv_stdptr<IUnknown> leads;
+            tv_stdptr<IKTextRange> range;
+            if (FAILED(text->GetInteraction(&piece, leads.put())) || piece.length <= 0)
+                break;
+            if (leads && SUCCEEDED(_TxCreateTextRange(frame->textstream(), piece, range.put()))
+                && SUCCEEDED(createActionSettings(parent, TextTarget(range.get()), actions.put())))
+                append(actions.get());
+        }
+    }
+    for (AbstractModel *child : model->children())
+        collect(parent, child);
+}
+
+HRESULT KVHyperlinks::Item(int32_t index, vynoldapi::Hyperlink **result)
+{
+    if (!result || index < 1 || size_t(index) > m_links.size())
+        return result ? DISP_E_BADINDEX : E_INVALIDARG;
+    *result = tv_stdptr<vynoldapi::Hyperlink>(m_links[size_t(index) - 1]).detach();
+    return S_OK;
+}

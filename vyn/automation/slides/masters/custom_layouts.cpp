@@ -1,0 +1,86 @@
+#include "vyn/automation/slides/masters/custom_layouts.h"
+
+#include "core/base/strings.h"
+#include "core/runtime/texts.h"
+#include "vyn/automation/slides/masters/master_objects.h"
+#include "vyn/automation/slides/slide_clipboard.h"
+#include "vyn/model/document/object_creator.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/master_visitor.h"
+#include "vyn/model/slides/slide_layout.h"
+
+using zbase::tv_stdptr;
+
+void KVCustomLayouts::init(IKCoreObject *parent, ISlideBase *master)
+{
+    m_master = PageRef(master);
+    _Create(parent->GetApplication(), parent);
+}
+
+HRESULT KVCustomLayouts::get_Count(int32_t *result)
+{
+    auto *master = m_master.as<IMaster>();
+    return master ? answer(result, master->followLayoutCount()) : E_FAIL;
+}
+
+HRESULT KVCustomLayouts::makeItem(int index, IKCoreObject **out)
+{
+    vynoldapi::CustomLayout *layout = nullptr;
+    const HRESULT hr = Item(KVariant(int32_t(index + 1)), &layout);
+    *out = layout;
+    return hr;
+}
+
+HRESULT KVCustomLayouts::Item(VARIANT index, vynoldapi::CustomLayout **result)
+{
+    auto *master = m_master.as<IMaster>();
+    if (!master)
+        return E_FAIL;
+    const VariantArg argument(index);
+    const QString name = argument.isText() ? toQString(argument.toBstr()) : QString();
+    for (int i = 0; i < master->followLayoutCount(); ++i) {
+        ISlideLayout *layout = master->followLayout(i);
+        const WCHAR *own = nullptr;
+        const bool isNamed = argument.isText() && SUCCEEDED(layout->getName(&own)) && toQString(own) == name;
+        if (isNamed || (argument.isNumber() && argument.toLong() == i + 1))
+            return createCustomLayout(GetParent()->GetParent(), layout, result);
+    }
+    return DISP_E_BADINDEX;
+}
+
+HRESULT KVCustomLayouts::Add(int32_t index, vynoldapi::CustomLayout **result)
+{
+    auto *master = m_master.as<IMaster>();
+    if (!master)
+        return E_FAIL;
+    if (index < 1 || index > master->followLayoutCount() + 1)
+        return DISP_E_BADINDEX;
+    tv_stdptr<ISlideLayout> layout;
+    const HRESULT hr = apiCall(
+        this, m_master.document(), "CustomLayouts", "Add",
+        [&] {
+            QStringList names = layoutNames(master);
+            const HRESULT made =
+                KVynObjectCreator::newDefaultSlideLayout(master, index - 1, LayoutCustom, layout.put());
+            if (FAILED(made))
+                return made;
+            layout->setName(zrt::kCachedTr("vyn_vyncore", "Custom Layout", "VY_CUSTOM_LAYOUT"));
+            regulateLayoutName(layout.get(), &names);
+            return S_OK;
+        },
+        index);
+    return SUCCEEDED(hr) && result ? createCustomLayout(GetParent()->GetParent(), layout.get(), result) : hr;
+}
+
+HRESULT KVCustomLayouts::Paste(int32_t index)
+{
+    auto *master = m_master.as<IMaster>();
+    if (!master)
+        return E_FAIL;
+    const int count = master->followLayoutCount();
+    if (index != -1 && (index < 1 || index > count + 1))
+        return DISP_E_BADINDEX;
+    return apiCall(
+        this, m_master.document(), "CustomLayouts", "Paste",
+        [&] { return pasteLayouts(vynMimeData::onClipboard(), master, index == -1 ? count : index - 1); }, index);
+}

@@ -1,0 +1,368 @@
+#include "vyn/automation/slides/masters/designs.h"
+
+#include "core/base/strings.h"
+#include "core/runtime/texts.h"
+#include "vyn/automation/slides/masters/design_copy.h"
+#include "vyn/automation/slides/masters/master_objects.h"
+#include "vyn/application/presentation/scratch_presentation.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
+#include "vyn/model/slides/master_design.h"
+#include "vyn/model/slides/master_visitor.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layout.h"
+
+#include <algorithm>
+
+using zbase::tv_stdptr;
+
+namespace {
+
+std::vector<IMaster *> mastersOf(IPresentation *presentation)
+{
+    std::vector<IMaster *> masters;
+    for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i)
+        masters.push_back(master);
+    return masters;
+}
+
+std::vector<ISlide *> slidesOf(IPresentation *presentation)
+{
+    std::vector<ISlide *> slides;
+    for (int i = 0; ISlide *slide = presentation->slides()->item(i); ++i)
+        slides.push_back(slide);
+    return slides;
+}
+
+IMaster *masterOf(ISlide *slide)
+{
+    ISlideBase *layout = slide->getFollowedSlide();
+    return layout ? dynamic_cast<IMaster *>(layout->getFollowedSlide()) : nullptr;
+}
+
+QString nameOf(IMaster *master)
+{
+    const WCHAR *name = nullptr;
+    return SUCCEEDED(master->getName(&name)) ? toQString(name) : QString();
+}
+
+bool isTaken(const QString &name, IMaster *by)
+{
+    const std::vector<IMaster *> all = mastersOf(by->getPresentation());
+    return std::any_of(all.begin(), all.end(), [&](IMaster *other) { return other != by && nameOf(other) == name; });
+}
+
+/// "1_Office" when there is an Office already.
+HRESULT setUniqueName(IMaster *master, const QString &wanted)
+{
+    QString name = wanted;
+    for (int number = 1; isTaken(name, master); ++number)
+        name = QStringLiteral("%1_%2").arg(number).arg(wanted);
+    return master->setName(wstr(name));
+}
+
+}
+
+// ---- One ----
+
+HRESULT createDesign(IKCoreObject *parent, IMaster *master, vynoldapi::Design **out)
+{
+    if (!out || !master)
+        return out ? E_FAIL : E_INVALIDARG;
+    auto *object = zbase::KComObject<KVDesign>::create();
+    object->init(parent, master);
+    *out = object;
+    return S_OK;
+}
+
+void KVDesign::init(IKCoreObject *parent, IMaster *master)
+{
+    m_master = PageRef(master);
+    _Create(parent ? parent->GetApplication() : nullptr, parent);
+}
+
+HRESULT KVDesign::queryMaster(void **out)
+{
+    tv_stdptr<IMaster> master = m_master.as<IMaster>();
+    *out = master.get();
+    return master.detach() ? S_OK : E_NOINTERFACE;
+}
+
+template <class Change, class... Arguments>
+HRESULT KVDesign::change(const char *method, Change &&change, const Arguments &...arguments)
+{
+    auto *own = m_master.as<IMaster>();
+    return own ? apiCall(
+               this, m_master.document(), "Design", method, [&] { return change(own); }, arguments...)
+               : E_FAIL;
+}
+
+HRESULT KVDesign::get_SlideMaster(vynoldapi::_Master **result)
+{
+    return createMasterObject(GetParent(), m_master.as<IMaster>(), result);
+}
+
+HRESULT KVDesign::get_Index(int32_t *result)
+{
+    auto *own = m_master.as<IMaster>();
+    if (!own)
+        return E_FAIL;
+    const std::vector<IMaster *> all = mastersOf(own->getPresentation());
+    return answer(result, std::find(all.begin(), all.end(), own) - all.begin() + 1);
+}
+
+HRESULT KVDesign::get_Name(BSTR *result)
+{
+    auto *own = m_master.as<IMaster>();
+    if (!own || !result)
+        return own ? E_INVALIDARG : E_FAIL;
+    const QString name = nameOf(own);
+    *result = name.isEmpty() ? SysAllocString(zrt::kCachedTr("vyn_vyncore", "Default Design", "VY_DEFAULT_DESIGN"))
+                             : bstrFrom(name);
+    return S_OK;
+}
+
+HRESULT KVDesign::put_Name(BSTR value)
+{
+    return change(
+        "put_Name",
+        [&](IMaster *own) {
+            const QString name = bstrToQString(value);
+            return name.isEmpty() || isTaken(name, own) ? E_INVALIDARG : own->setName(value);
+        },
+        value);
+}
+
+HRESULT KVDesign::get_Preserved(oldapi::ZavTriState *result)
+{
+    auto *own = m_master.as<IMaster>();
+    int preserved = 0;
+    return own && SUCCEEDED(own->design()->getPreserved(&preserved)) ? answer(result, triState(preserved)) : E_FAIL;
+}
+
+HRESULT KVDesign::put_Preserved(oldapi::ZavTriState value)
+{
+    return change(
+        "put_Preserved",
+        [&](IMaster *own) {
+            int now = 0;
+            own->design()->getPreserved(&now);
+            return own->design()->setPreserved(wantedState(value, now));
+        },
+        int32_t(value));
+}
+
+HRESULT KVDesign::MoveTo(int32_t toPos)
+{
+    return change(
+        "MoveTo",
+        [&](IMaster *own) {
+            const std::vector<IMaster *> all = mastersOf(own->getPresentation());
+            const int from = int(std::find(all.begin(), all.end(), own) - all.begin()), to = toPos - 1;
+            if (to < 0 || to >= int(all.size()))
+                return E_INVALIDARG;
+            return to == from ? S_FALSE : own->getPresentation()->designs()->move(from, to > from ? to + 1 : to);
+        },
+        toPos);
+}
+
+HRESULT KVDesign::Delete()
+{
+    return change("Delete", [](IMaster *own) -> HRESULT {
+        const std::vector<IMaster *> all = mastersOf(own->getPresentation());
+        if (all.size() < 2)
+            return E_ACCESSDENIED;
+        for (ISlide *slide : slidesOf(own->getPresentation())) {
+            const HRESULT hr = masterOf(slide) == own ? changeSlideDesign(slide, all[all[0] == own]) : S_OK;
+            if (FAILED(hr))
+                return hr;
+        }
+        return own->getPresentation()->designs()->deleteDesign(own->design());
+    });
+}
+
+// ---- All ----
+
+HRESULT createDesigns(KVPresentation *presentation, vynoldapi::Designs **out)
+{
+    return createChild<KVDesigns>(presentation, out);
+}
+
+HRESULT KVDesigns::get_Count(int32_t *result)
+{
+    return document() ? answer(result, mastersOf(document()).size()) : E_FAIL;
+}
+
+HRESULT KVDesigns::makeItem(int index, IKCoreObject **out)
+{
+    vynoldapi::Design *design = nullptr;
+    const HRESULT hr =
+        createDesign(GetParent(), document() ? document()->designs()->masterItem(index) : nullptr, &design);
+    *out = design;
+    return hr;
+}
+
+HRESULT KVDesigns::Item(VARIANT index, vynoldapi::Design **result)
+{
+    const VariantArg argument(index);
+    if (!document())
+        return E_FAIL;
+    if (argument.isNumber()) {
+        IMaster *master = document()->designs()->masterItem(argument.toLong() - 1);
+        return master ? createDesign(GetParent(), master, result) : DISP_E_BADINDEX;
+    }
+    for (IMaster *master : mastersOf(document())) {
+        if (argument.isText() && nameOf(master) == toQString(argument.toBstr()))
+            return createDesign(GetParent(), master, result);
+    }
+    return E_INVALIDARG;
+}
+
+HRESULT KVDesigns::insert(
+    const char *method, IMaster *source, const QString &name, int32_t index, vynoldapi::Design **result)
+{
+    const int count = document() ? int(mastersOf(document()).size()) : 0;
+    if (!source || (index != -1 && (index < 1 || index > count + 1)))
+        return E_INVALIDARG;
+    tv_stdptr<IMaster> made;
+    const HRESULT hr = change(
+        "Designs", method,
+        [&](KPresentation *target) {
+            const HRESULT copied = copyMaster(source, target, index == -1 ? -1 : index - 1, made.put());
+            return SUCCEEDED(copied) ? setUniqueName(made.get(), name) : copied;
+        },
+        index);
+    return SUCCEEDED(hr) && result ? createDesign(GetParent(), made.get(), result) : hr;
+}
+
+HRESULT KVDesigns::Add(BSTR designName, int32_t index, vynoldapi::Design **result)
+{
+    ScratchPresentation blank;
+    const HRESULT hr = blank.makeBlank();
+    if (FAILED(hr))
+        return hr;
+    const QString name = bstrToQString(designName);
+    const WCHAR *usual = zrt::kCachedTr("vyn_vyncore", "Custom Design", "VY_CUSTOM_DESIGN");
+    return insert(
+        "Add", blank.document()->designs()->masterItem(0), name.isEmpty() ? toQString(usual) : name, index, result);
+}
+
+HRESULT KVDesigns::Clone(vynoldapi::Design *original, int32_t index, vynoldapi::Design **result)
+{
+    const auto source = zbase::queryInterface<IMaster>(original);
+    return source ? insert("Clone", source.get(), nameOf(source.get()), index, result) : E_INVALIDARG;
+}
+
+HRESULT KVDesigns::Load(BSTR templateName, int32_t, vynoldapi::Design **result)
+{
+    IMaster *first = nullptr;
+    const HRESULT hr = change(
+        "Designs", "Load",
+        [&](KPresentation *) { return loadDesigns(presentation(), bstrToQString(templateName), &first); },
+        templateName);
+    return SUCCEEDED(hr) && result ? createDesign(GetParent(), first, result) : hr;
+}
+
+HRESULT KVDesigns::MasterItem(VARIANT index, vynoldapi::_Master **result)
+{
+    IMaster *master = document() ? document()->designs()->masterItem(VariantArg(index).toLong() - 1) : nullptr;
+    return master ? createMasterObject(GetParent(), master, result) : DISP_E_BADINDEX;
+}
+
+HRESULT KVDesigns::get_GeneralMasterCount(int32_t *result)
+{
+    return document() ? answer(result, KCoreMasterBaseVisitor(document()).getAllMasterBaseCount()) : E_FAIL;
+}
+
+HRESULT KVDesigns::GeneralMasterItem(VARIANT index, vynoldapi::MasterBase **result)
+{
+    if (!document() || !result)
+        return E_FAIL;
+    IMasterBase *found = KCoreMasterBaseVisitor(document()).getMasterBase(VariantArg(index).toLong() - 1);
+    vynoldapi::_Master *master = nullptr;
+    vynoldapi::CustomLayout *layout = nullptr;
+    if (auto *own = dynamic_cast<ISlideLayout *>(found)) {
+        const HRESULT hr = createCustomLayout(GetParent(), own, &layout);
+        *result = layout;
+        return hr;
+    }
+    const HRESULT hr = found ? createMasterObject(GetParent(), found, &master) : DISP_E_BADINDEX;
+    *result = master;
+    return hr;
+}
+
+// ---- Templates ----
+
+IMaster *masterBehind(IUnknown *object, const ISlide *slide)
+{
+    const auto master = zbase::queryInterface<IMaster>(object);
+    return master && master->getPresentation() == const_cast<ISlide *>(slide)->getPresentation() ? master.get()
+                                                                                                 : nullptr;
+}
+
+HRESULT loadDesigns(KVPresentation *presentation, const QString &path, IMaster **first)
+{
+    ScratchPresentation file;
+    HRESULT hr = file.read(path, presentation);
+    if (FAILED(hr))
+        return hr;
+    std::vector<IMaster *> masters = mastersOf(file.document());
+    ISlide *slide = file.document()->slides()->item(0);
+    const auto shown = slide ? std::find(masters.begin(), masters.end(), masterOf(slide)) : masters.end();
+    if (shown != masters.end())
+        std::rotate(masters.begin(), shown, shown + 1);
+    *first = nullptr;
+    for (IMaster *master : masters) {
+        tv_stdptr<IMaster> copy;
+        hr = copyMaster(master, presentation->coreDocument(), -1, copy.put());
+        if (SUCCEEDED(hr))
+            hr = setUniqueName(copy.get(), nameOf(master));
+        if (FAILED(hr))
+            return hr;
+        *first = *first ? *first : copy.get();
+    }
+    return *first ? S_OK : E_FAIL;
+}
+
+HRESULT applyTemplate(KVPresentation *presentation, const QString &path, const std::vector<ISlide *> &slides)
+{
+    KPresentation *document = presentation ? presentation->coreDocument() : nullptr;
+    if (!document)
+        return E_FAIL;
+    const std::vector<IMaster *> before = mastersOf(document);
+    IMaster *design = nullptr;
+    HRESULT hr = loadDesigns(presentation, path, &design);
+    std::vector<IMaster *> left;
+    for (IMaster *master : mastersOf(document)) {
+        if (std::find(before.begin(), before.end(), master) == before.end() && master != design)
+            left.push_back(master);
+    }
+    // Several old masters would all leave their logos on the new one.
+    IMaster *single = slides.empty() ? nullptr : masterOf(slides.front());
+    for (ISlide *slide : slides)
+        single = masterOf(slide) == single ? single : nullptr;
+    if (SUCCEEDED(hr) && single) {
+        copyDesignShape(single, design);
+        copyDesignTrans(single, design);
+    }
+    for (size_t i = 0; i < slides.size() && SUCCEEDED(hr); ++i) {
+        IMaster *old = masterOf(slides[i]);
+        hr = changeSlideDesign(slides[i], design);
+        if (old && old != design && std::find(left.begin(), left.end(), old) == left.end())
+            left.push_back(old);
+    }
+    if (FAILED(hr))
+        return hr;
+    // Designs that nobody used before are somebody's own business.
+    const std::vector<ISlide *> all = slidesOf(document);
+    for (IMaster *master : left) {
+        int preserved = 0;
+        master->design()->getPreserved(&preserved);
+        const bool isUsed =
+            std::any_of(all.begin(), all.end(), [=](ISlide *slide) { return masterOf(slide) == master; });
+        if (!preserved && !isUsed)
+            document->designs()->deleteDesign(master->design());
+    }
+    return S_OK;
+}

@@ -1,0 +1,117 @@
+#pragma once
+#include "core/base/variant.h"
+#include "vyn/api/interfaces/masters.h"
+#include "vyn/automation/slides/masters/master_objects.h"
+#include "vyn/automation/slides/page_object.h"
+
+struct IMaster;
+struct IMasterBase;
+struct ISlideLayout;
+
+/// What all ranges of masters and layouts share. Deleted ones stay, and answer errors until undoing brings them back.
+template <class Interface> class KMasterRangeBase : public KCoreObject<Interface> {
+public:
+    using Page = vynoldapi::MasterBase;
+
+    /// The parent is the presentation.
+    void init(IKCoreObject *parent, const std::vector<IMasterBase *> &pages);
+
+    uint32_t GetCount() override { return uint32_t(m_pages.size()); }
+    IKCoreObject *GetItem(uint32_t index) override { return index < m_pages.size() ? m_pages[index].get() : nullptr; }
+    HRESULT get_Count(int32_t *result) override { return answer(result, m_pages.size()); }
+    /// By number alone.
+    HRESULT Item(VARIANT index, Page **result) override;
+
+    // Of a range of one only.
+    HRESULT get_Shapes(vynoldapi::Shapes **result) override { return ofSingle(&Page::get_Shapes, result); }
+    HRESULT get_Name(BSTR *result) override { return ofSingle(&Page::get_Name, result); }
+    HRESULT get_ID(int32_t *result) override { return ofSingle(&Page::get_ID, result); }
+    HRESULT get_MasterBaseIndex(int32_t *result) override { return ofSingle(&Page::get_MasterBaseIndex, result); }
+    /// Several keep their names.
+    HRESULT put_Name(BSTR value) override;
+
+    HRESULT get_HeadersFooters(vynoldapi::HeadersFooters **result) override
+    {
+        return createHeadersFooters(this, pages(), result);
+    }
+    HRESULT get_Background(vynoldapi::ShapeRange **result) override
+    {
+        return createBackgroundRange(this, pages(), result);
+    }
+    HRESULT get_TimeLine(vynoldapi::TimeLine **result) override { return createTimeLine(this, pages(), result); }
+    /// That of the first: changing several at once goes item by item.
+    HRESULT get_SlideShowTransition(vynoldapi::SlideShowTransition **result) override
+    {
+        return m_pages.empty() ? E_FAIL : m_pages.front()->get_SlideShowTransition(result);
+    }
+    HRESULT Select() override;
+    HRESULT Copy() override;
+    HRESULT Cut() override;
+    /// All or none: not layouts that slides follow, nor every master.
+    HRESULT Delete() override;
+
+protected:
+    virtual const char *apiName() const { return "GeneralMasterRange"; }
+    PageRefs pages() const;
+    /// Those that exist, in the order of the range.
+    std::vector<ISlideBase *> existing() const;
+    template <class I> std::vector<I *> existingAs() const;
+    template <class T> HRESULT itemAs(VARIANT index, T **result);
+    template <class Change, class... Arguments>
+    HRESULT change(const char *method, Change &&change, const Arguments &...arguments);
+
+private:
+    template <class T> HRESULT ofSingle(HRESULT (Page::*get)(T *), T *result) const
+    {
+        return m_pages.size() == 1 ? (m_pages.front().get()->*get)(result) : E_FAIL;
+    }
+    bool canDelete() const { return canDeleteMasters(existingAs<IMasterBase>()); }
+    HRESULT deletePages();
+
+    std::vector<zbase::tv_stdptr<Page>> m_pages;
+};
+
+/// Masters and layouts mixed.
+class KVGeneralMasterRange : public KMasterRangeBase<vynoldapi::GeneralMasterRange> {
+    Z_MAP_BEGIN(KVGeneralMasterRange)
+    Z_ITEM(vynoldapi::GeneralMasterRange)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+};
+
+class KVMasterRange : public KMasterRangeBase<vynoldapi::MasterRange> {
+    Z_MAP_BEGIN(KVMasterRange)
+    Z_ITEM(vynoldapi::MasterRange)
+    Z_ITEM(vynoldapi::GeneralMasterRange)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    Z_PROPERTY(vynoldapi::ColorScheme *, ColorScheme)
+    HRESULT get_Index(int32_t *result) override;
+    HRESULT MasterItem(VARIANT index, vynoldapi::_Master **result) override { return itemAs(index, result); }
+    HRESULT get_SlideID(int32_t *result) override { return get_ID(result); }
+    /// They stand together, from that number among the designs on, in the order that they had.
+    HRESULT MoveTo(int32_t toPos) override;
+
+protected:
+    const char *apiName() const override { return "MasterRange"; }
+};
+
+class KVCustomLayoutRange : public KMasterRangeBase<vynoldapi::CustomLayoutRange> {
+    Z_MAP_BEGIN(KVCustomLayoutRange)
+    Z_ITEM(vynoldapi::CustomLayoutRange)
+    Z_ITEM(vynoldapi::GeneralMasterRange)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    // What all share, -2 where they differ.
+    Z_PROPERTY(oldapi::ZavTriState, DisplayMasterShapes)
+    Z_PROPERTY(oldapi::ZavTriState, FollowMasterBackground)
+    HRESULT LayoutItem(VARIANT index, vynoldapi::CustomLayout **result) override { return itemAs(index, result); }
+    // Behind so many layouts of the master.
+    HRESULT MoveToMaster(vynoldapi::_Master *master, int32_t position) override;
+    HRESULT DuplicateTo(vynoldapi::_Master *master, int32_t position, vynoldapi::CustomLayoutRange **result) override;
+
+protected:
+    const char *apiName() const override { return "CustomLayoutRange"; }
+};

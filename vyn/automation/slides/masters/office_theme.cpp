@@ -1,0 +1,171 @@
+#include "vyn/automation/slides/masters/office_theme.h"
+
+#include "core/base/strings.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/theme.h"
+#include "core/markup/dml.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/slides/slide_base.h"
+
+#include <QColor>
+
+using drawing::Color;
+using drawing::SimpleThemeParse;
+using drawing::ThemeBaseStyles;
+using zbase::tv_stdptr;
+
+constexpr int ColorCount = Color::FollowedHyperlink + 1;
+
+template <class Object, class I, class... Arguments>
+static HRESULT create(IKCoreObject *parent, I **out, const PageRef &master, const Arguments &...arguments)
+{
+    if (!out || !master.get())
+        return out ? E_FAIL : E_INVALIDARG;
+    auto *object = zbase::KComObject<Object>::create();
+    object->init(parent, master, arguments...);
+    *out = object;
+    return S_OK;
+}
+
+/// change: bool (ThemeBaseStyles &), on a copy that the master takes, so that undoing brings the old theme back.
+template <class Change>
+static HRESULT changeTheme(
+    IKCoreObject *self, const PageRef &page, const char *object, const char *method, Change &&change)
+{
+    return apiCall(self, page.document(), object, method, [&] {
+        auto *master = page.as<IMasterBase>();
+        tv_stdptr<ITheme> theme, changed;
+        if (!master || FAILED(master->getTheme(theme.put())) || FAILED(theme->Clone(changed.put())))
+            return E_FAIL;
+        auto styles = theme->baseStyles() ? std::make_unique<ThemeBaseStyles>(*theme->baseStyles())
+                                          : std::make_unique<ThemeBaseStyles>();
+        if (!change(*styles))
+            return E_INVALIDARG;
+        changed->setBaseStyles(styles.release());
+        return master->setTheme(changed.get());
+    });
+}
+
+/// Takes over one scheme. set: void (ThemeBaseStyles::*)(Scheme *).
+template <class Scheme>
+static HRESULT takeScheme(
+    IKCoreObject *self, const PageRef &page, const char *object, Scheme *loaded, void (ThemeBaseStyles::*set)(Scheme *))
+{
+    std::unique_ptr<Scheme> scheme(loaded);
+    if (!scheme)
+        return E_INVALIDARG;
+    return changeTheme(self, page, object, "Load", [&](ThemeBaseStyles &styles) {
+        (styles.*set)(scheme.release());
+        return true;
+    });
+}
+
+// ---- The theme ----
+
+HRESULT createOfficeTheme(IKCoreObject *parent, const PageRef &master, oldapi::ZavOfficeTheme **out)
+{
+    return create<KVOfficeTheme>(parent, out, master);
+}
+
+#define INIT(Class)                                                                                                    \
+    void Class::init(IKCoreObject *parent, const PageRef &master)                                                      \
+    {                                                                                                                  \
+        m_master = master;                                                                                             \
+        _Create(parent->GetApplication(), parent);                                                                     \
+    }
+INIT(KVOfficeTheme)
+INIT(KVThemeColorScheme)
+INIT(KVThemeFontScheme)
+INIT(KVThemeEffectScheme)
+#undef INIT
+
+HRESULT KVOfficeTheme::get_ThemeColorScheme(oldapi::ZavThemeColorScheme **result)
+{
+    return create<KVThemeColorScheme>(this, result, m_master);
+}
+
+HRESULT KVOfficeTheme::get_ThemeFontScheme(oldapi::ZavThemeFontScheme **result)
+{
+    return create<KVThemeFontScheme>(this, result, m_master);
+}
+
+HRESULT KVOfficeTheme::get_ThemeEffectScheme(oldapi::ZavThemeEffectScheme **result)
+{
+    return create<KVThemeEffectScheme>(this, result, m_master);
+}
+
+// ---- Colours ----
+
+HRESULT KVThemeColorScheme::get_Count(int32_t *result)
+{
+    return m_master.get() ? answer(result, ColorCount) : E_FAIL;
+}
+
+HRESULT KVThemeColorScheme::makeItem(int index, IKCoreObject **out)
+{
+    oldapi::ZavThemeColor *color = nullptr;
+    const HRESULT hr = Colors(index + 1, &color);
+    *out = color;
+    return hr;
+}
+
+HRESULT KVThemeColorScheme::Colors(int32_t index, oldapi::ZavThemeColor **result)
+{
+    // The parent of the scheme outlives it, and keeps it out of a circle.
+    return index < 1 || index > ColorCount ? DISP_E_BADINDEX
+                                           : create<KVThemeColor>(GetParent(), result, m_master, index - 1);
+}
+
+HRESULT KVThemeColorScheme::Load(BSTR fileName)
+{
+    return takeScheme(this, m_master, "ThemeColorScheme", SimpleThemeParse::readColorScheme(bstrToQString(fileName)),
+        &ThemeBaseStyles::setColorScheme);
+}
+
+void KVThemeColor::init(IKCoreObject *parent, const PageRef &master, int index)
+{
+    m_master = master;
+    m_index = index;
+    _Create(parent->GetApplication(), parent);
+}
+
+HRESULT KVThemeColor::get_RGB(int32_t *result)
+{
+    ISlideBase *master = m_master.get();
+    const drawing::ThemeColorScheme *scheme = master ? master->getThemeAgent()->colorScheme() : nullptr;
+    if (!scheme)
+        return E_FAIL;
+    const QColor color =
+        master->getThemeAgent()->colorInterpreter().toRgb(scheme->getColor(Color::SchemeColor(m_index)));
+    return answer(result, color.blue() << 16 | color.green() << 8 | color.red());
+}
+
+HRESULT KVThemeColor::put_RGB(int32_t value)
+{
+    return changeTheme(this, m_master, "ThemeColor", "put_RGB", [&](ThemeBaseStyles &styles) {
+        if (!styles.colorScheme())
+            return false;
+        auto *scheme = new drawing::ThemeColorScheme(*styles.colorScheme());
+        scheme->setColor(Color::SchemeColor(m_index), Color::fromCOLORREF(unsigned(value) & 0xFFFFFF));
+        styles.setColorScheme(scheme);
+        return true;
+    });
+}
+
+// ---- Fonts and effects ----
+
+HRESULT KVThemeFontScheme::Load(const WCHAR *fileName)
+{
+    return takeScheme(this, m_master, "ThemeFontScheme", SimpleThemeParse::readFontScheme(toQString(fileName)),
+        &ThemeBaseStyles::setFontScheme);
+}
+
+HRESULT KVThemeEffectScheme::Load(const WCHAR *fileName)
+{
+    ISlideBase *master = m_master.get();
+    tv_stdptr<IKDrawingDataMgr> pictures;
+    if (!master || FAILED(master->getPresentation()->getDrawingDataManager(pictures.put())))
+        return E_FAIL;
+    return takeScheme(this, m_master, "ThemeEffectScheme",
+        SimpleThemeParse::readFormatScheme(toQString(fileName), pictures.get()), &ThemeBaseStyles::setFormatScheme);
+}

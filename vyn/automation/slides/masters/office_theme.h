@@ -1,0 +1,84 @@
+#pragma once
+#include "core/api/theme.h"
+#include "vyn/api/framework/made_items.h"
+#include "vyn/automation/slides/page_object.h"
+
+/// The theme of a master in its three parts, each of which can be taken over from a theme file or a presentation.
+class KVOfficeTheme : public KCoreObject<oldapi::ZavOfficeTheme> {
+    Z_MAP_BEGIN(KVOfficeTheme)
+    Z_ITEM(oldapi::ZavOfficeTheme)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void init(IKCoreObject *parent, const PageRef &master);
+    Z_GETTER(oldapi::ZavThemeColorScheme *, ThemeColorScheme)
+    Z_GETTER(oldapi::ZavThemeFontScheme *, ThemeFontScheme)
+    Z_GETTER(oldapi::ZavThemeEffectScheme *, ThemeEffectScheme)
+
+private:
+    PageRef m_master;
+};
+
+/// The twelve colours, from 1: dark 1, light 1, dark 2, light 2, six accents, links, followed links.
+class KVThemeColorScheme : public KMadeItems<oldapi::ZavThemeColorScheme> {
+    Z_MAP_BEGIN(KVThemeColorScheme)
+    Z_ITEM(oldapi::ZavThemeColorScheme)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void init(IKCoreObject *parent, const PageRef &master);
+    Z_GETTER(int32_t, Count)
+    HRESULT Colors(int32_t index, oldapi::ZavThemeColor **result) override;
+    HRESULT Load(BSTR fileName) override;
+    HRESULT Save(BSTR) override { return E_NOTIMPL; }
+
+protected:
+    HRESULT makeItem(int index, IKCoreObject **out) override;
+
+private:
+    PageRef m_master;
+};
+
+class KVThemeColor : public KCoreObject<oldapi::ZavThemeColor> {
+    Z_MAP_BEGIN(KVThemeColor)
+    Z_ITEM(oldapi::ZavThemeColor)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void init(IKCoreObject *parent, const PageRef &master, int index);
+    /// 0x00BBGGRR.
+    Z_PROPERTY(int32_t, RGB)
+    HRESULT get_ThemeColorSchemeIndex(int32_t *result) override { return answer(result, m_index + 1); }
+
+private:
+    PageRef m_master;
+    int m_index = 0;
+};
+
+class KVThemeFontScheme : public KCoreObject<oldapi::ZavThemeFontScheme> {
+    Z_MAP_BEGIN(KVThemeFontScheme)
+    Z_ITEM(oldapi::ZavThemeFontScheme)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void init(IKCoreObject *parent, const PageRef &master);
+    HRESULT Load(const WCHAR *fileName) override;
+
+private:
+    PageRef m_master;
+};
+
+class KVThemeEffectScheme : public KCoreObject<oldapi::ZavThemeEffectScheme> {
+    Z_MAP_BEGIN(KVThemeEffectScheme)
+    Z_ITEM(oldapi::ZavThemeEffectScheme)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void init(IKCoreObject *parent, const PageRef &master);
+    HRESULT Load(const WCHAR *fileName) override;
+
+private:
+    PageRef m_master;
+};
+
+HRESULT createOfficeTheme(IKCoreObject *parent, const PageRef &master, oldapi::ZavOfficeTheme **out);

@@ -1,0 +1,85 @@
+#include "vyn/automation/slides/page_object.h"
+
+#include "core/base/strings.h"
+#include "core/layer/document.h"
+#include "core/runtime/log.h"
+#include "vyn/api/interfaces/selection.h"
+#include "vyn/api/interfaces/windows.h"
+#include "vyn/automation/shapes/shape_objects.h"
+#include "vyn/automation/slides/slide_clipboard.h"
+#include "vyn/model/shapes/individual_shape.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layer.h"
+#include "vyn/model/slides/slide_lookup.h"
+
+PageRef::PageRef(ISlideBase *page)
+    : m_model(page ? static_cast<AbstractModel *>(page->getSlideLayer()) : nullptr)
+{
+}
+
+ISlideBase *PageRef::get() const
+{
+    return document() ? getSlideBase(m_model.get()) : nullptr;
+}
+
+HRESULT selectPages(const std::vector<ISlideBase *> &pages)
+{
+    IKDocument *document = pages.empty() ? nullptr : PageRef(pages.front()).document();
+    const auto window =
+        zbase::queryInterface<vynoldapi::DocumentWindow>(document ? document->GetActiveDocumentWindow() : nullptr);
+    zbase::tv_stdptr<vynoldapi::Selection> selection;
+    if (!window || FAILED(window->get_Selection(selection.put())))
+        return E_FAIL;
+    const auto info = zbase::queryInterface<IKSelectionInfo>(selection.get());
+    const KSelectionBatch batch(zbase::queryInterface<ISelectionEventHost>(selection.get()).get());
+    // The last one that is selected is shown, which should be the first.
+    HRESULT hr = S_OK;
+    for (size_t i = pages.size(); i-- && SUCCEEDED(hr);) {
+        const int add = i + 1 < pages.size();
+        auto *notes = dynamic_cast<INotesPage *>(pages[i]);
+        if (auto *master = dynamic_cast<IMasterBase *>(pages[i]))
+            hr = info->SelectMaster(master, add);
+        else
+            hr = info->SelectSlide(notes ? notes->slide() : dynamic_cast<ISlide *>(pages[i]), add);
+    }
+    return hr;
+}
+
+HRESULT copyPages(const std::vector<ISlideBase *> &pages)
+{
+    return vynMimeData::putOnClipboard(vynMimeData::copyOfPages(pages));
+}
+
+HRESULT getPageShapes(IKCoreObject *parent, const PageRef &page, vynoldapi::Shapes **out)
+{
+    ISlideBase *own = page.get();
+    return own ? createShapes(parent, own->getShapeTree(), out) : E_FAIL;
+}
+
+HRESULT getPageName(const PageRef &page, BSTR *result)
+{
+    ISlideBase *own = page.get();
+    const WCHAR *name = nullptr;
+    if (!result || !own)
+        return result ? E_FAIL : E_INVALIDARG;
+    own->getName(&name);
+    *result = SysAllocString(name ? name : u"");
+    return S_OK;
+}
+
+HRESULT createBackgroundRange(IKCoreObject *parent, const PageRefs &pages, vynoldapi::ShapeRange **out)
+{
+    QList<drawing::AbstractShape *> backgrounds;
+    for (const PageRef &page : pages) {
+        ISlideBase *own = page.get();
+        VynBackground *background = own ? own->getEffectiveBackground() : nullptr;
+        if (!background)
+            return E_FAIL;
+        if (!backgrounds.contains(background))
+            backgrounds.append(background);
+    }
+    return backgrounds.isEmpty() ? E_FAIL : createShapeRange(parent, rangeOf(backgrounds).get(), out);
+}
+

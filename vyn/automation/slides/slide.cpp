@@ -1,0 +1,272 @@
+#include "vyn/automation/slides/slide.h"
+
+#include "core/base/strings.h"
+#include "core/paint/painter_ext.h"
+#include "vyn/application/collections/tags.h"
+#include "vyn/application/presentation/presentation.h"
+#include "vyn/automation/slides/comments.h"
+#include "vyn/automation/slides/masters/master_objects.h"
+#include "vyn/automation/slides/slide_objects.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
+#include "vyn/model/shapes/shape_tree.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/notes_page.h"
+#include "vyn/model/slides/slide_copy.h"
+#include "vyn/model/slides/slide_layout.h"
+#include "vyn/view/images/slide_image_generator.h"
+#include "vyn/view/panes/pane_lookups.h"
+
+using oldapi::VySlideLayout;
+using zbase::tv_stdptr;
+
+HRESULT createSlide(IKCoreObject *parent, ISlideBase *slide, vynoldapi::_Slide **out)
+{
+    if (!out || !slide)
+        return E_INVALIDARG;
+    auto *object = zbase::KComObject<KVSlide>::create();
+    object->init(parent, slide);
+    *out = object;
+    return S_OK;
+}
+
+ISlide *KVSlide::shownSlide() const
+{
+    auto *notes = page().as<INotesPage>();
+    return notes ? notes->slide() : slide();
+}
+
+static IMaster *masterOf(ISlideBase *slide)
+{
+    ISlideBase *layout = slide ? slide->getFollowedSlide() : nullptr;
+    return layout ? dynamic_cast<IMaster *>(layout->getFollowedSlide()) : nullptr;
+}
+
+// ---- Which slide it is ----
+
+HRESULT KVSlide::get_Name(BSTR *result)
+{
+    ISlide *own = slide();
+    if (!own || !result)
+        return E_FAIL;
+    const WCHAR *name = nullptr;
+    int id = 0;
+    own->getSlideId(&id);
+    // A slide without a name of its own is called by its number, which stays when it moves.
+    *result = SUCCEEDED(own->getName(&name)) && name && *name
+        ? SysAllocString(name)
+        : bstrFrom(QStringLiteral("Slide%1").arg(id & int(SlideNumberMask)));
+    return S_OK;
+}
+
+HRESULT KVSlide::get_SlideID(int32_t *result)
+{
+    ISlideBase *own = page().get();
+    int id = 0;
+    return own && SUCCEEDED(own->getSlideId(&id)) ? answer(result, id & int(SlideNumberMask)) : E_FAIL;
+}
+
+HRESULT KVSlide::get_SlideIndex(int32_t *result)
+{
+    ISlide *own = shownSlide();
+    int index = 0;
+    return own && SUCCEEDED(own->getPresentation()->slides()->indexOf(own, &index)) ? answer(result, index + 1)
+                                                                                    : E_FAIL;
+}
+
+HRESULT KVSlide::get_SlideNumber(int32_t *result)
+{
+    int32_t index = 0;
+    int first = 1;
+    if (FAILED(get_SlideIndex(&index)))
+        return E_FAIL;
+    if (IPageSetup *setup = shownSlide()->getPresentation()->pageSetup())
+        setup->getFirstSlideNumber(&first);
+    return answer(result, index - 1 + first);
+}
+
+// ---- What it follows ----
+
+HRESULT KVSlide::get_Layout(VySlideLayout *result)
+{
+    ISlide *own = slide();
+    int type = 0;
+    return own && SUCCEEDED(own->getLayoutType(&type)) ? answer(result, type) : E_FAIL;
+}
+
+HRESULT KVSlide::put_Layout(VySlideLayout value)
+{
+    return change<ISlide>(
+        "put_Layout",
+        [&](ISlide *own) -> HRESULT {
+            // The layouts of the slide's own master know the types.
+            IMaster *master = masterOf(own);
+            for (int i = 0; master && i < master->followLayoutCount(); ++i) {
+                if (master->followLayout(i)->slideLayoutType() == value)
+                    return changeSlideLayout(own, master->followLayout(i));
+            }
+            return E_INVALIDARG;
+        },
+        int32_t(value));
+}
+
+HRESULT KVSlide::get_CustomLayout(vynoldapi::CustomLayout **result)
+{
+    ISlide *own = slide();
+    auto *layout = own ? dynamic_cast<ISlideLayout *>(own->getFollowedSlide()) : nullptr;
+    return layout ? createCustomLayout(GetParent(), layout, result) : E_FAIL;
+}
+
+HRESULT KVSlide::put_CustomLayout(vynoldapi::CustomLayout *value)
+{
+    const auto layout = zbase::queryInterface<ISlideLayout>(value);
+    return change<ISlide>("put_CustomLayout", [&](ISlide *own) {
+        return layout && layout->getPresentation() == own->getPresentation() ? changeSlideLayout(own, layout.get())
+                                                                             : E_INVALIDARG;
+    });
+}
+
+HRESULT KVSlide::get_Master(vynoldapi::_Master **result)
+{
+    IMaster *master = masterOf(slide());
+    return master ? createMasterObject(GetParent(), master, result) : E_FAIL;
+}
+
+HRESULT KVSlide::get_Design(vynoldapi::Design **result)
+{
+    IMaster *master = masterOf(slide());
+    return master ? createDesign(GetParent(), master, result) : E_FAIL;
+}
+
+HRESULT KVSlide::put_Design(vynoldapi::Design *value)
+{
+    return change<ISlide>("put_Design", [&](ISlide *own) { return changeSlideDesign(own, masterBehind(value, own)); });
+}
+
+HRESULT KVSlide::ApplyTemplate(BSTR fileName)
+{
+    return change<ISlide>(
+        "ApplyTemplate",
+        [&](ISlide *own) {
+            return applyTemplate(static_cast<KVPresentation *>(page().document()), bstrToQString(fileName), { own });
+        },
+        fileName);
+}
+
+HRESULT KVSlide::get_ColorScheme(vynoldapi::ColorScheme **result)
+{
+    return createColorScheme(this, { page() }, result);
+}
+
+HRESULT KVSlide::put_ColorScheme(vynoldapi::ColorScheme *value)
+{
+    return change("put_ColorScheme", [&](ISlideBase *) { return applyColorScheme({ page() }, value); });
+}
+
+// ---- What belongs to it ----
+
+HRESULT KVSlide::get_NotesPage(vynoldapi::SlideRange **result)
+{
+    ISlide *own = slide();
+    INotesPage *notes = own ? own->getNotesPage() : nullptr;
+    if (!notes)
+        return E_FAIL;
+    // Who asks wants to read or write notes, so there is a place for them from now on.
+    if (!notes->getShapeTree()->getChildCount())
+        change("get_NotesPage", [&](ISlideBase *) { return notes->createPlaceholdersFromMaster(); });
+    return createSlideRange(GetParent(), { notes }, result);
+}
+
+HRESULT KVSlide::get_Comments(vynoldapi::Comments **result)
+{
+    return slide() ? createComments(this, page(), result) : E_FAIL;
+}
+
+HRESULT KVSlide::get_Tags(vynoldapi::Tags **result)
+{
+    const tv_stdptr<ISlide> own = slide();
+    return own ? createTags(
+               this, page().model(), [own](IKTags **out, bool create) { return own->getTags(out, create); }, result)
+               : E_FAIL;
+}
+
+// ---- Slides among others ----
+
+HRESULT KVSlide::Select()
+{
+    ISlideBase *own = page().get();
+    return own ? selectPages({ own }) : E_FAIL;
+}
+
+HRESULT KVSlide::Copy()
+{
+    ISlide *own = slide();
+    return own ? copyPages({ own }) : E_FAIL;
+}
+
+HRESULT KVSlide::Cut()
+{
+    return change<ISlide>("Cut", [&](ISlide *own) {
+        const HRESULT hr = Copy();
+        return SUCCEEDED(hr) ? own->getPresentation()->slides()->remove(own) : hr;
+    });
+}
+
+HRESULT KVSlide::Delete()
+{
+    return change("Delete", [&](ISlideBase *own) { return own->getPresentation()->slides()->remove(shownSlide()); });
+}
+
+HRESULT KVSlide::MoveTo(int32_t toPos)
+{
+    return change<ISlide>(
+        "MoveTo",
+        [&](ISlide *own) {
+            ISlides *slides = own->getPresentation()->slides();
+            int count = 0, from = 0;
+            slides->getCount(&count);
+            if (toPos < 1 || toPos > count || FAILED(slides->indexOf(own, &from)))
+                return E_INVALIDARG;
+            // Gaps are counted while the slide still stands in its old place.
+            const int gap = toPos - 1 > from ? toPos : toPos - 1;
+            return toPos - 1 == from ? S_FALSE : slides->move(from, gap);
+        },
+        toPos);
+}
+
+HRESULT KVSlide::Duplicate(vynoldapi::SlideRange **result)
+{
+    tv_stdptr<ISlide> copy;
+    const HRESULT hr = change<ISlide>("Duplicate", [&](ISlide *own) {
+        int index = 0;
+        own->getPresentation()->slides()->indexOf(own, &index);
+        return duplicateSlide(own, index + 1, copy.put());
+    });
+    return SUCCEEDED(hr) && result ? createSlideRange(GetParent(), { copy.get() }, result) : hr;
+}
+
+HRESULT KVSlide::Export(BSTR fileName, BSTR filterName, int32_t scaleWidth, int32_t scaleHeight)
+{
+    ISlide *own = slide();
+    const QString path = bstrToQString(fileName);
+    if (!own || path.isEmpty())
+        return E_INVALIDARG;
+    constexpr int Largest = 20000;
+    const QSizeF page = getSlideSizeF(own->getPresentation());
+    const int width = scaleWidth > 0 ? scaleWidth
+        : scaleHeight > 0            ? qRound(scaleHeight * page.width() / page.height())
+                                     : qRound(page.width() / 15);
+    const int height = scaleHeight > 0 ? scaleHeight : qRound(width * page.height() / page.width());
+    if (width > Largest || height > Largest || height < 1)
+        return E_INVALIDARG;
+    zpt::ImagePainter painter(width, height, 1, QImage::Format_ARGB32_Premultiplied, 0xFFFFFFFF);
+    if (painter.isNull())
+        return E_OUTOFMEMORY;
+    painter.setupPageCoordinate();
+    painter.scale(width * 15.0 / page.width(), height * 15.0 / page.height());
+    SlideImgGenerator(static_cast<KPresentation *>(own->getPresentation()), ImageView)
+        .paint(&painter, own, { QPointF(), page });
+    painter.end();
+    const QByteArray format = bstrToQString(filterName).toLatin1();
+    return painter.image().save(path, format.isEmpty() ? nullptr : format.constData()) ? S_OK : E_ACCESSDENIED;
+}

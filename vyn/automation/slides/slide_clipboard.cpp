@@ -1,0 +1,144 @@
+#include "vyn/automation/slides/slide_clipboard.h"
+
+#include "core/base/ptr.h"
+#include "core/base/stream.h"
+#include "vyn/model/document/presentation_collections.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/document/presentation_page_setup.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/master_visitor.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_layout.h"
+#include "vyn/model/slides/slide_scale.h"
+#include "vyn/view/controls/core_view_services.h"
+
+#include <set>
+
+using namespace vynMimeData;
+using zbase::tv_stdptr;
+
+/// What comes from larger or smaller pages is fitted to those of its new place.
+static KSlideScale scaleOf(const SlidesImportEnvParam &how)
+{
+    constexpr double EmuPerTwip = 635, Same = 1;
+    float width = 0, height = 0;
+    how.target->pageSetup()->getSlideWidth(&width);
+    how.target->pageSetup()->getSlideHeight(&height);
+    const QSizeF from(how.sourceWidth / EmuPerTwip, how.sourceHeight / EmuPerTwip), to(width, height);
+    const bool isSame = from.isEmpty() || (qAbs(from.width() - to.width()) <= Same && qAbs(from.height() - to.height()) <= Same);
+    return KSlideScale(isSame ? to : from, to, ScaleSlideMode::Fit);
+}
+
+static bool changesSize(const KSlideScale &scale) { return scale.getWidthRatio() != 1 || scale.getHeightRatio() != 1; }
+
+static std::set<IMaster *> mastersOf(IPresentation *presentation)
+{
+    std::set<IMaster *> masters;
+    for (int i = 0; IMaster *master = presentation->designs()->masterItem(i); ++i)
+        masters.insert(master);
+    return masters;
+}
+
+/// countOf: int (), of the collection that grows. fit: void (const KSlideScale &, int added), when the sizes differ.
+template <class Count, class Fit>
+static HRESULT import(const QMimeData *data, SlidesImportEnvParam how, Count &&countOf, Fit &&fit, int *count)
+{
+    tv_stdptr<IStream> stream;
+    const QByteArray package = ownData(data, SlidesPackage);
+    if (package.isEmpty() || !how.target || FAILED(createStreamOnBytes(package, stream.put())))
+        return E_FAIL;
+    how.source = stream.get();
+    const int before = countOf();
+    const std::set<IMaster *> known = mastersOf(how.target);
+    const HRESULT hr = importPages(&how);
+    const int added = countOf() - before;
+    if (count)
+        *count = added;
+    const KSlideScale scale = scaleOf(how);
+    if (FAILED(hr) || !changesSize(scale))
+        return hr;
+    for (IMaster *master : mastersOf(how.target)) {
+        if (!known.count(master))
+            scale.updateMasterAndLayoutShapeState(master);
+    }
+    fit(scale, added);
+    return hr;
+}
+
+/// The design that slides take which come in behind so many others.
+static IMaster *designAt(IPresentation *presentation, int position)
+{
+    ISlide *neighbour = presentation->slides()->item(std::max(position - 1, 0));
+    IMasterBase *layout = neighbour ? neighbour->getFollowedSlide() : nullptr;
+    return layout ? dynamic_cast<IMaster *>(layout->getFollowedSlide()) : presentation->designs()->masterItem(0);
+}
+
+HRESULT pasteSlides(const QMimeData *data, IPresentation *presentation, int position, PastedDesign design, int *count)
+{
+    const ContentKind kind = contentKindOf(data);
+    if (!presentation || kind != SlidesCopied)
+        return E_FAIL;
+    SlidesImportEnvParam how;
+    how.target = presentation;
+    how.position = position;
+    how.keepsDesign = design == PastedDesign::Own || (design == PastedDesign::Usual && comesFrom(data, presentation));
+    how.design = how.keepsDesign ? nullptr : designAt(presentation, position);
+    return import(
+        data, how,
+        [presentation] {
+            int slides = 0;
+            presentation->slides()->getCount(&slides);
+            return slides;
+        },
+        [&](const KSlideScale &scale, int added) {
+            for (int i = 0; i < added; ++i)
+                scale.updateSlideShapeState(presentation->slides()->item(position + i));
+        },
+        count);
+}
+
+static int masterCount(IPresentation *presentation)
+{
+    int count = 0;
+    while (presentation->designs()->masterItem(count))
+        ++count;
+    return count;
+}
+
+HRESULT pasteMasters(const QMimeData *data, IPresentation *presentation, int position, int *count)
+{
+    if (!presentation)
+        return E_FAIL;
+    SlidesImportEnvParam how;
+    how.target = presentation;
+    how.kind = SlidesImportEnvParam::Designs;
+    how.position = position;
+    return import(data, how, [presentation] { return masterCount(presentation); }, [](const KSlideScale &, int) {}, count);
+}
+
+HRESULT pasteLayouts(const QMimeData *data, IMaster *master, int position, int *count)
+{
+    if (!master || contentKindOf(data) != LayoutsCopied)
+        return E_FAIL;
+    SlidesImportEnvParam how;
+    how.target = master->getPresentation();
+    how.kind = SlidesImportEnvParam::Layouts;
+    how.design = master;
+    how.position = changeLayoutApiPosToContainerIndex(master, position);
+    const auto fit = [=](const KSlideScale &scale, int added) {
+        for (int i = 0; i < added; ++i)
+            scale.updateMasterShapeState(master->followLayout(position + i));
+    };
+    return import(data, how, [master] { return master->followLayoutCount(); }, fit, count);
+}
+
+/// Lists of slides pass them from window to window.
+static const bool s_registered = [] {
+    ViewTools &tools = ViewTools::get();
+    tools.copySlides = [](const std::vector<ISlide *> &slides) { return copyOfPages({ slides.begin(), slides.end() }); };
+    tools.holdsSlides = [](const QMimeData *data) { return contentKindOf(data) == SlidesCopied; };
+    tools.pasteSlides = [](const QMimeData *data, IPresentation *presentation, int position, int *count) {
+        return pasteSlides(data, presentation, position, PastedDesign::Usual, count);
+    };
+    return true;
+}();

@@ -1,0 +1,269 @@
+#include "vyn/automation/slides/slides.h"
+
+#include "core/base/strings.h"
+#include "vyn/animation/timing/slide_transition.h"
+#include "vyn/api/framework/index_argument.h"
+#include "vyn/automation/slides/page_object.h"
+#include "vyn/application/presentation/scratch_presentation.h"
+#include "vyn/automation/slides/slide_clipboard.h"
+#include "vyn/automation/slides/slide_objects.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/layouts/default_layouts.h"
+#include "vyn/model/layouts/placeholder_transfer.h"
+#include "vyn/model/layouts/preset_layouts.h"
+#include "vyn/model/slides/master.h"
+#include "vyn/model/slides/slide.h"
+#include "vyn/model/slides/slide_copy.h"
+#include "vyn/model/slides/slide_layout.h"
+
+#include <QHash>
+
+using zbase::tv_stdptr;
+
+HRESULT createSlides(KVPresentation *presentation, vynoldapi::Slides **out)
+{
+    return createChild<KVSlides>(presentation, out);
+}
+
+ISlides *KVSlides::slides() const
+{
+    return document() ? document()->slides() : nullptr;
+}
+
+// ---- The slides there are ----
+
+HRESULT KVSlides::get_Count(int32_t *result)
+{
+    int count = 0;
+    if (!result || !slides())
+        return E_FAIL;
+    slides()->getCount(&count);
+    *result = count;
+    return S_OK;
+}
+
+HRESULT KVSlides::makeItem(int index, IKCoreObject **out)
+{
+    vynoldapi::_Slide *slide = nullptr;
+    const HRESULT hr = Item(KVariant(int32_t(index + 1)), &slide);
+    *out = slide;
+    return hr;
+}
+
+ISlide *KVSlides::find(const VARIANT &index) const
+{
+    const VariantArg argument(index);
+    if (!slides() || !argument.isText())
+        return slides() && argument.isNumber() ? slides()->item(argument.toLong() - 1) : nullptr;
+    const QString wanted = toQString(argument.toBstr());
+    for (int i = 0; ISlide *slide = slides()->item(i); ++i) {
+        tv_stdptr<vynoldapi::_Slide> object;
+        zbase::tv_bstr name;
+        createSlide(presentation(), slide, object.put());
+        object->get_Name(name.put());
+        if (name.toQString().compare(wanted, Qt::CaseInsensitive) == 0)
+            return slide;
+    }
+    return nullptr;
+}
+
+HRESULT KVSlides::Item(VARIANT index, vynoldapi::_Slide **result)
+{
+    ISlide *slide = find(index);
+    return slide ? createSlide(GetParent(), slide, result) : DISP_E_BADINDEX;
+}
+
+HRESULT KVSlides::FindBySlideID(int32_t slideID, vynoldapi::_Slide **result)
+{
+    tv_stdptr<ISlide> slide;
+    if (!slides() || FAILED(slides()->getById(makeSlideId(CategorySlide, uint32_t(slideID)), slide.put())))
+        return DISP_E_BADINDEX;
+    return createSlide(GetParent(), slide.get(), result);
+}
+
+HRESULT KVSlides::Range(VARIANT index, vynoldapi::SlideRange **result)
+{
+    std::vector<ISlideBase *> found;
+    if (!slides())
+        return E_FAIL;
+    if (isMissingVariant(index)) {
+        for (int i = 0; ISlide *slide = slides()->item(i); ++i)
+            found.push_back(slide);
+        return createSlideRange(GetParent(), found, result);
+    }
+    for (const KVariant &one : indexesOf(index)) {
+        ISlide *slide = find(one);
+        if (!slide)
+            return DISP_E_BADINDEX;
+        if (std::find(found.begin(), found.end(), slide) == found.end())
+            found.push_back(slide);
+    }
+    return createSlideRange(GetParent(), found, result);
+}
+
+// ---- New ones ----
+
+/// A slide comes into view as its layout says, or the master.
+static HRESULT inheritTransition(ISlide *slide)
+{
+    for (ISlideBase *page = slide->getFollowedSlide(); page; page = page->getFollowedSlide()) {
+        const SlideTransition transition = slideTransition(page);
+        if (!(transition == SlideTransition()))
+            return setSlideTransition(slide, transition);
+    }
+    return S_OK;
+}
+
+template <class Make> HRESULT KVSlides::add(const char *method, int32_t index, vynoldapi::_Slide **result, Make &&make)
+{
+    int32_t count = 0;
+    if (FAILED(get_Count(&count)))
+        return E_FAIL;
+    if (index < 1 || index > count + 1)
+        return DISP_E_BADINDEX;
+    tv_stdptr<ISlide> slide;
+    const HRESULT hr = change(
+        "Slides", method,
+        [&](KPresentation *) {
+            const HRESULT made = make(slide.put());
+            return SUCCEEDED(made) ? inheritTransition(slide.get()) : made;
+        },
+        index);
+    if (FAILED(hr))
+        return hr;
+    selectPages({ slide.get() });
+    return result ? createSlide(GetParent(), slide.get(), result) : hr;
+}
+
+HRESULT KVSlides::Add(int32_t index, oldapi::VySlideLayout layout, vynoldapi::_Slide **result)
+{
+    return add("Add", index, result, [&](ISlide **out) { return newSlide(document(), index - 1, layout, out); });
+}
+
+HRESULT KVSlides::AddSlide(int32_t index, vynoldapi::CustomLayout *layout, vynoldapi::_Slide **result)
+{
+    const auto own = zbase::queryInterface<ISlideLayout>(layout);
+    if (!own || own->getPresentation() != document())
+        return E_INVALIDARG;
+    return add("AddSlide", index, result, [&](ISlide **out) { return newSlide(index - 1, own.get(), out); });
+}
+
+template <class MakeFinder>
+HRESULT KVSlides::insertFile(const char *method, BSTR fileName, int32_t index, int32_t first, int32_t last,
+    int32_t *result, MakeFinder &&finderFor)
+{
+    int32_t count = 0;
+    if (result)
+        *result = 0;
+    if (FAILED(get_Count(&count)))
+        return E_FAIL;
+    if (index < 1 || index > count + 1)
+        return DISP_E_BADINDEX;
+    ScratchPresentation file;
+    const HRESULT hr = file.read(bstrToQString(fileName), presentation());
+    if (FAILED(hr))
+        return hr;
+    int available = 0;
+    file.document()->slides()->getCount(&available);
+    if (!available && first == 1 && last == -1)
+        return S_FALSE;
+    last = last == -1 ? available : last;
+    if (first < 1 || first > last || last > available)
+        return E_INVALIDARG;
+    return change(
+        "Slides", method,
+        [&](KPresentation *target) -> HRESULT {
+            auto layoutFor = finderFor(target);
+            for (int i = first; i <= last; ++i) {
+                ISlide *source = file.document()->slides()->item(i - 1);
+                tv_stdptr<ISlide> copy;
+                const HRESULT copied = copySlide(source, layoutFor(source), index - 1 + i - first, copy.put());
+                if (FAILED(copied))
+                    return copied;
+            }
+            if (result)
+                *result = last - first + 1;
+            return S_OK;
+        },
+        fileName, index, first, last);
+}
+
+static IMaster *masterOf(ISlide *slide)
+{
+    ISlideBase *layout = slide ? slide->getFollowedSlide() : nullptr;
+    return layout ? dynamic_cast<IMaster *>(layout->getFollowedSlide()) : nullptr;
+}
+
+HRESULT KVSlides::InsertFromFile(BSTR fileName, int32_t index, int32_t slideStart, int32_t slideEnd, int32_t *result)
+{
+    return insertFile("InsertFromFile", fileName, index, slideStart, slideEnd, result, [&](KPresentation *target) {
+        IMaster *beside = masterOf(target->slides()->item(qMax(0, index - 2)));
+        IMaster *master = beside ? beside : target->designs()->masterItem(0);
+        return [master](ISlide *source) -> ISlideBase * {
+            auto *layout = dynamic_cast<ISlideLayout *>(source->getFollowedSlide());
+            ISlideLayout *match = master && layout ? master->findMatchLayout(layout) : nullptr;
+            tv_stdptr<ISlideLayout> copy;
+            if (!match && master && layout && SUCCEEDED(DuplicateLayout(master, layout, copy.put())))
+                match = copy.get();
+            return match;
+        };
+    });
+}
+
+/// Models know no files: ready-made slides come in here.
+static const bool s_registered = [] {
+    KPresetCustomLayoutHelper::setSlideImporter([](IPresentation *presentation, const QString &file, int position) {
+        const auto document =
+            zbase::queryInterface<vynoldapi::_Presentation>(presentation->documentLayer()->getDocument());
+        tv_stdptr<vynoldapi::Slides> slides;
+        int32_t count = 0;
+        const HRESULT hr = document ? document->get_Slides(slides.put()) : E_FAIL;
+        return SUCCEEDED(hr) ? slides->InsertFromFile(zbase::tv_bstr(file).get(), position + 1, 1, 1, &count) : hr;
+    });
+    return true;
+}();
+
+HRESULT KVSlides::InsertFromFileKeepFormat(
+    BSTR fileName, int32_t index, int32_t slideStart, int32_t slideEnd, int32_t *result)
+{
+    return insertFile(
+        "InsertFromFileKeepFormat", fileName, index, slideStart, slideEnd, result, [](KPresentation *target) {
+            return [target, copies = QHash<IMaster *, IMaster *>()](ISlide *source) mutable -> ISlideBase * {
+                IMaster *master = masterOf(source);
+                if (!master)
+                    return nullptr;
+                if (!copies.contains(master)) {
+                    tv_stdptr<IMaster> copy;
+                    copyMaster(master, target, -1, copy.put());
+                    copies.insert(master, copy.get());
+                }
+                IMaster *copy = copies.value(master);
+                // The copies of layouts stand in the same order.
+                for (int i = 0; copy && i < master->followLayoutCount(); ++i) {
+                    if (master->followLayout(i) == source->getFollowedSlide())
+                        return copy->followLayout(i);
+                }
+                return nullptr;
+            };
+        });
+}
+
+HRESULT KVSlides::Paste(int32_t index, vynoldapi::SlideRange **result)
+{
+    int32_t count = 0, after = 0;
+    if (FAILED(get_Count(&count)))
+        return E_FAIL;
+    if (index != -1 && (index < 1 || index > count + 1))
+        return DISP_E_BADINDEX;
+    const int position = index == -1 ? count : index - 1;
+    const HRESULT hr = change(
+        "Slides", "Paste",
+        [&](KPresentation *target) { return pasteSlides(vynMimeData::onClipboard(), target, position, PastedDesign::Usual); }, index);
+    if (FAILED(hr) || FAILED(get_Count(&after)))
+        return hr;
+    std::vector<ISlideBase *> added;
+    for (int i = position; i < position + after - count; ++i)
+        added.push_back(slides()->item(i));
+    selectPages(added);
+    return result ? createSlideRange(GetParent(), added, result) : hr;
+}

@@ -1,0 +1,118 @@
+#pragma once
+#include "core/api/enums.h"
+#include "vyn/automation/shapes/shape.h"
+#include "vyn/automation/tables/table_object.h"
+
+/// One cell; merged ones are one cell wherever they are asked for. Stays the same when rows or columns come before it.
+class KVynCell : public KTableObject<KCoreObject<vynoldapi::Cell>> {
+    Z_MAP_BEGIN(KVynCell)
+    Z_ITEM(vynoldapi::Cell)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void init(IKCoreObject *parent, objtable::TableGraphic *table, objtable::CellModel *cell);
+    /// Empty once the cell was deleted.
+    KObjTableCellRange area() const;
+    objtable::TableGraphic *owner() const { return table(); }
+
+    Z_GETTER(vynoldapi::Shape *, Shape)
+    Z_GETTER(vynoldapi::Borders *, Borders)
+    HRESULT Merge(vynoldapi::Cell *mergeTo) override;
+    HRESULT Split(int32_t numRows, int32_t numColumns) override;
+    HRESULT Select() override;
+    Z_GETTER(vynoldapi::TextFrame *, TextFrame)
+
+private:
+    ObjectRef<objtable::CellModel> m_cell;
+};
+
+/// A cell in the clothes of a shape: its size, text and fill. Whatever only shapes of their own can do fails.
+class KVynCellShape : public KVynShape {
+    Z_MAP_BEGIN(KVynCellShape)
+    Z_ITEM(vynoldapi::Shape)
+    Z_ITEM(oldapi::ZavShape)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void init(KVynCell *cell);
+    BOOL IsObjectValid() override { return !m_cell->area().isEmpty(); }
+
+    HRESULT get_Width(float *result) override;
+    HRESULT get_Height(float *result) override;
+    HRESULT get_HasTextFrame(oldapi::ZavTriState *result) override;
+    HRESULT get_HasTable(oldapi::ZavTriState *result) override;
+    HRESULT get_TextFrame(vynoldapi::TextFrame **result) override { return m_cell->get_TextFrame(result); }
+    HRESULT get_TextFrame(oldapi::ZavTextFrame **result) override;
+    HRESULT get_TextFrame2(oldapi::ZavTextFrame2 **result) override;
+    HRESULT get_Fill(vynoldapi::FillFormat **result) override;
+    HRESULT get_Fill(oldapi::ZavFillFormat **result) override;
+
+private:
+    zbase::tv_stdptr<KVynCell> m_cell;
+};
+
+/// The cells of a rectangle, each once, row by row. Parts of it that lie outside of the table have none.
+class KVynCellRange : public KTableObject<KMadeItems<vynoldapi::CellRange>> {
+    Z_MAP_BEGIN(KVynCellRange)
+    Z_ITEM(vynoldapi::CellRange)
+    Z_ITEM(IKCoreObjects)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void init(IKCoreObject *parent, objtable::TableGraphic *table, const KObjTableCellRange &range);
+    Z_GETTER(int32_t, Count)
+    HRESULT Item(int32_t index, vynoldapi::Cell **result) override;
+    Z_GETTER(vynoldapi::Borders *, Borders)
+    Z_GETTER(vynoldapi::TextFrame *, TextFrame)
+    Z_GETTER(vynoldapi::FillFormat *, Fill)
+    /// Tabs between the cells of a row, a line for each row.
+    HRESULT CopyText() override;
+
+protected:
+    HRESULT makeItem(int index, IKCoreObject **out) override;
+
+private:
+    std::vector<objtable::CellModel *> cells() const;
+    KObjTableCellRange m_range;
+};
+
+class KVynBorders : public KTableObject<KMadeItems<vynoldapi::Borders>> {
+    Z_MAP_BEGIN(KVynBorders)
+    Z_ITEM(vynoldapi::Borders)
+    Z_ITEM(IKCoreObjects)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void init(IKCoreObject *parent, objtable::TableGraphic *table, const KObjTableCellRange &range);
+    Z_GETTER(int32_t, Count)
+    HRESULT Item(oldapi::VyBorderType type, vynoldapi::LineFormat **result) override;
+    Z_GETTER(VARIANT_BOOL, HasInnerHorizontal)
+    Z_GETTER(VARIANT_BOOL, HasInnerVertical)
+
+protected:
+    HRESULT makeItem(int index, IKCoreObject **out) override;
+
+private:
+    KObjTableCellRange m_range;
+};
+
+/// The cells of a table as members of a group, counted from 1.
+class KTableGroupShapes : public KTableObject<KMadeItems<vynoldapi::GroupShapes>> {
+    Z_MAP_BEGIN(KTableGroupShapes)
+    Z_ITEM(vynoldapi::GroupShapes)
+    Z_ITEM(oldapi::ZavGroupShapes)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    Z_GETTER(int32_t, Count)
+    HRESULT Item(VARIANT index, vynoldapi::Shape **result) override;
+    HRESULT Range(VARIANT index, vynoldapi::ShapeRange **result) override;
+    HRESULT _Item(int32_t index, oldapi::ZavShape **result) override;
+    HRESULT _Range(VARIANT index, oldapi::ZavShapeRange **result) override;
+
+protected:
+    HRESULT makeItem(int index, IKCoreObject **out) override;
+
+private:
+    HRESULT at(int index, vynoldapi::Shape **result) const;
+};

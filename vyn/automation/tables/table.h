@@ -1,0 +1,40 @@
+#pragma once
+#include "core/api/enums.h"
+#include "vyn/automation/tables/table_object.h"
+
+class KVynTable : public KTableObject<KCoreObject<vynoldapi::Table>> {
+    Z_MAP_BEGIN(KVynTable)
+    Z_ITEM(vynoldapi::Table)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    Z_GETTER(vynoldapi::Columns *, Columns)
+    Z_GETTER(vynoldapi::Rows *, Rows)
+    HRESULT Cell(int32_t row, int32_t column, vynoldapi::Cell **result) override;
+    HRESULT GetCellRange(int32_t firstRow, int32_t endRow, int32_t firstColumn, int32_t endColumn,
+        vynoldapi::CellRange **result) override;
+    HRESULT DistributeColumns() override;
+    HRESULT DistributeRows() override;
+    Z_GETTER(vynoldapi::TableStyle *, Style)
+    HRESULT ApplyStyle(BSTR styleId, VARIANT_BOOL saveFormatting) override;
+    Z_PROPERTY(oldapi::ZavTriState, FirstRow)
+    Z_PROPERTY(oldapi::ZavTriState, LastRow)
+    Z_PROPERTY(oldapi::ZavTriState, FirstCol)
+    Z_PROPERTY(oldapi::ZavTriState, LastCol)
+    Z_PROPERTY(oldapi::ZavTriState, HorizBanding)
+    Z_PROPERTY(oldapi::ZavTriState, VertBanding)
+
+private:
+    HRESULT option(objtable::TableOption option, oldapi::ZavTriState *result) const;
+    HRESULT setOption(objtable::TableOption option, const char *method, oldapi::ZavTriState value);
+};
+
+class KVynTableStyle : public KTableObject<KCoreObject<vynoldapi::TableStyle>> {
+    Z_MAP_BEGIN(KVynTableStyle)
+    Z_ITEM(vynoldapi::TableStyle)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    Z_GETTER(BSTR, Name)
+    Z_GETTER(BSTR, Id)
+};

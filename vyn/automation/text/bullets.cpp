@@ -1,0 +1,445 @@
+#include "vyn/automation/text/bullets.h"
+
+#include "core/base/strings.h"
+#include "core/drawing/data_mgr.h"
+#include "core/drawing/dl_values.h"
+#include "core/drawing/shape_tree.h"
+#include "core/runtime/texts.h"
+#include "core/text/font_table.h"
+#include "vyn/automation/shapes/formats/color_format.h"
+#include "vyn/automation/shapes/formats/fill_format.h"
+#include "vyn/automation/text/common_values.h"
+
+using namespace drawing;
+using namespace oldapi;
+using zbase::tv_stdptr;
+
+constexpr const char *ApiName = "KApiTextParagraphFormat"; // Bullets belong to it in the names of steps.
+constexpr float TwipsPerPoint = 20;
+constexpr int UsualBullet = 0x2022;
+
+template <class I> void KBulletFormatFace<I>::init(IKCoreObject *parent, const TextTarget &text)
+{
+    m_text = text;
+    this->_Create(parent ? parent->GetApplication() : nullptr, parent);
+}
+
+template <class I> template <class Edit> HRESULT KBulletFormatFace<I>::edit(const char *method, Edit &&edit)
+{
+    return m_text.change(this, ApiName, method, [&] { return m_text.changeParas(edit); });
+}
+
+#define MEMBER template <class I> HRESULT KBulletFormatFace<I>
+
+// ---- What paragraphs need for a bullet ----
+
+static int sizeOf(const TextPiece &para)
+{
+    int size = 0;
+    para.font()->GetSize(&size);
+    return size;
+}
+
+/// Makes the text hang behind its bullet, unless it does so already.
+static void hang(KTextParaBase *para, const TextPiece &where, bool numbered)
+{
+    const int left = TxIndent::amount(paraProperty(para, Pap::LeftIndent));
+    const int first = TxIndent::amount(paraProperty(para, Pap::FirstIndent));
+    const int styleLeft = TxIndent::amount(int(para->GetStyleProp(Pap::LeftIndent, nullptr)));
+    const int styleFirst = TxIndent::amount(int(para->GetStyleProp(Pap::FirstIndent, nullptr)));
+    if (!numbered && !first && styleFirst < 0 && left == styleLeft + styleFirst
+        && int(para->GetStyleProp(Pap::ListType, nullptr)) == TxBulletList) {
+        // The style knows how its bullets stand.
+        para->SetPropA(Pap::LeftIndent, TxIndent::twips(styleLeft), 1);
+        para->SetPropA(Pap::FirstIndent, TxIndent::twips(styleFirst), 1);
+        return;
+    }
+    const int room = _TxGetFirstIndentByFontSize(sizeOf(where) / TwipsPerPoint, numbered, 0);
+    if (-first >= room)
+        return;
+    para->SetPropA(Pap::LeftIndent, TxIndent::twips(left + std::min(first, 0) + room), 1);
+    para->SetPropA(Pap::FirstIndent, TxIndent::twips(-room), 1);
+}
+
+static HRESULT removeBullet(KTextParaBase *para)
+{
+    const int left = TxIndent::amount(paraProperty(para, Pap::LeftIndent));
+    const int first = TxIndent::amount(paraProperty(para, Pap::FirstIndent));
+    para->SetPropA(Pap::LeftIndent, TxIndent::twips(std::max(0, left + std::min(first, 0))), 1);
+    para->SetPropA(Pap::FirstIndent, 0, 1);
+    return para->SetListType(TxNoList);
+}
+
+static HRESULT setType(KTextParaBase *para, const TextPiece &where, int type)
+{
+    if (type != TxNoList && !paraProperty(para, Pap::ListType))
+        hang(para, where, type == TxNumberList);
+    if (type != TxNumberList && paraProperty(para, Pap::ListType) == TxNumberList)
+        para->SetNoLineNumber(-1, 0);
+    if (type == TxBulletList && !paraProperty(para, Pap::BulletChar))
+        para->SetBulletChar(UsualBullet);
+    return para->SetListType(type);
+}
+
+MEMBER::get_Visible(TriState *result)
+{
+    if (!result)
+        return E_INVALIDARG;
+    const HRESULT hr = m_text.readParas(
+        [](KTextParaBase *para, const TextPiece &) { return paraProperty(para, Pap::ListType) ? S_FALSE : S_OK; });
+    *result = triState(hr == S_FALSE);
+    return FAILED(hr) ? hr : S_OK;
+}
+
+MEMBER::put_Visible(TriState value)
+{
+    TriState now {};
+    const HRESULT hr = get_Visible(&now);
+    if (FAILED(hr) || wantedState(value, now) == (now != 0))
+        return hr;
+    return edit("put_Visible", [=](KTextParaBase *para, const TextPiece &where) {
+        return now ? removeBullet(para) : setType(para, where, TxBulletList);
+    });
+}
+
+MEMBER::get_Type(int32_t *result)
+{
+    return commonOfParas(m_text, result, [](KTextParaBase *para) { return paraProperty(para, Pap::ListType); });
+}
+
+MEMBER::put_Type(int32_t value)
+{
+    const int type = value > TxNoList && value <= TxPictureList ? value : int(TxNoList);
+    return edit("put_Type", [=](KTextParaBase *para, const TextPiece &where) { return setType(para, where, type); });
+}
+
+MEMBER::get_Character(int32_t *result)
+{
+    return commonOfParas(
+        m_text, result, [](KTextParaBase *para) { return paraProperty(para, Pap::BulletChar); }, 0);
+}
+
+MEMBER::put_Character(int32_t value)
+{
+    if (value <= 0 || value > 0xFFFF)
+        return E_INVALIDARG;
+    return edit("put_Character", [=](KTextParaBase *para, const TextPiece &where) {
+        hang(para, where, false);
+        // A character of its own is only kept with the kind of list.
+        if (paraProperty(para, Pap::ListType) == TxBulletList)
+            para->SetListType(TxBulletList);
+        return para->SetBulletChar(value);
+    });
+}
+
+MEMBER::get_RelativeSize(float *result)
+{
+    return commonOfParas(m_text, result, [](KTextParaBase *para) {
+        float size = 1;
+        para->GetBulletPercent(&size);
+        return size;
+    });
+}
+
+MEMBER::put_RelativeSize(float value)
+{
+    constexpr float Least = 0.25f, Most = 4; // as files hold it
+    if (!(value >= Least && value <= Most))
+        return E_INVALIDARG;
+    return edit(
+        "put_RelativeSize", [=](KTextParaBase *para, const TextPiece &) { return para->SetBulletPercent(value); });
+}
+
+// ---- Colour and font ----
+
+/// The value behind a holder property; one that says nothing without a holder.
+template <class Holder> static auto valueOf(KTextParaBase *para, uint32_t property)
+{
+    const auto *holder = reinterpret_cast<const Holder *>(para->GetPropA(property, nullptr, nullptr));
+    return holder ? holder->inner() : std::decay_t<decltype(holder->inner())>();
+}
+
+template <class Holder, class Value> static HRESULT setValue(KTextParaBase *para, uint32_t property, const Value &value)
+{
+    const auto holder = zbase::adoptPtr(Holder::NewInstance(value));
+    return para->SetPropA(property, reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(holder.get())), 1);
+}
+
+static HRESULT setColor(KTextParaBase *para, const TextBulletColor &color)
+{
+    para->SetPropA(Pap::OwnBulletColor, color.hasBuClr(), 1);
+    return setValue<DlTextBulletColor>(para, Pap::BulletColor, color);
+}
+
+MEMBER::get_UseTextColor(TriState *result)
+{
+    return commonOfParas(m_text, result,
+        [](KTextParaBase *para) { return triState(!valueOf<DlTextBulletColor>(para, Pap::BulletColor).hasBuClr()); });
+}
+
+MEMBER::put_UseTextColor(TriState value)
+{
+    return edit("put_UseTextColor", [=](KTextParaBase *para, const TextPiece &) {
+        return setColor(
+            para, wantedState(value, false) ? TextBulletColor::followText() : TextBulletColor(Color::fromRgb(0)));
+    });
+}
+
+MEMBER::get_UseTextFont(TriState *result)
+{
+    return commonOfParas(m_text, result, [](KTextParaBase *para) {
+        return triState(valueOf<DlTextBulletFont>(para, Pap::BulletFont).kind() != TextBulletFont::Own);
+    });
+}
+
+MEMBER::put_UseTextFont(TriState value)
+{
+    return edit("put_UseTextFont", [=](KTextParaBase *para, const TextPiece &where) {
+        constexpr int FirstThemeFont = 0x10001, SecondThemeFont = 0x20001;
+        const int kind = where.stream()->GetTextHeader();
+        const bool isTitle = kind == TextTypeTitle || kind == TextTypeCenterTitle, follows = wantedState(value, false);
+        para->SetPropA(Pap::OwnBulletFont, !follows, 1);
+        return setValue<DlTextBulletFont>(para, Pap::BulletFont,
+            follows ? TextBulletFont::followText() : TextBulletFont(isTitle ? FirstThemeFont : SecondThemeFont));
+    });
+}
+
+namespace {
+
+/// A bullet as something that has a colour: its own, or that of the text behind it.
+class BulletItem final : public FormatItem {
+public:
+    BulletItem(KTextParaBase *para, const TextPiece &where)
+        : m_para(para)
+        , m_where(where)
+    {
+    }
+    Fill fill() override
+    {
+        const TextBulletColor own = valueOf<DlTextBulletColor>(m_para, Pap::BulletColor);
+        return own.hasBuClr() ? Fill(own.color()) : m_where.font()->GetTextFill();
+    }
+    HRESULT setFill(const Fill &fill) override { return setColor(m_para, TextBulletColor(fill.color())); }
+    HRESULT showFill(bool) override { return S_FALSE; }
+    HRESULT showLine(bool) override { return S_FALSE; }
+    AbstractShape *host() override { return m_where.shape(); }
+
+private:
+    KTextParaBase *m_para;
+    const TextPiece &m_where;
+};
+
+class BulletsTarget final : public FormatTarget {
+public:
+    explicit BulletsTarget(const TextTarget &text)
+        : m_text(text)
+    {
+    }
+    HRESULT read(FormatReach, const Visit &visit) override { return m_text.readParas(visitor(visit)); }
+    HRESULT change(FormatReach, const Visit &visit) override { return m_text.changeParas(visitor(visit)); }
+    IKDocument *document() override { return m_text.document(); }
+
+private:
+    static TextTarget::ParaVisit visitor(const Visit &visit)
+    {
+        return [&visit](KTextParaBase *para, const TextPiece &where) {
+            BulletItem item(para, where);
+            return visit(item);
+        };
+    }
+    const TextTarget m_text;
+};
+
+/// The bullets' own font name, size and colour. In everything else bullets look like the text behind them, so setting
+/// that formats the text.
+template <class Font> class KVBulletFont : public Font {
+public:
+    HRESULT get_Name(BSTR *result) override
+    {
+        QString name;
+        if (!result)
+            return E_INVALIDARG;
+        const HRESULT hr = commonOfParas(
+            this->m_text, &name,
+            [](KTextParaBase *para) {
+                zbase::tv_bstr own;
+                para->GetBulletFont(own.put());
+                return own.toQString();
+            },
+            QStringLiteral("\n"));
+        if (FAILED(hr) || name.isEmpty())
+            return FAILED(hr) ? hr : Font::get_Name(result);
+        *result = name == QLatin1String("\n") ? nullptr : bstrFrom(name);
+        return S_OK;
+    }
+    HRESULT put_Name(BSTR value) override
+    {
+        if (!SysStringLen(value))
+            return E_INVALIDARG;
+        return this->m_text.change(
+            this, "KApiTextBulletFont", "put_Name",
+            [&] {
+                return this->m_text.changeParas(
+                    [=](KTextParaBase *para, const TextPiece &) { return para->SetBulletFont(value, 0); });
+            },
+            value);
+    }
+    HRESULT get_Size(float *result) override
+    {
+        return commonTextValue(result, MixedNumber, [&](auto &&visit) {
+            return this->m_text.readParas([&](KTextParaBase *para, const TextPiece &where) {
+                float percent = 1;
+                para->GetBulletPercent(&percent);
+                return visit(sizeOf(where) / TwipsPerPoint * percent);
+            });
+        });
+    }
+};
+
+class KVBulletFont1 : public KVBulletFont<KVFont> {
+    HRESULT get_Color(vynoldapi::ColorFormat **result) override
+    {
+        return createColorFormat(this, std::make_shared<BulletsTarget>(m_text), ColorOfFill, u"Color", result);
+    }
+};
+
+class KVBulletFont2 : public KVBulletFont<KVFont2> {
+    HRESULT get_Fill(ZavFillFormat **result) override
+    {
+        return createFormat<KVynFillFormat>(this, std::make_shared<BulletsTarget>(m_text), result);
+    }
+};
+
+}
+
+HRESULT KVBulletFormat::get_Font(vynoldapi::Font **result)
+{
+    return createTextObject<KVBulletFont1>(this, m_text, result);
+}
+
+HRESULT KVBulletFormat2::get_Font(ZavFont2 **result)
+{
+    return createTextObject<KVBulletFont2>(this, m_text, result);
+}
+
+// ---- Numbers and pictures ----
+
+struct Numbering {
+    int style = MixedCode, start = 1;
+    friend bool operator==(const Numbering &a, const Numbering &b) { return a.style == b.style && a.start == b.start; }
+};
+
+static Numbering numberingOf(KTextParaBase *para, const TextPiece &where)
+{
+    int number = -1, flag = 0;
+    Numbering found;
+    if (paraProperty(para, Pap::ListType) != TxNumberList)
+        return found;
+    para->GetNoLineNumber(&number, &flag);
+    found.style = TxListEntry().style;
+    if (number >= 0)
+        where.stream()->GetAutonum(number, flag, where.start(), &found.style, &found.start, 2);
+    return found;
+}
+
+static HRESULT setNumbering(KTextParaBase *para, const TextPiece &where, const Numbering &wanted)
+{
+    auto *stream = dynamic_cast<KTextStreamBase *>(where.stream());
+    int number = -1, isOfLevel = 0;
+    hang(para, where, true);
+    const HRESULT hr =
+        stream ? stream->SetAutonum(where.start(), wanted.style, wanted.start, 1, 0, &number, &isOfLevel) : E_FAIL;
+    if (FAILED(hr) || isOfLevel)
+        return hr;
+    para->SetListType(TxNumberList);
+    return para->SetNoLineNumber(number, 0);
+}
+
+MEMBER::get_Style(int32_t *result)
+{
+    return commonTextValue(result, int32_t(MixedCode), [&](auto &&visit) {
+        return m_text.readParas(
+            [&](KTextParaBase *para, const TextPiece &where) { return visit(numberingOf(para, where).style); });
+    });
+}
+
+MEMBER::put_Style(int32_t value)
+{
+    constexpr int StyleCount = 41;
+    if (value < 0 || value >= StyleCount)
+        return E_INVALIDARG;
+    return edit("put_Style", [=](KTextParaBase *para, const TextPiece &where) {
+        return setNumbering(para, where, { value, numberingOf(para, where).start });
+    });
+}
+
+MEMBER::get_StartValue(int32_t *result)
+{
+    return commonTextValue(result, int32_t(MixedCode), [&](auto &&visit) {
+        return m_text.readParas(
+            [&](KTextParaBase *para, const TextPiece &where) { return visit(numberingOf(para, where).start); });
+    });
+}
+
+MEMBER::put_StartValue(int32_t value)
+{
+    constexpr int Most = 32767; // as files hold it
+    if (value < 0 || value > Most)
+        return E_INVALIDARG;
+    return edit("put_StartValue", [=](KTextParaBase *para, const TextPiece &where) {
+        const int style = numberingOf(para, where).style;
+        return setNumbering(para, where, { style < 0 ? TxListEntry().style : style, value });
+    });
+}
+
+MEMBER::get_Number(int32_t *result)
+{
+    if (!result || !m_text.isAlive())
+        return result ? E_FAIL : E_INVALIDARG;
+    *result = m_text.stream()->GetRenderNumber(m_text.start());
+    return S_OK;
+}
+
+MEMBER::Picture(BSTR fileName)
+{
+    constexpr int FileOfThisComputer = 1;
+    tv_stdptr<IKDrawingDataMgr> data;
+    tv_stdptr<IKBlipAtom> picture;
+    if (!m_text.isAlive())
+        return E_FAIL;
+    AbstractShape *shape = m_text.first().shape();
+    ShapeTree *tree = shape ? shape->shapeTree() : nullptr;
+    if (tree)
+        tree->GetDrawingDataMgr(data.put());
+    const HRESULT hr = data && data->pictureStore()
+        ? data->pictureStore()->createFromFile(FileOfThisComputer, bstrToQString(fileName), picture.put())
+        : E_FAIL;
+    if (FAILED(hr))
+        return hr;
+    return edit("Picture", [&](KTextParaBase *para, const TextPiece &where) -> HRESULT {
+        auto *stream = dynamic_cast<KTextStreamBase *>(where.stream());
+        IKPicBulletMgr *pictures = where.stream()->GetPicBulletMgr();
+        int index = -1, number = -1;
+        if (!stream || !pictures || FAILED(pictures->AddBlip(picture.get(), &index)))
+            return E_FAIL;
+        hang(para, where, false);
+        if (para->IsPapStyle())
+            stream->SetImageHandle(paraProperty(para, Pap::Level), index, &number);
+        else if (SUCCEEDED(stream->SetImagenum(where.start(), -1, index, &number)) && number >= 0)
+            para->SetNoLineNumber(number, 0);
+        return para->SetListType(TxPictureList);
+    });
+}
+
+template class KBulletFormatFace<vynoldapi::BulletFormat>;
+template class KBulletFormatFace<ZavBulletFormat2>;
+
+HRESULT createBulletFormat(IKCoreObject *parent, const TextTarget &text, vynoldapi::BulletFormat **out)
+{
+    return createTextObject<KVBulletFormat>(parent, text, out);
+}
+
+HRESULT createBulletFormat(IKCoreObject *parent, const TextTarget &text, ZavBulletFormat2 **out)
+{
+    return createTextObject<KVBulletFormat2>(parent, text, out);
+}

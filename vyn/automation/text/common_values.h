@@ -1,0 +1,59 @@
+#pragma once
+// What members of text objects answer: the value that all runs or paragraphs share, or that they differ.
+#include "vyn/api/framework/tri_state.h"
+#include "vyn/automation/text/text_target.h"
+
+#include <cmath>
+
+template <class T> bool sameTextValue(const T &a, const T &b)
+{
+    if constexpr (std::is_floating_point_v<T>)
+        return std::abs(a - b) < T(0.0001);
+    else
+        return a == b;
+}
+
+/// read: HRESULT (visit), which calls visit(T) for each part until it answers something else than S_OK.
+template <class T, class Read> HRESULT commonTextValue(T *result, T mixed, Read &&read)
+{
+    if (!result)
+        return E_INVALIDARG;
+    T common {};
+    bool first = true;
+    const HRESULT hr = read([&](const T &own) {
+        if (!first && !sameTextValue(own, common))
+            return S_FALSE;
+        common = first ? own : common;
+        first = false;
+        return S_OK;
+    });
+    if (SUCCEEDED(hr))
+        *result = hr == S_OK ? common : mixed;
+    return FAILED(hr) ? hr : S_OK;
+}
+
+/// get: T (IKTextFont *)
+template <class T, class Get> HRESULT commonOfRuns(const TextTarget &text, T *result, Get &&get, T mixed = T(MixedCode))
+{
+    return commonTextValue(result, mixed, [&](auto &&visit) {
+        return text.readRuns([&](IKTextFont *font, const TextPiece &) { return visit(T(get(font))); });
+    });
+}
+
+/// get: T (KTextParaBase *)
+template <class T, class Get>
+HRESULT commonOfParas(const TextTarget &text, T *result, Get &&get, T mixed = T(MixedCode))
+{
+    return commonTextValue(result, mixed, [&](auto &&visit) {
+        return text.readParas([&](KTextParaBase *para, const TextPiece &) { return visit(T(get(para))); });
+    });
+}
+
+inline int charProperty(IKTextFont *font, uint32_t id)
+{
+    return int(font->GetPropA(id, nullptr));
+}
+inline int paraProperty(KTextParaBase *para, uint32_t id)
+{
+    return int(para->GetPropA(id, nullptr, nullptr));
+}

@@ -1,0 +1,339 @@
+#include "vyn/automation/text/tab_stops.h"
+
+#include "core/base/variant.h"
+#include "core/runtime/texts.h"
+#include "vyn/automation/text/common_values.h"
+
+using namespace oldapi;
+
+constexpr float TwipsPerPoint = 20;
+static const NamedText kRulerStep { "zav_drawing", "Ruler", "DRAWING2_RULER" };
+
+// ---- Tab stops ----
+
+static TxTabStops tabsOf(KTextParaBase *para)
+{
+    TxTabStops tabs;
+    const ZVALUE block = para->GetPropA(Pap::TabStops, nullptr, nullptr);
+    if (block && KSharedBlock::size(block) == sizeof tabs)
+        tabs = *reinterpret_cast<const TxTabStops *>(block);
+    tabs.count = int16_t(qBound(0, int(tabs.count), int(TxTabStops::Max)));
+    return tabs;
+}
+
+/// change: HRESULT (TxTabStops &)
+template <class Change> static HRESULT changeTabs(const TextTarget &text, Change &&change)
+{
+    return text.changeAs(kRulerStep.characters(), [&] {
+        return text.changeParas([&](KTextParaBase *para, const TextPiece &) -> HRESULT {
+            TxTabStops tabs = tabsOf(para);
+            const HRESULT hr = change(tabs);
+            if (hr != S_OK)
+                return hr;
+            const ZVALUE block = KSharedBlock::fromBytes(&tabs, sizeof tabs);
+            const HRESULT stored = para->SetPropA(Pap::TabStops, block, 1);
+            KSharedBlock::unref(block);
+            return stored;
+        });
+    });
+}
+
+namespace {
+
+struct SlideTabs {
+    using Stops = vynoldapi::TabStops;
+    using Stop = vynoldapi::TabStop;
+};
+struct SharedTabs {
+    using Stops = ZavTabStops2;
+    using Stop = ZavTabStop2;
+};
+
+/// A place in the list: after an earlier stop was cleared, it is that of the next one.
+template <class Family> class KVTabStop : public KCoreObject<typename Family::Stop> {
+    using Stop = typename Family::Stop;
+    Z_MAP_BEGIN(KVTabStop)
+    Z_ITEM(Stop)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void init(IKCoreObject *parent, const TextTarget &text)
+    {
+        m_text = text;
+        this->_Create(parent ? parent->GetApplication() : nullptr, parent);
+    }
+    void setIndex(int index) { m_index = index; }
+
+    HRESULT get_Type(int32_t *result) override
+    {
+        return read(result, [](const TxTabStops &tabs, int i) { return tabs.stops[i].kind + 1; });
+    }
+    HRESULT put_Type(int32_t value) override
+    {
+        if (value <= TxTabStops::Left || value > TxTabStops::Decimal + 1)
+            return E_INVALIDARG;
+        return change([=](TxTabStops &tabs) { tabs.stops[m_index].kind = value - 1; });
+    }
+    HRESULT get_Position(float *result) override
+    {
+        return read(result, [](const TxTabStops &tabs, int i) { return tabs.positions[i] / TwipsPerPoint; });
+    }
+    HRESULT put_Position(float value) override
+    {
+        constexpr float Most = 4032;
+        if (!(value >= 0 && value <= Most))
+            return E_INVALIDARG;
+        return change([=](TxTabStops &tabs) { tabs.positions[m_index] = qRound(value * TwipsPerPoint); });
+    }
+    HRESULT Clear() override
+    {
+        const HRESULT hr = m_index < 0 ? S_OK : change([=](TxTabStops &tabs) {
+            std::copy(tabs.positions + m_index + 1, tabs.positions + tabs.count, tabs.positions + m_index);
+            std::copy(tabs.stops + m_index + 1, tabs.stops + tabs.count, tabs.stops + m_index);
+            --tabs.count;
+        });
+        m_index = -1;
+        return hr;
+    }
+
+private:
+    template <class T, class Get> HRESULT read(T *result, Get &&get)
+    {
+        bool isThere = m_index >= 0;
+        const HRESULT hr = commonOfParas(m_text, result, [&](KTextParaBase *para) {
+            const TxTabStops tabs = tabsOf(para);
+            isThere = isThere && m_index < tabs.count;
+            return isThere ? T(get(tabs, m_index)) : T();
+        });
+        return isThere ? hr : E_FAIL;
+    }
+    template <class Change> HRESULT change(Change &&change)
+    {
+        bool found = false;
+        const HRESULT hr = changeTabs(m_text, [&](TxTabStops &tabs) {
+            if (m_index < 0 || m_index >= tabs.count)
+                return S_FALSE;
+            found = true;
+            change(tabs);
+            return S_OK;
+        });
+        return SUCCEEDED(hr) && !found ? E_FAIL : hr;
+    }
+
+    TextTarget m_text;
+    int m_index = -1;
+};
+
+template <class Family> class KVTabStops : public KMadeItems<typename Family::Stops> {
+    using Stops = typename Family::Stops;
+    using Stop = typename Family::Stop;
+    Z_MAP_BEGIN(KVTabStops)
+    Z_ITEM(Stops)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void init(IKCoreObject *parent, const TextTarget &text)
+    {
+        m_text = text;
+        this->_Create(parent ? parent->GetApplication() : nullptr, parent);
+    }
+
+    HRESULT get_Count(int32_t *result) override
+    {
+        return commonOfParas(
+            m_text, result, [](KTextParaBase *para) { return tabsOf(para).count; }, 0);
+    }
+    HRESULT get_DefaultSpacing(float *result) override
+    {
+        return commonOfParas(
+            m_text, result, [](KTextParaBase *para) { return tabsOf(para).defaultDistance / TwipsPerPoint; });
+    }
+    HRESULT put_DefaultSpacing(float value) override
+    {
+        constexpr float Most = 4032;
+        if (!(value > 0 && value <= Most))
+            return E_INVALIDARG;
+        return changeTabs(m_text, [=](TxTabStops &tabs) {
+            tabs.defaultDistance = qRound(value * TwipsPerPoint);
+            return S_OK;
+        });
+    }
+    HRESULT Add(int32_t type, float position, Stop **result) override
+    {
+        constexpr float Most = 4032;
+        if (type <= TxTabStops::Left || type > TxTabStops::Decimal + 1 || !(position >= 0 && position <= Most))
+            return E_INVALIDARG;
+        int added = 0;
+        const HRESULT hr = changeTabs(m_text, [&](TxTabStops &tabs) -> HRESULT {
+            if (tabs.count == TxTabStops::Max)
+                return E_FAIL;
+            added = tabs.count++;
+            tabs.positions[added] = qRound(position * TwipsPerPoint);
+            tabs.stops[added] = {};
+            tabs.stops[added].kind = type - 1;
+            return S_OK;
+        });
+        return FAILED(hr) || !result ? hr : make(added, result);
+    }
+    // One of both overrides the family's member.
+    HRESULT Item(int32_t index, Stop **result)
+    {
+        int32_t count = 0;
+        const HRESULT hr = result ? get_Count(&count) : E_INVALIDARG;
+        return FAILED(hr) ? hr : index < 1 || index > count ? E_INVALIDARG : make(index - 1, result);
+    }
+    HRESULT Item(VARIANT index, Stop **result) { return Item(int32_t(VariantArg(index).toLong()), result); }
+
+private:
+    HRESULT make(int index, Stop **result)
+    {
+        auto *stop = zbase::KComObject<KVTabStop<Family>>::create();
+        stop->init(this->GetParent(), m_text);
+        stop->setIndex(index);
+        *result = stop;
+        return S_OK;
+    }
+    HRESULT makeItem(int index, IKCoreObject **out) override
+    {
+        Stop *stop = nullptr;
+        const HRESULT hr = make(index, &stop);
+        *out = stop;
+        return hr;
+    }
+
+    TextTarget m_text;
+};
+
+// ---- The levels of a ruler ----
+
+/// Stands for all paragraphs of one outline level.
+class KVRulerLevel : public KCoreObject<vynoldapi::RulerLevel> {
+    Z_MAP_BEGIN(KVRulerLevel)
+    Z_ITEM(vynoldapi::RulerLevel)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void init(IKCoreObject *parent, const TextTarget &text)
+    {
+        m_text = text;
+        _Create(parent ? parent->GetApplication() : nullptr, parent);
+    }
+    void setLevel(int level) { m_level = level; }
+
+    HRESULT get_FirstMargin(float *result) override
+    {
+        return read(result, [](KTextParaBase *para) { return para->GetCoreFirstLineIndent() / TwipsPerPoint; });
+    }
+    HRESULT put_FirstMargin(float value) override
+    {
+        return change(value, [=](KTextParaBase *para) { return para->SetFirstLineIndent(value); });
+    }
+    HRESULT get_LeftMargin(float *result) override
+    {
+        return read(
+            result, [](KTextParaBase *para) { return TxIndent::amount(para->GetCoreLeftIndent()) / TwipsPerPoint; });
+    }
+    /// The first line stays where it is.
+    HRESULT put_LeftMargin(float value) override
+    {
+        return change(value, [=](KTextParaBase *para) {
+            const float first = para->GetCoreFirstLineIndent() / TwipsPerPoint;
+            const HRESULT hr = para->SetLeftIndent(value);
+            return SUCCEEDED(hr) ? para->SetFirstLineIndent(first) : hr;
+        });
+    }
+
+private:
+    template <class Get> HRESULT read(float *result, Get &&get)
+    {
+        if (result)
+            *result = 0;
+        return commonTextValue(result, MixedNumber, [&](auto &&visit) {
+            return m_text.readParas([&](KTextParaBase *para, const TextPiece &) {
+                return paraProperty(para, Pap::Level) == m_level ? visit(float(get(para))) : S_OK;
+            });
+        });
+    }
+    template <class Change> HRESULT change(float value, Change &&change)
+    {
+        constexpr float Most = 4032;
+        if (!(value >= 0 && value <= Most))
+            return E_INVALIDARG;
+        return m_text.changeAs(kRulerStep.characters(), [&] {
+            return m_text.changeParas([&](KTextParaBase *para, const TextPiece &) {
+                return paraProperty(para, Pap::Level) == m_level ? change(para) : S_FALSE;
+            });
+        });
+    }
+
+    TextTarget m_text;
+    int m_level = 0;
+};
+
+class KVRulerLevels : public KMadeItems<vynoldapi::RulerLevels> {
+    Z_MAP_BEGIN(KVRulerLevels)
+    Z_ITEM(vynoldapi::RulerLevels)
+    Z_ITEM(IKCoreObject)
+    Z_MAP_END
+public:
+    void init(IKCoreObject *parent, const TextTarget &text)
+    {
+        m_text = text;
+        _Create(parent ? parent->GetApplication() : nullptr, parent);
+    }
+    HRESULT get_Count(int32_t *result) override
+    {
+        if (!result)
+            return E_INVALIDARG;
+        *result = TxMaxLevel + 1;
+        return S_OK;
+    }
+    HRESULT Item(int32_t index, vynoldapi::RulerLevel **result) override
+    {
+        if (!result || index < 1 || index > TxMaxLevel + 1)
+            return E_INVALIDARG;
+        auto *level = zbase::KComObject<KVRulerLevel>::create();
+        level->init(GetParent(), m_text);
+        level->setLevel(index - 1);
+        *result = level;
+        return S_OK;
+    }
+
+private:
+    HRESULT makeItem(int index, IKCoreObject **out) override
+    {
+        vynoldapi::RulerLevel *level = nullptr;
+        const HRESULT hr = Item(index + 1, &level);
+        *out = level;
+        return hr;
+    }
+    TextTarget m_text;
+};
+
+}
+
+void KVRuler::init(IKCoreObject *parent, const TextTarget &text)
+{
+    m_text = text;
+    _Create(parent ? parent->GetApplication() : nullptr, parent);
+}
+
+HRESULT KVRuler::get_TabStops(vynoldapi::TabStops **result)
+{
+    return createTabStops(this, m_text, result);
+}
+
+HRESULT KVRuler::get_Levels(vynoldapi::RulerLevels **result)
+{
+    return createTextObject<KVRulerLevels>(this, m_text, result);
+}
+
+HRESULT createTabStops(IKCoreObject *parent, const TextTarget &text, vynoldapi::TabStops **out)
+{
+    return createTextObject<KVTabStops<SlideTabs>>(parent, text, out);
+}
+
+HRESULT createTabStops(IKCoreObject *parent, const TextTarget &text, ZavTabStops2 **out)
+{
+    return createTextObject<KVTabStops<SharedTabs>>(parent, text, out);
+}

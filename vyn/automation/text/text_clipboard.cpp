@@ -1,0 +1,28 @@
+// Texts of automation objects and the clipboard.
+#include "vyn/automation/text/text_editing.h"
+#include "vyn/io/clipboard/clipboard_data.h"
+#include "vyn/io/clipboard/paste_text.h"
+
+static KTextStreamBase *ownStream(const TextPiece &piece)
+{
+    return dynamic_cast<KTextStreamBase *>(piece.stream());
+}
+
+HRESULT copyText(const TextTarget &text)
+{
+    return text.isAlive()
+        ? vynMimeData::putOnClipboard(vynMimeData::copyOfText(ownStream(text.first()), text.first().visible()))
+        : E_FAIL;
+}
+
+HRESULT pasteText(const TextTarget &text, int dataType, TxBeanGCPRange *where)
+{
+    constexpr int Usual = 0, Plain = 7, Html = 8;
+    if (dataType != Usual && dataType != Plain && dataType != Html)
+        return E_INVALIDARG;
+    const PasteMode mode = dataType == Plain ? PasteMode::PlainText
+        : dataType == Html                   ? PasteMode::KeepsFormat
+                                             : PasteMode::Usual;
+    *where = text.first().visible();
+    return pasteText(vynMimeData::onClipboard(), ownStream(text.first()), *where, mode, &where->length);
+}

@@ -1,0 +1,252 @@
+#include "vyn/automation/text/text_editing.h"
+
+#include "core/base/strings.h"
+#include "core/text/field.h"
+#include "core/text/font_table.h"
+#include "core/text/fonts.h"
+#include "core/text/text_ids.h"
+#include "vyn/model/document/presentation_operations.h"
+#include "vyn/model/slides/slide_base.h"
+#include "vyn/model/slides/slide_lookup.h"
+#include "vyn/model/text/text_fields.h"
+
+using zbase::tv_stdptr;
+
+QString paragraphsOf(BSTR text)
+{
+    return bstrToQString(text)
+        .replace(QLatin1String("\r\n"), QLatin1String("\r"))
+        .replace(QLatin1Char('\n'), QLatin1Char('\r'));
+}
+
+/// edit: HRESULT (const TextPiece &, TxBeanGCPRange *added). Answers what it did to the first piece.
+template <class Edit> static HRESULT editEach(const TextTarget &text, TxBeanGCPRange *where, Edit &&edit)
+{
+    HRESULT hr = E_FAIL;
+    bool first = true;
+    for (const TextPiece &piece : text.pieces()) {
+        TxBeanGCPRange added;
+        hr = edit(piece, &added);
+        if (FAILED(hr))
+            return hr;
+        if (first && where)
+            *where = added;
+        first = false;
+    }
+    return hr;
+}
+
+/// Puts a text in place of a range and answers where it stands. It looks like the first character of the old one.
+static HRESULT put(const TextPiece &piece, const TxBeanGCPRange &old, const QString &text, TxBeanGCPRange *added)
+{
+    const auto remove = [&](int start, int length) {
+        return length > 0 ? std::min<HRESULT>(piece.part({ start, length }).range()->DeleteText(1), S_OK) : S_OK;
+    };
+    const int before = piece.stream()->GetLength(), inside = old.length > 0;
+    HRESULT hr = S_OK;
+    // Within the old text, so that other ranges which begin or end with it have the new one.
+    if (!text.isEmpty())
+        hr = piece.part({ old.start + inside, 0 }).range()->InsertText(wstr(text), text.size(), nullptr);
+    const int length = piece.stream()->GetLength() - before;
+    if (SUCCEEDED(hr))
+        hr = remove(old.start + inside + length, old.length - inside);
+    if (SUCCEEDED(hr))
+        hr = remove(old.start, inside);
+    *added = { old.start, length };
+    return hr;
+}
+
+/// A text that is replaced as a whole begins with the formats that it began with: they must survive on its last mark.
+static void keepFirstFormats(const TextPiece &piece)
+{
+    AbstractTextStream *stream = piece.stream();
+    const int last = stream->GetLength() - 1;
+    const TxBeanGCPRange all = piece.visible(), mark { last, 1 };
+    zav::KPropertyBagRef para, run;
+    if (all.start || !all.length || all.length < last || !stream->LocateParaGCP(last))
+        return;
+    stream->GetCurPapx(0, para.put(), nullptr, 0);
+    stream->GetCurChpx(0, run.put(), nullptr);
+    stream->SetParaProp(mark, para.get(), TxReplace, 0, 0);
+    stream->SetTextProp(mark, run.get(), TxReplace, 0, 0, nullptr);
+}
+
+HRESULT replaceText(const TextTarget &text, const QString &by)
+{
+    return editEach(text, nullptr, [&](const TextPiece &piece, TxBeanGCPRange *added) {
+        keepFirstFormats(piece);
+        const HRESULT hr = put(piece, piece.visible(), by, added);
+        piece.range()->SetPos(added->start, 0);
+        piece.range()->SetPos(added->end(), 1);
+        return hr;
+    });
+}
+
+HRESULT insertBefore(const TextTarget &text, const QString &added, TxBeanGCPRange *where)
+{
+    return editEach(text, where, [&](const TextPiece &piece, TxBeanGCPRange *range) {
+        return put(piece, { piece.visible().start, 0 }, added, range);
+    });
+}
+
+HRESULT insertAfter(const TextTarget &text, const QString &added, TxBeanGCPRange *where)
+{
+    return editEach(text, where, [&](const TextPiece &piece, TxBeanGCPRange *range) {
+        return put(piece, { piece.visible().end(), 0 }, added, range);
+    });
+}
+
+HRESULT deleteText(const TextTarget &text)
+{
+    return replaceText(text, QString());
+}
+
+// ---- Symbols and fields ----
+
+HRESULT insertSymbol(const TextTarget &text, const QString &font, char16_t character, TxBeanGCPRange *where)
+{
+    const bool isSymbolFont = !font.isEmpty() && TxFonts::isSymbolFont(font);
+    constexpr char16_t Codes = 0x100, SymbolArea = 0xF000;
+    const QChar shown(isSymbolFont && character < Codes ? char16_t(SymbolArea + character) : character);
+    return editEach(text, where, [&](const TextPiece &piece, TxBeanGCPRange *range) -> HRESULT {
+        HRESULT hr = put(piece, piece.visible(), QString(shown), range);
+        if (FAILED(hr) || font.isEmpty())
+            return hr;
+        return TextTarget({ piece.part(*range) }).changeFonts([&](IKTextFont *format, const TextPiece &) -> HRESULT {
+            if (!isSymbolFont) {
+                format->SetName(wstr(font), IKTextFont::Asian);
+                return format->SetName(wstr(font), IKTextFont::Latin);
+            }
+            int id = 0;
+            IKFontTable *fonts = piece.stream()->GetFontTable();
+            const HRESULT found = fonts ? fonts->Add(TxFontFamilyName(font), &id) : E_FAIL;
+            return FAILED(found) ? found : format->SetPropA(Chp::FontSymbol, id, 1);
+        });
+    });
+}
+
+static HRESULT putField(const TextPiece &piece, KPlaceholderFilter *field, TxBeanGCPRange *added)
+{
+    const TextPiece place = piece.part(piece.visible());
+    *added = { place.start(), 1 };
+    return place.range()->InsertPlaceholder(field);
+}
+
+HRESULT insertDateTime(const TextTarget &text, int format, bool asField, TxBeanGCPRange *where)
+{
+    if (format < 1 || format > KRtfDateTimeFilter::FormatCount)
+        return E_INVALIDARG;
+    return editEach(text, where, [&](const TextPiece &piece, TxBeanGCPRange *range) -> HRESULT {
+        KPlaceholderFilter *field = nullptr;
+        HRESULT hr = _TxCreateDateTime(format - 1, asField, &field);
+        if (FAILED(hr))
+            return hr;
+        const auto holder = zbase::adoptPtr(field);
+        if (asField)
+            return putField(piece, field, range);
+        tv_stdptr<KTextFontBase> font;
+        zbase::tv_bstr date;
+        piece.range()->GetTextFont(font.put());
+        field->SetChpx(font.get());
+        hr = field->getText(date.put());
+        field->SetChpx(nullptr);
+        return FAILED(hr) ? hr : put(piece, piece.visible(), date.toQString(), range);
+    });
+}
+
+HRESULT insertSlideNumber(const TextTarget &text, TxBeanGCPRange *where)
+{
+    return editEach(text, where, [](const TextPiece &piece, TxBeanGCPRange *range) -> HRESULT {
+        ISlideBase *page = getSlideBase(piece.frame());
+        IPresentation *presentation = page ? page->getPresentation() : nullptr;
+        tv_stdptr<IKTextFilter> filter;
+        KPlaceholderFilter *field = nullptr;
+        if (!presentation || FAILED(presentation->getTextFilter(filter.put()))
+            || FAILED(_TxCreateSlideNum(0, filter.get(), &field)))
+            return E_FAIL;
+        const auto holder = zbase::adoptPtr(field);
+        return putField(piece, field, range);
+    });
+}
+
+// ---- Letters and periods ----
+
+static QString inCase(const QString &text, LetterCase wanted)
+{
+    QString out = text;
+    bool starts = true;
+    for (int i = 0; i < text.size(); ++i) {
+        const QChar c = text[i];
+        const bool upper = wanted == LetterCase::Upper || (wanted == LetterCase::Toggled && c.isLower())
+            || ((wanted == LetterCase::Sentence || wanted == LetterCase::Title) && starts);
+        // Letters that become two, as the German ß, stay: nothing may move.
+        if (c.isLetter())
+            out[i] = upper ? (wanted == LetterCase::Title ? c.toTitleCase() : c.toUpper()) : c.toLower();
+        const bool endsSentence = c == QLatin1Char('\r') || QStringLiteral(".!?").contains(c);
+        const bool endsWord = !c.isLetterOrNumber() && c != QLatin1Char('\'') && c != QChar(0x2019);
+        starts = wanted == LetterCase::Title ? endsWord : endsSentence || (starts && !c.isLetterOrNumber());
+    }
+    return out;
+}
+
+HRESULT changeCase(const TextTarget &text, LetterCase wanted)
+{
+    if (wanted < LetterCase::Sentence || wanted > LetterCase::Toggled)
+        return E_INVALIDARG;
+    return editEach(text, nullptr, [=](const TextPiece &piece, TxBeanGCPRange *) {
+        const QString old = piece.text(), changed = inCase(old, wanted);
+        const int start = piece.start();
+        HRESULT hr = S_OK;
+        // Letter by letter, since each keeps its format.
+        for (int i = 0; i < old.size() && SUCCEEDED(hr); ++i) {
+            zav::KPropertyBagRef format;
+            if (old[i] == changed[i])
+                continue;
+            piece.stream()->GetCurChpx(piece.stream()->LocateSpanGCP(start + i), format.put(), nullptr);
+            const WCHAR letter = changed[i].unicode();
+            hr = piece.stream()->InsertTextEx(start + i, 1, &letter, 1, format.get(), 0);
+        }
+        piece.range()->SetPos(start, 0);
+        piece.range()->SetPos(start + old.size(), 1);
+        return hr;
+    });
+}
+
+/// edit: what to put in place of the last characters of a paragraph, told its text without blanks at the end.
+template <class Edit> static HRESULT editEnds(const TextTarget &text, Edit &&edit)
+{
+    return editEach(text, nullptr, [&](const TextPiece &piece, TxBeanGCPRange *) {
+        const QString all = piece.text();
+        HRESULT hr = S_OK;
+        // From the last one on, so that the others stay where they are.
+        for (int end = all.size(); end >= 0 && SUCCEEDED(hr);) {
+            const int mark = end ? all.lastIndexOf(QLatin1Char('\r'), end - 1) : -1;
+            int last = end;
+            while (last > mark + 1 && all[last - 1].isSpace())
+                --last;
+            if (last > mark + 1)
+                hr = edit(piece, piece.start() + last, all[last - 1]);
+            end = mark;
+        }
+        return hr;
+    });
+}
+
+HRESULT addPeriods(const TextTarget &text)
+{
+    return editEnds(text, [](const TextPiece &piece, int end, QChar last) {
+        TxBeanGCPRange added;
+        return last.isLetterOrNumber() || last.category() == QChar::Punctuation_Close
+            ? put(piece, { end, 0 }, QStringLiteral("."), &added)
+            : S_OK;
+    });
+}
+
+HRESULT removePeriods(const TextTarget &text)
+{
+    return editEnds(text, [](const TextPiece &piece, int end, QChar last) {
+        TxBeanGCPRange removed;
+        return last == QLatin1Char('.') || last == QChar(0x3002) ? put(piece, { end - 1, 1 }, QString(), &removed)
+                                                                 : S_OK;
+    });
+}

@@ -1,0 +1,184 @@
+#include "vyn/automation/text/text_units.h"
+
+#include "core/drawing/shape_visual.h"
+#include "core/edit/shape_tree_control.h"
+#include "core/text/text_view_hit.h"
+#include "vyn/automation/shapes/shape_actions.h"
+
+#include <QRegularExpression>
+#include <QTextBoundaryFinder>
+
+using Ranges = std::vector<TxBeanGCPRange>;
+
+drawing::AbstractTextframeVisual *visualOf(const TextPiece &piece)
+{
+    if (drawing::AbstractTextframeVisual *shown = piece.frame()->textVisual())
+        return shown;
+    drawing::AbstractShape *shape = piece.shape();
+    drawing::ShapeTreeControl *drawing = shape && shape->textFrame() == piece.frame() ? drawingOf(shape) : nullptr;
+    drawing::ShapeVisual *visual = drawing ? drawing->visualOf(shape) : nullptr;
+    return visual ? visual->textFrameVisual() : nullptr;
+}
+
+/// next: where the unit that contains a position ends.
+template <class Next> static Ranges cut(const TxBeanGCPRange &all, Next &&next)
+{
+    Ranges units;
+    for (int at = all.start; at < all.end();) {
+        const int end = std::min(std::max(next(at), at + 1), all.end());
+        units.push_back({ at, end - at });
+        at = end;
+    }
+    return units;
+}
+
+/// Words and sentences, each with the blanks behind it.
+static Ranges cutByLanguage(const TextPiece &piece, QTextBoundaryFinder::BoundaryType type)
+{
+    const QString text = piece.text();
+    QTextBoundaryFinder finder(type, text);
+    const int start = piece.start();
+    return cut(piece.visible(), [&](int at) {
+        finder.setPosition(at - start);
+        int end = finder.toNextBoundary();
+        while (end >= 0 && end < text.size() && text[end].isSpace() && text[end - 1] != QLatin1Char('\r'))
+            end = finder.toNextBoundary();
+        return end < 0 ? start + text.size() : start + end;
+    });
+}
+
+std::vector<TxBeanGCPRange> unitsOf(const TextPiece &piece, TextUnit unit)
+{
+    const TxBeanGCPRange all = piece.visible();
+    AbstractTextStream *stream = piece.stream();
+    switch (unit) {
+    case TextUnit::Whole:
+        return { all };
+    case TextUnit::Paragraph:
+        return cut(all, [=](int at) {
+            TxBeanGCPRange para;
+            stream->GetCurTextPara(stream->LocateParaGCP(at), nullptr, &para);
+            return para.end();
+        });
+    case TextUnit::Run:
+        return cut(all, [=](int at) {
+            TxBeanGCPRange run;
+            stream->GetCurTextFont(stream->LocateSpanGCP(at), nullptr, &run);
+            return run.end();
+        });
+    case TextUnit::Line: {
+        drawing::AbstractTextframeVisual *visual = visualOf(piece);
+        KTextViewHitBase *hit = visual ? visual->viewHit() : nullptr;
+        if (!hit)
+            return {};
+        return cut(all, [=](int at) {
+            const int line = hit->LocateLineIndex(at);
+            return line + 1 < hit->GetLineCount() ? hit->LocateLineFirstGcp(line + 1) : stream->GetLength();
+        });
+    }
+    case TextUnit::Character:
+        return cut(all, [](int at) { return at + 1; });
+    case TextUnit::Word:
+        return cutByLanguage(piece, QTextBoundaryFinder::Word);
+    case TextUnit::Sentence:
+        return cutByLanguage(piece, QTextBoundaryFinder::Sentence);
+    }
+    return {};
+}
+
+TxBeanGCPRange unitsFrom(const TextPiece &piece, TextUnit unit, int start, int length)
+{
+    const TxBeanGCPRange all = piece.visible();
+    const int from = start > 0 ? start - 1 : 0;
+    if (start <= 0 && length < 0)
+        return all;
+    if (!length || !all.length)
+        return { all.start, 0 };
+    const int count = length < 0 ? 1 : length;
+    if (unit == TextUnit::Character) {
+        const int first = std::min(from, all.length - 1);
+        return { all.start + first, std::min(count, all.length - first) };
+    }
+    const Ranges units = unitsOf(piece, unit);
+    if (units.empty())
+        return { all.start, 0 };
+    const size_t first = std::min(size_t(from), units.size() - 1),
+                 last = std::min(first + size_t(count), units.size()) - 1;
+    return { units[first].start, units[last].end() - units[first].start };
+}
+
+// ---- Patterns ----
+
+/// A bracket expression from its "[" on, as regular expressions of the program's kind write it.
+static QString brackets(const QString &pattern, int &at)
+{
+    int end = at + 1;
+    if (end < pattern.size() && pattern[end] == QLatin1Char('^'))
+        ++end;
+    if (end < pattern.size() && pattern[end] == QLatin1Char(']'))
+        ++end;
+    while (end < pattern.size() && pattern[end] != QLatin1Char(']')) {
+        const int close =
+            pattern.midRef(end, 2) == QLatin1String("[:") ? pattern.indexOf(QLatin1String(":]"), end) : -1;
+        end = close < 0 ? end + 1 : close + 2;
+    }
+    QString set = pattern.mid(at, end - at + 1);
+    at = end;
+    return set.replace(QLatin1Char('\\'), QLatin1String("\\\\"));
+}
+
+static QString translated(const QString &pattern)
+{
+    QString out;
+    bool atStart = true; // of the pattern or of a group, where "*" and "^" have other meanings
+    for (int i = 0; i < pattern.size(); ++i) {
+        const QChar c = pattern[i], next = i + 1 < pattern.size() ? pattern[i + 1] : QChar();
+        const bool begins = atStart;
+        atStart = false;
+        if (c == QLatin1Char('\\')) {
+            ++i;
+            atStart = next == QLatin1Char('(');
+            const bool isSyntax = QStringLiteral("(){}").contains(next);
+            out += isSyntax || next.isNull() ? QString(next.isNull() ? c : next) : QLatin1Char('\\') + QString(next);
+        } else if (c == QLatin1Char('[')) {
+            out += brackets(pattern, i);
+        } else if (c == QLatin1Char('.')) {
+            out += QLatin1String("[^\\n\\r]");
+        } else if (c == QLatin1Char('^') && begins) {
+            out += c;
+            atStart = true;
+        } else if ((c == QLatin1Char('*') && !begins)
+            || (c == QLatin1Char('$') && (next.isNull() || pattern.midRef(i + 1, 2) == QLatin1String("\\)")))) {
+            out += c;
+        } else {
+            out += QRegularExpression::escape(QString(c));
+        }
+    }
+    return out;
+}
+
+/// Character by character, so that positions stay.
+static QString narrowed(QString text)
+{
+    for (QChar &c : text) {
+        if (c.unicode() >= 0xFF01 && c.unicode() <= 0xFF5E)
+            c = QChar(c.unicode() - 0xFEE0);
+    }
+    return text;
+}
+
+TxBeanGCPRange findPattern(const QString &text, const QString &pattern, int from, bool matchCase, bool wholeWords)
+{
+    QString expression = translated(matchCase ? pattern : narrowed(pattern));
+    if (wholeWords)
+        expression = QStringLiteral("\\b(?:%1)\\b").arg(expression);
+    const QRegularExpression finder(expression,
+        QRegularExpression::MultilineOption
+            | (matchCase ? QRegularExpression::NoPatternOption : QRegularExpression::CaseInsensitiveOption));
+    // What lies before the position is no part of the text.
+    const QString searched = (matchCase ? text : narrowed(text)).mid(from);
+    const QRegularExpressionMatch match =
+        finder.isValid() && from >= 0 && from <= text.size() ? finder.match(searched) : QRegularExpressionMatch();
+    return match.hasMatch() ? TxBeanGCPRange { from + match.capturedStart(), match.capturedLength() }
+                            : TxBeanGCPRange { -1, 0 };
+}

@@ -1,0 +1,54 @@
+#pragma once
+// The areas of the program's commands. Each gives its rows in a file of its own in vyn/commands.
+#include "vyn/commands/dispatch/command_dispatcher.h"
+
+#define COMMAND_AREAS(M) \
+    M(fileCommands) \
+    M(editCommands) \
+    M(clipboardCommands) \
+    M(slideCommands) \
+    M(slidesFromFilesCommands) \
+    M(sectionCommands) \
+    M(masterCommands) \
+    M(designFileCommands) \
+    M(pageSetupCommands) \
+    M(selectAllCommands) \
+    M(findCommands) \
+    M(mediaDialogCommands) \
+    M(showVideoCommands) \
+    M(spellingCommands) \
+    M(linkCommands) \
+    M(headerFooterCommands) \
+    M(symbolCommands) \
+    M(equationCommands) \
+    M(mediaCommands) \
+    M(objectCommands) \
+    M(drawingCommands) \
+    M(textDialogCommands) \
+    M(shapeCommands) \
+    M(showCommands) \
+    M(transitionCommands) \
+    M(animationCommands) \
+    M(motionPathCommands) \
+    M(commentCommands) \
+    M(tableCommands) \
+    M(chartCommands) \
+    M(diagramCommands) \
+    M(formatPaneCommands) \
+    M(viewTypeCommands) \
+    M(viewOptionCommands) \
+    M(guideCommands) \
+    M(zoomCommands) \
+    M(designCommands) \
+    M(previewCommands) \
+    M(shapeColorCommands) \
+    M(tableMarginCommands) \
+    M(mediaObjectCommands) \
+    M(markupCommands) \
+    M(languageCommands) \
+    M(textBoxCommands) \
+    M(macroCommands)
+
+#define AREA(Name) CommandRows Name();
+COMMAND_AREAS(AREA)
+#undef AREA

@@ -1,0 +1,6 @@
+#include "vyn/commands/dispatch/areas.h"
+
+CommandRows textBoxCommands()
+{
+    return {};
+}
