@@ -1,80 +1,300 @@
-// Painting, tips, and text boxes that were left empty.
-#include "core/app/application/application.h"
-#include "core/app/application/idle.h"
-#include "core/drawing/fetcher.h"
-#include "core/drawing/shape_visual.h"
-#include "core/edit/shape_tree_control.h"
-#include "core/layer/layer_types.h"
-#include "core/layer/selection.h"
-#include "core/paint/painter_ext.h"
-#include "core/runtime/texts.h"
-#include "core/store/trans_guard.h"
-#include "core/text/text_stream.h"
+// What a pane tells others, and what others tell it.
+#include "core/base/share.h"
+#include "core/layer/command.h"
+#include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/panes/carets.h"
 #include "vyn/application/windows/panes/pane.h"
-#include "vyn/model/shapes/individual_shape.h"
-#include "vyn/model/text/text_frame.h"
+#include "vyn/model/document/document_layer.h"
+#include "vyn/model/document/document_selection.h"
 #include "vyn/view/controls/document_control.h"
 #include "vyn/view/painting/coord_service.h"
 #include "vyn/view/panes/pane.h"
-#include "vyn/view/visuals/document_visual.h"
 
-#include <QToolTip>
+#include <QGuiApplication>
+#include <QInputMethod>
 
-HRESULT KVPane::OnPaint(zpt::PainterExt *painter)
+#include <algorithm>
+
+HRESULT KVPane::GetCommandDispatcher(ICommandDispatcherEx **out)
+{
+    return zbase::share(m_dispatcher.get(), out, E_NOINTERFACE);
+}
+
+HRESULT KVPane::GetCaret(IVynCaret **out)
+{
+    return zbase::share(m_caret.get(), out, E_NOINTERFACE);
+}
+
+HRESULT KVPane::SetCaretRefresh(int on)
+{
+    m_caretRefresh = on != 0;
+    return S_OK;
+}
+
+ICaret *KVPane::GetFakeCaret()
+{
+    if (!m_fakeCaret) {
+        m_fakeCaret.attach(zbase::KComObject<KVynFakeCaret>::create());
+        m_fakeCaret->_Create(GetApplication(), static_cast<vynoldapi::Pane *>(this));
+    }
+    return m_fakeCaret.get();
+}
+
+HRESULT KVPane::EndComposition(int keep)
+{
+    static bool running = false;
+    if (running)
+        return E_FAIL;
+    QInputMethod *method = qGuiApp ? QGuiApplication::inputMethod() : nullptr;
+    if (!method)
+        return S_FALSE;
+    // The input method answers with events that lead here again.
+    running = true;
+    if (keep)
+        method->commit();
+    else
+        method->reset();
+    running = false;
+    return S_OK;
+}
+
+HRESULT KVPane::SetClearEmptyTextBoxes(int on)
+{
+    m_clearEmptyTextBoxes = on != 0;
+    return S_OK;
+}
+
+HRESULT KVPane::RefreshView()
+{
+    if (!m_agent)
+        return S_OK;
+    const HRESULT result = m_agent->Refresh(ShowWholePage, 0, 0);
+    Invalidate(nullptr, InvalidatePlain);
+    tellListeners([this](IPaneEvent *listener) { listener->OnPaneMessage(this, ScrolledHorizontally, 0, 0); });
+    return result;
+}
+
+// ---- Listeners ----
+
+void KVPane::tellListeners(const std::function<void(IPaneEvent *)> &tell)
+{
+    if (!m_ready)
+        return;
+    // They may leave while they are told.
+    const std::vector<Listener> listeners = m_listeners;
+    for (auto entry = listeners.rbegin(); entry != listeners.rend(); ++entry) {
+        const auto still = [&](const Listener &other) { return other.listener == entry->listener; };
+        if (std::any_of(m_listeners.begin(), m_listeners.end(), still))
+            tell(entry->listener);
+    }
+}
+
+HRESULT KVPane::IsAdvised(IPaneEvent *listener, int *out)
+{
+    *out =
+        std::any_of(m_listeners.begin(), m_listeners.end(), [&](const Listener &l) { return l.listener == listener; });
+    return S_OK;
+}
+
+HRESULT KVPane::Advise(IPaneEvent *listener, int hold)
+{
+    if (!listener)
+        return E_INVALIDARG;
+    int known = 0;
+    IsAdvised(listener, &known);
+    if (known)
+        return S_FALSE;
+    if (hold)
+        listener->AddRef();
+    m_listeners.push_back({ listener, hold != 0 });
+    return S_OK;
+}
+
+HRESULT KVPane::Unadvise(IPaneEvent *listener)
+{
+    const auto found =
+        std::find_if(m_listeners.begin(), m_listeners.end(), [&](const Listener &l) { return l.listener == listener; });
+    if (found == m_listeners.end())
+        return E_INVALIDARG;
+    const bool held = found->held;
+    m_listeners.erase(found);
+    if (held)
+        listener->Release();
+    return S_OK;
+}
+
+HRESULT KVPane::BeginUpdate()
+{
+    m_updating = true;
+    tellListeners([this](IPaneEvent *listener) { listener->OnPaneUpdateBegin(this); });
+    return S_OK;
+}
+
+HRESULT KVPane::EndUpdate()
+{
+    m_updating = false;
+    if (m_kind == SlideView || m_kind == NotesPageView || (m_kind >= MasterView && m_kind <= NotesMasterView))
+        tellListeners([this](IPaneEvent *listener) { listener->OnPaneUpdateEnd(this); });
+    return S_OK;
+}
+
+// ---- Changes of the document ----
+
+void KVPane::onSelectionChanged(unsigned flags)
+{
+    if (!m_agent)
+        return;
+    m_agent->NotifySelection(flags);
+    followShownSlide();
+}
+
+void KVPane::followShownSlide()
+{
+    VynDocumentSelection *selection = m_window ? m_window->documentSelection() : nullptr;
+    const SlideLayer *shown = selection ? selection->getSingleDisplayedSlide() : nullptr;
+    if (std::exchange(m_shownSlide, shown) != shown && !m_agent->IsItemPane())
+        InvalidateRect(nullptr);
+}
+
+void KVPane::onDocumentChanged(unsigned changes, int slideId)
+{
+    if (!m_agent)
+        return;
+    SlideChange slide;
+    slide.slideId = slideId;
+    m_agent->Notify(changes, &slide);
+    // The first slide and the last one come and go without being selected.
+    followShownSlide();
+    constexpr unsigned viewOptions = 1; // grid, guides, comments
+    if (changes & viewOptions)
+        InvalidateRect(nullptr);
+    if (!(changes & (EverythingChanged | MasterContentChanged)))
+        return;
+    // Slides of another size fit the view at another zoom.
+    float zoom = 100;
+    GetZoom(&zoom);
+    applyZoom(zoom, changes & EverythingChanged ? FitColumn : LeaveColumn);
+}
+
+// ---- Input, as the widget tells it ----
+
+HRESULT KVPane::Get(const GUID *group, ULONG code, void *in, void *out)
+{
+    return m_control ? m_control->get(group, code, in, out) : NotHandled;
+}
+
+HRESULT KVPane::Exec(const GUID *group, ULONG id, OLECMDEXECOPT option, IDataPump *arguments)
+{
+    return m_control ? m_control->exec(group, id, option, arguments) : NotHandled;
+}
+
+HRESULT KVPane::GetTargetType(const GUID *, ULONG *type)
+{
+    *type = IActionTarget::Pane;
+    return S_OK;
+}
+
+HRESULT KVPane::OnEvent(ULONG code, ZVALUE a, ZVALUE b)
 {
     if (!m_control)
-        return E_FAIL;
-    // Pictures of slides that came into sight are made in the next quiet moments.
-    if (KAppIdleService *idle = m_agent->IsItemPane() ? KApplication::idleService() : nullptr)
-        idle->markDirty();
-    if (!m_backgroundOnly)
-        return m_control->onPaint(painter);
-    PreparePainter(painter, 0);
-    static_cast<VynDocumentVisual *>(m_visual)->drawBackground(painter);
-    return S_OK;
+        return NotHandled;
+    if (code == ToolTipWanted)
+        return showToolTip();
+    const zbase::tv_stdptr<IKView> alive(this);
+    if (code == ViewIdle && m_clearEmptyTextBoxes)
+        clearEmptyTextBoxes();
+    const HRESULT result = m_control->onNotify(code, a, b);
+    tellListeners([&](IPaneEvent *listener) { listener->OnPaneMessage(this, code, a, b); });
+    return result;
 }
 
-HRESULT KVPane::showToolTip()
+HRESULT KVPane::OnMouse(int action, int button, ZAV_ShiftState shift, int x, int y)
 {
-    POINT point { m_mouse.x(), m_mouse.y() };
-    QString text;
-    HRESULT result = DPtoLP(&point, 1);
-    if (FAILED(result))
-        return result;
-    result = m_control->queryHint(QPointF(point.x, point.y), &text);
-    if (result != S_OK || text.isEmpty())
-        return S_OK;
-    int x = m_mouse.x(), y = m_mouse.y();
-    MapToGlobal(&x, &y);
-    QToolTip::showText(QPoint(x, y), text);
-    return S_OK;
+    m_mouse = QPoint(x, y);
+    if (!m_control)
+        return NotHandled;
+    const auto event = ZAV_MouseEvent(button) << 16 | ZAV_MouseEvent(action & 0xFFFF);
+    return m_control->onMouse(event, shift, x, y);
 }
 
-/// One undo step for each box.
-void KVPane::clearEmptyTextBoxes()
+HRESULT KVPane::OnGesture(int code, int x, int y)
 {
-    drawing::ShapeTreeControl *control = GetShownShapeTreeControl();
-    if (!control)
-        return;
-    m_clearEmptyTextBoxes = false;
-    AbstractModel *tree = control->getLayer()->getModel();
-    const auto isLeftEmpty = [&](AbstractModel *model) {
-        if (model->getModelType() != ModelType::IndividualShape || control->getSelection()->isSelected(model))
-            return false;
-        auto *shape = static_cast<VynIndividualShape *>(model);
-        auto *frame = dynamic_cast<VynTextFrame *>(shape->textFrame());
-        if (shape->isPlaceholder() || !frame || !frame->isTextDeleted() || frame->ensureTextStream()->GetLength() > 1)
-            return false;
-        const auto *visual = dynamic_cast<drawing::ShapeVisual *>(shape->getVisual(control->getContext()));
-        return visual && !visual->fill().isVisible() && !visual->outline().isVisible();
+    POINT point { x, y };
+    const HRESULT result = DPtoLP(&point, 1);
+    return FAILED(result) || !m_control ? result : m_control->onGesture(code, point.x, point.y);
+}
+
+HRESULT KVPane::OnTouchGesture(tagZAV_TouchGesture *gesture)
+{
+    if (!m_control)
+        return NotHandled;
+    tagZAV_TouchGesture twips = *gesture;
+    DPtoLP(&twips.point, 1);
+    const auto point = [&](int at) { DPtoLP(reinterpret_cast<POINT *>(twips.values + at), 1); };
+    const auto size = [&](int at) {
+        POINT corners[] = { { 0, 0 }, { twips.values[at], twips.values[at + 1] } };
+        if (FAILED(DPtoLP(corners, 2)))
+            return;
+        twips.values[at] = corners[1].x - corners[0].x;
+        twips.values[at + 1] = corners[1].y - corners[0].y;
     };
-    for (int i = tree->getChildCount() - 1; i >= 0; --i) {
-        AbstractModel *shape = tree->getChild(i);
-        if (!isLeftEmpty(shape))
-            continue;
-        KTransToolGuard step(
-            control->getTransactionTool(), zrt::kCachedTr("vyn_vynuil", "Clear", "DgDesc_ClearTextBox"));
-        tree->removeChild(shape);
-        step.done = 1;
+    switch (twips.kind) {
+    case tagZAV_TouchGesture::Pan:
+        point(0);
+        size(2);
+        break;
+    case tagZAV_TouchGesture::Rotate:
+        point(1);
+        break;
+    case tagZAV_TouchGesture::TapAndHold:
+        point(0);
+        break;
+    case tagZAV_TouchGesture::Pinch:
+        point(0);
+        size(2);
+        point(4);
+        break;
     }
+    return m_control->onTouchGesture(&twips);
+}
+
+HRESULT KVPane::OnKeyboard(ZAV_KeyEvent event, ULONG key, ZAV_ShiftState shift)
+{
+    return m_control ? m_control->onKeyboard(event, key, shift) : NotHandled;
+}
+
+HRESULT KVPane::OnWideChar(ULONG character)
+{
+    if (!m_control)
+        return NotHandled;
+    return m_control->isDocReadOnly() ? S_OK : m_control->onWideChar(character);
+}
+
+/// What the document control passes on before it looks at a message itself. 1: nothing is left to do.
+HRESULT KVPane::onPaneNotify(ULONG code, ZVALUE w, ZVALUE l)
+{
+    switch (code) {
+    case ViewIdle:
+        if (std::exchange(m_caretRefresh, false) && m_caret)
+            m_caret->refresh();
+        break;
+    case ScrolledHorizontally:
+    case ScrolledVertically:
+    case ScrollRepeat:
+        if (m_caret)
+            m_caret->updatePosition();
+        break;
+    case SurroundingsChanged:
+        applyAppearance();
+        Invalidate(nullptr, InvalidatePlain);
+        break;
+    case ImeStart:
+    case ImeFont:
+    case ImeComposition:
+    case ImeEnd:
+    case ImeForward:
+    case ImeRequest:
+        return handleIme(code, w, l);
+    }
+    return NotHandled;
 }
