@@ -132,7 +132,7 @@ const Command kShapeCommands[] = {
     { "OrgChartUseAutoFormat", 41195, E, getCmdEditOrgChart },
     { "OrgChartFormatAutoShape", 41196, E, getCmdEditOrgChart }, { "DiagramEditText", 41197, E, getCmdEditDiagram },
     { "DiagramDeleteShape", 41198, E, getCmdEditDiagram }, { "DiagramUseAutoFormat", 41199, E, getCmdEditDiagram },
-    { "DiagramFormatAutoShape", 41200, E, getCmdEditDiagram }, { "TextToSmartArt", 41274, E | Editing },
+    { "DiagramFormatAutoShape", 41200, E, getCmdEditDiagram },
 };
 // clang-format on
 
