@@ -115,6 +115,7 @@ struct Group {
     int upDownGap = 150;
     std::vector<Series> series;
     std::vector<int64_t> axes;
+    int number = 0; ///< among all groups of the file, with empty ones
 };
 
 struct Title {

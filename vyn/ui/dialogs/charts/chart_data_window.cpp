@@ -157,7 +157,7 @@ public:
 private:
     void read()
     {
-        const std::unique_ptr<Node> root = m_chart->tree();
+        const std::unique_ptr<Node> root = m_chart->shown().clone();
         const std::shared_ptr<const Workbook> book = m_chart->workbook();
         m_book = book ? *book : makeWorkbook(*root);
         m_range = sourceRange(*root, &m_inColumns);
@@ -283,7 +283,7 @@ protected:
         else if (event->key() == Qt::Key_Delete || event->key() == Qt::Key_Backspace)
             clear();
         else if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && currentIndex().isValid() && state() != EditingState)
-            setCurrentIndex(model()->index(std::min(currentIndex().row() + 1, model()->rowCount() - 1), currentIndex().column()));
+            goDownFrom(currentIndex());
         else
             QTableView::keyPressEvent(event);
     }
@@ -291,10 +291,31 @@ protected:
     {
         const QModelIndex at = currentIndex();
         QTableView::closeEditor(editor, hint);
-        // As in other sheets, Enter goes down.
         if (hint == QAbstractItemDelegate::SubmitModelCache && at.isValid())
-            setCurrentIndex(model()->index(std::min(at.row() + 1, model()->rowCount() - 1), at.column()));
+            goDownFrom(at);
     }
+    QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers keys) override
+    {
+        if (action != MoveNext)
+            m_firstColumn = -1;
+        else if (m_firstColumn < 0)
+            m_firstColumn = currentIndex().column();
+        return QTableView::moveCursor(action, keys);
+    }
+    void mousePressEvent(QMouseEvent *event) override
+    {
+        m_firstColumn = -1;
+        QTableView::mousePressEvent(event);
+    }
+
+private:
+    /// As in other sheets, Enter goes down, to where the row began that was filled with Tab.
+    void goDownFrom(const QModelIndex &at)
+    {
+        const int column = m_firstColumn < 0 ? at.column() : std::exchange(m_firstColumn, -1);
+        setCurrentIndex(model()->index(std::min(at.row() + 1, model()->rowCount() - 1), column));
+    }
+    int m_firstColumn = -1; ///< where tabbing through a row began
 };
 
 /// The tints of cells, which the program's style leaves out.
