@@ -220,6 +220,18 @@ KCTTextFrame *KCTChartLayer::textFrame(const PartRef &part)
     return frame;
 }
 
+void KCTChartLayer::makeTextFrames()
+{
+    std::vector<PartRef> titles { { Part::Title } };
+    for (const Axis &axis : source()->axes)
+        titles.push_back({ Part::AxisTitle, -1, -1, axis.id });
+    for (const PartRef &title : titles) {
+        const Node *element = elementOf(shown(), title);
+        if (element && element->find("c:tx/c:rich"))
+            textFrame(title);
+    }
+}
+
 void KCTChartLayer::onSelfAfterTransaction(ZavTransactionType)
 {
     for (AbstractModel *child : children()) {

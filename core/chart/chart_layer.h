@@ -51,6 +51,8 @@ public:
 
     /// The words of a title, made on first call; null for elements without words of their own.
     KCTTextFrame *textFrame(const PartRef &part);
+    /// Makes the texts of all titles that people wrote themselves, so that they are found among the chart's children.
+    void makeTextFrames();
     void onSelfAfterTransaction(ZavTransactionType type) override;
 
     /// Null when the data lie elsewhere: in a linked file, or nowhere.
