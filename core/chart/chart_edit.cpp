@@ -1,5 +1,6 @@
 #include "core/chart/chart_edit.h"
 
+#include "core/chart/chart_filter.h"
 #include "core/chart/chart_rules.h"
 #include "core/runtime/texts.h"
 
@@ -73,7 +74,7 @@ Node *findSeries(const Node &root, int index)
         if (int(series->number("c:idx", -1)) == index)
             return series;
     }
-    return nullptr;
+    return findHiddenSeries(root, index);
 }
 
 Node *groupOf(const Node &root, const Node *series)
@@ -83,7 +84,10 @@ Node *groupOf(const Node &root, const Node *series)
         if (std::find(all.begin(), all.end(), series) != all.end())
             return group;
     }
-    return nullptr;
+    Node *group = nullptr;
+    if (series->is("c15:ser"))
+        findHiddenSeries(root, int(series->number("c:idx")), &group);
+    return group;
 }
 
 ChartType typeOf(const Node &root)
@@ -442,6 +446,8 @@ Share shareOf(ChartType type, int series, int count)
 
 void changeType(Node &root, ChartType type)
 {
+    if (withAllSeries(root, [&] { changeType(root, type); }))
+        return;
     const ChartType old = typeOf(root);
     Node &plot = *plotOf(root);
     std::vector<std::unique_ptr<Node>> series;
@@ -489,6 +495,8 @@ void changeType(Node &root, ChartType type)
 
 void changeSeriesType(Node &root, int index, ChartType type, bool secondary)
 {
+    if (withAllSeries(root, [&] { changeSeriesType(root, index, type, secondary); }))
+        return;
     Node *series = findSeries(root, index);
     Node *old = series ? groupOf(root, series) : nullptr;
     const ChartKind &kind = kindOf(type);
@@ -679,7 +687,7 @@ bool writeCells(Node &root, const Node &series, const char *data, Workbook &book
         else
             book.clear(old.sheet, row, column);
     }
-    for (Node *each : seriesOf(root)) {
+    for (Node *each : allSeriesOf(root)) {
         for (const char *name : { "c:tx", "c:cat", "c:xVal", "c:val", "c:yVal", "c:bubbleSize" }) {
             if (rangeIn(*each, name) == old)
                 takeOver(*each->find(name), book, range, strcmp(name, "c:val") == 0 || strcmp(name, "c:yVal") == 0 || strcmp(name, "c:bubbleSize") == 0);
@@ -692,7 +700,7 @@ Range sourceRange(const Node &root, bool *inColumns)
 {
     Range all;
     bool isUpright = true, known = false;
-    for (const Node *series : seriesOf(root)) {
+    for (const Node *series : allSeriesOf(root)) {
         for (const char *data : { "c:val", "c:yVal", "c:cat", "c:xVal", "c:bubbleSize", "c:tx" }) {
             const Range range = rangeIn(*series, data);
             if (range.isEmpty())
@@ -726,7 +734,7 @@ Node *addSeries(Node &root)
         groups = groupsOf(root);
     }
     int index = 0, order = 0;
-    for (const Node *each : seriesOf(root)) {
+    for (const Node *each : allSeriesOf(root)) {
         index = std::max(index, int(each->number("c:idx")) + 1);
         order = std::max(order, int(each->number("c:order")) + 1);
     }
@@ -746,6 +754,8 @@ Node *addSeries(Node &root)
 
 void removeSeries(Node &root, int index)
 {
+    if (withAllSeries(root, [&] { removeSeries(root, index); }))
+        return;
     Node *series = findSeries(root, index);
     Node *group = series ? groupOf(root, series) : nullptr;
     if (!group)
@@ -773,7 +783,7 @@ void settleSeries(Node &root)
 
 void setSource(Node &root, const Workbook &book, const Range &range, bool inColumns)
 {
-    if (range.isEmpty())
+    if (range.isEmpty() || withAllSeries(root, [&] { setSource(root, book, range, inColumns); }))
         return;
     const auto at = [&](int series, int place) {
         return inColumns ? Range { range.sheet, range.top + place, range.left + series, range.top + place, range.left + series }

@@ -10,9 +10,9 @@ namespace chart {
 // --- Groups of series
 /// The groups of the plot, in the order of the file.
 std::vector<Node *> groupsOf(const Node &root);
-/// All series by their order.
+/// All series that are shown, by their order.
 std::vector<Node *> seriesOf(const Node &root);
-/// By the index that PartRef uses; null when it is gone.
+/// By the index that PartRef uses, hidden ones too; null when it is gone.
 Node *findSeries(const Node &root, int index);
 Node *groupOf(const Node &root, const Node *series);
 

@@ -1,5 +1,6 @@
 #include "core/chart/chart_edit.h"
 
+#include "core/chart/chart_filter.h"
 #include "core/chart/chart_rules.h"
 
 #include <algorithm>
@@ -484,6 +485,8 @@ void applyLayout(Node &root, int number)
 
 void applyTemplate(Node &root, const Node &other)
 {
+    if (withAllSeries(root, [&] { applyTemplate(root, other); }))
+        return;
     changeType(root, typeOf(other));
     const std::unique_ptr<Node> model = other.clone();
     std::vector<std::unique_ptr<Node>> series;

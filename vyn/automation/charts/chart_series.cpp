@@ -3,6 +3,7 @@
 
 #include "core/api/chart_series.h"
 #include "core/api/chart_axis.h"
+#include "core/chart/chart_filter.h"
 #include "vyn/api/framework/index_argument.h"
 
 using namespace chart;
@@ -514,8 +515,14 @@ class KVynSeries : public PointLook<vynoldapi::Series> {
 
     CHART_NOTHING(VARIANT_BOOL, HasLeaderLines)
     CHART_NOTHING(double, PictureUnit)
-    HRESULT get_IsFiltered(VARIANT_BOOL *result) override { return read(result, [](const Node &) { return VARIANT_FALSE; }); }
-    HRESULT put_IsFiltered(VARIANT_BOOL value) override { return value ? E_NOTIMPL : S_OK; }
+    HRESULT get_IsFiltered(VARIANT_BOOL *result) override
+    {
+        return read(result, [this](const Node &) { return isSeriesShown(chart()->shown(), part().series) ? VARIANT_FALSE : VARIANT_TRUE; });
+    }
+    HRESULT put_IsFiltered(VARIANT_BOOL value) override
+    {
+        return change("IsFiltered", [&](Node &, Node &root) { return setSeriesFiltered(root, part().series, value != 0) ? S_OK : E_FAIL; });
+    }
     HRESULT put_Name(BSTR value) override
     {
         const QString name = bstrToQString(value);
@@ -653,13 +660,15 @@ private:
     }
 };
 
-/// All series, or those of one group.
+constexpr int WithHidden = -2; ///< instead of the number of a group
+
+/// Those that are shown, of all groups or of one.
 std::vector<int> seriesIndexes(const KCTChartLayer *chart, int group)
 {
     std::vector<int> indexes;
     const Node &root = chart->shown();
     const std::vector<Node *> groups = groupsOf(root);
-    for (const Node *series : seriesOf(root)) {
+    for (const Node *series : group == WithHidden ? allSeriesOf(root) : seriesOf(root)) {
         if (group < 0 || (size_t(group) < groups.size() && groupOf(root, series) == groups[size_t(group)]))
             indexes.push_back(int(series->number("c:idx")));
     }
@@ -677,8 +686,9 @@ public:
         const std::vector<int> all = seriesIndexes(this->chart(), m_group);
         const VariantArg wanted(index);
         for (size_t i = 0; i < all.size(); ++i) {
-            const Series *series = seriesIn(*this->chart()->source(), all[i]);
-            if (wanted.isText() ? series && series->name == bstrToQString(wanted.toBstr()) : wanted.toLong() == int(i) + 1)
+            const bool isIt = wanted.isText() ? codeOf(this->chart()->shown(), { Part::Series, all[i] }) == bstrToQString(wanted.toBstr())
+                                              : wanted.toLong() == int(i) + 1;
+            if (isIt)
                 return createChartObject<KVynSeries>(result, this->GetParent(), this->chart(), PartRef { Part::Series, all[i] });
         }
         return E_INVALIDARG;
@@ -919,7 +929,7 @@ HRESULT chartSeries(IKCoreObject *parent, KCTChartLayer *chart, const VARIANT &i
 
 HRESULT allChartSeries(IKCoreObject *parent, KCTChartLayer *chart, const VARIANT &index, IKCoreObject **out)
 {
-    return listOrItem<KVynFullSeriesCollection>(parent, chart, index, -1, out);
+    return listOrItem<KVynFullSeriesCollection>(parent, chart, index, WithHidden, out);
 }
 
 HRESULT chartGroups(IKCoreObject *parent, KCTChartLayer *chart, const VARIANT &index, IKCoreObject **out)

@@ -90,6 +90,20 @@ same([chart.SeriesCollection(1).Values[0], chart.SeriesCollection(1).XValues[0]]
 for (let i = 0; i < 3; ++i)
     deck.Undo();
 
+// A hidden series keeps its place, colour and values, whatever becomes of the others.
+const second = chart.SeriesCollection(2);
+second.Format.Fill.ForeColor.RGB = 0x00AA55;
+second.IsFiltered = true;
+same([chart.SeriesCollection().Count, chart.FullSeriesCollection().Count, chart.FullSeriesCollection(2).Name, second.IsFiltered], "2,3,Series 2,true", "series with a hidden one");
+chart.ChartType = 57;
+chart.SetSourceData("Sheet1!$A$1:$D$5", 2);
+same([chart.SeriesCollection().Count, chart.FullSeriesCollection().Count], "2,3", "series after changing type and data");
+second.IsFiltered = false;
+same([chart.SeriesCollection(2).Name, second.Format.Fill.ForeColor.RGB, second.Values.length], ["Series 2", 0x00AA55, 4], "series that is shown again");
+for (let i = 0; i < 5; ++i)
+    deck.Undo();
+second.IsFiltered = true;
+
 // Each direction of error bars, and the lines of each group, for themselves.
 const points = slide.Shapes.AddChart2(-1, -4169, 0, 0, 200, 200, true).Chart.SeriesCollection(1);
 points.ErrorBar(1, 2, 1, 3);
@@ -124,6 +138,9 @@ first().Format.Fill.ForeColor.RGB = 0x112233;
 deck.SaveAs(file);
 deck.Close();
 const copy = Application.Presentations.Open(file).Slides(1).Shapes(1).Chart;
+same([copy.SeriesCollection().Count, copy.FullSeriesCollection().Count], "2,3", "hidden series of the saved file");
+copy.FullSeriesCollection(2).IsFiltered = false;
+same(copy.SeriesCollection(2).Name, "Series 2", "series shown in another run");
 same([copy.ChartTitle.Text, copy.SeriesCollection(1).Values.join(""), copy.SeriesCollection(1).Format.Fill.ForeColor.RGB], ["Kept", "1234", 0x112233],
     "chart of the saved file");
 Application.Presentations(1).Close();
