@@ -1,5 +1,6 @@
 #include "core/chart/chart_scene.h"
 
+#include "core/chart/chart_edit.h"
 #include "core/chart/chart_layout.h"
 
 #include <gtest/gtest.h>
@@ -93,6 +94,24 @@ TEST(ChartScene, leadsLinesToLabelsThatWereMoved)
 static QByteArray radarOf(const char *value)
 {
     return "<c:radarChart><c:ser>" + points("val", "numCache", { "1", value, "3" }) + "</c:ser><c:axId val=\"1\"/><c:axId val=\"2\"/></c:radarChart>";
+}
+
+TEST(ChartScene, datesLieAsFarApartAsTheirDays)
+{
+    Workbook book;
+    const auto root = newChart(ChartType(0x32001), book);
+    Node *plot = root->find("c:chart/c:plotArea");
+    const auto axis = plot->take(axisOf(*root, CategoryAxis));
+    axis->rename("c:dateAx");
+    plot->put(axis->clone());
+    for (Node *series : seriesOf(*root))
+        setNumbers(*series->make("c:cat"), { 45000, 45001, 45151, 45334 });
+    const Source source = read(root->toMarkup());
+    const GroupSpace space = Layout(source, { 0, 0, 400, 300 }).space(source.groups[0]);
+    const double day = space.middle(1) - space.middle(0);
+    EXPECT_GT(day, 0);
+    EXPECT_NEAR(151 * day, space.middle(2) - space.middle(0), 1e-9);
+    EXPECT_NEAR(334 * day, space.middle(3) - space.middle(0), 1e-9);
 }
 
 TEST(ChartScene, survivesAnything)

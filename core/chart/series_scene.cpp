@@ -90,7 +90,7 @@ void SceneBuilder::bars(const Group &group)
     const GroupSpace space = m_layout.space(group);
     const int count = int(group.series.size()), side = group.stacked ? 1 : count;
     const double overlap = group.stacked ? 0 : group.overlap / 100.0;
-    const double slot = 1.0 / std::max(1, space.categories);
+    const double slot = space.slot();
     const double bar = slot / (side - (side - 1) * overlap + group.gap / 100.0);
     const bool separate = count * space.categories <= MostSeparateBars;
     // Sides end before the next category, whose first bars are there already.
@@ -116,7 +116,7 @@ void SceneBuilder::bars(const Group &group)
                 sum += value;
                 value = sum;
             }
-            const double start = i * slot + bar * group.gap / 200.0 + (group.stacked ? 0 : s * bar * (1 - overlap));
+            const double start = space.middle(i) - slot / 2 + bar * group.gap / 200.0 + (group.stacked ? 0 : s * bar * (1 - overlap));
             const QRectF box = QRectF(space.at(space.reversed(start), from), space.at(space.reversed(start + bar), value)).normalized();
             const auto own = series.points.find(i);
             if (separate || own != series.points.end()) {

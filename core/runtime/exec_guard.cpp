@@ -87,11 +87,6 @@ void KExceptExecGuard::end()
         --s_depth;
 }
 
-QString KExceptExecGuard::lastText(int) const
-{
-    return {};
-}
-
 void _zav_SetProcessStage(int stage)
 {
     s_stage = stage;
