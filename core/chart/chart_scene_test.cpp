@@ -96,6 +96,22 @@ static QByteArray radarOf(const char *value)
     return "<c:radarChart><c:ser>" + points("val", "numCache", { "1", value, "3" }) + "</c:ser><c:axId val=\"1\"/><c:axId val=\"2\"/></c:radarChart>";
 }
 
+TEST(ChartScene, areasInSpaceStandWithTheFirstOneInFront)
+{
+    Workbook book;
+    const auto root = newChart(ChartType(0x13000), book);
+    const auto lastPainted = [&root] {
+        int series = -1;
+        for (const SceneItem &item : makeScene(read(root->toMarkup()), { 8000, 6000 }).items)
+            series = item.of.part == Part::Series ? item.of.series : series;
+        return series;
+    };
+    groupsOf(*root).front()->set("c:grouping", "standard");
+    EXPECT_EQ(2, lastPainted());
+    groupsOf(*root).front()->rename("c:area3DChart");
+    EXPECT_EQ(0, lastPainted());
+}
+
 TEST(ChartScene, datesLieAsFarApartAsTheirDays)
 {
     Workbook book;

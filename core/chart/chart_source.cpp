@@ -385,7 +385,7 @@ static Group readGroup(xml::Reader &xml)
     case "areaChart"_x:
     case "area3DChart"_x:
     case "surfaceChart"_x: // seen from the front
-    case "surface3DChart"_x: group.kind = Group::Areas; break;
+    case "surface3DChart"_x: group.kind = Group::Areas, group.oneBehindOther = xml.name() != "areaChart"_x; break;
     case "pieChart"_x:
     case "pie3DChart"_x:
     case "ofPieChart"_x: group.kind = Group::Pie, group.deep = xml.name() == "pie3DChart"_x; break;

@@ -249,8 +249,13 @@ void SceneBuilder::areas(const Group &group)
 {
     const GroupSpace space = m_layout.space(group);
     std::vector<double> sums(size_t(space.categories));
-    std::vector<QByteArray> shapes;
-    for (const Series &series : group.series) {
+    std::vector<const Series *> order;
+    for (const Series &series : group.series)
+        order.push_back(&series);
+    if (group.oneBehindOther && !group.stacked)
+        std::reverse(order.begin(), order.end());
+    for (const Series *each : order) {
+        const Series &series = *each;
         QPolygonF upper, lower;
         for (int i = 0; i < space.categories; ++i) {
             double value = size_t(i) < series.values.size() && !std::isnan(series.values[size_t(i)]) ? series.values[size_t(i)] : 0;

@@ -253,13 +253,31 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     CHART_WORD(ZavTickMark, MinorTickMark, "c:minorTickMark", kTicks, "cross")
     CHART_WORD(ZavTickLabelPosition, TickLabelPosition, "c:tickLblPos", kLabelPlaces, "nextTo")
 
+    HRESULT writeChosen(const char *method, const QByteArray &path, double value, double least)
+    {
+        if (!(value >= least && value <= Largest))
+            return E_INVALIDARG;
+        return change(method, [&](Node &axis, Node &root) {
+            if (!allows(root, axis, path.constData()))
+                return E_INVALIDARG;
+            axis.set(path.constData(), value);
+            // An end of the scale that would lie on the wrong side is chosen anew.
+            Node *scaling = axis.make("c:scaling");
+            if (path.endsWith("max") && scaling->number("c:min", -Largest) >= value)
+                scaling->remove("c:min");
+            if (path.endsWith("min") && scaling->number("c:max", Largest) <= value)
+                scaling->remove("c:max");
+            return S_OK;
+        });
+    }
+
 /// A number that the program chooses unless somebody does.
 #define CHOSEN(Name, path, now, least)                                                                                 \
     HRESULT get_##Name(double *result) override                                                                        \
     {                                                                                                                  \
         return read(result, [this](const Node &axis) { return axis.find(path) ? axis.number(path) : double(now); });   \
     }                                                                                                                  \
-    HRESULT put_##Name(double value) override { return writeNumber(#Name, path, value, least, Largest); }              \
+    HRESULT put_##Name(double value) override { return writeChosen(#Name, path, value, least); }                       \
     HRESULT get_##Name##IsAuto(VARIANT_BOOL *result) override                                                          \
     {                                                                                                                  \
         return read(result, [](const Node &axis) { return axis.find(path) ? VARIANT_FALSE : VARIANT_TRUE; });          \
@@ -353,9 +371,18 @@ class KVynAxis : public KChartPart<vynoldapi::Axis> {
     {
         if (value != -4105 && value != 2 && value != 3)
             return E_INVALIDARG;
-        return change("CategoryType", [&](Node &axis, Node &) {
+        return change("CategoryType", [&](Node &axis, Node &root) {
             if (axis.is("c:valAx") || axis.is("c:serAx"))
                 return HRESULT(E_FAIL);
+            if (value != -4105)
+                axis.rename(value == 3 ? "c:dateAx" : "c:catAx");
+            std::vector<const Node *> unfit;
+            for (const auto &child : axis.children()) {
+                if (!allows(root, axis, child->name().constData()))
+                    unfit.push_back(child.get());
+            }
+            for (const Node *child : unfit)
+                axis.remove(child);
             axis.set("c:auto", value == -4105);
             return HRESULT(S_OK);
         });

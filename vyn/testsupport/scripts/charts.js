@@ -46,6 +46,7 @@ const changes = [
     [() => chart.ChartArea.Font.Size = 20, () => chart.Legend.Font.Size, 12, 20],
     [() => value().DisplayUnitCustom = 1000, () => value().DisplayUnit, -4142, -3],
     [() => { first().Name = "Named"; first().Format.Fill.ForeColor.RGB = 0x0000C0; }, () => first().Format.Fill.ForeColor.RGB === 0x0000C0, false, true],
+    [() => category().CategoryType = 3, () => category().CategoryType, -4105, 3],
     [() => chart.Legend.Left = 5000, () => Math.round(chart.Legend.Left + chart.Legend.Width) === 400, false, true],
 ];
 let number = 0;
@@ -67,6 +68,13 @@ first().HasDataLabels = true;
 fails(() => first().DataLabels().Position = 5);
 fails(() => chart.Legend.LegendEntries(1).LegendKey.Delete());
 same(chart.SeriesCollection().Count, 3, "number of series after deleting a key of the legend");
+
+// Of two ends that would change places, the older one is chosen anew.
+value().MinimumScale = 4;
+value().MaximumScale = 2;
+same([value().MinimumScaleIsAuto, value().MaximumScale], "true,2", "ends of the scale");
+deck.Undo();
+deck.Undo();
 
 // Labels move by as much as was asked for.
 const label = first().Points(2).DataLabel, left = label.Left;
