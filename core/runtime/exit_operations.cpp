@@ -108,6 +108,7 @@ void KExceptExitOpChecker::Init(int)
     store.setValue(kExitInfo, ownInfoName(), QStringLiteral("running"));
     store.setValue(kMarkers, kRunCounter, store.value(kMarkers, kRunCounter).toInt() + 1);
     // Reports stay for the user to send; the name tells that they were read.
+    QString last;
     QDirIterator reports(crashFolder(), { QStringLiteral("*.txt") }, QDir::Files);
     while (reports.hasNext()) {
         const QString path = reports.next();
@@ -118,9 +119,12 @@ void KExceptExitOpChecker::Init(int)
         const QString seen = path + QLatin1String(".seen");
         QFile::remove(seen);
         QFile::rename(path, seen);
+        last = seen;
+    }
+    if (!last.isEmpty()) {
         zrt::reportProblem(QString::fromUtf16(zrt::kCachedTr("zav_runtime",
             "The program ended unexpectedly the last time. Changes that were not saved then are offered again when there is a backup of them.\n\n"
-            "What it was doing stands in “%1”, which was sent to nobody.", "CrashedLastTime")).arg(seen));
+            "What it was doing stands in “%1”, which was sent to nobody.", "CrashedLastTime")).arg(last));
     }
 }
 

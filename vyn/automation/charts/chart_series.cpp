@@ -513,7 +513,15 @@ class KVynSeries : public PointLook<vynoldapi::Series> {
     }
     HRESULT put_XValues(VARIANT value) override { return setData("XValues", value, "c:cat", "c:xVal"); }
 
-    CHART_NOTHING(VARIANT_BOOL, HasLeaderLines)
+    HRESULT get_HasLeaderLines(VARIANT_BOOL *result) override { return readFlag(result, "c:dLbls/c:showLeaderLines", false); }
+    HRESULT put_HasLeaderLines(VARIANT_BOOL value) override
+    {
+        return change("HasLeaderLines", [&](Node &e, Node &root) {
+            // Only slices have lines that every program knows.
+            Node *labels = allowsInSeries(groupOf(root, &e)->name(), "c:explosion") ? e.find("c:dLbls") : nullptr;
+            return labels ? (labels->set("c:showLeaderLines", value != 0), S_OK) : E_ACCESSDENIED;
+        });
+    }
     CHART_NOTHING(double, PictureUnit)
     HRESULT get_IsFiltered(VARIANT_BOOL *result) override
     {

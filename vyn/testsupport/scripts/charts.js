@@ -112,6 +112,12 @@ for (let i = 0; i < 5; ++i)
     deck.Undo();
 second.IsFiltered = true;
 
+const pie = slide.Shapes.AddChart2(-1, 5, 0, 0, 200, 200, true).Chart.SeriesCollection(1);
+pie.HasDataLabels = true;
+pie.HasLeaderLines = true;
+same(pie.HasLeaderLines, true, "lines to labels");
+fails(() => first().HasLeaderLines = true);
+
 // Each direction of error bars, and the lines of each group, for themselves.
 const points = slide.Shapes.AddChart2(-1, -4169, 0, 0, 200, 200, true).Chart.SeriesCollection(1);
 points.ErrorBar(1, 2, 1, 3);

@@ -1,5 +1,6 @@
 // The data of a chart as a small sheet. Whatever is typed changes the chart at once; its frame tells which cells count.
 #include "core/app/application/application.h"
+#include "core/app/dialog/message_box.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/app/style/draw_help.h"
 #include "core/app/window/main_window.h"
@@ -83,6 +84,14 @@ public:
     {
         if (value.toString() == data(index, Qt::EditRole).toString())
             return false;
+        if (const QString text = value.toString().trimmed(); text.size() > 1 && text.startsWith(QLatin1Char('='))) {
+            // As a word it would take the value out of the chart without notice. The editor closes first.
+            QTimer::singleShot(0, qApp, [text] {
+                KxApplication::messageBox(QCoreApplication::translate("Charts", "The cells of a chart hold numbers and words, but can't calculate. "
+                                                                                "Type the result of “%1” instead.").arg(text), BoxInformation);
+            });
+            return false;
+        }
         write({ { value.toString() } }, index.row(), index.column());
         return true;
     }
