@@ -354,8 +354,10 @@ double effectAmount(const AnimationEffect &effect, AnimationPreset::Option optio
     case AnimationPreset::FontSize: {
         double factor = 1;
         visitBehaviours(effect, [&](auto &behaviour, const QString &name) {
+            const MarkupElement *atOnce = behaviour.name == "p:set" ? behaviour.find("p:strVal") : nullptr;
+            const MarkupElement *number = behaviour.name == "p:set" ? behaviour.find("p:fltVal") : nullptr;
             if (name == QLatin1String("style.fontSize"))
-                factor = behaviour.number("to", 1);
+                factor = number ? number->number("val", 1) : atOnce ? atOnce->number("val", 1) : behaviour.number("to", 1);
         });
         return factor * Percent;
     }
@@ -390,8 +392,14 @@ void setEffectAmount(AnimationEffect *effect, AnimationPreset::Option option, do
         break;
     case AnimationPreset::FontSize:
         visitBehaviours(*effect, [&](auto &behaviour, const QString &name) {
-            if (name == QLatin1String("style.fontSize"))
+            if (name != QLatin1String("style.fontSize"))
+                return;
+            if (behaviour.name != "p:set") {
                 behaviour.set("to", part);
+                return;
+            }
+            behaviour.removeChildren("p:to"); // it changes at once
+            behaviour.add({ "p:to" }).add({ "p:strVal" }).set("val", part);
         });
         break;
     default: break;

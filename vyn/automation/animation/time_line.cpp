@@ -181,7 +181,7 @@ HRESULT KVSequence::AddEffect(vynoldapi::Shape *object, int32_t effectId, int32_
 HRESULT KVSequence::Clone(vynoldapi::Effect *effect, int32_t index, vynoldapi::Effect **result)
 {
     const EffectRef *source = effectBehind(effect);
-    if (!source || !result || m_trigger == OfNextShape)
+    if (!source || !result || m_trigger == OfNextShape || source->page.get() != m_page.get())
         return E_INVALIDARG;
     int id = 0;
     const HRESULT hr = source->call(

@@ -85,6 +85,12 @@ same([sequences.Count, clicked.Timing.TriggerType, clicked.Timing.TriggerShape.I
 fade.Timing.TriggerShape = list;
 same([sequences.Count, main.Count, fade.Timing.TriggerShape.Id], [2, 5, list.Id], "another trigger");
 
+fails(() => fade.Timing.TriggerShape = deck.Slides.Add(2, vyLayoutObject).Shapes.AddShape(1, 0, 0, 9, 9), "a trigger on another slide");
+fails(() => deck.Slides.Item(2).TimeLine.MainSequence.Clone(fade, -1), "an effect of another slide");
+fails(() => fade.EffectInformation.SoundEffect.ImportFromFile(arguments[0] + "/../animations.js"), "a sound that is none");
+fails(() => fade.EffectType = 0, "a way out without a preset");
+deck.Slides.Item(2).Delete();
+
 // Undo, deleting, and shapes that go
 main.Item(1).Delete();
 same(main.Count, 4, "effects after deleting one");
