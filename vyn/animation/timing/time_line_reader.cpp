@@ -154,6 +154,10 @@ private:
                     node->delay = std::isinf(delay) ? node->delay : delay;
                     m_beginsWithOther |= !depth && condition.is("evt", "onBegin");
                 }
+            } else if (part.name == "p:endCondLst") {
+                node->endsWithNext |= std::any_of(part.children.begin(), part.children.end(), [](const MarkupElement &condition) {
+                    return condition.is("evt", "onNext") || condition.is("evt", "onClick");
+                });
             } else if (part.name == "p:childTnLst" || part.name == "p:subTnLst") {
                 for (const MarkupElement &inner : part.children) {
                     Node read;

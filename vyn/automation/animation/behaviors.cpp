@@ -183,7 +183,14 @@ HRESULT KVAnimationBehaviors::Add(int32_t type, int32_t index, vynoldapi::Animat
         [&](SlideTiming &, AnimationEffect &effect) {
             auto &all = effect.behaviours();
             place = index < 1 || index > int(all.size()) ? int(all.size()) : index - 1;
-            all.insert(all.begin() + place, emptyBehaviour(type, effect.target().shape));
+            const EffectTarget target = std::as_const(effect).target();
+            all.insert(all.begin() + place, emptyBehaviour(type, target.shape));
+            // It may be the first now, which tells the target of all.
+            MarkupElement &own = all[size_t(place)];
+            AnimationEffect alone({ "p:par" });
+            alone.behaviours().push_back(own);
+            alone.setTarget(target);
+            own = alone.behaviours().front();
             return S_OK;
         },
         type, index);

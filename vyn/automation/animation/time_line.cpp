@@ -188,6 +188,13 @@ HRESULT KVSequence::Clone(vynoldapi::Effect *effect, int32_t index, vynoldapi::E
         this, "KVSequence", "Clone",
         [&](SlideTiming &timing, AnimationEffect &own) {
             AnimationEffect copy = own;
+            // Of a group of its own, or changing one text build would take the other effect along.
+            if (const MarkupElement *build = std::as_const(timing).build(own)) {
+                MarkupElement kept = *build;
+                copy.setGroup(timing.freeGroup(own.target().shape));
+                kept.set("grpId", copy.group());
+                timing.ensureBuild(copy) = std::move(kept);
+            }
             const int sequence = int(&timing.sequenceOf(m_trigger) - timing.sequences.data());
             id = timing.insert(std::move(copy), sequence, index > 0 ? index - 1 : -1).id();
             return S_OK;

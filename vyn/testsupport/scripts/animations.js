@@ -78,6 +78,21 @@ point.Time = 0.5;
 point.Value = "#ppt_y+0.1";
 same([moved.Property, moved.Points.Count, moved.Points.Item(1).Value, main.Item(2).Behaviors.Count], "2,1,#ppt_y+0.1,2", "points");
 
+// A change leaves the rest as it is.
+const turned = main.Item(1).Behaviors.Add(4, 1);
+turned.RotationEffect.By = 30;
+const pieces = main.Item(1).Behaviors.Count;
+main.Item(1).EffectParameters.Direction = 2;
+same([main.Item(1).Behaviors.Count, main.Item(1).Behaviors.Item(1).RotationEffect.By], [pieces, 30], "own behaviours after another direction");
+const flicker = main.AddEffect(star, 76, 0, 1, false, -1);
+flicker.Timing.Duration = 3;
+same([flicker.Timing.Duration, flicker.Behaviors.Count > 0], "3,true", "a flicker there and back");
+const twin = main.Clone(main.Item(4), -1);
+main.ConvertToBuildLevel(twin, 0);
+same(main.Item(4).Paragraph, 1, "the original of a copied effect");
+main.Item(main.Count).Delete();
+flicker.Delete();
+
 // Clicks on shapes
 const sequences = slide.TimeLine.InteractiveSequences;
 const clicked = sequences.Add(-1).AddEffect(star, 10, 0, 4, false, -1);
