@@ -1,6 +1,7 @@
 #include "vyn/automation/animation/effect.h"
 
 #include "core/drawing/shape.h"
+#include "vyn/animation/model/effect_times.h"
 #include "vyn/automation/animation/slide_sound.h"
 #include "vyn/api/interfaces/formats.h"
 #include "vyn/api/interfaces/shapes.h"
@@ -193,11 +194,12 @@ HRESULT KVEffect::put_Paragraph(int32_t value)
 
 HRESULT KVEffect::get_DisplayName(BSTR *result)
 {
-    const drawing::AbstractShape *shape = result ? m_effect.shape() : nullptr;
-    if (!shape)
-        return result ? E_FAIL : E_INVALIDARG;
-    *result = bstrFrom(shape->getName());
-    return S_OK;
+    if (!result)
+        return E_INVALIDARG;
+    QString name;
+    const HRESULT hr = get(&name, [this](const AnimationEffect &effect) { return nameOfTarget(m_effect.shape(), effect.target()); });
+    *result = SUCCEEDED(hr) ? bstrFrom(name) : nullptr;
+    return hr;
 }
 
 HRESULT KVEffect::get_Exit(ZavTriState *result)

@@ -78,6 +78,15 @@ point.Time = 0.5;
 point.Value = "#ppt_y+0.1";
 same([moved.Property, moved.Points.Count, moved.Points.Item(1).Value, main.Item(2).Behaviors.Count], "2,1,#ppt_y+0.1,2", "points");
 
+const shown = main.Item(2).Behaviors.Add(8, -1).SetEffect;
+shown.To = 0;
+same([shown.Property, shown.To], "8,hidden", "a switch in the words of files");
+const tint = main.Item(2).Behaviors.Add(2, -1).ColorEffect;
+tint.To.RGB = 0x112233;
+tint.From.RGB = 0x445566;
+same([tint.To.RGB, tint.From.RGB], [0x112233, 0x445566], "colours of a behaviour");
+same([main.Item(4).DisplayName, main.Item(6).DisplayName], "One,Three", "names of paragraphs");
+
 // A change leaves the rest as it is.
 const turned = main.Item(1).Behaviors.Add(4, 1);
 turned.RotationEffect.By = 30;
