@@ -2,6 +2,7 @@
 
 #include "core/base/block_bytes.h"
 #include "core/base/compound_file.h"
+#include "core/markup/zip_archive.h"
 #include "modules/pptreader/lock.h"
 
 #include <QSet>
@@ -220,12 +221,9 @@ static QByteArray placeable(const QByteArray &metafile, const int (&bounds)[4], 
 static QByteArray unpacked(const QByteArray &packed, uint32_t size)
 {
     constexpr uint32_t Largest = 200u << 20;
-    if (size > Largest)
-        return {};
-    QByteArray withSize(4, Qt::Uninitialized);
-    for (int i = 0; i < 4; ++i)
-        withSize[i] = char(size >> (24 - 8 * i));
-    return qUncompress(withSize + packed);
+    constexpr int Header = 2;
+    // Some writers leave out the checksum at the end, so it isn't asked for.
+    return size > Largest ? QByteArray() : opc::inflated(packed.mid(Header), size);
 }
 
 /// A bitmap without the header of its file.

@@ -35,7 +35,7 @@ struct Adjustment {
 };
 
 struct Shape {
-    std::initializer_list<int> types;
+    std::vector<int> types; // of its own: the braces of the table are gone when it is read
     std::vector<Adjustment> adjustments;
 };
 
