@@ -356,9 +356,11 @@ std::unique_ptr<Package> Package::open(const QString &path, PackageFault *fault)
         why = PackageFault::NotFound;
         return nullptr;
     }
-    // Saving can't put a new file beside it and changes this one in place, while unchanged pages are still read from it.
+    // Parts are read when they are needed, and by then others may have written into the file. So does saving where it can't
+    // put a new file beside it.
+    constexpr int64_t QuicklyCopied = 32 << 20;
     const bool changesInPlace = info.isWritable() && !QFileInfo(info.canonicalPath()).isWritable();
-    auto file = info.isFile() && changesInPlace ? RandomAccess::copyOfFile(path) : nullptr;
+    auto file = info.isFile() && (changesInPlace || info.size() <= QuicklyCopied) ? RandomAccess::copyOfFile(path) : nullptr;
     if (!file && info.isFile())
         file = RandomAccess::file(path);
     if (!file) {

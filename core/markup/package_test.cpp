@@ -200,18 +200,18 @@ TEST(Package, manySmallBombsAreNoneTogether)
     EXPECT_LE(together, 256 << 20);
 }
 
-TEST(Package, copiesOfFilesStayWhatTheyWere)
+TEST(Package, staysWholeWhenOthersWriteIntoItsFile)
 {
     QTemporaryFile file;
     ASSERT_TRUE(file.open());
-    file.write("before");
+    file.write(smallPackage());
     file.flush();
-    const auto copy = opc::RandomAccess::copyOfFile(file.fileName());
-    ASSERT_TRUE(copy);
+    const auto package = Package::open(file.fileName());
+    ASSERT_TRUE(package);
     file.seek(0);
-    file.write("after!");
+    file.write(QByteArray(int(file.size()), 'x'));
     file.flush();
-    EXPECT_EQ("before", copy->read(0, 100));
+    EXPECT_EQ("<s/>", package->read("ppt/slides/slide1.xml"));
 }
 
 TEST(Package, packedBytesNeedNoChecksumAtTheirEnd)

@@ -50,6 +50,8 @@ static CellBlock cellsIn(const QMimeData *data, PasteMode mode)
 
 bool hasCells(const QMimeData *data, PasteMode mode)
 {
+    if (contentKindOf(data) == ShapesCopied && ownData(data, Table).isEmpty())
+        return false; // their text is for other programs
     return (mode != PasteMode::PlainText && !ownData(data, Table).isEmpty()) || !cellsIn(data, mode).cells.empty();
 }
 
@@ -60,6 +62,10 @@ HRESULT pasteIntoCells(const QMimeData *data, TableGraphic *table, KObjTableCell
         return pasteCopiedTable(mode == PasteMode::KeepsFormat ? withOwnLook(package) : package, table, cells);
     CellBlock block = cellsIn(data, mode);
     HRESULT hr = S_OK;
+    // Each line goes into a row of its own where several are selected.
+    const bool isForeignText = data->hasText() && ownData(data, TextPiece).isEmpty();
+    if (block.cells.empty() && isForeignText && cells->rowCount() > 1 && data->text().trimmed().contains('\n'))
+        block = cellsInText(data->text());
     if (block.cells.empty()) {
         const auto write = [&](CellModel *to) {
             hr = pasteText(data, dynamic_cast<KTextStreamBase *>(to->makeTextFrame()->ensureTextStream()), {}, mode);
