@@ -21,6 +21,8 @@ public:
 
     /// Null when the file can't be opened.
     static std::shared_ptr<RandomAccess> file(const QString &path);
+    /// What the file holds now, whoever writes to it later.
+    static std::shared_ptr<RandomAccess> copyOfFile(const QString &path);
     static std::shared_ptr<RandomAccess> memory(const QByteArray &bytes);
 };
 
@@ -60,6 +62,8 @@ private:
 
 /// Raw deflated bytes.
 QByteArray deflated(const QByteArray &bytes);
+/// What they hold, as far as it can be had, at most `limit` bytes.
+QByteArray inflated(const QByteArray &deflated, int64_t limit);
 
 /// Writes entries one after another without going back. Times are constant, so that equal contents give equal files.
 class ZipWriter {
