@@ -43,11 +43,11 @@ for (const name of both) {
 }
 page.Item("Two").TextFrame.TextRange.Font.Bold = -1;
 page.Range(both).TextFrame.TextRange.Cut();
-const pasted = page.Item("One").TextFrame.TextRange;
-same([pasted.Text, page.Item("Two").TextFrame.TextRange.Text], ",", "texts after both were cut");
-pasted.Paste();
-same(pasted.Text, "One\rTwo", "both texts pasted");
-same(pasted.Paragraphs(2).Font.Bold, -1, "format of the second text");
+const together = () => page.Item("One").TextFrame.TextRange;
+same([together().Text, page.Item("Two").TextFrame.TextRange.Text], ",", "texts after both were cut");
+together().Paste();
+same(together().Text, "One\rTwo", "both texts pasted");
+same(together().Paragraphs(2).Font.Bold, -1, "format of the second text");
 for (const name of both) page.Item(name).Delete();
 
 // Slides
