@@ -45,7 +45,7 @@ page.Item("Two").TextFrame.TextRange.Font.Bold = -1;
 page.Range(both).TextFrame.TextRange.Cut();
 const together = () => page.Item("One").TextFrame.TextRange;
 same([together().Text, page.Item("Two").TextFrame.TextRange.Text], ",", "texts after both were cut");
-together().Paste();
+together().PasteSpecial(8);
 same(together().Text, "One\rTwo", "both texts pasted");
 same(together().Paragraphs(2).Font.Bold, -1, "format of the second text");
 for (const name of both) page.Item(name).Delete();
