@@ -1,5 +1,6 @@
 #include "vyn/application/presentation/saving/save.h"
 
+#include "core/app/gallery/preview.h"
 #include "core/api/enums.h"
 #include "core/app/dialog/message_box.h"
 #include "core/base/variant.h"
@@ -99,6 +100,7 @@ HRESULT KVPresentation::replaceWorkOfOthers(const QString &path)
 
 HRESULT KVPresentation::save(KSaveRequest &request)
 {
+    KTransPreview::endCurrent();
     const SaveOperation running;
     const QString path = request.path.isEmpty() ? fullPath() : stdPath(request.path);
     if (!path.contains(QLatin1Char('/')) || QFileInfo(path).fileName().isEmpty())
@@ -190,6 +192,7 @@ HRESULT KVPresentation::moveFile(const QString &wanted)
 
 HRESULT KVPresentation::writeCopy(const QString &path, int format)
 {
+    KTransPreview::endCurrent();
     return writePresentationFile(this, path, format);
 }
 
