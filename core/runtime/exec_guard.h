@@ -8,6 +8,9 @@ struct KExceptExecGuard {
     void begin(const char *kind, const char *name);
     void end();
     void close() { }
+    /// Work that goes on beside the stack. The answer is for forgetWork; -1 when there are too many.
+    int noteWork(const char *title);
+    void forgetWork(int note);
     /// What an earlier run left behind, by product; empty when it ended well.
     QString lastText(int product) const;
 };

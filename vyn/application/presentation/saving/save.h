@@ -1,5 +1,5 @@
 #pragma once
-#include "core/base/types.h"
+#include "core/base/files.h"
 
 #include <QString>
 
@@ -17,4 +17,5 @@ struct KSaveRequest {
 };
 
 /// Writes the presentation into the file. Whoever looks at it meanwhile, or after a failure, sees the old one, whole.
-HRESULT writePresentationFile(KVPresentation *presentation, const QString &path, int format);
+HRESULT writePresentationFile(
+    KVPresentation *presentation, const QString &path, int format, FileRights rights = FileRights::Usual);
