@@ -12,6 +12,7 @@ struct KSaveRequest {
     bool saveAs = false; ///< the document moves to the new file
     bool addToRecentFiles = true;
     bool quiet = false; ///< no messages
+    bool wantsOtherName = false; ///< answer: the file holds work of others, which the user keeps
     bool hasPassword = false; ///< else the document keeps the one it has
     QString password; ///< opens the new file; empty: anybody may
 };

@@ -91,6 +91,8 @@ public:
 HRESULT writePresentationFile(KVPresentation *presentation, const QString &path, int format, FileRights rights)
 {
     const PerfProxy::KEnvState measured("KVPresentation::saveToMedium");
+    if (!QFileInfo(path).dir().exists())
+        return STG_E_PATHNOTFOUND;
     KVApplication *application = presentation->application();
     const QString beside = makeFileBeside(path);
     const TemporaryFile temporary(beside.isEmpty() ? KTemporaryFileHelper::GenerateFile() : beside);
