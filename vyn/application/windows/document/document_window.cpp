@@ -5,7 +5,9 @@
 #include "core/layer/command.h"
 #include "vyn/api/interfaces/options.h"
 #include "vyn/api/interfaces/presentation_info.h"
+#include "vyn/application/windows/command_route.h"
 #include "vyn/application/windows/document/selection.h"
+#include "vyn/application/windows/main_window.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/application/windows/views/thumbnail_window.h"
 #include "vyn/application/windows/views/view.h"
@@ -233,32 +235,14 @@ ICommandDispatcherEx *KVDocumentWindow::activePageDispatcher() const
 
 HRESULT KVDocumentWindow::runCommand(ULONG command, IDataPump *values)
 {
-    const GUID group = commandGroup(command);
-    KVPane *pane = activePane();
-    HRESULT result = pane ? pane->Exec(&group, command, OLECMDEXECOPT_DODEFAULT, values) : NotHandled;
-    for (ICommandDispatcherEx *commands : { activePageDispatcher(), windowDispatcher() }) {
-        if (result == NotHandled && commands)
-            result = commands->Exec(&group, command, OLECMDEXECOPT_DODEFAULT, values);
-    }
+    const HRESULT result = ::runCommand({ command, static_cast<KVMainWindow *>(GetMainWindow()), this, values });
     return result == NotHandled ? E_FAIL : result;
 }
 
 bool KVDocumentWindow::canRunCommand(ULONG command) const
 {
-    ZVALUE enabled = 0;
-    const auto ask = [&](auto *target) {
-        HRESULT result = NotHandled;
-        for (const uint32_t kind : { StateRefresh, StateEnabled, StateEnd })
-            result = target->Get(nullptr, stateCode(kind, command), nullptr, kind == StateEnabled ? &enabled : nullptr);
-        return result;
-    };
-    KVPane *pane = activePane();
-    HRESULT result = pane ? ask(pane) : NotHandled;
-    for (ICommandDispatcherEx *commands : { activePageDispatcher(), windowDispatcher() }) {
-        if (result == NotHandled && commands)
-            result = ask(commands);
-    }
-    return result != NotHandled && enabled;
+    auto *self = const_cast<KVDocumentWindow *>(this);
+    return stateOf({ command, static_cast<KVMainWindow *>(self->GetMainWindow()), self }).enabled;
 }
 
 // ---- Zoom of the panes ----
