@@ -2,6 +2,10 @@
 #include "vyn/api/interfaces/api_entry.h"
 #include "vyn/application/application_for_tests.h"
 #include "vyn/application/presentation/presentation.h"
+#include "vyn/application/windows/window_makers.h"
+#include "vyn/application/windows/window_registration.h"
+#include "vyn/application/windows/window_tools.h"
+#include "vyn/commands/dispatch/command_dispatcher.h"
 
 #include <QFile>
 
@@ -103,4 +107,26 @@ TEST_F(Scripts, saveOtherKindsOfFiles)
     EXPECT_TRUE(read("two/Slide2.png").startsWith("\x89PNG"));
     // Never a presentation under a name that says something else.
     EXPECT_NE(std::string::npos, run(make + "p.SaveAs(folder + 'deck.odp')", { folder }).find("doesn't know this kind of file"));
+}
+
+TEST_F(Scripts, runCommandsInTheActiveWindow)
+{
+    registerWindows();
+    WindowTools::get().commandDispatcher = createCommandDispatcher;
+    const struct {
+        const char *source, *printed;
+    } cases[] = {
+        // A copied shape lands on the notes page when that is shown.
+        { "const p = Application.Presentations.Add(); const s = p.Slides.Add(1, vyLayoutBlank);"
+          "s.Shapes.AddShape(1, 9, 9, 99, 99).Select(); runCommand('Copy');"
+          "const before = s.NotesPage.Shapes.Count; p.Windows(1).ViewType = vyViewNotesPage; runCommand('Paste');"
+          "print(s.Shapes.Count, s.NotesPage.Shapes.Count - before)",
+            "1 1\n" },
+        { "Application.Presentations.Add(); print(commandState('NewHorizontalGuides').enabled, commandState('GrpupX'))",
+            "there is no command “GrpupX”" },
+    };
+    for (const auto &c : cases)
+        EXPECT_NE(std::string::npos, run(c.source).find(c.printed)) << c.source;
+    WindowTools::get().commandDispatcher = nullptr;
+    windowMakers() = {};
 }

@@ -9,6 +9,7 @@
 #include "vyn/application/application.h"
 #include "vyn/application/presentation/presentation.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/document_windows.h"
 #include "vyn/application/windows/main_window.h"
 #include "vyn/application/windows/panes/pane.h"
 #include "vyn/model/document/presentation.h"
@@ -191,6 +192,16 @@ CommandCall::CommandCall(uint32_t id, KVMainWindow *mainWindow, KVDocumentWindow
 {
 }
 
+CommandCall CommandCall::here(uint32_t id, IDataPump *arguments)
+{
+    KVApplication *application = KVApplication::getInstance();
+    KVPresentation *presentation = application->activePresentation();
+    KVDocumentWindows *windows = presentation ? presentation->documentWindows() : nullptr;
+    auto *window = windows ? static_cast<KVDocumentWindow *>(windows->activeWindow()) : nullptr;
+    IKMainWindow *mainWindow = window ? window->GetMainWindow() : application->activeMainWindow();
+    return { id, static_cast<KVMainWindow *>(mainWindow), window, arguments };
+}
+
 int CommandCall::number(uint32_t kind, int standard) const
 {
     ZVALUE value = standard;
@@ -219,6 +230,15 @@ HRESULT CommandCall::change(const NamedText &name, const std::function<HRESULT()
     const HRESULT result = edit();
     step.done = result == S_OK;
     return result;
+}
+
+HRESULT CommandValue::Get(const GUID *, ULONG code, void *, void *out)
+{
+    if (!out)
+        return E_POINTER;
+    ZVALUE &answer = *static_cast<ZVALUE *>(out);
+    answer = code >> 16 == StateText ? reinterpret_cast<ZVALUE>(bstrFrom(m_value.toString())) : qRound(m_value.toDouble());
+    return S_OK;
 }
 
 const CommandCall *CommandCall::current()

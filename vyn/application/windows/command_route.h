@@ -1,8 +1,11 @@
 #pragma once
 // The road of every command, whoever wants it: past the gates of command_list.inc, then to the pane in which people work,
 // to the page that the window shows, to the window and to the main window. The first that takes it ends the way.
+#include "core/base/com_object.h"
 #include "core/base/ptr.h"
 #include "core/layer/command.h"
+
+#include <QVariant>
 
 #include <functional>
 
@@ -14,6 +17,8 @@ struct NamedText;
 /// A command on its way: what is wanted, and where. Lives on the stack of whoever asks.
 struct CommandCall {
     CommandCall(uint32_t id, KVMainWindow *mainWindow, KVDocumentWindow *window, IDataPump *arguments = nullptr);
+    /// In the active window.
+    static CommandCall here(uint32_t id, IDataPump *arguments = nullptr);
 
     uint32_t id;
     OLECMDEXECOPT option = OLECMDEXECOPT_DODEFAULT;
@@ -31,6 +36,19 @@ struct CommandCall {
 
     /// The innermost one; null while no command runs or is asked, and in a deeper event loop than the one it began in.
     static const CommandCall *current();
+};
+
+/// A number, a switch or a text that goes along with a command.
+class CommandValue : public zbase::KFakeUnknown<IDataPump> {
+public:
+    explicit CommandValue(const QVariant &value)
+        : m_value(value)
+    {
+    }
+    HRESULT Get(const GUID *group, ULONG code, void *in, void *out) override;
+
+private:
+    const QVariant m_value;
 };
 
 /// E_ACCESSDENIED when a gate refuses, NotHandled when nobody knows the command there.

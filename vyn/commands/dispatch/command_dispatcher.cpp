@@ -37,9 +37,9 @@ HRESULT createCommandDispatcher(IKApplication *application, int table, int paneK
     auto *dispatcher = zbase::KComObject<KCommandDispatcherEx>::create(application);
     const bool isEmpty = table == CommandRow::SlideList && paneKind != ThumbnailsView && paneKind != SorterView;
     for (const CommandRow &row : allCommands()) {
-        for (const uint32_t kind : row.kinds) {
+        for (const CommandRow::Kind &kind : row.kinds) {
             if (row.table == table && !isEmpty)
-                dispatcher->RegisteCommand(row.id, kind, row.handler, 0);
+                dispatcher->RegisteCommand(row.id, kind.kind, row.handler, kind.standard);
         }
     }
     *out = dispatcher;
