@@ -116,17 +116,18 @@ TEST_F(Scripts, runCommandsInTheActiveWindow)
     const struct {
         const char *source, *printed;
     } cases[] = {
-        // A copied shape lands on the notes page when that is shown.
-        { "const p = Application.Presentations.Add(); const s = p.Slides.Add(1, vyLayoutBlank);"
-          "s.Shapes.AddShape(1, 9, 9, 99, 99).Select(); runCommand('Copy');"
-          "const before = s.NotesPage.Shapes.Count; p.Windows(1).ViewType = vyViewNotesPage; runCommand('Paste');"
-          "print(s.Shapes.Count, s.NotesPage.Shapes.Count - before)",
-            "1 1\n" },
-        { "Application.Presentations.Add(); print(commandState('NewHorizontalGuides').enabled, commandState('GrpupX'))",
-            "there is no command “GrpupX”" },
+        { "Application.Presentations.Add(); print(commandState('NewHorizontalGuides').enabled);"
+          "runCommand('NewHorizontalGuides'); print('done')",
+            "true\ndone\n" },
+        { "runCommand('NewHorizontalGuides')", "can't run here and now" },
+        { "commandState('Gruop')", "there is no command “Gruop”" },
     };
-    for (const auto &c : cases)
-        EXPECT_NE(std::string::npos, run(c.source).find(c.printed)) << c.source;
+    for (const auto &c : cases) {
+        const std::string said = run(c.source);
+        EXPECT_NE(std::string::npos, said.find(c.printed)) << c.source << '\n' << said;
+        while (KVPresentation *open = program.application->activePresentation())
+            open->Destroy();
+    }
     WindowTools::get().commandDispatcher = nullptr;
     windowMakers() = {};
 }
