@@ -23,6 +23,8 @@ struct CommandRow {
     ICommandHandle *handler; ///< one for the process, shared by all dispatchers
 };
 using CommandRows = std::vector<CommandRow>;
+/// Those of all areas.
+const CommandRows &commandRows();
 
 class KCommandDispatcherEx : public KCommandDispatcherImpl<ICommandDispatcherEx> {
     Z_MAP_BEGIN(KCommandDispatcherEx)
