@@ -158,17 +158,23 @@ KVViewPage *KVDocumentWindow::ensureViewPage(int page)
     const PageDescription &description = describe(page);
     const auto fresh = zbase::adoptPtr(zbase::KComObject<KVViewPage>::create());
     fresh->init(this, page, description.mainPane);
+    std::vector<zbase::tv_stdptr<KVPane>> panes;
+    bool isWhole = false;
     for (int kind : description.panes) {
         zbase::tv_stdptr<KVPane> pane;
         if (FAILED(KVPane::create(this, fresh.get(), kind, pane.put())))
             continue;
-        m_views->addItem(static_cast<IKVynView *>(pane.get()));
-        fresh->views()->addItem(static_cast<IKVynView *>(pane.get()));
+        isWhole |= kind == description.mainPane;
+        panes.push_back(pane);
     }
-    // A page whose main pane nobody can make has nothing to show.
-    if (!fresh->GetMainView()) {
+    // A page whose main pane nobody can make has nothing to show. Its other panes must never be listed.
+    if (!isWhole) {
         fresh->Destroy();
         return nullptr;
+    }
+    for (const auto &pane : panes) {
+        m_views->addItem(static_cast<IKVynView *>(pane.get()));
+        fresh->views()->addItem(static_cast<IKVynView *>(pane.get()));
     }
     m_pages->addItem(fresh.get());
     return fresh.get();
