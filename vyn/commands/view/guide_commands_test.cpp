@@ -1,4 +1,6 @@
+#include "core/layer/command_ids.h"
 #include "vyn/application/windows/document/document_window.h"
+#include "vyn/application/windows/panes/pane.h"
 #include "vyn/application/windows/window_tools.h"
 #include "vyn/commands/view/view_types.h"
 #include "vyn/model/document/presentation.h"
@@ -39,4 +41,24 @@ TEST_F(GuideCommandsTest, theMenuOfAGuideAddsAndDeletes)
     EXPECT_EQ(run(NewVertical), Counts(1, 1));
     EXPECT_EQ(run(DeleteHorizontal), Counts(0, 1));
     EXPECT_EQ(run(DeleteAll), Counts(0, 0));
+}
+
+TEST_F(GuideCommandsTest, keysLeadThroughPanesAndZoom)
+{
+    auto *shown = dynamic_cast<KVDocumentWindow *>(zbase::queryInterface<IKWindow>(second->GetActiveDocumentWindow()).get());
+    shown->GetPaneByKind(SlideView)->ActivatePane();
+    for (const int kind : { NotesView, ThumbnailsView, SlideView }) {
+        run(CmdNextPane);
+        EXPECT_EQ(kind, shown->activePane()->GetKind());
+    }
+    const struct {
+        uint32_t id;
+        float percent;
+    } steps[] = { { CmdResetZoom, 100 }, { CmdGrowZoom, 110 }, { CmdGrowZoom, 120 }, { CmdShrinkZoom, 110 } };
+    for (const auto &step : steps) {
+        run(step.id);
+        float percent = 0;
+        shown->activePane()->GetZoom(&percent);
+        EXPECT_NEAR(step.percent, percent, 0.5);
+    }
 }
