@@ -31,14 +31,21 @@ TEST_F(GuideCommandsTest, theMenuOfAGuideAddsAndDeletes)
 {
     enum { NewHorizontal = 3090, NewVertical, DeleteOne = 3093, DeleteVertical, DeleteHorizontal, DeleteAll };
     using Counts = std::pair<int, int>;
+    program->application->put_ShowGuideLines(oldapi::ZavTriState(VARIANT_FALSE));
+    EXPECT_EQ(run(NewHorizontal), Counts(1, 1)) << "first they are shown";
+    EXPECT_TRUE(second->isSaved());
     EXPECT_EQ(run(NewHorizontal), Counts(2, 1));
     EXPECT_FALSE(second->isSaved()) << "they are saved with the document";
     EXPECT_EQ(run(NewVertical), Counts(2, 2));
     EXPECT_EQ(run(DeleteOne), Counts(2, 2)) << "none was pointed at";
     guides()->SetCurrentGuide(0, {});
-    EXPECT_EQ(run(DeleteOne), Counts(1, 2));
-    EXPECT_EQ(run(DeleteVertical), Counts(1, 0));
-    EXPECT_EQ(run(NewVertical), Counts(1, 1));
+    run(CmdLockGuides);
+    EXPECT_EQ(run(DeleteHorizontal), Counts(1, 2)) << "a locked one stays";
+    guides()->SetCurrentGuide(0, {});
+    run(CmdUnLockGuides);
+    EXPECT_EQ(run(DeleteOne), Counts(0, 2));
+    EXPECT_EQ(run(DeleteVertical), Counts(0, 0));
+    EXPECT_EQ(run(NewVertical), Counts(0, 1));
     EXPECT_EQ(run(DeleteHorizontal), Counts(0, 1));
     EXPECT_EQ(run(DeleteAll), Counts(0, 0));
 }
