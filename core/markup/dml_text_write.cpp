@@ -270,7 +270,7 @@ public:
                 list = &m_data.lists[int(*id)];
             c.xml.start("a:p");
             if (!isPropertyBagEmpty(paragraph.pap.get()))
-                writeParagraphProperties(c, "a:pPr", paragraph.pap.get(), nullptr, list);
+                writeParagraphProperties(c, "a:pPr", paragraph.pap.get(), defaultsOf(own), list);
             writeRuns(m_at + paragraph.length - 1);
             const KPropertyBag *mark = m_data.spans[m_span].chp.get();
             if (!isPropertyBagEmpty(mark))
@@ -281,6 +281,13 @@ public:
     }
 
 private:
+    /// What the paragraph says of its runs; only texts of charts keep that.
+    static const KPropertyBag *defaultsOf(const Own &paragraph)
+    {
+        const ZVALUE *style = paragraph[Pap::DefaultRun];
+        return style && *style ? static_cast<const zav::KStyle *>(reinterpret_cast<IKPropertyBagOwner *>(*style))->bag() : nullptr;
+    }
+
     static bool isMath(const KPropertyBag *bag)
     {
         const ZVALUE *value = bag ? bag->ownValue(Chp::Math) : nullptr;

@@ -77,6 +77,8 @@ void PageWriter::write(dml::WriteContext &c, const std::function<void()> &writeL
     tv_stdptr<IKTags> tags;
     if (m_page->getCategory() == CategorySlide)
         static_cast<ISlide *>(m_page)->getTags(tags.put(), false);
+    else if (m_page->getCategory() == CategoryMaster)
+        static_cast<IMaster *>(m_page)->getTags(tags.put(), false);
     writeCustomData(c, "cSld/custDataLst", tags.get());
     dml::writeKept(c, "cSld/controls");
     dml::writeKept(c, "cSld/extLst");
