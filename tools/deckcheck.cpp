@@ -81,12 +81,14 @@ Deck::Deck(const QString &path, QString *problem)
     const tagFILTERMEDIUM medium = fileMedium(path);
     const KFilterMediumGuardian guardian(const_cast<tagFILTERMEDIUM &>(medium));
     uint32_t format = 0;
-    m_isOpen = SUCCEEDED(KVynFilterService().load(
-        &medium, nullptr, static_cast<IPresentation *>(m_document.document.get()), &format));
+    const HRESULT result
+        = KVynFilterService().load(&medium, nullptr, static_cast<IPresentation *>(m_document.document.get()), &format);
+    m_isOpen = SUCCEEDED(result);
     *problem = told.join(QLatin1Char('\n'));
     if (!m_isOpen) {
         opc::PackageFault fault = opc::PackageFault::None;
         opc::Package::open(path, &fault);
+        fault = result == IoPasswordNeeded ? opc::PackageFault::Encrypted : fault;
         *problem = opc::faultMessage(fault == opc::PackageFault::None ? opc::PackageFault::NoPresentation : fault, path);
     }
 }

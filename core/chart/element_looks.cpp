@@ -8,6 +8,7 @@
 #include "core/drawing/theme.h"
 #include "core/drawing/theme_agent.h"
 #include "core/markup/dml.h"
+#include "core/paint/picture_formats.h"
 
 using namespace drawing;
 
@@ -75,11 +76,10 @@ EffectList KCTChartLayer::effectsOf(const PartRef &element) const
 
 QString KCTChartLayer::relate(const IKBlipAtom *picture)
 {
-    static const QHash<int, const char *> types = { { BlipPng, "png" }, { BlipJpeg, "jpeg" }, { BlipGif, "gif" }, { BlipBmp, "bmp" }, { BlipTiff, "tiff" } };
     const zav::RawParts::Part *chart = chartPart();
     const zbase::ByteSourcePtr bytes = picture ? const_cast<IKBlipAtom *>(picture)->source() : nullptr;
-    const char *type = picture ? types.value(const_cast<IKBlipAtom *>(picture)->type()) : nullptr;
-    if (!chart || !bytes || !type)
+    const zpt::PictureFormat *format = picture ? zpt::pictureFormatOfBlip(picture->type()) : nullptr;
+    if (!chart || !bytes || !format)
         return {};
     const QString begin = chart->owner + QLatin1Char('#');
     QStringList taken;
@@ -94,8 +94,8 @@ QString KCTChartLayer::relate(const IKBlipAtom *picture)
     for (int number = 1; id.isEmpty() || taken.contains(id); ++number)
         id = QStringLiteral("rId%1").arg(number);
     replacePart(begin + id, { begin + id, QStringLiteral("http://schemas.openxmlformats.org/officeDocument/2006/relationships/image"),
-        QLatin1String("image/") + QLatin1String(type),
-        zbase::byteSource(bytes->read(), QStringLiteral("ppt/media/image1.") + QLatin1String(type)) });
+        QLatin1String(format->contentType),
+        zbase::byteSource(bytes->read(), QStringLiteral("ppt/media/image1.") + QLatin1String(format->name)) });
     return id;
 }
 

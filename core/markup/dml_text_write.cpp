@@ -327,8 +327,8 @@ private:
             }
             if (next > m_at)
                 n = std::min(n, next - m_at);
-            const int lineBreak = m_data.text.indexOf(QChar(TxLineBreak), m_at);
-            if (lineBreak == m_at) {
+            const int lineBreak = int(QStringView(m_data.text).mid(m_at, n).indexOf(QChar(TxLineBreak)));
+            if (lineBreak == 0) {
                 c.xml.start("a:br");
                 if (!isPropertyBagEmpty(bag))
                     writeRun(c, "a:rPr", bag);
@@ -336,8 +336,8 @@ private:
                 advance(1);
                 continue;
             }
-            if (lineBreak > m_at)
-                n = std::min(n, lineBreak - m_at);
+            if (lineBreak > 0)
+                n = lineBreak;
             writeText(bag, m_data.text.mid(m_at, n));
             advance(n);
         }

@@ -6,6 +6,9 @@ struct KExceptExecGuard {
     void begin(const char *kind, const char *name);
     void end();
     void close() { }
+    /// Work that goes on beside the stack. The answer is for forgetWork; -1 when there are too many.
+    int noteWork(const char *title);
+    void forgetWork(int note);
 };
 /// Never null.
 KExceptExecGuard *_zav_GetExceptExecGuard();

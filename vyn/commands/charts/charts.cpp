@@ -167,7 +167,7 @@ void charts::changeData(KCTChartLayer *chart, const NamedText &name, const DataE
 
 HRESULT charts::insert(ChartType type)
 {
-    const auto slide = selection::slide();
+    const auto slide = selection::page();
     if (!slide)
         return S_FALSE;
     static const NamedText name { "vyn_vynuil", "Insert Chart", "VyINSERTCHART" };

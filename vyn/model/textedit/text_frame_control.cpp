@@ -102,7 +102,7 @@ VynTextEditFilter *VynPlaceholderControl::createEditFilter() const
 
 VynTextEditFilter *VynNotespageTextFrameControl::createEditFilter() const
 {
-    return made<VynTextEditFilter>(parts().notesFilter, plainFilter);
+    return KComObject<NotesTextEditFilter>::create();
 }
 
 bool VynNotespageTextFrameControl::isActive()
