@@ -89,7 +89,12 @@ void KShowView::hover(const QPoint &point)
         QToolTip::hideText();
     // Once for each time that the mouse comes.
     const QPointF middle = over ? over->place.boundingRect().center() : QPointF(-1, -1);
-    if (std::exchange(m_hovered, middle) != middle && over)
+    if (std::exchange(m_hovered, middle) == middle || !over)
+        return;
+    // What leaves the presentation needs a click.
+    if ((over->kind == SlideAction::OpenLink && !over->address.isEmpty()) || over->kind == SlideAction::RunProgram)
+        SoundPlayer::play(over->sound);
+    else
         follow(SlideAction(*over));
 }
 
