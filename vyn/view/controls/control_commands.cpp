@@ -93,7 +93,7 @@ const Command kShapeCommands[] = {
     { CmdOrgChartUseAutoFormat, getCmdEditOrgChart }, { CmdOrgChartFormatAutoShape, getCmdEditOrgChart },
     { CmdDiagramEditText, getCmdEditDiagram }, { CmdDiagramDeleteShape, getCmdEditDiagram },
     { CmdDiagramUseAutoFormat, getCmdEditDiagram }, { CmdDiagramFormatAutoShape, getCmdEditDiagram },
-    { CmdTextToSmartArt, getCmdShapeSelection, Editing },
+
 };
 // clang-format on
 
