@@ -100,6 +100,7 @@ HRESULT KVPresentation::replaceWorkOfOthers(const QString &path)
 HRESULT KVPresentation::save(KSaveRequest &request)
 {
     const SaveOperation running;
+    const tv_stdptr<KVPresentation> held(this); // listeners may close it
     const QString path = request.path.isEmpty() ? fullPath() : stdPath(request.path);
     if (!path.contains(QLatin1Char('/')) || QFileInfo(path).fileName().isEmpty())
         return E_INVALIDARG;
@@ -108,6 +109,8 @@ HRESULT KVPresentation::save(KSaveRequest &request)
     zavSaveNotify before(NotifyBeforeSave, this, &request, nullptr);
     if (!FireCoreNotify(&before))
         return before.result;
+    if (!m_model)
+        return E_FAIL;
 
     if (!request.format)
         request.format = request.saveAs && formatOfPath(path) ? formatOfPath(path) : format();
@@ -152,7 +155,7 @@ HRESULT KVPresentation::save(KSaveRequest &request)
     zavSaveNotify after(NotifyAfterSave, this, &request, nullptr);
     FireCoreNotify(&after);
     application()->fireEvent(static_cast<vynoldapi::_Presentation *>(this), EventAfterSave, 0, path);
-    if (request.saveAs)
+    if (request.saveAs && m_windows)
         tellRenamed();
     return S_OK;
 }
