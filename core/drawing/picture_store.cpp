@@ -1,6 +1,7 @@
 #include "core/drawing/picture_store.h"
 
 #include "core/base/com_object.h"
+#include "core/paint/picture_formats.h"
 #include "core/paint/variant_image.h"
 
 #include <QBuffer>
@@ -14,22 +15,10 @@ namespace drawing {
 
 namespace {
 
-constexpr struct {
-    BlipType type;
-    const char *format;
-} kFormats[] = {
-    { BlipEmf, "emf" }, { BlipWmf, "wmf" }, { BlipJpeg, "jpeg" }, { BlipJpeg, "jpg" }, { BlipPng, "png" },
-    { BlipBmp, "bmp" }, { BlipTiff, "tiff" }, { BlipTiff, "tif" }, { BlipGif, "gif" }, { BlipSvg, "svg" },
-};
-
 BlipType typeOf(const zpt::VariantImage &image)
 {
-    const QByteArray format = image.format();
-    for (const auto &f : kFormats) {
-        if (format == f.format)
-            return f.type;
-    }
-    return BlipOther;
+    const zpt::PictureFormat *format = zpt::pictureFormat(image.format());
+    return format && format->blip ? BlipType(format->blip) : BlipOther;
 }
 
 class BlipAtom : public IKBlipAtom {
@@ -134,7 +123,13 @@ HRESULT PictureStore::createFromFile(int, const QString &path, IKBlipAtom **out,
     const zpt::VariantImage image = zpt::VariantImage::fromRawData(bytes);
     if (image.isNull())
         return E_FAIL;
-    return create(typeOf(image), zbase::byteSource(bytes), out);
+    const zpt::PictureFormat *format = zpt::pictureFormat(image.format());
+    if (format && format->can(zpt::PictureFormat::InFiles))
+        return create(typeOf(image), zbase::byteSource(bytes), out);
+    // Other programs that open the presentation wouldn't take it for a picture.
+    QBuffer converted;
+    converted.open(QIODevice::WriteOnly);
+    return image.save(&converted, "png") ? create(BlipPng, zbase::byteSource(converted.data()), out) : E_FAIL;
 }
 
 HRESULT PictureStore::createFromImage(BlipType type, const QImage &image, IKBlipAtom **out, int quality)
@@ -142,15 +137,19 @@ HRESULT PictureStore::createFromImage(BlipType type, const QImage &image, IKBlip
     if (!out || image.isNull())
         return E_INVALIDARG;
     *out = nullptr;
-    const auto *format = std::find_if(
-        std::begin(kFormats), std::end(kFormats), [type](const auto &f) { return f.type == type; });
-    if (format == std::end(kFormats))
+    const zpt::PictureFormat *format = zpt::pictureFormatOfBlip(type);
+    if (!format || !format->can(zpt::PictureFormat::Written))
         return E_INVALIDARG;
+    constexpr double MeterPerInch = 0.0254;
+    const zpt::VariantImage known = zpt::VariantImage::fromImage(image);
+    QImage stored = image;
+    stored.setDotsPerMeterX(qRound(known.originalDpiX() / MeterPerInch));
+    stored.setDotsPerMeterY(qRound(known.originalDpiY() / MeterPerInch));
     QBuffer buffer;
     buffer.open(QIODevice::WriteOnly);
-    QImageWriter writer(&buffer, format->format);
+    QImageWriter writer(&buffer, format->name);
     writer.setQuality(quality);
-    if (!writer.write(image))
+    if (!writer.write(stored))
         return E_FAIL;
     return create(type, zbase::byteSource(buffer.data()), out);
 }

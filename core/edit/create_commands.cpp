@@ -14,6 +14,7 @@
 #include "core/layer/command_ids.h"
 #include "core/layer/share_info.h"
 #include "core/layer/shell_service.h"
+#include "core/paint/picture_formats.h"
 #include "core/paint/variant_image.h"
 #include "core/runtime/texts.h"
 #include "core/store/trans_guard.h"
@@ -293,12 +294,8 @@ QStringList askForPictures(IKApplication *application, bool several)
     parameters.addString(
         "Title", QString::fromUtf16(zrt::kCachedTr("zav_dguil", "Insert Picture", "DgUil_DlgPictureTitle")));
     parameters.addString("Filter",
-        QString::fromUtf16(zrt::kCachedTr("zav_dguil",
-            "All "
-            "Pictures(*.emf;*.wmf;*.jpg;*.jpeg;*.jpe;*.png;*.bmp;*.gif;*.tif;*.tiff;*.wdp;*.svg)|*.emf;*.wmf;*.jpg;*."
-            "jpeg;"
-            "*.jpe;*.png;*.bmp;*.gif;*.tif;*.tiff;*.wdp;*.svg",
-            "DgUil_AllPictures")));
+        QString::fromUtf16(zrt::kCachedTr("zav_dguil", "All Pictures", "DgUil_AllPictures")) + QLatin1Char('|')
+            + zpt::picturePatterns(zpt::PictureFormat::Shown, QLatin1Char(';')));
     parameters.addString("FilterIndex", "1");
     parameters.addString("Options", several ? SeveralFiles : OneFile);
     parameters.addString("InitialDir", s_folder);

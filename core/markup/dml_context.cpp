@@ -1,6 +1,7 @@
 // What all readers and writers of drawing markup share: numbers, relationships, markup that no model knows.
 #include "core/drawing/blip.h"
 #include "core/markup/dml_names.h"
+#include "core/paint/picture_formats.h"
 #include "core/store/raw_parts.h"
 
 #include <charconv>
@@ -14,14 +15,6 @@ namespace {
 
 /// Parts hang on parts: an embedded chart has a workbook, styles and colours. Deeper ones don't occur.
 constexpr int MaxPartDepth = 6;
-
-struct MediaType {
-    const char *suffix, *contentType;
-};
-constexpr MediaType kPictureTypes[] = { { "bin", "application/octet-stream" }, {}, { "emf", "image/x-emf" },
-    { "wmf", "image/x-wmf" }, { "pict", "image/pict" }, { "jpeg", "image/jpeg" }, { "png", "image/png" },
-    { "bmp", "image/bmp" }, { "tiff", "image/tiff" }, { "gif", "image/gif" }, { "wdp", "image/vnd.ms-photo" },
-    { "svg", "image/svg+xml" }, { "bin", "application/octet-stream" } };
 
 /// "place#rId3", and "place#rId3#rId1" for what hangs on that part.
 QString ownerOf(const QString &owner, const QString &id) { return owner + QLatin1Char('#') + id; }
@@ -235,12 +228,15 @@ QString WriteContext::relate(IKBlipAtom *picture)
         return QStringLiteral("%1-%2").arg(bytes->size()).arg(bytes->checksum());
     if (!bytes)
         return picture->fileName().isEmpty() ? QString() : relate("image", picture->fileName(), true);
-    const int type = picture->type();
-    const MediaType &media = kPictureTypes[type >= 0 && size_t(type) < std::size(kPictureTypes) ? type : 0];
-    const QString name = bytes->name().startsWith(QLatin1String("ppt/"))
-        ? bytes->name()
-        : QStringLiteral("ppt/media/image1.") + QLatin1String(media.suffix);
-    return relate("image", package->share(name, QLatin1String(media.contentType), bytes));
+    const QString own = bytes->name();
+    const zpt::PictureFormat *format = zpt::pictureFormatOfBlip(picture->type());
+    if (!format)
+        format = zpt::pictureFormat(own.mid(own.lastIndexOf(QLatin1Char('.')) + 1).toLatin1());
+    const QString name = own.startsWith(QLatin1String("ppt/"))
+        ? own
+        : QStringLiteral("ppt/media/image1.") + QLatin1String(format ? format->name : "bin");
+    const QLatin1String type(format ? format->contentType : "application/octet-stream");
+    return relate("image", package->share(name, type, bytes));
 }
 
 double fraction(const xml::Reader &xml, uint64_t attribute, double missing)

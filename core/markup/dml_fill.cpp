@@ -4,6 +4,7 @@
 #include "core/drawing/outline.h"
 #include "core/drawing/svg.h"
 #include "core/markup/dml_names.h"
+#include "core/paint/picture_formats.h"
 
 #include <cmath>
 #include <unordered_map>
@@ -161,16 +162,8 @@ Fill readPictureFill(ReadContext &c)
 
 BlipType typeOf(const QString &part)
 {
-    static constexpr std::pair<const char *, BlipType> types[] = { { "emf", BlipEmf }, { "wmf", BlipWmf },
-        { "pict", BlipPict }, { "pct", BlipPict }, { "jpg", BlipJpeg }, { "jpeg", BlipJpeg }, { "png", BlipPng },
-        { "bmp", BlipBmp }, { "tif", BlipTiff }, { "tiff", BlipTiff }, { "gif", BlipGif }, { "wdp", BlipWdp },
-        { "svg", BlipSvg } };
-    const QString suffix = part.mid(part.lastIndexOf(QLatin1Char('.')) + 1).toLower();
-    for (const auto &[name, type] : types) {
-        if (suffix == QLatin1String(name))
-            return type;
-    }
-    return BlipUnknown;
+    const zpt::PictureFormat *format = zpt::pictureFormat(part.mid(part.lastIndexOf(QLatin1Char('.')) + 1).toLatin1());
+    return format ? BlipType(format->blip) : BlipUnknown;
 }
 
 BlipAtomPtr readPicture(ReadContext &c, const QString &id)

@@ -22,8 +22,11 @@ using namespace xml::literals;
 namespace {
 
 constexpr int64_t MaxPart = 256 << 20;
-/// Markup that unpacks to more than this, 200 times its packed size, was made to fill the memory.
-constexpr int64_t MaxDenseMarkup = 24 << 20;
+/// What unpacks to more than this, 200 times its packed size, was made to fill the memory.
+constexpr int64_t MaxDense = 24 << 20;
+int64_t mostOf(const ZipEntry &entry) { return std::min(MaxPart, std::max(MaxDense, entry.packed * 200)); }
+/// So were many parts that each stay below: this is what all that shrank so well may have together.
+constexpr int64_t DenseBudget = 256 << 20;
 /// All markup of one file together: thousands of large parts would keep a reader busy for ever.
 constexpr int64_t MarkupBudget = int64_t(1) << 30;
 
@@ -174,10 +177,12 @@ struct Package::Data {
     std::map<QString, Relationships> relationships;
     QHash<QString, std::weak_ptr<const zbase::ByteSource>> sources;
     std::atomic<int64_t> budget { MarkupBudget };
+    QSet<const ZipEntry *> bombs; ///< are copied but never unpacked
     bool isInMemory = false;
 
     const ZipEntry *find(const QString &part) const { return parts.value(part.toLower()); }
     QByteArray read(const QString &part);
+    void findBombs();
     void readContentTypes();
 };
 
@@ -186,22 +191,26 @@ namespace {
 /// A part that is read later, or copied as it lies there.
 class PartSource final : public zbase::ByteSource {
 public:
-    PartSource(std::shared_ptr<const ZipArchive> archive, const ZipEntry &entry)
+    PartSource(std::shared_ptr<const ZipArchive> archive, const ZipEntry &entry, bool isBomb)
         : archive(std::move(archive))
         , entry(entry)
+        , m_limit(isBomb ? 0 : mostOf(entry))
     {
     }
     int64_t size() const override { return entry.unpacked; }
     uint32_t checksum() const override { return entry.checksum; }
     QByteArray read() const override
     {
-        return entry.unpacked > MaxPart ? QByteArray() : archive->read(entry, MaxPart);
+        return entry.unpacked > m_limit ? QByteArray() : archive->read(entry, m_limit);
     }
 
     QString name() const override { return entry.name; }
 
     const std::shared_ptr<const ZipArchive> archive;
     const ZipEntry &entry; // lives in the archive
+
+private:
+    const int64_t m_limit;
 };
 
 }
@@ -246,15 +255,24 @@ KnownParts &knownParts()
 QByteArray Package::Data::read(const QString &part)
 {
     const ZipEntry *entry = find(part);
-    if (!entry || entry->unpacked > MaxPart)
+    if (!entry || entry->unpacked > MaxPart || bombs.contains(entry))
         return {};
-    int64_t limit = MaxPart;
-    if (isMarkup(part)) {
-        limit = std::min(limit, std::max(MaxDenseMarkup, entry->packed * 200));
-        if (entry->unpacked > limit || budget.fetch_sub(entry->unpacked) < entry->unpacked)
-            return {};
+    if (isMarkup(part) && budget.fetch_sub(entry->unpacked) < entry->unpacked)
+        return {};
+    return archive->read(*entry, mostOf(*entry));
+}
+
+void Package::Data::findBombs()
+{
+    int64_t together = 0;
+    for (const ZipEntry &entry : archive->entries()) {
+        if (entry.unpacked / 200 <= entry.packed)
+            continue;
+        if (entry.unpacked > MaxDense || together + entry.unpacked > DenseBudget)
+            bombs.insert(&entry);
+        else
+            together += entry.unpacked;
     }
-    return archive->read(*entry, limit);
 }
 
 void Package::Data::readContentTypes()
@@ -320,6 +338,7 @@ std::unique_ptr<Package> Package::fromAccess(const std::shared_ptr<RandomAccess>
         if (!data->parts.contains(key))
             data->parts.insert(key, &entry);
     }
+    data->findBombs();
     data->readContentTypes();
     if (data->defaults.isEmpty() && data->overrides.isEmpty() && !data->find(QStringLiteral("_rels/.rels"))) {
         fault = archive->isCutOff() ? PackageFault::Damaged : PackageFault::NotAPackage;
@@ -337,7 +356,13 @@ std::unique_ptr<Package> Package::open(const QString &path, PackageFault *fault)
         why = PackageFault::NotFound;
         return nullptr;
     }
-    const auto file = info.isFile() ? RandomAccess::file(path) : nullptr;
+    // Parts are read when they are needed, and by then others may have written into the file. So does saving where it can't
+    // put a new file beside it.
+    constexpr int64_t QuicklyCopied = 32 << 20;
+    const bool changesInPlace = info.isWritable() && !QFileInfo(info.canonicalPath()).isWritable();
+    auto file = info.isFile() && (changesInPlace || info.size() <= QuicklyCopied) ? RandomAccess::copyOfFile(path) : nullptr;
+    if (!file && info.isFile())
+        file = RandomAccess::file(path);
     if (!file) {
         why = PackageFault::NoAccess;
         return nullptr;
@@ -401,7 +426,7 @@ zbase::ByteSourcePtr Package::source(const QString &part) const
     std::weak_ptr<const zbase::ByteSource> &known = m_data->sources[entry->name];
     zbase::ByteSourcePtr source = known.lock();
     if (!source) {
-        source = knownParts().add(std::make_shared<PartSource>(m_data->archive, *entry), m_data->isInMemory);
+        source = knownParts().add(std::make_shared<PartSource>(m_data->archive, *entry, m_data->bombs.contains(entry)), m_data->isInMemory);
         known = source;
     }
     return source;

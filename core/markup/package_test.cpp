@@ -12,6 +12,7 @@
 #include <QBuffer>
 #include <QCryptographicHash>
 #include <QDir>
+#include <QTemporaryFile>
 
 using opc::Package;
 using opc::PackageWriter;
@@ -180,6 +181,45 @@ TEST(Package, partsThatUnpackToGigabytesAreRefused)
         ASSERT_TRUE(package);
         EXPECT_LE(package->read("ppt/bomb.xml").size(), 32 << 20) << claimed;
     }
+}
+
+TEST(Package, manySmallBombsAreNoneTogether)
+{
+    const QByteArray zeros(20 << 20, '\0');
+    const auto package = Package::fromBytes(written([&](PackageWriter &writer) {
+        for (int i = 0; i < 20; ++i)
+            writer.add(QStringLiteral("ppt/media/%1.bmp").arg(i), "image/bmp", zeros);
+    }));
+    ASSERT_TRUE(package);
+    int64_t together = 0;
+    for (const QString &part : package->partNames()) {
+        if (part.endsWith(".bmp"))
+            together += package->source(part)->read().size();
+    }
+    EXPECT_GT(together, zeros.size());
+    EXPECT_LE(together, 256 << 20);
+}
+
+TEST(Package, staysWholeWhenOthersWriteIntoItsFile)
+{
+    QTemporaryFile file;
+    ASSERT_TRUE(file.open());
+    file.write(smallPackage());
+    file.flush();
+    const auto package = Package::open(file.fileName());
+    ASSERT_TRUE(package);
+    file.seek(0);
+    file.write(QByteArray(int(file.size()), 'x'));
+    file.flush();
+    EXPECT_EQ("<s/>", package->read("ppt/slides/slide1.xml"));
+}
+
+TEST(Package, packedBytesNeedNoChecksumAtTheirEnd)
+{
+    const QByteArray text = QByteArray("text ").repeated(1000);
+    const QByteArray packed = qCompress(text).mid(6); // without length and header
+    EXPECT_EQ(text, opc::inflated(packed.chopped(4), text.size()));
+    EXPECT_EQ(text.left(10), opc::inflated(packed, 10));
 }
 
 /// As the first programs with encryption wrote it.

@@ -12,6 +12,8 @@ namespace xml {
 namespace {
 
 constexpr int MaxDepth = 300;
+/// Each name is looked up among those in force; a file with more of them was made to keep us busy.
+constexpr size_t MostNamespaces = 1000;
 
 constexpr struct {
     std::string_view uri;
@@ -302,6 +304,8 @@ Reader::Token Reader::readStart()
         else
             m_attributes.push_back(attribute);
     }
+    if (m_bindings.size() > MostNamespaces)
+        return fail();
     m_ns = nsOf(m_prefix);
     m_at = at;
     return Token::Start;

@@ -84,6 +84,17 @@ TEST(XmlReader, deepNestingEndsEarlyInsteadOfOverflowing)
     EXPECT_TRUE(seen.endsWith("t'after'"));
 }
 
+TEST(XmlReader, namespacesByTheThousandEndEarly)
+{
+    QByteArray document = "<r><t>before</t><g";
+    for (int i = 0; i < 100000; ++i)
+        document += " xmlns:n" + QByteArray::number(i) + "='urn:x'";
+    bool failed = false;
+    const QString seen = walked(document + ">" + QByteArray("<a:b/>").repeated(100000) + "</g></r>", &failed);
+    EXPECT_TRUE(failed);
+    EXPECT_TRUE(seen.contains("t'before'")) << seen.left(100).toStdString();
+}
+
 TEST(XmlReader, alternateContentGivesTheChoiceThatIsKnown)
 {
     const QByteArray document = "<r xmlns:mc='http://schemas.openxmlformats.org/markup-compatibility/2006'"

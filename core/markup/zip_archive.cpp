@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <QFile>
+#include <QTemporaryFile>
 #include <QTextCodec>
 #include <QtEndian>
 
@@ -36,13 +37,11 @@ void put(QByteArray &out, T value)
 /// Reads by place and not through a mapping: another program may cut the file while we have it open.
 class FileAccess final : public RandomAccess {
 public:
-    explicit FileAccess(const QString &path)
-        : m_file(path)
+    explicit FileAccess(std::unique_ptr<QFile> open)
+        : m_file(std::move(open))
     {
-        m_file.open(QIODevice::ReadOnly | QIODevice::Unbuffered);
     }
-    bool isOpen() const { return m_file.isOpen(); }
-    int64_t size() const override { return m_file.size(); }
+    int64_t size() const override { return m_file->size(); }
     QByteArray read(int64_t offset, int64_t count) const override
     {
         count = std::min<int64_t>(count, size() - offset);
@@ -51,7 +50,7 @@ public:
         QByteArray bytes(int(count), Qt::Uninitialized);
         int64_t done = 0;
         while (done < count) {
-            const ssize_t n = pread(m_file.handle(), bytes.data() + done, size_t(count - done), offset + done);
+            const ssize_t n = pread(m_file->handle(), bytes.data() + done, size_t(count - done), offset + done);
             if (n <= 0)
                 break;
             done += n;
@@ -61,7 +60,7 @@ public:
     }
 
 private:
-    QFile m_file;
+    const std::unique_ptr<QFile> m_file;
 };
 
 class MemoryAccess final : public RandomAccess {
@@ -180,8 +179,24 @@ void readLargeSizes(const char *extra, int length, ZipEntry &entry)
 
 std::shared_ptr<RandomAccess> RandomAccess::file(const QString &path)
 {
-    const auto file = std::make_shared<FileAccess>(path);
-    return file->isOpen() ? file : nullptr;
+    auto file = std::make_unique<QFile>(path);
+    if (!file->open(QIODevice::ReadOnly | QIODevice::Unbuffered))
+        return nullptr;
+    return std::make_shared<FileAccess>(std::move(file));
+}
+
+std::shared_ptr<RandomAccess> RandomAccess::copyOfFile(const QString &path)
+{
+    QFile original(path);
+    auto copy = std::make_unique<QTemporaryFile>();
+    if (!original.open(QIODevice::ReadOnly) || !copy->open())
+        return nullptr;
+    while (!original.atEnd()) {
+        const QByteArray piece = original.read(Chunk);
+        if (piece.isEmpty() || copy->write(piece) != piece.size())
+            return nullptr;
+    }
+    return copy->flush() ? std::make_shared<FileAccess>(std::move(copy)) : nullptr;
 }
 
 std::shared_ptr<RandomAccess> RandomAccess::memory(const QByteArray &bytes)
@@ -359,6 +374,12 @@ QByteArray deflated(const QByteArray &bytes)
     return out;
 }
 
+QByteArray inflated(const QByteArray &deflated, int64_t limit)
+{
+    bool complete = false;
+    return inflated(MemoryAccess(deflated), 0, deflated.size(), limit, limit, nullptr, &complete);
+}
+
 void ZipWriter::write(const QByteArray &bytes)
 {
     m_good = m_good && m_device->write(bytes) == bytes.size();
@@ -399,6 +420,32 @@ void ZipWriter::copy(const ZipEntry &entry, const QString &name, const ZipArchiv
     begin(m_entries.back());
     m_good = m_good && from.copyPacked(entry, m_device);
     m_offset += entry.packed;
+}
+
+void ZipWriter::store(const QString &name, QIODevice *content)
+{
+    constexpr int Piece = 1 << 20;
+    const int64_t size = content->size();
+    uLong checksum = 0;
+    for (int64_t left = size; m_good && left > 0;) {
+        const QByteArray bytes = content->read(std::min<int64_t>(left, Piece));
+        checksum = crc32(checksum, reinterpret_cast<const Bytef *>(bytes.constData()), uInt(bytes.size()));
+        left -= bytes.size();
+        m_good = !bytes.isEmpty();
+    }
+    ZipEntry entry;
+    entry.name = name;
+    entry.packed = entry.unpacked = size;
+    entry.checksum = uint32_t(checksum);
+    m_entries.push_back(entry);
+    begin(m_entries.back());
+    m_good = m_good && content->seek(0);
+    for (int64_t left = size; m_good && left > 0;) {
+        const QByteArray bytes = content->read(std::min<int64_t>(left, Piece));
+        write(bytes);
+        left -= bytes.size();
+        m_good = m_good && !bytes.isEmpty();
+    }
 }
 
 bool ZipWriter::finish()

@@ -21,6 +21,8 @@ public:
 
     /// Null when the file can't be opened.
     static std::shared_ptr<RandomAccess> file(const QString &path);
+    /// What the file holds now, whoever writes to it later.
+    static std::shared_ptr<RandomAccess> copyOfFile(const QString &path);
     static std::shared_ptr<RandomAccess> memory(const QByteArray &bytes);
 };
 
@@ -60,6 +62,8 @@ private:
 
 /// Raw deflated bytes.
 QByteArray deflated(const QByteArray &bytes);
+/// What they hold, as far as it can be had, at most `limit` bytes.
+QByteArray inflated(const QByteArray &deflated, int64_t limit);
 
 /// Writes entries one after another without going back. Times are constant, so that equal contents give equal files.
 class ZipWriter {
@@ -70,6 +74,8 @@ public:
     }
     /// `packed` already is in the entry's method.
     void add(const ZipEntry &entry, const QByteArray &packed);
+    /// A whole file, however large, as it is. It is read twice, so it must stay as it is meanwhile.
+    void store(const QString &name, QIODevice *content);
     /// An entry of another archive under a new name.
     void copy(const ZipEntry &entry, const QString &name, const ZipArchive &from);
     /// False when anything went wrong.

@@ -64,6 +64,14 @@ QSizeF pngDpi(const QByteArray &bytes)
     return {};
 }
 
+/// True colours of 8 bits in one pass, which come row by row.
+bool isPlainPng(const QByteArray &bytes)
+{
+    constexpr int Colored = 2;
+    const Reader r(bytes, true);
+    return r.u8(24) == 8 && (r.u8(25) & 3) == Colored && r.u8(28) == 0;
+}
+
 /// Resolution from a directory of tags, as TIFF files and cameras write it. Offsets count from start.
 QSizeF tiffDpi(const QByteArray &bytes, qint64 start)
 {
@@ -174,7 +182,7 @@ ImageHeader readImageHeader(const QByteArray &bytes)
     using Kind = ImageHeader::Kind;
     const Reader r(bytes, false);
     if (r.has(0, "\x89PNG\r\n\x1A\n"))
-        return { Kind::Raster, "png", pngDpi(bytes), {} };
+        return { Kind::Raster, "png", pngDpi(bytes), {}, isPlainPng(bytes) };
     if (r.has(0, "\xFF\xD8\xFF"))
         return { Kind::Raster, "jpeg", jpegDpi(bytes), {} };
     if (r.has(0, "GIF8"))

@@ -12,6 +12,7 @@ struct ImageHeader {
     QByteArray format; ///< Qt's name of the raster format, or "svg", "emf", "wmf"
     QSizeF dpi; ///< empty when the file gives none
     QSizeF size; ///< of metafiles, in pixels at 96 dots per inch
+    bool leavesOutPixels = false; ///< a small version can be decoded without the memory for the whole picture
 };
 
 /// Never reads past the bytes, whatever they claim.

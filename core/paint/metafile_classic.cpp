@@ -35,6 +35,7 @@ enum RecordType : uint16_t {
     Polygon = 0x0324,
     Polyline = 0x0325,
     ScaleWindowExt = 0x0410,
+    ScaleViewportExt = 0x0412,
     ExcludeClipRect = 0x0415,
     IntersectClipRect = 0x0416,
     Ellipse = 0x0418,
@@ -219,6 +220,11 @@ void Player::play(uint16_t type, const RecordReader &r)
     case ScaleWindowExt:
         if (r.i16(0) && r.i16(4))
             s.window = QSizeF(s.window.width() * r.i16(6) / r.i16(4), s.window.height() * r.i16(2) / r.i16(0));
+        break;
+
+    case ScaleViewportExt:
+        if (r.i16(0) && r.i16(4))
+            s.viewport = QSizeF(s.viewport.width() * r.i16(6) / r.i16(4), s.viewport.height() * r.i16(2) / r.i16(0));
         break;
 
     case SelectObject:

@@ -3,6 +3,8 @@
 #include "core/paint/image_header.h"
 #include "core/paint/metafile.h"
 #include "core/paint/painter_ext.h"
+#include "core/paint/picture_formats.h"
+#include "core/paint/svg_content.h"
 
 #include <QBuffer>
 #include <QCache>
@@ -25,10 +27,12 @@ std::atomic<int> VariantImage::s_class_type_counter { 0 };
 
 namespace {
 
-constexpr double ScreenDpi = 96;
+constexpr double ScreenDpi = 96, MeterPerInch = 0.0254;
 // Beyond the first, only a scaled-down version is decoded; beyond the second, decoding would take too long.
 constexpr qint64 MostPixelsInMemory = 64 << 20;
 constexpr qint64 MostPixelsToDecode = 512 << 20;
+// Of formats that need the whole picture for a small version of it.
+constexpr qint64 MostBytesToDecode = 512 << 20;
 constexpr int CacheKilobytes = 256 * 1024;
 constexpr int MostLevels = 8;
 constexpr int Drawn = MostLevels + 1; // stands in the cache for the pixels of a vector picture
@@ -81,6 +85,37 @@ qint64 pixels(const QSize &size)
 QSize atLevel(const QSize &size, int level)
 {
     return { qMax(1, size.width() >> level), qMax(1, size.height() >> level) };
+}
+
+/// Qt gives each new image the resolution of the screen, which says nothing about the picture.
+QSizeF dpiOf(const QImage &image)
+{
+    const QImage fresh(1, 1, QImage::Format_RGB32);
+    const bool isFresh = image.dotsPerMeterX() == fresh.dotsPerMeterX() && image.dotsPerMeterY() == fresh.dotsPerMeterY();
+    return isFresh ? QSizeF(ScreenDpi, ScreenDpi)
+                   : QSizeF(image.dotsPerMeterX() * MeterPerInch, image.dotsPerMeterY() * MeterPerInch);
+}
+
+/// Strip by strip: scaling makes four bytes of every pixel first, which for a large scan would be gigabytes.
+QImage scaledInStrips(const QImage &image, const QSize &size)
+{
+    constexpr int RowsOfStrip = 64;
+    if (pixels(image.size()) <= MostPixelsInMemory || size.height() >= image.height())
+        return image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    QImage result(size, image.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32);
+    if (result.isNull())
+        return result;
+    result.fill(0);
+    QPainter painter(&result);
+    painter.setCompositionMode(QPainter::CompositionMode_Source);
+    for (int top = 0; top < size.height(); top += RowsOfStrip) {
+        const int rows = qMin(RowsOfStrip, size.height() - top);
+        const int from = int(qint64(top) * image.height() / size.height());
+        const int to = int(qint64(top + rows) * image.height() / size.height());
+        const QImage strip = image.copy(0, from, image.width(), to - from);
+        painter.drawImage(0, top, strip.scaled(size.width(), rows, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+    }
+    return result;
 }
 
 /// The smallest version that still has as many pixels as wanted.
@@ -141,7 +176,10 @@ public:
         if (m_bytes.isEmpty() && !m_image.isNull()) {
             QBuffer buffer(&m_bytes);
             buffer.open(QIODevice::WriteOnly);
-            m_image.save(&buffer, "PNG");
+            QImage image = m_image;
+            image.setDotsPerMeterX(qRound(dpiOf(m_image).width() / MeterPerInch));
+            image.setDotsPerMeterY(qRound(dpiOf(m_image).height() / MeterPerInch));
+            image.save(&buffer, "PNG");
         }
         return m_bytes;
     }
@@ -229,7 +267,7 @@ public:
     {
         if (!m_svg) {
             m_svg.reset(new QSvgRenderer);
-            m_svg->load(m_bytes);
+            m_svg->load(selfContainedSvg(m_bytes));
         }
         return m_svg->isValid() ? m_svg.get() : nullptr;
     }
@@ -261,10 +299,7 @@ private:
     {
         using State = VariantImage::State;
         if (!m_image.isNull()) {
-            const double inch = 0.0254;
-            m_facts = { { ImageHeader::Kind::Raster, "png",
-                            QSizeF(m_image.dotsPerMeterX() * inch, m_image.dotsPerMeterY() * inch), {} },
-                m_image.size(), State::Good, m_image.hasAlphaChannel(), false };
+            m_facts = { { ImageHeader::Kind::Raster, "png", dpiOf(m_image), {} }, m_image.size(), State::Good, m_image.hasAlphaChannel(), false };
             return;
         }
         m_facts.header = readImageHeader(m_bytes);
@@ -296,18 +331,22 @@ private:
         QBuffer buffer(&bytes);
         QImageReader reader(&buffer, m_facts.header.format);
         m_facts.size = reader.size();
-        m_facts.scales = reader.supportsOption(QImageIOHandler::ScaledSize);
-        const QImage::Format format = reader.imageFormat();
-        m_facts.alpha = format == QImage::Format_Invalid
-            ? m_facts.header.format != "jpeg"
-            : QImage::toPixelFormat(format).alphaUsage() == QPixelFormat::UsesAlpha;
-        const qint64 count = pixels(m_facts.size);
-        if (m_facts.size.isEmpty())
+        if (m_facts.size.isEmpty()) {
             m_facts.state = State::Damaged;
-        else if (count > MostPixelsToDecode || (count > MostPixelsInMemory && !m_facts.scales))
-            m_facts.state = State::TooLarge;
-        else
-            m_facts.state = State::Good;
+            return;
+        }
+        const bool isJpeg = m_facts.header.format == "jpeg";
+        // The decoder of JPEG answers anything when the file is damaged behind its size.
+        const QImage::Format format = isJpeg ? QImage::Format_RGB32 : reader.imageFormat();
+        const bool isKnown = format > QImage::Format_Invalid && format < QImage::NImageFormats;
+        const QPixelFormat pixel = QImage::toPixelFormat(isKnown ? format : QImage::Format_ARGB32);
+        m_facts.alpha = pixel.alphaUsage() == QPixelFormat::UsesAlpha;
+        m_facts.scales = reader.supportsOption(QImageIOHandler::ScaledSize);
+        const qint64 count = pixels(m_facts.size);
+        const bool isWhole = !isJpeg && !m_facts.header.leavesOutPixels;
+        const bool isHuge = count > MostPixelsToDecode || (count > MostPixelsInMemory && !m_facts.scales)
+            || (isWhole && count / 8 * pixel.bitsPerPixel() > MostBytesToDecode);
+        m_facts.state = isHuge ? State::TooLarge : State::Good;
     }
 
     /// Decodes and brings to exactly this size.
@@ -326,7 +365,7 @@ private:
             image = reader.read();
         }
         if (!image.isNull() && image.size() != size)
-            image = image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+            image = scaledInStrips(image, size);
         if (image.isNull())
             return {};
         // The form that paints fastest.
@@ -560,8 +599,8 @@ NativeBitmap VariantImage::generateRasterImage(GraphicsSystem *, const QSize &si
 bool VariantImage::save(QIODevice *device, const char *wanted, bool keepOriginal) const
 {
     const QByteArray own = format();
-    const QByteArray asked =
-        QByteArray(wanted).toLower().replace("jpg", "jpeg").replace("tif", "tiff").replace("tifff", "tiff");
+    const PictureFormat *known = pictureFormat(wanted);
+    const QByteArray asked = known ? QByteArray(known->name) : QByteArray(wanted).toLower();
     if (asked.isEmpty() || (keepOriginal && asked == own)) {
         const QByteArray bytes = rawData();
         return !bytes.isEmpty() && device->write(bytes) == bytes.size();
@@ -576,8 +615,8 @@ bool VariantImage::save(QIODevice *device, const char *wanted, bool keepOriginal
         QPainter(&opaque).drawImage(0, 0, image);
         image = opaque;
     }
-    image.setDotsPerMeterX(qRound(originalDpiX() / 0.0254));
-    image.setDotsPerMeterY(qRound(originalDpiY() / 0.0254));
+    image.setDotsPerMeterX(qRound(originalDpiX() / MeterPerInch));
+    image.setDotsPerMeterY(qRound(originalDpiY() / MeterPerInch));
     return QImageWriter(device, asked).write(image);
 }
 

@@ -3,6 +3,7 @@
 
 #include <QBuffer>
 #include <QCoreApplication>
+#include <QTemporaryDir>
 #include <QThread>
 #include <QtEndian>
 
@@ -31,9 +32,9 @@ QByteArray encoded(const QImage &image, const char *format)
 }
 
 /// A PNG header that claims any size; the rest is missing.
-QByteArray pngThatClaims(quint32 width, quint32 height)
+QByteArray pngThatClaims(quint32 width, quint32 height, QImage::Format format = QImage::Format_RGB32)
 {
-    QByteArray bytes = encoded(twoHalves(4, 4), "PNG");
+    QByteArray bytes = encoded(twoHalves(4, 4, format), "PNG");
     qToBigEndian(width, bytes.data() + 16);
     qToBigEndian(height, bytes.data() + 20);
     // A wrong checksum would hide what we test.
@@ -45,6 +46,12 @@ QByteArray pngThatClaims(quint32 width, quint32 height)
     }
     qToBigEndian(~crc, bytes.data() + 29);
     return bytes;
+}
+
+QByteArray jpegThatClaims(const QByteArray &size)
+{
+    const QByteArray bytes = encoded(twoHalves(16, 16), "JPEG");
+    return QByteArray(bytes).replace(bytes.indexOf("\xFF\xC0") + 5, size.size(), size);
 }
 
 }
@@ -120,7 +127,9 @@ TEST(VariantImage, badInputIsRefusedPolitely)
         { "nothing", {}, State::Empty },
         { "text", "Hello", State::Unknown },
         { "billions of pixels", pngThatClaims(100000, 100000), State::TooLarge },
+        { "gigabytes of deep colours", pngThatClaims(20000, 20000, QImage::Format_RGBA64), State::TooLarge },
         { "no pixels", pngThatClaims(0, 0), State::Damaged },
+        { "a photo beyond all sizes", jpegThatClaims("\xFF\xFF\xFF\xFF"), State::Damaged },
         { "header only", good.left(20), State::Damaged },
         { "broken drawing", "<svg><g>", State::Damaged },
     };
@@ -137,6 +146,34 @@ TEST(VariantImage, badInputIsRefusedPolitely)
     EXPECT_EQ(State::Good, cut.state());
     EXPECT_TRUE(cut.toImage().isNull());
     EXPECT_EQ(State::Damaged, cut.state());
+}
+
+TEST(VariantImage, drawingsShowNoFilesOfThisComputer)
+{
+    QTemporaryDir folder;
+    const QString secret = folder.filePath("secret.png");
+    ASSERT_TRUE(twoHalves(10, 10).save(secret));
+    const QByteArray path = secret.toUtf8(), pixels = encoded(twoHalves(10, 10), "PNG").toBase64();
+    const auto drawing = [](const QByteArray &address) {
+        return "<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink' width='10' height='10'>"
+               "<image width='10' height='10' xlink:href='" + address + "'/></svg>";
+    };
+    const struct {
+        const char *name;
+        QByteArray text;
+        bool isSeen;
+    } cases[] = {
+        { "own pixels", drawing("data:image/png;base64," + pixels), true },
+        { "a file", drawing(path), false },
+        { "a file behind blanks", drawing(" \n" + path), false },
+        { "a file behind an entity", "<!DOCTYPE svg [<!ENTITY f '" + path + "'>]>" + drawing("&f;"), false },
+        { "a drawing with a file", drawing("data:image/svg+xml;base64," + drawing(path).toBase64()), false },
+    };
+    for (const auto &c : cases) {
+        ImagePainter painter(10, 10);
+        VariantImage::fromRawData(c.text).render(&painter, QRectF(0, 0, 10, 10));
+        EXPECT_EQ(c.isSeen, qAlpha(painter.image().pixel(2, 5)) != 0) << c.name;
+    }
 }
 
 TEST(VariantImage, drawingsStaySharpAndKeepTheirBytes)

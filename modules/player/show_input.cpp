@@ -177,6 +177,7 @@ HRESULT KShowView::OnMouse(int action, int button, ZAV_ShiftState shift, int x, 
         showPointer();
         return S_OK;
     }
+    const bool isKiosk = m_show->GetShowType() == IKPlayerCtrlPara::AtKiosk;
     switch (uint32_t(action)) {
     case mouseAction(MouseMove):
         showPointer();
@@ -187,8 +188,8 @@ HRESULT KShowView::OnMouse(int action, int button, ZAV_ShiftState shift, int x, 
         return S_OK;
     // A hand that trembles still clicks.
     case MouseDragQuery: return NoDrag;
-    case mouseAction(MouseWheelForward): return run(ShowCommand::Previous);
-    case mouseAction(MouseWheelBack): return m_order->isAtEnd() ? S_OK : run(ShowCommand::Next);
+    case mouseAction(MouseWheelForward): return isKiosk ? S_OK : run(ShowCommand::Previous);
+    case mouseAction(MouseWheelBack): return isKiosk || m_order->isAtEnd() ? S_OK : run(ShowCommand::Next);
     case MouseClick: break;
     default: return NotHandled;
     }
@@ -196,7 +197,7 @@ HRESULT KShowView::OnMouse(int action, int button, ZAV_ShiftState shift, int x, 
         return S_OK;
     if (button == 0 && clickObject({ x, y }))
         return S_OK;
-    if (m_show->GetShowType() == IKPlayerCtrlPara::AtKiosk)
+    if (isKiosk)
         return S_OK;
     if (button == 0 && !m_advancesOnClick && !m_cover.isValid()
         && (!m_scene || m_nextStep >= m_scene->timeLine().stepCount()))

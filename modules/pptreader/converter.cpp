@@ -196,7 +196,7 @@ private:
         for (const Page &slide : m_slides) {
             if (masterOf(slide) != &master || slide.atom().layout != form)
                 continue;
-            for (Shape &shape : placeholdersOf(slide, m_deck))
+            for (Shape &shape : placeholdersOf(slide))
                 places.emplace(shape.placeholder.index, std::make_pair(&slide, std::move(shape)));
         }
 
@@ -214,13 +214,13 @@ private:
                 m_layoutPlaces[part].insert(index, shape.place);
                 writeLayoutPlaceholder(p, shape, shape.text(*place.first).kind(), master.styles);
             }
-            writeFooterPlaceholders(p);
+            writeFooterPlaceholders(p, master);
         };
         if (master.above) {
             // Its own placeholders only say how those of the slides look.
             PageShapes shapes { master.page, master.styles, {}, true };
             writeShapeTree(p, shapes);
-            for (const Shape &shape : placeholdersOf(master.page, m_deck))
+            for (const Shape &shape : placeholdersOf(master.page))
                 m_layoutPlaces[part].insert(shape.placeholder.index, shape.place);
         } else {
             startTree(p.w);
@@ -259,10 +259,19 @@ private:
         w.end();
     }
 
-    void writeFooterPlaceholders(Part &p)
+    /// Without one there, a footer would have no place.
+    static bool hasFooter(const Master &master, const char *type)
     {
-        for (const char *type : { "dt", "ftr", "sldNum" })
-            writeFooter(p, type, {}, 0);
+        const std::vector<Shape> shapes = placeholdersOf(master.page);
+        return std::any_of(shapes.begin(), shapes.end(), [type](const Shape &shape) { return !strcmp(shape.placeholder.type, type); });
+    }
+
+    void writeFooterPlaceholders(Part &p, const Master &master)
+    {
+        for (const char *type : { "dt", "ftr", "sldNum" }) {
+            if (hasFooter(master, type))
+                writeFooter(p, type, {}, 0);
+        }
     }
 
     void writeFooter(Part &p, const char *type, const QString &text, int dateFormat)
@@ -294,23 +303,23 @@ private:
     }
 
     /// Footers are shown by switches of the slide, which has no shapes for them.
-    void writeFootersOfSlide(Part &p, const Page &slide, const Page::Atom &atom)
+    void writeFootersOfSlide(Part &p, const Page &slide, const Page::Atom &atom, const Master &master)
     {
         constexpr int TitleSlide = 0;
         const Record own = slide.record.find(RtHeadersFooters);
         const HeaderFooter footer = own ? HeaderFooter::of(own) : m_footers;
         if (!atom.showsMasterShapes || (!own && atom.layout == TitleSlide && omitsTitleSlides()))
             return;
-        for (const Shape &shape : placeholdersOf(slide, m_deck)) {
+        for (const Shape &shape : placeholdersOf(slide)) {
             if (shape.placeholder.index >= 12)
                 return;
         }
         const bool isToday = footer.flags & HeaderFooter::Today;
-        if (footer.flags & HeaderFooter::Date && (isToday || !footer.date.isEmpty()))
+        if (footer.flags & HeaderFooter::Date && (isToday || !footer.date.isEmpty()) && hasFooter(master, "dt"))
             writeFooter(p, "dt", isToday ? QString() : footer.date, footer.dateFormat);
-        if (footer.flags & HeaderFooter::Footer && !footer.footer.isEmpty())
+        if (footer.flags & HeaderFooter::Footer && !footer.footer.isEmpty() && hasFooter(master, "ftr"))
             writeFooter(p, "ftr", footer.footer, 0);
-        if (footer.flags & HeaderFooter::Number)
+        if (footer.flags & HeaderFooter::Number && hasFooter(master, "sldNum"))
             writeFooter(p, "sldNum", {}, 0);
     }
 
@@ -346,7 +355,7 @@ private:
         if (!atom.hasMasterBackground)
             writeBackground(p, slide);
         const PageShapes shapes { slide, master->styles, m_layoutPlaces.value(layout) };
-        writeShapeTree(p, shapes, [&] { writeFootersOfSlide(p, slide, atom); });
+        writeShapeTree(p, shapes, [&] { writeFootersOfSlide(p, slide, atom, *master); });
         p.w.end();
         if (atom.hasMasterColors || colors == master->colors) {
             writeMapping(p);

@@ -2,9 +2,11 @@
 
 #include "core/base/block_bytes.h"
 #include "core/base/compound_file.h"
+#include "core/markup/zip_archive.h"
 #include "modules/pptreader/lock.h"
 
 #include <QSet>
+#include <QUrl>
 
 namespace ppt {
 
@@ -33,7 +35,7 @@ std::unique_ptr<Deck> Deck::open(const QByteArray &file, const AskPassword &ask,
     Cursor current = recordAt(user, 0).cursor();
     current.skip(8);
     const uint32_t lock = deck->readDirectory(current.u32());
-    *fault = DeckFault::Encrypted;
+    *fault = lock && !Lock(deck->object(lock)).isKnown() ? DeckFault::UnknownLock : DeckFault::Encrypted;
     if (lock && !deck->unlock(deck->object(lock), ask))
         return nullptr;
     deck->m_document = deck->object(deck->m_documentNumber);
@@ -123,11 +125,36 @@ void Deck::readLists()
             else if (part.type == RtString && part.instance == 3)
                 link.place = part.string();
         }
+        // Some have only the name that is shown, which is the address.
+        const QString shown = entry.find(RtString, 0).string();
+        if (link.target.isEmpty() && link.place.isEmpty() && QUrl(shown).scheme().size() > 1)
+            link.target = shown;
         m_links.insert(entry.find(RtExHyperlinkAtom).cursor().u32(), link);
     }
     const Record art = m_document.find(RtDrawingGroup).find(RtArtGroup);
-    m_defaults = art.find(RtOptions);
     m_pictureEntries = art.find(RtPictureStore).children();
+}
+
+/// Numberings of texts that lie in the list of slides lie beside it, under the slide's number and the kind of text.
+void Deck::addLaterStyles(std::vector<Page> *pages) const
+{
+    const auto kindOf = [](const OutlineText &text) { return text.records.front().cursor().u32(); };
+    uint32_t slide = 0, kind = 0;
+    for (const Record &record : taggedRecord(m_document.find(RtList), "___PPT9").find(RtOutlineTextStyle9).children()) {
+        if (record.type == RtOutlineTextHeader9) {
+            Cursor c = record.cursor();
+            slide = c.u32();
+            kind = c.u32();
+        }
+        for (Page &page : *pages) {
+            if (record.type != RtTextStyle9 || page.id != slide)
+                continue;
+            const auto text = std::find_if(
+                page.texts.begin(), page.texts.end(), [&](const OutlineText &t) { return !t.later && kindOf(t) == kind; });
+            if (text != page.texts.end())
+                text->later = record;
+        }
+    }
 }
 
 std::vector<Page> Deck::pages(List list) const
@@ -149,6 +176,7 @@ std::vector<Page> Deck::pages(List list) const
                 texts.back().records.push_back(entry);
         }
     }
+    addLaterStyles(&pages);
     return pages;
 }
 
@@ -220,12 +248,9 @@ static QByteArray placeable(const QByteArray &metafile, const int (&bounds)[4], 
 static QByteArray unpacked(const QByteArray &packed, uint32_t size)
 {
     constexpr uint32_t Largest = 200u << 20;
-    if (size > Largest)
-        return {};
-    QByteArray withSize(4, Qt::Uninitialized);
-    for (int i = 0; i < 4; ++i)
-        withSize[i] = char(size >> (24 - 8 * i));
-    return qUncompress(withSize + packed);
+    constexpr int Header = 2;
+    // Some writers leave out the checksum at the end, so it isn't asked for.
+    return size > Largest ? QByteArray() : opc::inflated(packed.mid(Header), size);
 }
 
 /// A bitmap without the header of its file.

@@ -18,6 +18,7 @@ using ColorScheme = std::array<QRgb, 8>;
 /// A text that lies in the list of slides, not on its slide.
 struct OutlineText {
     std::vector<Record> records; ///< from its header to the next one
+    Record later; ///< what later versions added
 };
 
 /// A slide, master or notes page of the document's lists.
@@ -51,7 +52,7 @@ struct Object {
     QByteArray storage;
 };
 
-enum class DeckFault { None, NotADeck, Encrypted, TooOld, Damaged };
+enum class DeckFault { None, NotADeck, Encrypted, UnknownLock, TooOld, Damaged };
 
 class Deck {
 public:
@@ -74,19 +75,18 @@ public:
     /// By its number in the store, from 1 on.
     Picture picture(int number) const;
     Object embeddedObject(uint32_t id) const;
-    /// Formats that shapes have unless they say otherwise.
-    const Record &defaultOptions() const { return m_defaults; }
 
 private:
     /// Answers where the lock is described; 0 without one.
     uint32_t readDirectory(uint32_t offset);
     bool unlock(const Record &lock, const AskPassword &ask);
     void readLists();
+    void addLaterStyles(std::vector<Page> *pages) const;
 
     QByteArray m_stream, m_pictures, m_summary;
     QHash<uint32_t, uint32_t> m_offsets;
     uint32_t m_documentNumber = 0;
-    Record m_document, m_defaults;
+    Record m_document;
     QHash<int, QString> m_fonts;
     QHash<uint32_t, Link> m_links;
     std::vector<Record> m_pictureEntries;

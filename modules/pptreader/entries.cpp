@@ -55,7 +55,7 @@ ENTRY HRESULT filterpluginBuiltinImport(
     if (!deck && fault == ppt::DeckFault::Encrypted)
         return answer == E_FAIL ? IoStoppedByUser : FAILED(answer) ? answer : IoPasswordNeeded;
     if (!deck)
-        return IoUnknownFormat;
+        return fault == ppt::DeckFault::UnknownLock ? IoCipherA : IoUnknownFormat;
     tagFILTERMEDIUM package;
     const KFilterMediumGuardian guardian(package);
     package.kind = MediumStream;

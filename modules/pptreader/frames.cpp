@@ -136,7 +136,7 @@ bool writeTable(Part &part, const PageShapes &page, const Shape &group, const st
     for (size_t i = 1; i < members.size(); ++i) {
         if (members[i].type != RtShape)
             return false;
-        Shape shape(members[i], part.deck);
+        Shape shape(members[i]);
         if (shape.type == drawing::OldLine) {
             lines.push_back(std::move(shape));
             continue;

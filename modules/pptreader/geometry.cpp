@@ -35,7 +35,7 @@ struct Adjustment {
 };
 
 struct Shape {
-    std::initializer_list<int> types;
+    std::vector<int> types; // of its own: the braces of the table are gone when it is read
     std::vector<Adjustment> adjustments;
 };
 
@@ -152,7 +152,7 @@ Array arrayOf(const QByteArray &data)
     return array;
 }
 
-std::vector<uint16_t> readCommands(const Options &options, int vertices)
+std::vector<uint16_t> readCommands(const Options &options, int vertices, int type)
 {
     enum { Lines, ClosedLines, Curves, ClosedCurves };
     Array segments = arrayOf(options.data(Segments));
@@ -160,6 +160,11 @@ std::vector<uint16_t> readCommands(const Options &options, int vertices)
     for (int i = 0; i < segments.count; ++i)
         commands.push_back(uint16_t(segments.elements.u16()));
     const uint32_t kind = options.value(PathKind, ClosedLines);
+    // The box of the ellipse and where the arc begins and ends: once to be drawn, and once more, with the centre, to be filled.
+    constexpr int Arc = 19, ArcPoints = 9;
+    constexpr uint16_t ClockwiseArc = VmlEscape | 0x604, NoFill = VmlEscape | 0xA00, NoLine = VmlEscape | 0xB00;
+    if (commands.empty() && type == Arc && vertices == ArcPoints)
+        return { ClockwiseArc, NoFill, VmlEnd, ClockwiseArc, VmlLineTo | 1, NoLine, VmlClose, VmlEnd };
     if (commands.empty()) {
         const bool isCurved = kind == Curves || kind == ClosedCurves;
         const int steps = qMin((vertices - 1) / (isCurved ? 3 : 1), 0x1FFF);
@@ -173,7 +178,7 @@ std::vector<uint16_t> readCommands(const Options &options, int vertices)
 }
 
 /// False for a shape without an outline of its own.
-bool writeFreeform(Part &part, const Options &options)
+bool writeFreeform(Part &part, const Options &options, int type)
 {
     Array vertices = arrayOf(options.data(Vertices));
     std::vector<QPoint> points;
@@ -194,7 +199,7 @@ bool writeFreeform(Part &part, const Options &options)
     outline->setCoordOrigin(left, top);
     outline->setCoordSize(right - left, bottom - top);
     outline->setVertices(points.data(), int(points.size()));
-    const std::vector<uint16_t> commands = readCommands(options, int(points.size()));
+    const std::vector<uint16_t> commands = readCommands(options, int(points.size()), type);
     outline->setPathCmds(commands.data(), int(commands.size()));
     dml::WriteContext context { part.w };
     dml::writeGeometry(context, Geometry2D(std::move(outline)));
@@ -207,7 +212,7 @@ void writeGeometry(Part &part, int type, const Options &options, const QSizeF &s
 {
     xml::Writer &w = part.w;
     constexpr int Arc = 19;
-    if (writeFreeform(part, options))
+    if (writeFreeform(part, options, type))
         return;
     if (options.has(Vertices) && presetOfOldType(type) == ShapeCustom)
         type = Arc;

@@ -64,7 +64,8 @@ Lock::Lock(const Record &session)
     c.skip(4);
     m_checkHash = take(c, HashSize);
     m_keyBytes = bits ? int(bits / 8) : 5;
-    m_isKnown = session.type == RtCryptSession && algorithm == StreamCipher && m_keyBytes >= 5 && m_keyBytes <= 16
+    // Without a number it is the usual one.
+    m_isKnown = session.type == RtCryptSession && (!algorithm || algorithm == StreamCipher) && m_keyBytes >= 5 && m_keyBytes <= 16
         && m_checkHash.size() == HashSize;
 }
 

@@ -81,6 +81,7 @@ enum RecordType : uint16_t {
     RtTextStyle9 = 0x0FAC,
     RtMasterTextStyle9 = 0x0FAD,
     RtOutlineTextStyle9 = 0x0FAE,
+    RtOutlineTextHeader9 = 0x0FAF,
     RtFont = 0x0FB7,
     RtString = 0x0FBA,
     RtExOleObjAtom = 0x0FC3,

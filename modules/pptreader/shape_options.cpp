@@ -7,6 +7,8 @@
 namespace ppt {
 
 constexpr double kOne = 65536;
+/// What shapes have that name no colours: the file's own usual ones only serve shapes that are still to be drawn.
+constexpr uint32_t kWhite = 0xFFFFFF, kBlack = 0;
 
 /// Some writers leave the header of an array out of its size.
 static uint32_t missingHeader(Cursor array, uint32_t size)
@@ -77,13 +79,13 @@ static uint32_t plainColor(const Options &options, uint32_t color)
         switch (color & 0xFF) {
         case 0xF2:
         case 0xF1:
-            color = options.value(LineColor, 0x08000001);
+            color = options.value(LineColor, kBlack);
             break;
         case 0xF5:
-            color = options.value(FillBackColor, 0x08000000);
+            color = options.value(FillBackColor, kWhite);
             break;
         default:
-            color = options.value(FillColor, 0x08000004);
+            color = options.value(FillColor, kWhite);
             break;
         }
     }
@@ -138,8 +140,8 @@ static void writeGradient(Part &part, const Options &options, int type)
         const uint32_t color = c.u32();
         stops.push_back({ color, c.i32() / kOne, front + (back - front) * (count > 1 ? double(i) / (count - 1) : 0) });
     }
-    const Stop first { options.value(FillColor, 0x08000004), 0, front };
-    const Stop last { options.value(FillBackColor, 0x08000000), 1, back };
+    const Stop first { options.value(FillColor, kWhite), 0, front };
+    const Stop last { options.value(FillBackColor, kWhite), 1, back };
     if (stops.size() < 2)
         stops = { first, last };
 
@@ -161,7 +163,8 @@ static void writeGradient(Part &part, const Options &options, int type)
     }
 
     xml::Writer &w = part.w;
-    w.start("a:gradFill").attribute("rotWithShape", true);
+    constexpr int TurnsWithShape = 0x20;
+    w.start("a:gradFill").attribute("rotWithShape", options.isOn(FillSwitches, TurnsWithShape, false));
     w.start("a:gsLst");
     for (const Stop &stop : stops) {
         w.start("a:gs").attribute("pos", qRound(qBound(0.0, stop.place, 1.0) * 100000));
@@ -176,7 +179,7 @@ static void writeGradient(Part &part, const Options &options, int type)
         w.attribute("r", 100000 - side(FillToRight)).attribute("b", 100000 - side(FillToBottom));
         w.end();
     } else {
-        const double angle = std::fmod(90 - options.fraction(FillAngle, 0) + 720, 360);
+        const double angle = std::fmod(90 + std::fmod(options.fraction(FillAngle, 0), 360) + 360, 360);
         w.empty("a:lin").attribute("ang", qRound(angle * 60000)).attribute("scaled", true);
     }
     w.end();
@@ -190,8 +193,8 @@ static QString relatePattern(Part &part, const Options &options)
     constexpr int Largest = 64;
     if (pattern.isNull() || pattern.width() > Largest || pattern.height() > Largest)
         return {};
-    const QRgb front = rgbOf(part, options, options.value(FillColor, 0x08000004));
-    const QRgb back = rgbOf(part, options, options.value(FillBackColor, 0x08000000));
+    const QRgb front = rgbOf(part, options, options.value(FillColor, kWhite));
+    const QRgb back = rgbOf(part, options, options.value(FillBackColor, kWhite));
     for (int y = 0; y < pattern.height(); ++y) {
         for (int x = 0; x < pattern.width(); ++x)
             pattern.setPixel(x, y, qGray(pattern.pixel(x, y)) < 128 ? front : back);
@@ -232,7 +235,7 @@ void writeFill(Part &part, const Options &options, Unstated unstated)
         writeGradient(part, options, type);
     } else {
         w.start("a:solidFill");
-        writeColor(part, options, options.value(FillColor, 0x08000004), options.fraction(FillOpacity, 1));
+        writeColor(part, options, options.value(FillColor, kWhite), options.fraction(FillOpacity, 1));
         w.end();
     }
 }
@@ -270,12 +273,26 @@ void writeLine(Part &part, const Options &options, Unstated unstated, const char
         return;
     }
     w.start("a:solidFill");
-    writeColor(part, options, options.value(LineColor, 0x08000001), options.fraction(LineOpacity, 1));
+    writeColor(part, options, options.value(LineColor, kBlack), options.fraction(LineOpacity, 1));
     w.end();
     if (const uint32_t dash = options.value(LineDashes); dash && dash < std::size(dashes))
         w.empty("a:prstDash").attribute("val", dashes[dash]);
     writeEnd(w, "a:headEnd", options, LineStart, LineStartWidth, LineStartLength);
     writeEnd(w, "a:tailEnd", options, LineEnd, LineEndWidth, LineEndLength);
+    w.end();
+}
+
+void writeClearColor(Part &part, const Options &options)
+{
+    if (!options.has(PictureClearColor) || options.value(PictureClearColor) == 0xFFFFFFFF)
+        return;
+    xml::Writer &w = part.w;
+    w.start("a:clrChange");
+    for (const bool isSeen : { true, false }) {
+        w.start(isSeen ? "a:clrFrom" : "a:clrTo");
+        writeColor(part, options, options.value(PictureClearColor), isSeen);
+        w.end();
+    }
     w.end();
 }
 

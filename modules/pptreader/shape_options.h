@@ -24,6 +24,7 @@ enum Option : int {
     CropLeft,
     CropRight,
     PictureNumber,
+    PictureClearColor = 263,
     SpaceLeft = 320,
     SpaceTop,
     SpaceRight,
@@ -99,5 +100,7 @@ void writeFill(Part &part, const Options &options, Unstated unstated);
 /// Also as the border of a table cell, which has a name of its own.
 void writeLine(Part &part, const Options &options, Unstated unstated, const char *name = "a:ln");
 void writeShadow(Part &part, const Options &options);
+/// a:clrChange, when one colour of the picture isn't painted.
+void writeClearColor(Part &part, const Options &options);
 
 }

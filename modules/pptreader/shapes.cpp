@@ -70,7 +70,7 @@ static PlaceholderMark readPlaceholder(const Record &client)
     return mark;
 }
 
-Shape::Shape(const Record &record, const Deck &deck)
+Shape::Shape(const Record &record)
     : record(record)
 {
     const Record atom = record.find(RtShapeAtom);
@@ -81,9 +81,6 @@ Shape::Shape(const Record &record, const Deck &deck)
     for (const int kind : { RtOptions, RtOptions2, RtOptions3 })
         options.add(record.find(kind));
     placeholder = readPlaceholder(client());
-    // Pictures have neither fill nor line of themselves.
-    if (!placeholder && type != drawing::OldPicture)
-        options.add(deck.defaultOptions());
 
     if (const Record child = record.find(RtChildAnchor)) {
         Cursor a = child.cursor();
@@ -114,8 +111,10 @@ Text Shape::text(const Page &page) const
     if (const Record outside = box.find(RtOutlineTextRef)) {
         const uint32_t number = outside.cursor().u32();
         if (number < page.texts.size()) {
-            const std::vector<Record> &text = page.texts[number].records;
-            records.insert(records.end(), text.begin(), text.end());
+            const OutlineText &text = page.texts[number];
+            records.insert(records.end(), text.records.begin(), text.records.end());
+            if (text.later)
+                later = text.later;
         }
     }
     return Text(records, later);
@@ -126,13 +125,13 @@ static Record drawingOf(const Page &page)
     return page.record.find(RtDrawing).find(RtPage);
 }
 
-std::vector<Shape> placeholdersOf(const Page &page, const Deck &deck)
+std::vector<Shape> placeholdersOf(const Page &page)
 {
     std::vector<Shape> shapes;
     for (const Record &record : drawingOf(page).find(RtShapeGroup).children()) {
         if (record.type != RtShape)
             continue;
-        Shape shape(record, deck);
+        Shape shape(record);
         if (shape.placeholder && !shape.has(Shape::Deleted))
             shapes.push_back(std::move(shape));
     }
@@ -162,8 +161,10 @@ void writePlace(xml::Writer &w, const char *name, const QRectF &place)
 static void startTransform(xml::Writer &w, const char *name, const Shape &shape)
 {
     w.start(name);
+    // The old format turns first and mirrors then.
+    const int sense = shape.has(Shape::FlipsAcross) != shape.has(Shape::FlipsDown) ? -1 : 1;
     if (const int rotation = qRound(shape.options.fraction(Rotation, 0) * 60000))
-        w.attribute("rot", rotation);
+        w.attribute("rot", sense * rotation);
     if (shape.has(Shape::FlipsAcross))
         w.attribute("flipH", true);
     if (shape.has(Shape::FlipsDown))
@@ -278,7 +279,12 @@ static void writeText(Part &part, const PageShapes &page, const Shape &shape, co
     w.start("p:txBody");
     writeBodyProperties(w, shape, isArt ? warp.constData() : nullptr);
     w.start("a:lstStyle");
-    if (page.isLayout && text.kind() >= CenteredBody)
+    const bool isFooter = shape.placeholder.index >= 12 && shape.placeholder.index <= 15;
+    // What is no placeholder follows the style of its kind of text all the same.
+    const bool isFreeTitle = !shape.placeholder && !isArt && text.kind() != OtherText;
+    if (page.isLayout && isFooter)
+        writeTextLevels(part, { text.firstFormat() }); // slides follow this one, and not its text
+    else if (isFreeTitle || (page.isLayout && text.kind() >= CenteredBody))
         writeTextLevels(part, page.styles[size_t(text.kind())]);
     w.end();
     if (isArt)
@@ -301,7 +307,9 @@ void writePicture(Part &part, const Shape &shape, const QString &picture)
     writePlaceholderMark(w, shape.placeholder);
     w.end();
     w.start("p:blipFill");
-    w.empty("a:blip").attribute("r:embed", picture);
+    w.start("a:blip").attribute("r:embed", picture);
+    writeClearColor(part, o);
+    w.end();
     const auto crop = [&](Option side) { return qRound(qBound(-20.0, o.fraction(side, 0), 20.0) * 100000); };
     if (crop(CropLeft) || crop(CropTop) || crop(CropRight) || crop(CropBottom)) {
         w.empty("a:srcRect").attribute("l", crop(CropLeft)).attribute("t", crop(CropTop));
@@ -380,7 +388,7 @@ static void writeGroup(Part &part, const PageShapes &page, const Record &group, 
     const std::vector<Record> members = group.children();
     if (members.empty() || depth > kDeepest)
         return;
-    const Shape own(members.front(), part.deck);
+    const Shape own(members.front());
     if (own.has(Shape::Deleted) || writeTable(part, page, own, members))
         return;
     Cursor c = own.record.find(RtGroupSpace).cursor();
@@ -403,7 +411,7 @@ static void writeGroup(Part &part, const PageShapes &page, const Record &group, 
         if (members[i].type == RtShapeGroup)
             writeGroup(part, page, members[i], depth + 1);
         else if (members[i].type == RtShape)
-            writeShape(part, page, Shape(members[i], part.deck));
+            writeShape(part, page, Shape(members[i]));
     }
     w.end();
 }
@@ -434,7 +442,7 @@ void writeShapeTree(Part &part, const PageShapes &page, const std::function<void
         if (members[i].type == RtShapeGroup)
             writeGroup(part, page, members[i], 1);
         else if (members[i].type == RtShape)
-            writeShape(part, page, Shape(members[i], part.deck));
+            writeShape(part, page, Shape(members[i]));
     }
     if (writeMore)
         writeMore();
@@ -448,7 +456,6 @@ void writeBackground(Part &part, const Page &page)
         return;
     Options options;
     options.add(record.find(RtOptions));
-    options.add(part.deck.defaultOptions());
     part.w.start("p:bg");
     part.w.start("p:bgPr");
     writeFill(part, options, Unstated::Usual);

@@ -21,7 +21,7 @@ struct PlaceholderMark {
 
 /// One drawn shape as the file has it.
 struct Shape {
-    Shape(const Record &record, const Deck &deck);
+    explicit Shape(const Record &record);
 
     Record record;
     int type = 0;
@@ -45,7 +45,7 @@ struct PageShapes {
 };
 
 /// The shapes that lie directly on a page, without groups.
-std::vector<Shape> placeholdersOf(const Page &page, const Deck &deck);
+std::vector<Shape> placeholdersOf(const Page &page);
 /// p:spTree with all of them.
 void writeShapeTree(Part &part, const PageShapes &shapes, const std::function<void()> &writeMore = {});
 /// p:bg, when the page has a background of its own.

@@ -278,6 +278,12 @@ void writeTextLevels(Part &part, const TextLevels &levels, const QString &themeF
     }
 }
 
+LevelFormat Text::firstFormat() const
+{
+    int end = 0;
+    return { paragraphAt(0).format, charactersAt(0, &end) };
+}
+
 void Text::write(Part &part, const TextStyles &styles) const
 {
     for (int start = 0; start <= m_text.size();) {

@@ -20,6 +20,8 @@ public:
 
     bool isEmpty() const { return m_text.isEmpty(); }
     int kind() const { return m_kind; }
+    /// How it begins.
+    LevelFormat firstFormat() const;
     /// All paragraphs. `styles`: formats that are inherited, to complete what is stated in halves.
     void write(Part &part, const TextStyles &styles) const;
 

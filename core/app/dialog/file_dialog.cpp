@@ -2,6 +2,7 @@
 
 #include "core/app/dialog/answer_map.h"
 #include "core/app/dialog/message_box.h"
+#include "core/paint/picture_formats.h"
 
 #include <QFileDialog>
 #include <QRegularExpression>
@@ -158,7 +159,7 @@ static QStringList askForFiles(QWidget *parent, const QString &title, QFileDialo
 static QStringList askForPictures(QWidget *parent, const QString &title, QFileDialog::FileMode mode)
 {
     return askForFiles(parent, title, mode, {
-        QFileDialog::tr("All pictures") + QStringLiteral(" (*.png *.jpg *.jpeg *.jpe *.gif *.bmp *.tif *.tiff *.svg *.emf *.wmf *.webp)"),
+        QFileDialog::tr("All pictures") + QLatin1String(" (") + zpt::picturePatterns(zpt::PictureFormat::Shown) + QLatin1Char(')'),
         QFileDialog::tr("All files") + QStringLiteral(" (*)"),
     });
 }

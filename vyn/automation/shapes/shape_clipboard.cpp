@@ -23,6 +23,7 @@
 #include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/clipboard/text_formats.h"
 #include "vyn/io/clipboard/unpacked_copy.h"
+#include "vyn/io/html/import_html.h"
 #include "vyn/model/shapes/individual_shape.h"
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide.h"
@@ -101,31 +102,94 @@ public:
     }
     HRESULT pasteText(const QMimeData *data, PasteMode mode)
     {
-        tv_stdptr<vynoldapi::Shape> box;
-        constexpr float Height = 20;
-        const auto width = float(pageSizeOf(m_tree).width() / 2);
-        HRESULT hr = m_shapes ? m_shapes->AddTextbox(oldapi::ZavTextOrientation(1), -1, -1, width, Height, box.put()) : E_FAIL;
-        AbstractShape *shape = SUCCEEDED(hr) ? shapeBehind(box.get()) : nullptr;
-        auto *text = shape ? dynamic_cast<KTextStreamBase *>(shape->textFrame()->ensureTextStream()) : nullptr;
+        AbstractShape *shape = nullptr;
+        KTextStreamBase *text = addBox(&shape);
         if (!text)
-            return FAILED(hr) ? hr : E_FAIL;
+            return E_FAIL;
         // There is no text around whose look it could take.
-        hr = ::pasteText(data, text, {}, mode == PasteMode::Usual && contentKindIsText(data) ? PasteMode::KeepsFormat : mode);
-        if (drawing::AbstractTextframeVisual *visual = shape->textFrame()->textVisual())
-            visual->autoFit(0);
+        const HRESULT hr
+            = ::pasteText(data, text, {}, mode == PasteMode::Usual && contentKindIsText(data) ? PasteMode::KeepsFormat : mode);
         if (SUCCEEDED(hr))
-            m_added.append(shape);
+            fitBox(shape);
         return hr;
     }
 
     HRESULT pasteMarkup(const QMimeData *data, PasteMode mode)
     {
-        const bool keepsLook = mode == PasteMode::KeepsFormat;
-        const objtable::CellBlock cells = cellsInHtml(htmlIn(data), keepsLook ? CellLook::Own : CellLook::OfTable);
-        return cells.cells.empty() ? pasteText(data, PasteMode::KeepsFormat) : pasteTable(cells);
+        const HtmlLook look = mode == PasteMode::KeepsFormat ? HtmlLook::Own : HtmlLook::OfTarget;
+        const KImportHtml page(htmlIn(data));
+        const int before = m_added.size();
+        for (const HtmlPiece &piece : page.pieces()) {
+            if (piece.kind == HtmlPiece::Table)
+                pasteTable(cellsOf(piece, look));
+            else if (piece.kind == HtmlPiece::Picture)
+                pasteImage(page, piece);
+            else
+                pasteParagraphs(piece.paragraphs, look);
+        }
+        if (m_added.size() > before + 1)
+            arrangeHtmlShapes(before);
+        return m_added.size() > before ? S_OK : E_FAIL;
     }
 
 private:
+    void pasteImage(const KImportHtml &page, const HtmlPiece &piece)
+    {
+        constexpr double EmuPerPoint = 12700;
+        tv_stdptr<IKDrawingDataMgr> pictures;
+        tv_stdptr<IKBlipAtom> picture;
+        QSizeF size;
+        const zbase::ByteSourcePtr bytes = page.importImage(piece, &size);
+        if (!bytes || !m_shapes || FAILED(m_tree->GetDrawingDataMgr(pictures.put()))
+            || FAILED(pictures->pictureStore()->create(BlipUnknown, bytes, picture.put())) || FAILED(insert(picture.get())))
+            return;
+        const QSizeF whole = pageSizeOf(m_tree);
+        if (size.width() > whole.width() || size.height() > whole.height())
+            size.scale(whole, Qt::KeepAspectRatio);
+        m_added.last()->setExtents(size * EmuPerPoint);
+    }
+    void pasteParagraphs(std::vector<HtmlParagraph> paragraphs, HtmlLook look)
+    {
+        AbstractShape *shape = nullptr;
+        KTextStreamBase *text = addBox(&shape);
+        if (!text)
+            return;
+        if (look == HtmlLook::Own)
+            normaliseFontSizes(&paragraphs);
+        insertText(text, 0, paragraphs, look);
+        fitBox(shape);
+    }
+    /// Below each other in the middle of the page, as they stood in the markup.
+    void arrangeHtmlShapes(int first)
+    {
+        constexpr double EmuPerPoint = 12700;
+        const QSizeF page = pageSizeOf(m_tree) * EmuPerPoint;
+        double height = 0;
+        for (int i = first; i < m_added.size(); ++i)
+            height += m_added[i]->extents().height();
+        const double left = std::max(0.0, (page.width() - m_added[first]->extents().width()) / 2);
+        double top = std::max(0.0, (page.height() - height) / 2);
+        for (int i = first; i < m_added.size(); ++i) {
+            m_added[i]->setOffset({ left, top });
+            top += m_added[i]->extents().height();
+        }
+    }
+    KTextStreamBase *addBox(AbstractShape **shape)
+    {
+        tv_stdptr<vynoldapi::Shape> box;
+        constexpr float Height = 20;
+        const auto width = float(pageSizeOf(m_tree).width() / 2);
+        if (!m_shapes || FAILED(m_shapes->AddTextbox(oldapi::ZavTextOrientation(1), -1, -1, width, Height, box.put())))
+            return nullptr;
+        *shape = shapeBehind(box.get());
+        return *shape ? dynamic_cast<KTextStreamBase *>((*shape)->textFrame()->ensureTextStream()) : nullptr;
+    }
+    void fitBox(AbstractShape *shape)
+    {
+        if (drawing::AbstractTextframeVisual *visual = shape->textFrame()->textVisual())
+            visual->autoFit(0);
+        m_added.append(shape);
+    }
     void animate(const QByteArray &copied, const ShapePointers &added)
     {
         const std::unique_ptr<opc::Package> package = opc::Package::fromBytes(copied);

@@ -4,6 +4,7 @@
 #include "core/drawing/dynamic_shape_factory.h"
 #include "core/drawing/shape.h"
 #include "core/text/text_stream.h"
+#include "vyn/automation/shapes/shape_actions.h"
 #include "vyn/automation/shapes/tables.h"
 #include "vyn/io/clipboard/clipboard_data.h"
 #include "vyn/io/clipboard/keep_look.h"
@@ -13,7 +14,10 @@
 #include "vyn/model/shapes/shape_tree.h"
 #include "vyn/model/slides/slide_base.h"
 #include "vyn/model/slides/slide_lookup.h"
+#include "vyn/tables/model/table_edit.h"
 #include "vyn/tables/model/table_graphic.h"
+
+#include <numeric>
 
 using namespace objtable;
 using namespace vynMimeData;
@@ -37,7 +41,7 @@ static HRESULT pasteCopiedTable(const QByteArray &package, TableGraphic *table, 
 static CellBlock cellsIn(const QMimeData *data, PasteMode mode)
 {
     if (mode != PasteMode::PlainText) {
-        CellBlock cells = cellsInHtml(htmlIn(data), mode == PasteMode::KeepsFormat ? CellLook::Own : CellLook::OfTable);
+        CellBlock cells = cellsInHtml(htmlIn(data), mode == PasteMode::KeepsFormat ? HtmlLook::Own : HtmlLook::OfTarget);
         if (!cells.cells.empty())
             return cells;
     }
@@ -46,6 +50,8 @@ static CellBlock cellsIn(const QMimeData *data, PasteMode mode)
 
 bool hasCells(const QMimeData *data, PasteMode mode)
 {
+    if (contentKindOf(data) == ShapesCopied && ownData(data, Table).isEmpty())
+        return false; // their text is for other programs
     return (mode != PasteMode::PlainText && !ownData(data, Table).isEmpty()) || !cellsIn(data, mode).cells.empty();
 }
 
@@ -56,6 +62,10 @@ HRESULT pasteIntoCells(const QMimeData *data, TableGraphic *table, KObjTableCell
         return pasteCopiedTable(mode == PasteMode::KeepsFormat ? withOwnLook(package) : package, table, cells);
     CellBlock block = cellsIn(data, mode);
     HRESULT hr = S_OK;
+    // Each line goes into a row of its own where several are selected.
+    const bool isForeignText = data->hasText() && ownData(data, TextPiece).isEmpty();
+    if (block.cells.empty() && isForeignText && cells->rowCount() > 1 && data->text().trimmed().contains('\n'))
+        block = cellsInText(data->text());
     if (block.cells.empty()) {
         const auto write = [&](CellModel *to) {
             hr = pasteText(data, dynamic_cast<KTextStreamBase *>(to->makeTextFrame()->ensureTextStream()), {}, mode);
@@ -66,14 +76,37 @@ HRESULT pasteIntoCells(const QMimeData *data, TableGraphic *table, KObjTableCell
     return hr;
 }
 
+/// As wide as they were, but the table stays on the page, around the middle that it has.
+static void setSizes(TableGraphic *table, const CellBlock &cells)
+{
+    constexpr double MostOfPage = 0.9, EmuPerPoint = 12700;
+    drawing::AbstractShape *frame = table->frame();
+    const QPointF middle = frame->offset() + QPointF(frame->extents().width(), frame->extents().height()) / 2;
+    const int columns = std::min(table->getColCount(), int(cells.widths.size())), rows = std::min(table->getRowCount(), int(cells.heights.size()));
+    const double known = std::accumulate(cells.widths.begin(), cells.widths.begin() + columns, 0.0);
+    const double scale = std::min(1.0, pageSizeOf(frame).width() * EmuPerPoint * MostOfPage / std::max(known, 1.0));
+    for (int i = 0; i < columns; ++i) {
+        if (cells.widths[size_t(i)] > 0)
+            setColumnWidth(table, i, i + 1, int(cells.widths[size_t(i)] * scale));
+    }
+    for (int i = 0; i < rows; ++i) {
+        if (cells.heights[size_t(i)] > 0)
+            setRowHeight(table, i, i + 1, cells.heights[size_t(i)]);
+    }
+    if (known > 0)
+        frame->setOffset({ std::max(0.0, middle.x() - frame->extents().width() / 2), frame->offset().y() });
+}
+
 drawing::AbstractShape *addTable(VynShapeTree *page, const CellBlock &cells)
 {
-    constexpr int MostLines = 75;
+    constexpr int MostRows = 300, MostColumns = 75;
     const std::unique_ptr<drawing::KDynamicShapeFactory> factory(page->createDynamicShapeFactory());
     drawing::AbstractShape *frame = cells.cells.empty()
         ? nullptr
-        : makeTable(*factory, std::min(cells.rows, MostLines), std::min(cells.columns, MostLines));
-    if (auto *table = frame ? dynamic_cast<TableGraphic *>(frame->getGraphicData()) : nullptr)
+        : makeTable(*factory, std::min(cells.rows, MostRows), std::min(cells.columns, MostColumns));
+    if (auto *table = frame ? dynamic_cast<TableGraphic *>(frame->getGraphicData()) : nullptr) {
+        setSizes(table, cells);
         pasteCells(table, table->wholeRange(), cells);
+    }
     return frame;
 }

@@ -1,5 +1,6 @@
 #include "vyn/commands/edit/clipboard.h"
 
+#include "core/app/dialog/message_box.h"
 #include "core/app/application/application.h"
 #include "core/app/dialog/shell_dialog.h"
 #include "core/base/variant.h"
@@ -148,8 +149,8 @@ void select(const ShapeList &shapes)
 
 HRESULT pasteShapes(const QMimeData *data, const PasteWish &wish, const NamedText &name)
 {
-    const auto slide = selection::slide();
-    VynShapeTree *page = slide ? slide->getShapeTree() : nullptr;
+    const auto shown = selection::page();
+    VynShapeTree *page = shown ? shown->getShapeTree() : nullptr;
     ShapeList added;
     {
         KTransToolGuard step(selection::transactionTool(), name);
@@ -259,16 +260,15 @@ HRESULT pasteIntoSelectedCells(objtable::VynObjTableControl *control, const QMim
     return S_OK;
 }
 
-/// Only asked where there is no text that would simply take them.
-bool wantsTable(const QMimeData *data)
+/// Only asked where there is no text that would simply take them. AnswerCancel: nothing shall be pasted.
+int askForTable(const QMimeData *data)
 {
-    constexpr uint32_t YesNoQuestion = 0x24;
-    constexpr int Yes = 6;
     static const NamedText text { "vyn_vyncore", "The contents you pasted contains tabs. Do you want to paste tabs as a table?", "VYNFindCsv" };
     static const NamedText caption { "vyn_vyncore", "Paste Tips", "VYNPasteTip" };
     const auto shell = KVApplication::getInstance()->shellService();
-    return data->hasText() && hasTabs(data->text()) && shell
-        && shell->MessageBoxA(wstr(text.text()), wstr(caption.text()), YesNoQuestion) == Yes;
+    if (!data->hasText() || !hasTabs(data->text()) || !shell)
+        return AnswerNo;
+    return shell->MessageBoxA(wstr(text.text()), wstr(caption.text()), BoxYesNoCancel | BoxQuestion);
 }
 
 struct Wish {
@@ -310,7 +310,10 @@ HRESULT paste(const QMimeData *data, const Wish &wish, const NamedText &name = p
     default: break;
     }
     const bool asksForTable = format == PasteFormat::Text && wish.type == PasteDefault && wish.mode == PasteMode::Usual;
-    return pasteShapes(data, { PasteDataType(wish.type), wish.mode, true, asksForTable && wantsTable(data) }, name);
+    const int answer = asksForTable ? askForTable(data) : AnswerNo;
+    if (answer == AnswerCancel)
+        return S_OK;
+    return pasteShapes(data, { PasteDataType(wish.type), wish.mode, true, answer == AnswerYes }, name);
 }
 
 // ---- Commands

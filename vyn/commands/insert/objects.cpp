@@ -44,7 +44,7 @@ class KCommand_InsertObject final : public KCommandPresentation {
     HRESULT Exec(const GUID *, ULONG, OLECMDEXECOPT, IDataPump *, IKApplication *) override
     {
         static const NamedText name { "vyn_vynuil", "Insert Object", "VyINSERTOBJECT" };
-        const auto page = selection::slide();
+        const auto page = selection::page();
         KVPresentation *presentation = KVApplication::getInstance()->activePresentation();
         const QString path
             = page && presentation ? askForFile(nullptr, name.text(), { QCoreApplication::translate("vyn_vynuil", "All Files (*)") }) : QString();

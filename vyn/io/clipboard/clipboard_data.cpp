@@ -4,9 +4,11 @@
 #include "core/base/compound_file.h"
 #include "core/base/ptr.h"
 #include "core/base/stream.h"
+#include "core/drawing/group_shape.h"
 #include "core/drawing/shape.h"
 #include "core/layer/clipboard.h"
 #include "core/runtime/texts.h"
+#include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
 #include "vyn/io/clipboard/render_pictures.h"
 #include "vyn/io/clipboard/unpacked_copy.h"
@@ -20,6 +22,8 @@
 
 #include <QBuffer>
 #include <QtEndian>
+
+#include <set>
 
 using namespace objtable;
 using zbase::tv_stdptr;
@@ -197,14 +201,62 @@ static QByteArray packageOf(const ShapePointers &shapes)
     return exported([&](IStream *out) { return exportShapes(out, shapes); });
 }
 
-std::unique_ptr<QMimeData> copyOfShapes(const ShapePointers &shapes)
+/// Of all that is in groups, too: other programs take the words where they can't take shapes.
+static void addTexts(const drawing::AbstractShape *shape, QStringList *plain, QString *paragraphs, int depth = 0)
 {
-    if (shapes.empty())
+    constexpr int Deepest = 50;
+    if (const auto *group = dynamic_cast<const drawing::GroupShape *>(shape)) {
+        for (int i = 0; depth < Deepest && i < group->childCount(); ++i)
+            addTexts(group->childAt(i), plain, paragraphs, depth + 1);
+        return;
+    }
+    const drawing::AbstractTextFrame *frame = shape->textFrame();
+    auto *text = frame && frame->hasText() ? dynamic_cast<KTextStreamBase *>(frame->textstream()) : nullptr;
+    if (!text)
+        return;
+    plain->append(plainTextOf(text, { 0, text->GetLength() - 1 }));
+    *paragraphs += htmlParagraphsOf(text, { 0, text->GetLength() - 1 });
+}
+
+static void collect(const drawing::GroupShape *group, const std::set<drawing::AbstractShape *> &wanted, ShapePointers *found)
+{
+    for (int i = 0; i < group->childCount() && found->size() < wanted.size(); ++i) {
+        drawing::AbstractShape *shape = group->childAt(i);
+        if (wanted.count(shape))
+            found->push_back(shape);
+        else if (const auto *inner = dynamic_cast<const drawing::GroupShape *>(shape))
+            collect(inner, wanted, found);
+    }
+}
+
+/// People select in any order, but copies must cover each other as their originals do.
+static ShapePointers inOrder(const ShapePointers &shapes)
+{
+    ISlideBase *page = getSlideBase(shapes.front());
+    const std::set<drawing::AbstractShape *> wanted(shapes.begin(), shapes.end());
+    ShapePointers found;
+    if (const VynShapeTree *tree = page ? page->getShapeTree() : nullptr)
+        collect(tree, wanted, &found);
+    return found.size() == shapes.size() ? found : shapes;
+}
+
+std::unique_ptr<QMimeData> copyOfShapes(const ShapePointers &selected)
+{
+    if (selected.empty())
         return nullptr;
+    const ShapePointers shapes = inOrder(selected);
     const TableGraphic *table = shapes.size() == 1 ? tableOf(shapes.front()) : nullptr;
     auto data = dataFor(ShapesCopied, table ? Table : Drawings, packageOf(shapes), identityOf(getSlideBase(shapes.front())));
     if (data && table)
         data->setHtml(htmlOf(table, table->wholeRange()));
+    QStringList plain;
+    QString paragraphs;
+    for (const drawing::AbstractShape *shape : table ? ShapePointers() : shapes)
+        addTexts(shape, &plain, &paragraphs);
+    if (data && !plain.isEmpty()) {
+        data->setText(plain.join(QLatin1Char('\n')));
+        data->setHtml(htmlPage(paragraphs));
+    }
     return data;
 }
 

@@ -137,6 +137,19 @@ TEST_F(ClipboardTest, slidesTellWhatTheyAreAndComeAsAnObject)
     }
 }
 
+TEST_F(ClipboardTest, shapesBringTheirWordsForOtherPrograms)
+{
+    const auto first = box(), empty = box(), second = box();
+    insertPlainText(textOf(first.get()), 0, "one\ttwo");
+    insertHtml(textOf(second.get()), 0, "<b>three</b>");
+    const auto data = vynMimeData::copyOfShapes({ shapeBehind(second.get()), shapeBehind(empty.get()), shapeBehind(first.get()) });
+    ASSERT_TRUE(data);
+    EXPECT_EQ("one\ttwo\nthree", data->text().toStdString()) << "as they lie on the slide, not as they were selected";
+    EXPECT_TRUE(data->html().contains("bold"));
+    EXPECT_EQ(PasteFormat::Shapes, choosePasteFormat(data.get(), SlideView).format);
+    EXPECT_FALSE(hasCells(data.get(), PasteMode::Usual));
+}
+
 TEST_F(ClipboardTest, shapesKeepTheColoursOfTheirDesignWhenAskedTo)
 {
     using namespace drawing;

@@ -2,8 +2,8 @@
 
 #include "core/layer/input.h"
 #include "vyn/io/clipboard/clipboard_data.h"
-#include "vyn/io/clipboard/table_formats.h"
 #include "vyn/io/clipboard/text_formats.h"
+#include "vyn/io/html/import_html.h"
 
 #include <QFileInfo>
 #include <QUrl>
@@ -127,6 +127,17 @@ std::vector<OfferedFormat> offeredFormats(const QMimeData *data)
     return offered;
 }
 
+/// Tables, or pictures that came along.
+static bool holdsMore(const QString &html)
+{
+    if (!html.contains(QLatin1String("<table"), Qt::CaseInsensitive) && !html.contains(QLatin1String("<img"), Qt::CaseInsensitive))
+        return false;
+    const KImportHtml page(html);
+    return std::any_of(page.pieces().begin(), page.pieces().end(), [&](const HtmlPiece &piece) {
+        return piece.kind == HtmlPiece::Table || (piece.kind == HtmlPiece::Picture && page.importImage(piece));
+    });
+}
+
 OfferedFormat choosePasteFormat(const QMimeData *data, int pane, PasteMode mode)
 {
     const auto *const accepted = std::find_if(std::begin(kPanes), std::end(kPanes), [&](const auto &row) { return row.pane == pane; });
@@ -153,8 +164,7 @@ OfferedFormat choosePasteFormat(const QMimeData *data, int pane, PasteMode mode)
             // Web pages bring formats that suit no slide: plain text is what people mean, unless they ask for more. Tables
             // stay tables.
             if (onlyPicture
-                || (mode != PasteMode::KeepsFormat && plain.format != F::None && !isFromSpreadsheet(data)
-                    && cellsInHtml(htmlIn(data), CellLook::OfTable).cells.empty()))
+                || (mode != PasteMode::KeepsFormat && plain.format != F::None && !isFromSpreadsheet(data) && !holdsMore(htmlIn(data))))
                 continue;
         }
         // Slides among masters give their masters, masters among slides their slides.

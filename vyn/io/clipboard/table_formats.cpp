@@ -9,9 +9,6 @@
 #include "vyn/tables/model/table_graphic.h"
 #include "vyn/tables/styles/table_properties.h"
 
-#include <QTextDocument>
-#include <QTextTable>
-
 using namespace objtable;
 using Range = KObjTableCellRange;
 
@@ -197,56 +194,10 @@ CellBlock cellsInText(const QString &plain)
 
 // ---- Markup
 
-static QTextTable *onlyTableIn(const QTextDocument &document)
+CellBlock cellsInHtml(const QString &html, HtmlLook look)
 {
-    QTextTable *table = nullptr;
-    for (auto part = document.rootFrame()->begin(); !part.atEnd(); ++part) {
-        if (part.currentFrame()) {
-            if (table)
-                return nullptr;
-            table = qobject_cast<QTextTable *>(part.currentFrame());
-        } else if (!part.currentBlock().text().trimmed().isEmpty()) {
-            return nullptr;
-        }
-    }
-    return table && table->rows() * table->columns() > 1 ? table : nullptr;
-}
-
-static void writeCell(CellModel *to, const QTextTableCell &from, CellLook look)
-{
-    auto *text = dynamic_cast<KTextStreamBase *>(to->makeTextFrame()->ensureTextStream());
-    insertBlocks(text, 0, from.firstCursorPosition().block(), from.lastCursorPosition().block());
-    if (look == CellLook::Own) {
-        const QBrush background = from.format().background();
-        if (background.style() == Qt::SolidPattern)
-            to->setFill(drawing::Fill(drawing::Color::fromQColor(background.color())));
-        return;
-    }
-    zav::KPropertyBagRef own(getDefaultTextPropTable());
-    for (const uint32_t id : { uint32_t(Chp::FontSize), uint32_t(Chp::TextColor), uint32_t(Chp::FontLatin) })
-        own.set(id, 0);
-    text->SetTextProp({ 0, text->GetLength() }, own.get(), TxRemoveIds, 0, 0, nullptr);
-}
-
-CellBlock cellsInHtml(const QString &html, CellLook look)
-{
-    CellBlock block;
     if (!html.contains(QLatin1String("<table"), Qt::CaseInsensitive))
-        return block;
-    const auto document = std::make_shared<QTextDocument>();
-    document->setHtml(html);
-    const QTextTable *table = onlyTableIn(*document);
-    if (!table)
-        return block;
-    block.rows = table->rows();
-    block.columns = table->columns();
-    for (int row = 0; row < block.rows; ++row) {
-        for (int column = 0; column < block.columns; ++column) {
-            const QTextTableCell cell = table->cellAt(row, column);
-            if (cell.row() == row && cell.column() == column)
-                block.cells.push_back({ { row, row + cell.rowSpan(), column, column + cell.columnSpan() },
-                    [document, cell, look](CellModel *to) { writeCell(to, cell, look); } });
-        }
-    }
-    return block;
+        return {};
+    const KImportHtml page(html);
+    return page.pieces().size() == 1 ? cellsOf(page.pieces().front(), look) : CellBlock();
 }

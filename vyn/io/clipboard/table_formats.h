@@ -1,6 +1,6 @@
 #pragma once
 // Cells as other programs exchange them.
-#include "vyn/tables/model/table_paste.h"
+#include "vyn/io/html/import_html.h"
 
 #include <QString>
 
@@ -11,9 +11,5 @@ QString htmlOf(const objtable::TableGraphic *table, const KObjTableCellRange &ra
 bool hasTabs(const QString &plain);
 objtable::CellBlock cellsInText(const QString &plain);
 
-enum class CellLook {
-    OfTable, ///< bold and the like stay, sizes and colours are those of the table
-    Own
-};
 /// Without cells when there is anything else than one table.
-objtable::CellBlock cellsInHtml(const QString &html, CellLook look);
+objtable::CellBlock cellsInHtml(const QString &html, HtmlLook look);

@@ -7,17 +7,14 @@
 #include "core/text/text_format.h"
 #include "core/text/text_frame.h"
 #include "core/text/text_stream.h"
+#include "vyn/io/html/import_html.h"
 #include "vyn/model/document/presentation.h"
 #include "vyn/model/records/action_settings.h"
 #include "vyn/model/records/hyperlinks.h"
 #include "vyn/model/slides/slide_lookup.h"
 
 #include <QMimeData>
-#include <QRegularExpression>
-#include <QTextBlock>
 #include <QTextCodec>
-#include <QTextDocument>
-#include <QTextList>
 #include <QUrl>
 
 using zbase::tv_stdptr;
@@ -191,167 +188,18 @@ int insertPlainText(KTextStreamBase *text, int position, const QString &plain)
     return text->GetLength() - before;
 }
 
-/// Makes the characters lead to an address.
-static void setLink(KTextStreamBase *text, KTextFontBase *font, const QString &address)
-{
-    constexpr int OpensLink = 7;
-    auto *presentation = dynamic_cast<KPresentation *>(getDocumentLayer(text->GetTextFrame()));
-    tv_stdptr<IKActionSettingsImpl> actions;
-    tv_stdptr<IKActionSettingImpl> click;
-    tv_stdptr<IKHyperlinkMgr> links;
-    tv_stdptr<IKHyperlink> link;
-    if (!presentation || FAILED(presentation->createActionSettings(actions.put()))
-        || FAILED(actions->GetItem(IKActionSettingsImpl::MouseClick, click.put())) || FAILED(presentation->hyperlinkManager(links.put()))
-        || FAILED(links->Create(link.put())))
-        return;
-    link->SetAddress(wstr(address));
-    click->SetAction(OpensLink);
-    click->SetHyperlink(link.get());
-    font->SetHyperlink(reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(actions.get())));
-}
-
-/// Only what the markup says: the rest goes on following the text around it.
-static void applyFormat(KTextFontBase *font, const QTextCharFormat &format)
-{
-    // Headings are so much larger than the text around them.
-    constexpr double larger[] = { 1, 1.2, 1.5, 2 };
-    const int step = qBound(0, format.intProperty(QTextFormat::FontSizeAdjustment), 3);
-    int around = 0;
-    if (step && SUCCEEDED(font->GetSize(&around)) && around)
-        font->SetSize(qRound(around * larger[step] / TwipsPerPoint) * TwipsPerPoint);
-    if (format.hasProperty(QTextFormat::FontWeight))
-        font->SetBold(format.fontWeight() >= QFont::DemiBold);
-    if (format.hasProperty(QTextFormat::FontItalic))
-        font->SetItalic(format.fontItalic());
-    if (format.fontUnderline() && !format.isAnchor())
-        font->SetUnderline(1);
-    if (format.fontStrikeOut())
-        font->SetStrikeThrough(1);
-    if (format.hasProperty(QTextFormat::FontFamily) && !format.fontFamily().isEmpty())
-        font->SetName(wstr(format.fontFamily().section(',', 0, 0).remove('\'').remove('"').trimmed()), IKTextFont::Latin);
-    constexpr double PointsPerPixel = 0.75;
-    double size = format.hasProperty(QTextFormat::FontPointSize) ? format.fontPointSize() : 0;
-    if (format.hasProperty(QTextFormat::FontPixelSize))
-        size = format.intProperty(QTextFormat::FontPixelSize) * PointsPerPixel;
-    if (size >= 1)
-        font->SetSize(qRound(size * TwipsPerPoint));
-    if (format.hasProperty(QTextFormat::ForegroundBrush) && !format.isAnchor())
-        font->SetTextFill(drawing::Fill(drawing::Color::fromQColor(format.foreground().color())));
-    if (format.verticalAlignment() == QTextCharFormat::AlignSuperScript)
-        font->SetPosition(0.3f);
-    else if (format.verticalAlignment() == QTextCharFormat::AlignSubScript)
-        font->SetPosition(-0.25f);
-}
-
-static HRESULT formatParagraph(KTextStreamBase *text, int position, const QTextBlock &block)
-{
-    tv_stdptr<KTextParaBase> para;
-    TxBeanGCPRange where;
-    const HRESULT hr = text->GetCurTextPara(text->LocateParaGCP(position), para.put(), &where);
-    if (FAILED(hr))
-        return hr;
-    bool isChanged = false;
-    if (const QTextList *list = block.textList()) {
-        constexpr float Hanging = 18; // points
-        const int level = qBound(0, list->format().indent() - 1, TxMaxLevel);
-        const bool numbered = list->format().style() <= QTextListFormat::ListDecimal;
-        int number = -1, second = 0;
-        constexpr int Period = 3; // 1. 2. 3.
-        if (numbered)
-            text->SetAutonum(where.start, Period, 1, 1, 1, &number, &second);
-        if (numbered)
-            text->GetCurTextPara(text->LocateParaGCP(position), para.put(), &where);
-        else
-            para->SetListType(TxBulletList);
-        para->SetOutline(level);
-        para->SetLeftIndent(Hanging * float(level + 1));
-        para->SetFirstLineIndent(Hanging * float(level));
-        isChanged = true;
-    }
-    const Qt::Alignment alignment = block.blockFormat().alignment() & Qt::AlignHorizontal_Mask;
-    if (block.blockFormat().hasProperty(QTextFormat::BlockAlignment)) {
-        para->SetAlignment(alignment & Qt::AlignHCenter ? TxAlignCenter
-                : alignment & Qt::AlignRight            ? TxAlignRight
-                : alignment & Qt::AlignJustify          ? TxAlignJustify
-                                                        : TxAlignLeft);
-        isChanged = true;
-    }
-    return isChanged ? text->SetTextPara(&where, 1, para.get(), TxMerge, 0, 0) : S_OK;
-}
-
 int insertHtml(KTextStreamBase *text, int position, const QString &html)
 {
-    QTextDocument document;
-    document.setHtml(html);
-    QTextBlock last = document.lastBlock();
-    while (last.isValid() && last.text().trimmed().isEmpty())
-        last = last.previous();
-    return last.isValid() ? insertBlocks(text, position, document.begin(), last) : -1;
+    const KImportHtml page(html, {}, KImportHtml::OnlyText);
+    return page.pieces().empty() ? -1 : insertText(text, position, page.pieces().front().paragraphs, HtmlLook::Own);
 }
 
-int insertBlocks(KTextStreamBase *text, int position, const QTextBlock &first, const QTextBlock &last)
+bool isOnePicture(const QString &html)
 {
-    const int begin = position, before = text->GetLength();
-    // What the markup leaves open looks like the text around it, not like the piece before.
-    const TxData &data = text->data();
-    const int span = data.spanAt(position > 0 && data.text.at(position - 1) != QChar(TxParagraphMark) ? position - 1 : position);
-    const zav::KPropertyBagRef around = span < 0 ? emptyTextBag() : data.spans[span].chp;
-    for (QTextBlock block = first; block.isValid(); block = block.next()) {
-        const int start = position;
-        for (auto part = block.begin(); !part.atEnd(); ++part) {
-            QString characters = part.fragment().text();
-            characters.remove(QChar::ObjectReplacementCharacter)
-                .replace(QChar::LineSeparator, QChar(TxLineBreak))
-                .replace(QChar::Nbsp, QLatin1Char(' '));
-            const int length = text->GetLength();
-            if (characters.isEmpty())
-                continue;
-            if (FAILED(text->InsertTextEx(position, 0, wstr(characters), characters.size(), around.get(), 0)))
-                return -1;
-            const TxBeanGCPRange run { position, text->GetLength() - length };
-            position = run.end();
-            tv_stdptr<KTextFontBase> font;
-            if (SUCCEEDED(text->GetCurTextFont(text->LocateSpanGCP(run.start), font.put(), nullptr))) {
-                const QTextCharFormat format = part.fragment().charFormat();
-                applyFormat(font.get(), format);
-                if (QUrl(format.anchorHref()).scheme().size() > 1)
-                    setLink(text, font.get(), format.anchorHref());
-                text->SetTextFont(&run, 1, font.get(), TxReplace, 0, 0, nullptr);
-            }
-        }
-        const bool isLast = block == last;
-        if (!isLast) {
-            if (FAILED(text->InsertParagraph(position)))
-                return -1;
-            ++position;
-        }
-        // A piece of a line takes the place of characters, not of the paragraph that it comes into.
-        if (block.textList() || last != first || before == 1)
-            formatParagraph(text, start, block);
-        if (isLast)
-            break;
-    }
-    const int added = text->GetLength() - before;
-    return added > 0 ? added : position - begin;
-}
-
-bool isOnePicture(const QString &html, QString *source)
-{
-    static const QRegularExpression comments(QStringLiteral("<!--.*?-->|<(head|style|script)\\b.*?</\\1>"),
-        QRegularExpression::DotMatchesEverythingOption | QRegularExpression::CaseInsensitiveOption);
-    static const QRegularExpression tags(QStringLiteral("<(\"[^\"]*\"|'[^']*'|[^>\"'])*>"));
-    static const QRegularExpression picture(
-        QStringLiteral("<img\\b[^>]*\\bsrc\\s*=\\s*[\"']?([^\"'\\s>]+)"), QRegularExpression::CaseInsensitiveOption);
-    constexpr int Longest = 1 << 20; // no browser copies a picture with so much around it, unless it is the picture itself
-    QString body = html.left(Longest);
-    body.remove(comments);
-    QRegularExpressionMatchIterator found = picture.globalMatch(body);
-    if (!found.hasNext())
+    if (!html.contains(QLatin1String("<img"), Qt::CaseInsensitive))
         return false;
-    const QRegularExpressionMatch first = found.next();
-    if (source)
-        *source = first.captured(1);
-    return !found.hasNext() && body.remove(tags).replace(QLatin1String("&nbsp;"), QString()).trimmed().isEmpty();
+    const KImportHtml page(html);
+    return page.pieces().size() == 1 && page.pieces().front().kind == HtmlPiece::Picture;
 }
 
 QString htmlIn(const QMimeData *data)

@@ -4,7 +4,6 @@
 
 class KTextStreamBase;
 class QMimeData;
-class QTextBlock;
 struct TxBeanGCPRange;
 
 /// Fields as what they show; one line feed for each paragraph and line.
@@ -21,9 +20,8 @@ QString htmlPage(const QString &body);
 int insertPlainText(KTextStreamBase *text, int position, const QString &plain);
 /// With the formats that the markup names itself.
 int insertHtml(KTextStreamBase *text, int position, const QString &html);
-int insertBlocks(KTextStreamBase *text, int position, const QTextBlock &first, const QTextBlock &last);
 
-/// Nothing but one picture, as browsers copy them. `source` gets its address.
-bool isOnePicture(const QString &html, QString *source = nullptr);
+/// Nothing but one picture, as browsers copy them.
+bool isOnePicture(const QString &html);
 /// What the data offers as markup; empty when none.
 QString htmlIn(const QMimeData *data);

@@ -17,6 +17,7 @@ struct CellBlock {
     };
     int rows = 0, columns = 0;
     std::vector<Cell> cells;
+    std::vector<int> widths = {}, heights = {}; ///< EMU, of columns and rows, for tables that are made of them; 0: as it comes
     bool repeats = true; ///< as often as there is room among the selected cells
 };
 

@@ -1,0 +1,34 @@
+#pragma once
+// The one list of picture formats: what dialogs offer, files hold and exports write.
+#include <QByteArray>
+#include <QString>
+
+#include <vector>
+
+namespace zpt {
+
+struct PictureFormat {
+    enum Ability {
+        Shown = 1, ///< we can decode or play it
+        Written = 2, ///< pixels can be saved in it
+        InFiles = 4, ///< other programs expect it in presentations
+        HasClearParts = 8,
+    };
+    int blip; ///< BlipType of the picture store; 0 for those that have none
+    const char *name; ///< as VariantImage::format tells it
+    const char *suffixes; ///< parted by blanks, the usual one first
+    const char *contentType;
+    int abilities;
+
+    bool can(int wanted) const { return (abilities & wanted) == wanted; }
+    QByteArray suffix() const { return QByteArray(suffixes).split(' ').first(); }
+};
+
+const std::vector<PictureFormat> &pictureFormats();
+/// By name or any suffix, in any case. Null when we don't know it.
+const PictureFormat *pictureFormat(const QByteArray &nameOrSuffix);
+const PictureFormat *pictureFormatOfBlip(int blip);
+/// "*.png *.jpg …" of all that have these abilities.
+QString picturePatterns(int abilities, QChar separator = QLatin1Char(' '));
+
+}

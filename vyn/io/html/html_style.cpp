@@ -1,0 +1,312 @@
+#include "vyn/io/html/html_style.h"
+
+#include "core/drawing/text_face.h"
+#include "core/text/text_ids.h"
+
+#include <QRegularExpression>
+
+#include <cmath>
+#include <optional>
+
+bool HtmlFont::operator==(const HtmlFont &other) const
+{
+    return family == other.family && link == other.link && size == other.size && larger == other.larger && bold == other.bold
+        && italic == other.italic && underline == other.underline && strike == other.strike && capitals == other.capitals
+        && position == other.position && color == other.color && highlight == other.highlight;
+}
+
+HtmlStyle HtmlStyle::inherited() const
+{
+    HtmlStyle inner;
+    inner.font = font;
+    inner.alignment = alignment;
+    inner.left = inner.outerLeft = left;
+    inner.firstLine = firstLine;
+    inner.listLevel = listLevel;
+    inner.isNumbered = isNumbered;
+    inner.keepsBlanks = keepsBlanks;
+    inner.isListSign = isListSign;
+    return inner;
+}
+
+namespace {
+
+/// In points; parts of `whole` where it is a share.
+std::optional<double> lengthOf(const QString &value, double whole)
+{
+    static const QRegularExpression form(QStringLiteral("^([-+]?[0-9]*\\.?[0-9]+)\\s*([a-z%]*)"));
+    constexpr struct {
+        const char *unit;
+        double points;
+    } units[] = { { "pt", 1 }, { "px", 0.75 }, { "", 0.75 }, { "in", 72 }, { "cm", 72 / 2.54 }, { "mm", 72 / 25.4 }, { "pc", 12 } };
+    const QRegularExpressionMatch match = form.match(value);
+    if (!match.hasMatch())
+        return {};
+    const double number = match.captured(1).toDouble();
+    const QString unit = match.captured(2);
+    for (const auto &known : units) {
+        if (unit == QLatin1String(known.unit))
+            return number * known.points;
+    }
+    if (unit == QLatin1String("%"))
+        return whole * number / 100;
+    return unit == QLatin1String("em") || unit == QLatin1String("rem") ? std::optional(whole * number) : std::nullopt;
+}
+
+void setSize(HtmlStyle &style, const QString &value)
+{
+    static const QHash<QString, double> names { { "xx-small", 7 }, { "x-small", 7.5 }, { "small", 10 }, { "medium", 12 }, { "large", 13.5 },
+        { "x-large", 18 }, { "xx-large", 24 } };
+    HtmlFont &font = style.font;
+    const bool isShare = value.endsWith(QLatin1Char('%')) || value.endsWith(QLatin1String("em"));
+    const double share = value == QLatin1String("larger") ? 1.2 : value == QLatin1String("smaller") ? 1 / 1.2
+        : isShare                                                                                   ? lengthOf(value, 1).value_or(1)
+                                                                                                    : 0;
+    if (share > 0)
+        (font.size > 0 ? font.size : font.larger) *= share;
+    else if (const double size = names.value(value, lengthOf(value, 0).value_or(0)); size > 0)
+        font.size = size;
+}
+
+void setLine(HtmlStyle &style, int side, const QString &value)
+{
+    HtmlLine &line = style.lines[side];
+    for (const QString &word : value.split(QLatin1Char(' '), Qt::SkipEmptyParts)) {
+        if (const auto width = lengthOf(word, 0))
+            line.width = *width;
+        else if (word == QLatin1String("none") || word == QLatin1String("hidden"))
+            line.isHidden = true;
+        else if (word == QLatin1String("dashed") || word == QLatin1String("dotted"))
+            line.isDashed = true, line.isHidden = false;
+        else if (word == QLatin1String("solid") || word == QLatin1String("double"))
+            line.isHidden = false;
+        else if (const QColor color = colorOfMarkup(word); color.isValid())
+            line.color = color;
+    }
+    if (!line.isHidden && line.width <= 0)
+        line.width = 0.75;
+}
+
+template <int side> void setOneLine(HtmlStyle &style, const QString &value) { setLine(style, side, value); }
+template <int side> void setPadding(HtmlStyle &style, const QString &value)
+{
+    style.padding[side] = lengthOf(value, 0).value_or(style.padding[side]);
+}
+
+int numberOf(const QHash<QString, int> &names, const QString &value, int missing) { return names.value(value, missing); }
+
+void setDecoration(HtmlStyle &style, const QString &value)
+{
+    HtmlFont &font = style.font;
+    if (value.contains(QLatin1String("underline")))
+        font.underline = value.contains(QLatin1String("double")) ? TxUnderlineDouble
+            : value.contains(QLatin1String("wavy"))              ? TxUnderlineWave
+            : value.contains(QLatin1String("dotted"))            ? TxUnderlineDotted
+            : value.contains(QLatin1String("dashed"))            ? TxUnderlineDash
+                                                                 : TxUnderlineSingle;
+    if (value.contains(QLatin1String("line-through")))
+        font.strike = qMax(font.strike, 1);
+    if (value == QLatin1String("none"))
+        font.underline = font.strike = 0;
+}
+
+void setUnderline(HtmlStyle &style, const QString &value)
+{
+    static const QHash<QString, int> kinds { { "none", TxUnderlineNone }, { "single", TxUnderlineSingle }, { "words", TxUnderlineWords },
+        { "double", TxUnderlineDouble }, { "thick", TxUnderlineHeavy }, { "dotted", TxUnderlineDotted }, { "dash", TxUnderlineDash },
+        { "dot-dash", TxUnderlineDotDash }, { "dot-dot-dash", TxUnderlineDotDotDash }, { "wave", TxUnderlineWave },
+        { "thick-dotted", TxUnderlineDottedHeavy }, { "thick-dash", TxUnderlineDashHeavy }, { "thick-dot-dash", TxUnderlineDotDashHeavy },
+        { "thick-dot-dot-dash", TxUnderlineDotDotDashHeavy }, { "thick-wave", TxUnderlineWaveHeavy }, { "long-dash", TxUnderlineDashLong },
+        { "wavy-double", TxUnderlineWaveDouble }, { "thick-long-dash", TxUnderlineDashLongHeavy } };
+    style.font.underline = numberOf(kinds, value, style.font.underline);
+}
+
+void setVerticalAlign(HtmlStyle &style, const QString &value)
+{
+    using drawing::TextAnchoringType;
+    static const QHash<QString, int> anchors { { "top", int(TextAnchoringType::Top) }, { "middle", int(TextAnchoringType::Middle) },
+        { "bottom", int(TextAnchoringType::Bottom) } };
+    style.anchor = numberOf(anchors, value, -1);
+    style.font.position = value == QLatin1String("super") ? 1 : value == QLatin1String("sub") ? -1 : 0;
+}
+
+void setOfficeList(HtmlStyle &style, const QString &value)
+{
+    static const QRegularExpression level(QStringLiteral("\\blevel([1-9])"));
+    if (value.startsWith(QLatin1String("ignore"))) {
+        style.isListSign = true;
+    } else if (const auto match = level.match(value); match.hasMatch()) {
+        style.listLevel = match.captured(1).toInt();
+        style.isListItem = true;
+    }
+}
+
+void setMargin(HtmlStyle &style, const QString &value) { style.left = style.outerLeft + qMax(0.0, lengthOf(value, 0).value_or(0)); }
+
+/// What each property changes. Values come in small letters, but names of fonts as they are.
+const QHash<QString, void (*)(HtmlStyle &, const QString &)> &properties()
+{
+    using S = HtmlStyle &;
+    using V = const QString &;
+    static const QHash<QString, void (*)(S, V)> all {
+        { "font-family", [](S s, V v) { s.font.family = v.section(',', 0, 0).remove('\'').remove('"').trimmed(); } },
+        { "font-size", setSize },
+        { "font-weight", [](S s, V v) { s.font.bold = v.startsWith(QLatin1String("bold")) || v.toInt() >= 600; } },
+        { "font-style", [](S s, V v) { s.font.italic = v == QLatin1String("italic") || v == QLatin1String("oblique"); } },
+        { "font-variant", [](S s, V v) { s.font.capitals = v.contains(QLatin1String("small-caps")); } },
+        { "text-transform", [](S s, V v) { s.font.capitals = v == QLatin1String("uppercase") ? 2 : s.font.capitals; } },
+        { "color", [](S s, V v) { s.font.color = colorOfMarkup(v); } },
+        { "background-color", [](S s, V v) { s.background = colorOfMarkup(v); } },
+        { "background", [](S s, V v) { s.background = colorOfMarkup(v.section(' ', 0, 0)); } },
+        { "mso-highlight", [](S s, V v) { s.font.highlight = colorOfMarkup(v); } },
+        { "text-decoration", setDecoration },
+        { "text-decoration-line", setDecoration },
+        { "text-underline", setUnderline },
+        { "text-line-through", [](S s, V v) { s.font.strike = v == QLatin1String("double") ? 2 : s.font.strike; } },
+        { "vertical-align", setVerticalAlign },
+        { "text-align",
+            [](S s, V v) {
+                static const QHash<QString, int> kinds { { "left", TxAlignLeft }, { "start", TxAlignLeft }, { "center", TxAlignCenter },
+                    { "right", TxAlignRight }, { "end", TxAlignRight }, { "justify", TxAlignJustify } };
+                s.alignment = numberOf(kinds, v, s.alignment);
+            } },
+        { "text-justify", [](S s, V v) { s.alignment = v.startsWith(QLatin1String("distribute")) ? int(TxAlignDistribute) : s.alignment; } },
+        { "margin-left", setMargin },
+        { "text-indent", [](S s, V v) { s.firstLine = lengthOf(v, s.font.size).value_or(0); } },
+        { "white-space", [](S s, V v) { s.keepsBlanks = v.startsWith(QLatin1String("pre")) && v != QLatin1String("pre-line"); } },
+        { "display", [](S s, V v) { s.isHidden = v == QLatin1String("none"); } },
+        { "mso-hide", [](S s, V v) { s.isHidden = v == QLatin1String("all"); } },
+        { "list-style-type", [](S s, V v) { s.isNumbered = v.contains(QLatin1String("decimal")) || v.contains("alpha") || v.contains("roman"); } },
+        { "mso-list", setOfficeList },
+        { "mso-special-format", [](S s, V v) { s.isListSign = s.isListSign || v.startsWith(QLatin1String("bullet")); } },
+        { "mso-tab-count", [](S s, V v) { s.tabs = qBound(0, v.toInt(), 20); } },
+        { "width", [](S s, V v) { s.width = lengthOf(v, 0).value_or(0); } },
+        { "height", [](S s, V v) { s.height = lengthOf(v, 0).value_or(0); } },
+        { "padding-left", setPadding<0> },
+        { "padding-top", setPadding<1> },
+        { "padding-right", setPadding<2> },
+        { "padding-bottom", setPadding<3> },
+        { "padding",
+            [](S s, V v) {
+                const QStringList sides = v.split(' ', Qt::SkipEmptyParts); // top, right, bottom, left
+                constexpr int from[][4] = { { 0, 0, 0, 0 }, { 1, 0, 1, 0 }, { 1, 0, 1, 2 }, { 3, 0, 1, 2 } };
+                for (int side = 0; side < 4 && !sides.isEmpty(); ++side)
+                    s.padding[side] = lengthOf(sides.value(from[qMin(sides.size(), 4) - 1][side]), 0).value_or(-1);
+            } },
+        { "border-left", setOneLine<0> },
+        { "border-top", setOneLine<1> },
+        { "border-right", setOneLine<2> },
+        { "border-bottom", setOneLine<3> },
+        { "border",
+            [](S s, V v) {
+                for (int side = 0; side < 4; ++side)
+                    setLine(s, side, v);
+            } },
+    };
+    return all;
+}
+
+/// At the sign, unless it stands in quotes or brackets.
+QStringList parted(const QString &text, QChar sign)
+{
+    QStringList parts;
+    int start = 0, depth = 0;
+    QChar quote;
+    for (int i = 0; i < text.size(); ++i) {
+        const QChar c = text[i];
+        if (!quote.isNull()) {
+            quote = c == quote ? QChar() : quote;
+        } else if (c == '"' || c == '\'') {
+            quote = c;
+        } else if (c == '(' || c == ')') {
+            depth += c == '(' ? 1 : -1;
+        } else if (c == sign && depth <= 0) {
+            parts.append(text.mid(start, i - start));
+            start = i + 1;
+        }
+    }
+    return parts << text.mid(start);
+}
+
+}
+
+QColor colorOfMarkup(const QString &value)
+{
+    static const QRegularExpression numbers(QStringLiteral("^rgba?\\(\\s*(\\d+)[\\s,]+(\\d+)[\\s,]+(\\d+)(?:[\\s,/]+([0-9.]+))?"));
+    const auto match = numbers.match(value);
+    if (match.hasMatch()) {
+        const bool isSeen = match.captured(4).isEmpty() || match.captured(4).toDouble() > 0;
+        return isSeen ? QColor(qMin(match.captured(1).toInt(), 255), qMin(match.captured(2).toInt(), 255), qMin(match.captured(3).toInt(), 255))
+                      : QColor();
+    }
+    static const QRegularExpression name(QStringLiteral("^(#[0-9a-f]{3}|#[0-9a-f]{6}|[a-z]+)$"));
+    if (value == QLatin1String("transparent") || !name.match(value).hasMatch())
+        return {};
+    return QColor::isValidColor(value) ? QColor(value) : QColor();
+}
+
+HtmlStyleSheet::HtmlStyleSheet()
+{
+    add(QStringLiteral("b,strong,th{font-weight:bold} i,em,cite,dfn,var{font-style:italic} u,ins{text-decoration:underline}"
+                       "s,strike,del{text-decoration:line-through} sup{vertical-align:super} sub{vertical-align:sub}"
+                       "h1{font-weight:bold;font-size:200%} h2{font-weight:bold;font-size:150%} h3{font-weight:bold;font-size:120%}"
+                       "h4,h5,h6{font-weight:bold} small{font-size:83%} big{font-size:120%} code,tt,kbd,samp,pre{font-family:monospace}"
+                       "pre{white-space:pre} mark{mso-highlight:yellow} center,th,caption{text-align:center} blockquote,dd{margin-left:30pt}"
+                       "ol{list-style-type:decimal} ul{list-style-type:disc}"));
+}
+
+void HtmlStyleSheet::add(const QString &rules)
+{
+    static const QRegularExpression comments(QStringLiteral("/\\*.*?\\*/|<!--|-->"), QRegularExpression::DotMatchesEverythingOption);
+    static const QRegularExpression simple(QStringLiteral("^[a-z0-9]*([.#][-\\w]+)?$"), QRegularExpression::CaseInsensitiveOption);
+    constexpr int Most = 20000;
+    const QString text = QString(rules).remove(comments);
+    for (int at = 0; m_rules.size() < Most;) {
+        const int open = text.indexOf('{', at);
+        int close = open;
+        for (int depth = open < 0 ? 0 : 1; depth > 0 && ++close < text.size();)
+            depth += text[close] == '{' ? 1 : text[close] == '}' ? -1 : 0;
+        if (open < 0 || close >= text.size())
+            return;
+        const QString selectors = text.mid(at, open - at).trimmed(), declarations = text.mid(open + 1, close - open - 1);
+        at = close + 1;
+        if (selectors.startsWith('@'))
+            continue;
+        for (const QString &selector : selectors.split(',')) {
+            if (simple.match(selector.trimmed()).hasMatch())
+                m_rules[selector.trimmed().toLower()] += declarations + ';';
+        }
+    }
+}
+
+void HtmlStyleSheet::apply(HtmlStyle *style, const QString &element, const QString &classes, const QString &id) const
+{
+    const auto use = [&](const QString &selector) {
+        const auto rule = m_rules.constFind(selector.toLower());
+        if (rule != m_rules.constEnd())
+            applyDeclarations(style, *rule);
+    };
+    use(element);
+    const QStringList names = classes.split(' ', Qt::SkipEmptyParts).mid(0, 20);
+    for (const QString &name : names)
+        use('.' + name);
+    for (const QString &name : names)
+        use(element + '.' + name);
+    if (!id.isEmpty())
+        use('#' + id);
+}
+
+void HtmlStyleSheet::applyDeclarations(HtmlStyle *style, const QString &declarations)
+{
+    for (const QString &declaration : parted(declarations, ';')) {
+        const int colon = declaration.indexOf(':');
+        const QString name = declaration.left(colon).trimmed().toLower();
+        const auto property = colon > 0 ? properties().constFind(name) : properties().constEnd();
+        if (property == properties().constEnd())
+            continue;
+        QString value = declaration.mid(colon + 1).remove(QLatin1String("!important")).trimmed();
+        if (name != QLatin1String("font-family"))
+            value = value.toLower();
+        (*property)(*style, value);
+    }
+}

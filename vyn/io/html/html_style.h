@@ -1,0 +1,66 @@
+#pragma once
+// What style sheets say of texts and cells, as far as slides know it.
+#include <QColor>
+#include <QHash>
+#include <QString>
+
+#include <vector>
+
+/// How characters look. What nobody said stays as in the text around. Lengths are points.
+struct HtmlFont {
+    QString family, link;
+    double size = 0; ///< 0: not said
+    double larger = 1; ///< than the text around, where there is no size
+    int bold = -1, italic = -1; ///< -1: not said
+    int underline = 0; ///< TxUnderline
+    int strike = 0, capitals = 0; ///< as Chp::Strike and Chp::Capitals
+    int position = 0; ///< 1 above the line, -1 below
+    QColor color, highlight;
+
+    bool operator==(const HtmlFont &other) const;
+};
+
+struct HtmlLine {
+    double width = 0;
+    QColor color;
+    bool isDashed = false, isHidden = true;
+};
+
+/// Of an element, with all that it inherits.
+struct HtmlStyle {
+    HtmlFont font;
+    int alignment = 0; ///< TxAlign; 0: not said
+    double left = 0, firstLine = 0, outerLeft = 0;
+    int listLevel = 0; ///< from 1
+    bool isNumbered = false;
+    bool keepsBlanks = false;
+    bool isListSign = false; ///< a bullet or number that somebody wrote as text
+
+    // Of the element alone
+    bool isHidden = false, isListItem = false;
+    int tabs = 0; ///< that its text stands for
+    double width = 0, height = 0;
+    QColor background;
+    int anchor = -1; ///< drawing::TextAnchoringType
+    double padding[4] = { -1, -1, -1, -1 }; ///< left, top, right, bottom
+    HtmlLine lines[4]; ///< in the same order
+
+    HtmlStyle inherited() const;
+};
+
+/// Rules for elements, classes and ids. Others, such as those for elements inside of others, are left out.
+class HtmlStyleSheet {
+public:
+    /// Knows how elements usually look.
+    HtmlStyleSheet();
+    void add(const QString &rules);
+    void apply(HtmlStyle *style, const QString &element, const QString &classes, const QString &id) const;
+    /// As the attribute "style" has them.
+    static void applyDeclarations(HtmlStyle *style, const QString &declarations);
+
+private:
+    QHash<QString, QString> m_rules; ///< declarations by selector
+};
+
+/// Invalid for what is no colour or can't be seen.
+QColor colorOfMarkup(const QString &value);

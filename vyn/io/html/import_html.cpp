@@ -1,0 +1,476 @@
+#include "vyn/io/html/import_html.h"
+
+#include "core/paint/variant_image.h"
+#include "core/text/text_ids.h"
+#include "vyn/io/html/html_table.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QSet>
+
+#include <algorithm>
+
+#include <libxml/HTMLparser.h>
+
+namespace {
+
+// A page may have a million of each.
+constexpr size_t MostDepth = 256, MostPieces = 200, MostParagraphs = 20000;
+constexpr int MostRows = 300, MostColumns = 75;
+
+using Names = QSet<QString>;
+
+const Names &blocks()
+{
+    static const Names names { "address", "article", "aside", "blockquote", "body", "caption", "center", "dd", "div", "dl", "dt", "fieldset",
+        "figcaption", "figure", "footer", "form", "h1", "h2", "h3", "h4", "h5", "h6", "header", "hr", "li", "main", "nav", "ol", "p", "pre",
+        "section", "table", "tbody", "td", "tfoot", "th", "thead", "tr", "ul" };
+    return names;
+}
+
+/// Elements whose text nobody sees.
+const Names &leftOut()
+{
+    static const Names names { "audio", "canvas", "head", "iframe", "map", "math", "noscript", "object", "script", "select", "style", "svg",
+        "template", "textarea", "title", "video" };
+    return names;
+}
+
+QString textOf(const xmlChar *text) { return QString::fromUtf8(reinterpret_cast<const char *>(text)); }
+QString nameOf(const xmlNode *node)
+{
+    const QString name = node->type == XML_ELEMENT_NODE ? textOf(node->name) : QString();
+    return name.startsWith(QLatin1String("x-")) ? name.mid(2) : name; // see prepared()
+}
+
+QString attributeOf(const xmlNode *node, const char *name)
+{
+    for (const xmlAttr *attribute = node->properties; attribute; attribute = attribute->next) {
+        if (!qstrcmp(reinterpret_cast<const char *>(attribute->name), name))
+            return attribute->children && attribute->children->content ? textOf(attribute->children->content) : QString();
+    }
+    return {};
+}
+
+/// The next node in the order of the page, without leaving `top`.
+const xmlNode *following(const xmlNode *node, const xmlNode *top, bool goesInside)
+{
+    if (goesInside && node->children)
+        return node->children;
+    while (node != top && !node->next)
+        node = node->parent;
+    return node == top ? nullptr : node->next;
+}
+
+/// Office programs write conditions and names with colons, which the parser would take for blocks. Style sheets go to `rules`.
+QString prepared(const QString &markup, QString *rules)
+{
+    QString result;
+    result.reserve(markup.size());
+    const auto skipTo = [&](int from, const char *end) {
+        const int at = markup.indexOf(QLatin1String(end), from, Qt::CaseInsensitive);
+        return at < 0 ? markup.size() : at;
+    };
+    for (int at = 0; at < markup.size();) {
+        const int open = markup.indexOf('<', at);
+        result += markup.midRef(at, open < 0 ? -1 : open - at);
+        if (open < 0)
+            break;
+        const QStringRef rest = markup.midRef(open, 10);
+        if (rest.startsWith(QLatin1String("<!--"))) {
+            at = skipTo(open + 4, "-->") + 3;
+        } else if (rest.startsWith(QLatin1String("<![")) || rest.startsWith(QLatin1String("<?"))) {
+            at = skipTo(open, ">") + 1;
+        } else if (rest.startsWith(QLatin1String("<style"), Qt::CaseInsensitive)) {
+            const int from = skipTo(open, ">") + 1;
+            at = skipTo(from, "</style");
+            *rules += markup.midRef(from, at - from);
+        } else if (rest.startsWith(QLatin1String("<script"), Qt::CaseInsensitive)) {
+            at = skipTo(open, "</script");
+        } else {
+            at = markup.midRef(open + 1, 1) == QLatin1String("/") ? open + 2 : open + 1;
+            result += markup.midRef(open, at - open);
+            // The parser ends a list where another one begins right inside of it, but not elements that it doesn't know.
+            const QStringRef name = markup.midRef(at, 2);
+            const bool isWhole = at + 2 >= markup.size() || !markup[at + 2].isLetter();
+            if (isWhole && (!name.compare(QLatin1String("ul"), Qt::CaseInsensitive) || !name.compare(QLatin1String("ol"), Qt::CaseInsensitive)))
+                result += QLatin1String("x-");
+            for (; at < markup.size() && !markup[at].isSpace() && markup[at] != '>'; ++at)
+                result += markup[at] == ':' ? QChar('-') : markup[at];
+        }
+    }
+    return result;
+}
+
+class Walker {
+public:
+    Walker(const HtmlStyleSheet &sheet, const QUrl &base, bool onlyText, std::vector<HtmlPiece> *pieces)
+        : m_sheet(sheet)
+        , m_base(base)
+        , m_onlyText(onlyText)
+        , m_pieces(*pieces)
+    {
+    }
+
+    void walk(const xmlNode *top, const HtmlStyle &style)
+    {
+        m_styles = { style };
+        size_t deeper = 0; // levels that look like the one where we stopped counting
+        const xmlNode *node = top->children;
+        while (node && m_paragraphs < MostParagraphs && m_pieces.size() < MostPieces) {
+            bool goesInside = false;
+            if (node->type == XML_TEXT_NODE || node->type == XML_CDATA_SECTION_NODE)
+                addText(textOf(node->content));
+            else if (node->type == XML_ELEMENT_NODE)
+                goesInside = m_styles.size() < MostDepth ? open(node) : !leftOut().contains(nameOf(node));
+            if (goesInside && m_styles.size() >= MostDepth)
+                ++deeper;
+            else if (goesInside)
+                m_styles.push_back(m_opened);
+            if (goesInside && node->children) {
+                node = node->children;
+                continue;
+            }
+            if (goesInside)
+                close(node, &deeper);
+            while (!node->next && node->parent != top) {
+                node = node->parent;
+                close(node, &deeper);
+            }
+            node = node->next;
+        }
+        endParagraph();
+    }
+
+private:
+    void close(const xmlNode *node, size_t *deeper)
+    {
+        if (*deeper > 0)
+            --*deeper;
+        else if (m_styles.size() > 1)
+            m_styles.pop_back();
+        if (blocks().contains(nameOf(node)))
+            endParagraph();
+    }
+
+    /// Leaves its style in m_opened. False: what is inside has been read, or isn't seen.
+    bool open(const xmlNode *node)
+    {
+        const QString name = nameOf(node);
+        if (leftOut().contains(name))
+            return false;
+        m_opened = styleOf(node, m_styles.back());
+        if (m_opened.isHidden)
+            return false;
+        if (name == QLatin1String("br")) {
+            append(QString(QChar(TxLineBreak)), m_opened.font);
+            m_endsInBlank = true;
+            return false;
+        }
+        if (name == QLatin1String("img")) {
+            addPicture(node);
+            return false;
+        }
+        if (m_opened.tabs > 0) {
+            append(QString(m_opened.tabs, '\t'), m_opened.font);
+            return false;
+        }
+        if (!blocks().contains(name)) {
+            // White behind the letters was the page.
+            if (m_opened.background.isValid() && m_opened.background != QColor(Qt::white))
+                m_opened.font.highlight = m_opened.background;
+            return true;
+        }
+        endParagraph();
+        if (name == QLatin1String("ul") || name == QLatin1String("ol")) {
+            ++m_opened.listLevel;
+            m_opened.left = m_opened.outerLeft;
+        }
+        m_startsItem = m_startsItem || name == QLatin1String("li") || m_opened.isListItem;
+        m_sign.clear();
+        return m_onlyText || name != QLatin1String("table") || !addTable(node);
+    }
+
+    HtmlStyle styleOf(const xmlNode *node, const HtmlStyle &around) const
+    {
+        HtmlStyle style = around.inherited();
+        const QString name = nameOf(node);
+        m_sheet.apply(&style, name, attributeOf(node, "class"), attributeOf(node, "id"));
+        constexpr struct {
+            const char *attribute, *property;
+        } old[] = { { "align", "text-align" }, { "valign", "vertical-align" }, { "bgcolor", "background-color" }, { "width", "width" },
+            { "height", "height" }, { "color", "color" }, { "face", "font-family" } };
+        for (const auto &known : old) {
+            const QString value = attributeOf(node, known.attribute);
+            if (!value.isEmpty())
+                HtmlStyleSheet::applyDeclarations(&style, QLatin1String(known.property) + QLatin1Char(':') + value);
+        }
+        if (name == QLatin1String("font")) {
+            constexpr double sizes[] = { 0, 7.5, 10, 12, 13.5, 18, 24, 36 };
+            const int size = attributeOf(node, "size").toInt();
+            style.font.size = size > 0 && size < 8 ? sizes[size] : style.font.size;
+        }
+        HtmlStyleSheet::applyDeclarations(&style, attributeOf(node, "style"));
+        if (name == QLatin1String("a")) {
+            const QString address = attributeOf(node, "href").trimmed();
+            const QUrl url = m_base.isEmpty() || address.startsWith('#') ? QUrl(address) : m_base.resolved(QUrl(address));
+            style.font.link = url.scheme().size() > 1 ? url.toString() : QString();
+        }
+        return style;
+    }
+
+    // ---- Texts
+
+    void addText(const QString &raw)
+    {
+        const HtmlStyle &style = m_styles.back();
+        if (style.isListSign) {
+            m_sign += raw;
+            return;
+        }
+        QString text;
+        for (const QChar c : raw) {
+            const bool isBlank = c == ' ' || c == '\n' || c == '\t' || c == '\r' || c == '\f';
+            if (isBlank && style.keepsBlanks) {
+                if (c != '\r')
+                    text += c == '\n' ? QChar(TxLineBreak) : c;
+            } else if (isBlank) {
+                if (!m_endsInBlank)
+                    text += ' ';
+            } else if (c >= ' ' && c != QChar::ObjectReplacementCharacter) {
+                text += c == QChar::Nbsp ? QChar(' ') : c;
+            }
+            m_endsInBlank = isBlank && !style.keepsBlanks;
+        }
+        append(text, style.font);
+    }
+
+    void append(const QString &text, const HtmlFont &font)
+    {
+        if (text.isEmpty())
+            return;
+        if (m_current.runs.empty())
+            startParagraph();
+        if (!m_current.runs.empty() && m_current.runs.back().font == font)
+            m_current.runs.back().text += text;
+        else
+            m_current.runs.push_back({ text, font });
+    }
+
+    void startParagraph()
+    {
+        const HtmlStyle &style = m_styles.back();
+        m_current.alignment = style.alignment;
+        m_current.level = qBound(0, style.listLevel - 1, int(TxMaxLevel));
+        if (style.listLevel > 0) {
+            // "1." and "a)" are numbers, "o" and "·" are not.
+            const QString sign = m_sign.trimmed();
+            const bool isNumbered = sign.isEmpty() ? style.isNumbered : sign.size() > 1 && sign[0].isLetterOrNumber();
+            m_current.list = !m_startsItem ? HtmlParagraph::Continued : isNumbered ? HtmlParagraph::Number : HtmlParagraph::Bullet;
+        } else {
+            constexpr double Most = 400;
+            m_current.left = qMin(style.left, Most);
+            m_current.firstLine = qBound(-Most, style.firstLine, Most);
+        }
+        m_startsItem = false;
+    }
+
+    void endParagraph()
+    {
+        std::vector<HtmlRun> &runs = m_current.runs;
+        // Neither the blank before an end is seen nor the break.
+        if (!runs.empty() && m_endsInBlank && (runs.back().text.endsWith(' ') || runs.back().text.endsWith(QChar(TxLineBreak))))
+            runs.back().text.chop(1);
+        if (!runs.empty()) {
+            if (m_pieces.empty() || m_pieces.back().kind != HtmlPiece::Text)
+                m_pieces.emplace_back();
+            m_pieces.back().paragraphs.push_back(std::move(m_current));
+            ++m_paragraphs;
+        }
+        m_current = {};
+        m_endsInBlank = true;
+        // A picture within a line would tear it apart.
+        for (HtmlPiece &picture : m_pictures)
+            m_pieces.push_back(std::move(picture));
+        m_pictures.clear();
+    }
+
+    // ---- Pictures and tables
+
+    void addPicture(const xmlNode *node)
+    {
+        constexpr double Smallest = 3; // smaller ones hold places, or tell somebody that they were seen
+        HtmlPiece picture;
+        picture.kind = HtmlPiece::Picture;
+        picture.picture = attributeOf(node, "src").trimmed();
+        picture.size = { m_opened.width, m_opened.height };
+        const bool isSpacer = (m_opened.width > 0 && m_opened.width < Smallest) || (m_opened.height > 0 && m_opened.height < Smallest);
+        if (m_onlyText || picture.picture.isEmpty() || isSpacer || m_pictures.size() + m_pieces.size() >= MostPieces)
+            return;
+        m_pictures.push_back(picture);
+        if (m_current.runs.empty())
+            endParagraph();
+    }
+
+    /// False when it only holds the page together.
+    bool addTable(const xmlNode *node)
+    {
+        struct Found {
+            const xmlNode *cell, *row;
+        };
+        std::vector<Found> found;
+        const xmlNode *row = nullptr;
+        const auto table = std::make_shared<HtmlTable>();
+        for (const xmlNode *at = following(node, node, true); at;) {
+            const QString name = nameOf(at);
+            const bool isCell = name == QLatin1String("td") || name == QLatin1String("th");
+            if (name == QLatin1String("tr"))
+                row = at;
+            else if (isCell)
+                found.push_back({ at, row });
+            else if (name == QLatin1String("col") && int(table->widths.size()) < MostColumns)
+                addColumns(table.get(), at);
+            at = following(at, node, !isCell && name != QLatin1String("table"));
+        }
+        if (found.size() < 2)
+            return false;
+        std::vector<int> takenTo; // the row where each column is free again
+        int line = -1, column = 0;
+        row = nullptr;
+        for (const Found &item : found) {
+            if (line < 0 || item.row != row)
+                ++line, column = 0;
+            row = item.row;
+            while (column < int(takenTo.size()) && takenTo[size_t(column)] > line)
+                ++column;
+            if (line >= MostRows)
+                break;
+            if (column >= MostColumns)
+                continue;
+            const int width = qBound(1, attributeOf(item.cell, "colspan").toInt(), MostColumns - column);
+            const int height = qBound(1, attributeOf(item.cell, "rowspan").toInt(), MostRows - line);
+            takenTo.resize(std::max(takenTo.size(), size_t(column + width)), 0);
+            std::fill_n(takenTo.begin() + column, width, line + height);
+            table->cells.push_back(readCell(item.cell, node, { line, line + height, column, column + width }));
+            table->rows = std::max(table->rows, line + 1);
+            table->columns = std::max(table->columns, column + width);
+            column += width;
+        }
+        table->widths.resize(size_t(table->columns), 0);
+        table->heights.resize(size_t(table->rows), 0);
+        for (HtmlCell &cell : table->cells) {
+            cell.area.endRow = std::min(cell.area.endRow, table->rows);
+            if (cell.area.colCount() == 1 && table->widths[size_t(cell.area.firstCol)] <= 0)
+                table->widths[size_t(cell.area.firstCol)] = cell.style.width;
+            if (cell.area.rowCount() == 1)
+                table->heights[size_t(cell.area.firstRow)] = std::max(table->heights[size_t(cell.area.firstRow)], cell.style.height);
+        }
+        HtmlPiece piece;
+        piece.kind = HtmlPiece::Table;
+        piece.table = table;
+        m_pieces.push_back(piece);
+        return true;
+    }
+
+    void addColumns(HtmlTable *table, const xmlNode *node)
+    {
+        const double width = styleOf(node, {}).width;
+        for (int count = qBound(1, attributeOf(node, "span").toInt(), MostColumns); count > 0; --count)
+            table->widths.push_back(width);
+    }
+
+    HtmlCell readCell(const xmlNode *node, const xmlNode *table, const KObjTableCellRange &area)
+    {
+        HtmlCell cell;
+        cell.area = area;
+        // What table and row say counts for the cell, too.
+        std::vector<const xmlNode *> way;
+        for (const xmlNode *above = node; above != table && way.size() < MostDepth; above = above->parent)
+            way.push_back(above);
+        HtmlStyle style = m_opened.inherited();
+        style.left = 0;
+        style.background = m_opened.background;
+        for (auto at = way.rbegin(); at != way.rend(); ++at) {
+            const HtmlStyle outer = style;
+            style = styleOf(*at, outer);
+            style.background = style.background.isValid() ? style.background : outer.background;
+            style.height = style.height > 0 ? style.height : outer.height;
+            style.anchor = style.anchor >= 0 ? style.anchor : outer.anchor;
+        }
+        cell.style = style;
+        std::vector<HtmlPiece> pieces;
+        Walker(m_sheet, m_base, true, &pieces).walk(node, style.inherited());
+        if (!pieces.empty())
+            cell.paragraphs = std::move(pieces.front().paragraphs);
+        return cell;
+    }
+
+    const HtmlStyleSheet &m_sheet;
+    const QUrl &m_base;
+    const bool m_onlyText;
+    std::vector<HtmlPiece> &m_pieces;
+    std::vector<HtmlPiece> m_pictures; ///< within the current paragraph
+    std::vector<HtmlStyle> m_styles;
+    HtmlStyle m_opened;
+    HtmlParagraph m_current;
+    QString m_sign; ///< of a point, as it was written
+    bool m_endsInBlank = true, m_startsItem = false;
+    size_t m_paragraphs = 0;
+};
+
+}
+
+KImportHtml::KImportHtml(const QString &markup, const QUrl &base, Wanted wanted)
+    : m_base(base)
+{
+    QString rules;
+    const QByteArray page = prepared(markup, &rules).toUtf8();
+    HtmlStyleSheet sheet;
+    sheet.add(rules);
+    // Without the last option all that follows 256 nested elements is missing.
+    constexpr int Options = HTML_PARSE_RECOVER | HTML_PARSE_NOERROR | HTML_PARSE_NOWARNING | HTML_PARSE_NONET | HTML_PARSE_IGNORE_ENC
+        | HTML_PARSE_COMPACT | XML_PARSE_HUGE;
+    const std::unique_ptr<xmlDoc, void (*)(xmlDoc *)> document(
+        htmlReadMemory(page.constData(), page.size(), nullptr, "UTF-8", Options), xmlFreeDoc);
+    if (const xmlNode *root = document ? xmlDocGetRootElement(document.get()) : nullptr)
+        Walker(sheet, m_base, wanted == OnlyText, &m_pieces).walk(root, {});
+}
+
+static QByteArray localPicture(const QUrl &address, const QUrl &base)
+{
+    constexpr qint64 Largest = 256 << 20;
+    const QFileInfo file(base.isEmpty() ? address.toLocalFile() : base.resolved(address).toLocalFile());
+    // Markup names any file, and the picture would travel on with the presentation.
+    const QString allowed = QFileInfo(base.isEmpty() ? QDir::tempPath() : QFileInfo(base.toLocalFile()).path()).canonicalFilePath();
+    QFile content(file.filePath());
+    const bool isAllowed = file.isFile() && file.size() <= Largest && !allowed.isEmpty()
+        && file.canonicalFilePath().startsWith(allowed + QLatin1Char('/'));
+    return isAllowed && content.open(QIODevice::ReadOnly) ? content.readAll() : QByteArray();
+}
+
+zbase::ByteSourcePtr KImportHtml::importImage(const HtmlPiece &piece, QSizeF *size) const
+{
+    const QString &address = piece.picture;
+    QByteArray bytes;
+    if (address.startsWith(QLatin1String("data:"), Qt::CaseInsensitive)) {
+        const int comma = address.indexOf(',');
+        const QByteArray content = address.mid(comma + 1).toLatin1();
+        const bool isPacked = address.leftRef(comma).endsWith(QLatin1String(";base64"), Qt::CaseInsensitive);
+        if (comma > 0)
+            bytes = isPacked ? QByteArray::fromBase64(QByteArray::fromPercentEncoding(content)) : QByteArray::fromPercentEncoding(content);
+    } else {
+        bytes = localPicture(QUrl(address), m_base);
+    }
+    const zpt::VariantImage picture = zpt::VariantImage::fromRawData(bytes);
+    if (picture.isNull())
+        return nullptr;
+    if (size) {
+        const double width = picture.widthIn(zpt::LengthUnit::Point), height = picture.heightIn(zpt::LengthUnit::Point);
+        *size = piece.size;
+        if (size->width() <= 0)
+            size->setWidth(size->height() > 0 && height > 0 ? size->height() * width / height : width);
+        if (size->height() <= 0)
+            size->setHeight(width > 0 ? size->width() * height / width : height);
+    }
+    return zbase::byteSource(bytes);
+}

@@ -1,0 +1,66 @@
+#pragma once
+// Markup of web pages and office programs as what can stand on slides: texts, tables and pictures.
+#include "core/base/byte_source.h"
+#include "vyn/io/html/html_style.h"
+#include "vyn/tables/model/table_paste.h"
+
+#include <QSizeF>
+#include <QUrl>
+
+#include <memory>
+
+class KTextStreamBase;
+
+struct HtmlRun {
+    QString text;
+    HtmlFont font;
+};
+
+struct HtmlParagraph {
+    enum List { NoList, Bullet, Number, Continued }; ///< Continued: below a point, without a sign of its own
+    std::vector<HtmlRun> runs;
+    int alignment = 0; ///< TxAlign; 0: not said
+    double left = 0, firstLine = 0; ///< points
+    List list = NoList;
+    int level = 0; ///< of lists, from 0
+};
+
+struct HtmlTable;
+
+/// What stands below each other on a page.
+struct HtmlPiece {
+    enum Kind { Text, Table, Picture };
+    Kind kind = Text;
+    std::vector<HtmlParagraph> paragraphs;
+    std::shared_ptr<const HtmlTable> table;
+    QString picture; ///< its address
+    QSizeF size; ///< points; empty: as large as the picture is
+};
+
+enum class HtmlLook {
+    OfTarget, ///< bold and the like stay; sizes, colours and fonts are those of the place it comes to
+    Own
+};
+
+/// Works on any thread and holds plain data. Damaged or endless markup gives what can be read of it.
+class KImportHtml {
+public:
+    enum Wanted { Everything, OnlyText };
+    /// base: where the page lies, so that its pictures are found. None for what was copied.
+    explicit KImportHtml(const QString &markup, const QUrl &base = {}, Wanted wanted = Everything);
+
+    const std::vector<HtmlPiece> &pieces() const { return m_pieces; }
+    /// Null for what isn't there, lies on the web or outside of the page's folder. `size` gets points.
+    zbase::ByteSourcePtr importImage(const HtmlPiece &piece, QSizeF *size = nullptr) const;
+
+private:
+    std::vector<HtmlPiece> m_pieces;
+    const QUrl m_base;
+};
+
+/// As part of the caller's step. Answers how many characters came in; negative: none could.
+int insertText(KTextStreamBase *text, int position, const std::vector<HtmlParagraph> &paragraphs, HtmlLook look);
+/// Its cells, which may outlive the piece.
+objtable::CellBlock cellsOf(const HtmlPiece &table, HtmlLook look);
+/// People read slides from afar: the smallest letters get 18 points, and all others grow or shrink with them.
+void normaliseFontSizes(std::vector<HtmlParagraph> *paragraphs);

@@ -1,0 +1,133 @@
+#include "vyn/io/html/html_table.h"
+
+#include <gtest/gtest.h>
+
+#include <QElapsedTimer>
+#include <QFile>
+#include <QImage>
+#include <QTemporaryDir>
+
+namespace {
+
+/// "T" with its paragraphs, "P" with its address, "#" with rows and columns.
+std::string piecesOf(const QString &markup)
+{
+    QStringList all;
+    const KImportHtml page(markup);
+    for (const HtmlPiece &piece : page.pieces()) {
+        QString line = piece.kind == HtmlPiece::Picture ? "P " + piece.picture : piece.kind == HtmlPiece::Text ? QString("T") : QString();
+        if (piece.table)
+            line = QStringLiteral("# %1x%2").arg(piece.table->rows).arg(piece.table->columns);
+        for (const HtmlParagraph &paragraph : piece.paragraphs) {
+            const char *const signs[] = { "", "*", "1", ">" };
+            line += QStringLiteral(" [%1").arg(signs[paragraph.list]) + (paragraph.list ? QString::number(paragraph.level) + ' ' : QString());
+            for (const HtmlRun &run : paragraph.runs)
+                line += (run.font.bold == 1 ? "b:" : "") + QString(run.text).replace('\v', '|').replace('\t', '_');
+            line += ']';
+        }
+        all.append(line);
+    }
+    return all.join(" / ").toStdString();
+}
+
+}
+
+TEST(ImportHtml, pagesFallIntoTextsTablesAndPictures)
+{
+    const struct {
+        const char *markup, *pieces;
+    } cases[] = {
+        { "<p>one</p><table><tr><td>a<td>b</table><p>two", "T [one] / # 1x2 / T [two]" },
+        { "<table><tr><td><p>only a frame</p></td></tr></table>", "T [only a frame]" },
+        { "<p>in <img src=a.png> a line</p><p>next", "T [in a line] / P a.png / T [next]" },
+        { "<img src=seen.gif width=1 height=1>text", "T [text]" },
+        { " \n <div> a\n  b <b> c</b> </div>\n<div>d<br>e<br></div>", "T [a b b:c] [d|e]" },
+        { "<p>a<script>x('<p>')</script><span style='display:none'>b</span>&nbsp; c", "T [a  c]" },
+        { "<ul><li>a<ol><li>b</ol><li><p>c</p><p>d</p></ul>e", "T [*0 a] [11 b] [*0 c] [>0 d] [e]" },
+        { "<pre>a\n b</pre>", "T [a| b]" },
+        // As office programs write them
+        { "<p class=x>a<o:p></o:p></p><p><o:p>&nbsp;</o:p></p>", "T [a] [ ]" },
+        { "<!--[if gte mso 9]><p>no</p><![endif]--><p style='mso-list:l0 level2 lfo1'><![if !supportLists]><span "
+          "style='mso-list:Ignore'>1.<span>&nbsp;</span></span><![endif]>point</p>",
+            "T [11 point]" },
+        { "<p>a<span style='mso-tab-count:2'>&nbsp; </span>b", "T [a__b]" },
+        { "<style><!-- .x {font-weight:700} td.x, @page {font-weight:400} --></style><span class=x>a</span>b", "T [b:ab]" },
+        { "", "" },
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(c.pieces, piecesOf(c.markup)) << c.markup;
+}
+
+TEST(ImportHtml, stylesComeFromSheetsAttributesAndElements)
+{
+    const KImportHtml page(QStringLiteral(
+        "<style>.s{font-size:16px;color:#f00;text-decoration:underline} p{margin-left:1in;text-indent:-18pt;text-align:center}</style>"
+        "<p><span class=s style=\"font-family:'Some Font', serif; font-size:20pt\">a</span><sub style='background:yellow'>b</sub>"
+        "<a href='http://x/y'>c</a><a href='#top'>d</a></p>"));
+    ASSERT_EQ(1u, page.pieces().size());
+    const HtmlParagraph &paragraph = page.pieces()[0].paragraphs.at(0);
+    EXPECT_EQ(72, paragraph.left);
+    EXPECT_EQ(-18, paragraph.firstLine);
+    ASSERT_EQ(4u, paragraph.runs.size());
+    const HtmlFont &first = paragraph.runs[0].font, &second = paragraph.runs[1].font;
+    EXPECT_EQ("Some Font", first.family.toStdString());
+    EXPECT_EQ(20, first.size);
+    EXPECT_EQ(QColor(Qt::red), first.color);
+    EXPECT_TRUE(first.underline && !second.underline);
+    EXPECT_EQ(-1, second.position);
+    EXPECT_EQ(QColor(Qt::yellow), second.highlight);
+    EXPECT_EQ("http://x/y", paragraph.runs[2].font.link.toStdString());
+    EXPECT_TRUE(paragraph.runs[3].font.link.isEmpty());
+}
+
+TEST(ImportHtml, tablesKeepSpansAndSizes)
+{
+    const KImportHtml page(QStringLiteral("<table><col style='width:50pt'><col style='width:200pt'>"
+                                          "<tr height=40><td rowspan=2>a<td bgcolor=#00ff00>b<tr><td>c<tr><td colspan=9>d</table>"));
+    ASSERT_EQ(1u, page.pieces().size());
+    const HtmlTable &table = *page.pieces()[0].table;
+    EXPECT_EQ((std::vector<double> { 50, 200 }), std::vector<double>(table.widths.begin(), table.widths.begin() + 2));
+    EXPECT_EQ(30, table.heights.at(0));
+    ASSERT_EQ(4u, table.cells.size());
+    EXPECT_EQ((KObjTableCellRange { 0, 2, 0, 1 }), table.cells[0].area);
+    EXPECT_EQ((KObjTableCellRange { 1, 2, 1, 2 }), table.cells[2].area);
+    EXPECT_EQ(QColor(Qt::green), table.cells[1].style.background);
+}
+
+TEST(ImportHtml, picturesComeFromThePageAndItsFolderOnly)
+{
+    QTemporaryDir folder;
+    QDir(folder.path()).mkpath("page/files");
+    const auto at = [&](const char *name) { return folder.filePath(QLatin1String(name)); };
+    QImage image(40, 20, QImage::Format_RGB32);
+    image.fill(Qt::red);
+    for (const char *name : { "secret.png", "page/files/a.png" })
+        ASSERT_TRUE(image.save(at(name)));
+    ASSERT_TRUE(QFile::link(at("secret.png"), at("page/link.png")));
+    QFile file(at("secret.png"));
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    const QString inside = "data:image/png;base64," + file.readAll().toBase64();
+    const struct {
+        QString address;
+        bool isFound;
+    } cases[] = { { inside, true }, { "files/a.png", true }, { "../secret.png", false }, { at("secret.png"), false }, { "link.png", false },
+        { "http://127.0.0.1:1/a.png", false }, { "data:image/png;base64,xx", false } };
+    for (const auto &c : cases) {
+        const KImportHtml page("<img width=80 src=\"" + c.address + "\">", QUrl::fromLocalFile(at("page/x.html")));
+        ASSERT_EQ(1u, page.pieces().size());
+        QSizeF size;
+        EXPECT_EQ(c.isFound, page.importImage(page.pieces()[0], &size) != nullptr) << c.address.left(60).toStdString();
+        EXPECT_EQ(c.isFound ? QSizeF(60, 30) : QSizeF(), size);
+    }
+}
+
+TEST(ImportHtml, endlessMarkupEnds)
+{
+    const int many = 200000;
+    QElapsedTimer time;
+    time.start();
+    for (const char *element : { "<div>", "<b>", "<table><tr><td>x<td>", "<ul><li>", "<p>x", "<img src=x>" })
+        KImportHtml(QString(element).repeated(many) + "end");
+    EXPECT_EQ("T [b:end]", piecesOf(QString("<b>").repeated(1000) + "end"));
+    EXPECT_LT(time.elapsed(), 20000);
+}

@@ -1,0 +1,212 @@
+#include "core/base/ptr.h"
+#include "core/base/strings.h"
+#include "core/drawing/dl_values.h"
+#include "core/text/text_format.h"
+#include "core/text/text_frame.h"
+#include "core/text/text_stream.h"
+#include "vyn/io/html/html_table.h"
+#include "vyn/model/document/presentation.h"
+#include "vyn/model/records/action_settings.h"
+#include "vyn/model/records/hyperlinks.h"
+#include "vyn/model/slides/slide_lookup.h"
+#include "vyn/tables/model/cell_model.h"
+
+#include <cmath>
+
+using zbase::tv_stdptr;
+
+static constexpr int TwipsPerPoint = 20;
+static constexpr double EmuPerPoint = 12700;
+
+/// Makes the characters lead to an address.
+static void setLink(KTextStreamBase *text, KTextFontBase *font, const QString &address)
+{
+    constexpr int OpensLink = 7;
+    auto *presentation = dynamic_cast<KPresentation *>(getDocumentLayer(text->GetTextFrame()));
+    tv_stdptr<IKActionSettingsImpl> actions;
+    tv_stdptr<IKActionSettingImpl> click;
+    tv_stdptr<IKHyperlinkMgr> links;
+    tv_stdptr<IKHyperlink> link;
+    if (!presentation || FAILED(presentation->createActionSettings(actions.put()))
+        || FAILED(actions->GetItem(IKActionSettingsImpl::MouseClick, click.put())) || FAILED(presentation->hyperlinkManager(links.put()))
+        || FAILED(links->Create(link.put())))
+        return;
+    link->SetAddress(wstr(address));
+    click->SetAction(OpensLink);
+    click->SetHyperlink(link.get());
+    font->SetHyperlink(reinterpret_cast<ZVALUE>(static_cast<IUnknown *>(actions.get())));
+}
+
+/// Only what the markup says: the rest goes on following the text around it.
+static void applyFont(KTextFontBase *font, const HtmlFont &said, HtmlLook look)
+{
+    if (said.bold >= 0)
+        font->SetBold(said.bold);
+    if (said.italic >= 0)
+        font->SetItalic(said.italic);
+    if (said.underline && said.link.isEmpty())
+        font->SetUnderlineType(said.underline);
+    if (said.strike)
+        font->SetPropA(Chp::Strike, said.strike, 0);
+    if (said.capitals)
+        font->SetPropA(Chp::Capitals, said.capitals, 0);
+    if (said.position)
+        font->SetPosition(said.position > 0 ? 0.3f : -0.25f);
+    if (look == HtmlLook::OfTarget)
+        return;
+    int around = 0;
+    if (said.size >= 1)
+        font->SetSize(qRound(qMin(said.size, 4000.0) * TwipsPerPoint));
+    else if (said.larger != 1 && SUCCEEDED(font->GetSize(&around)) && around)
+        font->SetSize(qRound(around * qBound(0.1, said.larger, 10.0) / TwipsPerPoint) * TwipsPerPoint);
+    if (!said.family.isEmpty()) {
+        for (const int slot : { IKTextFont::Latin, IKTextFont::Asian, IKTextFont::Complex })
+            font->SetName(wstr(said.family), slot);
+    }
+    if (said.color.isValid() && said.link.isEmpty())
+        font->SetTextFill(drawing::Fill(drawing::Color::fromQColor(said.color)));
+    if (said.highlight.isValid()) {
+        auto *holder = drawing::DlFill::NewInstance(drawing::Fill(drawing::Color::fromQColor(said.highlight)));
+        font->SetPropA(Chp::Highlight, reinterpret_cast<ZVALUE>(holder), 0);
+        holder->Release();
+    }
+}
+
+static HRESULT formatParagraph(KTextStreamBase *text, int position, const HtmlParagraph &said)
+{
+    tv_stdptr<KTextParaBase> para;
+    TxBeanGCPRange where;
+    const HRESULT hr = text->GetCurTextPara(text->LocateParaGCP(position), para.put(), &where);
+    if (FAILED(hr) || (said.list == HtmlParagraph::NoList && !said.alignment && said.left <= 0 && said.firstLine == 0))
+        return hr;
+    if (said.list != HtmlParagraph::NoList) {
+        constexpr float Hanging = 18; // points
+        constexpr int Period = 3; // 1. 2. 3.
+        int number = -1, second = 0;
+        if (said.list == HtmlParagraph::Number) {
+            text->SetAutonum(where.start, Period, 1, 1, 1, &number, &second);
+            text->GetCurTextPara(text->LocateParaGCP(position), para.put(), &where);
+        } else {
+            para->SetListType(said.list == HtmlParagraph::Bullet ? TxBulletList : TxNoList);
+        }
+        para->SetOutline(said.level);
+        para->SetLeftIndent(Hanging * float(said.level + 1));
+        para->SetFirstLineIndent(Hanging * float(said.list == HtmlParagraph::Continued ? said.level + 1 : said.level));
+    } else if (said.left > 0 || said.firstLine != 0) {
+        const double left = qMax(said.left, -said.firstLine); // nothing hangs out of the text
+        para->SetLeftIndent(float(left));
+        para->SetFirstLineIndent(float(left + said.firstLine));
+    }
+    if (said.alignment)
+        para->SetAlignment(said.alignment);
+    return text->SetTextPara(&where, 1, para.get(), TxMerge, 0, 0);
+}
+
+int insertText(KTextStreamBase *text, int position, const std::vector<HtmlParagraph> &paragraphs, HtmlLook look)
+{
+    const int begin = position, before = text->GetLength();
+    // What the markup leaves open looks like the text around it, not like the piece before.
+    const TxData &data = text->data();
+    const int span = data.spanAt(position > 0 && data.text.at(position - 1) != QChar(TxParagraphMark) ? position - 1 : position);
+    const zav::KPropertyBagRef around = span < 0 ? emptyTextBag() : data.spans[span].chp;
+    for (const HtmlParagraph &paragraph : paragraphs) {
+        const int start = position;
+        for (const HtmlRun &run : paragraph.runs) {
+            const int length = text->GetLength();
+            if (run.text.isEmpty())
+                continue;
+            if (FAILED(text->InsertTextEx(position, 0, wstr(run.text), run.text.size(), around.get(), 0)))
+                return -1;
+            const TxBeanGCPRange range { position, text->GetLength() - length };
+            position = range.end();
+            tv_stdptr<KTextFontBase> font;
+            if (FAILED(text->GetCurTextFont(text->LocateSpanGCP(range.start), font.put(), nullptr)))
+                continue;
+            applyFont(font.get(), run.font, look);
+            if (!run.font.link.isEmpty())
+                setLink(text, font.get(), run.font.link);
+            text->SetTextFont(&range, 1, font.get(), TxReplace, 0, 0, nullptr);
+        }
+        if (&paragraph != &paragraphs.back()) {
+            if (FAILED(text->InsertParagraph(position)))
+                return -1;
+            ++position;
+        }
+        // A piece of a line takes the place of characters, not of the paragraph that it comes into.
+        if (paragraph.list != HtmlParagraph::NoList || paragraphs.size() > 1 || before == 1)
+            formatParagraph(text, start, paragraph);
+    }
+    const int added = text->GetLength() - before;
+    return added > 0 ? added : position - begin;
+}
+
+void normaliseFontSizes(std::vector<HtmlParagraph> *paragraphs)
+{
+    constexpr double Readable = 18, Usual = 12;
+    double smallest = 0;
+    const auto forEachFont = [&](auto &&visit) {
+        for (HtmlParagraph &paragraph : *paragraphs) {
+            for (HtmlRun &run : paragraph.runs)
+                visit(run.font);
+        }
+    };
+    forEachFont([&](HtmlFont &font) {
+        font.size = font.size > 0 ? font.size : Usual * font.larger;
+        smallest = smallest > 0 ? qMin(smallest, font.size) : font.size;
+    });
+    forEachFont([&](HtmlFont &font) { font.size = std::floor(font.size * Readable / qMax(smallest, 1.0) + 0.5); });
+}
+
+// ---- Cells
+
+static void writeLook(objtable::CellModel *to, const HtmlStyle &style)
+{
+    if (style.background.isValid())
+        to->setFill(drawing::Fill(drawing::Color::fromQColor(style.background)));
+    constexpr objtable::CellPart sides[] = { objtable::LeftLine, objtable::TopLine, objtable::RightLine, objtable::BottomLine };
+    for (int side = 0; side < 4; ++side) {
+        const HtmlLine &said = style.lines[side];
+        if (said.isHidden)
+            continue;
+        drawing::Outline line;
+        line.setWidth(qMin(said.width, 20.0) * EmuPerPoint);
+        line.setFill(drawing::Fill(drawing::Color::fromQColor(said.color.isValid() ? said.color : QColor(Qt::black))));
+        line.setDashType(said.isDashed ? drawing::DashDash : drawing::DashSolid);
+        to->setLine(sides[side], line);
+    }
+}
+
+static void writeCell(objtable::CellModel *to, const HtmlCell &from, HtmlLook look)
+{
+    VynObjTableTextFrame *frame = to->makeTextFrame();
+    insertText(dynamic_cast<KTextStreamBase *>(frame->ensureTextStream()), 0, from.paragraphs, look);
+    if (from.style.anchor >= 0)
+        frame->setTextAnchorType(drawing::TextAnchoringType(from.style.anchor));
+    if (look == HtmlLook::OfTarget)
+        return;
+    writeLook(to, from.style);
+    using Property = drawing::AbstractTextFrameProperty;
+    constexpr void (Property::*insets[])(int)
+        = { &Property::setTextInsetLeft, &Property::setTextInsetTop, &Property::setTextInsetRight, &Property::setTextInsetBottom };
+    for (int side = 0; side < 4; ++side) {
+        if (from.style.padding[side] >= 0)
+            (frame->*insets[side])(int(qMin(from.style.padding[side], 100.0) * EmuPerPoint));
+    }
+}
+
+objtable::CellBlock cellsOf(const HtmlPiece &piece, HtmlLook look)
+{
+    objtable::CellBlock block;
+    const std::shared_ptr<const HtmlTable> table = piece.table;
+    if (!table)
+        return block;
+    block.rows = table->rows;
+    block.columns = table->columns;
+    for (size_t i = 0; i < table->cells.size(); ++i)
+        block.cells.push_back({ table->cells[i].area, [table, i, look](objtable::CellModel *to) { writeCell(to, table->cells[i], look); } });
+    for (const double width : table->widths)
+        block.widths.push_back(int(qMin(width, 4000.0) * EmuPerPoint));
+    for (const double height : table->heights)
+        block.heights.push_back(int(qMin(height, 4000.0) * EmuPerPoint));
+    return block;
+}
